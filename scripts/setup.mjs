@@ -1,0 +1,86 @@
+// What a machine needs before Vesk can be built: the locked packages and a Chromium. Plain Node: nothing is installed yet.
+import { spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { delimiter, dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const root = dirname(dirname(fileURLToPath(import.meta.url)))
+
+export const say = (line) => console.log(`\x1b[2m›\x1b[0m ${line}`)
+
+export class SetupError extends Error {}
+
+/** Ends a script with one sentence for the person, or with the trace of a fault of ours. */
+export function fail(error) {
+  console.error(error instanceof SetupError ? `\n${error.message}` : error)
+  process.exit(1)
+}
+
+export function checkNode() {
+  const [major, minor] = process.versions.node.split('.').map(Number)
+  if (major < 20 || (major === 20 && minor < 19))
+    throw new SetupError(`Vesk needs Node 20.19 or later; this is ${process.versions.node}. Install a newer one from nodejs.org.`)
+}
+
+/** Installs the locked packages when they are missing or the lock file has changed since. */
+export function installPackages() {
+  const lock = createHash('sha256').update(readFileSync(join(root, 'package-lock.json'))).digest('hex')
+  const mark = join(root, 'node_modules', '.vesk-lock')
+  if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return
+  say('Installing packages')
+  const npm = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+    cwd: root,
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+  })
+  if (npm.status !== 0)
+    throw new SetupError('The packages could not be installed. Check the connection to the npm registry, then run this again.')
+  mkdirSync(dirname(mark), { recursive: true })
+  writeFileSync(mark, lock)
+}
+
+const BROWSERS = {
+  darwin: ['Google Chrome', 'Chromium', 'Microsoft Edge'].flatMap((name) =>
+    ['/Applications', join(homedir(), 'Applications')].map((folder) => `${folder}/${name}.app/Contents/MacOS/${name}`),
+  ),
+  win32: ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].flatMap((name) =>
+    ['Google/Chrome/Application/chrome.exe', 'Microsoft/Edge/Application/msedge.exe', 'Chromium/Application/chrome.exe'].map(
+      (path) => join(process.env[name] ?? 'C:/', path),
+    ),
+  ),
+  linux: ['/opt/google/chrome/chrome', '/opt/microsoft/msedge/msedge', '/snap/bin/chromium', '/usr/lib/chromium/chromium'],
+}
+const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'chrome']
+
+const runnable = (path) => {
+  try {
+    accessSync(path, constants.X_OK)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** The installed Chromium, Chrome or Edge; `VESK_CHROMIUM` names another one. */
+export function findChromium() {
+  if (process.env.VESK_CHROMIUM) return process.env.VESK_CHROMIUM
+  const onPath = NAMES.flatMap((name) => (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, name)))
+  return [...(process.platform === 'win32' ? [] : onPath), ...(BROWSERS[process.platform] ?? [])].find(runnable)
+}
+
+export function requireChromium() {
+  const found = findChromium()
+  if (found) return found
+  if (process.platform === 'linux' && process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
+    say('Installing Chromium')
+    const apt = (...words) =>
+      spawnSync('apt-get', words, { stdio: ['ignore', 'ignore', 'inherit'], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } })
+    apt('update', '-qq')
+    apt('install', '-y', '-qq', 'chromium')
+    const installed = findChromium()
+    if (installed) return installed
+  }
+  throw new SetupError('No Chromium was found. Install Chromium, Chrome or Edge, or name one in VESK_CHROMIUM.')
+}

@@ -1,0 +1,68 @@
+import { ipcMain, type WebContents } from 'electron'
+import type { Envelope, Messages, Pushes, Requests, SyncRequests } from '../shared/channels'
+import { requestChannels } from '../shared/channels'
+import { errorText } from '../shared/error-text'
+import { isOwnPage } from './windows/index-page'
+
+/** The page that sent a request or a message. */
+export interface Sender {
+  sender: WebContents
+}
+
+interface FrameEvent extends Sender {
+  senderFrame?: { url: string; parent: unknown } | null
+}
+
+/** Only the top frame of Vesk's own page is answered: nothing that it embeds, and nowhere that it was led to. */
+const isTrusted = ({ senderFrame }: FrameEvent) =>
+  Boolean(senderFrame && senderFrame.parent === null && isOwnPage(senderFrame.url))
+
+type Answer<F> = F extends (...args: infer A) => infer R ? (event: Sender, ...args: A) => R | Promise<R> : never
+
+/** Answers a request of pages. What the handler throws reaches the page as that sentence. */
+export function handle<C extends keyof Requests>(channel: C, handler: Answer<Requests[C]>): void {
+  answered.add(channel)
+  ipcMain.handle(channel, async (event, ...args): Promise<Envelope> => {
+    if (!isTrusted(event)) return { failure: 'Only pages of Vesk are answered.' }
+    try {
+      return { value: await (handler as (...values: unknown[]) => unknown)(event, ...args) }
+    } catch (error) {
+      return { failure: errorText(error) }
+    }
+  })
+}
+
+/** Takes a one-way message of pages. */
+export function receive<C extends keyof Messages>(
+  channel: C,
+  handler: (event: Sender, ...args: Parameters<Messages[C]>) => void,
+): void {
+  ipcMain.on(channel, (event, ...args) => {
+    if (isTrusted(event)) handler(event, ...(args as Parameters<Messages[C]>))
+  })
+}
+
+/** Answers a question for which the page stands still. */
+export function answerSync<C extends keyof SyncRequests>(channel: C, handler: SyncRequests[C]): void {
+  ipcMain.on(channel, (event) => {
+    event.returnValue = isTrusted(event) ? handler() : undefined
+  })
+}
+
+/** Pushes to a page that may be gone; tells whether it was there. */
+export function push<C extends keyof Pushes>(page: WebContents, channel: C, ...values: Parameters<Pushes[C]>): boolean {
+  if (page.isDestroyed()) return false
+  page.send(channel, ...values)
+  return true
+}
+
+const answered = new Set<keyof Requests>()
+
+/** Pages hear at once that something is not there yet, in place of waiting for an answer that never comes. */
+export function refuseUnansweredRequests(): void {
+  for (const channel of requestChannels)
+    if (!answered.has(channel))
+      handle(channel, (() => {
+        throw new Error('This part of Vesk is not available yet.')
+      }) as never)
+}

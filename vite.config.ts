@@ -1,0 +1,20 @@
+import { resolve } from 'node:path'
+import tailwindcss from '@tailwindcss/vite'
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vite'
+
+const out = resolve(process.env.VESK_OUT ?? 'out')
+
+/** The pages. One HTML file serves every window; what it shows is chosen by the address's hash. */
+export default defineConfig({
+  root: 'src/renderer',
+  base: './',
+  plugins: [react(), tailwindcss()],
+  build: {
+    outDir: resolve(out, 'renderer/main_window'),
+    emptyOutDir: true,
+    target: 'chrome120',
+    chunkSizeWarningLimit: 1500,
+  },
+  server: { host: '127.0.0.1' },
+})
