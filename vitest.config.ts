@@ -6,6 +6,7 @@ export default defineConfig({
     environment: 'node',
     pool: 'threads',
     testTimeout: 15_000,
-    env: { TZ: 'UTC' },
+    // Modules that use the frame can then be loaded without its program being fetched.
+    env: { TZ: 'UTC', ELECTRON_OVERRIDE_DIST_PATH: '.' },
   },
 })

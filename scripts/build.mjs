@@ -1,9 +1,10 @@
 // Builds what `npm start` and the journeys run, into out/ (or $VESK_OUT). Only what changed is built again.
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { checkNode, fail, installPackages, root, say } from './setup.mjs'
+import { writeLegalTexts } from './legal.mjs'
+import { fail, root, say } from './setup.mjs'
 
 const shared = ['src/shared', 'package-lock.json', 'scripts/build.mjs']
 
@@ -13,7 +14,8 @@ const parts = {
   bridge: ['src/bridge', ...shared],
   pages: ['src/renderer', 'src/i18n', 'vite.config.ts', ...shared],
   frame: ['stand-ins/frame', ...shared],
-  engine: ['stand-ins/engine', 'src/i18n', ...shared],
+  engine: ['stand-ins/engine', 'src/main/folders', ...shared],
+  legal: ['assets/legal', 'scripts/legal.mjs', 'package-lock.json'],
 }
 
 /** A mark of everything below the folders: names, sizes and times of change. */
@@ -29,9 +31,15 @@ function markOf(paths) {
   return hash.digest('hex')
 }
 
+/** What the frame reads as the application's own package record. */
+const applicationRecord = () => {
+  const { name, version, description } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
+  return { name, version, description, main: 'main/index.cjs' }
+}
+
 export async function build({ only = Object.keys(parts), out = resolve(root, process.env.VESK_OUT ?? 'out') } = {}) {
   const { build: vite } = await import('vite')
-  const program = (entry, name, external) =>
+  const program = (entry, name, external = []) =>
     vite({
       configFile: false,
       root,
@@ -39,23 +47,43 @@ export async function build({ only = Object.keys(parts), out = resolve(root, pro
       publicDir: false,
       ssr: { noExternal: true, external },
       build: {
-        ssr: join(root, entry),
+        ssr: true,
         outDir: join(out, name),
         emptyOutDir: true,
         target: 'node20',
         minify: false,
         sourcemap: true,
-        rollupOptions: { output: { format: 'cjs', entryFileNames: '[name].cjs', chunkFileNames: '[name]-[hash].cjs' } },
+        rollupOptions: {
+          input: entry,
+          output: { format: 'cjs', entryFileNames: '[name].cjs', chunkFileNames: '[name]-[hash].cjs' },
+        },
       },
     })
   const builders = {
     main: () => program('src/main/index.ts', 'main', ['electron', 'electron-log', 'electron-updater']),
     bridge: () => program('src/bridge/index.ts', 'bridge', ['electron']),
-    frame: () => program('stand-ins/frame/index.ts', 'frame', ['puppeteer-core']),
+    frame: async () => {
+      await program(['stand-ins/frame/index.ts', 'stand-ins/frame/launch.ts'], 'frame')
+      await vite({
+        configFile: false,
+        root,
+        logLevel: 'warn',
+        publicDir: false,
+        build: {
+          outDir: join(out, 'frame'),
+          emptyOutDir: false,
+          target: 'chrome120',
+          lib: { entry: 'stand-ins/frame/page/index.ts', formats: ['iife'], name: 'frame', fileName: () => 'page.js' },
+        },
+      })
+    },
     engine: () => program('stand-ins/engine/index.ts', 'engine', []),
     pages: () => vite({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' }),
+    legal: () => writeLegalTexts(join(out, 'legal-out')),
   }
   mkdirSync(out, { recursive: true })
+  writeFileSync(join(out, 'package.json'), JSON.stringify(applicationRecord()))
+  cpSync(join(root, 'assets/images'), join(out, 'images'), { recursive: true, force: true })
   const changed = only.filter((name) => {
     const mark = join(out, `${name}.mark`)
     return !existsSync(mark) || readFileSync(mark, 'utf8') !== markOf(parts[name])
@@ -73,8 +101,6 @@ export async function build({ only = Object.keys(parts), out = resolve(root, pro
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   try {
-    checkNode()
-    installPackages()
     const only = process.argv.slice(2)
     await build(only.length ? { only } : {})
   } catch (error) {

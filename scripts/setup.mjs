@@ -21,12 +21,16 @@ export function fail(error) {
 export function checkNode() {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 19))
-    throw new SetupError(`Vesk needs Node 20.19 or later; this is ${process.versions.node}. Install a newer one from nodejs.org.`)
+    throw new SetupError(
+      `Vesk needs Node 20.19 or later; this is ${process.versions.node}. Install a newer one from nodejs.org.`,
+    )
 }
 
 /** Installs the locked packages when they are missing or the lock file has changed since. */
 export function installPackages() {
-  const lock = createHash('sha256').update(readFileSync(join(root, 'package-lock.json'))).digest('hex')
+  const lock = createHash('sha256')
+    .update(readFileSync(join(root, 'package-lock.json')))
+    .digest('hex')
   const mark = join(root, 'node_modules', '.vesk-lock')
   if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return
   say('Installing packages')
@@ -36,7 +40,9 @@ export function installPackages() {
     shell: process.platform === 'win32',
   })
   if (npm.status !== 0)
-    throw new SetupError('The packages could not be installed. Check the connection to the npm registry, then run this again.')
+    throw new SetupError(
+      'The packages could not be installed. Check the connection to the npm registry, then run this again.',
+    )
   mkdirSync(dirname(mark), { recursive: true })
   writeFileSync(mark, lock)
 }
@@ -46,11 +52,18 @@ const BROWSERS = {
     ['/Applications', join(homedir(), 'Applications')].map((folder) => `${folder}/${name}.app/Contents/MacOS/${name}`),
   ),
   win32: ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].flatMap((name) =>
-    ['Google/Chrome/Application/chrome.exe', 'Microsoft/Edge/Application/msedge.exe', 'Chromium/Application/chrome.exe'].map(
-      (path) => join(process.env[name] ?? 'C:/', path),
-    ),
+    [
+      'Google/Chrome/Application/chrome.exe',
+      'Microsoft/Edge/Application/msedge.exe',
+      'Chromium/Application/chrome.exe',
+    ].map((path) => join(process.env[name] ?? 'C:/', path)),
   ),
-  linux: ['/opt/google/chrome/chrome', '/opt/microsoft/msedge/msedge', '/snap/bin/chromium', '/usr/lib/chromium/chromium'],
+  linux: [
+    '/opt/google/chrome/chrome',
+    '/opt/microsoft/msedge/msedge',
+    '/snap/bin/chromium',
+    '/usr/lib/chromium/chromium',
+  ],
 }
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'chrome']
 
@@ -76,7 +89,10 @@ export function requireChromium() {
   if (process.platform === 'linux' && process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
     say('Installing Chromium')
     const apt = (...words) =>
-      spawnSync('apt-get', words, { stdio: ['ignore', 'ignore', 'inherit'], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } })
+      spawnSync('apt-get', words, {
+        stdio: ['ignore', 'ignore', 'inherit'],
+        env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+      })
     apt('update', '-qq')
     apt('install', '-y', '-qq', 'chromium')
     const installed = findChromium()

@@ -120,7 +120,7 @@ export interface ImportedSessionFile {
   error?: string
 }
 
-export type SkillDrift = Outcome<{ exists: boolean; added: string[]; changed: string[] }>
+export type SkillDrift = Outcome<{ exists: boolean; added: number; changed: number }>
 
 // ---------------------------------------------------------------- memories, servers that come with Vesk, other programs
 
@@ -230,8 +230,7 @@ export interface LinkTrayLine {
 }
 
 export type FleetProbe =
-  | { ok: true; url: string; data: unknown }
-  | { ok: false; url: string; error: string; status?: number; detail?: string }
+  { ok: true; url: string; data: unknown } | { ok: false; url: string; error: string; status?: number; detail?: string }
 
 export interface RunSampling {
   temperature?: number

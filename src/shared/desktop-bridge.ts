@@ -52,9 +52,7 @@ export interface DesktopBridge extends RequestMembers, MessageMembers {
   /** The path of a file that the person dropped or chose. */
   getPathForFile(file: unknown): string
 
-  getSetting: <K extends Parameters<Requests['get-setting']>[0]>(
-    key: K,
-  ) => Promise<import('./settings').AppSettings[K]>
+  getSetting: <K extends Parameters<Requests['get-setting']>[0]>(key: K) => Promise<import('./settings').AppSettings[K]>
   setSetting: <K extends Parameters<Requests['get-setting']>[0]>(
     key: K,
     value: import('./settings').AppSettings[K] | null,

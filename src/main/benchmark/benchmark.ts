@@ -19,3 +19,4 @@ export interface DesktopControllerSocket {
 
 /** The socket over which the engine starts benchmarks; there is none while benchmarks can't be started. */
 export const ensureDesktopControllerSocket = async (): Promise<DesktopControllerSocket | null> => null
+export const closeDesktopControllerSocket = (): void => {}

@@ -55,12 +55,15 @@ export function registerEngineMonitorChannels(onSessionsReport: (pageId: number)
     restoreClaimed = true
     return first
   })
-  handle('engine-glance-read', (): EngineGlancePush => ({
-    engine: { present: false, stage: 'off' },
-    sessions: { needsYou: [] },
-    prefs: defaultPrefs,
-    desktopDismissed: false,
-  }))
+  handle(
+    'engine-glance-read',
+    (): EngineGlancePush => ({
+      engine: { present: false, stage: 'off' },
+      sessions: { needsYou: [] },
+      prefs: defaultPrefs,
+      desktopDismissed: false,
+    }),
+  )
   handle('engine-glance-prefs-set', async (_event, prefs) => {
     if (!isRecord(prefs)) throw new Error('engine-glance-prefs-set: not the glance prefs')
     await updateSettings((settings) => {

@@ -1,0 +1,12 @@
+import puppeteer, { type Browser } from 'puppeteer-core'
+
+/** The browser that comes with Vesk, without a window. */
+export function launchChromium(args: string[] = []): Promise<Browser> {
+  const executablePath = process.env.QUORVANE_BROWSER_EXECUTABLE || process.env.PUPPETEER_EXECUTABLE_PATH
+  if (!executablePath) throw new Error('No browser is named in QUORVANE_BROWSER_EXECUTABLE.')
+  const asRoot = process.platform === 'linux' && process.getuid?.() === 0
+  return puppeteer.launch({
+    executablePath,
+    args: ['--disable-background-networking', ...(asRoot ? ['--no-sandbox'] : []), ...args],
+  })
+}

@@ -1,0 +1,173 @@
+import { posix } from 'node:path'
+import { DOMParser, type Document, type Element, type Node, XMLSerializer } from '@xmldom/xmldom'
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+
+const RELATIONS = 'http://schemas.openxmlformats.org/package/2006/relationships'
+const CONTENT_TYPES = 'http://schemas.openxmlformats.org/package/2006/content-types'
+const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+
+export const HEADER = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
+
+/** Characters that XML cannot hold would make the whole file unreadable. */
+export const escapeXml = (text: string): string =>
+  text
+    .replace(
+      /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]|[\ud800-\udbff](?![\udc00-\udfff])|(?<![\ud800-\udbff])[\udc00-\udfff]/g,
+      '',
+    )
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replaceAll('"', '&quot;')
+
+export const elementsOf = (parent: Node): Element[] =>
+  Array.from(parent.childNodes).filter((node): node is Element => node.nodeType === 1)
+
+export const childOf = (parent: Node | null | undefined, name: string): Element | undefined =>
+  parent ? elementsOf(parent).find((child) => child.localName === name) : undefined
+
+export const allOf = (parent: Document | Element, name: string): Element[] =>
+  Array.from(parent.getElementsByTagNameNS('*', name))
+
+/** An attribute by its name alone: producers choose the prefixes. */
+export function attributeOf(element: Element | undefined, name = 'val'): string | undefined {
+  return element && Array.from(element.attributes).find((attribute) => attribute.localName === name)?.value
+}
+
+export interface Relation {
+  id: string
+  type: string
+  /** A part of the package, or an address outside it. */
+  target: string
+}
+
+/** A Word, Excel or PowerPoint file: a ZIP of XML parts that refer to each other. */
+export class OfficePackage {
+  #parts: Map<string, Uint8Array>
+  #documents = new Map<string, Document>()
+
+  private constructor(parts: Record<string, Uint8Array>) {
+    this.#parts = new Map(Object.entries(parts))
+  }
+
+  static empty(): OfficePackage {
+    const kinds = { rels: 'application/vnd.openxmlformats-package.relationships+xml', xml: 'application/xml' }
+    const defaults = Object.entries(kinds).map(
+      ([ending, type]) => `<Default Extension="${ending}" ContentType="${type}"/>`,
+    )
+    const types = `${HEADER}<Types xmlns="${CONTENT_TYPES}">${defaults.join('')}</Types>`
+    return new OfficePackage({ '[Content_Types].xml': strToU8(types) })
+  }
+
+  static read(data: Uint8Array): OfficePackage {
+    try {
+      const parts = unzipSync(data, { filter: ({ name }) => !name.endsWith('/') })
+      if (parts['[Content_Types].xml']) return new OfficePackage(parts)
+    } catch {}
+    throw new Error('This is no Office document, or it is protected by a password.')
+  }
+
+  names = (): string[] => [...this.#parts.keys()]
+  has = (name: string): boolean => this.#parts.has(name)
+
+  /** The parsed part. What is changed in it is written back with the package. */
+  xml(name: string): Document {
+    let document = this.#documents.get(name)
+    if (!document) {
+      const data = this.#parts.get(name)
+      if (!data) throw new Error(`The document lacks its part ${name}.`)
+      document = new DOMParser({ onError: () => {} }).parseFromString(
+        strFromU8(data).replace(/^\ufeff/, ''),
+        'text/xml',
+      )
+      this.#documents.set(name, document)
+    }
+    return document
+  }
+
+  add(name: string, content: string, contentType: string): void {
+    this.#parts.set(name, strToU8(content))
+    this.#documents.delete(name)
+    const types = this.xml('[Content_Types].xml').documentElement!
+    const entry = types.ownerDocument!.createElementNS(CONTENT_TYPES, 'Override')
+    entry.setAttribute('PartName', `/${name}`)
+    entry.setAttribute('ContentType', contentType)
+    types.appendChild(entry)
+  }
+
+  /** Takes a part away with everything that refers to it. */
+  remove(name: string): void {
+    this.#parts.delete(name)
+    this.#documents.delete(name)
+    const drop = (part: string, tag: string, refers: (element: Element) => boolean) => {
+      for (const element of allOf(this.xml(part), tag)) if (refers(element)) element.parentNode?.removeChild(element)
+    }
+    drop('[Content_Types].xml', 'Override', (element) => element.getAttribute('PartName') === `/${name}`)
+    for (const part of this.names().filter((other) => other.endsWith('.rels'))) {
+      const owner = part.replace(/_rels\/([^/]*)\.rels$/, '$1')
+      drop(part, 'Relationship', (element) => resolveTarget(owner, element) === name)
+    }
+  }
+
+  relations(part: string): Relation[] {
+    const name = relationsOf(part)
+    if (!this.has(name)) return []
+    return allOf(this.xml(name), 'Relationship').map((element) => ({
+      id: element.getAttribute('Id') ?? '',
+      type: (element.getAttribute('Type') ?? '').split('/').at(-1)!,
+      target: resolveTarget(part, element),
+    }))
+  }
+
+  related = (part: string, type: string): string | undefined =>
+    this.relations(part).find((relation) => relation.type === type)?.target
+
+  relate(part: string, type: string, target: string, outside = false): string {
+    const name = relationsOf(part)
+    if (!this.has(name)) this.#parts.set(name, strToU8(`${HEADER}<Relationships xmlns="${RELATIONS}"/>`))
+    const taken = new Set(this.relations(part).map(({ id }) => id))
+    let number = taken.size + 1
+    while (taken.has(`rId${number}`)) number++
+    const root = this.xml(name).documentElement!
+    const element = root.ownerDocument!.createElementNS(RELATIONS, 'Relationship')
+    element.setAttribute('Id', `rId${number}`)
+    element.setAttribute('Type', `${OFFICE}/${type}`)
+    element.setAttribute('Target', outside ? target : `/${target}`)
+    if (outside) element.setAttribute('TargetMode', 'External')
+    root.appendChild(element)
+    return `rId${number}`
+  }
+
+  /** The part with which the document begins. */
+  main(): string {
+    const main = this.related('', 'officeDocument')
+    if (!main) throw new Error('This Office document names no main part.')
+    return main
+  }
+
+  toBytes(): Uint8Array {
+    const files: Record<string, Uint8Array> = {}
+    for (const [name, data] of this.#parts) {
+      const document = this.#documents.get(name)
+      files[name] = document ? strToU8(new XMLSerializer().serializeToString(document)) : data
+    }
+    return zipSync(files)
+  }
+}
+
+const relationsOf = (part: string) => posix.join(posix.dirname(part), '_rels', `${posix.basename(part)}.rels`)
+
+function resolveTarget(part: string, relationship: Element): string {
+  const target = relationship.getAttribute('Target') ?? ''
+  if (relationship.getAttribute('TargetMode') === 'External') return target
+  return posix.resolve('/', posix.dirname(part), target).slice(1)
+}
+
+/** Parses elements that stand in for themselves in another document. */
+export function importXml(into: Document, xml: string, namespaces: Record<string, string>): Element[] {
+  const declared = Object.entries(namespaces).map(
+    ([prefix, url]) => ` ${prefix ? `xmlns:${prefix}` : 'xmlns'}="${url}"`,
+  )
+  const parsed = new DOMParser().parseFromString(`<all${declared.join('')}>${xml}</all>`, 'text/xml')
+  return elementsOf(parsed.documentElement!).map((element) => into.importNode(element, true))
+}

@@ -1,0 +1,75 @@
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import { z } from 'zod'
+import { partOf, textResult } from '../serve'
+import { pageMarkdown } from './page-markdown'
+import { searchInBrowser, searchWithSerper } from './search-engines'
+import type { WebBrowser } from './web-browser'
+
+const readsTheWeb = { readOnlyHint: true, openWorldHint: true }
+
+export function createWebSearchServer(browser: WebBrowser, serperKey = process.env.SERPER_API_KEY): McpServer {
+  const server = new McpServer({ name: 'quorvane-web-search', version: '1.0.0' })
+
+  server.registerTool(
+    'web_search',
+    {
+      title: 'Search the web',
+      description: 'Searches the web and gives the title, address and summary of each result.',
+      inputSchema: {
+        query: z.string().trim().min(1).describe('What to search for'),
+        count: z.int().min(1).max(20).default(10).describe('How many results to give'),
+      },
+      annotations: readsTheWeb,
+    },
+    async ({ query, count }) => {
+      const results = serperKey
+        ? await searchWithSerper(serperKey, query, count)
+        : await searchInBrowser(browser, query, count)
+      if (results.length === 0) return textResult(`Nothing was found for "${query}".`)
+      return textResult(
+        results
+          .map(({ title, url, snippet }, i) => `${i + 1}. ${title}\n   ${url}\n   ${snippet}`.trimEnd())
+          .join('\n\n'),
+      )
+    },
+  )
+
+  server.registerTool(
+    'read_page',
+    {
+      title: 'Read a web page',
+      description: 'Opens a public web page in a browser and gives its text as Markdown, with its links.',
+      inputSchema: {
+        url: z.string().trim().describe('The address of the page, with http or https'),
+        from: z.int().min(0).default(0).describe('For a long page: the character at which to go on'),
+      },
+      annotations: readsTheWeb,
+    },
+    ({ url, from }) =>
+      browser.read(url, async (page) => {
+        const text = (await page.evaluate(pageMarkdown)) || 'This page holds no text.'
+        return textResult(`${await page.title()}\n${page.url()}\n\n${partOf(text, from)}`)
+      }),
+  )
+
+  server.registerTool(
+    'list_links',
+    {
+      title: 'List the links of a web page',
+      description: 'Opens a public web page in a browser and lists where its links lead, those of its menus too.',
+      inputSchema: { url: z.string().trim().describe('The address of the page, with http or https') },
+      annotations: readsTheWeb,
+    },
+    ({ url }) =>
+      browser.read(url, async (page) => {
+        const links = await page.$$eval('a[href]', (found) =>
+          found.map((link) => [link.href, (link.textContent ?? '').replace(/\s+/g, ' ').trim()] as const),
+        )
+        const named = new Map(links.filter(([href, text]) => /^https?:/.test(href) && text))
+        const lines = Array.from(named, ([href, text]) => `- [${text}](${href})`)
+        return textResult(partOf(lines.join('\n') || 'This page has no links.'))
+      }),
+  )
+
+  return server
+}

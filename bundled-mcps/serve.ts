@@ -1,0 +1,22 @@
+import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js'
+
+/** Serves the program that started this one, and ends with it. */
+export async function serve(server: McpServer, close: () => Promise<void>): Promise<void> {
+  const end = () => void close().finally(() => process.exit(0))
+  process.stdin.once('end', end)
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, end)
+  await server.connect(new StdioServerTransport())
+}
+
+const PART_LENGTH = 30_000
+
+/** A long text comes in parts, each with the place where the next one begins. */
+export function partOf(text: string, from = 0): string {
+  const end = Math.min(text.length, from + PART_LENGTH)
+  if (from === 0 && end === text.length) return text
+  const next = end < text.length ? ` The next part begins at ${end}.` : ''
+  return `${text.slice(from, end)}\n\n[Characters ${from} to ${end} of ${text.length}.${next}]`
+}
+
+export const textResult = (text: string) => ({ content: [{ type: 'text' as const, text }] })

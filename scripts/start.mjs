@@ -1,0 +1,59 @@
+// Starts Vesk from this folder, doing first whatever is missing. Arguments go to the application.
+import { spawn, spawnSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { join, resolve } from 'node:path'
+import { build } from './build.mjs'
+import { checkNode, fail, findChromium, installPackages, requireChromium, root, say } from './setup.mjs'
+
+const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+
+/** Electron's program, fetched once where it can be; without it the stand-in frame over Chromium does the same work. */
+function findElectron() {
+  if (process.env.VESK_FRAME === 'stand-in' || !hasDisplay) return null
+  const folder = join(root, 'node_modules/electron')
+  const program = () => {
+    const path = join(folder, 'path.txt')
+    return existsSync(path) ? join(folder, 'dist', readFileSync(path, 'utf8')) : null
+  }
+  if (program()) return program()
+  say('Fetching Electron')
+  spawnSync(process.execPath, [join(folder, 'install.js')], { stdio: 'ignore', timeout: 300_000 })
+  if (!program()) say('Electron cannot be fetched here, so Vesk runs over Chromium')
+  return program()
+}
+
+const freePort = () =>
+  new Promise((done) => {
+    const server = createServer().listen(0, '127.0.0.1', () => {
+      const { port } = server.address()
+      server.close(() => done(port))
+    })
+  })
+
+try {
+  checkNode()
+  installPackages()
+  const electron = findElectron()
+  const chromium = electron ? findChromium() : requireChromium()
+  const out = resolve(root, process.env.VESK_OUT ?? 'out')
+  await build({ only: electron ? ['main', 'bridge', 'pages', 'engine'] : undefined, out })
+
+  const env = { ...process.env }
+  if (chromium) env.VESK_CHROMIUM = chromium
+  if (!hasDisplay) {
+    env.ENABLE_PLAYWRIGHT = '1'
+    env.PLAYWRIGHT_DEBUG_PORT ??= String(await freePort())
+    say(`There is no display, so Vesk runs off screen. Its pages: http://127.0.0.1:${env.PLAYWRIGHT_DEBUG_PORT}`)
+  }
+  say('Starting Vesk')
+  const [program, ...words] = electron
+    ? [electron, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), out]
+    : [process.execPath, join(out, 'frame/launch.cjs'), join(out, 'main/index.cjs')]
+  const vesk = spawn(program, [...words, ...process.argv.slice(2)], { stdio: 'inherit', env })
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => vesk.kill(signal))
+  vesk.on('error', fail)
+  vesk.on('exit', (code, signal) => process.exit(signal ? 1 : code))
+} catch (error) {
+  fail(error)
+}

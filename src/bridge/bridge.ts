@@ -1,0 +1,143 @@
+import type { AppConfig } from '../shared/app-config'
+import type { Envelope, Messages, Pushes, Requests, SyncRequests } from '../shared/channels'
+import { messageChannels, requestChannels } from '../shared/channels'
+import type { DesktopBridge, PageConfig } from '../shared/desktop-bridge'
+import { messageNames, requestNames } from '../shared/desktop-bridge'
+import { type AppSettings, defaultSettings } from '../shared/settings'
+import { forgetStored, readStored } from './stored-settings'
+
+type Listener = (event: unknown, ...values: unknown[]) => void
+
+/** The part of the frame's messaging that the bridge needs. */
+export interface Wire {
+  invoke(channel: string, ...values: unknown[]): Promise<unknown>
+  send(channel: string, ...values: unknown[]): void
+  sendSync(channel: string, ...values: unknown[]): unknown
+  on(channel: string, listener: Listener): unknown
+  removeListener(channel: string, listener: Listener): unknown
+  emit(channel: string, ...values: unknown[]): unknown
+}
+
+export interface PageProcess {
+  wire: Wire
+  argv: string[]
+  platform: string
+  arch: string
+  storage: Storage
+  pathOf(file: unknown): string
+  /** Whether a click or a key press of the person is being handled. */
+  hasUserGesture(): boolean
+}
+
+const memberName = (channel: string) => channel.replace(/-(\w)/g, (_, letter: string) => letter.toUpperCase())
+
+/** `on` and `off` are added in the page's own world: only there is a listener the same function twice. */
+export type IsolatedBridge = Omit<DesktopBridge, 'on' | 'off'> & {
+  subscribe(channel: keyof Pushes, listener: Listener): () => void
+}
+
+export function createBridge(page: PageProcess): { isolated: IsolatedBridge; appConfig: PageConfig } {
+  const { wire, storage } = page
+  const config: Partial<AppConfig> = JSON.parse(page.argv.find((argument) => argument.startsWith('{')) ?? '{}')
+
+  const ask = async (channel: keyof Requests, ...values: unknown[]): Promise<never> => {
+    const answer = (await wire.invoke(channel, ...values)) as Envelope
+    if ('failure' in answer) throw new Error(answer.failure)
+    return answer.value as never
+  }
+  const askSync = <C extends keyof SyncRequests>(channel: C) => wire.sendSync(channel) as ReturnType<SyncRequests[C]>
+  const tell = (channel: keyof Messages, ...values: unknown[]) => wire.send(channel, ...values)
+  const subscribe = (channel: keyof Pushes, listener: Listener) => {
+    wire.on(channel, listener)
+    return () => {
+      wire.removeListener(channel, listener)
+    }
+  }
+
+  const members: Record<string, unknown> = {}
+  const add = <C extends string>(
+    channels: readonly C[],
+    names: Record<string, C>,
+    call: (channel: C, ...values: unknown[]) => unknown,
+  ) => {
+    const named = new Set(Object.values(names))
+    const all: [string, C][] = [
+      ...channels
+        .filter((channel) => !named.has(channel))
+        .map((channel): [string, C] => [memberName(channel), channel]),
+      ...Object.entries(names),
+    ]
+    for (const [member, channel] of all) members[member] = (...values: unknown[]) => call(channel, ...values)
+  }
+  add(
+    requestChannels.filter((channel) => channel !== 'get-current-version'),
+    requestNames,
+    ask,
+  )
+  add(messageChannels, messageNames, tell)
+
+  const own: Partial<IsolatedBridge> = {
+    platform: page.platform,
+    arch: page.arch,
+    getConfig() {
+      if (Object.keys(config).length === 0)
+        console.warn('No config provided by main process. This may indicate an initialization issue.')
+      return config
+    },
+    getVersion: () => config.MARLO_VERSION || askSync('get-app-version') || '',
+    getPathForFile: page.pathOf,
+
+    async getSetting(key) {
+      try {
+        return (readStored(storage, key) ?? (await ask('get-setting', key))) as AppSettings[typeof key]
+      } catch (error) {
+        console.warn(`Failed to get setting '${key}', using default`, error)
+        return defaultSettings[key]
+      }
+    },
+    setSetting(key, value) {
+      forgetStored(storage, key)
+      return ask('set-setting', key, value)
+    },
+    supervisorPersonCapability: async () => (page.hasUserGesture() ? ask('supervisor-person-capability') : null),
+    installUpdate() {
+      void ask('install-update')
+    },
+    createChatWindow: (request = {}) => tell('create-chat-window', request),
+    benchmarkRun: (nodes, second, third) => ask('benchmark-run', nodes, typeof second === 'string' ? third : second),
+    benchmarkRunCloud: (provider, model, tier, modelFields) =>
+      ask('benchmark-run', 1, undefined, { provider, model, tier, modelFields }),
+    benchmarkRescore: (runKey) => ask('benchmark-retry-scoring', runKey, 'rescore'),
+
+    subscribe,
+    emit: (channel, ...values) => void wire.emit(channel, ...values),
+    onSwarmDelta: (callback) => subscribe('swarm:delta', (_event, delta) => callback(delta as never)),
+    onNativeThemeUpdated: (callback) =>
+      subscribe('native-theme-updated', (_event, appearance) => callback((appearance as { dark: boolean }).dark)),
+    onSystemResumed: (callback) => subscribe('system-resumed', () => callback()),
+    onUpdaterEvent: (callback) => void subscribe('updater-event', (_event, event) => callback(event as never)),
+    onMouseBackButtonClicked(callback) {
+      const listener = () => callback()
+      wire.on('mouse-back-button-clicked', listener)
+      return listener
+    },
+    offMouseBackButtonClicked: (listener) => void wire.removeListener('mouse-back-button-clicked', listener),
+  }
+
+  const localized = (): Partial<AppConfig> => {
+    let locale: string | undefined
+    try {
+      locale = askSync('get-app-locale')
+    } catch {
+      // The main process may be busy quitting.
+    }
+    return locale ? { ...config, MARLO_LOCALE: locale } : { ...config }
+  }
+  return {
+    isolated: { ...members, ...own } as unknown as IsolatedBridge,
+    appConfig: {
+      get: (key) => (key === 'MARLO_LOCALE' ? localized() : config)[key],
+      getAll: localized,
+    },
+  }
+}

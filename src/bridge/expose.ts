@@ -1,0 +1,29 @@
+import type { DesktopBridge, PageConfig } from '../shared/desktop-bridge'
+import type { IsolatedBridge } from './bridge'
+
+/**
+ * Runs in the page's own world, where it arrives as text: it may use nothing from outside itself.
+ * A function that the page hands to the bridge gets a new wrapper each time, so what `off` takes away is looked up here.
+ */
+export function exposeInPage(
+  { subscribe, ...members }: IsolatedBridge,
+  appConfig: PageConfig,
+  page: object = globalThis,
+): void {
+  const removers = new Map<string, Map<unknown, () => void>>()
+  const desktopBridge = {
+    ...members,
+    on(channel, listener) {
+      const ofChannel = removers.get(channel) ?? new Map<unknown, () => void>()
+      removers.set(channel, ofChannel)
+      ofChannel.get(listener)?.()
+      ofChannel.set(listener, subscribe(channel, listener as never))
+    },
+    off(channel, listener) {
+      removers.get(channel)?.get(listener)?.()
+      removers.get(channel)?.delete(listener)
+    },
+  } as DesktopBridge
+  Object.defineProperty(page, 'desktopBridge', { value: Object.freeze(desktopBridge), enumerable: true })
+  Object.defineProperty(page, 'appConfig', { value: Object.freeze(appConfig), enumerable: true })
+}

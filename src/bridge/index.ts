@@ -1,0 +1,15 @@
+import { contextBridge, ipcRenderer, webUtils } from 'electron'
+import { createBridge } from './bridge'
+import { exposeInPage } from './expose'
+
+const { isolated, appConfig } = createBridge({
+  wire: ipcRenderer,
+  argv: process.argv,
+  platform: process.platform,
+  arch: process.arch,
+  storage: window.localStorage,
+  pathOf: (file) => webUtils.getPathForFile(file as File),
+  hasUserGesture: () => navigator.userActivation.isActive,
+})
+
+contextBridge.executeInMainWorld({ func: exposeInPage, args: [isolated, appConfig] })

@@ -1,0 +1,35 @@
+import type { AppSettings } from '../shared/settings'
+
+const oneOf =
+  (...allowed: string[]) =>
+  (text: string) =>
+    allowed.includes(text) ? text : undefined
+const flag = (text: string) => text === 'true'
+const json = (text: string) => {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+/** Settings that older pages kept in the page's own storage. What stands there counts until the setting is written again. */
+const stored: { [K in keyof AppSettings]?: { key: string; read: (text: string) => unknown } } = {
+  theme: { key: 'theme', read: oneOf('dark', 'light') },
+  useSystemTheme: { key: 'use_system_theme', read: flag },
+  responseStyle: { key: 'response_style', read: (text) => text },
+  showPricing: { key: 'show_pricing', read: flag },
+  seenAnnouncementIds: { key: 'seenAnnouncementIds', read: json },
+  edition: { key: 'edition', read: oneOf('local', 'standard') },
+}
+
+export function readStored(storage: Storage, setting: keyof AppSettings): unknown {
+  const mirror = stored[setting]
+  const text = mirror && storage.getItem(mirror.key)
+  return typeof text === 'string' ? mirror?.read(text) : undefined
+}
+
+export function forgetStored(storage: Storage, setting: keyof AppSettings): void {
+  const mirror = stored[setting]
+  if (mirror) storage.removeItem(mirror.key)
+}

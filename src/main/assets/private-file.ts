@@ -1,0 +1,28 @@
+import { constants } from 'node:fs'
+import { type FileHandle, open } from 'node:fs/promises'
+
+/** Opens a regular file that only its owner may touch; never through a link. */
+export async function openPrivateFile(path: string): Promise<{ file: FileHandle; size: number }> {
+  const file = await open(path, constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK)
+  try {
+    const info = await file.stat()
+    if (info.isFile() && (info.mode & 0o077) === 0) return { file, size: info.size }
+  } catch {
+    // Nothing that can be relied on.
+  }
+  await file.close()
+  throw new Error('Private cache required')
+}
+
+export async function readPrivateJson(path: string): Promise<unknown> {
+  try {
+    const { file } = await openPrivateFile(path)
+    try {
+      return JSON.parse(await file.readFile('utf8'))
+    } finally {
+      await file.close()
+    }
+  } catch {
+    throw new Error('Private cache required')
+  }
+}

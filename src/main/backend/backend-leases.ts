@@ -1,0 +1,259 @@
+import { errorText } from '../../shared/error-text'
+import type { mainLog } from '../log/main-log'
+import type { StopOutcome } from './engine-process'
+import type { ServeHandle } from './serve-backend'
+
+interface LeasedBackend {
+  readonly kind: 'local' | 'external'
+  readonly pid: number | null
+  /** With the secret */
+  readonly acpUrl: string
+  readonly secretKey: string
+  readonly cleanup: Cleanup
+}
+
+/** One engine, and everyone who needs it. */
+export interface BackendLease extends LeasedBackend {
+  readonly windowIds: Set<number>
+  /** Windows that are being made */
+  pendingWindows: number
+  /** Work of the engine that goes on without a window */
+  applicationHolders: Set<string>
+  cleanedUp: boolean
+  exited: boolean
+  exitCode: number | null
+  exitSignal: NodeJS.Signals | null
+}
+
+// biome-ignore lint/suspicious/noConfusingVoidType: most external engines have nothing to let go of
+type Cleanup = () => Promise<StopOutcome | void> | StopOutcome | void
+
+export type StartBackend = () => Promise<BackendLease | null>
+
+const stoppedMessage =
+  "This window's Vesk backend stopped. Close this window and open a new chat to start a new backend. If this keeps happening, restart Vesk Desktop."
+
+const newLease = (backend: LeasedBackend): BackendLease => ({
+  ...backend,
+  windowIds: new Set(),
+  pendingWindows: 0,
+  applicationHolders: new Set(),
+  cleanedUp: false,
+  exited: false,
+  exitCode: null,
+  exitSignal: null,
+})
+
+const isLive = (lease: BackendLease) => !lease.cleanedUp && !lease.exited
+
+/**
+ * Lends engines to windows. The application's own one starts with the first window that needs it and stops when nobody
+ * holds it any more. There is never a second one beside it, not even while it stops.
+ */
+export class BackendLeaseRegistry {
+  /**
+   * Called when an engine is let go though no window closed: its own work ended, or a window was never made. With no
+   * window open, nothing else would end the application then.
+   */
+  onLetGo: () => void = () => {}
+
+  private readonly byWindow = new Map<number, BackendLease>()
+  private readonly stopping = new Set<Promise<StopOutcome>>()
+  private local: BackendLease | null = null
+  private starting: { lease: Promise<BackendLease | null>; windows: number } | null = null
+  private announceQuit = () => {}
+
+  /** No engine starts any more. */
+  quitting = false
+  readonly quitBegun = new Promise<void>((resolve) => {
+    this.announceQuit = resolve
+  })
+
+  constructor(private readonly log: Pick<typeof mainLog, 'info' | 'error'>) {}
+
+  create(handle: ServeHandle, secretKey: string): BackendLease {
+    const { acpUrl, cleanup } = handle
+    const lease = newLease({ kind: 'local', pid: handle.process.pid ?? null, acpUrl, secretKey, cleanup })
+    const noteExit = (code: number | null, signal: NodeJS.Signals | null, unexpected: boolean) => {
+      if (lease.exited) return
+      const hadHolders = lease.applicationHolders.size > 0
+      lease.exited = true
+      lease.applicationHolders = new Set()
+      lease.exitCode = code
+      lease.exitSignal = signal
+      if (unexpected && !lease.cleanedUp)
+        this.log.error('Vesk ACP server exited unexpectedly', { code, signal, windowIds: [...lease.windowIds] })
+      if (this.isHeld(lease)) return
+      if (hadHolders) this.letGo(lease)
+      else void this.cleanupLease(lease)
+    }
+    handle.process.once('exit', (code, signal) => noteExit(code, signal, true))
+    this.local = lease
+    if (handle.hasExited()) {
+      const { code, signal } = handle.getExitDetails()
+      noteExit(code, signal, false)
+    }
+    return lease
+  }
+
+  createExternal(acpUrl: string, secretKey: string, cleanup: Cleanup = () => {}): BackendLease {
+    return newLease({ kind: 'external', pid: null, acpUrl, secretKey, cleanup })
+  }
+
+  liveLocal(): BackendLease | null {
+    return this.local && isLive(this.local) ? this.local : null
+  }
+
+  /** The application's own engine, started when needed, for a window that is being made. */
+  async acquireLocal(start: StartBackend): Promise<BackendLease | null> {
+    if (this.quitting) return null
+    const live = this.liveLocal()
+    if (live) {
+      live.pendingWindows++
+      return live
+    }
+    this.starting ??= { lease: this.startAfterStops(start), windows: 0 }
+    this.starting.windows++
+    const lease = await this.starting.lease
+    if (!lease || !this.quitting) return lease
+    void this.cleanupLease(lease)
+    return null
+  }
+
+  private async startAfterStops(start: StartBackend): Promise<BackendLease | null> {
+    try {
+      if (this.stopping.size > 0) {
+        this.log.info(
+          `A window needs a qva serve backend: waiting for ${this.stopping.size} stopping backend(s) to exit first, so the new one can hold the Quorvane Link mesh`,
+        )
+        await Promise.all(this.stopping)
+      }
+      if (this.quitting) return null
+      const lease = await start()
+      // All at once: a window that gives its share back at once must not end the engine of the others.
+      if (lease) lease.pendingWindows += this.starting?.windows ?? 0
+      return lease
+    } finally {
+      this.starting = null
+    }
+  }
+
+  releaseUnattached(lease: BackendLease): void {
+    lease.pendingWindows = Math.max(0, lease.pendingWindows - 1)
+    if (!this.isHeld(lease)) this.letGo(lease)
+  }
+
+  attachWindow(windowId: number, lease: BackendLease): void {
+    lease.pendingWindows = Math.max(0, lease.pendingWindows - 1)
+    lease.windowIds.add(windowId)
+    this.byWindow.set(windowId, lease)
+  }
+
+  releaseWindow(windowId: number): void {
+    const lease = this.byWindow.get(windowId)
+    if (!lease) return
+    this.byWindow.delete(windowId)
+    lease.windowIds.delete(windowId)
+    if (this.isHeld(lease)) return
+    this.log.info(`Window ${windowId} was the last one using qva serve (pid ${lease.pid ?? '?'}); stopping it`)
+    void this.cleanupLease(lease)
+  }
+
+  setApplicationHolders(lease: BackendLease, holders: Iterable<string>): void {
+    if (lease.kind === 'external' || !isLive(lease)) return
+    lease.applicationHolders = new Set(holders)
+    if (!this.isHeld(lease)) this.letGo(lease)
+  }
+
+  private letGo(lease: BackendLease): void {
+    void this.cleanupLease(lease)
+    // Later, so that whoever failed to make a window can say so first.
+    setImmediate(() => this.onLetGo())
+  }
+
+  isHeld({ windowIds, pendingWindows, applicationHolders }: BackendLease): boolean {
+    return windowIds.size > 0 || pendingWindows > 0 || applicationHolders.size > 0
+  }
+
+  get(windowId: number): BackendLease | null {
+    return this.byWindow.get(windowId) ?? null
+  }
+
+  getAcpUrl(windowId: number): string | null {
+    return this.usable(windowId)?.acpUrl ?? null
+  }
+
+  getSecretKey(windowId: number): string | null {
+    return this.usable(windowId)?.secretKey ?? null
+  }
+
+  private usable(windowId: number): BackendLease | null {
+    const lease = this.get(windowId)
+    if (lease?.exited) throw new Error(stoppedMessage)
+    return lease
+  }
+
+  /** Stops an engine of our own, or lets go of somebody else's. */
+  async cleanupLease(lease: BackendLease): Promise<StopOutcome> {
+    if (lease.cleanedUp) return 'exited'
+    lease.cleanedUp = true
+    for (const id of lease.windowIds) this.byWindow.delete(id)
+    lease.windowIds.clear()
+    lease.applicationHolders = new Set()
+    const stop = (async () => {
+      try {
+        return (await lease.cleanup()) ?? 'exited'
+      } catch (error) {
+        this.log.error('Failed to cleanup qva serve backend:', error)
+        return 'abandoned'
+      }
+    })()
+    this.stopping.add(stop)
+    try {
+      return await stop
+    } finally {
+      this.stopping.delete(stop)
+    }
+  }
+
+  uniqueLeases(): BackendLease[] {
+    const leases = new Set(this.byWindow.values())
+    if (this.local && !this.local.cleanedUp) leases.add(this.local)
+    return [...leases]
+  }
+
+  liveLeases(): BackendLease[] {
+    return this.uniqueLeases().filter(isLive)
+  }
+
+  activeLeaseCount(): number {
+    return this.uniqueLeases().length
+  }
+
+  cleanupAll(): Promise<StopOutcome[]> {
+    return Promise.all(this.uniqueLeases().map((lease) => this.cleanupLease(lease)))
+  }
+
+  /** Whether the application has a reason to stay though no window is open: work of an engine, or a window on its way. */
+  keepsApplicationOpen(): boolean {
+    return (
+      this.starting !== null ||
+      this.liveLeases().some((lease) => lease.applicationHolders.size > 0 || lease.pendingWindows > 0)
+    )
+  }
+
+  hasBackendsToStop(): boolean {
+    return this.starting !== null || this.stopping.size > 0 || this.activeLeaseCount() > 0
+  }
+
+  /** From here on no engine starts. Answers how many would not end. */
+  async stopAllAndWait(): Promise<number> {
+    this.quitting = true
+    this.announceQuit()
+    const stops = new Set(this.stopping)
+    await this.starting?.lease.catch((error) => this.log.error('qva serve failed to start', errorText(error)))
+    for (const stop of this.stopping) stops.add(stop)
+    const outcomes = [...(await this.cleanupAll()), ...(await Promise.all(stops))]
+    return outcomes.filter((outcome) => outcome === 'abandoned').length
+  }
+}

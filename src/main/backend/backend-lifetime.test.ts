@@ -1,0 +1,20 @@
+import { expect, it, vi } from 'vitest'
+import { readBackendLifetime } from './backend-lifetime'
+
+const idle = { link_host_enabled: false, detached_runs: false, active_run_ids: [] }
+const lease = { acpUrl: 'wss://127.0.0.1:4000/acp?token=key', secretKey: 'key' }
+
+it.each([
+  [200, JSON.stringify(idle), idle],
+  [404, 'Not Found', 'legacy'],
+  [500, '', 'The backend lifetime read failed (500).'],
+  [200, '<html>', 'The backend returned an invalid lifetime state.'],
+  [200, JSON.stringify({ ...idle, active_run_ids: [''] }), 'The backend returned an invalid lifetime state.'],
+])('reads an answer %i "%s"', async (status, body, expected) => {
+  const fetch = vi.fn(async () => new Response(body, { status }))
+  expect(await readBackendLifetime(lease, fetch).catch((error) => error.message)).toEqual(expected)
+  expect(fetch).toHaveBeenCalledWith(
+    'https://127.0.0.1:4000/desktop/lifetime',
+    expect.objectContaining({ headers: { 'X-Secret-Key': 'key' } }),
+  )
+})

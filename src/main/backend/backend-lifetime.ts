@@ -1,0 +1,118 @@
+import { z } from 'zod'
+import { errorText } from '../../shared/error-text'
+import type { mainLog } from '../log/main-log'
+import type { BackendLease, BackendLeaseRegistry } from './backend-leases'
+import type { HttpFetch } from './readiness'
+
+const BackendLifetime = z.object({
+  /** The engine keeps this computer reachable for others. */
+  link_host_enabled: z.boolean(),
+  /** The engine can keep runs going without a window. */
+  detached_runs: z.boolean(),
+  active_run_ids: z.array(z.string().min(1)),
+})
+export type BackendLifetime = z.infer<typeof BackendLifetime>
+
+const readLimitMs = 5_000
+const refreshEveryMs = 1_000
+
+const httpSchemes: Record<string, string> = { 'wss:': 'https:', 'https:': 'https:', 'ws:': 'http:', 'http:': 'http:' }
+
+export function backendHttpOrigin(acpUrl: string): string | null {
+  const { protocol, host } = new URL(acpUrl)
+  return httpSchemes[protocol] ? `${httpSchemes[protocol]}//${host}` : null
+}
+
+/** What an engine would go on with when no window is left; "legacy" when it knows no such thing. */
+export async function readBackendLifetime(
+  { acpUrl, secretKey }: Pick<BackendLease, 'acpUrl' | 'secretKey'>,
+  fetch: HttpFetch,
+): Promise<BackendLifetime | 'legacy'> {
+  const origin = backendHttpOrigin(acpUrl)
+  if (!origin) throw new Error('The owned backend has no HTTP address.')
+  const answer = await fetch(`${origin}/desktop/lifetime`, {
+    headers: { 'X-Secret-Key': secretKey },
+    signal: AbortSignal.timeout(readLimitMs),
+  })
+  if (answer.status === 404) return 'legacy'
+  if (!answer.ok) throw new Error(`The backend lifetime read failed (${answer.status}).`)
+  const lifetime = BackendLifetime.safeParse(await answer.json().catch(() => null))
+  if (!lifetime.success) throw new Error('The backend returned an invalid lifetime state.')
+  return lifetime.data
+}
+
+/** Asks an engine of our own what it still works on, and holds its lease for that long. */
+export class BackendLifetimeWatch {
+  private last: BackendLifetime | null = null
+  private detaches = false
+  private stopped = false
+  private lastError: string | null = null
+  private timer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(
+    private readonly lease: BackendLease,
+    private readonly registry: Pick<BackendLeaseRegistry, 'setApplicationHolders'>,
+    private readonly read: () => Promise<BackendLifetime | 'legacy'>,
+    private readonly log: Pick<typeof mainLog, 'warn'>,
+  ) {}
+
+  start(): void {
+    this.registry.setApplicationHolders(this.lease, ['lifetime-check'])
+    this.schedule(0)
+  }
+
+  stop(): void {
+    this.stopped = true
+    clearTimeout(this.timer)
+  }
+
+  /** Once an engine has kept runs going without a window, it does so until it ends. */
+  canDetach(): boolean {
+    return this.detaches
+  }
+
+  snapshot(): BackendLifetime | null {
+    return this.last
+  }
+
+  async refresh(): Promise<void> {
+    if (this.isOver()) return
+    try {
+      const lifetime = await this.read()
+      if (this.isOver()) return
+      if (lifetime === 'legacy') {
+        if (this.detaches) throw new Error('The backend lost its detached-run capability.')
+        this.stop()
+        this.registry.setApplicationHolders(this.lease, [])
+        return
+      }
+      this.follow(lifetime)
+    } catch (error) {
+      if (this.isOver()) return
+      const message = errorText(error)
+      if (message !== this.lastError)
+        this.log.warn('Cannot verify Vesk backend lifetime; retaining the application lease:', message)
+      this.lastError = message
+    }
+    this.schedule(refreshEveryMs)
+  }
+
+  private follow(lifetime: BackendLifetime): void {
+    this.last = lifetime
+    this.detaches ||= lifetime.detached_runs
+    this.lastError = null
+    this.registry.setApplicationHolders(this.lease, [
+      ...(this.detaches ? ['controller-runtime'] : []),
+      ...(lifetime.link_host_enabled ? ['link-host'] : []),
+      ...lifetime.active_run_ids.map((id) => `run:${id}`),
+    ])
+  }
+
+  private schedule(delay: number): void {
+    if (!this.isOver()) this.timer = setTimeout(() => void this.refresh(), delay)
+  }
+
+  private isOver(): boolean {
+    return this.stopped || this.lease.cleanedUp || this.lease.exited
+  }
+}

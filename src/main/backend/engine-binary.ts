@@ -1,0 +1,31 @@
+import { statSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+
+const names = ['qva', 'marlo'].map((name) => (process.platform === 'win32' ? `${name}.exe` : name))
+
+const isFile = (path: string) => {
+  try {
+    return statSync(path).isFile()
+  } catch {
+    return false
+  }
+}
+
+/** The engine's program: the one that comes with a packaged build, or the repository's own. */
+export function resolveEngineBinary(isPackaged: boolean, resourcesPath?: string): string {
+  const chosen = process.env.MARLO_BINARY
+  if (chosen) {
+    if (isPackaged) throw new Error('MARLO_BINARY is only supported in development builds')
+    const path = resolve(chosen)
+    if (isFile(path)) return path
+    throw new Error(`Invalid MARLO_BINARY path: ${chosen} (pwd is ${process.cwd()})`)
+  }
+  const folders =
+    isPackaged && resourcesPath
+      ? [join(resourcesPath, 'bin'), resourcesPath]
+      : [resolve('src', 'bin'), resolve('..', '..', 'target', 'release'), resolve('..', '..', 'target', 'debug')]
+  const candidates = names.flatMap((name) => folders.map((folder) => join(folder, name)))
+  const found = candidates.find(isFile)
+  if (!found) throw new Error(`The qva binary was not found in any of the possible paths: ${candidates.join(', ')}`)
+  return found
+}

@@ -1,0 +1,115 @@
+import { createWriteStream, mkdirSync, openSync } from 'node:fs'
+import { dirname } from 'node:path'
+import type { Readable } from 'node:stream'
+import type { mainLog } from '../log/main-log'
+import { type EngineProcess, settlesWithin } from './engine-process'
+import { isFatalErrorLine } from './readiness'
+
+type Log = Pick<typeof mainLog, 'info' | 'error'>
+
+const fingerprintMark = 'MARLOD_CERT_FINGERPRINT='
+const keptErrorLines = 100
+
+/** What is still in the pipe when a process exits gets this long to arrive: it often says why. */
+const lastWordsMs = 500
+
+interface Reading {
+  secret: string
+  /** "port … and dir …", for the log */
+  place: string
+  logger: Log
+  /** Keeps the error output of the engine's whole life */
+  errorFile: ErrorOutputFile | null
+  onErrorLine(line: string): void
+  onFingerprint(fingerprint: string): void
+}
+
+export interface EngineOutput {
+  errorLog: string[]
+  /** Settles with nothing when the engine ends before it shows one. */
+  fingerprint: Promise<string | null>
+  /** Settles a moment after the engine has ended. */
+  lastWords: Promise<unknown>
+  stopAnalysing(): void
+}
+
+export function readEngineOutput({ child, gone }: EngineProcess, reading: Reading): EngineOutput {
+  const { secret, place, logger, errorFile } = reading
+  const errorLog: string[] = []
+  const analyse = (bytes: Buffer) => {
+    for (const line of withoutSecret(bytes, secret).toString().split('\n')) {
+      if (!line.trim()) continue
+      errorLog.push(line)
+      if (errorLog.length > keptErrorLines) errorLog.shift()
+      reading.onErrorLine(line)
+      if (isFatalErrorLine(line)) logger.error(`marlo serve stderr for ${place}: ${line}`)
+    }
+  }
+  child.stderr.on('data', (bytes: Buffer) => errorFile?.write(withoutSecret(bytes, secret)))
+  child.stderr.on('data', analyse)
+  const errorOutputEnded = new Promise((resolve) => child.stderr.once('close', resolve))
+
+  let stopReadingOutput = () => {}
+  const fingerprint = new Promise<string | null>((resolve) => {
+    stopReadingOutput = watchForFingerprint(child.stdout, (found) => {
+      logger.info(`Pinned cert fingerprint: ${found}`)
+      reading.onFingerprint(found)
+      resolve(found)
+    })
+    void gone.then(() => resolve(null))
+  })
+
+  return {
+    errorLog,
+    fingerprint,
+    lastWords: gone.then(() => settlesWithin(errorOutputEnded, lastWordsMs)),
+    stopAnalysing() {
+      stopReadingOutput()
+      child.stderr.off('data', analyse)
+    },
+  }
+}
+
+/** Afterwards the output flows on unread, so that its pipe never fills. */
+function watchForFingerprint(output: Readable, onFingerprint: (fingerprint: string) => void): () => void {
+  let unfinished = ''
+  const read = (chunk: string) => {
+    const lines = (unfinished + chunk).split(/\r?\n/)
+    unfinished = lines.pop() ?? ''
+    const fingerprint = lines
+      .filter((line) => line.startsWith(fingerprintMark))
+      .map((line) => line.slice(fingerprintMark.length).trim())
+      .find(Boolean)
+    if (!fingerprint) return
+    stop()
+    onFingerprint(fingerprint)
+  }
+  const stop = () => void output.off('data', read).resume()
+  output.setEncoding('utf8').on('data', read)
+  return stop
+}
+
+/** An engine may name its own address in what it prints; the secret in it must not reach a file. */
+const withoutSecret = (chunk: Buffer, secret: string): Buffer =>
+  chunk.includes(secret) ? Buffer.from(chunk.toString('latin1').replaceAll(secret, 'REDACTED'), 'latin1') : chunk
+
+export interface ErrorOutputFile {
+  write(text: string | Buffer): void
+  end(text: string): void
+}
+
+/** The error output of all engines, one after the other. A start goes on without the file. */
+export function openErrorOutputFile(path: string, logger: Log): ErrorOutputFile | null {
+  try {
+    mkdirSync(dirname(path), { recursive: true })
+    const file = createWriteStream(path, { fd: openSync(path, 'a') })
+    file.on('error', (error) => logger.error(`engine stderr log write failed: ${error}`))
+    return {
+      write: (text) => void (file.writable && file.write(text)),
+      end: (text) => void (file.writable && file.end(text)),
+    }
+  } catch (error) {
+    logger.error(`could not open engine stderr log at ${path}: ${error}`)
+    return null
+  }
+}

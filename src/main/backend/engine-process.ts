@@ -1,0 +1,122 @@
+import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { mainLog } from '../log/main-log'
+
+export type StopOutcome = 'exited' | 'abandoned'
+
+export interface ExitDetails {
+  code: number | null
+  signal: NodeJS.Signals | null
+}
+
+export interface EngineProcess {
+  child: ChildProcessWithoutNullStreams
+  /** Settles when the process has exited, or when it never came to life. */
+  gone: Promise<void>
+  isGone(): boolean
+  exitDetails(): ExitDetails | null
+  /** Every call waits for the same stop. It never fails. */
+  stop(): Promise<StopOutcome>
+}
+
+interface Launch {
+  binaryPath: string
+  args: string[]
+  cwd: string
+  env: NodeJS.ProcessEnv
+  /** "port … and dir …", for the log */
+  place: string
+  killAfterMs: number
+  logger: Pick<typeof mainLog, 'info' | 'error'>
+  onExit(details: ExitDetails): void
+  onSpawnError(error: Error): void
+}
+
+/** Whether the promise settles in time. */
+export async function settlesWithin(promise: Promise<unknown>, ms: number): Promise<boolean> {
+  const limit = new AbortController()
+  const tooLate = pause(ms, false, { signal: limit.signal }).catch(() => false)
+  try {
+    return await Promise.race([promise.then(() => true), tooLate])
+  } finally {
+    limit.abort()
+  }
+}
+
+export function launchEngineProcess(launch: Launch): EngineProcess {
+  const { place, killAfterMs, logger } = launch
+  // A group of its own lets a stop reach what the engine started, and keeps the terminal's Ctrl+C from it.
+  const child = spawn(launch.binaryPath, launch.args, {
+    cwd: launch.cwd,
+    env: launch.env,
+    detached: true,
+    windowsHide: true,
+    stdio: 'pipe',
+  })
+  // Nothing is ever written there. The engine ends when this pipe closes, as it does when this process dies.
+  child.stdin.on('error', (error) => logger.error(`marlo serve stdin (the parent-watch pipe) failed: ${error}`))
+
+  let exit: ExitDetails | null = null
+  let failed = false
+  const isGone = () => exit !== null || failed
+  const gone = new Promise<void>((resolve) => {
+    child.once('exit', (code, signal) => {
+      exit = { code, signal }
+      logger.info(`marlo serve process exited with code ${code} and signal ${signal} for ${place}`)
+      launch.onExit(exit)
+      resolve()
+    })
+    child.on('error', (error) => {
+      if (child.pid !== undefined) return
+      failed = true
+      logger.error(`Failed to start qva serve on ${place}`, error)
+      launch.onSpawnError(error)
+      resolve()
+    })
+  })
+
+  const failedToEnd = (error: unknown) => logger.error('Error while terminating marlo serve process:', error)
+  const signalGroup = (signal: NodeJS.Signals) => {
+    const pid = child.pid as number
+    try {
+      process.kill(-pid, signal)
+    } catch {
+      try {
+        process.kill(pid, signal)
+      } catch (error) {
+        failedToEnd(error)
+      }
+    }
+  }
+
+  const stop = async (): Promise<StopOutcome> => {
+    if (isGone()) return 'exited'
+    logger.info(`Terminating marlo serve (pid ${child.pid})`)
+    if (process.platform === 'win32') {
+      const words = ['/pid', String(child.pid), '/f', '/t']
+      spawn('taskkill', words, { windowsHide: true, stdio: 'ignore' }).on('error', failedToEnd)
+    } else {
+      signalGroup('SIGTERM')
+      if (await settlesWithin(gone, killAfterMs)) return 'exited'
+      logger.error(
+        `marlo serve (pid ${child.pid}) did not exit within ${killAfterMs} ms of SIGTERM — its teardown outlived every supervisor's grace; sending SIGKILL`,
+      )
+      signalGroup('SIGKILL')
+    }
+    if (await settlesWithin(gone, killAfterMs)) return 'exited'
+    logger.error(`marlo serve (pid ${child.pid}) never exited; the stop gives up on it and the app goes on without it`)
+    return 'abandoned'
+  }
+  let stopping: Promise<StopOutcome> | undefined
+
+  return {
+    child,
+    gone,
+    isGone,
+    exitDetails: () => exit,
+    stop() {
+      stopping ??= stop()
+      return stopping
+    },
+  }
+}

@@ -1,0 +1,50 @@
+import { describe, expect, it, vi } from 'vitest'
+import { checkExternalBackend, externalAcpUrl, normalizeExternalAcpUrl } from './external-backend'
+
+describe('the address of an external engine', () => {
+  it.each([
+    [' https://engine.example:8443/base// ', 'https://engine.example:8443/base'],
+    ['http://127.0.0.1:3000', 'http://127.0.0.1:3000'],
+    ['', 'External ACP backend URL is required'],
+    ['engine', 'Invalid URL'],
+    ['wss://engine', 'External ACP backend URL must use http: or https:, got wss:'],
+    ['https://engine/?token=1', 'External ACP backend URL must not include query parameters or fragments'],
+    ['https://engine/acp//', 'External ACP backend URL must be the base URL before /acp'],
+  ])('%s', (text, expected) => {
+    const normalized = () => {
+      try {
+        return normalizeExternalAcpUrl(text)
+      } catch (error) {
+        return (error as Error).message
+      }
+    }
+    expect(normalized()).toBe(expected)
+  })
+
+  it('becomes that of its endpoint, with the secret written safely', () => {
+    expect(externalAcpUrl('https://engine/base/', 'a&b')).toBe('wss://engine/base/acp?token=a%26b')
+    expect(externalAcpUrl('http://engine', 'key')).toBe('ws://engine/acp?token=key')
+  })
+})
+
+const refused = new Error('refused')
+
+it.each([
+  ['answers at once', [200, 406], true],
+  ['comes up late', [refused, 503, 200, 500, 200, 406], true],
+  ['refuses the secret', [200, 401], false],
+  ['forbids it', [200, 403], false],
+])('an engine that %s', async (_name, answers, expected) => {
+  const asked: string[] = []
+  const left = [...answers]
+  const fetch = vi.fn(async (url: string, init?: RequestInit) => {
+    asked.push(`${url} ${JSON.stringify(init?.headers ?? null)}`)
+    const next = left.shift()!
+    if (next instanceof Error) throw next
+    return new Response(null, { status: next as number })
+  })
+  expect(await checkExternalBackend('http://engine', 'key', fetch)).toBe(expected)
+  expect(left).toEqual([])
+  expect(asked.at(-2)).toBe('http://engine/status {"X-Secret-Key":"key"}')
+  expect(asked.at(-1)).toBe('http://engine/acp?token=key null')
+})

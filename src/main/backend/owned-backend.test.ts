@@ -1,0 +1,123 @@
+import { EventEmitter } from 'node:events'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { hasCertificatePins, matchCertificatePin, trustHostCertificate } from '../start/certificate-pins'
+import { BackendLeaseRegistry } from './backend-leases'
+import { BackendLifetimeWatch } from './backend-lifetime'
+import { type OwnedBackendParts, ownedBackendStarter } from './owned-backend'
+
+const log = { debug() {}, info() {}, warn: vi.fn(), error: vi.fn() }
+const answer = (status: number, body: unknown = {}) => new Response(JSON.stringify(body), { status })
+const held = { link_host_enabled: true, detached_runs: false, active_run_ids: ['7'] }
+const idle = { link_host_enabled: false, detached_runs: false, active_run_ids: [] }
+
+const engine = (certFingerprint: string | null) => {
+  const process = Object.assign(new EventEmitter(), { pid: 7 })
+  return {
+    process: process as never,
+    certFingerprint,
+    acpUrl: 'wss://127.0.0.1:4000/acp?token=key',
+    workingDir: '/',
+    errorLog: [],
+    startupDiagnosticsPath: null,
+    hasExited: () => false,
+    getExitDetails: () => ({ code: null, signal: null }),
+    cleanup: vi.fn(async () => 'exited' as const),
+  }
+}
+
+const parts = (overrides: Partial<OwnedBackendParts>) => ({
+  registry: new BackendLeaseRegistry(log),
+  watches: new Map(),
+  log,
+  secret: 'key',
+  fetch: vi.fn(async () => answer(404)),
+  reapOrphans: vi.fn(async () => {}),
+  trustHost: trustHostCertificate,
+  serve: async () => engine('ab:cd'),
+  tellFailure: vi.fn(async () => {}),
+  quit: vi.fn(),
+  ...overrides,
+})
+
+beforeEach(() => void vi.clearAllMocks())
+
+describe('the certificate of an engine of our own', () => {
+  it('is the only one that its address may show, until the engine has ended', async () => {
+    const { registry, ...rest } = parts({})
+    const start = ownedBackendStarter({ registry, ...rest })
+    const lease = (await registry.acquireLocal(start))!
+    expect([matchCertificatePin('127.0.0.1', 'AB:CD'), matchCertificatePin('127.0.0.1', 'AB:CE')]).toEqual([
+      true,
+      false,
+    ])
+    registry.releaseUnattached(lease)
+    await vi.waitFor(() => expect(hasCertificatePins('127.0.0.1')).toBe(false))
+  })
+
+  it.each([
+    ['is another than the one met first', 'ab:cd', 'did not match readiness probe'],
+    ['is not named', null, 'did not return a certificate fingerprint'],
+  ])('ends the start when it %s', async (_name, fingerprint, reason) => {
+    const handle = engine(fingerprint)
+    const all = parts({
+      serve: async () => {
+        matchCertificatePin('127.0.0.1', 'EE:EE')
+        return handle
+      },
+    })
+    expect(await all.registry.acquireLocal(ownedBackendStarter(all))).toBeNull()
+    expect(all.tellFailure).toHaveBeenCalledWith(expect.objectContaining({ message: expect.stringContaining(reason) }))
+    expect(handle.cleanup).toHaveBeenCalledOnce()
+    expect(all.quit).toHaveBeenCalledOnce()
+    expect(hasCertificatePins('127.0.0.1')).toBe(false)
+  })
+})
+
+it('looks for orphans once, and starts even when that fails', async () => {
+  const all = parts({ reapOrphans: vi.fn(() => Promise.reject(new Error('no ps'))) })
+  const start = ownedBackendStarter(all)
+  for (const _ of [1, 2]) {
+    const lease = (await all.registry.acquireLocal(start))!
+    expect(lease.pid).toBe(7)
+    await all.registry.cleanupLease(lease)
+  }
+  expect(all.reapOrphans).toHaveBeenCalledTimes(1)
+})
+
+it('holds an engine for as long as it works, whatever single reads say', async () => {
+  const registry = new BackendLeaseRegistry(log)
+  const lease = registry.create(engine('ab'), 'key')
+  const answers = [
+    held,
+    new Error('busy'),
+    new Error('busy'),
+    { ...idle, detached_runs: true },
+    idle,
+    'legacy' as const,
+  ]
+  const watch = new BackendLifetimeWatch(
+    lease,
+    registry,
+    async () => {
+      const next = answers.shift()!
+      if (next instanceof Error) throw next
+      return next
+    },
+    log,
+  )
+  watch.start()
+  const seen = [[...lease.applicationHolders]]
+  while (answers.length > 0) {
+    await watch.refresh()
+    seen.push([...lease.applicationHolders])
+  }
+  watch.stop()
+  const detached = ['controller-runtime']
+  const working = ['link-host', 'run:7']
+  expect(seen).toEqual([['lifetime-check'], working, working, working, detached, detached, detached])
+  expect(log.warn.mock.calls.map(([, reason]) => reason)).toEqual([
+    'busy',
+    'The backend lost its detached-run capability.',
+  ])
+  expect([watch.canDetach(), lease.cleanedUp]).toEqual([true, false])
+})

@@ -1,0 +1,38 @@
+import { copyFileSync, mkdirSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { win32 as path } from 'node:path'
+import { mainLog } from '../log/main-log'
+
+const shims = ['uvx.exe', 'uv.exe', 'npx.cmd']
+
+/** Folder names on Windows have no case. */
+const same = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
+
+/** On Windows, engines find the tools that run extensions in a folder of Vesk's own, which every child process inherits. */
+export function ensureWindowsShims(resourcesPath = process.resourcesPath): void {
+  if (process.platform !== 'win32') return
+  try {
+    const folder = path.join(process.env.LOCALAPPDATA || path.join(homedir(), 'AppData', 'Local'), 'Marlo', 'bin')
+    mkdirSync(folder, { recursive: true })
+    for (const name of shims)
+      try {
+        const target = path.join(folder, name)
+        copyFileSync(path.join(resourcesPath, 'bin', name), target)
+        mainLog.info(`Copied Windows shim: ${name} to ${target}`)
+      } catch (error) {
+        mainLog.error(`Failed to copy shim ${name}`, error)
+      }
+    const entries = (process.env.PATH ?? '').split(path.delimiter)
+    if (same(entries[0] ?? '', folder)) return
+    const others = entries.filter((entry) => entry && !same(entry, folder))
+    const moved = entries.some((entry) => same(entry, folder))
+    process.env.PATH = [folder, ...others].join(path.delimiter)
+    mainLog.info(
+      moved
+        ? `Moved ${folder} to beginning of PATH for Marlo processes only`
+        : `Added ${folder} to PATH for Marlo processes only`,
+    )
+  } catch (error) {
+    mainLog.error('Failed to ensure Windows shims:', error)
+  }
+}

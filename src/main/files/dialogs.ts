@@ -1,0 +1,15 @@
+import { dialog, type OpenDialogOptions, type SaveDialogOptions } from 'electron'
+import type { Sender } from '../channels'
+import { windowOf } from '../windows/reach'
+
+// A dialog belongs to the window that asked, so that it cannot hide behind it.
+
+export function askForFiles(event: Sender, options: OpenDialogOptions) {
+  const window = windowOf(event)
+  return window ? dialog.showOpenDialog(window, options) : dialog.showOpenDialog(options)
+}
+
+export function askWhereToSave(event: Sender, options: SaveDialogOptions) {
+  const window = windowOf(event)
+  return window ? dialog.showSaveDialog(window, options) : dialog.showSaveDialog(options)
+}

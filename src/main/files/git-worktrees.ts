@@ -1,0 +1,12 @@
+import { execFile } from 'node:child_process'
+
+/** The folders in which a repository is checked out; none for any other folder. */
+export const gitWorktreeDirs = (folder: string): Promise<string[]> =>
+  new Promise((resolve) => {
+    if (!folder?.trim()) return resolve([])
+    execFile('git', ['-C', folder, 'worktree', 'list', '--porcelain'], { timeout: 3000 }, (error, output) => {
+      const mark = 'worktree '
+      const paths = error ? [] : output.split('\n').filter((line) => line.startsWith(mark))
+      resolve([...new Set(paths.map((line) => line.slice(mark.length).trim()).filter(Boolean))])
+    })
+  })

@@ -1,0 +1,49 @@
+import { mkdir, readdir, readFile } from 'node:fs/promises'
+import { resolve } from 'node:path'
+import type { FileReadResult } from '../../shared/channels'
+import { errorText } from '../../shared/error-text'
+import { expandHome } from '../folders/path-roots'
+import { writeFileSafely } from './safe-write'
+
+/** What a person can meet without anything being wrong with Vesk. */
+const expected = ['ENOENT', 'ENOTDIR', 'EISDIR', 'EACCES', 'EPERM']
+
+export async function readPageFile(path: string): Promise<FileReadResult> {
+  const filePath = expandHome(path)
+  try {
+    return { file: await readFile(resolve(filePath), 'utf8'), filePath, error: null, found: true }
+  } catch (error) {
+    if (!expected.includes((error as NodeJS.ErrnoException).code ?? '')) console.error('Error reading file:', error)
+    return { file: '', filePath, error: errorText(error), found: false }
+  }
+}
+
+export function writePageFile(path: string, text: string): boolean {
+  try {
+    writeFileSafely(expandHome(path), text)
+    return true
+  } catch (error) {
+    console.error('Error writing to file:', error)
+    return false
+  }
+}
+
+export async function ensureDirectory(path: string): Promise<boolean> {
+  try {
+    await mkdir(expandHome(path), { recursive: true })
+    return true
+  } catch (error) {
+    console.error('Error creating directory:', error)
+    return false
+  }
+}
+
+export async function listFiles(folder: string, ending = ''): Promise<string[]> {
+  try {
+    const names = await readdir(expandHome(folder))
+    return names.filter((name) => name.endsWith(ending))
+  } catch (error) {
+    console.error('Error listing files:', error)
+    return []
+  }
+}

@@ -1,0 +1,77 @@
+import { lstatSync } from 'node:fs'
+import { isAbsolute, join, resolve } from 'node:path'
+import { app } from 'electron'
+import type { Project } from '../../shared/channels'
+import { changeJsonFile, isRecord, type JsonFile, readJsonFile } from './json-file'
+
+interface Registry {
+  projects: unknown[]
+}
+
+const registryPath = () => join(app.getPath('userData'), 'projects.json')
+const registryFile = (path: string): JsonFile<Registry> => ({
+  path,
+  isSound: (value): value is Registry => isRecord(value) && Array.isArray(value.projects),
+})
+
+const isProject = (entry: unknown): entry is Project =>
+  isRecord(entry) && typeof entry.path === 'string' && typeof entry.addedAt === 'number'
+
+const projectsOf = (registry: Registry | undefined) => (registry?.projects ?? []).filter(isProject)
+
+function isProjectFolder(path: string): boolean {
+  try {
+    const info = lstatSync(path)
+    if (info.isSymbolicLink()) console.warn('Rejecting project directory: symlinks not allowed for security')
+    return info.isDirectory()
+  } catch {
+    return false
+  }
+}
+
+const isValid = ({ path }: Project) => isProjectFolder(path)
+
+function load(path: string): Project[] {
+  try {
+    return projectsOf(readJsonFile(registryFile(path)))
+  } catch (error) {
+    console.error('Error loading projects registry:', error)
+    return []
+  }
+}
+
+/** Tells whether the change reached the file. */
+function save(path: string, failure: string, change: (projects: Project[]) => Project[]): boolean {
+  try {
+    changeJsonFile(registryFile(path), (stored) => ({ projects: change(projectsOf(stored)) }))
+    return true
+  } catch (error) {
+    console.error(failure, error)
+    return false
+  }
+}
+
+/** The person's projects, newest first. Those whose folder is gone drop out. */
+export function listProjects(path = registryPath()): Project[] {
+  const stored = load(path)
+  const projects = stored.filter(isValid)
+  if (projects.length < stored.length) save(path, 'Error pruning projects registry:', () => projects)
+  return projects
+}
+
+export function addProject(folder: unknown, path = registryPath()): Project[] {
+  const projects = listProjects(path)
+  if (typeof folder !== 'string' || !isAbsolute(folder)) return projects
+  const added: Project = { path: resolve(folder), addedAt: Date.now() }
+  if (projects.some((project) => project.path === added.path) || !isValid(added)) return projects
+  const isSaved = save(path, 'Error saving projects registry:', (present) => [added, ...present])
+  return isSaved ? [added, ...projects] : projects
+}
+
+export function removeProject(folder: unknown, path = registryPath()): Project[] {
+  if (typeof folder !== 'string' || !isAbsolute(folder)) return listProjects(path)
+  const isOther = (project: Project) => project.path !== resolve(folder)
+  const stored = load(path)
+  if (!stored.every(isOther)) save(path, 'Error saving projects registry:', (present) => present.filter(isOther))
+  return stored.filter((project) => isOther(project) && isValid(project))
+}

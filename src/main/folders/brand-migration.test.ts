@@ -1,0 +1,126 @@
+import {
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { brandMigrationMessage, migrateBrandFolder } from './brand-migration'
+import { pickBrandFolder } from './path-roots'
+
+let home: string
+let old: string
+let current: string
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), 'vesk-brand-'))
+  old = join(home, 'Marlo')
+  current = join(home, 'Quorvane Vevev')
+})
+afterEach(() => rmSync(home, { recursive: true }))
+
+/** A folder with a file that tells which one it is. */
+function folder(path: string) {
+  mkdirSync(path, { recursive: true })
+  writeFileSync(join(path, 'whose'), path)
+}
+
+const settings: { name: string; lay: () => void; outcome: object; uses: () => string; tells?: RegExp }[] = [
+  { name: 'nothing yet', lay: () => {}, outcome: { outcome: 'fresh' }, uses: () => current },
+  {
+    name: 'only the old folder',
+    lay: () => folder(old),
+    outcome: { outcome: 'moved', linked: true },
+    uses: () => current,
+  },
+  {
+    name: 'two folders',
+    lay: () => [old, current].map(folder),
+    outcome: { outcome: 'both-present' },
+    uses: () => current,
+    tells: /both .*Marlo and .*Quorvane Vevev exist; using .*Quorvane Vevev\. Nothing was moved or merged/,
+  },
+  {
+    name: 'a link to the new folder',
+    lay: () => {
+      folder(current)
+      symlinkSync('Quorvane Vevev', old)
+    },
+    outcome: { outcome: 'already-new' },
+    uses: () => current,
+  },
+  {
+    name: 'a link to somewhere else',
+    lay: () => {
+      folder(current)
+      folder(join(home, 'elsewhere'))
+      symlinkSync('elsewhere', old)
+    },
+    outcome: { outcome: 'old-link-elsewhere' },
+    uses: () => current,
+    tells: /does not point at/,
+  },
+  {
+    name: 'the new name is a dangling link',
+    lay: () => {
+      folder(old)
+      symlinkSync('gone', current)
+    },
+    outcome: { outcome: 'new-not-a-dir' },
+    uses: () => old,
+    tells: /is not a directory/,
+  },
+  {
+    name: 'the old name leads to a disk that is not mounted',
+    lay: () => symlinkSync('/mnt/gone', old),
+    outcome: { outcome: 'old-link-unreachable' },
+    uses: () => old,
+    tells: /does not resolve right now/,
+  },
+  {
+    name: 'the old name leads to a folder elsewhere',
+    lay: () => {
+      folder(join(home, 'elsewhere'))
+      symlinkSync('elsewhere', old)
+    },
+    outcome: { outcome: 'old-is-symlink' },
+    uses: () => old,
+  },
+  {
+    name: 'the link was removed',
+    lay: () => folder(current),
+    outcome: { outcome: 'relinked' },
+    uses: () => current,
+    tells: /put the symlink to .* back/,
+  },
+]
+
+test.each(settings)('$name', ({ lay, outcome, uses, tells = /^$/ }) => {
+  lay()
+  const result = migrateBrandFolder(old, current)
+  expect(result).toEqual(outcome)
+  expect(pickBrandFolder(old, current)).toBe(uses())
+  expect(brandMigrationMessage('userData', old, current, result) ?? '').toMatch(tells)
+})
+
+test('a moved folder keeps its files and stays reachable by its old name', () => {
+  folder(old)
+  migrateBrandFolder(old, current)
+  expect(readlinkSync(old)).toBe('Quorvane Vevev')
+  expect(readFileSync(join(old, 'whose'), 'utf8')).toBe(old)
+  expect(migrateBrandFolder(old, current)).toEqual({ outcome: 'already-new' })
+})
+
+test('a folder that cannot be moved stays in use', () => {
+  folder(old)
+  const blocked = join(old, 'whose', 'new')
+  const result = migrateBrandFolder(old, blocked)
+  expect(result).toMatchObject({ outcome: 'failed', error: expect.stringContaining(dirname(blocked)) })
+  expect(lstatSync(old).isDirectory()).toBe(true)
+  expect(pickBrandFolder(old, blocked)).toBe(old)
+})

@@ -1,0 +1,115 @@
+import { mkdirSync, renameSync, rmSync, symlinkSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { basename, dirname, join, resolve } from 'node:path'
+import { app } from 'electron'
+import { errorText } from '../../shared/error-text'
+import { brandRoot, folderState, isLink, isUsable, pathRootOverride, pickBrandFolder, pointsAt } from './path-roots'
+
+export type BrandMigration =
+  | { outcome: 'fresh' | 'already-new' | 'relinked' | 'both-present' | 'old-link-elsewhere' | 'old-link-unreachable' }
+  | { outcome: 'old-is-symlink' | 'new-not-a-dir' }
+  | { outcome: 'moved'; linked: boolean }
+  | { outcome: 'failed'; error: string }
+
+function leaveLink(old: string, current: string): boolean {
+  const target = dirname(resolve(old)) === dirname(resolve(current)) ? basename(current) : resolve(current)
+  try {
+    symlinkSync(target, old, 'dir')
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Moves a folder of the earlier brand to its current name and leaves a link behind. Never merges two folders. */
+export function migrateBrandFolder(old: string, current: string): BrandMigration {
+  const before = folderState(old)
+  const now = folderState(current)
+  if (isUsable(now)) {
+    if (before === 'dir') return { outcome: 'both-present' }
+    if (isLink(before) && !pointsAt(old, current)) return { outcome: 'old-link-elsewhere' }
+    const relinked = before === 'absent' && now === 'dir' && leaveLink(old, current)
+    return { outcome: relinked ? 'relinked' : 'already-new' }
+  }
+  if (now !== 'absent') return { outcome: 'new-not-a-dir' }
+  if (before === 'absent' || before === 'other') return { outcome: 'fresh' }
+  if (before === 'link-to-dir') return { outcome: 'old-is-symlink' }
+  if (before === 'link-broken') return { outcome: pointsAt(old, current) ? 'old-is-symlink' : 'old-link-unreachable' }
+  try {
+    mkdirSync(dirname(current), { recursive: true })
+    renameSync(old, current)
+  } catch (error) {
+    return { outcome: 'failed', error: errorText(error) }
+  }
+  return { outcome: 'moved', linked: leaveLink(old, current) }
+}
+
+/** What the person should know about a migration, if anything. */
+export function brandMigrationMessage(
+  label: string,
+  old: string,
+  current: string,
+  migration: BrandMigration,
+): string | undefined {
+  switch (migration.outcome) {
+    case 'failed':
+      return `[brand-migration] ${label} stays at ${old}: ${migration.error}`
+    case 'both-present':
+      return `[brand-migration] ${label}: both ${old} and ${current} exist; using ${current}. Nothing was moved or merged, so files only in ${old} are not in use.`
+    case 'old-link-elsewhere':
+      return `[brand-migration] ${label}: ${old} is a symlink that does not point at ${current}; using ${current}. Nothing was moved or merged, so files reached through ${old} are not in use.`
+    case 'old-link-unreachable':
+      return `[brand-migration] ${label}: ${old} is a symlink that does not resolve right now (a disk that is not mounted?); still using ${old} and not creating ${current}.`
+    case 'new-not-a-dir':
+      return `[brand-migration] ${label}: ${current} exists but is not a directory (a file or a broken symlink); nothing was moved. Remove or fix ${current}; ${old} stays in use if it exists.`
+    case 'relinked':
+      return `[brand-migration] ${label}: ${old} was missing; put the symlink to ${current} back`
+    case 'moved':
+      return migration.linked
+        ? undefined
+        : `[brand-migration] ${label}: moved ${old} to ${current} but could not leave a symlink at ${old}`
+    default:
+      return undefined
+  }
+}
+
+function migrate(label: string, old: string, current: string): void {
+  const message = brandMigrationMessage(label, old, current, migrateBrandFolder(old, current))
+  if (message) console.warn(message)
+}
+
+const ownUserData = () => process.env.MARLO_USER_DATA_DIR?.trim()
+
+/** The first step of all: decides where this process keeps its own files. */
+export function chooseUserDataFolder(): void {
+  const own = ownUserData()
+  const folder = own ? resolve(own) : migratedUserData(app.getPath('appData'))
+  try {
+    mkdirSync(folder, { recursive: true })
+  } catch (error) {
+    console.warn(`Could not create the folder ${folder}:`, error)
+  }
+  app.setPath('userData', folder)
+}
+
+function migratedUserData(parent: string): string {
+  const old = join(parent, 'Marlo')
+  const current = join(parent, 'Quorvane Vevev')
+  migrate('userData', old, current)
+  const chosen = pickBrandFolder(old, current)
+  try {
+    if (chosen === current) rmSync(join(homedir(), 'Library/Caches/marlo-updater'), { recursive: true, force: true })
+  } catch {
+    // Only a cache that nothing reads any more.
+  }
+  return chosen
+}
+
+/** Moves the folders that are shared with the engine, unless this process was given folders of its own. */
+export function migrateDataFolders(): void {
+  if (ownUserData() || pathRootOverride()) return
+  for (const root of ['config', 'data', 'state'] as const) {
+    const { old, current } = brandRoot(root)
+    migrate(`${root} dir`, old, current)
+  }
+}

@@ -1,0 +1,86 @@
+import { lstatSync, readlinkSync, realpathSync, statSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
+
+export type FolderState = 'absent' | 'dir' | 'link-to-dir' | 'link-broken' | 'other'
+
+/** What stands at a path, before any link there is followed. */
+export function folderState(path: string): FolderState {
+  let isLink: boolean
+  try {
+    const info = lstatSync(path)
+    if (info.isDirectory()) return 'dir'
+    isLink = info.isSymbolicLink()
+  } catch {
+    return 'absent'
+  }
+  if (!isLink) return 'other'
+  try {
+    return statSync(path).isDirectory() ? 'link-to-dir' : 'link-broken'
+  } catch {
+    return 'link-broken'
+  }
+}
+
+export const isUsable = (state: FolderState) => state === 'dir' || state === 'link-to-dir'
+export const isLink = (state: FolderState) => state === 'link-to-dir' || state === 'link-broken'
+
+export function pointsAt(link: string, folder: string): boolean {
+  try {
+    return resolve(dirname(link), readlinkSync(link)) === resolve(folder) || realpathSync(link) === realpathSync(folder)
+  } catch {
+    return false
+  }
+}
+
+/** The folder in use: the current one, unless only the one of the earlier brand is there. */
+export function pickBrandFolder(old: string, current: string): string {
+  if (isUsable(folderState(current))) return current
+  const state = folderState(old)
+  return state === 'dir' || (isLink(state) && !pointsAt(old, current)) ? old : current
+}
+
+export function expandHome<T>(path: T): T | string {
+  if (typeof path !== 'string' || !path.startsWith('~')) return path
+  return join(homedir(), path.slice(1))
+}
+
+/** Whether a path lies below a folder, judged by the texts alone. */
+export function isInside(path: string, folder: string): boolean {
+  const way = relative(folder, path)
+  return way !== '' && way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
+}
+
+/** A folder inside the home folder as "~/…", any other one as it is. */
+export const homeRelativePath = (path: string, home = homedir()): string =>
+  isInside(path, home) ? `~/${relative(home, path).split(sep).join('/')}` : path
+
+export function pathRootOverride(): string | undefined {
+  const root = process.env.MARLO_PATH_ROOT?.trim()
+  return root ? expandHome(root) : undefined
+}
+
+const brandRoots = {
+  config: ['.config/marlo', '.config/quorvane-agent'],
+  data: ['.local/share/marlo', '.local/share/quorvane-agent'],
+  state: ['.local/state/marlo', '.local/state/quorvane-agent'],
+} as const
+
+export type PathRoots = Record<keyof typeof brandRoots, string>
+
+/** The old and the current place of a root that is shared with the engine. */
+export const brandRoot = (root: keyof PathRoots): { old: string; current: string } => {
+  const [old, current] = brandRoots[root]
+  return { old: join(homedir(), old), current: join(homedir(), current) }
+}
+
+/** Looked up anew each time, because a folder may come or go while Vesk runs. */
+export function pathRoots(): PathRoots {
+  const override = pathRootOverride()
+  const find = (root: keyof PathRoots) => {
+    if (override) return join(override, root)
+    const { old, current } = brandRoot(root)
+    return pickBrandFolder(old, current)
+  }
+  return { config: find('config'), data: find('data'), state: find('state') }
+}

@@ -1,0 +1,31 @@
+import { errorText } from '../../shared/error-text'
+import { handle } from '../channels'
+import { mainLog } from '../log/main-log'
+import { readGeneratedImage, readVoiceTake } from './generated-takes'
+import { deleteMemory, editMemory, listMemories } from './memories'
+
+/** Pages show nothing for a take that cannot be had, whatever the reason. */
+async function orNull<T>(failure: string, take: Promise<T>): Promise<T | null> {
+  try {
+    return await take
+  } catch (error) {
+    mainLog.error(failure, errorText(error))
+    return null
+  }
+}
+
+export function registerLibraryChannels(): void {
+  handle('list-memories', (_event, workingDir) => listMemories(workingDir))
+  handle('edit-memory', (_event, edit) => {
+    editMemory(edit)
+    return true
+  })
+  handle('delete-memory', (_event, deletion) => {
+    deleteMemory(deletion)
+    return true
+  })
+  handle('imagegen-read-image', (_event, path, maxWidth) =>
+    orNull('[Main] imagegen-read-image failed:', readGeneratedImage(path, maxWidth)),
+  )
+  handle('voicegen-read-take', (_event, path) => orNull('[Main] voicegen-read-take failed:', readVoiceTake(path)))
+}

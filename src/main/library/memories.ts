@@ -1,0 +1,93 @@
+import { readFileSync, rmSync } from 'node:fs'
+import { readdir, readFile, stat } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type { MemoryDeletion, MemoryEdit, MemoryEntry } from '../../shared/channels'
+import { writeFileSafely } from '../files/safe-write'
+import { expandHome, pathRoots } from '../folders/path-roots'
+import { indexMemoryProposals, memoryKey } from './memory-proposals'
+import { splitMemories, withEditedMemory, withoutMemory } from './memory-text'
+
+const globalFolder = () => join(pathRoots().config, 'memory')
+const localFolder = (workingDir: string) => join(expandHome(workingDir), '.marlo', 'memory')
+
+/** The texts of a folder's files with this ending. What cannot be read is left out. */
+async function readTexts(folder: string, ending: string, failure: string) {
+  const names = await readdir(folder).catch(() => [])
+  const texts = await Promise.all(
+    names
+      .filter((name) => name.endsWith(ending))
+      .map(async (name) => {
+        const path = join(folder, name)
+        try {
+          return { path, name: basename(name, ending), text: await readFile(path, 'utf8') }
+        } catch (error) {
+          console.error(failure, name, error)
+          return null
+        }
+      }),
+  )
+  return texts.filter((text) => text !== null)
+}
+
+async function readMemories(scope: MemoryEntry['scope'], folder: string): Promise<MemoryEntry[]> {
+  const files = await readTexts(folder, '.txt', 'Error reading memory file')
+  const entries = files.map(async ({ path, name, text }) => {
+    const updatedAt = await stat(path).then(
+      (info) => info.mtimeMs,
+      () => 0,
+    )
+    return splitMemories(text)
+      .filter(({ content }) => content)
+      .map(({ tagLine, content }, n) => ({
+        id: `${scope}:${name}:${n}`,
+        category: name,
+        scope,
+        tags: (tagLine ?? '').slice(1).split(/\s+/).filter(Boolean),
+        content,
+        updatedAt,
+        filePath: path,
+      }))
+  })
+  return (await Promise.all(entries)).flat()
+}
+
+export async function listMemories(workingDir?: string): Promise<MemoryEntry[]> {
+  const entries = await readMemories('global', globalFolder())
+  if (workingDir) entries.push(...(await readMemories('local', localFolder(workingDir))))
+
+  const proposals = await readTexts(
+    join(pathRoots().config, 'proposals'),
+    '.json',
+    'Error reading memory proposal file',
+  )
+  const { origins, unreadable } = indexMemoryProposals(proposals.map(({ name, text }) => ({ key: name, json: text })))
+  if (unreadable.length) console.warn('Memory proposal files that are not a proposal list:', unreadable.join(', '))
+
+  for (const entry of entries) {
+    const origin = origins.get(memoryKey(entry.scope, entry.category, entry.content))
+    if (origin) entry.origin = origin
+  }
+  return entries.sort((a, b) => b.updatedAt - a.updatedAt)
+}
+
+function memoryFile({ scope, category, workingDir }: Pick<MemoryEdit, 'scope' | 'category' | 'workingDir'>): string {
+  if (typeof category !== 'string' || /^\.{0,2}$|[/\\\0]/.test(category))
+    throw new Error('The category of a memory must be a plain file name.')
+  return join(scope === 'local' && workingDir ? localFolder(workingDir) : globalFolder(), `${category}.txt`)
+}
+
+// Both read, change and write in one go, so that no other change comes between.
+
+export function editMemory(edit: MemoryEdit): void {
+  const path = memoryFile(edit)
+  const text = withEditedMemory(readFileSync(path, 'utf8'), edit.oldContent, edit.newContent)
+  if (text === undefined) throw new Error('Memory entry not found — it may have changed on disk. Reopen and retry.')
+  writeFileSafely(path, text)
+}
+
+export function deleteMemory(deletion: MemoryDeletion): void {
+  const path = memoryFile(deletion)
+  const text = withoutMemory(readFileSync(path, 'utf8'), deletion.content)
+  if (text === undefined) rmSync(path, { force: true })
+  else writeFileSafely(path, text)
+}

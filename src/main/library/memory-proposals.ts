@@ -1,0 +1,42 @@
+import type { MemoryEntry } from '../../shared/channels'
+import { isRecord } from '../files/json-file'
+
+export type MemoryOrigin = NonNullable<MemoryEntry['origin']>
+
+export const memoryKey = (scope: MemoryEntry['scope'], category: string, text: string) =>
+  [scope === 'global' ? 'g' : 'l', category, text.replace(/^[\r\n]+|[\r\n]+$/g, '')].join('\0')
+
+const parseList = (json: string): unknown[] | undefined => {
+  try {
+    const value: unknown = JSON.parse(json)
+    return Array.isArray(value) ? value : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** Where saved memories came from, by the memory's key. Of several proposals, the earliest counts. */
+export function indexMemoryProposals(files: { key: string; json: string }[]): {
+  origins: Map<string, MemoryOrigin>
+  unreadable: string[]
+} {
+  const origins = new Map<string, MemoryOrigin>()
+  const unreadable: string[] = []
+  for (const { key, json } of files) {
+    const proposals = parseList(json)
+    if (!proposals) unreadable.push(key)
+    for (const proposal of proposals ?? []) {
+      if (!isRecord(proposal) || proposal.state !== 'saved') continue
+      const { text, category, created_at, why, polarity, is_global } = proposal
+      if (typeof text !== 'string' || typeof category !== 'string') continue
+      const memory = memoryKey(is_global === true ? 'global' : 'local', category, text)
+      const proposedAt = typeof created_at === 'number' ? created_at : 0
+      const known = origins.get(memory)
+      if (known && known.proposedAt <= proposedAt) continue
+      const origin: MemoryOrigin = { key, proposedAt, why: typeof why === 'string' ? why.trim() : '' }
+      if (polarity === 'positive' || polarity === 'negative') origin.polarity = polarity
+      origins.set(memory, origin)
+    }
+  }
+  return { origins, unreadable }
+}

@@ -1,0 +1,42 @@
+/** One memory in the text of a category, as the engine writes it: a line of tags if it has any, then its words. */
+export interface MemoryPart {
+  text: string
+  tagLine?: string
+  content: string
+}
+
+export function splitMemories(text: string): MemoryPart[] {
+  const parts = text.split('\n\n').map((part) => part.trim())
+  return parts.filter(Boolean).map((part) => {
+    if (!part.startsWith('#')) return { text: part, content: part }
+    const [tagLine, ...lines] = part.split('\n')
+    return { text: part, tagLine, content: lines.join('\n').trim() }
+  })
+}
+
+const joinMemories = (texts: string[]) => `${texts.join('\n\n')}\n`
+
+/** An empty line would end the memory early, and a first line with "#" would be taken for its tags. */
+function memoryText(tagLine: string | undefined, words: string): string {
+  const content = words
+    .replaceAll('\r\n', '\n')
+    .trim()
+    .replace(/\n\s*\n/g, '\n')
+  const tags = tagLine ?? (content.startsWith('#') ? '#' : undefined)
+  return tags === undefined ? content : `${tags}\n${content}`
+}
+
+/** The text with one memory's words replaced, or nothing when that memory is not in it. */
+export function withEditedMemory(text: string, oldContent: string, newContent: string): string | undefined {
+  const parts = splitMemories(text)
+  const edited = parts.find(({ content }) => content === oldContent)
+  return (
+    edited && joinMemories(parts.map((part) => (part === edited ? memoryText(part.tagLine, newContent) : part.text)))
+  )
+}
+
+/** The text without a memory, or nothing when no other is left. */
+export function withoutMemory(text: string, deleted: string): string | undefined {
+  const rest = splitMemories(text).filter(({ content }) => content !== deleted)
+  return rest.length ? joinMemories(rest.map((part) => part.text)) : undefined
+}

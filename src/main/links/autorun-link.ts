@@ -1,0 +1,69 @@
+import { isAbsolute, relative } from 'node:path'
+import { tokensMatch } from './autorun-token'
+
+export interface AutorunLink {
+  prompt?: string
+  /** The real folder, with no link left in its path. */
+  dir?: string
+  extensions: string[]
+  /** The prompt is sent at once, not only typed. */
+  autorun: boolean
+  warnings: string[]
+}
+
+const MAX_EXTENSIONS = 16
+
+function liesIn(folder: string, root: string): boolean {
+  const way = relative(root, folder)
+  return way === '' || !(isAbsolute(way) || way.startsWith('..'))
+}
+
+function extensionNames(list: string): string[] {
+  const names = list.split(',').map((name) => name.trim())
+  return [...new Set(names.filter((name) => /^[a-z0-9][a-z0-9_-]{0,63}$/i.test(name)))].slice(0, MAX_EXTENSIONS)
+}
+
+/**
+ * What a new-session link may do. Anybody can make a person click a link, so without the token on this computer it only
+ * types a prompt: it chooses no folder, adds no extension and sends nothing.
+ */
+export function parseAutorunLink(
+  link: URL,
+  expectedToken: string | undefined,
+  realFolder: (path: string) => string | undefined,
+  realHome: string,
+): AutorunLink {
+  const given = (name: string) => link.searchParams.get(name)
+  const [prompt, token, dir, extensions] = [
+    given('prompt') || undefined,
+    given('autorun'),
+    given('dir'),
+    given('extensions'),
+  ]
+  const hasToken = token !== null && expectedToken !== undefined && tokensMatch(token, expectedToken)
+  const result: AutorunLink = { prompt, extensions: [], autorun: false, warnings: [] }
+  const warn = (text: string) => void result.warnings.push(text)
+
+  if (dir !== null) {
+    const real = hasToken && isAbsolute(dir) ? realFolder(dir) : undefined
+    if (!hasToken) warn('dir ignored: it needs a valid autorun token')
+    else if (!isAbsolute(dir)) warn('dir is not an absolute path; ignored')
+    else if (!real) warn('dir is not an existing directory; ignored')
+    else if (![realHome, '/private/tmp', '/tmp'].some((root) => liesIn(real, root)))
+      warn('dir is outside the home and temp folders; ignored')
+    else result.dir = real
+  }
+
+  if (extensions !== null) {
+    if (hasToken) result.extensions = extensionNames(extensions)
+    else warn('extensions ignored: they need a valid autorun token')
+  }
+
+  if (token !== null) {
+    if (!prompt) warn('autorun without a prompt; nothing to send')
+    else if (expectedToken === undefined) warn('autorun refused: no autorun token on disk')
+    else if (!hasToken) warn('autorun refused: token mismatch; the prompt is typed, not sent')
+    else result.autorun = true
+  }
+  return result
+}

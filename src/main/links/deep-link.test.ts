@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest'
+import { isDeepLink, parseDeepLink, parseRecipeDeepLink, redactLink, sessionOfLink } from './deep-link'
+import { createBurstFilter } from './link-delivery'
+import { dirArgument, linkArgument } from './start-arguments'
+
+test('logs show no token, no key and no words of the person', () => {
+  expect(redactLink('marlo://new-session?prompt=my%20secret&autorun=abc&dir=/a')).toBe(
+    'marlo://new-session?prompt=REDACTED&autorun=REDACTED&dir=/a',
+  )
+  expect(redactLink('marlo://sessions/1?monkey=2&key=3#key=4')).toBe(
+    'marlo://sessions/1?monkey=2&key=REDACTED#key=REDACTED',
+  )
+  expect(() => parseDeepLink('marlo://[?key=3')).toThrow('This link cannot be read: marlo://[?key=REDACTED')
+})
+
+test.each([
+  ['marlo://recipe?config=ab+c/d=', { recipeDeeplink: 'ab+c/d=' }],
+  ['quorvane-agent://bot?config=ab%2Bc%3D%3D', { recipeDeeplink: 'ab+c==' }],
+  [
+    'marlo://recipe?config=x&city=New%20York&city=Rome&scheduledJob=7&flag&bad=%E0%A4%A&my%20name=1',
+    { recipeDeeplink: 'x', recipeParameters: { city: 'Rome', bad: '%E0%A4%A', 'my%20name': '1' } },
+  ],
+  ['marlo://recipe?city=Rome', undefined],
+  ['marlo://recipe?config=+%E0%A4%A', undefined],
+])('the recipe of %s', (link, recipe) => {
+  expect(parseRecipeDeepLink(link, () => {})).toEqual(recipe)
+})
+
+test.each([
+  ['marlo://resume/abc%20d', 'abc d'],
+  ['marlo://resume//7/', '7/'],
+  ['marlo://resume/%20', undefined],
+  ['marlo://resume/%E0%A4%A', undefined],
+  ['marlo://resume', undefined],
+])('the session of %s', (link, session) => {
+  expect(sessionOfLink(new URL(link))).toBe(session)
+})
+
+test('arguments of a start', () => {
+  expect(linkArgument(['vesk', '--flag', 'https://a', 'marlo:x', 'marlo://resume/1', 'marlo://resume/2'])).toBe(
+    'marlo://resume/1',
+  )
+  expect(isDeepLink('marlodb://x')).toBe(false)
+  expect(dirArgument(['node', '--dir', 'x', '--dir', '/work'], false)).toBe('/work')
+  expect(dirArgument(['vesk', '--dir', '/work'], true)).toBe('/work')
+  expect(dirArgument(['vesk', '--dir'], true)).toBeUndefined()
+})
+
+test('the same link counts again after two seconds', () => {
+  let time = 0
+  const isNew = createBurstFilter(() => time)
+  expect([isNew('a'), isNew('a'), isNew('b')]).toEqual([true, false, true])
+  time = 1999
+  expect(isNew('a')).toBe(false)
+  time = 2000
+  expect(isNew('a')).toBe(true)
+})

@@ -1,0 +1,192 @@
+import { lstatSync, realpathSync, statSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { basename, dirname } from 'node:path'
+import { app, BrowserWindow, Notification } from 'electron'
+import { errorText } from '../../shared/error-text'
+import { displayName } from '../../shared/product'
+import { readRecentDirs, rememberRecentDir } from '../files/recent-dirs'
+import { pathRoots } from '../folders/path-roots'
+import { mainLog } from '../log/main-log'
+import { isFirstWindowDecided, linkOpensFirstWindow, openLaunchWindow } from '../start/first-window'
+import { openChatWindow, openChatWindows, openWindowWhenNoneIsOpen } from '../windows/chat-window'
+import { isPageReady, keepDeepLink } from '../windows/page-start'
+import { parseAutorunLink } from './autorun-link'
+import { ensureAutorunToken, readAutorunToken } from './autorun-token'
+import {
+  LINK_SCHEMES,
+  parseDeepLink,
+  parseRecipeDeepLink,
+  type RecipeLink,
+  redactLink,
+  sessionOfLink,
+} from './deep-link'
+import { handLinkToPage, isPageLink } from './link-delivery'
+import { linkArgument } from './start-arguments'
+
+export function registerLinkSchemes(): void {
+  for (const scheme of LINK_SCHEMES) app.setAsDefaultProtocolClient(scheme)
+}
+
+/** The token that lets a link send its prompt. Without it, links only type. */
+export function prepareAutorunToken(): void {
+  try {
+    ensureAutorunToken(pathRoots().config)
+  } catch (error) {
+    mainLog.error('[Main] Could not create the autorun token:', errorText(error))
+  }
+}
+
+function bringForward(window: BrowserWindow): void {
+  if (window.isMinimized()) window.restore()
+  window.focus()
+}
+
+/** A resume link that names no session opens nothing; every other link ends in a window. */
+const opensWindow = (url: URL) => url.hostname !== 'resume' || sessionOfLink(url) !== undefined
+
+async function handleDeepLink(link: string, url: URL): Promise<void> {
+  const dir = readRecentDirs()[0]
+  switch (url.hostname) {
+    case 'new-session':
+      return openNewSessionLink(url, dir)
+    case 'resume':
+      return openResumeLink(url, dir)
+    case 'recipe':
+    case 'bot':
+      await openChatWindow({ dir, ...parseRecipeDeepLink(link, mainLog.warn) })
+      return
+    default: {
+      const present = openChatWindows()[0]
+      const window = present ?? (await openChatWindow({ dir }))
+      if (present) bringForward(present)
+      if (window) deliverDeepLink(link, url, window)
+    }
+  }
+}
+
+/** Gives a link to a window's page, now or as soon as that page can take it. */
+function deliverDeepLink(link: string, url: URL, window: BrowserWindow): void {
+  if (!isPageLink(url)) return
+  if (isPageReady(window)) handLinkToPage(window, link)
+  else keepDeepLink(window, link)
+}
+
+function realFolder(path: string): string | undefined {
+  try {
+    const real = realpathSync(path)
+    return statSync(real).isDirectory() ? real : undefined
+  } catch {
+    return undefined
+  }
+}
+
+async function openNewSessionLink(url: URL, fallbackDir?: string): Promise<void> {
+  const home = realFolder(homedir()) ?? homedir()
+  const asked = parseAutorunLink(url, readAutorunToken(pathRoots().config), realFolder, home)
+  for (const warning of asked.warnings) mainLog.warn(`[Main] marlo://new-session: ${warning}`)
+  await openChatWindow({
+    dir: asked.dir ?? fallbackDir,
+    initialMessage: asked.prompt,
+    initialMessageNoAutoSubmit: Boolean(asked.prompt) && !asked.autorun,
+    sessionExtensions: asked.extensions,
+  })
+}
+
+async function openResumeLink(url: URL, dir?: string): Promise<void> {
+  const resumeSessionId = sessionOfLink(url)
+  if (resumeSessionId) await openChatWindow({ dir, resumeSessionId })
+  else mainLog.warn('[Main] Ignoring resume URL without a session id')
+}
+
+/** Somebody started Vesk once more; that process has ended and left its arguments here. */
+export async function handleSecondInstance(argv: string[]): Promise<void> {
+  const link = linkArgument(argv)
+  if (link) {
+    const url = parseDeepLink(link)
+    await app.whenReady()
+    return handleDeepLink(link, url)
+  }
+  const [window] = BrowserWindow.getAllWindows()
+  if (window) bringForward(window)
+  else if (isFirstWindowDecided()) await openWindowWhenNoneIsOpen()
+}
+
+/** A link among the arguments of this launch opens the first window. */
+export function openStartupLink(): void {
+  const link = linkArgument(process.argv)
+  if (!link) return
+  void app.whenReady().then(async () => {
+    let url: URL
+    try {
+      url = parseDeepLink(link)
+    } catch (error) {
+      return mainLog.warn('[Main] Ignoring invalid startup protocol URL:', errorText(error))
+    }
+    if (opensWindow(url)) linkOpensFirstWindow()
+    try {
+      await handleDeepLink(link, url)
+    } catch (error) {
+      mainLog.error('[Main] Failed to handle startup protocol URL:', errorText(error))
+      if (BrowserWindow.getAllWindows().length === 0) await openLaunchWindow()
+    }
+  })
+}
+
+const detected: Record<string, string> = {
+  'new-session': '[Main] Detected new-session URL, creating new chat window',
+  resume: '[Main] Detected resume URL, creating session resume window',
+  recipe: '[Main] Detected bot/recipe URL, creating new chat window',
+  bot: '[Main] Detected bot/recipe URL, creating new chat window',
+}
+
+let recipeBeingOpened: RecipeLink | undefined
+
+/** The recipe whose window is on its way: a folder chosen meanwhile is meant for it. */
+export const recipeLinkInProgress = (): RecipeLink | undefined => recipeBeingOpened
+
+async function handleOpenUrl(link: string): Promise<void> {
+  if (process.platform === 'win32') return
+  const url = parseDeepLink(link)
+  mainLog.info('[Main] Received open-url event:', redactLink(link))
+  await app.whenReady()
+  const note = detected[url.hostname]
+  if (note) mainLog.info(note)
+  if (opensWindow(url)) linkOpensFirstWindow()
+  const isRecipe = url.hostname === 'recipe' || url.hostname === 'bot'
+  recipeBeingOpened = isRecipe ? parseRecipeDeepLink(link, mainLog.warn) : undefined
+  try {
+    await handleDeepLink(link, url)
+  } finally {
+    recipeBeingOpened = undefined
+  }
+}
+
+/** A file or folder that the system hands over becomes a window for its folder. */
+async function openPathFromSystem(path: string): Promise<void> {
+  if (!path) return
+  try {
+    await app.whenReady()
+    const dir = lstatSync(path).isFile() ? dirname(path) : path
+    rememberRecentDir(dir)
+    const window = await openChatWindow({ dir, viewType: 'pair' })
+    window?.show()
+    window?.focus()
+    window?.moveTop()
+  } catch (error) {
+    mainLog.error('Failed to handle file open:', error)
+    new Notification({ title: displayName, body: `Could not open directory: ${basename(path)}` }).show()
+  }
+}
+
+let pathsOpened: Promise<void> = Promise.resolve()
+
+export function registerSystemOpenEvents(): void {
+  app.on('open-url', (event, link) => {
+    event.preventDefault()
+    void handleOpenUrl(link)
+  })
+  app.on('open-file', (event, path) => {
+    event.preventDefault()
+    pathsOpened = pathsOpened.then(() => openPathFromSystem(path))
+  })
+}

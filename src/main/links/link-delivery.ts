@@ -1,0 +1,33 @@
+import type { BrowserWindow } from 'electron'
+import { mainLog } from '../log/main-log'
+import { sendToWindow } from '../windows/reach'
+import { parseDeepLink } from './deep-link'
+
+const BURST_MS = 2000
+
+/** Some browsers hand over one click twice. */
+export function createBurstFilter(now: () => number = Date.now): (link: string) => boolean {
+  const sent = new Map<string, number>()
+  return (link) => {
+    for (const [other, time] of sent) if (now() - time >= BURST_MS) sent.delete(other)
+    if (sent.has(link)) return false
+    sent.set(link, now())
+    return true
+  }
+}
+
+const isNewLink = createBurstFilter()
+
+function sendSharedSessionLink(window: BrowserWindow, link: string): void {
+  if (isNewLink(link)) sendToWindow(window, 'open-shared-session', link)
+  else mainLog.info('[Main] Ignoring burst duplicate session deep link')
+}
+
+/** The links that a page handles itself. */
+export const isPageLink = ({ hostname }: URL): boolean => hostname === 'extension' || hostname === 'sessions'
+
+export function handLinkToPage(window: BrowserWindow, link: string): void {
+  const { hostname } = parseDeepLink(link)
+  if (hostname === 'extension') sendToWindow(window, 'add-extension', link)
+  else if (hostname === 'sessions') sendSharedSessionLink(window, link)
+}

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { errorText } from '../../shared/error-text'
+import { formatErrorDetail } from './error-detail'
+
+const circular: Record<string, unknown> = {}
+circular.self = circular
+
+test.each([
+  [{ data: ' ', message: 'x' }, undefined, 'x'],
+  [{ data: ' a reason\n', message: 'x' }, undefined, ' a reason\n'],
+  [new Error('broken'), 'fallback', 'broken'],
+  ['plain', undefined, 'plain'],
+  [undefined, 'Unknown error', 'Unknown error'],
+  [null, undefined, 'null'],
+])('the sentence for %j', (value, fallback, expected) => {
+  expect(errorText(value, fallback)).toBe(expected)
+})
+
+test.each([
+  [Object.assign(new TypeError('broken'), { stack: undefined }), 'TypeError: broken'],
+  [Object.assign(new Error('broken'), { stack: 'at home' }), 'Error: broken\nat home'],
+  [{ code: 7 }, '{\n  "code": 7\n}'],
+  [circular, '[object Object]'],
+  [undefined, 'undefined'],
+])('the full record of %o', (value, expected) => {
+  expect(formatErrorDetail(value)).toBe(expected)
+})

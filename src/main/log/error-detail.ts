@@ -1,0 +1,13 @@
+/** Everything that a log can keep of any thrown value. */
+export function formatErrorDetail(value: unknown): string {
+  if (value instanceof Error) {
+    const line = `${value.name}: ${value.message}`
+    return value.stack ? `${line}\n${value.stack}` : line
+  }
+  if (typeof value !== 'object') return String(value)
+  try {
+    return JSON.stringify(value, null, 2)
+  } catch {
+    return String(value)
+  }
+}

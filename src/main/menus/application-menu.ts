@@ -1,0 +1,167 @@
+import { app, BrowserWindow, Menu, MenuItem, type MenuItemConstructorOptions } from 'electron'
+import type { Pushes } from '../../shared/channels'
+import { readRecentDirs } from '../files/recent-dirs'
+import { mainLog } from '../log/main-log'
+import { shortcutGuard, wrapCloseQuitItems } from '../quit/shortcut-guard'
+import { effectiveShortcutMap, readSettings } from '../settings/settings-store'
+import { focusAppWindows, focusedWorkingDir, openChatWindow, openWindowForDir } from '../windows/chat-window'
+import { sendToWindow } from '../windows/reach'
+import { localizeMenu } from './menu-labels'
+import { openDirectoryDialog } from './open-directory'
+
+const isMac = process.platform === 'darwin'
+
+const toFocused =
+  <C extends keyof Pushes>(channel: C, ...values: Parameters<Pushes[C]>) =>
+  () =>
+    void sendToWindow(BrowserWindow.getFocusedWindow(), channel, ...values)
+
+/** Edits the frame's default menu. Shortcuts that change later reach the menu at the next start. */
+export function buildApplicationMenu(): void {
+  const menu = Menu.getApplicationMenu() ?? new Menu()
+  const shortcuts = effectiveShortcutMap(readSettings())
+  const item = (options: MenuItemConstructorOptions) => new MenuItem(options)
+  const separator = () => item({ type: 'separator' })
+  const menuCalled = (label: string, role?: string) =>
+    menu.items.find((top) => top.label === label || (role && top.role?.toLowerCase() === role))
+
+  const own = menuCalled(app.name)?.submenu
+  if (own) {
+    own.insert(1, separator())
+    own.insert(2, separator())
+    if (shortcuts.settings)
+      own.insert(
+        2,
+        item({
+          label: 'Settings',
+          accelerator: shortcuts.settings,
+          click: (_item, _window, event) => {
+            if (!shortcutGuard('navigate', Boolean(event.triggeredByAccelerator))) toFocused('set-view', 'settings')()
+          },
+        }),
+      )
+  }
+
+  const edit = menuCalled('Edit')?.submenu
+  edit?.insert(
+    edit.items.findIndex((entry) => entry.label === 'Select All') + 1,
+    item({
+      label: 'Find',
+      submenu: [
+        { label: 'Find…', accelerator: shortcuts.find || undefined, click: toFocused('find-command') },
+        { label: 'Find Next', accelerator: shortcuts.findNext || undefined, click: toFocused('find-next') },
+        { label: 'Find Previous', accelerator: shortcuts.findPrevious || undefined, click: toFocused('find-previous') },
+        {
+          label: 'Use Selection for Find',
+          accelerator: isMac ? 'Command+E' : undefined,
+          click: toFocused('use-selection-find'),
+          visible: isMac,
+        },
+      ],
+    }),
+  )
+
+  const recent = new Menu()
+  const file = menuCalled('File')?.submenu
+  if (file) {
+    const top: MenuItemConstructorOptions[] = []
+    if (shortcuts.newChatWindow)
+      top.push({
+        label: 'New Window',
+        accelerator: shortcuts.newChatWindow,
+        click: async (_item, _window, event) => {
+          if (!shortcutGuard('spawn', Boolean(event.triggeredByAccelerator)))
+            await openWindowForDir((await focusedWorkingDir()) || undefined)
+        },
+      })
+    if (shortcuts.openDirectory)
+      top.push({
+        label: 'Open Directory...',
+        accelerator: shortcuts.openDirectory,
+        click: () => void openDirectoryDialog(),
+      })
+    if (readRecentDirs().length > 0) top.push({ label: 'Recent Directories', submenu: recent })
+    top.push({ type: 'separator' })
+    for (const [place, options] of top.entries()) file.insert(place, item(options))
+    if (shortcuts.focusWindow)
+      file.append(
+        item({ label: 'Focus Vesk Window', accelerator: shortcuts.focusWindow, click: () => focusAppWindows() }),
+      )
+  }
+
+  const addMenu = (options: MenuItemConstructorOptions, before: MenuItem | undefined) => {
+    const made = item({ submenu: [], ...options })
+    menu.insert(before ? menu.items.indexOf(before) : menu.items.length, made)
+    return made
+  }
+  const help = () => menuCalled('Help', 'help')
+
+  const window = menuCalled('Window') ?? addMenu({ label: 'Window' }, help())
+  if (shortcuts.alwaysOnTop)
+    window.submenu?.append(
+      item({
+        label: 'Always on Top',
+        type: 'checkbox',
+        accelerator: shortcuts.alwaysOnTop,
+        click: ({ checked }) => {
+          const focused = BrowserWindow.getFocusedWindow()
+          if (!focused) return
+          if (isMac) focused.setAlwaysOnTop(checked, 'floating')
+          else focused.setAlwaysOnTop(checked)
+          mainLog.info(`[Main] Set always-on-top to ${checked} for window ${focused.id}`)
+        },
+      }),
+    )
+
+  const view = menuCalled('View')?.submenu
+  if (view && shortcuts.toggleNavigation) {
+    view.append(separator())
+    view.append(
+      item({
+        label: 'Toggle Navigation',
+        accelerator: shortcuts.toggleNavigation,
+        click: toFocused('toggle-navigation'),
+      }),
+    )
+  }
+
+  if (!isMac) {
+    const { submenu } = help() ?? addMenu({ label: 'Help', role: 'help' }, menu.items.at(-1))
+    if (submenu?.items.length) submenu.append(separator())
+    submenu?.append(
+      item({
+        label: 'About Vesk',
+        submenu: [{ label: `Version ${process.env.MARLO_VERSION || app.getVersion()}`, enabled: false }],
+      }),
+    )
+  }
+  const { submenu: helpItems } = help() ?? addMenu({ label: 'Help', role: 'help' }, undefined)
+  helpItems?.insert(
+    0,
+    item({
+      label: 'Vesk Shows You Around',
+      click: () =>
+        void sendToWindow(BrowserWindow.getFocusedWindow() ?? BrowserWindow.getAllWindows()[0], 'vesk-tour-start'),
+    }),
+  )
+
+  wrapCloseQuitItems(menu)
+  localizeMenu(menu.items)
+  hideDevMenuItems(menu.items, app.isPackaged)
+  // Added last: a folder that is called like a menu item keeps its name.
+  for (const dir of readRecentDirs()) recent.append(item({ label: dir, click: () => void openChatWindow({ dir }) }))
+  Menu.setApplicationMenu(menu)
+}
+
+const DEVELOPER_ROLES = ['reload', 'forcereload', 'toggledevtools']
+
+export function hideDevMenuItems(items: MenuItem[], packaged: boolean): void {
+  if (!packaged) return
+  for (const item of items) {
+    if (item.role && DEVELOPER_ROLES.includes(item.role.toLowerCase())) {
+      item.visible = false
+      item.enabled = false
+    }
+    if (item.submenu) hideDevMenuItems(item.submenu.items, packaged)
+  }
+}

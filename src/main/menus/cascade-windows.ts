@@ -1,0 +1,36 @@
+import { BrowserWindow, type Rectangle, screen } from 'electron'
+import { mainLog } from '../log/main-log'
+import { openWindowForDir } from '../windows/chat-window'
+import { isWindowAlive } from '../windows/reach'
+
+const STEP = 30
+
+/** Where the window with this number goes: right and down from where it is, as far as its display reaches. */
+export function cascadedBounds(bounds: Rectangle, number: number, area: Rectangle): Rectangle {
+  const along = (from: number, size: number, start: number, length: number) =>
+    Math.max(start, Math.min(from + STEP * number, start + length - size))
+  return {
+    ...bounds,
+    x: along(bounds.x, bounds.width, area.x, area.width),
+    y: along(bounds.y, bounds.height, area.y, area.height),
+  }
+}
+
+/** Brings every window forward, each a step further than the one before, so that none hides another. */
+export function cascadeWindows(): void {
+  const windows = BrowserWindow.getAllWindows().filter(isWindowAlive)
+  if (windows.length === 0) {
+    mainLog.info('No windows are open, creating a new one...')
+    openWindowForDir().catch((error) => mainLog.error('Could not open a window:', error))
+    return
+  }
+  windows.forEach((window, number) => {
+    if (window.isMinimized()) window.restore()
+    if (!window.isMaximized() && !window.isFullScreen()) {
+      const bounds = window.getBounds()
+      window.setBounds(cascadedBounds(bounds, number, screen.getDisplayMatching(bounds).workArea))
+    }
+    if (!window.isVisible()) window.show()
+    window.focus()
+  })
+}

@@ -1,0 +1,16 @@
+import { app, Menu, nativeTheme } from 'electron'
+import { openWindowForDir } from '../windows/chat-window'
+import { findImage } from './images'
+import { localizeMenuLabel } from './menu-labels'
+
+/** The dock icon follows the system's appearance. */
+export function updateDockIcon(): void {
+  const image = findImage(nativeTheme.shouldUseDarkColors ? 'icon-dark.png' : 'icon-light.png')
+  if (image) app.dock?.setIcon(image)
+}
+
+export function setDockMenu(): void {
+  app.dock?.setMenu(
+    Menu.buildFromTemplate([{ label: localizeMenuLabel('New Window'), click: () => void openWindowForDir() }]),
+  )
+}

@@ -1,0 +1,17 @@
+import { globalShortcut } from 'electron'
+import { mainLog } from '../log/main-log'
+import { effectiveShortcutMap, readSettings } from '../settings/settings-store'
+import { focusAppWindows } from '../windows/chat-window'
+
+/** Run at start and whenever the shortcuts change. */
+export function registerFocusHotkey(): void {
+  globalShortcut.unregisterAll()
+  const { focusWindow } = effectiveShortcutMap(readSettings())
+  if (!focusWindow) return
+  try {
+    if (!globalShortcut.register(focusWindow, focusAppWindows))
+      throw new Error(`Another program may hold ${focusWindow}.`)
+  } catch (error) {
+    mainLog.error('Error registering focus window hotkey:', error)
+  }
+}

@@ -1,0 +1,62 @@
+import { lstatSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { dirname } from 'node:path'
+import { BrowserWindow, dialog, type OpenDialogReturnValue } from 'electron'
+import { rememberRecentDir } from '../files/recent-dirs'
+import { recipeLinkInProgress } from '../links/deep-links'
+import { mainLog } from '../log/main-log'
+import { focusedWorkingDir, openChatWindow } from '../windows/chat-window'
+
+const codeOf = (error: unknown) => (error as NodeJS.ErrnoException | null)?.code
+
+/** The focused window's folder, where it can be looked at; else the home folder. */
+async function startingFolder(): Promise<string> {
+  if (!BrowserWindow.getFocusedWindow()) return homedir()
+  let folder: string | undefined
+  try {
+    folder = (await focusedWorkingDir()) || undefined
+  } catch (error) {
+    mainLog.warn('Failed to get current working directory from window:', error)
+  }
+  if (!folder) return homedir()
+  try {
+    if (lstatSync(folder).isDirectory()) return folder
+  } catch (error) {
+    const code = codeOf(error)
+    if (code === 'ENOENT' || code === 'EACCES' || code === 'EPERM')
+      mainLog.warn(`Current working directory not accessible (${code}): ${folder}, falling back to home directory`)
+    else if (code)
+      mainLog.warn(`Unexpected filesystem error (${code}) for directory ${folder}:`, (error as Error).message)
+    else mainLog.warn(`Unexpected error checking directory ${folder}:`, error)
+  }
+  return homedir()
+}
+
+/** The folder that a chosen path stands for: a link is not followed, since it may lead anywhere. */
+export function folderOfChoice(path: string): string {
+  try {
+    const info = lstatSync(path)
+    if (info.isSymbolicLink()) {
+      mainLog.warn('Selected path is a symlink, using parent directory for security')
+      return dirname(path)
+    }
+    return info.isFile() ? dirname(path) : path
+  } catch {
+    mainLog.warn('Could not stat selected path, using parent directory')
+    return dirname(path)
+  }
+}
+
+export async function openDirectoryDialog(): Promise<OpenDialogReturnValue> {
+  const result = await dialog.showOpenDialog({
+    properties: ['openFile', 'openDirectory', 'createDirectory'],
+    defaultPath: await startingFolder(),
+  })
+  const chosen = result.filePaths[0]
+  if (!result.canceled && chosen) {
+    const dir = folderOfChoice(chosen)
+    rememberRecentDir(dir)
+    await openChatWindow({ dir, ...recipeLinkInProgress() })
+  }
+  return result
+}

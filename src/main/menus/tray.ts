@@ -1,0 +1,50 @@
+import { Tray } from 'electron'
+import { enginePoller, startRankStatusPoll, updateTray } from '../engine-monitor/engine-monitor'
+import { mainLog } from '../log/main-log'
+import { updateSettings } from '../settings/settings-store'
+import { setTray } from '../updates/tray-menu'
+import { cascadeWindows } from './cascade-windows'
+import { findImage } from './images'
+
+let tray: Tray | null = null
+
+export function createTray(): void {
+  destroyTray()
+  const image = findImage('iconTemplate.png')
+  if (!image) {
+    mainLog.warn('[Main] Tray icon not found. App will continue without system tray.')
+    rememberNoTray()
+    return
+  }
+  try {
+    tray = new Tray(image)
+    if (process.platform === 'win32') tray.on('click', cascadeWindows)
+    setTray(tray)
+    startRankStatusPoll()
+    updateTray(enginePoller.current())
+    enginePoller.wake()
+  } catch (error) {
+    mainLog.error('[Main] Tray creation failed. App will continue without system tray.', error)
+    destroyTray()
+    rememberNoTray()
+  }
+}
+
+export function destroyTray(): void {
+  setTray(null)
+  tray?.destroy()
+  tray = null
+}
+
+/** On macOS the application stays without a window while its tray icon can bring one back. */
+export const hasTray = (): boolean => tray !== null
+
+function rememberNoTray(): void {
+  try {
+    updateSettings((settings) => {
+      settings.showMenuBarIcon = false
+    })
+  } catch (error) {
+    mainLog.error('[Main] Could not store that there is no tray icon:', error)
+  }
+}

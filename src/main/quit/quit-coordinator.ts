@@ -1,0 +1,71 @@
+import type { BackendLeaseRegistry } from '../backend/backend-leases'
+import type { mainLog } from '../log/main-log'
+
+export type QuitEvent = { preventDefault(): void }
+export type QuitAnswer = 'held' | 'passed'
+
+interface Parts {
+  backends: Pick<BackendLeaseRegistry, 'hasBackendsToStop' | 'activeLeaseCount' | 'stopAllAndWait'>
+  log: Pick<typeof mainLog, 'info' | 'error'>
+  quit(): void
+  /** Whether a window would ask the person before it closes, and so may end the quit. */
+  anyCloseWouldAsk(): boolean
+}
+
+/** Holds the application's quit until every engine has ended, then asks for it again. */
+export class QuitCoordinator {
+  private stopping = false
+  private released = false
+  private quitting = false
+
+  constructor(private readonly parts: Parts) {}
+
+  get isQuitting(): boolean {
+    return this.quitting
+  }
+
+  /** The engines end or have ended, and none starts again: a window that stayed open would be of no use. */
+  get isFinal(): boolean {
+    return this.stopping || this.released
+  }
+
+  onQuitEvent(kind: 'before-quit' | 'will-quit', event: QuitEvent): QuitAnswer {
+    const { backends, anyCloseWouldAsk } = this.parts
+    this.quitting = true
+    if (!this.stopping) {
+      if (this.released || !backends.hasBackendsToStop()) return 'passed'
+      if (kind === 'before-quit' && anyCloseWouldAsk()) return 'passed'
+      void this.stopBackends(kind)
+    }
+    event.preventDefault()
+    return 'held'
+  }
+
+  /** A window stays open, which ended the quit; the next one starts over. */
+  quitRefused(): void {
+    if (this.stopping) return
+    this.released = false
+    this.quitting = false
+  }
+
+  private async stopBackends(kind: string): Promise<void> {
+    const { backends, log, quit } = this.parts
+    this.stopping = true
+    log.info(
+      `App quitting (${kind}): waiting for ${backends.activeLeaseCount()} attached backend(s) and any stop already under way to exit`,
+    )
+    try {
+      const abandoned = await backends.stopAllAndWait()
+      if (abandoned === 0) log.info('App quitting: every qva serve backend has exited')
+      else
+        log.error(
+          `App quitting: ${abandoned} qva serve backend(s) did not exit (logged above); quitting without them — their own stdin watch ends them once this process is gone`,
+        )
+    } catch (error) {
+      log.error('App quitting: stopping the qva serve backends failed:', error)
+    }
+    this.stopping = false
+    this.released = true
+    quit()
+  }
+}

@@ -1,0 +1,350 @@
+import { EventEmitter } from 'node:events'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { BackendLease } from '../backend/backend-leases'
+import type { ServeHandle } from '../backend/serve-backend'
+
+/** As much of the desktop frame as opens, closes and quits. A held close ends the whole quit, as it does there. */
+const frame = vi.hoisted(() => ({ current: null as unknown as Frame }))
+vi.mock('electron', () => ({
+  get app() {
+    return frame.current.app
+  },
+  get BrowserWindow() {
+    return frame.current.windowClass
+  },
+  get ipcMain() {
+    return frame.current.ipcMain
+  },
+  net: { fetch: () => frame.current.lifetime() },
+  Menu: {},
+  MenuItem: {},
+}))
+vi.mock('../log/main-log', () => ({ mainLog: { debug() {}, info() {}, warn() {}, error() {} } }))
+vi.mock('../menus/tray', () => ({ hasTray: () => false }))
+vi.mock('../settings/settings-store', () => ({ readSettings: () => ({}) }))
+vi.mock('../backend/engine-binary', () => ({ resolveEngineBinary: () => '/engine/qva' }))
+vi.mock('../backend/orphans', () => ({ reapOrphanedBackends: async () => {} }))
+vi.mock('../backend/serve-backend', () => ({ startServeBackend: () => frame.current.startEngine(), stopDeadlineMs: 1 }))
+vi.mock('../windows/app-dialog', () => ({
+  showAppDialog: () => frame.current.askPerson(),
+  anyAppDialogOpen: () => frame.current.dialogOpen,
+}))
+
+const engineMs = { start: 900, stop: 1_500 }
+
+class Engine extends EventEmitter {
+  pid = 1
+  alive = true
+  end = () => {
+    if (!this.alive) return
+    this.alive = false
+    this.emit('exit', 0, null)
+  }
+}
+
+interface FrameWindow extends EventEmitter {
+  id: number
+  webContents: EventEmitter & { id: number; send: (channel: string) => void }
+  close(): void
+}
+
+function createFrame() {
+  const state = { ended: false, quitting: false, lastId: 0, turnsLeft: 0 }
+  const windows: FrameWindow[] = []
+  const engines: Engine[] = []
+  const app = Object.assign(new EventEmitter(), {
+    isPackaged: false,
+    getPath: () => '/profile',
+    quit() {
+      if (state.quitting || state.ended) return
+      if (!held(app, 'before-quit')) {
+        state.quitting = true
+        if (windows.length === 0) finish()
+        else for (const window of [...windows]) window.close()
+      }
+    },
+  })
+  const held = (emitter: EventEmitter, name: string) => {
+    let prevented = false
+    emitter.emit(name, { preventDefault: () => (prevented = true) })
+    return prevented
+  }
+  const finish = () => {
+    if (held(app, 'will-quit')) state.quitting = false
+    else state.ended = true
+  }
+  class FakeWindow extends EventEmitter implements FrameWindow {
+    static getAllWindows = () => [...windows]
+    static fromWebContents = (page: unknown) => windows.find((window) => window.webContents === page) ?? null
+    id = ++state.lastId
+    asked = false
+    webContents = Object.assign(new EventEmitter(), {
+      id: this.id,
+      isDestroyed: () => !windows.includes(this),
+      isCrashed: () => false,
+      send: (channel: string) => {
+        if (channel === 'confirm-close-run') this.asked = true
+      },
+    })
+    constructor() {
+      super()
+      windows.push(this)
+    }
+    isDestroyed = () => !windows.includes(this)
+    close() {
+      if (held(this, 'close')) {
+        state.quitting = false
+        return
+      }
+      setTimeout(() => {
+        if (this.isDestroyed()) return
+        windows.splice(windows.indexOf(this), 1)
+        this.webContents.emit('destroyed')
+        this.emit('closed')
+        if (windows.length > 0) return
+        if (state.quitting) finish()
+        else app.emit('window-all-closed')
+      }, 5)
+    }
+  }
+  return {
+    app,
+    state,
+    windows: windows as FakeWindow[],
+    engines,
+    windowClass: FakeWindow,
+    ipcMain: Object.assign(new EventEmitter(), { handle() {} }),
+    twoAtOnce: false,
+    dialogOpen: false,
+    startFails: false,
+    lifetimeAnswer: { link_host_enabled: false, detached_runs: false, active_run_ids: [] as string[] },
+    lifetime: async () => new Response(JSON.stringify(frame.current.lifetimeAnswer)),
+    pressOk: () => {},
+    askPerson: () =>
+      new Promise<void>((done) => {
+        frame.current.dialogOpen = true
+        frame.current.pressOk = () => {
+          frame.current.dialogOpen = false
+          done()
+        }
+      }),
+    async startEngine(): Promise<Partial<ServeHandle>> {
+      const engine = new Engine()
+      engines.push(engine)
+      frame.current.twoAtOnce ||= engines.filter(({ alive }) => alive).length > 1
+      await new Promise((done) => setTimeout(done, engineMs.start))
+      if (frame.current.startFails || !engine.alive) {
+        engine.end()
+        throw new Error('no engine')
+      }
+      return {
+        process: engine as never,
+        acpUrl: 'wss://127.0.0.1:1/acp',
+        certFingerprint: 'AB',
+        hasExited: () => !engine.alive,
+        getExitDetails: () => ({ code: 0, signal: null }),
+        cleanup: async () => {
+          if (engine.alive) await new Promise((done) => setTimeout(done, engineMs.stop))
+          engine.end()
+          return 'exited'
+        },
+      }
+    },
+  }
+}
+type Frame = ReturnType<typeof createFrame>
+
+async function launch() {
+  vi.resetModules()
+  frame.current = createFrame()
+  const world = frame.current
+  const { backends, startOwnedBackend } = await import('../backend/backends')
+  const { guardWindowClose } = await import('./close-guard')
+  const { holdForBackends, isQuitting, registerCloseChannels, registerQuitGuards } = await import('./quitting')
+  const { quitUnlessNeeded, quitWithoutWindows } = await import('../start/shutdown')
+  const { indexPage } = await import('../windows/index-page')
+  registerCloseChannels()
+  registerQuitGuards()
+  world.app.on('will-quit', holdForBackends)
+  world.app.on('window-all-closed', quitUnlessNeeded)
+  backends.onLetGo = quitWithoutWindows
+
+  const tell = (window: FrameWindow, channel: string, value: unknown) =>
+    world.ipcMain.emit(channel, { sender: window.webContents, senderFrame: { url: indexPage, parent: null } }, value)
+  return {
+    ...world,
+    backends,
+    async open() {
+      if (isQuitting()) return
+      const lease: BackendLease | null = await backends.acquireLocal(startOwnedBackend)
+      if (!lease) return
+      if (isQuitting()) return backends.releaseUnattached(lease)
+      const window = new world.windowClass()
+      backends.attachWindow(window.id, lease)
+      window.once('closed', () => backends.releaseWindow(window.id))
+      guardWindowClose(window as never)
+    },
+    work: (window: FrameWindow, busy: boolean) =>
+      tell(window, 'turns-in-flight', busy ? [{ sessionId: 's', sessionName: null }] : []),
+    answer: (window: FrameWindow, close: boolean) => tell(window, 'confirm-close-run-reply', close),
+    liveEngines: () => world.engines.filter(({ alive }) => alive).length,
+  }
+}
+
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setImmediate'] })
+})
+afterEach(() => void vi.useRealTimers())
+
+type Vesk = Awaited<ReturnType<typeof launch>>
+
+type Pick = <T>(from: T[]) => T
+
+const happenings: Record<string, (vesk: Vesk, pick: Pick) => unknown> = {
+  open: (vesk) => vesk.open(),
+  'open another': (vesk) => vesk.open(),
+  close: (vesk, pick) => pick(vesk.windows)?.close(),
+  'close another': (vesk, pick) => pick(vesk.windows)?.close(),
+  'a chat works or rests': (vesk, pick) =>
+    vesk.windows.length > 0 && vesk.work(pick(vesk.windows), pick([true, true, false])),
+  'the person answers': (vesk, pick) => vesk.windows.length > 0 && vesk.answer(pick(vesk.windows), pick([true, false])),
+  'the engine crashes': (vesk) => vesk.engines.at(-1)?.end(),
+  quit: (vesk) => vesk.app.quit(),
+  'engines fail or start': (_vesk, pick) =>
+    Object.assign(frame.current, { startFails: pick([true, false, false, false]) }),
+  'the person presses OK': () => frame.current.pressOk(),
+  'the engine has other work': (_vesk, pick) =>
+    Object.assign(frame.current.lifetimeAnswer, {
+      link_host_enabled: pick([true, false]),
+      detached_runs: pick([true, false, false, false]),
+    }),
+}
+
+/** The same numbers in every run. */
+function dice(seed: number) {
+  let state = seed * 2_654_435_761
+  return <T>(from: T[]): T => {
+    state = (Math.imul(state ^ (state >>> 15), state | 1) + 0x6d2b79f5) >>> 0
+    return from[((state ^ (state >>> 14)) >>> 0) % from.length] as T
+  }
+}
+
+const opened = async (vesk: Vesk) => {
+  void vesk.open()
+  await pass(engineMs.start + 10)
+  return vesk.windows.at(-1)!
+}
+
+it('forgets a quit that the person refused, and the restart that it was for', async () => {
+  const vesk = await launch()
+  const { relaunchRequested, requestRelaunch } = await import('../start/relaunch')
+  const window = await opened(vesk)
+  vesk.work(window, true)
+  requestRelaunch()
+  await pass(5_000)
+  expect([window.asked, vesk.state.ended, relaunchRequested()]).toEqual([true, false, false])
+
+  await opened(vesk)
+  vesk.answer(window, false)
+  await pass(100)
+  expect([vesk.windows.length, vesk.engines.length]).toEqual([2, 1])
+
+  vesk.answer(window, true)
+  await pass(100)
+  expect([vesk.windows.length, vesk.liveEngines()]).toEqual([1, 1])
+})
+
+it('closes every window without a question once the engines end', async () => {
+  const vesk = await launch()
+  const window = await opened(vesk)
+  vesk.app.quit()
+  await pass(100)
+  vesk.work(window, true)
+  await pass(5_000)
+  expect([window.asked, vesk.state.ended, vesk.liveEngines()]).toEqual([false, true, 0])
+})
+
+it('asks nothing where the engine keeps the work, but does before a quit, which ends the engine', async () => {
+  const vesk = await launch()
+  frame.current.lifetimeAnswer.detached_runs = true
+  const [closed, quitted] = [await opened(vesk), await opened(vesk)]
+  await pass(1_000)
+  for (const window of vesk.windows) vesk.work(window, true)
+  closed.close()
+  await pass(100)
+  expect([closed.asked, closed.isDestroyed()]).toEqual([false, true])
+  vesk.app.quit()
+  expect([quitted.asked, quitted.isDestroyed()]).toEqual([true, false])
+})
+
+it('makes no window for a quit that comes while its engine starts', async () => {
+  const vesk = await launch()
+  void vesk.open()
+  void vesk.open()
+  await pass(300)
+  vesk.app.quit()
+  await pass(5_000)
+  expect([vesk.state.lastId, vesk.state.ended, vesk.engines.length, vesk.liveEngines()]).toEqual([0, true, 1, 0])
+})
+
+it('stays without a window while the engine has work of its own, and ends with it', async () => {
+  const vesk = await launch()
+  frame.current.lifetimeAnswer.active_run_ids = ['run']
+  const window = await opened(vesk)
+  await pass(1_000)
+  window.close()
+  await pass(60_000)
+  expect([vesk.state.ended, vesk.liveEngines()]).toEqual([false, 1])
+  frame.current.lifetimeAnswer.active_run_ids = []
+  await pass(5_000)
+  expect([vesk.state.ended, vesk.liveEngines()]).toEqual([true, 0])
+})
+
+it('tells the windows of a dead engine what happened, and gives the next one a new engine', async () => {
+  const vesk = await launch()
+  const windows = [await opened(vesk), await opened(vesk)]
+  vesk.engines[0]!.end()
+  for (const { id } of windows)
+    expect(() => vesk.backends.getAcpUrl(id)).toThrow(/^This window's Vesk backend stopped\./)
+  const { id } = await opened(vesk)
+  expect(vesk.backends.getAcpUrl(id)).toContain('/acp')
+  expect(vesk.engines.length).toBe(2)
+})
+
+it('leaves no engine behind and no window without one, whatever the order of things', async () => {
+  for (let seed = 1; seed <= 150; seed++) {
+    const vesk = await launch()
+    const pick = dice(seed)
+    const story = [`seed ${seed}`]
+    const { quitCoordinator } = await import('./close-guard')
+    void vesk.open()
+    await pass(pick([0, 500, 1_000]))
+    for (let step = 0; step < 25 && !vesk.state.ended; step++) {
+      const name = pick(Object.keys(happenings))
+      const wait = pick([0, 3, 300, 1_000, 4_000])
+      story.push(`${name}, then ${wait} ms`)
+      void happenings[name]!(vesk, pick)
+      await pass(wait)
+      if (vesk.state.ended || quitCoordinator.isFinal) continue
+      for (const { id } of vesk.windows) {
+        const lease = vesk.backends.get(id)
+        expect(lease?.exited || vesk.liveEngines() === 1, story.join('\n')).toBe(true)
+      }
+      const outOfReach = vesk.windows.length === 0 && !vesk.dialogOpen && !vesk.backends.keepsApplicationOpen()
+      expect(outOfReach && wait === 4_000, story.join('\n')).toBe(false)
+    }
+    for (let tries = 0; tries < 3 && !vesk.state.ended; tries++) {
+      for (const window of vesk.windows) vesk.work(window, false)
+      vesk.app.quit()
+      await pass(5_000)
+    }
+    const { twoAtOnce } = frame.current
+    expect({ ended: vesk.state.ended, left: vesk.liveEngines(), twoAtOnce }, story.join('\n')).toEqual({
+      ended: true,
+      left: 0,
+      twoAtOnce: false,
+    })
+  }
+})

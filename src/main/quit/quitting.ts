@@ -1,0 +1,51 @@
+import { app, BrowserWindow } from 'electron'
+import { settingRefusal } from '../../shared/settings-rules'
+import { receive } from '../channels'
+import { glance } from '../engine-monitor/engine-monitor'
+import { mainLog } from '../log/main-log'
+import { readSettings } from '../settings/settings-store'
+import { sendToWindow } from '../windows/reach'
+import { anyCloseWouldAsk, quitCoordinator, registerCloseReplyChannel } from './close-guard'
+import type { QuitAnswer, QuitEvent } from './quit-coordinator'
+import { registerTurnChannels } from './running-elsewhere'
+import { TourPracticeQuitGuard } from './tour-practice-quit-guard'
+
+export const isQuitting = (): boolean => quitCoordinator.isQuitting
+
+const cleanedListeners = new Set<() => void>()
+
+const tourPractice = new TourPracticeQuitGuard<BrowserWindow>({
+  hasLedger() {
+    const { veskTourPractice: ledger } = readSettings()
+    return Boolean(ledger) && settingRefusal('veskTourPractice', ledger) === undefined
+  },
+  windows: BrowserWindow.getAllWindows,
+  anyCloseWouldAsk,
+  askToClean: (window) => sendToWindow(window, 'vesk-tour-practice-clean'),
+  onCleaned(listener) {
+    cleanedListeners.add(listener)
+    return () => cleanedListeners.delete(listener)
+  },
+  waitMs: 6_000,
+  quit: () => app.quit(),
+  log: mainLog,
+})
+
+export function registerCloseChannels(): void {
+  registerTurnChannels()
+  registerCloseReplyChannel()
+  receive('vesk-tour-practice-cleaned', () => {
+    for (const listener of [...cleanedListeners]) listener()
+  })
+}
+
+/** What stands between the wish to quit and the closing of the windows. */
+export function registerQuitGuards(): void {
+  app.on('before-quit', (event) => {
+    glance.suspendForQuit()
+    if (tourPractice.onBeforeQuit(event) === 'passed') quitCoordinator.onQuitEvent('before-quit', event)
+  })
+}
+
+/** The last step of a quit, when everything else has been put away: it waits for the engines. */
+export const holdForBackends = (event: QuitEvent): QuitAnswer => quitCoordinator.onQuitEvent('will-quit', event)

@@ -1,0 +1,111 @@
+import { EventEmitter } from 'node:events'
+import { beforeEach, expect, it, vi } from 'vitest'
+
+interface FakeWindow {
+  id: number
+  engine: string | null
+  webContents: EventEmitter & { id: number; send(channel: string, ...values: unknown[]): void }
+}
+
+const world = vi.hoisted(() => ({
+  windows: [] as FakeWindow[],
+  runningRows: new Map<number, object[]>(),
+  survivors: new Set<number>(),
+  ipcMain: null as unknown as EventEmitter,
+}))
+vi.mock('electron', async () => {
+  const { EventEmitter } = await import('node:events')
+  world.ipcMain = new EventEmitter()
+  return {
+    ipcMain: world.ipcMain,
+    BrowserWindow: {
+      getAllWindows: () => world.windows,
+      fromWebContents: (page: unknown) => world.windows.find(({ webContents }) => webContents === page),
+    },
+  }
+})
+vi.mock('../log/main-log', () => ({ mainLog: { warn: vi.fn() } }))
+vi.mock('../engine-monitor/engine-monitor', () => ({ runningRowsByPage: () => world.runningRows }))
+vi.mock('../backend/backends', () => ({
+  backends: { get: (id: number) => world.windows.find((window) => window.id === id)?.engine ?? null },
+  windowBackendSurvivesClose: ({ id }: FakeWindow) => world.survivors.has(id),
+}))
+const { broadcastRunningElsewhere, registerTurnChannels } = await import('./running-elsewhere')
+const { indexPage } = await import('../windows/index-page')
+registerTurnChannels()
+
+const received = new Map<number, unknown[][]>()
+
+function openWindow(id: number, engine: string | null): FakeWindow {
+  const page = Object.assign(new EventEmitter(), {
+    id: id * 10,
+    isDestroyed: () => false,
+    send: (...message: unknown[]) => void received.set(id, [...(received.get(id) ?? []), message]),
+  })
+  const actions = { isMinimized: () => false, isVisible: () => true, focus: vi.fn() }
+  const window = { id, engine, webContents: page, isDestroyed: () => false, ...actions }
+  world.windows.push(window)
+  return window
+}
+
+const row = (sessionId: string, minute: number) => ({
+  sessionId,
+  sessionName: sessionId,
+  workingDir: '/',
+  startedAt: `2026-01-05T10:0${minute}:00Z`,
+})
+const from = ({ webContents }: FakeWindow, channel: string, value: unknown) =>
+  world.ipcMain.emit(channel, { sender: webContents, senderFrame: { url: indexPage, parent: null } }, value)
+const newsOf = ({ id }: FakeWindow) => {
+  const news = received.get(id) ?? []
+  received.delete(id)
+  return news
+}
+
+beforeEach(() => {
+  world.windows.length = 0
+  world.runningRows.clear()
+  received.clear()
+})
+
+it('tells each page once what runs in other windows of its engine, and who can stop it', () => {
+  const [one, two, three, other] = [
+    openWindow(1, 'own'),
+    openWindow(2, 'own'),
+    openWindow(3, 'own'),
+    openWindow(4, 'far'),
+  ]
+  world.runningRows.set(20, [row('shared', 3), row('late', 5)])
+  world.runningRows.set(30, [row('shared', 1)])
+  world.runningRows.set(40, [row('foreign', 0)])
+  world.survivors.add(3)
+  from(two, 'turns-in-flight', [{ sessionId: 'late', sessionName: null, workingDir: '/', startedAt: '' }])
+
+  const late = { ...row('late', 5), window: 20 }
+  const shared = { ...row('shared', 1), window: null }
+  expect(newsOf(one)).toEqual([['session-running-elsewhere', [shared, late]]])
+  expect(newsOf(two)).toEqual([['session-running-elsewhere', [shared]]])
+  expect(newsOf(three)).toEqual([
+    [
+      'session-running-elsewhere',
+      [
+        { ...row('shared', 3), window: null },
+        { ...late, window: null },
+      ],
+    ],
+  ])
+  expect(newsOf(other)).toEqual([['session-running-elsewhere', []]])
+
+  broadcastRunningElsewhere(10)
+  expect([newsOf(one).length, newsOf(two).length]).toEqual([1, 0])
+
+  from(two, 'turns-in-flight', [{ sessionId: 7 }])
+  from(one, 'stop-turn-elsewhere', 'late')
+  from(one, 'show-turn-window', 'late')
+  expect(newsOf(two)).toEqual([
+    ['stop-turn-for-another-window', 'late'],
+    ['set-view', 'pair', 'late'],
+  ])
+  from(two, 'stop-turn-elsewhere', 'late')
+  expect(newsOf(two)).toEqual([])
+})

@@ -1,0 +1,77 @@
+import { BrowserWindow } from 'electron'
+import type { GlanceSessionsReport, RunningElsewhereRow } from '../../shared/channels'
+import { backends, windowBackendSurvivesClose } from '../backend/backends'
+import { push, receive } from '../channels'
+import { runningRowsByPage } from '../engine-monitor/engine-monitor'
+import { mainLog } from '../log/main-log'
+import { isWindowAlive, sendToWindow } from '../windows/reach'
+import { keepTurns, otherPageWithTurn } from './turns-in-flight'
+
+type RunningRows = GlanceSessionsReport['runningRows']
+
+const lastSent = new Map<number, string>()
+
+/** One row for each session, that of the page which saw it first, the longest running session on top. */
+export function mergeRunningRows(rows: RunningRows): RunningRows {
+  const oldestFirst = rows.toSorted((a, b) => (a.startedAt < b.startedAt ? -1 : a.startedAt > b.startedAt ? 1 : 0))
+  const sessions = new Set<string>()
+  return oldestFirst.filter(({ sessionId }) => !sessions.has(sessionId) && sessions.add(sessionId))
+}
+
+function rowsFor(window: BrowserWindow): RunningElsewhereRow[] {
+  const pageId = window.webContents.id
+  const lease = backends.get(window.id)
+  const sharing = new Set(
+    lease &&
+      BrowserWindow.getAllWindows()
+        .filter((other) => isWindowAlive(other) && backends.get(other.id) === lease)
+        .map((other) => other.webContents.id),
+  )
+  sharing.delete(pageId)
+  const rows = [...runningRowsByPage()].flatMap(([id, running]) => (sharing.has(id) ? running : []))
+  const survivesClose = windowBackendSurvivesClose(window)
+  return mergeRunningRows(rows).map(({ sessionId, sessionName, workingDir, startedAt }) => ({
+    sessionId,
+    sessionName,
+    workingDir,
+    startedAt,
+    window: survivesClose ? null : (otherPageWithTurn(sessionId, pageId)?.id ?? null),
+  }))
+}
+
+/** Tells every page which sessions run in other windows of its engine. The page that reported always gets an answer. */
+export function broadcastRunningElsewhere(reportingPageId?: number): void {
+  const windows = BrowserWindow.getAllWindows().filter(isWindowAlive)
+  for (const window of windows) {
+    const { id } = window.webContents
+    const rows = rowsFor(window)
+    const text = JSON.stringify(rows)
+    if (lastSent.get(id) === text && id !== reportingPageId) continue
+    lastSent.set(id, text)
+    sendToWindow(window, 'session-running-elsewhere', rows)
+  }
+  const pages = new Set(windows.map((window) => window.webContents.id))
+  for (const id of lastSent.keys()) if (!pages.has(id)) lastSent.delete(id)
+}
+
+export function registerTurnChannels(): void {
+  receive('turns-in-flight', ({ sender }, turns) => {
+    if (keepTurns(sender, turns, broadcastRunningElsewhere)) broadcastRunningElsewhere(sender.id)
+  })
+
+  receive('show-turn-window', ({ sender }, sessionId) => {
+    const page = otherPageWithTurn(sessionId, sender.id)
+    const window = page && BrowserWindow.fromWebContents(page)
+    if (!isWindowAlive(window)) return
+    if (window.isMinimized()) window.restore()
+    if (!window.isVisible()) window.show()
+    window.focus()
+    sendToWindow(window, 'set-view', 'pair', sessionId)
+  })
+
+  receive('stop-turn-elsewhere', ({ sender }, sessionId) => {
+    const page = otherPageWithTurn(sessionId, sender.id)
+    if (page) push(page, 'stop-turn-for-another-window', sessionId)
+    else mainLog.warn(`Stop asked for ${sessionId}, but no other window holds its turn`)
+  })
+}

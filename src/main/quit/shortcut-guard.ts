@@ -1,0 +1,68 @@
+import { app, BrowserWindow, type Menu, MenuItem } from 'electron'
+import type { GuardedAction, ShortcutRefusal } from '../../shared/channels'
+import { anyBackendRunActive, windowBackendSurvivesClose } from '../backend/backends'
+import { activeBenchmarkRun, activeForgeSeries, benchmarkLaunching } from '../benchmark/benchmark'
+import { mainLog } from '../log/main-log'
+import { anyLiveSwarmRun, windowHoldsLiveSwarmRun } from '../swarm/swarm-runs'
+import { isWindowAlive, sendToWindow } from '../windows/reach'
+
+interface Situation {
+  benchmarkRunning: boolean
+  onBenchmarkView: boolean
+  sessionRunLive: boolean
+  windowHoldsLiveRun: boolean
+}
+
+/** Why a keyboard shortcut must do nothing right now. Long work is not to end by a slip of the hand. */
+export function shortcutRefusal(action: GuardedAction, situation: Situation): ShortcutRefusal['reason'] | null {
+  const { benchmarkRunning, onBenchmarkView, sessionRunLive, windowHoldsLiveRun } = situation
+  if (!benchmarkRunning && !sessionRunLive) return null
+  const staysInWindow = action === 'close' || action === 'navigate' || action === 'reload'
+  const refused = !staysInWindow || (benchmarkRunning && onBenchmarkView) || (action === 'close' && windowHoldsLiveRun)
+  if (!refused) return null
+  return benchmarkRunning ? 'benchmark' : 'session-run'
+}
+
+const isBenchmarkView = (url: string) => URL.canParse(url) && /^#\/benchmark($|[?/])/.test(new URL(url).hash)
+
+/** True when the action is refused; the page of the focused window says why. */
+export function shortcutGuard(action: GuardedAction, triggeredByAccelerator: boolean): boolean {
+  if (!triggeredByAccelerator) return false
+  const focused = BrowserWindow.getFocusedWindow()
+  const window = isWindowAlive(focused) ? focused : null
+  const reason = shortcutRefusal(action, {
+    benchmarkRunning: Boolean(activeBenchmarkRun() || activeForgeSeries() || benchmarkLaunching()),
+    onBenchmarkView: window !== null && isBenchmarkView(window.webContents.getURL()),
+    sessionRunLive: anyLiveSwarmRun() || anyBackendRunActive(),
+    windowHoldsLiveRun: windowHoldsLiveSwarmRun(window) && !windowBackendSurvivesClose(window),
+  })
+  if (!reason) return false
+  if (!sendToWindow(window, 'shortcut-refused', { action, reason }))
+    mainLog.info(`[shortcut-guard] refused ${action} (${reason}) with no focused window`)
+  return true
+}
+
+const guardedRoles = {
+  close: { accelerator: 'CmdOrCtrl+W', run: () => BrowserWindow.getFocusedWindow()?.close() },
+  quit: { accelerator: 'CmdOrCtrl+Q', run: () => app.quit() },
+}
+
+/** Puts an item that asks the guard in the place of every close and quit item, in submenus too. */
+export function wrapCloseQuitItems(menu: Menu): void {
+  for (const item of [...menu.items]) {
+    if (item.submenu) wrapCloseQuitItems(item.submenu)
+    const action = item.role?.toLowerCase()
+    if (action !== 'close' && action !== 'quit') continue
+    const { accelerator, run } = guardedRoles[action]
+    item.visible = false
+    item.enabled = false
+    const guarded = new MenuItem({
+      label: item.label,
+      accelerator: item.accelerator ?? accelerator,
+      click: (_item, _window, event) => {
+        if (!shortcutGuard(action, Boolean(event.triggeredByAccelerator))) run()
+      },
+    })
+    menu.insert(menu.items.indexOf(item), guarded)
+  }
+}

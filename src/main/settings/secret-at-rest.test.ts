@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import type { ExternalMarlod } from '../../shared/settings'
+import { type Keychain, openBackend, sealBackend } from './secret-at-rest'
+
+/** Reads only what it encrypted itself, as the keychain of another login would. */
+const keychain = (name: string): Keychain => ({
+  encryptString: (text) => Buffer.from(`${name}:${text}`),
+  decryptString: (encrypted) => {
+    const [owner, text] = encrypted.toString().split(':')
+    if (owner !== name || text === undefined) throw new Error('Not mine')
+    return text
+  },
+})
+const mine = keychain('mine')
+const backend = (secret: string): ExternalMarlod => ({ enabled: true, url: 'https://far', secret })
+const sealed = sealBackend(backend('hunter2'), undefined, mine)
+
+test('a secret is encrypted by a keychain that answers, and else left to the mode of the file', () => {
+  expect(JSON.stringify(sealed)).not.toContain('hunter2')
+  expect(openBackend(sealed, mine)).toEqual(backend('hunter2'))
+  expect(sealBackend(backend('hunter2'), undefined, undefined)).toEqual(backend('hunter2'))
+  expect(openBackend(backend('hunter2'), mine)).toEqual(backend('hunter2'))
+})
+
+test.each([
+  ['no keychain', undefined],
+  ['another keychain', keychain('theirs')],
+])('with %s a secret cannot be read, and stays until it is replaced', (_name, present) => {
+  const seen = openBackend(sealed, present)
+  expect(seen).toEqual(backend(''))
+  const rewritten = sealBackend({ ...backend(''), enabled: false }, sealed, present)
+  expect(openBackend(rewritten, mine)).toEqual({ ...backend('hunter2'), enabled: false })
+
+  const replaced = sealBackend(backend('new'), sealed, present)
+  expect(openBackend(replaced, present)).toEqual(backend('new'))
+})
+
+test('a secret that can be read can be cleared', () => {
+  expect(sealBackend(backend(''), sealed, mine)).toEqual(backend(''))
+})

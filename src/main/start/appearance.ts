@@ -1,0 +1,13 @@
+import { app, nativeTheme } from 'electron'
+import { readSettings, themeSourceFor } from '../settings/settings-store'
+
+/** Light or dark as the person chose, before any page could show the other. */
+export function applyStoredTheme(): void {
+  nativeTheme.themeSource = themeSourceFor(readSettings())
+}
+
+/** On macOS Vesk can live in the menu bar alone. */
+export function hideDockIconIfUnwanted(): void {
+  const { showDockIcon, showMenuBarIcon } = readSettings()
+  if (!showDockIcon && showMenuBarIcon) app.dock?.hide()
+}

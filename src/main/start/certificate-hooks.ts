@@ -1,0 +1,21 @@
+import { app, session } from 'electron'
+import { hasCertificatePins, matchCertificatePin } from './certificate-pins'
+
+/** Engines sign their own certificates, so both the pages' connections and the main process's own ask the pins. */
+export function installCertificateHooks(): void {
+  app.on('certificate-error', (event, _page, url, _error, certificate, answer) => {
+    const { hostname } = new URL(url)
+    if (!hasCertificatePins(hostname)) return
+    event.preventDefault()
+    answer(matchCertificatePin(hostname, certificate.fingerprint))
+  })
+  void app.whenReady().then(() => {
+    const accept = 0
+    const refuse = -2
+    const leaveToFrame = -3
+    session.defaultSession.setCertificateVerifyProc(({ hostname, certificate }, answer) => {
+      if (!hasCertificatePins(hostname)) answer(leaveToFrame)
+      else answer(matchCertificatePin(hostname, certificate.fingerprint) ? accept : refuse)
+    })
+  })
+}

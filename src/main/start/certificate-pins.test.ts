@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { matchCertificatePin, normalizeFingerprint, trustHostCertificate } from './certificate-pins'
+
+const one = 'AA:01'
+const two = 'BB:02'
+
+test('a fingerprint has one form, however it was written', () => {
+  expect(normalizeFingerprint('sha256/AP8Q')).toBe('00:FF:10')
+  expect(normalizeFingerprint('00:ff:10')).toBe('00:FF:10')
+})
+
+test('a pin without fingerprint trusts the first certificate of its host, and from then on only that one', () => {
+  const { pin, release } = trustHostCertificate('Engine.Example')
+  expect(matchCertificatePin('other.example', one)).toBe(false)
+  expect(matchCertificatePin('engine.example', one.toLowerCase())).toBe(true)
+  expect(pin.fingerprint).toBe(one)
+  expect(matchCertificatePin('engine.example', two)).toBe(false)
+  expect(matchCertificatePin('ENGINE.example', one)).toBe(true)
+  release()
+  expect(matchCertificatePin('engine.example', one)).toBe(false)
+})
+
+test('of two pins for one host, the open one learns only what the other does not know', () => {
+  const known = trustHostCertificate('[::1]', one)
+  const open = trustHostCertificate('::1')
+  expect(matchCertificatePin('::1', one)).toBe(true)
+  expect(open.pin.fingerprint).toBeUndefined()
+  expect(matchCertificatePin('[::1]', two)).toBe(true)
+  expect(open.pin.fingerprint).toBe(two)
+  open.release()
+  expect(matchCertificatePin('::1', one)).toBe(true)
+  known.release()
+})

@@ -1,0 +1,45 @@
+/** A certificate that is trusted for one host. Without a fingerprint, the first certificate seen becomes the trusted one. */
+export interface CertificatePin {
+  hostname: string
+  fingerprint?: string
+}
+
+const pins = new Set<CertificatePin>()
+
+/** Addresses in URLs have brackets around IPv6, those of the frame's verification have none. */
+const plainHost = (hostname: string) => hostname.toLowerCase().replace(/^\[(.*)\]$/, '$1')
+
+const pinsOf = (hostname: string) => [...pins].filter((pin) => pin.hostname === plainHost(hostname))
+
+/** The one way to write a fingerprint: upper-case hex bytes joined by colons. */
+export function normalizeFingerprint(fingerprint: string): string {
+  const [, base64] = /^sha256\/(.*)$/s.exec(fingerprint) ?? []
+  const hex =
+    base64 === undefined
+      ? fingerprint
+      : Array.from(Buffer.from(base64, 'base64'), (byte) => byte.toString(16).padStart(2, '0')).join(':')
+  return hex.toUpperCase()
+}
+
+export function trustHostCertificate(
+  hostname: string,
+  fingerprint?: string,
+): { pin: CertificatePin; release: () => void } {
+  const pin: CertificatePin = {
+    hostname: plainHost(hostname),
+    fingerprint: fingerprint ? normalizeFingerprint(fingerprint) : undefined,
+  }
+  pins.add(pin)
+  return { pin, release: () => void pins.delete(pin) }
+}
+
+export const hasCertificatePins = (hostname: string): boolean => pinsOf(hostname).length > 0
+
+export function matchCertificatePin(hostname: string, fingerprint: string): boolean {
+  const seen = normalizeFingerprint(fingerprint)
+  const candidates = pinsOf(hostname)
+  if (candidates.some((pin) => pin.fingerprint === seen)) return true
+  const open = candidates.find((pin) => !pin.fingerprint)
+  if (open) open.fingerprint = seen
+  return Boolean(open)
+}

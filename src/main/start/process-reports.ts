@@ -1,0 +1,23 @@
+import { app, BrowserWindow } from 'electron'
+import { formatErrorDetail } from '../log/error-detail'
+import { mainLog } from '../log/main-log'
+import { reportFatalError } from '../system/fatal-errors'
+
+/** An error that nothing caught is shown to the person, and the process goes on. */
+export function reportUncaughtErrors(): void {
+  const windows = () => BrowserWindow.getAllWindows()
+  for (const kind of ['uncaughtException', 'unhandledRejection'] as const)
+    process.on(kind, (error: unknown) =>
+      reportFatalError(kind, error, { windows, logError: mainLog.error, formatErrorDetail }),
+    )
+  process.on('exit', (code) => mainLog.info(`[main] process exiting with code ${code}`))
+}
+
+export function logLostProcesses(): void {
+  app.on('child-process-gone', (_event, { type, reason, exitCode, name }) =>
+    mainLog.warn(`child process gone: ${type} ${reason} exit=${exitCode}${name ? ` (${name})` : ''}`),
+  )
+  app.on('render-process-gone', (_event, page, { reason, exitCode }) =>
+    mainLog.warn(`renderer gone: ${reason} exit=${exitCode} url=${page.getURL().slice(0, 120)}`),
+  )
+}

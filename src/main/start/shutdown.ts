@@ -1,0 +1,39 @@
+import { app, BrowserWindow } from 'electron'
+import { backends } from '../backend/backends'
+import {
+  activeBenchmarkRun,
+  activeForgeSeries,
+  cancelBenchmark,
+  closeDesktopControllerSocket,
+} from '../benchmark/benchmark'
+import { enginePoller } from '../engine-monitor/engine-monitor'
+import { hasTray } from '../menus/tray'
+import { isQuitting } from '../quit/quitting'
+import { anyAppDialogOpen } from '../windows/app-dialog'
+import { relaunchRequested } from './relaunch'
+
+/** Without a window Vesk goes on for an open question, for work that its engine still does, and on macOS for its tray icon. */
+export function quitUnlessNeeded(): void {
+  if (anyAppDialogOpen()) return
+  if (!isQuitting() && backends.keepsApplicationOpen()) return
+  if (process.platform === 'darwin' && hasTray()) return
+  app.quit()
+}
+
+/** Asked again when an engine's own work has ended, for nothing else may happen after the last window has closed. */
+export function quitWithoutWindows(): void {
+  if (BrowserWindow.getAllWindows().length === 0) quitUnlessNeeded()
+}
+
+let ended = false
+
+/** The frame announces the end again after the engines have stopped; this happens the first time. */
+export function endOnce(): void {
+  if (ended) return
+  ended = true
+  enginePoller.stop()
+  closeDesktopControllerSocket()
+  if (activeBenchmarkRun() || activeForgeSeries()) cancelBenchmark('app quitting')
+  activeBenchmarkRun()?.releasePower()
+  if (relaunchRequested()) app.relaunch()
+}

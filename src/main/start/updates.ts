@@ -1,0 +1,19 @@
+import { mainLog } from '../log/main-log'
+import { readSettings } from '../settings/settings-store'
+import { setAutoDownloadDisabled, setupAutoUpdater, updateRefusalReason } from '../updates/auto-updater'
+
+const delayMs = 2000
+
+/** Updates can wait until the first window has had the computer to itself. */
+export function startUpdaterLater(): void {
+  setTimeout(() => {
+    if (updateRefusalReason()) return
+    mainLog.info('Setting up auto-updater after window creation...')
+    try {
+      if (readSettings().disableAutoDownload) setAutoDownloadDisabled(true)
+      setupAutoUpdater()
+    } catch (error) {
+      mainLog.error('Error setting up auto-updater:', error)
+    }
+  }, delayMs)
+}

@@ -1,0 +1,96 @@
+import { mkdirSync } from 'node:fs'
+import { access, readFile } from 'node:fs/promises'
+import { join, relative, resolve } from 'node:path'
+import { app } from 'electron'
+import type { BundledMcpDescriptor } from '../../shared/channels'
+import { handle } from '../channels'
+import { writeFileSafely } from '../files/safe-write'
+import { mainLog } from '../log/main-log'
+import { resourceFolder } from './application-resources'
+
+const SERVERS = [
+  {
+    id: 'quorvane-web-search',
+    name: 'Quorvane Web Search',
+    entry: 'dist/index.cjs',
+    description:
+      'Search the web and extract pages. With a Serper key (SERPER_API_KEY) searches go through Serper; without one they run on Yahoo, then Brave Search, in the bundled browser.',
+  },
+  {
+    id: 'quorvane-documents',
+    name: 'Quorvane Documents',
+    entry: 'src/index.cjs',
+    description: 'Read, create and edit PDF, Word, Excel and PowerPoint documents locally.',
+  },
+]
+
+/** Makes the frame's program run a script as plain Node would. */
+const PLAIN_RUNTIME = 'ELECTRON_RUN_AS_NODE'
+
+interface Place {
+  packaged: boolean
+  folder: string
+  runtime: string
+  userData: string
+}
+
+/** How the engine starts the servers that come with Vesk. One missing file fails the whole answer. */
+export async function describeBundledMcps({
+  packaged,
+  folder,
+  runtime,
+  userData,
+}: Place): Promise<BundledMcpDescriptor[]> {
+  const { executable } = JSON.parse(await readFile(join(folder, 'browser.json'), 'utf8'))
+  const browser = resolve(folder, executable)
+  await access(browser)
+  return Promise.all(
+    SERVERS.map(async ({ id, name, entry, description }) => {
+      const script = join(folder, id, entry)
+      await Promise.all([access(script), access(runtime)])
+      const envs = {
+        MCP_CLIENT_TYPE: 'vevev',
+        PUPPETEER_EXECUTABLE_PATH: browser,
+        QUORVANE_BROWSER_EXECUTABLE: browser,
+        DATA_DIR: join(userData, 'bundled-mcp-data', id),
+      }
+      return {
+        name,
+        description,
+        type: 'stdio' as const,
+        cmd: runtime,
+        args: [script],
+        envs: packaged ? envs : { ...envs, [PLAIN_RUNTIME]: '1' },
+        timeout: 300,
+        bundleEntry: `bundled-mcps/${id}/${entry}`,
+        managedEnvKeys: [...Object.keys(envs), PLAIN_RUNTIME],
+        packaged,
+      }
+    }),
+  )
+}
+
+/** A packaged build brings a browser along; in development it is the one that the start script found. */
+export function nameBrowser(folder: string, browser: string): void {
+  mkdirSync(folder, { recursive: true })
+  writeFileSafely(join(folder, 'browser.json'), JSON.stringify({ executable: relative(folder, browser) }))
+}
+
+export function registerBundledMcps(): void {
+  if (!app.isPackaged && process.env.VESK_CHROMIUM)
+    try {
+      nameBrowser(resourceFolder('bundled-mcps'), process.env.VESK_CHROMIUM)
+    } catch (error) {
+      mainLog.warn('The browser of the built-in servers could not be named:', error)
+    }
+  handle('bundled-mcps', () =>
+    describeBundledMcps({
+      packaged: app.isPackaged,
+      folder: resourceFolder('bundled-mcps'),
+      runtime: app.isPackaged
+        ? join(process.resourcesPath, 'bin', process.platform === 'win32' ? 'node.cmd' : 'node')
+        : process.execPath,
+      userData: app.getPath('userData'),
+    }),
+  )
+}

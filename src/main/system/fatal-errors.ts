@@ -1,0 +1,43 @@
+import type { BrowserWindow } from 'electron'
+import { sendToWindow } from '../windows/reach'
+
+interface Reporter {
+  windows: () => BrowserWindow[]
+  logError: (...values: unknown[]) => void
+  formatErrorDetail: (error: unknown) => string
+}
+
+/** Tells the log and every window of an error that nothing caught. It never fails itself, or it would be called again. */
+export function reportFatalError(
+  context: 'uncaughtException' | 'unhandledRejection',
+  error: unknown,
+  { windows, logError, formatErrorDetail }: Reporter,
+): void {
+  const log = (line: string, cause: unknown) => {
+    try {
+      logError(line, formatErrorDetail(cause))
+    } catch {}
+  }
+  const message = messageOf(error) || 'An unexpected error occurred'
+  log(`[main] ${context}: ${message}`, error)
+  let open: BrowserWindow[] = []
+  try {
+    open = windows()
+  } catch (failure) {
+    log('[main] could not list the windows to show the error in', failure)
+  }
+  for (const window of open)
+    try {
+      sendToWindow(window, 'fatal-error', message)
+    } catch (failure) {
+      log('[main] could not show the error in a window', failure)
+    }
+}
+
+function messageOf(error: unknown): string {
+  try {
+    return error instanceof Error ? String(error.message) : String(error)
+  } catch {
+    return ''
+  }
+}

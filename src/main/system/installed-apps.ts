@@ -1,0 +1,67 @@
+import { execFile } from 'node:child_process'
+import { readdir } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { basename, join } from 'node:path'
+import { promisify } from 'node:util'
+import { handle } from '../channels'
+import { mainLog } from '../log/main-log'
+
+interface InstalledApp {
+  name: string
+  bundleId: string | null
+}
+
+const AT_ONCE = 16
+
+async function bundleIdOf(bundle: string): Promise<string | null> {
+  const words = ['-extract', 'CFBundleIdentifier', 'raw', '-o', '-', join(bundle, 'Contents/Info.plist')]
+  try {
+    const { stdout } = await promisify(execFile)('/usr/bin/plutil', words, { timeout: 5000 })
+    return stdout.trim() || null
+  } catch {
+    return null
+  }
+}
+
+export async function listInstalledApps(folders: string[], readBundleId = bundleIdOf): Promise<InstalledApp[]> {
+  const entries = await Promise.all(folders.map((folder) => readdir(folder).catch(() => [] as string[])))
+  const bundles = entries.flatMap((names, i) =>
+    names.filter((name) => name.endsWith('.app')).map((name) => join(folders[i]!, name)),
+  )
+  const apps: InstalledApp[] = []
+  for (let from = 0; from < bundles.length; from += AT_ONCE)
+    apps.push(
+      ...(await Promise.all(
+        bundles
+          .slice(from, from + AT_ONCE)
+          .map(async (bundle) => ({ name: basename(bundle, '.app'), bundleId: await readBundleId(bundle) })),
+      )),
+    )
+  return apps
+}
+
+/** Reading every bundle takes seconds, so the first good answer serves until Vesk ends. */
+export function rememberFirst<T>(compute: () => Promise<T>): () => Promise<T> {
+  let first: Promise<T> | undefined
+  return () => {
+    first ??= compute().catch((error) => {
+      first = undefined
+      throw error
+    })
+    return first
+  }
+}
+
+export function registerInstalledApps(): void {
+  const folders = ['/Applications', '/Applications/Utilities', '/System/Applications', '/System/Applications/Utilities']
+  const installed = rememberFirst(() => listInstalledApps([...folders, join(homedir(), 'Applications')]))
+  handle('list-installed-apps', async () => {
+    if (process.platform !== 'darwin') return []
+    try {
+      return await installed()
+    } catch (error) {
+      mainLog.error('Could not list the installed applications:', error)
+      return []
+    }
+  })
+}

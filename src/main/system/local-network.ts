@@ -1,0 +1,66 @@
+import { createSocket } from 'node:dgram'
+import { type NetworkInterfaceInfo, networkInterfaces } from 'node:os'
+import { shell } from 'electron'
+import type { LocalNetworkProbe } from '../../shared/channels'
+import { handle } from '../channels'
+
+const toNumber = (address: string) => address.split('.').reduce((sum, part) => sum * 256 + Number(part), 0)
+const toAddress = (value: number) => [24, 16, 8, 0].map((bits) => Math.floor(value / 2 ** bits) % 256).join('.')
+
+function isPrivate(address: string): boolean {
+  const [first, second] = address.split('.').map(Number)
+  return (
+    first === 10 ||
+    (first === 172 && second! >= 16 && second! <= 31) ||
+    (first === 192 && second === 168) ||
+    (first === 169 && second === 254)
+  )
+}
+
+/** One neighbour to speak to in each private network of this computer. */
+export function addressesToProbe(
+  interfaces: NodeJS.Dict<Pick<NetworkInterfaceInfo, 'address' | 'netmask' | 'family' | 'internal'>[]>,
+): { interfaceName: string; address: string }[] {
+  return Object.entries(interfaces).flatMap(([interfaceName, infos = []]) =>
+    infos
+      .filter(({ family, internal, address }) => family === 'IPv4' && !internal && isPrivate(address))
+      .flatMap(({ address, netmask }) => {
+        const own = toNumber(address)
+        const size = 2 ** 32 - toNumber(netmask)
+        const network = own - (own % size)
+        const probed = network + 1 === own ? network + 2 : network + 1
+        return probed < network + size - 1 ? [{ interfaceName, address: toAddress(probed) }] : []
+      }),
+  )
+}
+
+const probe = (address: string): Promise<string | null> =>
+  new Promise((resolve) => {
+    const socket = createSocket('udp4')
+    let answered = false
+    const answer = (error: NodeJS.ErrnoException | null) => {
+      if (answered) return
+      answered = true
+      socket.close()
+      resolve(error ? (error.code ?? error.message) : null)
+    }
+    socket.once('connect', () => answer(null))
+    socket.on('error', answer)
+    socket.connect(9, address)
+  })
+
+/** Speaking to a neighbour makes macOS ask for the local network permission. */
+const touchLocalNetwork = (): Promise<LocalNetworkProbe[]> =>
+  Promise.all(
+    addressesToProbe(networkInterfaces()).map(async (target) => ({ ...target, error: await probe(target.address) })),
+  )
+
+export function registerLocalNetworkChannels(): void {
+  const isMac = process.platform === 'darwin'
+  handle('local-network-touch', () => (isMac ? touchLocalNetwork() : []))
+  handle('open-local-network-settings', async () => {
+    if (!isMac) return false
+    await shell.openExternal('x-apple.systempreferences:com.apple.preference.security?Privacy_LocalNetwork')
+    return true
+  })
+}

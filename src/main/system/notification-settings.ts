@@ -1,0 +1,52 @@
+import { execFile, spawn } from 'node:child_process'
+import { promisify } from 'node:util'
+import { shell } from 'electron'
+import { handle } from '../channels'
+import { mainLog } from '../log/main-log'
+
+const LINUX_SETTINGS: [program: string, argument: string][] = [
+  ['gnome-control-center', 'notifications'],
+  ['systemsettings5', 'kcm_notifications'],
+  ['xfce4-settings-manager', '--socket-id=notifications'],
+]
+
+const isInstalled = (program: string) =>
+  promisify(execFile)('which', [program]).then(
+    () => true,
+    () => false,
+  )
+
+async function openNotificationSettings(): Promise<boolean> {
+  if (process.platform === 'darwin') {
+    await shell.openExternal('x-apple.systempreferences:com.apple.preference.notifications')
+    return true
+  }
+  if (process.platform === 'win32') {
+    await shell.openExternal('ms-settings:notifications')
+    return true
+  }
+  if (process.platform !== 'linux') {
+    mainLog.warn(`Opening notification settings is not supported on platform: ${process.platform}`)
+    return false
+  }
+  for (const [program, argument] of LINUX_SETTINGS)
+    if (await isInstalled(program)) {
+      const child = spawn(program, [argument], { detached: true, stdio: 'ignore' })
+      child.on('error', (error) => mainLog.error('Error opening notification settings:', error))
+      child.unref()
+      return true
+    }
+  mainLog.warn('Could not find a suitable settings application for Linux')
+  return false
+}
+
+export function registerNotificationSettings(): void {
+  handle('open-notifications-settings', async () => {
+    try {
+      return await openNotificationSettings()
+    } catch (error) {
+      mainLog.error('Error opening notification settings:', error)
+      return false
+    }
+  })
+}

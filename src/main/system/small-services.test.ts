@@ -1,0 +1,109 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterAll, expect, it, vi } from 'vitest'
+import { LEGAL_DOCUMENTS } from '../../shared/legal-documents'
+
+vi.mock('../log/main-log', () => ({ mainLog: { info() {}, warn() {}, error() {} } }))
+const { allowedCommands } = await import('./allowed-extensions')
+const { describeBundledMcps, nameBrowser } = await import('./bundled-mcps')
+const { listInstalledApps, rememberFirst } = await import('./installed-apps')
+const { legalPath } = await import('./legal-documents')
+const { addressesToProbe } = await import('./local-network')
+const { namesOllama } = await import('./ollama')
+const { runEngineCommand } = await import('./session-import')
+
+const root = mkdtempSync(join(tmpdir(), 'vesk-system-'))
+afterAll(() => rmSync(root, { recursive: true }))
+
+it.each([
+  ['192.168.1.1', '255.255.255.0', '192.168.1.2'],
+  ['192.168.1.77', '255.255.255.0', '192.168.1.1'],
+  ['10.0.0.7', '255.0.0.0', '10.0.0.1'],
+  ['172.31.255.9', '255.255.255.252', '172.31.255.10'],
+  ['172.32.0.1', '255.255.0.0', undefined],
+  ['10.1.1.1', '255.255.255.254', undefined],
+  ['8.8.8.8', '255.255.255.0', undefined],
+])('the Mac at %s in %s speaks to %s', (address, netmask, expected) => {
+  const info = { address, netmask, family: 'IPv4' as const, internal: false }
+  const probed = addressesToProbe({ en0: [info], lo0: [{ ...info, internal: true }] })
+  expect(probed).toEqual(expected ? [{ interfaceName: 'en0', address: expected }] : [])
+})
+
+it('reads only the listed licence documents', () => {
+  expect(legalPath('NOTICE', LEGAL_DOCUMENTS, '/legal')).toBe(join('/legal', 'NOTICE'))
+  for (const name of ['../NOTICE', 'NOTICE.txt', '/etc/passwd', undefined])
+    expect(() => legalPath(name, LEGAL_DOCUMENTS, '/legal')).toThrow(`not a licence document: ${name}`)
+})
+
+it('never takes an unreadable allow-list for none', () => {
+  expect(allowedCommands('extensions:\n  - command: npx -y one\n    id: x\n  - command: two')).toEqual([
+    'npx -y one',
+    'two',
+  ])
+  expect(allowedCommands('extensions: []')).toEqual([])
+  for (const text of ['', '<html></html>', 'extensions: none', 'extensions:\n  - id: x', 'a: ['])
+    expect(() => allowedCommands(text)).toThrow()
+})
+
+it('finds Ollama as a word of its own', () => {
+  expect(namesOllama('root 1 init\nme 7 /usr/local/bin/Ollama serve')).toBe(true)
+  expect(namesOllama('me 7 /opt/ollamas/run')).toBe(false)
+})
+
+it('describes the servers that come with Vesk, or none at all', async () => {
+  const folder = join(root, 'bundled-mcps')
+  const browser = join(root, 'chromium')
+  const place = { packaged: false, folder, runtime: process.execPath, userData: '/data' }
+  nameBrowser(folder, browser)
+  for (const entry of ['quorvane-web-search/dist/index.cjs', 'quorvane-documents/src/index.cjs']) {
+    await expect(describeBundledMcps(place)).rejects.toThrow('ENOENT')
+    mkdirSync(dirname(join(folder, entry)), { recursive: true })
+    writeFileSync(join(folder, entry), '')
+  }
+  await expect(describeBundledMcps(place)).rejects.toThrow('ENOENT')
+  writeFileSync(browser, '')
+  const [search, documents] = await describeBundledMcps(place)
+  expect(search).toMatchObject({
+    name: 'Quorvane Web Search',
+    cmd: process.execPath,
+    args: [join(folder, 'quorvane-web-search/dist/index.cjs')],
+    bundleEntry: 'bundled-mcps/quorvane-web-search/dist/index.cjs',
+    envs: { PUPPETEER_EXECUTABLE_PATH: browser, DATA_DIR: join('/data', 'bundled-mcp-data', 'quorvane-web-search') },
+  })
+  expect(documents?.managedEnvKeys).toEqual(Object.keys(documents?.envs ?? {}))
+  const [packaged] = await describeBundledMcps({ ...place, packaged: true })
+  expect(packaged?.managedEnvKeys).toHaveLength(Object.keys(packaged?.envs ?? {}).length + 1)
+})
+
+it('lists the applications of all folders in order and remembers the first good answer', async () => {
+  const folders = ['b', 'missing', 'a'].map((name) => join(root, name))
+  for (const path of ['b/Two.app', 'b/notes', 'a/One.app']) mkdirSync(join(root, path), { recursive: true })
+  const list = vi.fn(() =>
+    listInstalledApps(folders, async (bundle) => (bundle.endsWith('One.app') ? 'org.one' : null)),
+  )
+  list.mockRejectedValueOnce(new Error('busy'))
+  const installed = rememberFirst(list)
+  await expect(installed()).rejects.toThrow('busy')
+  expect(await installed()).toEqual([
+    { name: 'Two', bundleId: null },
+    { name: 'One', bundleId: 'org.one' },
+  ])
+  await installed()
+  expect(list).toHaveBeenCalledTimes(2)
+})
+
+it('runs a command of the engine and ends it when it takes too long', async () => {
+  const node = (script: string, timeout: number) => runEngineCommand(process.execPath, ['-e', script], timeout)
+  expect(await node("console.log(process.env.PATH.split(':')[0])", 9000)).toEqual({
+    ok: true,
+    stdout: `${dirname(process.execPath)}\n`,
+    stderr: '',
+    error: null,
+  })
+  expect(await node("console.error('bad'); process.exit(3)", 9000)).toMatchObject({ ok: false, stderr: 'bad\n' })
+  expect(await node('setInterval(() => {}, 1000)', 200)).toMatchObject({
+    ok: false,
+    error: 'The engine was stopped after 0.2 seconds.',
+  })
+})

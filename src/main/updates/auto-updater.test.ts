@@ -1,0 +1,70 @@
+import { EventEmitter } from 'node:events'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+
+const world = vi.hoisted(() => ({
+  handlers: {} as Record<string, () => unknown>,
+  pushed: [] as { event: string; data?: unknown }[],
+  updater: undefined as unknown as EventEmitter & Record<string, unknown>,
+}))
+vi.mock('electron', () => ({ app: { isPackaged: true }, BrowserWindow: { getAllWindows: () => [] } }))
+vi.mock('electron-updater', () => {
+  world.updater = Object.assign(new EventEmitter(), {
+    currentVersion: { version: '4.1.9' },
+    checkForUpdates: vi.fn(),
+    setFeedURL() {},
+  }) as never
+  return { autoUpdater: world.updater }
+})
+vi.mock('../channels', () => ({
+  handle: (channel: string, handler: () => unknown) => {
+    world.handlers[channel] = handler
+  },
+}))
+vi.mock('../log/main-log', () => ({ mainLog: { info() {}, warn() {}, error() {} } }))
+vi.mock('../windows/reach', () => ({
+  sendToWindows: (_w: unknown, _c: string, event: never) => world.pushed.push(event),
+}))
+vi.mock('./tray-menu', () => ({ showUpdateInTray() {} }))
+const { registerUpdateChannels, setupAutoUpdater } = await import('./auto-updater')
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubEnv('MARLO_USER_DATA_DIR', '')
+  vi.stubEnv('MARLO_PATH_ROOT', '')
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+})
+
+it('looks for updates on its own, and tells the pages only what is new', async () => {
+  const check = world.updater.checkForUpdates as ReturnType<typeof vi.fn>
+  check.mockRejectedValue(new Error('offline'))
+  registerUpdateChannels()
+  setupAutoUpdater()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(check).toHaveBeenCalledTimes(1)
+  await vi.advanceTimersByTimeAsync(14_400_000)
+  expect(check).toHaveBeenCalledTimes(2)
+
+  world.updater.emit('update-available', { version: '5.0.0' })
+  expect(world.handlers['get-update-state']?.()).toEqual({ updateAvailable: true, latestVersion: '5.0.0' })
+  await vi.advanceTimersByTimeAsync(14_400_000)
+  expect(check).toHaveBeenCalledTimes(2)
+  for (const percent of [10.2, 10.4, 11]) world.updater.emit('download-progress', { percent })
+  expect(world.pushed.filter(({ event }) => event === 'download-progress')).toMatchObject([
+    { data: { percent: 10 } },
+    { data: { percent: 11 } },
+  ])
+
+  world.updater.emit('update-not-available', { version: '4.1.9' })
+  await vi.advanceTimersByTimeAsync(14_400_000)
+  expect(check).toHaveBeenCalledTimes(3)
+  expect(await world.handlers['check-for-updates']?.()).toEqual({ updateInfo: null, error: 'offline' })
+  vi.stubEnv('MARLO_PATH_ROOT', '/tmp/x')
+  expect(await world.handlers['check-for-updates']?.()).toEqual({
+    updateInfo: null,
+    error: 'Updates are off in an isolated test profile.',
+  })
+  expect(check).toHaveBeenCalledTimes(4)
+})

@@ -1,0 +1,173 @@
+import { app, BrowserWindow, Notification } from 'electron'
+import { autoUpdater } from 'electron-updater'
+import { UPDATE_FEED_URL } from '../../shared/addresses'
+import type { UpdaterEvent } from '../../shared/channels'
+import { displayName } from '../../shared/product'
+import { handle } from '../channels'
+import { mainLog } from '../log/main-log'
+import { sendToWindows } from '../windows/reach'
+import { showUpdateInTray } from './tray-menu'
+import { updateRefusalReason, updateRefusalText } from './update-refusal'
+import { isUpdateAvailable, setUpdateState, updateState } from './update-state'
+
+export { isUpdateAvailable, updateRefusalReason }
+
+const FIRST_CHECK_MS = 5_000
+const CHECK_EVERY_MS = 14_400_000
+
+let autoDownloadDisabled = false
+let highestPercent = 0
+let registered = false
+
+const textOf = (error: unknown) => (error instanceof Error && error.message) || 'Unknown error'
+
+const refusal = () => {
+  const reason = updateRefusalReason()
+  return reason && updateRefusalText(reason)
+}
+
+export function setAutoDownloadDisabled(disabled: boolean): void {
+  autoDownloadDisabled = disabled
+  autoUpdater.autoDownload = !disabled
+  mainLog.info(`Auto-download ${disabled ? 'disabled' : 'enabled'}`)
+}
+
+export function registerUpdateChannels(): void {
+  if (registered) return
+  registered = true
+  mainLog.info('Registering update IPC handlers...')
+  handle('check-for-updates', async () => {
+    const error = refusal()
+    return error ? { updateInfo: null, error } : checkByHand()
+  })
+  handle('download-update', async () => {
+    const error = refusal()
+    if (error) return { success: false, error }
+    try {
+      await autoUpdater.downloadUpdate()
+      return { success: true, error: null }
+    } catch (failure) {
+      mainLog.error('Error downloading update:', failure)
+      return { success: false, error: textOf(failure) }
+    }
+  })
+  handle('install-update', () => {
+    if (!refusal()) installNow()
+  })
+  handle('get-current-version', () => autoUpdater.currentVersion.version)
+  handle('get-update-state', updateState)
+  handle('get-auto-download-disabled', () => autoDownloadDisabled)
+}
+
+const installNow = () => autoUpdater.quitAndInstall(false, true)
+
+async function checkByHand() {
+  mainLog.info('=== MANUAL UPDATE CHECK INITIATED ===')
+  highestPercent = 0
+  if (!autoUpdater.currentVersion) {
+    mainLog.error('Auto-updater currentVersion is null/undefined')
+    return { updateInfo: null, error: 'Auto-updater not initialized. Please restart the application.' }
+  }
+  const started = Date.now()
+  try {
+    const found = await autoUpdater.checkForUpdates()
+    mainLog.info(`=== MANUAL UPDATE CHECK COMPLETED in ${Date.now() - started}ms ===`)
+    return { updateInfo: found?.updateInfo ?? null, error: null }
+  } catch (error) {
+    logFailure('MANUAL', started, error)
+    return { updateInfo: null, error: textOf(error) }
+  }
+}
+
+function logFailure(kind: string, started: number, error: unknown): void {
+  mainLog.error(`=== ${kind} UPDATE CHECK FAILED after ${Date.now() - started}ms ===`)
+  const { message, name, code, stack } = (error ?? {}) as NodeJS.ErrnoException
+  mainLog.error({ message, name, code, stack })
+}
+
+/** What it finds reaches the pages through the updater's events. */
+async function checkAutomatically(kind: 'startup' | 'scheduled'): Promise<void> {
+  const KIND = kind.toUpperCase()
+  mainLog.info(`=== ${KIND} UPDATE CHECK INITIATED ===`, autoUpdater.currentVersion?.version, UPDATE_FEED_URL)
+  const started = Date.now()
+  const startTime = new Date(started).toISOString()
+  const slow = setTimeout(
+    () => mainLog.warn(`Update check still in progress after 30 seconds (started at ${startTime})`),
+    30_000,
+  )
+  const stuck = setTimeout(
+    () => mainLog.error(`Update check appears stuck - no response after 60 seconds (started at ${startTime})`),
+    60_000,
+  )
+  try {
+    await autoUpdater.checkForUpdates()
+    mainLog.info(`=== ${KIND} UPDATE CHECK COMPLETED in ${Date.now() - started}ms ===`)
+  } catch (error) {
+    logFailure(KIND, started, error)
+  } finally {
+    clearTimeout(slow)
+    clearTimeout(stuck)
+  }
+}
+
+const tellPages = (event: UpdaterEvent['event'], data?: unknown) =>
+  sendToWindows(BrowserWindow.getAllWindows(), 'updater-event', { event, data })
+
+export function setupAutoUpdater(): void {
+  mainLog.info('Auto-updater:', autoUpdater.currentVersion?.version, process.platform, process.arch, {
+    packaged: app.isPackaged,
+  })
+  autoUpdater.logger = mainLog
+  autoUpdater.setFeedURL({ provider: 'generic', url: UPDATE_FEED_URL })
+  mainLog.info('Update feed:', UPDATE_FEED_URL)
+  if (['1', 'true'].includes(process.env.MARLO_DISABLE_AUTO_DOWNLOAD ?? '')) {
+    autoDownloadDisabled = true
+    mainLog.info('Auto-download disabled via MARLO_DISABLE_AUTO_DOWNLOAD environment variable')
+  }
+  autoUpdater.autoDownload = !autoDownloadDisabled
+  autoUpdater.autoInstallOnAppQuit = true
+  if (process.env.ENABLE_DEV_UPDATES === 'true') {
+    mainLog.info('Enabling dev updates config')
+    autoUpdater.forceDevUpdateConfig = true
+  }
+  followUpdater()
+  setTimeout(() => void checkAutomatically('startup'), FIRST_CHECK_MS)
+  setInterval(() => {
+    if (!isUpdateAvailable()) void checkAutomatically('scheduled')
+  }, CHECK_EVERY_MS)
+}
+
+function followUpdater(): void {
+  autoUpdater.on('checking-for-update', () => {
+    highestPercent = 0
+    tellPages('checking-for-update')
+  })
+  autoUpdater.on('update-available', (info) => {
+    setUpdateState({ updateAvailable: true, latestVersion: info.version })
+    showUpdateInTray()
+    tellPages('update-available', info)
+  })
+  autoUpdater.on('update-not-available', (info) => {
+    setUpdateState({ updateAvailable: false })
+    showUpdateInTray()
+    tellPages('update-not-available', info)
+  })
+  autoUpdater.on('error', (error) => tellPages('error', error.message))
+  autoUpdater.on('download-progress', (progress) => {
+    const percent = Math.round(progress.percent)
+    if (percent <= highestPercent) return
+    highestPercent = percent
+    const { transferred, total, bytesPerSecond } = progress
+    mainLog.info(`Download: ${percent}% (${transferred}/${total}) @ ${Math.round(bytesPerSecond / 1024)} KB/s`)
+    tellPages('download-progress', { percent, transferred, total, bytesPerSecond })
+  })
+  autoUpdater.on('update-downloaded', (info) => {
+    tellPages('update-downloaded', info)
+    const notification = new Notification({
+      title: 'Update Ready',
+      body: `Version ${info.version} will be installed when you quit ${displayName}. Click to install now.`,
+    })
+    notification.on('click', installNow)
+    notification.show()
+  })
+}

@@ -1,0 +1,59 @@
+import { EventEmitter } from 'node:events'
+import { afterEach, expect, it, vi } from 'vitest'
+
+vi.mock('electron', () => ({
+  app: { quit: vi.fn() },
+  BrowserWindow: { getAllWindows: () => [] },
+  Menu: {
+    buildFromTemplate: (items: { label?: string }[]) =>
+      Object.assign(new EventEmitter(), { labels: items.map(({ label }) => label ?? '-') }),
+  },
+  nativeImage: { createFromPath: (path: string) => path },
+}))
+vi.mock('../menus/cascade-windows', () => ({ cascadeWindows: vi.fn() }))
+vi.mock('../menus/images', () => ({ findImage: (name: string) => name }))
+vi.mock('../windows/reach', () => ({}))
+const { setTray, setTrayEngineItems, showUpdateInTray } = await import('./tray-menu')
+const { setUpdateState } = await import('./update-state')
+
+type TrayMenu = EventEmitter & { labels: string[] }
+
+const tray = {
+  menu: undefined as TrayMenu | undefined,
+  setImage: vi.fn(),
+  setToolTip: vi.fn(),
+  setContextMenu(menu: TrayMenu) {
+    this.menu = menu
+  },
+}
+afterEach(() => vi.unstubAllEnvs())
+
+it('shows updates in its icon, its tooltip and its menu', () => {
+  setTray(tray as never)
+  expect(tray.menu?.labels).toEqual(['Show Window', '-', 'Quit'])
+  setUpdateState({ updateAvailable: true, latestVersion: '5.0.0' })
+  showUpdateInTray()
+  expect(tray.menu?.labels).toEqual(['Update Available...', 'Show Window', '-', 'Quit'])
+  expect(tray.setImage).toHaveBeenLastCalledWith('iconTemplateUpdate.png')
+  expect(tray.setToolTip).toHaveBeenLastCalledWith('Vesk - Update Available')
+  vi.stubEnv('MARLO_VERSION', '4')
+  showUpdateInTray()
+  expect(tray.setImage).toHaveBeenLastCalledWith('iconTemplate.png')
+  expect(tray.setToolTip).toHaveBeenLastCalledWith('Vesk')
+})
+
+it('leaves an open menu as it is and builds it again once it has closed', async () => {
+  setUpdateState({ updateAvailable: false })
+  setTray(tray as never)
+  const wake = vi.fn()
+  setTrayEngineItems([{ label: 'Idle' }], wake)
+  const open = tray.menu
+  open?.emit('menu-will-show')
+  expect(wake).toHaveBeenCalledOnce()
+  setTrayEngineItems([{ label: 'Loading' }], wake)
+  setTrayEngineItems([{ label: 'Writing' }], wake)
+  expect(tray.menu).toBe(open)
+  open?.emit('menu-will-close')
+  await new Promise(setImmediate)
+  expect(tray.menu?.labels).toEqual(['Writing', '-', 'Show Window', '-', 'Quit'])
+})

@@ -1,0 +1,80 @@
+import { app, BrowserWindow, Menu, type MenuItemConstructorOptions, nativeImage, type Tray } from 'electron'
+import { displayName } from '../../shared/product'
+import { cascadeWindows } from '../menus/cascade-windows'
+import { findImage } from '../menus/images'
+import { isWindowAlive, sendToWindow } from '../windows/reach'
+import { isUpdateAvailable } from './update-state'
+
+let tray: Tray | null = null
+let engineItems: MenuItemConstructorOptions[] = []
+let onWillShow = () => {}
+let isOpen = false
+let rebuildWhenClosed = false
+
+/** The icon of the tray while there is one; null when it was taken away. */
+export function setTray(next: Tray | null): void {
+  tray = next
+  isOpen = false
+  rebuildWhenClosed = false
+  showUpdateInTray()
+}
+
+/** A copy that was given its version by hand never offers another one in its tray. */
+const offersUpdate = () => isUpdateAvailable() && !process.env.MARLO_VERSION
+
+/** Gives the tray the icon, the tooltip and the menu that fit what is known of updates. */
+export function showUpdateInTray(): void {
+  if (!tray) return
+  const available = offersUpdate()
+  const path = findImage(available ? 'iconTemplateUpdate.png' : 'iconTemplate.png')
+  if (path) {
+    const image = nativeImage.createFromPath(path)
+    if (process.platform === 'darwin') image.setTemplateImage(true)
+    tray.setImage(image)
+  }
+  tray.setToolTip(available ? `${displayName} - Update Available` : displayName)
+  rebuildTrayMenu(available)
+}
+
+/** The rows that tell what the local engine does, above the menu's own items. */
+export function setTrayEngineItems(items: MenuItemConstructorOptions[], willShow: () => void): void {
+  engineItems = items
+  onWillShow = willShow
+  rebuildTrayMenu(offersUpdate())
+}
+
+/** An open menu stays as it is: it is built again once it has closed. */
+export function rebuildTrayMenu(updateAvailable: boolean): void {
+  if (!tray) return
+  if (isOpen) {
+    rebuildWhenClosed = true
+    return
+  }
+  const menu = Menu.buildFromTemplate([
+    ...engineItems,
+    ...(engineItems.length > 0 ? [{ type: 'separator' } as const] : []),
+    ...(updateAvailable ? [{ label: 'Update Available...', click: showUpdateSettings }] : []),
+    { label: 'Show Window', click: cascadeWindows },
+    { type: 'separator' },
+    { label: 'Quit', click: () => app.quit() },
+  ])
+  menu.on('menu-will-show', () => {
+    isOpen = true
+    onWillShow()
+  })
+  menu.on('menu-will-close', () => {
+    isOpen = false
+    if (!rebuildWhenClosed) return
+    rebuildWhenClosed = false
+    setImmediate(() => rebuildTrayMenu(offersUpdate()))
+  })
+  tray.setContextMenu(menu)
+}
+
+function showUpdateSettings(): void {
+  const window = BrowserWindow.getAllWindows().find(isWindowAlive)
+  if (!window) return
+  window.show()
+  window.focus()
+  sendToWindow(window, 'set-view', 'settings', 'update')
+}

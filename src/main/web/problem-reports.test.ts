@@ -1,0 +1,58 @@
+import { expect, it, vi } from 'vitest'
+import { validateProblemReport } from '../../shared/problem-report'
+import { sendProblemReport } from './problem-reports'
+
+const report = {
+  description: ' It does not start. ',
+  email: ' me@home.org ',
+  attachment: 'OS: x',
+  desktopVersion: '4.1.9',
+}
+const answer = (status: number, body: string) => vi.fn(async () => new Response(body, { status }))
+
+it.each([
+  ['         9 signs   ', 'me@home.org', 'send', 'description-short'],
+  [' ten signs! ', 'me@home.org', 'send', undefined],
+  ['x'.repeat(5001), 'me@home.org', 'send', 'description-long'],
+  ['ten signs!', '  ', 'send', 'email-missing'],
+  ['ten signs!', '  ', 'mail', undefined],
+  ['ten signs!', 'me@home', 'mail', 'email-invalid'],
+  ['ten signs!', 'me at@home.org', 'send', 'email-invalid'],
+] as const)('checks %j from %j to %s: %s', (description, email, purpose, refusal) => {
+  expect(validateProblemReport({ description, email }, purpose)).toBe(refusal)
+})
+
+it('posts what the person wrote', async () => {
+  const post = answer(200, '')
+  expect(await sendProblemReport({ ...report, desktopVersion: 'v'.repeat(100) }, post)).toEqual({ ok: true })
+  const [, { body }] = post.mock.calls[0] as unknown as [string, { body: string }]
+  expect(JSON.parse(body)).toEqual({
+    name: 'Vesk user',
+    email: 'me@home.org',
+    company: `Vesk ${'v'.repeat(64)}`,
+    service: 'Problem report',
+    message: 'It does not start.\n\n--- System details (attached by the sender) ---\nOS: x',
+  })
+})
+
+it.each([
+  ['no record', null, answer(200, ''), { reason: 'invalid', message: 'malformed report' }],
+  ['a wrong field', { ...report, attachment: 1 }, answer(200, ''), { reason: 'invalid', message: 'malformed report' }],
+  [
+    'a long attachment',
+    { ...report, attachment: 'x'.repeat(2001) },
+    answer(200, ''),
+    { reason: 'invalid', message: 'attachment-too-long' },
+  ],
+  ['a reason', report, answer(502, '{"error":"busy"}'), { reason: 'http', status: 502, message: 'busy' }],
+  ['a page', report, answer(500, 'y'.repeat(1000)), { reason: 'http', status: 500, message: 'y'.repeat(300) }],
+  ['nothing', report, answer(404, ''), { reason: 'http', status: 404, message: 'HTTP 404' }],
+  [
+    'no connection',
+    report,
+    vi.fn(() => Promise.reject(new Error('offline'))),
+    { reason: 'network', message: 'offline' },
+  ],
+])('says why a report did not go through: %s', async (_name, given, post, expected) => {
+  expect(await sendProblemReport(given, post)).toEqual({ ok: false, ...expected })
+})

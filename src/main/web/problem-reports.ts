@@ -1,0 +1,65 @@
+import { net } from 'electron'
+import { CONTACT_URL } from '../../shared/addresses'
+import type { ProblemReport, ProblemReportOutcome } from '../../shared/channels'
+import { errorText } from '../../shared/error-text'
+import { ATTACHMENT_MAX, joinReportText, validateProblemReport } from '../../shared/problem-report'
+import { displayName } from '../../shared/product'
+import { handle } from '../channels'
+
+const TIME_LIMIT_MS = 20_000
+
+const isProblemReport = (value: unknown): value is ProblemReport => {
+  if (typeof value !== 'object' || value === null) return false
+  const { description, email, desktopVersion, attachment } = value as Record<string, unknown>
+  return (
+    [description, email, desktopVersion].every((field) => typeof field === 'string') &&
+    (attachment === null || typeof attachment === 'string')
+  )
+}
+
+/** What the contact service said of its refusal: its own `error`, else the start of its answer. */
+async function reasonOf(response: Response): Promise<string> {
+  const body = await response.text().catch((error) => `(unreadable body: ${errorText(error)})`)
+  let message = body.slice(0, 300)
+  try {
+    const { error } = JSON.parse(body)
+    if (typeof error === 'string') message = error
+  } catch {}
+  return message || `HTTP ${response.status}`
+}
+
+export async function sendProblemReport(
+  report: unknown,
+  post: (url: string, init: RequestInit) => Promise<Response>,
+): Promise<ProblemReportOutcome> {
+  const invalid = (message: string) => ({ ok: false, reason: 'invalid', message }) as const
+  if (!isProblemReport(report)) return invalid('malformed report')
+  const refusal = validateProblemReport(report, 'send')
+  if (refusal) return invalid(refusal)
+  if ((report.attachment?.length ?? 0) > ATTACHMENT_MAX) return invalid('attachment-too-long')
+  const version = report.desktopVersion.slice(0, 64)
+  let response: Response
+  try {
+    response = await post(CONTACT_URL, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({
+        name: `${displayName} user`,
+        email: report.email.trim(),
+        company: `${displayName} ${version || '(version not reported)'}`,
+        service: 'Problem report',
+        message: joinReportText(report.description, report.attachment),
+      }),
+      signal: AbortSignal.timeout(TIME_LIMIT_MS),
+    })
+  } catch (error) {
+    return { ok: false, reason: 'network', message: errorText(error) }
+  }
+  return response.ok
+    ? { ok: true }
+    : { ok: false, reason: 'http', status: response.status, message: await reasonOf(response) }
+}
+
+export function registerProblemReports(): void {
+  handle('send-problem-report', (_event, report) => sendProblemReport(report, (url, init) => net.fetch(url, init)))
+}

@@ -1,0 +1,93 @@
+import { BrowserWindow } from 'electron'
+import { mainLog } from '../log/main-log'
+import { type AppDialogRequest, buildDialogHtml, chosenButton, dialogIds } from './dialog-page'
+
+const width = 480
+const maxHeight = 640
+
+let openDialogs = 0
+
+/** While it is true, closing the last chat window does not end Vesk: the person's answer decides what comes next. */
+export const anyAppDialogOpen = (): boolean => openDialogs > 0
+
+/** Asks the person outside of any page. Whatever goes wrong answers as if the dialog had been dismissed. */
+export async function showAppDialog(request: AppDialogRequest): Promise<number> {
+  const { cancelId } = dialogIds(request)
+  const failed = (what: string, error: unknown) => {
+    mainLog.error(`[app-dialog] could not ${what} "${request.title}"; answering cancel:`, error)
+    return cancelId
+  }
+  let dialog: BrowserWindow
+  try {
+    dialog = openDialogWindow(request)
+  } catch (error) {
+    return failed('open', error)
+  }
+  openDialogs += 1
+
+  return new Promise((resolve) => {
+    const answer = (index: number) => {
+      resolve(index)
+      if (!dialog.isDestroyed()) dialog.close()
+    }
+    dialog.once('closed', () => {
+      answer(cancelId)
+      // The frame reports that all windows are closed after this event, and must still find the dialog counted.
+      setImmediate(() => {
+        openDialogs -= 1
+      })
+    })
+    const page = dialog.webContents
+    page.setWindowOpenHandler(() => ({ action: 'deny' }))
+    page.on('will-navigate', (event) => {
+      event.preventDefault()
+      const index = chosenButton(event.url, request.buttons)
+      if (index !== null) answer(index)
+    })
+    page.on('before-input-event', (event, input) => {
+      if (input.type !== 'keyDown' || input.key !== 'Escape') return
+      event.preventDefault()
+      answer(cancelId)
+    })
+    dialog.loadURL(`data:text/html;charset=utf-8,${encodeURIComponent(buildDialogHtml(request))}`).then(
+      () => fitAndShow(dialog),
+      (error) => {
+        // A dialog that was answered while it loaded has nothing left to report.
+        if (!dialog.isDestroyed()) answer(failed('load', error))
+      },
+    )
+  })
+}
+
+function openDialogWindow({ title, parent }: AppDialogRequest): BrowserWindow {
+  const owner = parent && !parent.isDestroyed() ? parent : undefined
+  const dialog = new BrowserWindow({
+    title,
+    width,
+    height: 260,
+    useContentSize: true,
+    show: false,
+    resizable: false,
+    minimizable: false,
+    maximizable: false,
+    fullscreenable: false,
+    parent: owner,
+    modal: Boolean(owner),
+    webPreferences: { contextIsolation: true, nodeIntegration: false, sandbox: true, spellcheck: false },
+  })
+  dialog.removeMenu()
+  return dialog
+}
+
+async function fitAndShow(dialog: BrowserWindow): Promise<void> {
+  try {
+    const height = await dialog.webContents.executeJavaScript('document.body.getBoundingClientRect().height')
+    if (Number.isFinite(height) && height > 0 && !dialog.isDestroyed())
+      dialog.setContentSize(width, Math.min(Math.ceil(height), maxHeight))
+  } catch (error) {
+    mainLog.warn('[app-dialog] could not measure the dialog; keeping its default size:', error)
+  }
+  if (dialog.isDestroyed()) return
+  dialog.show()
+  dialog.focus()
+}

@@ -1,0 +1,39 @@
+/** What a new chat window is for. */
+export interface ChatWindowRequest {
+  dir?: string
+  /** Placed in the new chat once the page is ready. */
+  initialMessage?: string
+  /** The prompt is typed, and waits for the person to send it. */
+  initialMessageNoAutoSubmit?: boolean
+  sessionExtensions?: string[]
+  resumeSessionId?: string
+  viewType?: string
+  /** The encoded recipe of a link. */
+  recipeDeeplink?: string
+  recipeId?: string
+  recipeParameters?: Record<string, string>
+}
+
+export const VIEW_ROUTES: Record<string, string> = {
+  chat: '/',
+  pair: '/pair',
+  settings: '/settings',
+  sessions: '/sessions',
+  schedules: '/schedules',
+  recipes: '/recipes',
+  skills: '/skills',
+  permission: '/permission',
+  ConfigureProviders: '/configure-providers',
+}
+
+/** Where the page of a new window begins. */
+export function buildRouteHash(request: ChatWindowRequest): string {
+  const { viewType = '', initialMessage, recipeDeeplink, recipeId, resumeSessionId } = request
+  const startsChat = Boolean(initialMessage || recipeDeeplink || recipeId)
+  const query = new URLSearchParams()
+  let route = Object.hasOwn(VIEW_ROUTES, viewType) ? VIEW_ROUTES[viewType]! : '/'
+  if (route === '/' && (startsChat || resumeSessionId)) route = '/pair'
+  if (resumeSessionId) query.set('resumeSessionId', resumeSessionId)
+  else if (route === '/pair' && !startsChat) query.set('newSession', '1')
+  return `${route}?${query}`
+}

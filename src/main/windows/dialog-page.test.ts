@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { buildDialogHtml, chosenButton, dialogIds } from './dialog-page'
+
+const request = { tone: 'error' as const, title: 'T', message: 'M', buttons: ['Retry', 'Wait', 'Quit'] }
+const target = (path: string) => /'(https:[^']+)'/.exec(buildDialogHtml(request))![1] + path
+
+test('only the address of a button is a choice', () => {
+  expect(chosenButton(target('0'), request.buttons)).toBe(0)
+  expect(chosenButton(target('2'), request.buttons)).toBe(2)
+  const others = [
+    target('3'),
+    target('1?a'),
+    target('1?'),
+    target('1#a'),
+    target('1#'),
+    target('-1'),
+    target('1/'),
+    target(''),
+  ]
+  for (const other of [...others, 'https://vesk.example/choice/1', 'data:text/html,1', 'nothing'])
+    expect(chosenButton(other, request.buttons), other).toBeNull()
+})
+
+test.each([
+  [{}, { defaultId: 0, cancelId: 2 }],
+  [
+    { defaultId: 1, cancelId: 0 },
+    { defaultId: 1, cancelId: 0 },
+  ],
+  [
+    { defaultId: 3, cancelId: -1 },
+    { defaultId: 0, cancelId: 2 },
+  ],
+  [
+    { defaultId: 0.5, cancelId: Number.NaN },
+    { defaultId: 0, cancelId: 2 },
+  ],
+  [{ buttons: [] }, { defaultId: 0, cancelId: 0 }],
+])('the buttons of %j', (change, ids) => {
+  expect(dialogIds({ ...request, ...change })).toEqual(ids)
+})
+
+test('texts are shown, never read as markup', () => {
+  const text = `</p><script>"x" & 'y'`
+  const page = buildDialogHtml({ ...request, title: text, message: text, detail: text, buttons: [text] })
+  expect(page).not.toContain(text)
+  expect(page.split('&lt;/p&gt;&lt;script&gt;&quot;x&quot; &amp; &#39;y&#39;')).toHaveLength(6)
+})

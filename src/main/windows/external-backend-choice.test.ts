@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import type { ExternalMarlod } from '../../shared/settings'
+import { externalBackendForPolicy, resolveExternalBackend } from './external-backend-choice'
+
+const off: ExternalMarlod = { enabled: false, url: 'https://stored.example', secret: 's' }
+const on = { ...off, enabled: true }
+const key = { MARLO_SERVER__SECRET_KEY: 'k' }
+
+test.each<[string, NodeJS.ProcessEnv, ExternalMarlod, object | undefined]>([
+  ['nothing is set', {}, off, undefined],
+  ['only a URL is in the environment', { MARLO_EXTERNAL_BACKEND_URL: 'http://a', ...key }, off, undefined],
+  ['the settings name one', {}, on, { source: 'settings', url: 'https://stored.example', secret: 's' }],
+  ['its secret is empty', {}, { ...on, secret: '' }, { source: 'settings', url: on.url, secret: 'own' }],
+  ['its URL is empty', {}, { ...on, url: '' }, undefined],
+  [
+    'any text asks for it',
+    { MARLO_EXTERNAL_BACKEND: 'false', ...key },
+    on,
+    { source: 'env', url: 'http://127.0.0.1:3000', secret: 'k' },
+  ],
+  [
+    'the URL is blank and a port is given',
+    { MARLO_EXTERNAL_BACKEND: '1', MARLO_EXTERNAL_BACKEND_URL: '  ', MARLO_PORT: '81', ...key },
+    on,
+    { source: 'env', url: 'http://127.0.0.1:81', secret: 'k' },
+  ],
+])('external backend when %s', (_case, env, stored, expected) => {
+  expect(resolveExternalBackend(env, stored, 'own')).toEqual(expected)
+})
+
+test('an environment without the secret is refused, and its URL counts for the content policy all the same', () => {
+  const env = { MARLO_EXTERNAL_BACKEND: '1', MARLO_EXTERNAL_BACKEND_URL: ' http://b ', MARLO_SERVER__SECRET_KEY: '' }
+  expect(() => resolveExternalBackend(env, off, 'own')).toThrow('MARLO_SERVER__SECRET_KEY must be set')
+  expect(externalBackendForPolicy(env, off)).toEqual({ ...off, enabled: true, url: 'http://b' })
+  expect(externalBackendForPolicy({}, off)).toEqual(off)
+})

@@ -1,0 +1,45 @@
+import type { ExternalMarlod } from '../../shared/settings'
+import { readSettings } from '../settings/settings-store'
+
+/** An engine that Vesk uses but does not start. */
+export interface ExternalBackendConfig {
+  source: 'env' | 'settings'
+  url: string
+  secret: string
+  certFingerprint?: string
+}
+
+/** Any text asks for it, "false" included, as scripts that start Vesk have come to rely on. */
+function urlFromEnv(env: NodeJS.ProcessEnv): string | undefined {
+  if (!env.MARLO_EXTERNAL_BACKEND) return undefined
+  return env.MARLO_EXTERNAL_BACKEND_URL?.trim() || `http://127.0.0.1:${env.MARLO_PORT || '3000'}`
+}
+
+function externalBackendFromEnv(env: NodeJS.ProcessEnv): ExternalBackendConfig | undefined {
+  const url = urlFromEnv(env)
+  if (!url) return undefined
+  const secret = env.MARLO_SERVER__SECRET_KEY
+  if (!secret)
+    throw new Error(
+      'MARLO_SERVER__SECRET_KEY must be set when using MARLO_EXTERNAL_BACKEND. Set it to the same value on both the server and the desktop client.',
+    )
+  return { source: 'env', url, secret }
+}
+
+/** Resolved anew for every window; nothing means the engine that Vesk starts itself. */
+export function resolveExternalBackend(
+  env: NodeJS.ProcessEnv,
+  stored: ExternalMarlod,
+  ownSecret: string,
+): ExternalBackendConfig | undefined {
+  const named = externalBackendFromEnv(env)
+  if (named) return named
+  if (!stored.enabled || !stored.url) return undefined
+  const { url, certFingerprint } = stored
+  return { source: 'settings', url, secret: stored.secret || ownSecret, certFingerprint: certFingerprint || undefined }
+}
+
+export function externalBackendForPolicy(env = process.env, stored = readSettings().externalMarlod): ExternalMarlod {
+  const url = urlFromEnv(env)
+  return url ? { ...stored, enabled: true, url } : stored
+}

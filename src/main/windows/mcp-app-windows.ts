@@ -1,0 +1,97 @@
+import { homedir } from 'node:os'
+import { BrowserWindow, type WebContents } from 'electron'
+import type { McpAppEntry } from '../../shared/channels'
+import { backends } from '../backend/backends'
+import { handle } from '../channels'
+import { mainLog } from '../log/main-log'
+import { mcpAppConfig } from './app-config'
+import { indexPage } from './index-page'
+import { keepToOwnPage } from './outside-links'
+import { pagePreferences } from './page-preferences'
+import { isWindowAlive, windowOf } from './reach'
+
+/** The window last launched under each app's name. */
+const mcpAppWindows = new Map<string, BrowserWindow>()
+
+export const titleCaseAppName = (name: string): string =>
+  name
+    .split(/[-_\s]+/)
+    .filter(Boolean)
+    .map((part) => part[0]!.toUpperCase() + part.slice(1).toLowerCase())
+    .join(' ')
+
+/** An app that Vesk itself offered once. Lists that were stored then still name it. */
+export const isRetiredChatApp = ({ mcpServers, uri, name, description, width, height, resizable }: McpAppEntry) =>
+  Boolean(mcpServers?.includes('apps')) &&
+  uri === 'ui://apps/chat' &&
+  name === 'chat' &&
+  description === 'Simple Chat UI' &&
+  width === 400 &&
+  height === 500 &&
+  resizable === true
+
+async function launchMcpAppWindow(sender: WebContents, app: McpAppEntry): Promise<void> {
+  if (isRetiredChatApp(app)) throw new Error('This built-in Chat app is no longer supported.')
+  const launcher = windowOf({ sender })
+  if (!launcher) throw new Error('Could not find launching window')
+  const lease = backends.get(launcher.id)
+  if (!lease) throw new Error('No backend lease found for launching window')
+
+  const { name, uri, mcpServers, width = 800, height = 600, resizable } = app
+  const window = new BrowserWindow({
+    title: titleCaseAppName(name),
+    width,
+    height,
+    useContentSize: true,
+    resizable: resizable !== false,
+    webPreferences: pagePreferences(mcpAppConfig()),
+  })
+  const { id } = window
+  backends.attachWindow(id, lease)
+  mcpAppWindows.set(name, window)
+  window.once('closed', () => {
+    backends.releaseWindow(id)
+    if (mcpAppWindows.get(name) === window) mcpAppWindows.delete(name)
+  })
+  keepToOwnPage(window.webContents)
+  const query = new URLSearchParams({
+    resourceUri: uri,
+    extensionName: mcpServers?.[0] ?? '',
+    appName: name,
+    workingDir: homedir(),
+  })
+  await window.loadURL(`${indexPage}#/standalone-app?${query}`)
+  if (isWindowAlive(window)) window.show()
+}
+
+function openAppWindow(name: string, skipped: string): BrowserWindow | null {
+  const window = mcpAppWindows.get(name)
+  if (isWindowAlive(window)) return window
+  mainLog.warn(`App window for '${name}' not found or destroyed, skipping ${skipped}`)
+  return null
+}
+
+/** The page shows the failure; the log keeps it. */
+async function logged(failure: string, action: () => unknown): Promise<void> {
+  try {
+    await action()
+  } catch (error) {
+    mainLog.error(failure, error)
+    throw error
+  }
+}
+
+export function registerMcpAppChannels(): void {
+  handle('launch-app', ({ sender }, app) => logged('Failed to launch app:', () => launchMcpAppWindow(sender, app)))
+  handle('refresh-app', (_event, { name }) =>
+    logged('Failed to refresh app:', () => {
+      const window = openAppWindow(name, 'refresh')
+      if (!window) return
+      if (window.isMinimized()) window.restore()
+      window.show()
+      window.focus()
+      window.webContents.reload()
+    }),
+  )
+  handle('close-app', (_event, name) => logged('Failed to close app:', () => openAppWindow(name, 'close')?.close()))
+}

@@ -1,0 +1,69 @@
+import type { BrowserWindow } from 'electron'
+import { errorText } from '../../shared/error-text'
+import { receive } from '../channels'
+import { handLinkToPage } from '../links/link-delivery'
+import { mainLog } from '../log/main-log'
+import type { ChatWindowRequest } from './chat-window-request'
+import { sendToWindow, windowOf } from './reach'
+
+interface InitialMessage {
+  text: string
+  noAutoSubmit: boolean
+  sessionExtensions?: string[]
+}
+
+/** What pages must receive once they have started, by window id. Nothing here outlives its window. */
+const pendingInitialMessages = new Map<number, InitialMessage>()
+const pendingDeepLinks = new Map<number, string>()
+const readyPages = new Set<number>()
+
+export function keepInitialMessage(window: BrowserWindow, request: ChatWindowRequest): void {
+  const { initialMessage, initialMessageNoAutoSubmit, sessionExtensions } = request
+  if (!initialMessage) return
+  pendingInitialMessages.set(window.id, {
+    text: initialMessage,
+    noAutoSubmit: Boolean(initialMessageNoAutoSubmit),
+    sessionExtensions: sessionExtensions?.length ? sessionExtensions : undefined,
+  })
+}
+
+/** A newer link replaces the one that waits. */
+export const keepDeepLink = (window: BrowserWindow, link: string): void => void pendingDeepLinks.set(window.id, link)
+
+export const isPageReady = (window: BrowserWindow): boolean =>
+  readyPages.has(window.id) && !window.webContents.isLoadingMainFrame()
+
+export function forgetPageStart(windowId: number): void {
+  pendingInitialMessages.delete(windowId)
+  pendingDeepLinks.delete(windowId)
+  readyPages.delete(windowId)
+}
+
+/** A page reports ready after every load; whatever waited for it is sent once. */
+export function registerPageStart(): void {
+  receive('react-ready', (event) => {
+    const window = windowOf(event)
+    if (!window) return
+    mainLog.info('Page reported ready in window:', window.id)
+    readyPages.add(window.id)
+
+    const message = pendingInitialMessages.get(window.id)
+    pendingInitialMessages.delete(window.id)
+    if (message) {
+      const { text, ...options } = message
+      // A prompt may hold a key or something private, so the log gets its length only.
+      mainLog.info('Sending pending initial message to window:', window.id, `(${text.length} characters)`)
+      sendToWindow(window, 'set-initial-message', text, options)
+    }
+
+    const link = pendingDeepLinks.get(window.id)
+    pendingDeepLinks.delete(window.id)
+    if (link === undefined) return
+    mainLog.info('Processing pending deep link for window:', window.id)
+    try {
+      handLinkToPage(window, link)
+    } catch (error) {
+      mainLog.error('Error processing pending deep link:', errorText(error))
+    }
+  })
+}

@@ -1,0 +1,102 @@
+import { app, net } from 'electron'
+import { errorText } from '../../shared/error-text'
+import type { BackendLease } from '../backend/backend-leases'
+import { backends, startOwnedBackend } from '../backend/backends'
+import { checkExternalBackend, externalAcpUrl, normalizeExternalAcpUrl } from '../backend/external-backend'
+import { mainLog } from '../log/main-log'
+import { isQuitting } from '../quit/quitting'
+import { readSettings, updateSettings } from '../settings/settings-store'
+import { trustHostCertificate } from '../start/certificate-pins'
+import { backendSecret } from '../start/launch-secrets'
+import { showAppDialog } from './app-dialog'
+import type { AppDialogRequest } from './dialog-page'
+import { type ExternalBackendConfig, resolveExternalBackend } from './external-backend-choice'
+
+/** The engine for a new window. Nothing when there is none: the person has been told why, and Vesk quits. */
+export async function leaseWindowBackend(): Promise<BackendLease | null> {
+  let external: ExternalBackendConfig | undefined
+  try {
+    external = resolveExternalBackend(process.env, readSettings().externalMarlod, backendSecret)
+  } catch (error) {
+    return reportExternal('env', {
+      title: 'External Backend Misconfigured',
+      message: 'The external backend environment is invalid.',
+      detail: errorText(error),
+    })
+  }
+  return external ? leaseExternalBackend(external) : leaseOwnBackend()
+}
+
+async function leaseOwnBackend(): Promise<BackendLease | null> {
+  if (isQuitting()) {
+    mainLog.info('A new window was asked for while the app quits; none is made')
+    return null
+  }
+  const shared = backends.liveLocal()
+  const lease = await backends.acquireLocal(startOwnedBackend)
+  if (!lease) return null
+  if (isQuitting()) {
+    mainLog.info('The app began quitting while a window waited for qva serve; the window is not made')
+    backends.releaseUnattached(lease)
+    return null
+  }
+  const pid = lease.pid ?? '?'
+  mainLog.info(
+    shared
+      ? `Window shares the app's qva serve backend (pid ${pid}), already serving ${lease.windowIds.size} other window(s)`
+      : `Window uses the app's qva serve backend (pid ${pid})`,
+  )
+  return lease
+}
+
+async function leaseExternalBackend(external: ExternalBackendConfig): Promise<BackendLease | null> {
+  const { source, url, secret, certFingerprint } = external
+  if (certFingerprint && !(URL.canParse(url) && new URL(url).protocol === 'https:'))
+    return reportExternal(source, {
+      title: 'External Backend Misconfigured',
+      message: 'Certificate fingerprint requires an HTTPS external backend URL.',
+      detail: 'Use an https:// URL or remove the configured certificate fingerprint.',
+    })
+
+  let releasePin = () => {}
+  try {
+    const base = normalizeExternalAcpUrl(url)
+    const { protocol, hostname } = new URL(base)
+    if (protocol === 'https:') releasePin = trustHostCertificate(hostname, certFingerprint).release
+    if (await checkExternalBackend(base, secret, net.fetch))
+      return backends.createExternal(externalAcpUrl(base, secret), secret, async () => releasePin())
+    releasePin()
+    return reportExternal(source, {
+      title: 'External Backend Unreachable',
+      message: `Could not connect to external backend at ${base}`,
+      detail:
+        'The external backend must be running and the configured secret must match MARLO_SERVER__SECRET_KEY on the server.',
+    })
+  } catch (error) {
+    releasePin()
+    mainLog.error('External ACP backend is misconfigured', error)
+    return reportExternal(source, {
+      title: 'External Backend Misconfigured',
+      message: 'The external backend URL is invalid.',
+      detail: errorText(error),
+    })
+  }
+}
+
+/** Tells what is wrong with the external engine. One that the settings name can be switched off here. */
+async function reportExternal(
+  source: ExternalBackendConfig['source'],
+  problem: Pick<AppDialogRequest, 'title' | 'message' | 'detail'>,
+): Promise<BackendLease | null> {
+  const fromSettings = source === 'settings'
+  const buttons = fromSettings ? ['Disable External Backend & Retry', 'Quit'] : ['Quit']
+  const choice = await showAppDialog({ ...problem, tone: 'error', buttons, defaultId: 0, cancelId: buttons.length - 1 })
+  if (!fromSettings || choice !== 0) {
+    app.quit()
+    return null
+  }
+  updateSettings((settings) => {
+    settings.externalMarlod.enabled = false
+  })
+  return leaseWindowBackend()
+}

@@ -1,0 +1,142 @@
+import { app, BrowserWindow, Notification, powerMonitor, shell, webContents } from 'electron'
+import type { NewWindowRequest } from '../../shared/channels'
+import { answerSync, handle, push, receive } from '../channels'
+import { glance } from '../engine-monitor/engine-monitor'
+import { isRecord } from '../files/json-file'
+import { readRecentDirs } from '../files/recent-dirs'
+import { mainLog } from '../log/main-log'
+import { effectiveLocale } from '../settings/settings-store'
+import { requestRelaunch } from '../start/relaunch'
+import { openInChrome } from './browser-launch'
+import { openChatWindow, openChatWindows } from './chat-window'
+import { mayOpenOutside } from './outside-links'
+import { isPageReady } from './page-start'
+import { isWindowAlive, sendToWindow, windowOf } from './reach'
+
+const MAX_NOTIFICATION = 1000
+const MAX_LOG_TEXT = 10_000
+
+/** Links, focus and full screen: registered with the first channels. */
+export function registerFocusChannels(): void {
+  handle('open-external', async (_event, url) => {
+    const { protocol } = new URL(url)
+    if (mayOpenOutside(url)) await shell.openExternal(url)
+    else mainLog.warn(`[Main] Blocked dangerous protocol: ${protocol}`)
+  })
+  handle('is-any-window-focused', () => BrowserWindow.getFocusedWindow() !== null)
+  handle('get-is-fullscreen', (event) => windowOf(event)?.isFullScreen() ?? false)
+  handle('toggle-fullscreen', (event) => {
+    const window = windowOf(event)
+    if (!window) return false
+    const fullScreen = !window.isFullScreen()
+    window.setFullScreen(fullScreen)
+    return fullScreen
+  })
+}
+
+export function tellPagesOfResume(): void {
+  void app.whenReady().then(() =>
+    powerMonitor.on('resume', () => {
+      for (const window of BrowserWindow.getAllWindows())
+        if (isWindowAlive(window) && window.webContents.id !== glance.pageId()) sendToWindow(window, 'system-resumed')
+    }),
+  )
+}
+
+export function registerWindowChannels(): void {
+  receive('create-chat-window', (event, request) => void openRequestedWindow(windowOf(event), request ?? {}))
+  receive('close-window', (event) => windowOf(event)?.close())
+  receive('reload-app', (event) => event.sender.reload())
+  receive('restart-app', requestRelaunch)
+  receive('notify', (event, notification) => showNotification(windowOf(event), notification))
+  receive('logInfo', (_event, text) => logForPage(text))
+  receive('open-in-chrome', (_event, url) => openInChrome(url, mainLog.error))
+  receive('broadcast-theme-change', ({ sender }, theme) => {
+    const pages = new Set(
+      BrowserWindow.getAllWindows()
+        .filter(isWindowAlive)
+        .map((window) => window.webContents),
+    )
+    const glancePage = webContents.fromId(glance.pageId() ?? -1)
+    if (glancePage) pages.add(glancePage)
+    pages.delete(sender)
+    for (const page of pages) push(page, 'theme-changed', theme)
+  })
+  answerSync('get-app-version', () => app.getVersion())
+  answerSync('get-app-locale', () => effectiveLocale())
+
+  handle('open-directory-in-explorer', async (_event, path) => {
+    try {
+      return (await shell.openPath(path)) === ''
+    } catch (error) {
+      mainLog.error('Error opening directory in explorer:', error)
+      return false
+    }
+  })
+  handle('reveal-in-finder', (_event, path) => {
+    try {
+      shell.showItemInFolder(path)
+      return true
+    } catch (error) {
+      mainLog.error('Error revealing in finder:', error)
+      return false
+    }
+  })
+}
+
+/** A question alone goes to another chat that is open; anything more gets a window of its own. */
+async function openRequestedWindow(asking: BrowserWindow | null, request: NewWindowRequest): Promise<void> {
+  const { query, resumeSessionId, viewType, recipeId } = request
+  if (query && !resumeSessionId && !viewType && !recipeId) {
+    const other = openChatWindows().find((window) => window !== asking && isPageReady(window))
+    if (other) {
+      other.show()
+      other.focus()
+      sendToWindow(other, 'set-initial-message', query)
+      return
+    }
+  }
+  const dir = request.dir?.trim() ? request.dir : readRecentDirs()[0]
+  await openChatWindow({ dir, initialMessage: query, resumeSessionId, viewType, recipeId })
+}
+
+const withoutTags = (text: string) => text.replace(/<[^>]*>/g, '')
+
+/** What is wrong with a page's notification, if anything. */
+export function notificationProblem(value: unknown): string | null {
+  if (!isRecord(value)) return 'Invalid notification data'
+  const { title, body } = value
+  if (typeof title !== 'string' || typeof body !== 'string') return 'Invalid notification title or body'
+  return Math.max(title.length, body.length) > MAX_NOTIFICATION ? 'Notification title or body too long' : null
+}
+
+function showNotification(window: BrowserWindow | null, request: { title: string; body: string }): void {
+  const problem = notificationProblem(request)
+  if (problem) {
+    mainLog.error(problem)
+    return
+  }
+  try {
+    const notification = new Notification({ title: withoutTags(request.title), body: withoutTags(request.body) })
+    notification.on('click', () => {
+      if (!isWindowAlive(window)) return
+      if (window.isMinimized()) window.restore()
+      window.show()
+      window.focus()
+    })
+    notification.show()
+  } catch (error) {
+    mainLog.error('Error showing notification:', error)
+  }
+}
+
+function logForPage(value: unknown): void {
+  try {
+    const text = value === undefined || value === null ? null : String(value)
+    if (text === null) mainLog.error('Invalid log info: undefined or null')
+    else if (text.length > MAX_LOG_TEXT) mainLog.error('Log message too long')
+    else mainLog.info('from renderer:', text)
+  } catch (error) {
+    mainLog.error('Error logging info:', error)
+  }
+}

@@ -1,0 +1,93 @@
+import type { RunningElsewhereRow } from '../../../shared/channels.ts'
+import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
+import { createStore } from '../../foundation/small/create-store.ts'
+import { onAppEvent } from '../app-event.ts'
+import { getEngineClient } from '../connection/engine-connection.ts'
+import { listElicitationRequests, subscribeElicitationRequests } from '../questions/elicitations.ts'
+import { NO_ACTIVITY, type SessionActivity } from './session-activity.ts'
+
+const READ_EVERY_MS = 5000
+
+/** Whether a first answer has been taken. It lies beside the snapshot, so that both are published together. */
+interface Known {
+  activity: SessionActivity
+  loaded: boolean
+}
+
+const store = createStore<Known>({ activity: NO_ACTIVITY, loaded: false })
+
+/** Counts reads and resolved questions: only the newest read may say how things stand. */
+let generation = 0
+let started = false
+
+/** The one page-wide source of what sessions do. It starts with its first listener. */
+export const sessionActivityStore = {
+  subscribe: (listener: () => void) => {
+    const unsubscribe = store.subscribe(listener)
+    if (!started) start()
+    return unsubscribe
+  },
+  getSnapshot: (): SessionActivity => store.get().activity,
+  isLoaded: () => store.get().loaded,
+}
+
+const publish = (changes: Partial<SessionActivity>, loaded = store.get().loaded) =>
+  store.set({ activity: { ...store.get().activity, ...changes }, loaded })
+
+function start() {
+  started = true
+  subscribeElicitationRequests(() => publish({ elicitations: listElicitationRequests() }))
+  window.desktopBridge.on('session-running-elsewhere', (_, rows) => takeElsewhere(rows))
+  for (const event of ['session-activity-changed', 'message-stream-finished', 'session-deleted'] as const)
+    onAppEvent(event, refreshSessionActivity)
+  window.addEventListener('focus', refreshSessionActivity)
+  setInterval(refreshSessionActivity, READ_EVERY_MS)
+  publish({ elicitations: listElicitationRequests() })
+  refreshSessionActivity()
+}
+
+/** Reads it now; nobody waits for that. */
+export function refreshSessionActivity(): void {
+  void read()
+}
+
+async function read() {
+  const mine = ++generation
+  try {
+    const { marlo } = await getEngineClient()
+    const answer = await marlo.sessionActivityGet_unstable()
+    if (mine !== generation) return
+    const { activity, loaded } = store.get()
+    const isNews = Object.entries(answer).some(([name, rows]) => !isSame(rows, activity[name as keyof typeof answer]))
+    if (isNews || !loaded) publish(answer, true)
+  } catch (error) {
+    console.warn('Failed to read session activity:', error)
+  }
+}
+
+const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
+
+function takeElsewhere(rows: unknown) {
+  if (isElsewhereList(rows) && !isSame(rows, store.get().activity.elsewhere)) publish({ elsewhere: rows })
+}
+
+const isElsewhereList = (rows: unknown): rows is RunningElsewhereRow[] =>
+  Array.isArray(rows) &&
+  rows.every(
+    (row) =>
+      [row?.sessionId, row?.sessionName, row?.workingDir, row?.startedAt].every((text) => typeof text === 'string') &&
+      (row.window === null || typeof row.window === 'number'),
+  )
+
+/** Answers or dismisses a question that the agent left open. */
+export async function resolveNeedsYouItem(
+  { id, sessionId }: Pick<NeedsYouItem, 'id' | 'sessionId'>,
+  action: 'answer' | 'dismiss',
+  answer?: string,
+): Promise<void> {
+  const { marlo } = await getEngineClient()
+  await marlo.needsYouResolve_unstable({ sessionId, itemId: id, action, ...(answer !== undefined && { answer }) })
+  generation++
+  publish({ needsYou: store.get().activity.needsYou.filter((item) => item.id !== id) })
+  refreshSessionActivity()
+}

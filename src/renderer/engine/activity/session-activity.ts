@@ -1,0 +1,172 @@
+import type { GlanceSessionsReport, RunningElsewhereRow } from '../../../shared/channels.ts'
+import type { LoopStatus } from '../../../shared/protocol/loops.ts'
+import type {
+  BackgroundWork,
+  RunningSession,
+  SessionActivityReport,
+} from '../../../shared/protocol/session-activity.ts'
+import type { PendingElicitation } from '../questions/elicitations.ts'
+
+/** What every session is doing, and what waits for the person. */
+export interface SessionActivity extends Readonly<SessionActivityReport> {
+  /** Turns of other windows. */
+  readonly elsewhere: readonly RunningElsewhereRow[]
+  /** Forms that wait in this page. */
+  readonly elicitations: readonly PendingElicitation[]
+}
+
+export const NO_ACTIVITY: SessionActivity = {
+  running: [],
+  elsewhere: [],
+  needsYou: [],
+  failed: [],
+  stopped: [],
+  background: [],
+  looping: [],
+  notesWaiting: [],
+  elicitations: [],
+}
+
+export type BackgroundWorkKind = BackgroundWork['kind']
+
+/** One session's part of it. */
+export interface SessionActivityFlags {
+  runningSince?: string
+  /** The window that has the session's turn. */
+  turnWindow?: number
+  needsYou: number
+  failedAt?: string
+  failedReason?: string
+  stoppedAt?: string
+  stoppedElapsedMs?: number
+  stoppedOutputTokens?: number
+  background?: BackgroundWorkKind
+  /** Absent when no loop runs, or when it has ended. */
+  loopStatus?: LoopStatus
+  loopNextTickAt?: string
+  loopError?: string
+  notesWaiting: number
+  noteFrom?: string
+}
+
+/** The engine's running turns with those of other windows, one for each session, as old as the older of the two. */
+export function runningRowsOf({ running, elsewhere }: SessionActivity): readonly RunningSession[] {
+  if (elsewhere.length === 0) return running
+  const rows = new Map<string, RunningSession>()
+  for (const { sessionId, sessionName, workingDir, startedAt } of [...running, ...elsewhere]) {
+    const known = rows.get(sessionId)
+    if (known && known.startedAt <= startedAt) continue
+    rows.set(sessionId, {
+      sessionId,
+      sessionName: sessionName || known?.sessionName || '',
+      workingDir: workingDir || known?.workingDir || '',
+      startedAt,
+    })
+  }
+  return [...rows.values()]
+}
+
+export function sessionActivityOf(activity: SessionActivity, sessionId: string): SessionActivityFlags {
+  const own = <Row extends { sessionId: string }>(rows: readonly Row[]) =>
+    rows.find((row) => row.sessionId === sessionId)
+  const count = (rows: readonly { sessionId: string }[]) => rows.filter((row) => row.sessionId === sessionId).length
+  const failed = own(activity.failed)
+  const stopped = own(activity.stopped)
+  const loop = own(activity.looping)
+  const loopStatus = loop?.status && loop.status !== 'ended' ? loop.status : undefined
+  const notes = own(activity.notesWaiting)
+  return {
+    runningSince: own(runningRowsOf(activity))?.startedAt,
+    turnWindow: own(activity.elsewhere.filter(({ window }) => window !== null))?.window ?? undefined,
+    needsYou: count(activity.needsYou) + count(activity.elicitations),
+    failedAt: failed?.failedAt,
+    failedReason: failed?.reason ?? undefined,
+    stoppedAt: stopped?.stoppedAt,
+    stoppedElapsedMs: stopped?.elapsedMs,
+    stoppedOutputTokens: stopped?.outputTokens ?? undefined,
+    background: own(activity.background)?.kind,
+    loopStatus,
+    loopNextTickAt: (loopStatus && loop?.nextTickAt) ?? undefined,
+    loopError: loop?.error ?? undefined,
+    notesWaiting: notes?.count ?? 0,
+    noteFrom: notes?.fromName,
+  }
+}
+
+export type SessionActivityState = 'needs-you' | 'running' | 'background' | 'looping' | 'failed' | 'stopped' | 'idle'
+
+/** What a session is shown as: at most that it needs the person, and what goes on besides. */
+export function sessionActivityStates(flags: SessionActivityFlags): SessionActivityState[] {
+  const states: SessionActivityState[] = flags.needsYou > 0 ? ['needs-you'] : []
+  if (flags.runningSince !== undefined) states.push('running')
+  else if (flags.background !== undefined) states.push('background')
+  else if (flags.loopStatus !== undefined || flags.loopError !== undefined) states.push('looping')
+  if (states.length) return states
+  if (flags.failedAt !== undefined) return ['failed']
+  return [flags.stoppedAt !== undefined ? 'stopped' : 'idle']
+}
+
+export const isSessionActive = ({ needsYou, runningSince, notesWaiting }: SessionActivityFlags) =>
+  needsYou > 0 || runningSince !== undefined || notesWaiting > 0
+
+/** A session with something going on, as lists show it. */
+export interface ActivityRow {
+  sessionId: string
+  sessionName: string
+  workingDir: string
+  needsYou: number
+  notesWaiting: number
+  /** The question that has waited longest, and since when. */
+  headline?: string
+  waitingSince?: string
+  runningSince?: string
+  noteFrom?: string
+}
+
+/** Sessions that need the person first, and then those that do not run. */
+export function activityRowsBySession(activity: SessionActivity): ActivityRow[] {
+  const rows = new Map<string, ActivityRow>()
+  const rowOf = (sessionId: string, sessionName = '', workingDir = ''): ActivityRow => {
+    const row = rows.get(sessionId) ?? { sessionId, sessionName, workingDir, needsYou: 0, notesWaiting: 0 }
+    row.sessionName ||= sessionName
+    row.workingDir ||= workingDir
+    rows.set(sessionId, row)
+    return row
+  }
+  for (const { sessionId, sessionName, workingDir, question, createdAt } of activity.needsYou) {
+    const row = rowOf(sessionId, sessionName, workingDir)
+    row.needsYou++
+    row.headline ??= question
+    const since = row.waitingSince === undefined ? Number.POSITIVE_INFINITY : Date.parse(row.waitingSince)
+    if (Date.parse(createdAt) < since) Object.assign(row, { waitingSince: createdAt, headline: question })
+  }
+  for (const { sessionId, request } of activity.elicitations) {
+    const row = rowOf(sessionId)
+    row.needsYou++
+    row.headline ??= request.message
+  }
+  for (const { sessionId, sessionName, workingDir, startedAt } of runningRowsOf(activity))
+    rowOf(sessionId, sessionName, workingDir).runningSince = startedAt
+  for (const { sessionId, sessionName, workingDir, count, fromName } of activity.notesWaiting)
+    Object.assign(rowOf(sessionId, sessionName, workingDir), { notesWaiting: count, noteFrom: fromName })
+
+  const compare = (a: string, b: string) => (a === b ? 0 : a < b ? -1 : 1)
+  return [...rows.values()].sort(
+    (a, b) => Number(b.needsYou > 0) - Number(a.needsYou > 0) || compare(a.runningSince ?? '', b.runningSince ?? ''),
+  )
+}
+
+/** What the main process and the glance are told. */
+export function glanceActivitySummary(activity: SessionActivity) {
+  const questionsOf = ({ sessionId }: ActivityRow) => [
+    ...activity.needsYou.filter((item) => item.sessionId === sessionId).map(({ question }) => question),
+    ...activity.elicitations.filter((item) => item.sessionId === sessionId).map(({ request }) => request.message),
+  ]
+  return {
+    running: activity.running.length,
+    needsYou: activityRowsBySession(activity).flatMap((row) =>
+      questionsOf(row).map((question) => ({ sessionId: row.sessionId, sessionName: row.sessionName, question })),
+    ),
+    runningRows: activity.running,
+  } satisfies GlanceSessionsReport
+}

@@ -1,0 +1,56 @@
+import { createStore } from '../../foundation/small/create-store.ts'
+
+/** Tells apart sessions that share a name. It holds as long as the session has the name it was made for. */
+export interface SessionLabel {
+  base: string
+  label: string
+}
+
+interface Labels {
+  version: number
+  entries: ReadonlyMap<string, SessionLabel>
+}
+
+const store = createStore<Labels>({ version: 0, entries: new Map() })
+
+export function setSessionLabels(labels: readonly (SessionLabel & { id: string })[]) {
+  const { version, entries } = store.get()
+  const changed = labels.filter(({ id, base, label }) => {
+    const known = entries.get(id)
+    return known?.base !== base || known.label !== label
+  })
+  if (changed.length === 0) return
+  const news = changed.map(({ id, base, label }) => [id, { base, label }] as const)
+  store.set({ version: version + 1, entries: new Map([...entries, ...news]) })
+}
+
+export const sessionLabels = {
+  subscribe: store.subscribe,
+  entryOf: (sessionId: string) => store.get().entries.get(sessionId),
+  version: () => store.get().version,
+}
+
+export const labelFromEntry = (name: string, entry: SessionLabel | undefined) =>
+  entry?.base === name ? entry.label : name
+
+export const sessionLabel = (sessionId: string, name: string) => labelFromEntry(name, sessionLabels.entryOf(sessionId))
+
+/** Labels by id: of several items with one key the oldest has the key itself, the others "{key} · 2" and so on. */
+export function distinctSessionLabels<Item extends { id: string; createdAt?: string }>(
+  items: readonly Item[],
+  keyOf: (item: Item) => string,
+): Map<string, string> {
+  const groups = new Map<string, Item[]>()
+  for (const item of items) {
+    const key = keyOf(item)
+    const group = groups.get(key)
+    if (group) group.push(item)
+    else groups.set(key, [item])
+  }
+  const labels = new Map<string, string>()
+  for (const [key, group] of groups) {
+    group.sort((a, b) => (a.createdAt ?? '').localeCompare(b.createdAt ?? ''))
+    for (const [index, { id }] of group.entries()) labels.set(id, index ? `${key} · ${index + 1}` : key)
+  }
+  return labels
+}

@@ -1,0 +1,32 @@
+import { useSyncExternalStore } from 'react'
+import { type SessionActivity, type SessionActivityFlags, sessionActivityOf } from './session-activity.ts'
+import { sessionActivityStore } from './session-activity-store.ts'
+
+const { subscribe, getSnapshot, isLoaded } = sessionActivityStore
+
+export const useSessionActivitySnapshot = (): SessionActivity => useSyncExternalStore(subscribe, getSnapshot)
+
+/** Whether a first answer has come. */
+export const useActivityLoaded = (): boolean => useSyncExternalStore(subscribe, isLoaded)
+
+/** Whether a form still waits for the person. */
+export const useElicitationPending = (id: string | undefined): boolean =>
+  useSyncExternalStore(subscribe, () => id !== undefined && getSnapshot().elicitations.some((form) => form.id === id))
+
+const known = new Map<string, { activity: SessionActivity; flags: SessionActivityFlags }>()
+
+/** The same object as long as nothing about the session changes, however often its neighbours do. */
+function flagsOf(sessionId: string): SessionActivityFlags {
+  const activity = getSnapshot()
+  const before = known.get(sessionId)
+  if (before?.activity === activity) return before.flags
+  const now = sessionActivityOf(activity, sessionId)
+  const names = Object.keys(now) as (keyof SessionActivityFlags)[]
+  const flags = before && names.every((name) => now[name] === before.flags[name]) ? before.flags : now
+  known.set(sessionId, { activity, flags })
+  return flags
+}
+
+/** What one session is doing. The component renders again only when that changes. */
+export const useSessionActivity = (sessionId: string): SessionActivityFlags =>
+  useSyncExternalStore(subscribe, () => flagsOf(sessionId))

@@ -1,0 +1,54 @@
+import type { Project } from '../../shared/channels.ts'
+import type { Attachment } from './chat/user-message.ts'
+import type { SessionRecord } from './sessions/session-record.ts'
+
+/** With what a chat is opened: its first message. */
+export interface InitialMessage {
+  msg: string
+  images: Attachment[]
+}
+
+/** By these window events distant parts of one page tell each other about sessions; the record is the event's `detail`. */
+export interface AppEventDetails {
+  'session-created': { session: SessionRecord } | undefined
+  'session-extensions-loaded': { sessionId: string }
+  'session-deleted': { sessionId: string }
+  'session-renamed': { sessionId: string; newName: string; userInitiated?: true }
+  'session-forked': { newSessionId: string; shouldStartVevev: true; editedMessage: string }
+  'session-status-update': {
+    sessionId: string
+    streamState: 'idle' | 'loading' | 'streaming' | 'error'
+    messageCount: number
+  }
+  'add-active-session': { sessionId: string; initialMessage?: InitialMessage; noAutoSubmit?: boolean }
+  'clear-initial-message': { sessionId: string }
+  /** A prompt has ended, however it did. */
+  'message-stream-finished': { sessionId: string }
+  /** The session activity is worth reading again. */
+  'session-activity-changed': undefined
+  'projects-changed': { projects: Project[]; added: Project[] }
+  'scroll-chat-to-bottom': undefined
+  'hide-alert-popover': undefined
+  responseStyleChanged: undefined
+  'imagegen-image-created': undefined
+  'voicegen-takes-changed': undefined
+  /** An extension tells of something that concerns the application itself. */
+  'platform-event': Record<string, unknown> & { sessionId: string }
+}
+
+export type AppEvent = keyof AppEventDetails
+
+type Detail<E extends AppEvent> = undefined extends AppEventDetails[E]
+  ? [detail?: AppEventDetails[E]]
+  : [detail: AppEventDetails[E]]
+
+export function fireAppEvent<E extends AppEvent>(name: E, ...[detail]: Detail<E>) {
+  if (typeof window !== 'undefined') window.dispatchEvent(new CustomEvent(name, { detail }))
+}
+
+/** The listener gets the event's detail. Answers the function that ends it. */
+export function onAppEvent<E extends AppEvent>(name: E, listener: (detail: AppEventDetails[E]) => void): () => void {
+  const heard = (event: Event) => listener((event as CustomEvent<AppEventDetails[E]>).detail ?? undefined!)
+  window.addEventListener(name, heard)
+  return () => window.removeEventListener(name, heard)
+}

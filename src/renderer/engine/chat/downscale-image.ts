@@ -1,0 +1,32 @@
+const LONGEST_SIDE = 1024
+
+/** The picture as a JPEG of at most 1024 pixels on its longer side, for a message. Takes and gives a data URL. */
+export async function downscaleImage(url: string): Promise<string> {
+  const image = await loadImage(url)
+  const { width, height } = downscaledSize(image.naturalWidth, image.naturalHeight)
+  const canvas = document.createElement('canvas')
+  canvas.width = width
+  canvas.height = height
+  const context = canvas.getContext('2d')
+  if (!context) throw new Error('Failed to get canvas context')
+  // A JPEG has no transparency: what shows through would turn black.
+  context.fillStyle = '#ffffff'
+  context.fillRect(0, 0, width, height)
+  context.drawImage(image, 0, 0, width, height)
+  return canvas.toDataURL('image/jpeg', 0.85)
+}
+
+export function downscaledSize(width: number, height: number) {
+  const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height))
+  const scaled = (side: number) => Math.max(1, Math.floor(side * scale))
+  return { width: scaled(width), height: scaled(height) }
+}
+
+function loadImage(url: string): Promise<HTMLImageElement> {
+  return new Promise((resolve, reject) => {
+    const image = new Image()
+    image.onload = () => resolve(image)
+    image.onerror = () => reject(new Error('Failed to load image'))
+    image.src = url
+  })
+}

@@ -1,0 +1,281 @@
+import type { SessionUpdate } from '../../../shared/protocol/acp.ts'
+import { unixSeconds } from '../../foundation/small/times.ts'
+import { parseLoopTickMessageId } from '../loops/tick-message-id.ts'
+import type {
+  ChatMessage,
+  MessageContent,
+  MessageMetadata,
+  Messages,
+  TextContent,
+  ToolCallMetadata,
+  ToolRequestContent,
+  ToolResponseContent,
+  ToolResultItem,
+} from './chat-message.ts'
+import { originOf, readEngineMeta, toolMetaOf } from './engine-meta.ts'
+import { toMessageContent, toToolResultItems } from './message-content.ts'
+import { CROSSNOTE_PREFIX, isUserAudience } from './message-reading.ts'
+
+/** How the engine's updates become messages: each rule takes a conversation and answers it as it then is. */
+type Update<Kind extends SessionUpdate['sessionUpdate']> = Extract<SessionUpdate, { sessionUpdate: Kind }>
+export type Chunk = Update<'user_message_chunk' | 'vevev_message_chunk' | 'vevev_thought_chunk'>
+export type ToolCall = Update<'tool_call'>
+export type ToolCallUpdate = Update<'tool_call_update'>
+
+type Role = ChatMessage['role']
+
+/** Where a piece says that it belongs. */
+interface Place {
+  id?: string
+  created?: number
+}
+
+const SHOWN: MessageMetadata = { userVisible: true, vevevVisible: true }
+
+const loopTickOf = (role: Role, id: string | undefined): Partial<MessageMetadata> => {
+  const tick = role === 'user' && id ? parseLoopTickMessageId(id) : null
+  return tick ? { loopTick: { loopId: tick.loopId, n: tick.n, messageId: id! } } : {}
+}
+
+const newMessage = (
+  role: Role,
+  { id, created }: Place,
+  content: readonly MessageContent[],
+  metadata: Partial<MessageMetadata> = {},
+): ChatMessage => ({
+  ...(id && { id }),
+  role,
+  created: created ?? unixSeconds(),
+  content,
+  metadata: { ...SHOWN, ...metadata, ...loopTickOf(role, id) },
+})
+
+const withMetadata = (message: ChatMessage, metadata: Partial<MessageMetadata>): ChatMessage => ({
+  ...message,
+  metadata: { ...message.metadata, ...metadata },
+})
+
+/** The message with other content, and with the moment of the piece that brought it. */
+function extended(message: ChatMessage, content: readonly MessageContent[], created = 0): ChatMessage {
+  const newest = Math.max(created, message.extended ?? message.created)
+  return newest > message.created ? { ...message, content, extended: newest } : { ...message, content }
+}
+
+/**
+ * The message that a piece belongs to, and its index; none when the piece begins one. Without an id it is the last
+ * message, if that is of the role and open; one without an id takes on that of the piece.
+ */
+function findOrAdoptMessage(messages: Messages, role: Role, { id, created }: Place): [ChatMessage, number] | undefined {
+  const last = messages.length - 1
+  const newest = messages[last]
+  const open = newest?.role === role && newest.metadata.vevevVisible
+  if (!id) return open ? [newest, last] : undefined
+  const named = messages.findLastIndex((message) => message.id === id && message.role === role)
+  if (named >= 0) return [messages[named]!, named]
+  if (!open || newest.id) return
+  return [withMetadata({ ...newest, id, created: created ?? newest.created }, loopTickOf(role, id)), last]
+}
+
+/** What a chunk made of a conversation; `confirmed` is the message whose steer it echoed. */
+export interface Appended {
+  messages: Messages
+  confirmed?: string
+}
+
+/** `steers` holds what the engine has echoed so far of each steer message. */
+export function appendMessageChunk(
+  messages: Messages,
+  role: Role,
+  chunk: Chunk,
+  steers: Map<string, string>,
+): Appended | undefined {
+  const item = toMessageContent(chunk.content)
+  if (!item) return
+  const meta = readEngineMeta(chunk._meta)
+  const place = { id: chunk.messageId ?? meta.messageId, created: meta.created }
+  const found = findOrAdoptMessage(messages, role, place)
+  if (!found) {
+    const message = newMessage(role, place, [item], originOf(meta))
+    const newest = messages.at(-1)
+    // A note that is delivered with the person's message arrives after it, but was written before.
+    const isNote = role === 'user' && !meta.steer && place.id?.startsWith(CROSSNOTE_PREFIX)
+    if (isNote && newest?.role === 'user') return { messages: messages.toSpliced(-1, 0, message) }
+    return { messages: [...messages, message] }
+  }
+
+  const [target, index] = found
+  const echoes = meta.steer === true && target.role === 'user' && target.metadata.steer === true
+  let next = meta.providerError ? withMetadata(target, { providerError: meta.providerError }) : target
+  if (echoes && item.type === 'text' && target.content[0]?.type === 'text') next = withEcho(next, item, place, steers)
+  else next = withItem(next, item, place.created)
+  return { messages: messages.with(index, next), ...(echoes && target.id && { confirmed: target.id }) }
+}
+
+/** The engine's words replace what the person typed, and its moment that of the page. */
+function withEcho(
+  message: ChatMessage,
+  item: TextContent,
+  { created }: Place,
+  steers: Map<string, string>,
+): ChatMessage {
+  const known = message.id ? steers.get(message.id) : undefined
+  const text = (known ?? '') + item.text
+  if (message.id) steers.set(message.id, text)
+  const content = message.content.with(0, { ...item, text })
+  return { ...message, content, created: (known === undefined && created) || message.created }
+}
+
+function withItem(message: ChatMessage, item: MessageContent, created?: number): ChatMessage {
+  const { content } = message
+  const last = content.at(-1)
+  if (item.type === 'text' && last?.type === 'text')
+    return { ...message, content: content.with(-1, { ...last, text: last.text + item.text }) }
+  if (item.type === 'image' || item.type === 'media') {
+    const { type, data, mimeType } = item
+    if (content.some((known) => known.type === type && known.data === data && known.mimeType === mimeType))
+      return message
+  }
+  return extended(message, [...content, item], created)
+}
+
+export function appendThoughtChunk(messages: Messages, { content, messageId, _meta }: Chunk): Messages | undefined {
+  if (content.type !== 'text') return
+  const { text } = content
+  const meta = readEngineMeta(_meta)
+  const place = { id: messageId ?? meta.messageId, created: meta.created }
+  const found = findOrAdoptMessage(messages, 'assistant', place)
+  const thought = { type: 'thinking' as const, thinking: text, signature: '' }
+  if (!found) return [...messages, newMessage('assistant', place, [thought], originOf(meta))]
+  const [target, index] = found
+  const { content: items } = target
+  const last = items.at(-1)
+  const next =
+    last?.type === 'thinking'
+      ? { ...target, content: items.with(-1, { ...last, thinking: last.thinking + text }) }
+      : extended(target, [...items, thought], place.created)
+  return messages.with(index, meta.providerError ? withMetadata(next, { providerError: meta.providerError }) : next)
+}
+
+const holds = (type: 'toolRequest' | 'toolResponse', id: string) => (message: ChatMessage) =>
+  message.content.some((item) => item.type === type && item.id === id)
+
+export function findToolRequest(messages: Messages, id: string): ToolRequestContent | undefined {
+  const message = messages.findLast(holds('toolRequest', id))
+  return message?.content.find((item) => item.type === 'toolRequest' && item.id === id) as
+    | ToolRequestContent
+    | undefined
+}
+
+export function addToolRequest(messages: Messages, call: ToolCall): Messages {
+  const { toolCallId: id, title, rawInput, _meta } = call
+  const { messageId, created } = readEngineMeta(_meta)
+  const place = { id: messageId, created }
+  const [target, index] = findOrAdoptMessage(messages, 'assistant', place) ?? [
+    newMessage('assistant', place, []),
+    messages.length,
+  ]
+  if (holds('toolRequest', id)(target)) return messages
+  const metadata = toolCallMetadata(call)
+  const request: ToolRequestContent = {
+    type: 'toolRequest',
+    id,
+    toolCall: {
+      status: 'success',
+      value: { name: toolMetaOf(_meta).toolName ?? title, arguments: argumentsOf(rawInput) },
+    },
+    ...(metadata && { metadata }),
+    ...(_meta && { _meta }),
+  }
+  return withMessage(messages, index, extended(target, [...target.content, request], created))
+}
+
+const withMessage = (messages: Messages, index: number, message: ChatMessage): Messages =>
+  index === messages.length ? [...messages, message] : messages.with(index, message)
+
+export const argumentsOf = (rawInput: unknown) =>
+  typeof rawInput === 'object' && rawInput !== null ? (rawInput as Record<string, unknown>) : {}
+
+/** What an update says about a tool call, or nothing when it says nothing. */
+function toolCallMetadata(
+  update: ToolCall | ToolCallUpdate,
+  more: ToolCallMetadata = {},
+): ToolCallMetadata | undefined {
+  const { title, status, kind, locations, _meta } = update
+  const { extensionName, titleFromModel } = toolMetaOf(_meta)
+  const metadata: ToolCallMetadata = {
+    ...(title && { title }),
+    ...(title && titleFromModel && { titleFromModel }),
+    ...(status && { status }),
+    ...(extensionName && { extensionName }),
+    ...(kind && { kind }),
+    ...(locations && { locations }),
+    ...more,
+  }
+  return Object.keys(metadata).length ? metadata : undefined
+}
+
+/** The conversation with the call's title in the model's own words; the same one when nothing changed. */
+export function retitleToolRequest(messages: Messages, { toolCallId: id, title, _meta }: ToolCallUpdate): Messages {
+  const given = title?.trim()
+  if (!given || !toolMetaOf(_meta).titleFromModel) return messages
+  const index = messages.findLastIndex(holds('toolRequest', id))
+  const message = messages[index]
+  if (!message) return messages
+  const at = message.content.findIndex((item) => item.type === 'toolRequest' && item.id === id)
+  const request = message.content[at] as ToolRequestContent
+  if (request.metadata?.titleFromModel && request.metadata.title === given) return messages
+  const metadata = { ...request.metadata, title: given, titleFromModel: true as const }
+  return messages.with(index, { ...message, content: message.content.with(at, { ...request, metadata }) })
+}
+
+/** Adds how a tool call ended; the same conversation when that is known already. */
+export function addToolResponse(messages: Messages, update: ToolCallUpdate): Messages {
+  const { toolCallId: id, status, rawOutput, content, _meta } = update
+  if (messages.some(holds('toolResponse', id))) return messages
+  const { messageId, created, mcpApp, repeat, fileDiff } = readEngineMeta(_meta)
+  const named = messageId
+    ? messages.findLastIndex((message) => message.id === messageId && message.role === 'user')
+    : -1
+  const index = named >= 0 ? named : messages.length
+  const target = messages[index] ?? newMessage('user', { id: messageId, created }, [])
+
+  const metadata = toolCallMetadata(update, {
+    ...(rawOutput !== undefined && { rawOutput }),
+    ...(content && { content }),
+    ...(repeat && { repeat }),
+    ...(fileDiff && { fileDiff }),
+  })
+  const items = toToolResultItems(content)
+  const response: ToolResponseContent = {
+    type: 'toolResponse',
+    id,
+    toolResult:
+      status === 'failed'
+        ? { status: 'error', error: failureText(update, items) }
+        : {
+            status: 'success',
+            value: {
+              content:
+                items.length === 0 && typeof rawOutput === 'string' ? [{ type: 'text', text: rawOutput }] : items,
+              isError: false,
+              ...(rawOutput !== undefined && { structuredContent: rawOutput }),
+              ...(mcpApp && { _meta: appOf(mcpApp) }),
+            },
+          },
+    ...(metadata && { metadata }),
+  }
+  return withMessage(messages, index, extended(target, [...target.content, response], created))
+}
+
+const appOf = ({ resourceUri, ...owner }: { resourceUri: string; extensionName?: string; toolName?: string }) => ({
+  ui: { resourceUri },
+  ...owner,
+})
+
+function failureText({ rawOutput, title }: ToolCallUpdate, items: readonly ToolResultItem[]): string {
+  if (typeof rawOutput === 'string' && rawOutput.trim()) return rawOutput
+  const said = items.flatMap((item) =>
+    item.type === 'text' && isUserAudience(item) && item.text.trim() ? item.text : [],
+  )
+  return said.join('\n') || title || 'Tool call failed'
+}

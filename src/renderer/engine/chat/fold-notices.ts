@@ -1,0 +1,119 @@
+import type { ElicitationRequest, PermissionRequest } from '../../../shared/protocol/acp.ts'
+import type { StatusMessage } from '../../../shared/protocol/engine-calls.ts'
+import { unixSeconds } from '../../foundation/small/times.ts'
+import type {
+  ChatMessage,
+  Elicitation,
+  MessageContent,
+  Messages,
+  SystemNotificationContent,
+  ToolConfirmation,
+  TurnStopped,
+} from './chat-message.ts'
+import { toolMetaOf } from './engine-meta.ts'
+import { argumentsOf } from './fold-messages.ts'
+import {
+  findElicitationContent,
+  isCompactionNotice,
+  isRunningStage,
+  toolConfirmationContent,
+} from './message-reading.ts'
+import { newMessageId } from './user-message.ts'
+
+/** What the page itself adds to a conversation: cards that wait for the person, and lines about what happens. */
+const card = (id: string, data: ToolConfirmation | Elicitation): ChatMessage => ({
+  id,
+  role: 'assistant',
+  created: unixSeconds(),
+  content: [{ type: 'actionRequired', data }],
+  metadata: { userVisible: true, vevevVisible: true },
+})
+
+const PERMISSION_CARD = 'acp_permission_'
+
+export function addPermissionCard(messages: Messages, { toolCall }: PermissionRequest): Messages {
+  const { toolCallId: id, title, rawInput, content, _meta } = toolCall
+  if (messages.some((message) => toolConfirmationContent(message)?.data.id === id)) return messages
+  const [said] = content ?? []
+  const prompt = said?.type === 'content' && said.content.type === 'text' ? said.content.text : undefined
+  const toolName = toolMetaOf(_meta).toolName ?? (title || id)
+  const data = { actionType: 'toolConfirmation' as const, id, toolName, arguments: argumentsOf(rawInput) }
+  return [...messages, card(PERMISSION_CARD + id, { ...data, ...(prompt !== undefined && { prompt }) })]
+}
+
+/** A form that waits for the person. */
+export interface PendingElicitation {
+  id: string
+  sessionId: string
+  request: ElicitationRequest
+}
+
+export function addElicitationCard(messages: Messages, { id, request }: PendingElicitation): Messages {
+  if (messages.some((message) => findElicitationContent(message)?.data.id === id)) return messages
+  const { message, requestedSchema = {} } = request
+  return [...messages, card(id, { actionType: 'elicitation', id, message, requested_schema: requestedSchema })]
+}
+
+export type ElicitationStatus = 'submitted' | 'cancelled'
+
+/** The conversation in which the form's card says how it ended; the same one when there is no such card. */
+export function markElicitation(messages: Messages, id: string, status: ElicitationStatus): Messages {
+  const index = messages.findLastIndex((message) => findElicitationContent(message)?.data.id === id)
+  const message = messages[index]
+  if (!message) return messages
+  const ended = { isSubmitted: status === 'submitted', isCancelled: status === 'cancelled' }
+  const content = message.content.map((item) =>
+    item.type === 'actionRequired' && item.data.id === id ? { ...item, data: { ...item.data, ...ended } } : item,
+  ) as MessageContent[]
+  return messages.with(index, { ...message, content })
+}
+
+/** Whether the message stands for something that only the page knows, so that the engine never dated it. */
+export const isPageMessage = ({ content, metadata }: ChatMessage) =>
+  !metadata.vevevVisible || content[0]?.type === 'actionRequired'
+
+const STATUS_LINE = 'acp_status_'
+
+/** What the message says as a status line, if it is one. */
+const statusLineOf = ({ id, content }: ChatMessage): SystemNotificationContent | undefined => {
+  const [item] = content
+  return id?.startsWith(STATUS_LINE) && content.length === 1 && item?.type === 'systemNotification' ? item : undefined
+}
+
+/** Progress rewrites the passing line at the end; a compaction that has ended rewrites the line that followed it. */
+export function addStatusLine(messages: Messages, sessionId: string, status: StatusMessage): Messages {
+  const isNotice = status.type === 'notice'
+  const compaction = status.compaction && { kind: 'compaction', ...status.compaction }
+  const data = compaction ?? (isNotice ? stoppedOf(status) : (status.forming ?? undefined))
+  const line: SystemNotificationContent = {
+    type: 'systemNotification',
+    notificationType: isNotice ? 'inlineMessage' : 'thinkingMessage',
+    msg: status.message,
+    ...(data && { data }),
+  }
+
+  const index = isNotice
+    ? messages.findLastIndex((message) => compaction && followsCompaction(statusLineOf(message)))
+    : messages.length - 1
+  const known = messages[index]
+  if (known && (isNotice || statusLineOf(known)?.notificationType === 'thinkingMessage'))
+    return messages.with(index, { ...known, content: [line] })
+
+  const message: ChatMessage = {
+    id: `${STATUS_LINE}${sessionId}_${Date.now()}_${newMessageId()}`,
+    role: 'assistant',
+    created: unixSeconds(),
+    content: [line],
+    metadata: { userVisible: true, vevevVisible: false },
+  }
+  return [...messages, message]
+}
+
+const followsCompaction = (line: SystemNotificationContent | undefined) =>
+  isCompactionNotice(line?.data) && isRunningStage(line.data.stage)
+
+function stoppedOf({ stopped }: Extract<StatusMessage, { type: 'notice' }>): TurnStopped | undefined {
+  if (!stopped) return
+  const { elapsedMs, outputTokens } = stopped
+  return { kind: 'turnStopped', elapsedMs, ...(typeof outputTokens === 'number' && { outputTokens }) }
+}

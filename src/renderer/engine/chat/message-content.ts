@@ -1,0 +1,89 @@
+import type { ContentItem, EmbeddedResource, ToolCallContent } from '../../../shared/protocol/content.ts'
+import type { Annotations, MediaContent, MessageContent, ResultResource, ToolResultItem } from './chat-message.ts'
+
+/** "audio" or "video", when a type such as "audio/wav" is one of them. */
+export function mediaKindOfMime(mimeType: string): MediaContent['kind'] | null {
+  const type = mimeType.trim().toLowerCase()
+  if (type.startsWith('audio/')) return 'audio'
+  return type.startsWith('video/') ? 'video' : null
+}
+
+/** A piece of a message as the page keeps it; nothing for pieces that chats do not show. */
+export function toMessageContent(item: ContentItem): MessageContent | undefined {
+  switch (item.type) {
+    case 'text':
+      return { type: 'text', text: item.text, ...extrasOf(item) }
+    case 'image':
+      return { type: 'image', data: item.data, mimeType: item.mimeType, ...extrasOf(item) }
+    case 'audio':
+      return { type: 'media', kind: 'audio', data: item.data, mimeType: item.mimeType }
+    case 'resource':
+      return mediaOf(item.resource)
+  }
+}
+
+function mediaOf({ uri, mimeType, blob }: EmbeddedResource): MediaContent | undefined {
+  const kind = mimeType && mediaKindOfMime(mimeType)
+  if (!kind || blob === undefined) return
+  const name = decoded(uri.slice(uri.lastIndexOf('/') + 1))
+  return { type: 'media', kind, data: blob, mimeType: mimeType!, ...(name && { name }) }
+}
+
+function decoded(text: string) {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+/** What a tool's result shows. */
+export const toToolResultItems = (content: readonly ToolCallContent[] | null | undefined): ToolResultItem[] =>
+  (content ?? []).flatMap((entry) => (entry.type === 'content' ? (toToolResultContent(entry.content) ?? []) : []))
+
+export function toToolResultContent(item: ContentItem): ToolResultItem | undefined {
+  switch (item.type) {
+    case 'text':
+      return { type: 'text', text: item.text, ...extrasOf(item) }
+    case 'image':
+      return { type: 'image', data: item.data, mimeType: item.mimeType, ...extrasOf(item) }
+    case 'audio': {
+      const { _meta, ...extras } = extrasOf(item)
+      return { type: 'audio', data: item.data, mimeType: item.mimeType, ...extras }
+    }
+    case 'resource_link': {
+      const { uri, name, title, description, mimeType, size } = item
+      return {
+        type: 'resource_link',
+        uri,
+        name,
+        ...(title && { title }),
+        ...(description && { description }),
+        ...(mimeType && { mimeType }),
+        ...(typeof size === 'number' && { size }),
+        ...extrasOf(item),
+      }
+    }
+    case 'resource':
+      return { type: 'resource', resource: resourceOf(item.resource), ...extrasOf(item) }
+  }
+}
+
+const resourceOf = ({ uri, text, blob, mimeType, _meta }: EmbeddedResource): ResultResource => ({
+  uri,
+  ...(text !== undefined ? { text } : { blob: blob ?? '' }),
+  ...(mimeType && { mimeType }),
+  ...(_meta && { _meta }),
+})
+
+function extrasOf(item: ContentItem): { annotations?: Annotations; _meta?: Record<string, unknown> } {
+  const { annotations, _meta } = item
+  if (!annotations && !_meta) return {}
+  return { ...(annotations && { annotations: annotationsOf(annotations) }), ...(_meta && { _meta }) }
+}
+
+const annotationsOf = ({ audience, priority, lastModified }: NonNullable<ContentItem['annotations']>): Annotations => ({
+  ...(audience && { audience }),
+  ...(typeof priority === 'number' && { priority }),
+  ...(lastModified && { lastModified }),
+})

@@ -1,0 +1,115 @@
+import { isRecord } from '../../../shared/protocol/schema.ts'
+import type {
+  ActionRequiredContent,
+  ChatMessage,
+  CompactionNotice,
+  Elicitation,
+  MediaContent,
+  MessageContent,
+  Messages,
+  ToolConfirmation,
+  ToolRequestContent,
+  ToolResponseContent,
+} from './chat-message.ts'
+
+/** Begins the id of a user message that delivers a note from another chat. */
+export const CROSSNOTE_PREFIX = 'crossnote_'
+
+export const IMAGEGEN_EXTENSION = 'imagegen'
+export const GENERATE_IMAGE_TOOL = 'generate_image'
+export const VOICE_TAKE_TOOLS = ['voice_take', 'voice_judge', 'voice_verdict']
+
+type ItemOf<Type extends MessageContent['type']> = Extract<MessageContent, { type: Type }>
+
+const itemsOf = <Type extends MessageContent['type']>({ content }: ChatMessage, type: Type) =>
+  content.filter((item): item is ItemOf<Type> => item.type === type)
+
+/** The texts of a message as one, and its images as addresses that a page can show. */
+export function messageTextAndImages(message: ChatMessage): { textContent: string; imagePaths: string[] } {
+  const text = itemsOf(message, 'text').map((item) => item.text)
+  return {
+    textContent: message.role === 'assistant' ? stripToolCallMarkup(text.join('')) : text.join(''),
+    imagePaths: itemsOf(message, 'image').map(({ mimeType, data }) => `data:${mimeType};base64,${data}`),
+  }
+}
+
+const TOOL_CALL_MARKUP = ['tool_calls_section', 'tool_call', 'tool_call_argument'].map(
+  (part) => new RegExp(`<\\|${part}_begin\\|>.*?<\\|${part}_end\\|>`, 'gs'),
+)
+
+/** Some models write their tool calls into the answer as well. */
+export const stripToolCallMarkup = (text: string) =>
+  TOOL_CALL_MARKUP.reduce(
+    (rest, markup) => (rest.includes('<|tool_call') ? rest.replace(markup, '') : rest),
+    text,
+  ).trim()
+
+export function messageThinkingText(message: ChatMessage): string | null {
+  const text = itemsOf(message, 'thinking')
+    .map(({ thinking }) => thinking)
+    .join('')
+  return text.trim() ? text : null
+}
+
+export const messageToolRequests = (message: ChatMessage): ToolRequestContent[] => itemsOf(message, 'toolRequest')
+export const messageToolResponses = (message: ChatMessage): ToolResponseContent[] => itemsOf(message, 'toolResponse')
+
+const cardOf = <Data extends ActionRequiredContent['data']>({ content }: ChatMessage, kind: Data['actionType']) =>
+  content.find(
+    (item): item is ActionRequiredContent<Data> => item.type === 'actionRequired' && item.data.actionType === kind,
+  )
+
+export const toolConfirmationContent = (message: ChatMessage) => cardOf<ToolConfirmation>(message, 'toolConfirmation')
+export const findElicitationContent = (message: ChatMessage) => cardOf<Elicitation>(message, 'elicitation')
+
+export function toolConfirmationOf(message: ChatMessage): Omit<ToolConfirmation, 'actionType'> | undefined {
+  const card = toolConfirmationContent(message)
+  if (!card) return
+  const { actionType: _, ...confirmation } = card.data
+  return confirmation
+}
+
+/** The tool calls that wait for the person's word: those with a card and without a result. */
+export function pendingToolConfirmationIds(messages: Messages): Set<string> {
+  const ids = new Set(messages.flatMap((message) => toolConfirmationContent(message)?.data.id ?? []))
+  if (ids.size) for (const message of messages) for (const { id } of messageToolResponses(message)) ids.delete(id)
+  return ids
+}
+
+export const messageMedia = (message: ChatMessage): Omit<MediaContent, 'type'>[] =>
+  itemsOf(message, 'media').map(({ type: _, ...media }) => media)
+
+/** Whether a content item is meant for the person. */
+export function isUserAudience({ annotations }: { annotations?: unknown }): boolean {
+  const audience = isRecord(annotations) ? annotations.audience : undefined
+  return !Array.isArray(audience) || audience.includes('user')
+}
+
+/** Whether a full name such as imagegen__generate_image, or a bare one, is that of the tool. */
+const namesTool = (name: string | undefined | null, tool: string) => name === tool || !!name?.endsWith(`__${tool}`)
+
+export const isImageGenTool = (name: string | undefined | null) => namesTool(name, GENERATE_IMAGE_TOOL)
+export const isVoiceTakeTool = (name: string | undefined | null) =>
+  VOICE_TAKE_TOOLS.some((tool) => namesTool(name, tool))
+
+const COMPACTION_STAGES = ['reading', 'writing', 'done', 'question', 'failed']
+
+export const isCompactionNotice = (data: unknown): data is CompactionNotice =>
+  isRecord(data) && data.kind === 'compaction' && COMPACTION_STAGES.includes(data.stage as string)
+
+export function compactionNoticeData(message: ChatMessage): CompactionNotice | undefined {
+  if (message.role !== 'assistant') return
+  return itemsOf(message, 'systemNotification')
+    .map(({ data }) => data)
+    .find(isCompactionNotice)
+}
+
+export const isRunningStage = (stage: string) => stage === 'reading' || stage === 'writing'
+
+export function isCompactionRunning(messages: Messages): boolean {
+  for (let i = messages.length - 1; i >= 0; i--) {
+    const notice = compactionNoticeData(messages[i]!)
+    if (notice) return isRunningStage(notice.stage)
+  }
+  return false
+}

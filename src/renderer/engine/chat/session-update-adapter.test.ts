@@ -1,0 +1,245 @@
+import { describe, expect, test } from 'vitest'
+import type { SessionUpdate } from '../../../shared/protocol/acp.ts'
+import type { StatusMessage } from '../../../shared/protocol/engine-calls.ts'
+import type { ChatMessage, Messages } from './chat-message.ts'
+import { SessionUpdateAdapter, type StoreEvent } from './session-update-adapter.ts'
+
+type Update = Record<string, unknown> & { sessionUpdate: string }
+
+const text = (words: string) => ({ type: 'text', text: words })
+const image = { type: 'image', data: 'AAAA', mimeType: 'image/png' }
+const chunk = (kind: string, content: object, messageId?: string, marlo?: object): Update => ({
+  sessionUpdate: `${kind}_chunk`,
+  content,
+  ...(messageId && { messageId }),
+  ...(marlo && { _meta: { marlo } }),
+})
+const says = (words: string, id?: string, marlo?: object) => chunk('vevev_message', text(words), id, marlo)
+const asks = (words: string, id?: string, marlo?: object) => chunk('user_message', text(words), id, marlo)
+const call = (marlo: object = {}, more: object = {}): Update => ({
+  sessionUpdate: 'tool_call',
+  toolCallId: 'c1',
+  title: 'List',
+  rawInput: { path: '.' },
+  _meta: { marlo },
+  ...more,
+})
+const result = (status: string, more: object = {}): Update => ({
+  sessionUpdate: 'tool_call_update',
+  toolCallId: 'c1',
+  status,
+  ...more,
+})
+
+function fold(updates: Update[], start: Messages = []) {
+  const adapter = new SessionUpdateAdapter(start)
+  const events = updates.flatMap((update) => adapter.apply({ sessionId: 's', update: update as SessionUpdate }))
+  return { adapter, messages: newest(events) ?? start, others: events.filter(({ type }) => type !== 'messages') }
+}
+const newest = (events: StoreEvent[]) => events.findLast((event) => event.type === 'messages')?.messages
+
+/** "role#id: item|item", to read a conversation at a glance. */
+const brief = (messages: Messages) =>
+  messages.map(({ role, id, content }) => {
+    const items = content.map((item) => {
+      if (item.type === 'text') return item.text
+      if (item.type === 'thinking') return `(${item.thinking})`
+      if (item.type === 'toolResponse') return item.toolResult.status === 'error' ? item.toolResult.error : 'result'
+      return item.type === 'systemNotification' ? `${item.notificationType}=${item.msg}` : item.type
+    })
+    return `${role}${id && !id.startsWith('acp_') ? `#${id}` : ''}: ${items.join('|')}`
+  })
+
+describe('pieces find their message', () => {
+  test.each<[string, Update[], string[]]>([
+    ['without ids they join the open one', [says('a'), says('b')], ['assistant: ab']],
+    [
+      'an id is adopted by a message without one',
+      [says('a'), says('b', 'm1'), says('c', 'm2')],
+      ['assistant#m1: ab', 'assistant#m2: c'],
+    ],
+    [
+      'the same picture is kept once',
+      [says('a', 'm'), chunk('vevev_message', image, 'm'), chunk('vevev_message', image, 'm'), says('b', 'm')],
+      ['assistant#m: a|image|b'],
+    ],
+    [
+      'thoughts and words alternate',
+      [chunk('vevev_thought', text('x'), 'm'), chunk('vevev_thought', text('y'), 'm'), says('a', 'm')],
+      ['assistant#m: (xy)|a'],
+    ],
+    [
+      'links are not shown',
+      [chunk('vevev_message', { type: 'resource_link', uri: 'a', name: 'a' }), { sessionUpdate: 'plan' }],
+      [],
+    ],
+    [
+      'a note goes before the message that it came with',
+      [asks('hello', 'm1'), asks('note', 'crossnote_1')],
+      ['user#crossnote_1: note', 'user#m1: hello'],
+    ],
+    [
+      'calls and results are kept once',
+      [call(), call(), result('completed', { rawOutput: 'x' }), result('completed')],
+      ['assistant: toolRequest', 'user: result'],
+    ],
+  ])('%s', (_, updates, expected) => expect(brief(fold(updates).messages)).toEqual(expected))
+
+  test('a tick of a loop marks the message that opened it', () => {
+    const id = 'looptick_lp_0123abcd_4_5e-f'
+    expect(fold([asks('go', id)]).messages[0]?.metadata.loopTick).toEqual({
+      loopId: 'lp_0123abcd',
+      n: 4,
+      messageId: id,
+    })
+    expect(fold([asks('go', 'looptick_lp_0123abcd_04_5e-f')]).messages[0]?.metadata).not.toHaveProperty('loopTick')
+  })
+
+  test('what has not changed stays the same object', () => {
+    const { adapter, messages } = fold([asks('a', 'u1'), says('b', 'm1')])
+    const next = newest(adapter.apply({ sessionId: 's', update: says('c', 'm1') as SessionUpdate }))
+    expect(next?.[0]).toBe(messages[0])
+    expect(brief(messages)).toEqual(['user#u1: a', 'assistant#m1: b'])
+  })
+})
+
+test('the first echo of a steer replaces what was typed, later ones continue it', () => {
+  const typed: ChatMessage = {
+    id: 's1',
+    role: 'user',
+    created: 5,
+    content: [{ type: 'text', text: 'typed' }],
+    metadata: { userVisible: true, vevevVisible: true, steer: true },
+  }
+  const { messages, others } = fold(
+    [asks('ec', 's1', { steer: true, created: 9 }), asks('ho', 's1', { steer: true, created: 10 })],
+    [typed],
+  )
+  expect(brief(messages)).toEqual(['user#s1: echo'])
+  expect(messages[0]?.created).toBe(9)
+  expect(others).toEqual(Array(2).fill({ type: 'localSteerConfirmed', messageId: 's1' }))
+})
+
+describe('tool calls', () => {
+  const assistantOnly = {
+    type: 'content',
+    content: { ...text('for the model'), annotations: { audience: ['assistant'] } },
+  }
+  test.each<[string, object, string]>([
+    ['its raw output', { rawOutput: 'broke', title: 'List' }, 'broke'],
+    [
+      'what it tells the person',
+      { rawOutput: ' ', content: [assistantOnly, { type: 'content', content: text('sorry') }] },
+      'sorry',
+    ],
+    ['its title', { title: 'List', content: [assistantOnly] }, 'List'],
+    ['a last resort', {}, 'Tool call failed'],
+  ])('a failure reads as %s', (_, more, expected) =>
+    expect(brief(fold([call(), result('failed', more)]).messages)[1]).toBe(`user: ${expected}`),
+  )
+
+  test.each([
+    ['imagegen__generate_image', 'completed', ['imageGenerated']],
+    ['imagegen__generate_image', 'failed', []],
+    ['generate_images', 'completed', []],
+    ['voicegen__voice_judge', 'completed', ['voiceTakesChanged']],
+  ])('%s %s tells %j', (toolName, status, expected) => {
+    const { others } = fold([call({ toolCall: { toolName } }), result(status), result(status)])
+    expect(others.map(({ type }) => type)).toEqual(expected)
+  })
+
+  test('the request and its result carry what the engine says about them', () => {
+    const marlo = { toolCall: { toolName: 'dev__ls', extensionName: 'dev' }, messageId: 'm1', created: 7 }
+    const { messages } = fold([
+      call(marlo, { status: 'pending', kind: 'read' }),
+      result('in_progress', { title: ' Look around ', _meta: { marlo: { toolTitleFromModel: true } } }),
+      result('completed', {
+        rawOutput: { files: 2 },
+        _meta: { marlo: { mcpApp: { resourceUri: 'ui://a' }, repeat: 'skipped', fileDiff: { path: 'a' }, created: 8 } },
+      }),
+    ])
+    expect(messages[0]).toMatchObject({
+      id: 'm1',
+      created: 7,
+      content: [
+        {
+          toolCall: { value: { name: 'dev__ls', arguments: { path: '.' } } },
+          metadata: { title: 'Look around', titleFromModel: true, extensionName: 'dev', kind: 'read' },
+        },
+      ],
+    })
+    expect(messages[1]).toMatchObject({
+      created: 8,
+      content: [
+        {
+          toolResult: {
+            value: { content: [], structuredContent: { files: 2 }, _meta: { ui: { resourceUri: 'ui://a' } } },
+          },
+          metadata: { repeat: 'skipped', fileDiff: { path: 'a' } },
+        },
+      ],
+    })
+  })
+
+  test.each([
+    ['progress', { progressToken: 1, progress: 2, secret: 'x' }, { progressToken: 1, progress: 2 }],
+    ['progress', { progressToken: 1, progress: '2' }, undefined],
+    ['message', { level: 'info' }, undefined],
+    ['message', { level: 'info', data: null }, { level: 'info', data: null }],
+    ['platform_event', { extension: 'apps', any: 1 }, { extension: 'apps', any: 1 }],
+  ])('while it runs: %s %j', (type, params, expected) => {
+    const { others } = fold([
+      call(),
+      result('in_progress', { _meta: { marlo: { toolNotification: { type, params } } } }),
+    ])
+    const told = others.map((event) => event.type === 'notification' && event.notification.message.params)
+    expect(told).toEqual(expected ? [expected] : [])
+  })
+})
+
+test('engine data of another type counts as absent, and nothing else with it', () => {
+  const providerError = { class: 'auth', transient: 'no', said: '', detail: '' }
+  const [message] = fold([
+    says('a', undefined, { created: 'now', messageId: 'm', providerError, sender: 'engine' }),
+  ]).messages
+  expect(message).toMatchObject({ id: 'm', metadata: { sender: 'engine' } })
+  expect(message?.metadata).not.toHaveProperty('providerError')
+})
+
+describe('status lines', () => {
+  const compaction = (stage: 'reading' | 'writing' | 'done') => ({
+    stage,
+    trigger: 'manual' as const,
+    parts: [],
+    partsTotal: 1,
+    elapsedMs: 0,
+  })
+  const show = (statuses: StatusMessage[]) => {
+    const { adapter } = fold([says('a', 'm1')])
+    const events = statuses.flatMap((status) =>
+      adapter.applyMarlo({ sessionId: 's', update: { sessionUpdate: 'status_message', status } }),
+    )
+    const after = adapter.apply({ sessionId: 's', update: says('b') as SessionUpdate })
+    return brief(newest([...events, ...after])!).slice(1)
+  }
+  test.each<[string, StatusMessage[], string[]]>([
+    [
+      'progress rewrites its line, a notice adds one, and the answer goes on in a message of its own',
+      [
+        { type: 'progress', message: '1' },
+        { type: 'progress', message: '2' },
+        { type: 'notice', message: '3' },
+      ],
+      ['assistant: thinkingMessage=2', 'assistant: inlineMessage=3', 'assistant: b'],
+    ],
+    [
+      'a compaction ends in the line in which it ran',
+      [
+        { type: 'progress', message: 'reading', compaction: compaction('reading') },
+        { type: 'progress', message: 'writing', compaction: compaction('writing') },
+        { type: 'notice', message: 'done', compaction: compaction('done') },
+      ],
+      ['assistant: inlineMessage=done', 'assistant: b'],
+    ],
+  ])('%s', (_, statuses, expected) => expect(show(statuses)).toEqual(expected))
+})

@@ -1,0 +1,26 @@
+import type { SessionUpdateNotice } from '../../../shared/protocol/acp.ts'
+import type { EngineSessionUpdate } from '../../../shared/protocol/engine-calls.ts'
+import { fireAppEvent } from '../app-event.ts'
+import { chatSessionReader, chatSessionWriter } from './chat-session-store.ts'
+import { toolNotificationOf } from './engine-meta.ts'
+
+/** Takes what the engine tells of a session into the page. */
+export function handleSessionUpdateNotification(notice: SessionUpdateNotice) {
+  const { sessionId, update } = notice
+  const knownName = chatSessionReader.getSnapshot(sessionId)?.session?.name
+  chatSessionWriter.applyAcpSessionNotification(notice)
+  forwardPlatformEvent(notice)
+  if (update.sessionUpdate === 'session_info_update' && update.title && update.title !== knownName)
+    fireAppEvent('session-renamed', { sessionId, newName: update.title })
+}
+
+export function handleEngineSessionUpdate(notice: EngineSessionUpdate) {
+  chatSessionWriter.applyAcpMarloSessionNotification(notice)
+}
+
+/** What an extension tells the application while its tool runs becomes a window event. */
+export function forwardPlatformEvent({ sessionId, update }: SessionUpdateNotice) {
+  if (update.sessionUpdate !== 'tool_call_update' || update.status === 'completed' || update.status === 'failed') return
+  const message = toolNotificationOf(update.toolCallId, update._meta)?.message
+  if (message?.method === 'platform_event') fireAppEvent('platform-event', { ...message.params, sessionId })
+}

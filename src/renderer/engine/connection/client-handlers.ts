@@ -1,0 +1,86 @@
+import type {
+  ElicitationAnswer,
+  ElicitationRequest,
+  PermissionAnswer,
+  PermissionRequest,
+  SessionUpdateNotice,
+} from '../../../shared/protocol/acp.ts'
+import {
+  type EngineNotifications,
+  type EngineRequests,
+  type EngineSessionUpdate,
+  engineNotifications,
+  engineRequests,
+} from '../../../shared/protocol/engine-calls.ts'
+import type { AnswerTo } from '../../../shared/protocol/method.ts'
+import { validate } from '../../../shared/protocol/validate.ts'
+import { type Callee, methodNotFound } from './json-rpc-connection.ts'
+
+const RECIPE_PARAMETERS = '_marlo/unstable/session/recipe/request-params'
+type RecipeQuestion = EngineRequests[typeof RECIPE_PARAMETERS]['params']
+type RecipeAnswer = AnswerTo<(typeof engineRequests)[typeof RECIPE_PARAMETERS]>
+
+/** Whoever answers the engine on a connection. What is missing is refused, or ignored when nothing waits for it. */
+export interface ClientHandlers {
+  requestPermission: (request: PermissionRequest) => Promise<PermissionAnswer>
+  sessionUpdate: (notice: SessionUpdateNotice) => void
+  unstable_createElicitation?: (request: ElicitationRequest) => Promise<ElicitationAnswer>
+  unstable_sessionRecipeRequestParams?: (request: RecipeQuestion) => Promise<RecipeAnswer>
+  unstable_sessionUpdate?: (notice: EngineSessionUpdate) => void
+  unstable_loopsTickDue?: (notice: EngineNotifications['_marlo/unstable/loops/tickDue']) => void
+  unstable_loopsChanged?: (notice: EngineNotifications['_marlo/unstable/loops/changed']) => void
+  unstable_notesDeliverDue?: (notice: EngineNotifications['_marlo/unstable/notes/deliverDue']) => void
+  unstable_notesChanged?: (notice: EngineNotifications['_marlo/unstable/notes/changed']) => void
+  extMethod?: (method: string, params: unknown) => Promise<unknown>
+  extNotification?: (method: string, params: unknown) => void
+}
+
+const noticeMembers = {
+  '_marlo/unstable/session/update': 'unstable_sessionUpdate',
+  '_marlo/unstable/loops/tickDue': 'unstable_loopsTickDue',
+  '_marlo/unstable/loops/changed': 'unstable_loopsChanged',
+  '_marlo/unstable/notes/deliverDue': 'unstable_notesDeliverDue',
+  '_marlo/unstable/notes/changed': 'unstable_notesChanged',
+} as const satisfies Partial<Record<keyof EngineNotifications, keyof ClientHandlers>>
+
+/** Hands each of the engine's own notices, checked, to the handler's member for it. */
+export const routeEngineNotifications = (handlers: ClientHandlers): ClientHandlers => ({
+  ...handlers,
+  extNotification: (method, params) => {
+    if (!Object.hasOwn(noticeMembers, method)) return handlers.extNotification?.(method, params)
+    const known = method as keyof typeof noticeMembers
+    const handle = handlers[noticeMembers[known]] as ((notice: unknown) => void) | undefined
+    handle?.(validate(engineNotifications[known], params, 'The notice'))
+  },
+})
+
+/** The same for what the engine asks beside the protocol's own questions. */
+export const routeEngineMethods = (handlers: ClientHandlers): ClientHandlers => ({
+  ...handlers,
+  extMethod: async (method, params) => {
+    if (method === RECIPE_PARAMETERS && handlers.unstable_sessionRecipeRequestParams) {
+      const question = validate(engineRequests[RECIPE_PARAMETERS].params, params, 'The question')
+      return handlers.unstable_sessionRecipeRequestParams(question)
+    }
+    if (!handlers.extMethod) throw methodNotFound(`unhandled ext method: ${method}`)
+    return handlers.extMethod(method, params)
+  },
+})
+
+/** Sorts what arrives on a connection: the protocol's own messages, and all others. */
+export const calleeOf = (handlers: ClientHandlers): Callee => ({
+  request: async (method, params) => {
+    if (method === 'session/request_permission')
+      return handlers.requestPermission(validate(engineRequests[method].params, params, 'The question'))
+    if (method === 'elicitation/create') {
+      if (!handlers.unstable_createElicitation) throw methodNotFound(`Method not found: ${method}`)
+      return handlers.unstable_createElicitation(validate(engineRequests[method].params, params, 'The question'))
+    }
+    if (!handlers.extMethod) throw methodNotFound(`Method not found: ${method}`)
+    return handlers.extMethod(method, params)
+  },
+  notification: (method, params) => {
+    if (method === 'session/update') handlers.sessionUpdate(validate(engineNotifications[method], params, 'The notice'))
+    else if (method !== 'elicitation/complete') handlers.extNotification?.(method, params)
+  },
+})

@@ -1,0 +1,59 @@
+import { type ClientRequests, clientRequests } from '../../../shared/protocol/acp.ts'
+import { validate } from '../../../shared/protocol/validate.ts'
+import { createExtensionClient, type ExtensionClient, type RawCall } from '../extension-client/extension-client.ts'
+import { type ClientHandlers, calleeOf, routeEngineMethods, routeEngineNotifications } from './client-handlers.ts'
+import { HttpSseTransport } from './http-sse-transport.ts'
+import { JsonRpcConnection, type MessageStreams } from './json-rpc-connection.ts'
+
+/** Everything that a page can ask of the engine, over one connection. */
+export class EngineClient {
+  /** The engine's extension methods, each as a call with a checked answer. */
+  readonly marlo: ExtensionClient
+  readonly #connection: JsonRpcConnection
+
+  /** `transport`: a pair of streams, or the address of an engine that is reached over plain HTTP. */
+  constructor(makeHandlers: () => ClientHandlers, transport: MessageStreams | string) {
+    const streams = typeof transport === 'string' ? new HttpSseTransport(transport) : transport
+    const handlers = routeEngineMethods(routeEngineNotifications(makeHandlers()))
+    this.#connection = new JsonRpcConnection(streams, calleeOf(handlers))
+    this.marlo = createExtensionClient((method, params) => this.#connection.request(method, params))
+  }
+
+  readonly initialize = this.#asks('initialize')
+  readonly authenticate = this.#asks('authenticate')
+  readonly newSession = this.#asks('session/new')
+  readonly loadSession = this.#asks('session/load')
+  /** Answers when the turn has ended. */
+  readonly prompt = this.#asks('session/prompt')
+  readonly listSessions = this.#asks('session/list')
+  readonly setSessionMode = this.#asks('session/set_mode')
+  readonly setSessionConfigOption = this.#asks('session/set_config_option')
+  readonly unstable_forkSession = this.#asks('session/fork')
+  readonly unstable_resumeSession = this.#asks('session/resume')
+  readonly unstable_closeSession = this.#asks('session/close')
+  readonly unstable_setSessionModel = this.#asks('session/set_model')
+
+  /** Asks the engine to stop a session's turn; the prompt's own answer says when it has. */
+  cancel(params: { sessionId: string }): Promise<void> {
+    return this.#connection.notify('session/cancel', params)
+  }
+
+  /** An extension method by its name on the wire. Its answer is not checked: anything in it may be missing. */
+  readonly extMethod = ((method, params) => this.#connection.request(method, params)) as RawCall
+
+  get signal(): AbortSignal {
+    return this.#connection.signal
+  }
+
+  get closed(): Promise<void> {
+    return this.#connection.closed
+  }
+
+  #asks<M extends keyof ClientRequests>(method: M) {
+    return async (params: ClientRequests[M]['params']): Promise<ClientRequests[M]['result']> => {
+      const answer = (await this.#connection.request(method, params)) ?? {}
+      const checked = validate(clientRequests[method].answer, answer, `The engine's answer to ${method}`)
+      return checked as ClientRequests[M]['result']
+    }
+  }
+}

@@ -1,0 +1,134 @@
+import { name, version } from '../../../../package.json'
+import { type ClientRequests, PROTOCOL_VERSION } from '../../../shared/protocol/acp.ts'
+import type { EngineNotifications, TickDue } from '../../../shared/protocol/engine-calls.ts'
+import { createListeners, tellOne } from '../../foundation/small/listeners.ts'
+import { withTimeLimit } from '../../foundation/small/time-limit.ts'
+import { handleEngineSessionUpdate, handleSessionUpdateNotification } from '../chat/session-updates.ts'
+import { endElicitations, handleElicitationRequest } from '../questions/elicitations.ts'
+import { endPermissions, handlePermissionRequest } from '../questions/permissions.ts'
+import { endRecipeParameters, handleRecipeParameterRequest } from '../questions/recipe-parameters.ts'
+import type { ClientHandlers } from './client-handlers.ts'
+import { EngineClient } from './engine-client.ts'
+import { WebSocketTransport } from './web-socket-transport.ts'
+
+type Initialize = ClientRequests['initialize']
+
+interface Connection {
+  client: EngineClient
+  initializeResponse: Initialize['result']
+}
+
+const INITIALIZE_LIMIT_MS = 10_000
+
+/** What the page can show of an extension's own screens. */
+export const MCP_HOST_CAPABILITIES = {
+  extensions: { 'io.modelcontextprotocol/ui': { mimeTypes: ['text/html;profile=mcp-app'] } },
+}
+
+const introduction: Initialize['params'] = {
+  protocolVersion: PROTOCOL_VERSION,
+  clientCapabilities: {
+    elicitation: { form: {} },
+    _meta: {
+      marlo: { mcpHostCapabilities: MCP_HOST_CAPABILITIES, customNotifications: true, recipeParameterRequests: true },
+    },
+  },
+  clientInfo: { name, version },
+}
+
+let connection: Connection | undefined
+let attempt: Promise<Connection> | undefined
+
+const closed = createListeners<void>('connection-closed')
+const tickDue = createListeners<TickDue>('loops/tickDue')
+const loopsChanged = createListeners<EngineNotifications['_marlo/unstable/loops/changed']>('loops/changed')
+const noteDue = createListeners<EngineNotifications['_marlo/unstable/notes/deliverDue']>('notes/deliverDue')
+const notesChanged = createListeners<EngineNotifications['_marlo/unstable/notes/changed']>('notes/changed')
+
+/** The newest tick of each session that came before anybody listened. */
+const heldTicks = new Map<string, TickDue>()
+
+/** The window's one connection to its engine: made when it is first needed, and again after it was lost. */
+export async function getEngineClient(): Promise<EngineClient> {
+  return (await connected()).client
+}
+
+/** What the engine said of itself when the connection began. */
+export async function getInitializeResponse(): Promise<Initialize['result']> {
+  return (await connected()).initializeResponse
+}
+
+async function connected(): Promise<Connection> {
+  if (connection) return connection
+  if (attempt) return attempt
+  const mine = connectEngine()
+  attempt = mine
+  try {
+    const made = await mine
+    if (attempt === mine) connection = made
+    return made
+  } catch (error) {
+    if (attempt === mine) attempt = undefined
+    throw error
+  }
+}
+
+export async function connectEngine(): Promise<Connection> {
+  const url = await window.desktopBridge.getAcpUrl()
+  if (!url) throw new Error('ACP URL is not available')
+  const transport = new WebSocketTransport(url)
+  try {
+    const client = new EngineClient(createClientHandlers(), transport)
+    const initializeResponse = await withTimeLimit(
+      client.initialize(introduction),
+      INITIALIZE_LIMIT_MS,
+      `ACP initialize timed out after ${INITIALIZE_LIMIT_MS}ms`,
+    )
+    void client.closed.then(forgetConnection)
+    return { client, initializeResponse }
+  } catch (error) {
+    transport.close()
+    throw error
+  }
+}
+
+function forgetConnection() {
+  connection = undefined
+  attempt = undefined
+  // Whoever asked is gone. An answer would go nowhere, so nobody may be led to give one.
+  endPermissions()
+  endElicitations()
+  endRecipeParameters()
+  closed.tell()
+}
+
+/** Called each time that the connection has ended; the next engine call makes a new one. */
+export const onConnectionClosed = closed.add
+export const onLoopsChanged = loopsChanged.add
+export const onNotesDeliverDue = noteDue.add
+export const onNotesChanged = notesChanged.add
+
+/** The first listener also gets the ticks that came before it. */
+export function onLoopsTickDue(listener: (tick: TickDue) => void): () => void {
+  const unsubscribe = tickDue.add(listener)
+  const held = [...heldTicks.values()]
+  heldTicks.clear()
+  for (const tick of held) tellOne('loops/tickDue', listener, tick)
+  return unsubscribe
+}
+
+export const createClientHandlers = () => (): ClientHandlers => ({
+  requestPermission: handlePermissionRequest,
+  unstable_createElicitation: handleElicitationRequest,
+  unstable_sessionRecipeRequestParams: handleRecipeParameterRequest,
+  sessionUpdate: handleSessionUpdateNotification,
+  unstable_sessionUpdate: handleEngineSessionUpdate,
+  unstable_loopsTickDue: (tick) => {
+    if (tickDue.size()) tickDue.tell(tick)
+    else heldTicks.set(tick.sessionId, tick)
+  },
+  unstable_loopsChanged: loopsChanged.tell,
+  unstable_notesDeliverDue: noteDue.tell,
+  unstable_notesChanged: notesChanged.tell,
+  extNotification: (method, params) => console.warn(`Unhandled Vesk notification ${method}`, params),
+})

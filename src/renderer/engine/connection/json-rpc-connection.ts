@@ -1,0 +1,147 @@
+import { INVALID_PARAMS, METHOD_NOT_FOUND } from '../../../shared/protocol/acp.ts'
+import { isRecord } from '../../../shared/protocol/schema.ts'
+import { ValidationError } from '../../../shared/protocol/validate.ts'
+
+/** Parsed messages in both directions. */
+export interface MessageStreams {
+  readable: ReadableStream<unknown>
+  writable: WritableStream<unknown>
+}
+
+/** What the engine answered instead of a result, unchanged. `data` is often a sentence for the person. */
+export class EngineError extends Error {
+  override name = 'EngineError'
+  readonly code: number
+  readonly data: unknown
+
+  constructor(code: number, message: string, data?: unknown) {
+    super(message)
+    this.code = code
+    this.data = data
+  }
+}
+
+export interface Callee {
+  request: (method: string, params: unknown) => Promise<unknown>
+  notification: (method: string, params: unknown) => void
+}
+
+type Id = string | number
+interface Waiting {
+  resolve: (result: unknown) => void
+  reject: (error: Error) => void
+}
+
+const INTERNAL_ERROR = -32603
+
+/** JSON-RPC 2.0 over a stream of messages, asking and being asked. */
+export class JsonRpcConnection {
+  /** Settles when the connection has ended, for whatever reason. */
+  readonly closed: Promise<void>
+  readonly #callee: Callee
+  readonly #writer: WritableStreamDefaultWriter<unknown>
+  readonly #reader: ReadableStreamDefaultReader<unknown>
+  readonly #waiting = new Map<unknown, Waiting>()
+  readonly #end = new AbortController()
+  #lastId = 0
+
+  constructor({ readable, writable }: MessageStreams, callee: Callee) {
+    this.#callee = callee
+    this.#writer = writable.getWriter()
+    this.#writer.closed.catch(() => {})
+    this.#reader = readable.getReader()
+    this.closed = new Promise((resolve) => this.signal.addEventListener('abort', () => resolve(), { once: true }))
+    void this.#read()
+  }
+
+  /** Aborted with the reason when the connection ends. */
+  get signal(): AbortSignal {
+    return this.#end.signal
+  }
+
+  request(method: string, params: unknown): Promise<unknown> {
+    if (this.signal.aborted) return Promise.reject(this.signal.reason)
+    return new Promise((resolve, reject) => {
+      const id = this.#lastId++
+      this.#waiting.set(id, { resolve, reject })
+      void this.#write({ jsonrpc: '2.0', id, method, params })
+    })
+  }
+
+  /** Settles when the message has gone out. */
+  async notify(method: string, params: unknown): Promise<void> {
+    await this.#write({ jsonrpc: '2.0', method, params })
+    this.signal.throwIfAborted()
+  }
+
+  async #write(message: unknown) {
+    if (this.signal.aborted) return
+    try {
+      await this.#writer.write(message)
+    } catch (error) {
+      this.#close(error)
+    }
+  }
+
+  async #read() {
+    try {
+      for (;;) {
+        const { done, value } = await this.#reader.read()
+        if (done) break
+        this.#receive(value)
+      }
+      this.#close(new Error('ACP connection closed'))
+    } catch (error) {
+      this.#close(error)
+    }
+  }
+
+  #close(reason: unknown) {
+    if (this.signal.aborted) return
+    const error = reason instanceof Error ? reason : new Error(String(reason))
+    this.#end.abort(error)
+    for (const { reject } of this.#waiting.values()) reject(error)
+    this.#waiting.clear()
+    this.#writer.abort(error).catch(() => {})
+    this.#reader.cancel(error).catch(() => {})
+  }
+
+  #receive(message: unknown) {
+    if (!isRecord(message)) return
+    const { id, method, params } = message
+    if (typeof method !== 'string') return this.#settle(message)
+    if (typeof id === 'string' || typeof id === 'number') return void this.#answer(id, method, params)
+    if (id !== undefined && id !== null) return
+    try {
+      this.#callee.notification(method, params)
+    } catch (error) {
+      console.error(`The engine's ${method} was dropped:`, error)
+    }
+  }
+
+  #settle({ id, result, error }: Record<string, unknown>) {
+    const waiting = this.#waiting.get(id)
+    if (!waiting) return
+    this.#waiting.delete(id)
+    if (error === undefined || error === null) return waiting.resolve(result ?? null)
+    const { code, message, data } = isRecord(error) ? error : { message: error }
+    waiting.reject(new EngineError(typeof code === 'number' ? code : INTERNAL_ERROR, String(message), data))
+  }
+
+  async #answer(id: Id, method: string, params: unknown) {
+    try {
+      const result = (await this.#callee.request(method, params)) ?? null
+      void this.#write({ jsonrpc: '2.0', id, result })
+    } catch (failure) {
+      void this.#write({ jsonrpc: '2.0', id, error: refusalOf(failure) })
+    }
+  }
+}
+
+export const methodNotFound = (message: string) => new EngineError(METHOD_NOT_FOUND, message)
+
+function refusalOf(failure: unknown) {
+  if (failure instanceof EngineError) return { code: failure.code, message: failure.message, data: failure.data }
+  const message = failure instanceof Error ? failure.message : String(failure)
+  return { code: failure instanceof ValidationError ? INVALID_PARAMS : INTERNAL_ERROR, message }
+}

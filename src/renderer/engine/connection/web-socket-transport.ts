@@ -1,0 +1,54 @@
+import type { MessageStreams } from './json-rpc-connection.ts'
+
+/** Messages over a WebSocket, each as one text frame of JSON. The socket opens at once. */
+export class WebSocketTransport implements MessageStreams {
+  readonly readable: ReadableStream<unknown>
+  readonly writable: WritableStream<unknown>
+  readonly close: () => void
+
+  constructor(url: string) {
+    const socket = new WebSocket(url)
+    this.close = () => socket.close()
+    const opened = new Promise<void>((resolve, reject) => {
+      const fail = () => reject(new Error('ACP WebSocket connection failed'))
+      socket.addEventListener('open', () => resolve())
+      socket.addEventListener('error', fail)
+      socket.addEventListener('close', fail)
+    })
+    opened.catch(() => {})
+
+    this.readable = new ReadableStream({
+      start(controller) {
+        let ended = false
+        // The reader learns of a socket that never opened in the same words as the writer.
+        const end = () => {
+          if (ended) return
+          ended = true
+          opened.then(
+            () => controller.close(),
+            (error) => controller.error(error),
+          )
+        }
+        socket.addEventListener('close', end)
+        socket.addEventListener('error', end)
+        socket.addEventListener('message', ({ data }) => {
+          if (ended || typeof data !== 'string') return
+          try {
+            controller.enqueue(JSON.parse(data))
+          } catch {
+            // Not a message.
+          }
+        })
+      },
+      cancel: this.close,
+    })
+    this.writable = new WritableStream({
+      async write(message) {
+        await opened
+        socket.send(JSON.stringify(message))
+      },
+      close: this.close,
+      abort: this.close,
+    })
+  }
+}

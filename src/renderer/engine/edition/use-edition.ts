@@ -1,0 +1,19 @@
+import { createContext, useContext } from 'react'
+import { type Edition, readStoredEdition } from './edition.ts'
+
+export interface EditionContextValue {
+  edition: Edition
+  setEdition: (edition: Edition) => void
+  isLocal: boolean
+}
+
+export const EditionContext = createContext<EditionContextValue | null>(null)
+
+export function useEdition(): EditionContextValue {
+  const value = useContext(EditionContext)
+  if (!value) throw new Error('useEdition must be used within an EditionProvider')
+  return value
+}
+
+/** Also outside the provider, where the stored edition answers. */
+export const useIsLocalEdition = (): boolean => useContext(EditionContext)?.isLocal ?? readStoredEdition() === 'local'

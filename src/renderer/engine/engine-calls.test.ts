@@ -1,0 +1,179 @@
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { startTestEngine, type TestEngine } from '../../../stand-ins/engine/test-engine.ts'
+import { refreshSessionActivity, resolveNeedsYouItem, sessionActivityStore } from './activity/session-activity-store.ts'
+import { buildUserMessage } from './chat/user-message.ts'
+import { acpReadConfig, acpUpsertConfig } from './configuration/config.ts'
+import {
+  clearDefaultModel,
+  readDefaultModel,
+  readThinkingEffort,
+  saveDefaultModel,
+  saveThinkingEffort,
+} from './configuration/defaults.ts'
+import { getEngineClient } from './connection/engine-connection.ts'
+import { addExtensionConfig, listExtensionConfigs, setExtensionConfigEnabled } from './extensions/extension-calls.ts'
+import { extensionConfigToFormData } from './extensions/extension-form.ts'
+import { createCustomProvider, listProvidersWithStatus, saveProviderConfig } from './providers/provider-calls.ts'
+import { startNewSession } from './sessions/new-session.ts'
+import { sessionActions } from './sessions/session-actions.ts'
+import { forkSession, listSessionsPage, readSessionListItem } from './sessions/session-calls.ts'
+import { setSessionModelOptions } from './sessions/session-model.ts'
+
+let engine: TestEngine
+const events: [string, unknown][] = []
+
+beforeAll(async () => {
+  engine = await startTestEngine()
+  const page = Object.assign(new EventTarget(), {
+    desktopBridge: { getAcpUrl: async () => engine.url, platform: 'linux', on: () => {} },
+    appConfig: { get: () => undefined },
+  })
+  vi.stubGlobal('window', page)
+  vi.stubGlobal('WebSocket', WebSocket)
+  for (const name of ['session-created', 'add-active-session'])
+    page.addEventListener(name, (event) => events.push([name, (event as CustomEvent).detail]))
+}, 90_000)
+afterAll(async () => {
+  await engine.stop()
+  vi.unstubAllGlobals()
+})
+
+const calls = async (method: string) =>
+  (await engine.order<{ method: string; params: unknown }[]>({ do: 'calls' })).filter((call) => call.method === method)
+
+describe('providers', () => {
+  const entryOf = async (id: string) => (await listProvidersWithStatus()).find(({ name }) => name === id)!
+
+  test('the cloud providers are checked once for each connection, whoever asks', async () => {
+    await Promise.all([listProvidersWithStatus(), listProvidersWithStatus()])
+    const statuses = await calls('_marlo/unstable/providers/config/status')
+    expect(statuses.filter(({ params }) => (params as { checkConnections?: boolean }).checkConnections)).toHaveLength(1)
+  })
+
+  test('a key that the provider turns down is a failure, and the provider is not ready', async () => {
+    const key = (value: string) => [{ key: 'OPENAI_API_KEY', value }]
+    await expect(saveProviderConfig('openai', key('practice-wrong'))).rejects.toThrow('The key was not accepted (401).')
+    expect(await entryOf('openai')).toMatchObject({ credentials_saved: true, is_configured: false })
+    await saveProviderConfig('openai', key('practice'))
+    expect(await entryOf('openai')).toMatchObject({
+      is_configured: true,
+      metadata: { display_name: 'OpenAI', config_keys: [{ name: 'OPENAI_API_KEY' }] },
+    })
+  })
+
+  test("an endpoint of the person's own needs no check", async () => {
+    const form = { engine: 'openai_compatible', display_name: 'Mine', api_url: 'http://far.example/v1', models: ['m'] }
+    const { provider_name } = await createCustomProvider({ ...form, api_key: 'k' })
+    expect(await entryOf(provider_name)).toMatchObject({ is_configured: true, metadata: { display_name: 'Mine' } })
+  })
+})
+
+test('settings come back, secrets only as a mask', async () => {
+  await acpUpsertConfig('greeting', { words: ['hello'] })
+  await acpUpsertConfig('A_TOKEN', 'a-long-secret', true)
+  expect(await acpReadConfig('greeting')).toEqual({ words: ['hello'] })
+  expect(await acpReadConfig('nothing')).toBeNull()
+  const masked = await acpReadConfig('A_TOKEN', true)
+  expect(masked).toHaveProperty('maskedValue')
+  expect(JSON.stringify(masked)).not.toContain('a-long-secret')
+
+  await saveDefaultModel('openai', 'gpt')
+  expect(await readDefaultModel()).toEqual({ providerId: 'openai', modelId: 'gpt' })
+  await clearDefaultModel()
+  await saveThinkingEffort('high')
+  expect(await readThinkingEffort()).toBe('high')
+})
+
+test('an extension comes back as it was added', async () => {
+  const args = ['--json', '{"a":1}', 'two words']
+  await addExtensionConfig(
+    { type: 'stdio', name: 'My Tools', cmd: 'npx', args, envs: { COLOUR: 'red' }, env_keys: ['A_TOKEN'], timeout: 9 },
+    true,
+  )
+  const find = async () => (await listExtensionConfigs()).extensions.find(({ name }) => name === 'My Tools')!
+  expect(await find()).toMatchObject({ type: 'stdio', cmd: 'npx', args, env_keys: ['A_TOKEN'], enabled: true })
+  await setExtensionConfigEnabled((await find()).configKey!, false)
+  expect(extensionConfigToFormData(await find())).toMatchObject({
+    cmd: `npx --json '{"a":1}' "two words"`,
+    enabled: false,
+    timeout: 9,
+  })
+  await expect(addExtensionConfig({ type: 'sse', name: 'Old' }, true)).rejects.toThrow(
+    'Unsupported extension type for ACP: sse',
+  )
+})
+
+describe('sessions', () => {
+  const start = (options = {}) => startNewSession('Hello', setView, engine.root, options)
+  const setView = vi.fn()
+
+  test('a new one is named, told of and opened with its first message', async () => {
+    events.length = 0
+    const session = await start({ title: ' Planning ', sessionExtensions: ['imagegen', 'unknown'] })
+    const initialMessage = { msg: 'Hello', images: [] }
+    expect(session).toMatchObject({ name: 'Planning', user_set_name: true })
+    expect(await readSessionListItem(session.id)).toMatchObject({ name: 'Planning', userSetName: true })
+    expect(events).toEqual([
+      ['session-created', { session }],
+      ['add-active-session', { sessionId: session.id, initialMessage }],
+    ])
+    expect(setView).toHaveBeenCalledWith('pair', {
+      disableAnimation: true,
+      initialMessage,
+      resumeSessionId: session.id,
+    })
+    const { extensions } = await (await getEngineClient()).marlo.sessionExtensionsList_unstable({
+      sessionId: session.id,
+    })
+    const names = extensions.map((entry) => entry.type !== 'mcp' && entry.name)
+    expect(names).toContain('imagegen')
+    expect(names).not.toContain('unknown')
+  })
+
+  test('the choice of extensions is left to the engine only when nothing was chosen', async () => {
+    await start()
+    await start({ extensionConfigs: [] })
+    const [free, none] = (await calls('session/new')).slice(-2).map(({ params }) => (params as { _meta: object })._meta)
+    expect(free).not.toHaveProperty('enabledExtensions')
+    expect(none).toHaveProperty('enabledExtensions', [])
+  })
+
+  test('they are found by a word, forked, and answered by the model that was chosen', async () => {
+    const { id } = await start({ title: 'Quarterly numbers' })
+    const { sessions, nextCursor } = await listSessionsPage(null, { keyword: ' quarterly ' })
+    expect(sessions.map((session) => session.id)).toEqual([id])
+    expect(nextCursor).toBeNull()
+    expect(await readSessionListItem(await forkSession(id))).toMatchObject({ workingDir: engine.root })
+    expect(await setSessionModelOptions(id, 'openai', 'gpt', 'low')).toEqual({ providerId: 'openai', modelId: 'gpt' })
+    const set = await calls('session/set_config_option')
+    expect(set.map(({ params }) => (params as { configId: string }).configId)).toEqual([
+      'provider',
+      'model',
+      'thinking_effort',
+    ])
+  })
+})
+
+test('a question that the agent leaves is gone from every reader once it is answered', async () => {
+  const { id } = await sessionActions.createSession(engine.root)
+  const current = () => sessionActivityStore.getSnapshot()
+  const seen = vi.fn()
+  const unsubscribe = sessionActivityStore.subscribe(seen)
+  const message = buildUserMessage('#question')
+  await sessionActions.submitMessage(id, message, { getCurrentSnapshot: () => undefined, onFinish: () => {} })
+  await vi.waitFor(() => expect(current().needsYou).toHaveLength(1))
+
+  await engine.order({ do: 'plan', method: '_marlo/unstable/session_activity/get', delayMs: 100, answer: current() })
+  refreshSessionActivity()
+  await resolveNeedsYouItem(current().needsYou[0]!, 'answer', 'The smaller one')
+  expect(current().needsYou).toEqual([])
+  await new Promise((resolve) => setTimeout(resolve, 150))
+  expect(current().needsYou).toEqual([])
+
+  seen.mockClear()
+  refreshSessionActivity()
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(seen).not.toHaveBeenCalled()
+  unsubscribe()
+})

@@ -1,0 +1,35 @@
+import { isRecord } from '../../shared/protocol/schema.ts'
+
+/** The engine's refusals come as errors with `message` and `data`, or inside a record's member `error`. */
+function refusalOf(value: unknown): Record<string, unknown> | null {
+  if (!isRecord(value)) return null
+  return isRecord(value.error) ? value.error : value
+}
+
+export function engineErrorData(value: unknown): { message: string; data: Record<string, unknown> } | null {
+  const { message, data } = refusalOf(value) ?? {}
+  return typeof message === 'string' && isRecord(data) ? { message, data } : null
+}
+
+/** The person put away the question about a recipe's parameters. */
+export const isRecipeParamsCancelledError = (value: unknown) =>
+  engineErrorData(value)?.data.reason === 'recipe_params_cancelled'
+
+/** `url`: where credits can be bought. */
+export function creditsExhaustedInfo(value: unknown): { message: string; url?: string } | null {
+  const { message, data } = engineErrorData(value) ?? {}
+  if (message === undefined || data?.reason !== 'credits_exhausted') return null
+  return { message, ...(typeof data.url === 'string' && { url: data.url }) }
+}
+
+export function engineErrorDetail(value: unknown): string | null {
+  const { data, message } = refusalOf(value) ?? {}
+  if (typeof data === 'string') return data
+  return typeof message === 'string' ? message : null
+}
+
+export function toEngineError(value: unknown, fallback: string): Error {
+  const detail = engineErrorDetail(value)
+  if (detail !== null) return new Error(detail)
+  return value instanceof Error ? value : new Error(fallback)
+}

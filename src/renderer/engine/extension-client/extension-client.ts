@@ -1,0 +1,47 @@
+import { type MethodName, type Methods, methods, type RawResult } from '../../../shared/protocol/methods.ts'
+import { validate } from '../../../shared/protocol/validate.ts'
+
+/** Every extension method of the engine as a call of its own: `providers/list` is `providersList_unstable`. */
+export type ExtensionClient = { readonly [M in MethodName as CallName<M>]: Call<M> }
+
+type Call<M extends MethodName> =
+  Record<never, never> extends Methods[M]['params']
+    ? (params?: Methods[M]['params']) => Promise<Methods[M]['result']>
+    : (params: Methods[M]['params']) => Promise<Methods[M]['result']>
+
+/** The same calls by their names on the wire; what comes back is not checked. */
+export type RawCall = <M extends MethodName>(method: M, params: Methods[M]['params']) => Promise<RawResult<M>>
+
+/**
+ * `send` puts a request on the page's connection and gives its answer. The client keeps nothing and never gives up by
+ * itself: a call ends with the answer or with the connection.
+ */
+export function createExtensionClient(send: (method: string, params: unknown) => Promise<unknown>): ExtensionClient {
+  const calls = Object.entries(methods).map(([method, { answer }]) => [
+    callName(method),
+    async (params: unknown = {}) => {
+      const given = await send(method, params)
+      if (answer === 'nothing') return undefined
+      return answer === 'raw' ? given : validate(answer, given, `The engine's answer to ${method}`)
+    },
+  ])
+  return Object.fromEntries(calls)
+}
+
+export const callName = (method: string) => {
+  if (method.startsWith('_marlo/unstable/')) return `${joined(method.slice('_marlo/unstable/'.length))}_unstable`
+  return joined(method.replace(/^_marlo/, 'marlo'))
+}
+
+const joined = (path: string) => path.replace(/[/_-](.)/g, (_, letter: string) => letter.toUpperCase())
+
+type CallName<M extends string> = M extends `_marlo/unstable/${infer Path}`
+  ? `${Joined<Path>}_unstable`
+  : M extends `_marlo/${infer Path}`
+    ? `marlo${Capitalize<Joined<Path>>}`
+    : Joined<M>
+
+type Joined<Path extends string> = JoinedAt<'/', JoinedAt<'-', JoinedAt<'_', Path>>>
+type JoinedAt<Mark extends string, Path extends string> = Path extends `${infer Head}${Mark}${infer Rest}`
+  ? `${Head}${Capitalize<JoinedAt<Mark, Rest>>}`
+  : Path

@@ -1,0 +1,74 @@
+interface BuiltinExtension {
+  id: string
+  name: string
+  display_name: string
+  description: string
+  /** Whether it is on until the person says otherwise. */
+  enabled: boolean
+  /** Seconds */
+  timeout?: number
+  type: 'builtin'
+  env_keys: string[]
+  bundled: true
+}
+
+const builtin = (
+  name: string,
+  display_name: string,
+  enabled: boolean,
+  timeout: number | undefined,
+  description: string,
+): BuiltinExtension => ({
+  id: name,
+  name,
+  display_name,
+  description,
+  enabled,
+  timeout,
+  type: 'builtin',
+  env_keys: [],
+  bundled: true,
+})
+
+/** The extensions that come with the engine. */
+export const BUILTIN_EXTENSIONS = [
+  builtin('developer', 'Developer', true, 300, 'General development tools useful for software engineering.'),
+  builtin(
+    'computercontroller',
+    'Computer Controller',
+    false,
+    300,
+    "General computer control tools that don't require you to be a developer or engineer.",
+  ),
+  builtin('autovisualiser', 'Auto Visualiser', false, 300, 'Data visualization and UI generation tools'),
+  builtin('memory', 'Memory', true, 300, 'Teach Vesk your preferences as you go.'),
+  builtin('tutorial', 'Tutorial', false, undefined, 'Access interactive tutorials and guides'),
+  builtin(
+    'imagegen',
+    'Image Generation',
+    false,
+    900,
+    'Render images locally with open models (ERNIE-Image, FLUX.2, Qwen-Image).',
+  ),
+  builtin(
+    'voicegen',
+    'Voice Takes',
+    false,
+    3600,
+    "Voice script lines through the content repo's voice runner (MOSS-TTS, CosyVoice3, VoxCPM2) and keep every take.",
+  ),
+]
+
+export const BUILTIN_EXTENSION_NAMES: ReadonlySet<string> = new Set(BUILTIN_EXTENSIONS.map(({ name }) => name))
+
+/** What screens call the built-in extensions, and what they say about them. */
+export const EXTENSION_DISPLAY_TABLE = BUILTIN_EXTENSIONS.map(
+  ({ id, display_name, description, enabled, timeout }) => ({
+    id,
+    name: display_name,
+    description:
+      id === 'autovisualiser' ? 'Automatically see your data with this UI generation extension.' : description,
+    enabled,
+    timeout,
+  }),
+)

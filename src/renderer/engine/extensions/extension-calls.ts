@@ -1,0 +1,58 @@
+import type { ConfiguredExtension } from '../../../shared/protocol/extensions.ts'
+import { getEngineClient } from '../connection/engine-connection.ts'
+import { toEngineError } from '../engine-error.ts'
+import {
+  type ExtensionConfig,
+  extensionConfigToEntry,
+  type ListedExtensionConfig,
+  listedEntryToConfig,
+} from './extension-config.ts'
+
+const listExtensions = async () => (await getEngineClient()).marlo.configExtensionsList_unstable()
+
+export async function listExtensionEntries(): Promise<ConfiguredExtension[]> {
+  return (await listExtensions()).extensions
+}
+
+/** Without the extensions that pages cannot show. */
+export async function listExtensionConfigs(): Promise<{ extensions: ListedExtensionConfig[]; warnings: string[] }> {
+  const { extensions, warnings } = await listExtensions()
+  return { extensions: extensions.flatMap((listed) => listedEntryToConfig(listed) ?? []), warnings }
+}
+
+/** Takes the place of an extension with the same key. */
+export async function addExtensionConfig(config: ExtensionConfig, enabled: boolean): Promise<void> {
+  const extension = extensionConfigToEntry(config, true)
+  if (!extension) throw new Error(`Unsupported extension type for ACP: ${config.type}`)
+  const { marlo } = await getEngineClient()
+  await marlo.configExtensionsAdd_unstable({ extension, enabled })
+}
+
+export async function removeExtensionConfig(configKey: string): Promise<void> {
+  const { marlo } = await getEngineClient()
+  await marlo.configExtensionsRemove_unstable({ configKey })
+}
+
+export async function setExtensionConfigEnabled(configKey: string, enabled: boolean): Promise<void> {
+  const { marlo } = await getEngineClient()
+  await marlo.configExtensionsSetEnabled_unstable({ configKey, enabled })
+}
+
+/** What a server offers, read by starting it; `settingsOnly` leaves its tools out. */
+export async function inspectMcpServer(name: string, sourceUrl: string, settingsOnly = false) {
+  try {
+    const { marlo } = await getEngineClient()
+    const {
+      settings,
+      tools,
+      savedFile = null,
+    } = await marlo.configExtensionsInspect_unstable({
+      name,
+      sourceUrl,
+      settingsOnly,
+    })
+    return { settings, tools, savedFile }
+  } catch (error) {
+    throw toEngineError(error, 'Could not inspect the MCP server.')
+  }
+}

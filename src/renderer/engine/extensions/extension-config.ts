@@ -1,0 +1,100 @@
+import type { ConfiguredExtension, ExtensionEntry } from '../../../shared/protocol/extensions.ts'
+
+interface Basics {
+  name: string
+  description?: string | null
+  /** Comes with the application. */
+  bundled?: boolean | null
+  /** The only tools it may offer; absent when it may offer all. */
+  available_tools?: string[]
+  installation_notes?: string
+}
+
+interface Named extends Basics {
+  display_name?: string | null
+}
+
+interface Environment extends Basics {
+  envs?: Record<string, string>
+  /** Variables whose values the engine holds. */
+  env_keys?: string[]
+  /** Seconds */
+  timeout?: number | null
+}
+
+/** An extension as pages and recipes hold it; the engine has a form of its own, `ExtensionEntry`. */
+export type ExtensionConfig =
+  | ({ type: 'builtin'; timeout?: number | null } & Named)
+  | ({ type: 'platform' } & Named)
+  | ({ type: 'stdio'; cmd: string; args?: string[] } & Environment)
+  | ({
+      type: 'streamable_http'
+      uri: string
+      headers?: Record<string, string>
+      socket?: string | null
+    } & Environment)
+  /** Recipes may name these; the engine does not take them. */
+  | ({ type: 'sse' | 'frontend' | 'inline_python'; uri?: string; timeout?: number | null } & Basics)
+
+export type ListedExtensionConfig = ExtensionConfig & { enabled: boolean; configKey?: string }
+
+export const extensionName = (entry: ExtensionEntry) => (entry.type === 'mcp' ? entry.server.name : entry.name)
+
+/** A later value of the same name wins. */
+export const nameValueListToRecord = (list: readonly { name: string; value: string }[] = []): Record<string, string> =>
+  Object.fromEntries(list.map(({ name, value }) => [name, value]))
+
+const recordToNameValueList = (record: Record<string, string> = {}) =>
+  Object.entries(record).map(([name, value]) => ({ name, value }))
+
+export const nonEmptyList = <T>(list: T[] | null | undefined): T[] | undefined => (list?.length ? list : undefined)
+
+/** Nothing for entries that pages cannot show. */
+export function extensionEntryToConfig(entry: ExtensionEntry): ExtensionConfig | undefined {
+  const description = entry.description ?? ''
+  const available_tools = nonEmptyList(entry.available_tools)
+  if (entry.type === 'builtin' || entry.type === 'platform') return { ...entry, description, available_tools }
+  if (entry.type !== 'mcp') return
+  const { server, envKeys: env_keys = [], timeout, bundled, socket } = entry
+  const common = { name: server.name, description, env_keys, timeout, bundled, available_tools }
+  if ('command' in server) return { type: 'stdio', cmd: server.command, args: server.args, ...common }
+  if ('url' in server)
+    return {
+      type: 'streamable_http',
+      uri: server.url,
+      headers: nameValueListToRecord(server.headers),
+      socket,
+      ...common,
+    }
+}
+
+export function listedEntryToConfig({
+  extension,
+  enabled,
+  configKey,
+}: ConfiguredExtension): ListedExtensionConfig | null {
+  const config = extensionEntryToConfig(extension)
+  return config ? { ...config, enabled, ...(configKey && { configKey }) } : null
+}
+
+/** Values of the environment go along only `withValues`. Nothing for kinds that the engine does not take. */
+export function extensionConfigToEntry(config: ExtensionConfig, withValues = false): ExtensionEntry | undefined {
+  const { name, description, bundled } = config
+  const common = { description, bundled, available_tools: nonEmptyList(config.available_tools) }
+  switch (config.type) {
+    case 'builtin':
+      return { type: 'builtin', name, display_name: config.display_name, timeout: config.timeout, ...common }
+    case 'platform':
+      return { type: 'platform', name, display_name: config.display_name, ...common }
+    case 'stdio': {
+      const { cmd, args = [], envs, env_keys = [], timeout } = config
+      const env = withValues ? recordToNameValueList(envs) : []
+      return { type: 'mcp', server: { name, command: cmd, args, env }, envKeys: env_keys, timeout, ...common }
+    }
+    case 'streamable_http': {
+      const { uri, headers, env_keys = [], timeout, socket } = config
+      const server = { type: 'http' as const, name, url: uri, headers: recordToNameValueList(headers) }
+      return { type: 'mcp', server, envKeys: env_keys, timeout, socket, ...common }
+    }
+  }
+}

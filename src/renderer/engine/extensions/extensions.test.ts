@@ -1,0 +1,80 @@
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { joinCommandLine, splitCommandLine } from './command-line.ts'
+import { extensionConfigToEntry, extensionEntryToConfig } from './extension-config.ts'
+import { extensionConfigToFormData, formDataToExtensionConfig } from './extension-form.ts'
+import { extensionNameFromLink } from './extension-link.ts'
+
+const onPlatform = (platform: string) => vi.stubGlobal('window', { desktopBridge: { platform } })
+afterEach(() => vi.unstubAllGlobals())
+
+describe('command lines', () => {
+  test.each([
+    ['linux', `npx -y "a b" 'say "hi"' a\\ b`, ['npx', '-y', 'a b', 'say "hi"', 'a b']],
+    ['linux', 'run <in >out | tee --glob *.js', ['run', 'in', 'out', 'tee', '--glob', '*.js']],
+    ['win32', '"C:\\Program Files\\tool.exe" \\\\server\\share', ['C:\\Program Files\\tool.exe', '\\\\server\\share']],
+    ['linux', '   ', ['']],
+  ])('%s takes apart %s', (platform, line, [cmd, ...args]) => {
+    onPlatform(platform)
+    expect(splitCommandLine(line)).toEqual({ cmd, args })
+  })
+
+  test('parts with blanks are quoted as people write them', () => {
+    onPlatform('linux')
+    expect(joinCommandLine('npx', ['-y', 'two words', 'say "hi" twice'])).toBe(`npx -y "two words" 'say "hi" twice'`)
+  })
+
+  test.each(['linux', 'win32'])('whatever is joined on %s comes apart into the same parts', (platform) => {
+    onPlatform(platform)
+    const parts = ['{"a":1}', 'a|b', 'C:\\\\x\\', '', 'it\'s "both" \\ $HOME `x`', 'a b\\', '\\"', '#', '-e=;&()']
+    const characters = [...`ab "'\\$\`|;{}`]
+    let seed = 1
+    for (let i = 0; i < 500; i++) {
+      let part = ''
+      for (let length = i % 7; length > 0; length--) {
+        seed = (seed * 48_271) % 2_147_483_647
+        part += characters[seed % characters.length]
+      }
+      parts.push(part)
+    }
+    expect(splitCommandLine(joinCommandLine('run', parts))).toEqual({ cmd: 'run', args: parts })
+  })
+})
+
+test.each([
+  [
+    { type: 'mcp', server: { type: 'sse', name: 'a', url: 'http://a', headers: [{ name: 'X', value: '1' }] } } as const,
+    { type: 'streamable_http', name: 'a', uri: 'http://a', headers: { X: '1' }, env_keys: [], description: '' },
+  ],
+  [{ type: 'mcp', server: { name: 'a', id: 'x' } } as const, undefined],
+  [
+    { type: 'builtin', name: 'memory', available_tools: [] } as const,
+    { type: 'builtin', name: 'memory', description: '' },
+  ],
+])('%j reads as %j', (entry, config) => {
+  const read = extensionEntryToConfig({ ...entry } as never)
+  expect(read && JSON.parse(JSON.stringify(read))).toEqual(config)
+})
+
+test('values of the environment leave the page only when an extension is saved', () => {
+  const config = { type: 'stdio' as const, name: 'a', cmd: 'b', envs: { KEY: 'v' } }
+  expect(extensionConfigToEntry(config)).toMatchObject({ server: { env: [] } })
+  expect(extensionConfigToEntry(config, true)).toMatchObject({ server: { env: [{ name: 'KEY', value: 'v' }] } })
+})
+
+test('the form masks what the engine holds, and hands variables on by their names', () => {
+  onPlatform('linux')
+  const config = { type: 'stdio' as const, name: 'a', cmd: 'b', args: ['c d'], envs: { NEW: 'v' }, env_keys: ['OLD'] }
+  const form = extensionConfigToFormData(config)
+  expect(form.envVars).toEqual([
+    { key: 'NEW', value: 'v', isEdited: true },
+    { key: 'OLD', value: '••••••••', isEdited: false },
+  ])
+  const saved = formDataToExtensionConfig(form)
+  expect(saved).toMatchObject({ cmd: 'b', args: ['c d'], env_keys: ['NEW', 'OLD'] })
+  expect(saved).not.toHaveProperty('envs')
+})
+
+test.each([
+  ['quorvane-agent://extension?name=My%2520Tools', 'My Tools'],
+  ['quorvane-agent://extension?cmd=npx', 'Unknown Extension'],
+])('%s installs %s', (link, name) => expect(extensionNameFromLink(link)).toBe(name))

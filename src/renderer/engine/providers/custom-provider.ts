@@ -1,0 +1,43 @@
+import type { ParamsFor } from '../../../shared/protocol/method.ts'
+import type { providerMethods } from '../../../shared/protocol/providers.ts'
+
+/** What the form of an endpoint of the person's own holds. */
+export interface CustomProviderForm {
+  engine: string
+  display_name: string
+  api_url: string
+  api_key?: string | null
+  models: string[]
+  supports_streaming?: boolean | null
+  headers?: Record<string, string>
+  requires_auth?: boolean
+  catalog_provider_id?: string | null
+  base_path?: string | null
+  preserves_thinking?: boolean | null
+}
+
+export type CustomProviderRequest = ParamsFor<(typeof providerMethods)['_marlo/unstable/providers/custom/create']>
+
+/** An empty key keeps the one that is stored. */
+export const toCustomProviderRequest = (form: CustomProviderForm): CustomProviderRequest => ({
+  engine: form.engine,
+  displayName: form.display_name,
+  apiUrl: form.api_url,
+  apiKey: form.api_key || null,
+  models: form.models,
+  supportsStreaming: form.supports_streaming ?? null,
+  ...(form.headers && { headers: form.headers }),
+  requiresAuth: form.requires_auth ?? true,
+  catalogProviderId: form.catalog_provider_id ?? null,
+  basePath: form.base_path ?? null,
+  preservesThinking: form.preserves_thinking ?? null,
+})
+
+/**
+ * The engine reports the API that an endpoint speaks as "anthropic", and so do catalogs; the form says
+ * "anthropic_compatible". What neither knows is taken for the most common one.
+ */
+export function toCompatibleEngine(format: string | null | undefined): string {
+  const name = format?.replace(/_compatible$/, '') ?? ''
+  return ['openai', 'anthropic', 'ollama'].includes(name) ? `${name}_compatible` : 'openai_compatible'
+}

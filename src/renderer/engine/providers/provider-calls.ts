@@ -1,0 +1,134 @@
+import type { ProviderStatus } from '../../../shared/protocol/providers.ts'
+import type { EngineClient } from '../connection/engine-client.ts'
+import { getEngineClient } from '../connection/engine-connection.ts'
+import { type CustomProviderForm, toCustomProviderRequest } from './custom-provider.ts'
+import { type ProviderEntry, toProviderEntry } from './provider-entry.ts'
+import { CLOUD_PROVIDER_NAMES, isCustomProvider } from './provider-names.ts'
+
+const CLOUD_PROVIDERS = Object.keys(CLOUD_PROVIDER_NAMES)
+
+/** The check of the cloud providers' connections that each engine connection begins with. */
+const firstChecks = new WeakMap<EngineClient, Promise<unknown>>()
+
+function firstCheck(client: EngineClient): Promise<unknown> {
+  const known = firstChecks.get(client)
+  if (known) return known
+  const check = checkConnections(client, CLOUD_PROVIDERS)
+  firstChecks.set(client, check)
+  check.catch(() => firstChecks.delete(client))
+  return check
+}
+
+const checkConnections = ({ marlo }: EngineClient, providerIds: string[]) =>
+  marlo.providersConfigStatus_unstable({ providerIds, checkConnections: true })
+
+export async function listProvidersWithStatus(): Promise<ProviderEntry[]> {
+  const client = await getEngineClient()
+  await firstCheck(client)
+  const { entries } = await client.marlo.providersList_unstable()
+  const custom = entries
+    .filter(({ providerId, providerType }) => isCustomProvider({ name: providerId, provider_type: providerType }))
+    .map(({ providerId }) => providerId)
+  const { statuses } = await client.marlo.providersConfigStatus_unstable({
+    providerIds: [...CLOUD_PROVIDERS, ...custom],
+  })
+  const statusOf = new Map(statuses.map((status) => [status.providerId, status]))
+  return entries.map((entry) => toProviderEntry(entry, statusOf.get(entry.providerId)))
+}
+
+/** Checks the cloud providers' connections again, and those of others that are named. */
+export async function recheckProviderConnections(others: readonly string[] = []): Promise<void> {
+  await checkConnections(await getEngineClient(), [...CLOUD_PROVIDERS, ...others])
+}
+
+export async function listSupportedModels(providerId: string): Promise<string[]> {
+  const { marlo } = await getEngineClient()
+  return (await marlo.providersSupportedModelsList_unstable({ providerId })).models
+}
+
+export async function listProviderModels(providerId: string) {
+  const { marlo } = await getEngineClient()
+  const { entries } = await marlo.providersList_unstable({ providerIds: [providerId] })
+  return entries.find((entry) => entry.providerId === providerId)?.models ?? []
+}
+
+export async function readCanonicalModelInfo(provider: string, model: string) {
+  const { marlo } = await getEngineClient()
+  return (await marlo.providersCanonicalModelInfo_unstable({ provider, model })).modelInfo ?? null
+}
+
+/** The engine answers a save also when the provider turned the credentials down; it says so in the status. */
+function assertReached({ connectionError, localServerNotRunning }: ProviderStatus) {
+  if (connectionError) throw new Error(connectionError)
+  if (localServerNotRunning)
+    throw new Error(`Nothing is running at ${localServerNotRunning} yet. Start the local server, then try again.`)
+}
+
+/** Rejects with what the provider said when it does not accept the settings. */
+export async function saveProviderConfig(providerId: string, fields: { key: string; value: string }[]): Promise<void> {
+  const { marlo } = await getEngineClient()
+  assertReached((await marlo.providersConfigSave_unstable({ providerId, fields })).status)
+}
+
+/** Has the model answer once; when it does, it becomes the provider's default model. */
+export async function testProviderModel(providerId: string, testModel: string): Promise<void> {
+  const { marlo } = await getEngineClient()
+  assertReached((await marlo.providersConfigSave_unstable({ providerId, fields: [], testModel })).status)
+}
+
+export async function readProviderConfig(providerId: string) {
+  const { marlo } = await getEngineClient()
+  return (await marlo.providersConfigRead_unstable({ providerId })).fields
+}
+
+export async function deleteProviderConfig(providerId: string): Promise<void> {
+  const { marlo } = await getEngineClient()
+  await marlo.providersConfigDelete_unstable({ providerId })
+}
+
+/** Settles when the person has signed in. */
+export async function authenticateProvider(providerId: string): Promise<void> {
+  const { marlo } = await getEngineClient()
+  await marlo.providersConfigAuthenticate_unstable({ providerId })
+}
+
+export async function listProviderSecrets() {
+  const { marlo } = await getEngineClient()
+  return (await marlo.providersSecretsList_unstable()).secrets
+}
+
+export async function deleteProviderSecret(id: string): Promise<void> {
+  const { marlo } = await getEngineClient()
+  await marlo.providersSecretsDelete_unstable({ id })
+}
+
+export async function listProviderCatalog(format?: string) {
+  const { marlo } = await getEngineClient()
+  return (await marlo.providersCatalogList_unstable(format === undefined ? {} : { format })).providers
+}
+
+export async function readProviderCatalogTemplate(providerId: string) {
+  const { marlo } = await getEngineClient()
+  return (await marlo.providersCatalogTemplate_unstable({ providerId })).template
+}
+
+export async function readCustomProvider(providerId: string) {
+  const { marlo } = await getEngineClient()
+  return marlo.providersCustomRead_unstable({ providerId })
+}
+
+export async function createCustomProvider(form: CustomProviderForm): Promise<{ provider_name: string }> {
+  const { marlo } = await getEngineClient()
+  const { providerId } = await marlo.providersCustomCreate_unstable(toCustomProviderRequest(form))
+  return { provider_name: providerId }
+}
+
+export async function updateCustomProvider(providerId: string, form: CustomProviderForm): Promise<void> {
+  const { marlo } = await getEngineClient()
+  await marlo.providersCustomUpdate_unstable({ providerId, ...toCustomProviderRequest(form) })
+}
+
+export async function deleteCustomProvider(providerId: string): Promise<void> {
+  const { marlo } = await getEngineClient()
+  await marlo.providersCustomDelete_unstable({ providerId })
+}

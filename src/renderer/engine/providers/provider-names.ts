@@ -1,0 +1,50 @@
+/** The cloud providers that Vesk knows, by their ids, as it names and lists them. */
+export const CLOUD_PROVIDER_NAMES: Readonly<Record<string, string>> = {
+  aws_bedrock: 'Amazon Bedrock',
+  azure_openai: 'Azure Foundry',
+  openai: 'OpenAI',
+  anthropic: 'Claude',
+  google: 'Gemini',
+  alibaba: 'Qwen',
+  openrouter: 'OpenRouter',
+  ollama_cloud: 'Ollama Cloud',
+  minimax: 'MiniMax',
+  mistral: 'Mistral AI',
+  zai: 'Z.AI',
+  xai: 'xAI',
+  moonshot: 'Moonshot',
+  custom_deepseek: 'DeepSeek',
+}
+
+/** Hands a chat to whichever of the person's machines is free. */
+export const SWARM_PROVIDER = 'swarm'
+export const SWARM_MODEL = 'swarm'
+export const SWARM_BUILD_MODEL = 'swarm-build'
+
+export const LOCAL_ENGINE_PROVIDER = 'vexel'
+export const LOCAL_ENGINE_DISPLAY_NAME = 'Quorvane MLX'
+
+/** Providers behind which a local engine stands. */
+export const LOCAL_ENGINE_PROVIDERS = [LOCAL_ENGINE_PROVIDER, 'lmstudio']
+
+const LOCAL_PROVIDER_WORDS = ['lmstudio', 'ollama', 'swarm', 'llama', 'localai', 'mlx']
+
+export const isKnownCloudProvider = (providerId: string) => Object.hasOwn(CLOUD_PROVIDER_NAMES, providerId)
+
+/** An endpoint that the person added. */
+export const isCustomProvider = ({ name, provider_type }: { name: string; provider_type: string }) =>
+  provider_type === 'Custom' && !isKnownCloudProvider(name)
+
+export const hasLocalProviderWord = (name: string) =>
+  LOCAL_PROVIDER_WORDS.some((word) => name.toLowerCase().includes(word))
+
+export const isLocalProviderName = (name: string) => name.toLowerCase() === 'local' || hasLocalProviderWord(name)
+
+export const isSwarmOrCloudProvider = (providerId: string) =>
+  providerId === SWARM_PROVIDER || isKnownCloudProvider(providerId)
+
+/** What a chat of the local edition runs on in place of a provider that has gone. */
+export const localEditionModelFallback = (edition: string, providerId: string | null | undefined) =>
+  edition === 'local' && providerId && LOCAL_ENGINE_PROVIDERS.includes(providerId)
+    ? { provider: SWARM_PROVIDER, model: SWARM_MODEL }
+    : null

@@ -1,0 +1,67 @@
+import type { ElicitationAnswer, ElicitationRequest } from '../../../shared/protocol/acp.ts'
+import { createStore } from '../../foundation/small/create-store.ts'
+import { chatSessionWriter } from '../chat/chat-session-store.ts'
+import type { ElicitationStatus, PendingElicitation } from '../chat/fold-notices.ts'
+
+export type { PendingElicitation }
+
+/** The engine asks the person to fill in a form, and waits this long. */
+const LIMIT_MS = 300_000
+
+interface Waiting {
+  elicitation: PendingElicitation
+  answer: (answer: ElicitationAnswer) => void
+  timer: ReturnType<typeof setTimeout>
+}
+
+const CANCEL: ElicitationAnswer = { action: 'cancel' }
+
+/** In the order of their arrival. */
+const store = createStore<readonly Waiting[]>([])
+
+export async function handleElicitationRequest(request: ElicitationRequest): Promise<ElicitationAnswer> {
+  const { mode, sessionId } = request
+  if (mode !== 'form' || typeof sessionId !== 'string') return CANCEL
+  const elicitation = { id: `acp_elicitation_${crypto.randomUUID()}`, sessionId, request }
+  return new Promise((answer) => {
+    const timer = setTimeout(() => end(sessionId, elicitation.id, 'cancelled', CANCEL), LIMIT_MS)
+    store.set([...store.get(), { elicitation, answer, timer }])
+    chatSessionWriter.applyElicitationRequest(elicitation)
+  })
+}
+
+/** Ends one form, whose card then says how. False when it no longer waits. */
+function end(sessionId: string, id: string, status: ElicitationStatus, answer: ElicitationAnswer): boolean {
+  const found = store.get().find(({ elicitation }) => elicitation.id === id && elicitation.sessionId === sessionId)
+  if (!found) return false
+  clearTimeout(found.timer)
+  store.set(store.get().filter((waiting) => waiting !== found))
+  chatSessionWriter.setElicitationStatus(sessionId, id, status)
+  chatSessionWriter.resolveUserInputRequest(sessionId, `elicitation:${id}`)
+  found.answer(answer)
+  return true
+}
+
+/** False when the form no longer waits. */
+export const submitElicitation = (sessionId: string, elicitationId: string, content: Record<string, unknown>) =>
+  end(sessionId, elicitationId, 'submitted', { action: 'accept', content })
+
+/** Whoever calls it takes care of the chat's state. */
+export function cancelSessionElicitations(sessionId: string) {
+  const ended = store.get().filter(({ elicitation }) => elicitation.sessionId === sessionId)
+  if (ended.length === 0) return
+  store.set(store.get().filter((waiting) => !ended.includes(waiting)))
+  for (const { elicitation, answer, timer } of ended) {
+    clearTimeout(timer)
+    chatSessionWriter.setElicitationStatus(sessionId, elicitation.id, 'cancelled')
+    answer(CANCEL)
+  }
+}
+
+export const listElicitationRequests = (): PendingElicitation[] => store.get().map(({ elicitation }) => elicitation)
+export const subscribeElicitationRequests = store.subscribe
+
+/** The connection is gone, and with it whoever asked. */
+export function endElicitations() {
+  for (const { sessionId, id } of listElicitationRequests()) end(sessionId, id, 'cancelled', CANCEL)
+}

@@ -1,0 +1,89 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { PermissionOption } from '../../../shared/protocol/acp.ts'
+import { chatSessionReader } from '../chat/chat-session-store.ts'
+import { findElicitationContent } from '../chat/message-reading.ts'
+import {
+  cancelSessionElicitations,
+  handleElicitationRequest,
+  listElicitationRequests,
+  submitElicitation,
+  subscribeElicitationRequests,
+} from './elicitations.ts'
+import { answerPermission, handlePermissionRequest, type PermissionDecision } from './permissions.ts'
+import {
+  getRecipeParameterRequests,
+  handleRecipeParameterRequest,
+  submitRecipeParameters,
+  subscribeRecipeParameterRequests,
+} from './recipe-parameters.ts'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('window', Object.assign(new EventTarget(), { appConfig: { get: () => ({ city: 'Oslo' }) } }))
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const kinds: PermissionOption['kind'][] = ['allow_once', 'reject_once', 'allow_once']
+const permission = {
+  sessionId: 's',
+  toolCall: { toolCallId: 'c' },
+  options: kinds.map((kind, i) => ({ optionId: `${kind}${i}`, name: '', kind })),
+}
+
+test.each<[PermissionDecision, object]>([
+  ['allow_once', { outcome: 'selected', optionId: 'allow_once0' }],
+  ['deny_once', { outcome: 'selected', optionId: 'reject_once1' }],
+  ['always_deny', { outcome: 'cancelled' }],
+  ['cancel', { outcome: 'cancelled' }],
+])('%s gives the first option of its kind, or none', async (decision, outcome) => {
+  const older = handlePermissionRequest(permission)
+  const newer = handlePermissionRequest(permission)
+  await expect(older).resolves.toEqual({ outcome: { outcome: 'cancelled' } })
+  expect(answerPermission('s', 'c', decision)).toBe(true)
+  await expect(newer).resolves.toEqual({ outcome })
+})
+
+const form = (sessionId: string) => handleElicitationRequest({ mode: 'form', sessionId, message: 'Where to?' })
+
+test('a form that nobody fills in is given up after five minutes', async () => {
+  const answer = form('f')
+  const [{ id }] = listElicitationRequests() as [{ id: string }]
+  await vi.advanceTimersByTimeAsync(299_999)
+  expect(listElicitationRequests()).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(1)
+  await expect(answer).resolves.toEqual({ action: 'cancel' })
+  expect(submitElicitation('f', id, {})).toBe(false)
+  const [message] = chatSessionReader.getSnapshot('f')!.messages
+  expect(findElicitationContent(message!)?.data).toMatchObject({ isCancelled: true, isSubmitted: false })
+})
+
+test("the end of a session's forms is told once and leaves those of others", async () => {
+  const ended = [form('a'), form('a')]
+  const other = form('b')
+  const told = vi.fn()
+  const unsubscribe = subscribeElicitationRequests(told)
+  cancelSessionElicitations('a')
+  expect(told).toHaveBeenCalledOnce()
+  expect(await Promise.all(ended)).toEqual([{ action: 'cancel' }, { action: 'cancel' }])
+  expect(listElicitationRequests().map(({ sessionId }) => sessionId)).toEqual(['b'])
+  cancelSessionElicitations('b')
+  await other
+  unsubscribe()
+})
+
+test("a recipe's parameters start with those of the window", async () => {
+  const told = vi.fn()
+  const unsubscribe = subscribeRecipeParameterRequests(told)
+  const answer = handleRecipeParameterRequest({ sessionId: 's', parameters: [] })
+  const list = getRecipeParameterRequests()
+  expect(list).toMatchObject([{ sessionId: 's', initialValues: { city: 'Oslo' } }])
+  expect(getRecipeParameterRequests()).toBe(list)
+  expect(submitRecipeParameters(list[0]!.id, { city: 'Rome' })).toBe(true)
+  expect(submitRecipeParameters(list[0]!.id, {})).toBe(false)
+  await expect(answer).resolves.toEqual({ action: 'submit', values: { city: 'Rome' } })
+  expect(told).toHaveBeenCalledTimes(2)
+  unsubscribe()
+})

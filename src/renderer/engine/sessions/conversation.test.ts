@@ -1,0 +1,248 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
+import type { ChatMessage, Messages } from '../chat/chat-message.ts'
+import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
+import { buildUserMessage } from '../chat/user-message.ts'
+import { getEngineClient, onConnectionClosed } from '../connection/engine-connection.ts'
+import { listElicitationRequests, submitElicitation } from '../questions/elicitations.ts'
+import { answerPermission } from '../questions/permissions.ts'
+import { steerSession } from './prompt.ts'
+import { sessionActions } from './session-actions.ts'
+
+/** A page in front of the real process of the stand-in engine. */
+let engine: TestEngine
+let sessionId: string
+let fired: string[]
+
+beforeAll(async () => {
+  engine = await startTestEngine()
+  const page = Object.assign(new EventTarget(), {
+    desktopBridge: { getAcpUrl: async () => engine.url, platform: 'linux' },
+    appConfig: { get: () => undefined },
+  })
+  vi.stubGlobal('window', page)
+  vi.stubGlobal('WebSocket', WebSocket)
+  page.addEventListener('message-stream-finished', (event) => fired.push(event.type))
+}, 90_000)
+afterAll(async () => {
+  await engine.stop()
+  vi.unstubAllGlobals()
+})
+beforeEach(async () => {
+  finish.mockClear()
+  fired = []
+  sessionId = (await sessionActions.createSession(engine.root)).id
+})
+
+const snapshot = () => chatSessionReader.getSnapshot(sessionId)!
+const until = (met: () => unknown) => vi.waitFor(() => expect(met()).toBeTruthy(), { timeout: 5000, interval: 5 })
+
+const finish = vi.fn()
+const options = { getCurrentSnapshot: snapshot, onFinish: finish }
+const send = (text: string, message = buildUserMessage(text)) =>
+  sessionActions.submitMessage(sessionId, message, { ...options, preAppend: true })
+
+const hasText = (text: string) => () => JSON.stringify(snapshot().messages).includes(text)
+
+/** What the engine knows as well: without the page's own lines and cards, and without what only a live page sees. */
+const conversation = (messages: Messages) =>
+  messages
+    .filter(({ metadata, content }) => metadata.vevevVisible && content[0]?.type !== 'actionRequired')
+    .map(({ role, content }) => ({ role, content }))
+
+const reload = async () => {
+  chatSessionWriter.deleteSnapshot(sessionId)
+  await sessionActions.loadSession(sessionId)
+}
+
+test('a turn becomes messages, and loading the session again gives the same', async () => {
+  await send('#thoughts #tool #diff #image #sound #status')
+  const { messages, chatState, tokenState } = snapshot()
+  expect(chatState).toBe('idle')
+  expect(tokenState.totalTokens).toBeGreaterThan(0)
+  expect(fired).toHaveLength(1)
+  const live = conversation(messages)
+  expect(new Set(live.flatMap(({ content }) => content.map(({ type }) => type)))).toEqual(
+    new Set(['text', 'thinking', 'toolRequest', 'toolResponse', 'media']),
+  )
+
+  await reload()
+  expect(conversation(snapshot().messages)).toEqual(live)
+  expect(snapshot().messages).toHaveLength(live.length)
+
+  engine = await engine.restart()
+  await reload()
+  expect(conversation(snapshot().messages)).toEqual(live)
+}, 60_000)
+
+describe('Stop', () => {
+  test('the chat is idle at once, refuses until the engine has settled, and then goes on', async () => {
+    const running = send('#stubborn:150')
+    await until(() => snapshot().activeRunId)
+    await expect(send('Me too')).resolves.toBe('busy')
+    await sessionActions.stop(sessionId)
+    expect(snapshot().chatState).toBe('idle')
+    await expect(send('Hello')).rejects.toThrow('Cannot submit while prompt cancellation is pending')
+    await expect(running).resolves.toBe('submitted')
+    expect(finish).not.toHaveBeenCalled()
+    expect(fired).toHaveLength(1)
+    await send('Hello')
+    expect(hasText('practice model')()).toBe(true)
+    expect(finish).toHaveBeenCalledExactlyOnceWith(undefined)
+  })
+
+  test('whatever it races with, one consistent state is left', async () => {
+    const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+    const quietly = (work: Promise<unknown>) => work.catch(() => {})
+    for (let round = 0; round < 25; round++) {
+      const turns = [quietly(send(`#wait:${5 + (round % 5)} Round ${round}`))]
+      await pause(round % 7)
+      const { activeRunId } = snapshot()
+      const steer = activeRunId && quietly(steerAndShow(`Steer ${round}`, activeRunId))
+      await pause(round % 4)
+      turns.push(sessionActions.stop(sessionId), quietly(send(`Second ${round}`)))
+      await Promise.all([...turns, steer])
+    }
+    expect(snapshot()).toMatchObject({
+      chatState: 'idle',
+      activePromptAttemptId: null,
+      activeRunId: null,
+      pendingCancelPromptAttemptId: null,
+    })
+    const live = conversation(snapshot().messages).map(({ content }) => content)
+    await reload()
+    expect(conversation(snapshot().messages).map(({ content }) => content)).toEqual(live)
+  })
+})
+
+/** As the composer does it. */
+async function steerAndShow(text: string, runId: string) {
+  const message = buildUserMessage(text)
+  const { messageId } = await steerSession(sessionId, message, runId)
+  if (snapshot().activeRunId !== runId) return
+  const metadata = { ...message.metadata, steer: true as const }
+  chatSessionWriter.addPendingLocalSteerMessage(sessionId, { ...message, id: messageId, metadata })
+}
+
+test('a message sent into a running turn shows once, in the words of the engine', async () => {
+  const turn = send('#listen')
+  await until(hasText('I am listening.'))
+  await steerAndShow('Shorter, please', snapshot().activeRunId!)
+  await turn
+  const steers = snapshot().messages.filter(({ metadata }) => metadata.steer)
+  expect(steers.map(({ content }) => content)).toEqual([[{ type: 'text', text: 'Shorter, please' }]])
+})
+
+describe('questions are answered exactly once', () => {
+  const card = () => {
+    const [item] = snapshot().messages.findLast(({ content }) => content[0]?.type === 'actionRequired')?.content ?? []
+    return item?.type === 'actionRequired' ? item.data : undefined
+  }
+  const asked = async (scene: string) => {
+    const turn = send(scene)
+    await until(() => snapshot().chatState === 'waitingForUserInput')
+    return { turn, id: card()!.id }
+  }
+
+  test('by the person', async () => {
+    const permission = await asked('#permission')
+    expect(answerPermission(sessionId, permission.id, 'allow_once')).toBe(true)
+    expect(answerPermission(sessionId, permission.id, 'deny_once')).toBe(false)
+    expect(snapshot().chatState).toBe('streaming')
+    await permission.turn
+    expect(hasText('that went well')()).toBe(true)
+
+    const form = await asked('#form')
+    expect(submitElicitation(sessionId, form.id, { recipient: 'Ada' })).toBe(true)
+    expect(submitElicitation(sessionId, form.id, {})).toBe(false)
+    expect(card()).toMatchObject({ isSubmitted: true })
+    await form.turn
+    expect(hasText('Ada')()).toBe(true)
+  })
+
+  test.each([
+    ['Stop', () => sessionActions.stop(sessionId)],
+    ['the end of the connection', () => engine.order({ do: 'disconnect' })],
+  ])('or by %s', async (_, end) => {
+    for (const scene of ['#permission', '#form']) {
+      const { turn, id } = await asked(scene)
+      await end()
+      await turn
+      expect(answerPermission(sessionId, id, 'allow_once')).toBe(false)
+      expect(submitElicitation(sessionId, id, {})).toBe(false)
+      expect(listElicitationRequests()).toEqual([])
+      expect(snapshot().chatState).toBe('idle')
+      if (scene === '#form') expect(card()).toMatchObject({ isCancelled: true })
+    }
+  })
+})
+
+test('the connection is made once, and again after it was lost', async () => {
+  const closed = vi.fn()
+  const unsubscribe = onConnectionClosed(closed)
+  await engine.order({ do: 'disconnect' })
+  await until(() => closed.mock.calls.length)
+  const [first, second] = await Promise.all([getEngineClient(), getEngineClient()])
+  expect(first).toBe(second)
+
+  await engine.order({ do: 'plan', method: '_marlo/unstable/session/info', silent: true })
+  const waiting = expect(first.marlo.sessionInfo_unstable({ sessionId })).rejects.toThrow('ACP connection closed')
+  await engine.order({ do: 'disconnect' })
+  await waiting
+  await expect(first.listSessions({})).rejects.toThrow('ACP connection closed')
+  expect(closed).toHaveBeenCalledTimes(2)
+  expect((await (await getEngineClient()).listSessions({})).sessions.length).toBeGreaterThan(0)
+  unsubscribe()
+})
+
+test('a refused prompt is an error of the chat, used-up credits are a card in it', async () => {
+  await send('#refuse')
+  expect(snapshot().submitError).toBe('Submit error: The practice model refuses this prompt, as you asked.')
+  expect(finish).toHaveBeenLastCalledWith(snapshot().submitError)
+  await send('#credits')
+  expect(snapshot().submitError).toBeUndefined()
+  expect(snapshot().messages.at(-1)?.content).toEqual([
+    {
+      type: 'systemNotification',
+      notificationType: 'creditsExhausted',
+      msg: 'Your credits are used up.',
+      data: { top_up_url: 'https://example.com/credits' },
+    },
+  ])
+})
+
+describe('editing a message', () => {
+  const words = (messages: Messages) =>
+    messages.flatMap(({ content }) => content.flatMap((item) => (item.type === 'text' ? item.text : [])))
+  const edit = (message: ChatMessage, text: string) =>
+    sessionActions.updateMessage(sessionId, message.id!, text, 'edit', options)
+
+  test.each([
+    ['short pieces', '#tool-error #flood:50 #tool-error #flood:50'],
+    ['a long piece', '#long:50'],
+  ])('cuts from it on, and keeps whole a turn that just ended with %s', async (_, scene) => {
+    await send(scene)
+    const before = conversation(snapshot().messages)
+    await send('Second')
+    await edit(
+      snapshot().messages.find(({ content }) => words([{ content } as ChatMessage])[0] === 'Second')!,
+      'Better',
+    )
+    const live = conversation(snapshot().messages)
+    expect(live.slice(0, before.length)).toEqual(before)
+    await reload()
+    expect(conversation(snapshot().messages)).toEqual(live)
+    expect(words(snapshot().messages)).not.toContain('Second')
+  })
+
+  test('while a tool waits for permission, stops the turn first', async () => {
+    const first = send('#permission')
+    await until(() => snapshot().chatState === 'waitingForUserInput')
+    await edit(snapshot().messages[0]!, 'Never mind')
+    await first
+    expect(words(snapshot().messages)[0]).toBe('Never mind')
+    expect(snapshot().messages).toHaveLength(2)
+    expect(snapshot().chatState).toBe('idle')
+  })
+})

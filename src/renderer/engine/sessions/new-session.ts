@@ -1,0 +1,104 @@
+import { errorText } from '../../../shared/error-text.ts'
+import type { ConfiguredExtension, ExtensionEntry } from '../../../shared/protocol/extensions.ts'
+import type { ViewNavigation } from '../../foundation/navigation/view-navigation.ts'
+import { toastError } from '../../foundation/toast/toast.ts'
+import { fireAppEvent } from '../app-event.ts'
+import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
+import { BUILTIN_EXTENSION_NAMES } from '../extensions/builtin-extensions.ts'
+import { listExtensionEntries } from '../extensions/extension-calls.ts'
+import { type ExtensionConfig, extensionName } from '../extensions/extension-config.ts'
+import { type RecipeChoice, sessionActions } from './session-actions.ts'
+import { renameSession } from './session-calls.ts'
+import type { SessionRecord } from './session-record.ts'
+
+/** With these a session starts that is about something in Vesk itself. */
+export const DEFAULT_SESSION_EXTENSIONS = ['developer', 'memory', 'skills', 'extensionmanager']
+
+type Switched = ExtensionConfig & { enabled: boolean }
+
+export interface NewSessionOptions extends RecipeChoice {
+  /** Exactly these extensions; with an empty list none. */
+  extensionConfigs?: ExtensionConfig[]
+  /** All that there are; the enabled ones are taken. */
+  allExtensions?: Switched[]
+  /** Extensions that must be there beside the chosen ones, by their names. */
+  sessionExtensions?: string[]
+  title?: string
+}
+
+const withoutSwitch = ({ enabled: _, ...config }: Switched): ExtensionConfig => config
+
+/** Nothing when the choice is left to the engine. */
+export const chosenExtensionConfigs = ({ extensionConfigs, allExtensions }: NewSessionOptions) =>
+  extensionConfigs ?? allExtensions?.filter(({ enabled }) => enabled).map(withoutSwitch)
+
+/** The extensions of these names, whether they are enabled or not. */
+export const defaultExtensionSet = (
+  extensions: readonly Switched[],
+  names: readonly string[] = DEFAULT_SESSION_EXTENSIONS,
+): ExtensionConfig[] => extensions.filter(({ name }) => names.includes(name)).map(withoutSwitch)
+
+/** The selected extensions, or else the enabled ones, with the wanted ones that exist. */
+export function sessionExtensionSet(
+  listed: readonly ConfiguredExtension[],
+  selected: readonly string[] | undefined,
+  wanted: readonly string[],
+): ExtensionEntry[] {
+  const nameOf = ({ extension }: ConfiguredExtension) => extensionName(extension)
+  const known = new Set([...listed.map(nameOf), ...BUILTIN_EXTENSION_NAMES])
+  const added = wanted.filter((name) => known.has(name))
+  const names = new Set([...(selected ?? listed.filter(({ enabled }) => enabled).map(nameOf)), ...added])
+  const entries = listed.filter((item) => names.has(nameOf(item))).map(({ extension }) => extension)
+  const present = new Set(entries.map(extensionName))
+  const missing = [...new Set(added)].filter((name) => !present.has(name))
+  return [...entries, ...missing.map((name) => ({ type: 'builtin' as const, name }))]
+}
+
+async function extensionsFor(options: NewSessionOptions): Promise<ExtensionEntry[] | undefined> {
+  const names = chosenExtensionConfigs(options)?.map(({ name }) => name)
+  const { sessionExtensions: wanted = [] } = options
+  if (wanted.length) return sessionExtensionSet(await listExtensionEntries(), names, wanted)
+  if (!names?.length) return names && []
+  return (await listExtensionEntries())
+    .map(({ extension }) => extension)
+    .filter((entry) => names.includes(extensionName(entry)))
+}
+
+export async function newSessionWithExtensions(
+  workingDir: string,
+  options: NewSessionOptions = {},
+): Promise<SessionRecord> {
+  const { recipeId, recipeDeeplink } = options
+  return sessionActions.createSession(workingDir, await extensionsFor(options), { recipeId, recipeDeeplink })
+}
+
+/** Makes a session, names it and opens it; the chat sends the first message. */
+export async function startNewSession(
+  firstMessage: string | undefined,
+  setView: ViewNavigation,
+  workingDir: string,
+  options: NewSessionOptions = {},
+): Promise<SessionRecord> {
+  const created = await newSessionWithExtensions(workingDir, options)
+  const title = options.title?.trim()
+  const session = title ? await named(created, title) : created
+  const sessionId = session.id
+  fireAppEvent('session-created', { session })
+  const initialMessage = firstMessage ? { msg: firstMessage, images: [] } : undefined
+  fireAppEvent('add-active-session', { sessionId, initialMessage })
+  setView('pair', { disableAnimation: true, initialMessage, resumeSessionId: sessionId })
+  return session
+}
+
+async function named(session: SessionRecord, name: string): Promise<SessionRecord> {
+  try {
+    await renameSession(session.id, name)
+  } catch (error) {
+    toastError('The session could not be named', `"${name}" — ${errorText(error)}`)
+    return session
+  }
+  const given = { name, user_set_name: true }
+  const stored = chatSessionReader.getSnapshot(session.id)?.session ?? session
+  chatSessionWriter.setSessionMetadata(session.id, { ...stored, ...given })
+  return { ...session, ...given }
+}

@@ -1,0 +1,240 @@
+import { errorText } from '../../../shared/error-text.ts'
+import { type NewSessionMeta, OpenedSessionMeta } from '../../../shared/protocol/acp.ts'
+import type { ExtensionEntry } from '../../../shared/protocol/extensions.ts'
+import type { SessionInfo } from '../../../shared/protocol/sessions.ts'
+import { fittingMembers } from '../../../shared/protocol/validate.ts'
+import { unixSeconds } from '../../foundation/small/times.ts'
+import { showExtensionLoadResults } from '../../foundation/toast/toast.ts'
+import { fireAppEvent } from '../app-event.ts'
+import type { ChatMessage, Messages } from '../chat/chat-message.ts'
+import { type ChatSessionSnapshot, chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
+import { pendingToolConfirmationIds } from '../chat/message-reading.ts'
+import { buildUserMessage } from '../chat/user-message.ts'
+import { getEngineClient } from '../connection/engine-connection.ts'
+import { creditsExhaustedInfo } from '../engine-error.ts'
+import { cancelSessionElicitations } from '../questions/elicitations.ts'
+import { cancelSessionPermissions } from '../questions/permissions.ts'
+import { cancelPrompt, type PromptMeta, sendPrompt } from './prompt.ts'
+import { forkSession, readSessionInfo, truncateConversation } from './session-calls.ts'
+import { type SessionRecord, toSessionRecord } from './session-record.ts'
+
+export interface RecipeChoice {
+  recipeId?: string
+  recipeDeeplink?: string
+}
+
+export interface SubmitOptions {
+  /** The caller's own view of the session. */
+  getCurrentSnapshot: () => ChatSessionSnapshot | undefined
+  /** Called once when the turn ends by itself, with the text of its failure if it failed. */
+  onFinish: (error?: string) => void
+  meta?: PromptMeta
+  /** Adds the message to the conversation first. */
+  preAppend?: boolean
+}
+
+interface OpenedSession {
+  sessionInfo: SessionInfo
+  meta: OpenedSessionMeta
+}
+
+/** An answer's `_meta` is read member by member: one that is off must not keep a session shut. */
+const openedMetaOf = ({ _meta }: { _meta?: unknown }): OpenedSessionMeta => fittingMembers(OpenedSessionMeta, _meta)
+
+export async function newAcpSession(
+  workingDir: string,
+  extensions?: ExtensionEntry[],
+  { recipeId, recipeDeeplink }: RecipeChoice = {},
+): Promise<OpenedSession & { sessionId: string }> {
+  const client = await getEngineClient()
+  const _meta: NewSessionMeta = {
+    client: 'marlo-desktop',
+    ...(extensions && { enabledExtensions: extensions }),
+    ...(recipeId ? { recipeId } : recipeDeeplink && { recipeDeeplink }),
+  }
+  const answer = await client.newSession({ cwd: workingDir, mcpServers: [], _meta })
+  const sessionId = String(answer.sessionId)
+  return { sessionId, sessionInfo: await readSessionInfo(sessionId), meta: openedMetaOf(answer) }
+}
+
+const loads = new Map<string, Promise<OpenedSession>>()
+
+export const isSessionLoadPending = (sessionId: string) => loads.has(sessionId)
+
+/** Loads of one session that are wanted at the same time are one. */
+export function loadSessionShared(sessionId: string): Promise<OpenedSession> {
+  const running = loads.get(sessionId)
+  if (running) return running
+  const load = loadSessionFromEngine(sessionId).finally(() => loads.delete(sessionId))
+  loads.set(sessionId, load)
+  return load
+}
+
+/** The engine replays the conversation as updates before it answers. */
+async function loadSessionFromEngine(sessionId: string): Promise<OpenedSession> {
+  const { cwd } = await readSessionInfo(sessionId)
+  const client = await getEngineClient()
+  const answer = await client.loadSession({ sessionId, cwd, mcpServers: [] })
+  return { sessionInfo: await readSessionInfo(sessionId), meta: openedMetaOf(answer) }
+}
+
+function enterSession({ sessionInfo, meta }: OpenedSession): SessionRecord {
+  const session = toSessionRecord(sessionInfo, meta)
+  showExtensionLoadResults(meta.extensionResults ?? [])
+  fireAppEvent('session-extensions-loaded', { sessionId: session.id })
+  chatSessionWriter.finishSessionLoad(session.id, session)
+  return session
+}
+
+async function createSession(workingDir: string, extensions?: ExtensionEntry[], recipe?: RecipeChoice) {
+  return enterSession(await newAcpSession(workingDir, extensions, recipe))
+}
+
+/** A failure ends up in the session's snapshot. */
+async function loadSession(sessionId: string, { onSessionLoaded }: { onSessionLoaded?: () => void } = {}) {
+  if (chatSessionReader.getSnapshot(sessionId)?.session) {
+    fireAppEvent('session-extensions-loaded', { sessionId })
+    onSessionLoaded?.()
+    return
+  }
+  if (!isSessionLoadPending(sessionId)) chatSessionWriter.startSessionLoad(sessionId)
+  try {
+    enterSession(await loadSessionShared(sessionId))
+    onSessionLoaded?.()
+  } catch (error) {
+    console.error('Failed to load ACP session:', error)
+    chatSessionWriter.failSessionLoad(sessionId, errorText(error))
+  }
+}
+
+export function assertNoPendingCancellation(sessionId: string) {
+  if (chatSessionReader.getSnapshot(sessionId)?.pendingCancelPromptAttemptId)
+    throw new Error('Cannot submit while prompt cancellation is pending')
+}
+
+/** The store's own list: a caller's view may be a moment behind, and writing it back would lose what came since. */
+const messagesOf = (sessionId: string, { getCurrentSnapshot }: Pick<SubmitOptions, 'getCurrentSnapshot'>): Messages =>
+  (chatSessionReader.getSnapshot(sessionId) ?? getCurrentSnapshot())?.messages ?? []
+
+/** Sends a message and settles when its turn has ended, however it did. */
+async function submitMessage(
+  sessionId: string,
+  message: ChatMessage,
+  options: SubmitOptions,
+): Promise<'busy' | 'submitted'> {
+  assertNoPendingCancellation(sessionId)
+  if (chatSessionReader.getSnapshot(sessionId)?.activePromptAttemptId) return 'busy'
+  if (options.preAppend) {
+    const messages = messagesOf(sessionId, options)
+    if (!message.id || !messages.some(({ id }) => id === message.id))
+      chatSessionWriter.setMessages(sessionId, [...messages, message])
+  }
+  const attemptId = crypto.randomUUID()
+  chatSessionWriter.startPromptAttempt(sessionId, attemptId)
+  let failure: string | undefined
+  try {
+    await sendPrompt(sessionId, message, options.meta)
+  } catch (error) {
+    const credits = creditsExhaustedInfo(error)
+    if (!credits) failure = `Submit error: ${errorText(error)}`
+    else if (chatSessionWriter.isCurrentPromptAttempt(sessionId, attemptId))
+      chatSessionWriter.setMessages(sessionId, [
+        ...messagesOf(sessionId, options),
+        creditsExhaustedNotice(credits.message, credits.url),
+      ])
+  }
+  const stopped = chatSessionWriter.clearPromptCancellation(sessionId, attemptId)
+  if (!stopped && chatSessionWriter.finishPromptAttemptIfCurrent(sessionId, attemptId, failure))
+    options.onFinish(failure)
+  fireAppEvent('message-stream-finished', { sessionId })
+  return 'submitted'
+}
+
+export const creditsExhaustedNotice = (msg: string, url?: string): ChatMessage => ({
+  id: crypto.randomUUID(),
+  role: 'assistant',
+  created: unixSeconds(),
+  content: [
+    {
+      type: 'systemNotification',
+      notificationType: 'creditsExhausted',
+      msg,
+      ...(url !== undefined && { data: { top_up_url: url } }),
+    },
+  ],
+  metadata: { userVisible: true, vevevVisible: false },
+})
+
+/** The chat is idle at once; the prompt's own answer says when the engine has stopped. */
+async function stop(sessionId: string): Promise<void> {
+  const attemptId = chatSessionReader.getSnapshot(sessionId)?.activePromptAttemptId
+  if (!attemptId) {
+    chatSessionWriter.setChatState(sessionId, 'idle')
+    return
+  }
+  chatSessionWriter.startPromptCancellation(sessionId, attemptId)
+  cancelSessionPermissions(sessionId)
+  cancelSessionElicitations(sessionId)
+  cancelPrompt(sessionId).catch((error) => console.warn('Failed to cancel ACP prompt:', error))
+}
+
+/** "fork" sends the new text in a session of its own; "edit" replaces the message and all that followed it. */
+async function updateMessage(
+  sessionId: string,
+  messageId: string,
+  text: string,
+  mode: 'fork' | 'edit' = 'fork',
+  options: Omit<SubmitOptions, 'meta'>,
+): Promise<void> {
+  assertNoPendingCancellation(sessionId)
+  const current = options.getCurrentSnapshot()
+  const edited = current?.messages.find(({ id }) => id === messageId)
+  if (!edited) throw new Error(`Message with id ${messageId} not found in current messages`)
+  if (mode === 'fork') return forkFromEditedMessage(sessionId, edited, text)
+
+  const stored = chatSessionReader.getSnapshot(sessionId)
+  const { chatState, messages } = current ?? stored!
+  if (chatState !== 'idle') {
+    const waits = chatState === 'waitingForUserInput' && pendingToolConfirmationIds(messages).size > 0
+    if (!waits || !stored?.activePromptAttemptId) return
+    await cancelAndSettle(sessionId, stored.activePromptAttemptId)
+  }
+
+  chatSessionWriter.setChatState(sessionId, 'thinking')
+  try {
+    await truncateConversation(sessionId, edited.created)
+    const kept = messagesOf(sessionId, options).filter(({ created }) => created < edited.created)
+    const built = buildUserMessage(text)
+    const images = edited.content.filter(({ type }) => type === 'image')
+    const message = { ...built, content: [...built.content, ...images] }
+    chatSessionWriter.setMessages(sessionId, [...kept, message])
+    await submitMessage(sessionId, message, options)
+  } catch (error) {
+    chatSessionWriter.setChatState(sessionId, 'idle')
+    throw error
+  }
+}
+
+/** The fork keeps what came before the message; whoever hears of it opens it and sends the text there. */
+async function forkFromEditedMessage(sessionId: string, message: ChatMessage, editedMessage: string) {
+  const newSessionId = await forkSession(sessionId, message.created)
+  fireAppEvent('session-forked', { newSessionId, shouldStartVevev: true, editedMessage })
+}
+
+async function cancelAndSettle(sessionId: string, attemptId: string) {
+  if (!chatSessionWriter.startPromptCancellation(sessionId, attemptId))
+    throw new Error('Cannot update message while prompt is active')
+  const settled = chatSessionWriter.waitForPromptCancellation(sessionId, attemptId)
+  try {
+    await cancelPrompt(sessionId)
+  } catch {
+    chatSessionWriter.restorePromptCancellation(sessionId, attemptId)
+    throw new Error('Cannot update message because the active prompt could not be cancelled')
+  }
+  cancelSessionPermissions(sessionId)
+  cancelSessionElicitations(sessionId)
+  await settled
+}
+
+/** Everything that a chat does with its session. */
+export const sessionActions = { createSession, loadSession, submitMessage, stop, updateMessage }

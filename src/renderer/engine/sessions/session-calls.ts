@@ -1,0 +1,90 @@
+import type { SessionInfo } from '../../../shared/protocol/sessions.ts'
+import { getEngineClient } from '../connection/engine-connection.ts'
+import { type SessionListItem, toSessionListItem } from './session-record.ts'
+
+/** The engine's other sessions, such as those of its helpers, are nobody's chats. */
+const SESSION_LIST_TYPES = ['user', 'scheduled']
+
+export async function listSessionsPage(
+  cursor?: string | null,
+  { cwd, keyword }: { cwd?: string; keyword?: string } = {},
+): Promise<{ sessions: SessionListItem[]; nextCursor: string | null }> {
+  const client = await getEngineClient()
+  const query = keyword?.trim()
+  const { sessions, nextCursor } = await client.listSessions({
+    ...(cursor && { cursor }),
+    ...(cwd && { cwd }),
+    _meta: { types: SESSION_LIST_TYPES, ...(query && { query }) },
+  })
+  return { sessions: sessions.map(toSessionListItem), nextCursor: nextCursor ?? null }
+}
+
+export async function listRecentSessions(count: number): Promise<SessionListItem[]> {
+  return (await listSessionsPage()).sessions.slice(0, count)
+}
+
+export async function readSessionInfo(sessionId: string): Promise<SessionInfo> {
+  const { marlo } = await getEngineClient()
+  return (await marlo.sessionInfo_unstable({ sessionId })).session
+}
+
+export const readSessionListItem = async (sessionId: string) => toSessionListItem(await readSessionInfo(sessionId))
+
+export async function renameSession(sessionId: string, title: string): Promise<void> {
+  const { marlo } = await getEngineClient()
+  await marlo.sessionRename_unstable({ sessionId, title })
+}
+
+export async function deleteSession(sessionId: string): Promise<void> {
+  const { marlo } = await getEngineClient()
+  await marlo.sessionDelete({ sessionId })
+}
+
+export async function closeSession(sessionId: string): Promise<void> {
+  const client = await getEngineClient()
+  await client.unstable_closeSession({ sessionId })
+}
+
+export async function updateSessionWorkingDir(sessionId: string, workingDir: string): Promise<void> {
+  const { marlo } = await getEngineClient()
+  await marlo.sessionWorkingDirUpdate_unstable({ sessionId, workingDir })
+}
+
+/** Removes the messages from a moment on; all moments here are Unix seconds. */
+export async function truncateConversation(sessionId: string, truncateFrom: number): Promise<void> {
+  const { marlo } = await getEngineClient()
+  await marlo.sessionConversationTruncate_unstable({ sessionId, truncateFrom })
+}
+
+/** A new session with the conversation of another, or with the part of it before a moment. Answers its id. */
+export async function forkSession(sessionId: string, conversationBefore?: number): Promise<string> {
+  const { cwd } = await readSessionInfo(sessionId)
+  const client = await getEngineClient()
+  const fork = await client.unstable_forkSession({
+    sessionId,
+    cwd,
+    ...(conversationBefore !== undefined && { _meta: { conversationBefore } }),
+  })
+  return String(fork.sessionId)
+}
+
+/** The session as a text that can be imported. */
+export async function exportSession(sessionId: string): Promise<string> {
+  const { marlo } = await getEngineClient()
+  return (await marlo.sessionExport_unstable({ sessionId })).data
+}
+
+/** `input`: an exported session, or a link to a shared one. */
+export async function importSession(
+  input: string,
+  source: 'auto' | 'json' | 'nostr',
+  workingDir: string,
+): Promise<void> {
+  const { marlo } = await getEngineClient()
+  await marlo.sessionImport_unstable({ input, source, workingDir })
+}
+
+export async function shareSessionNostr(sessionId: string, relays: string[]) {
+  const { marlo } = await getEngineClient()
+  return marlo.sessionShareNostr_unstable({ sessionId, relays })
+}

@@ -1,0 +1,22 @@
+const PRODUCT = '(?:marlo|Quorvane Vevev|Vesk)'
+const NAME = '"([^"]+)"'
+
+/** How prompts begin that Vesk's own screens write, and what the session is then about. */
+const SUBJECTS: [kind: string, opening: string][] = [
+  ['Skill', `I want to work on my ${PRODUCT} skill ${NAME}`],
+  ['Memory', `I want to work on one of my ${PRODUCT} memories — category ${NAME}`],
+  ['MCP', `I want to work on my ${PRODUCT} MCP extension ${NAME}`],
+  ['Desk', `I want to work on my Voruv Ozod desk ${NAME}`],
+  ['Session', `I want to work from my earlier ${PRODUCT} session ${NAME}`],
+  ['Run', 'I want to look at my benchmark run (\\S+) on (\\S+)'],
+]
+
+/** A title such as "Skill · planner" for a prompt about one of the person's own things; null for any other. */
+export function sessionTitleFromPrompt(text: string): string | null {
+  const [line = ''] = text.split('\n', 1)
+  for (const [kind, opening] of SUBJECTS) {
+    const found = new RegExp(`^${opening}`).exec(line)
+    if (found) return [kind, ...found.slice(1)].join(' · ')
+  }
+  return null
+}

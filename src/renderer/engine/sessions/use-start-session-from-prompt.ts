@@ -1,0 +1,20 @@
+import { useCallback } from 'react'
+import { useConfig } from '../../foundation/config/config-provider.tsx'
+import { useViewNavigation } from '../../foundation/navigation/view-navigation.ts'
+import { DEFAULT_SESSION_EXTENSIONS, defaultExtensionSet, startNewSession } from './new-session.ts'
+import { sessionTitleFromPrompt } from './session-title.ts'
+
+/** Starts a session about something that the person looks at. */
+export function useStartSessionFromPrompt() {
+  const { extensionsList } = useConfig()
+  const setView = useViewNavigation()
+  return useCallback(
+    (prompt: string, { alsoEnable = [] }: { alsoEnable?: string[] } = {}) => {
+      const workingDir = window.desktopBridge.getConfig().MARLO_WORKING_DIR || '~'
+      const extensionConfigs = defaultExtensionSet(extensionsList, [...DEFAULT_SESSION_EXTENSIONS, ...alsoEnable])
+      const title = sessionTitleFromPrompt(prompt) ?? undefined
+      return startNewSession(prompt, setView, workingDir, { extensionConfigs, title })
+    },
+    [extensionsList, setView],
+  )
+}

@@ -1,0 +1,78 @@
+import { isRecord } from '../../../shared/protocol/schema.ts'
+import type { ToolInfo } from '../../../shared/protocol/tools.ts'
+import { getEngineClient } from '../connection/engine-connection.ts'
+
+/** An app that an extension offers: `name`, `uri` and more; anything may be missing. */
+export type AppRecord = Record<string, unknown>
+
+/** The apps of a session, or of all. */
+export async function listApps(sessionId?: string): Promise<AppRecord[]> {
+  const { marlo } = await getEngineClient()
+  const { apps } = await marlo.appsList_unstable(sessionId === undefined ? {} : { sessionId })
+  return apps.filter(isRecord)
+}
+
+/** The app's HTML. */
+export async function exportApp(name: string): Promise<string> {
+  const { marlo } = await getEngineClient()
+  return (await marlo.appsExport_unstable({ name })).html
+}
+
+export async function importApp(html: string): Promise<void> {
+  const { marlo } = await getEngineClient()
+  await marlo.appsImport_unstable({ html })
+}
+
+/** The tools of a session, or of one of its extensions. */
+export async function listSessionTools(sessionId: string, extensionName?: string): Promise<ToolInfo[]> {
+  const { marlo } = await getEngineClient()
+  const { tools } = await marlo.toolsList_unstable({ sessionId, ...(extensionName && { extensionName }) })
+  return extensionName ? tools.filter(({ name }) => name.startsWith(`${extensionName}__`)) : tools
+}
+
+export async function callExtensionTool(
+  sessionId: string,
+  extensionName: string,
+  toolName: string,
+  args: Record<string, unknown> = {},
+) {
+  const { marlo } = await getEngineClient()
+  const name = `${extensionName}__${toolName}`
+  const { content, isError, structuredContent, _meta } = await marlo.toolsCall_unstable({
+    sessionId,
+    name,
+    arguments: args,
+  })
+  return { content, isError, structuredContent, _meta }
+}
+
+export interface ExtensionResource {
+  uri: string
+  mimeType: string | null
+  text: string
+  _meta?: Record<string, unknown>
+}
+
+export async function readExtensionResource(
+  sessionId: string,
+  extensionName: string,
+  uri: string,
+): Promise<ExtensionResource> {
+  const { marlo } = await getEngineClient()
+  const { result } = await marlo.resourcesRead_unstable({ sessionId, uri, extensionName })
+  const contents = isRecord(result) && Array.isArray(result.contents) ? result.contents : []
+  const found = contents.find(isRecord)
+  if (!found) throw new Error(`Resource '${uri}' returned no contents`)
+  const meta = [found._meta, found.meta].find(isRecord)
+  return {
+    uri: textOf(found.uri) ?? uri,
+    mimeType: textOf(found.mimeType) ?? textOf(found.mime_type) ?? null,
+    text: textOf(found.text) ?? decodeText(textOf(found.blob) ?? ''),
+    ...(meta && { _meta: meta }),
+  }
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
+
+const decodeText = (base64: string) =>
+  new TextDecoder().decode(Uint8Array.from(atob(base64), (character) => character.charCodeAt(0)))

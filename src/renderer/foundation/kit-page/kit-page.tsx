@@ -1,0 +1,98 @@
+import { useState } from 'react'
+import { MascotGlyph } from '../kit/mascot'
+import { Segmented } from '../kit/segmented'
+import { focusRing, fontWeight, radii, surfaces, transitionColors, typeScale } from '../look/class-maps'
+import { cn } from '../look/cn'
+import { Buttons, Choices, Fields } from './controls'
+import { Foundations } from './foundations'
+import { Overlays } from './overlays'
+import { PageParts, Statuses, Texts } from './page-parts'
+
+const sections = [
+  ['colours', 'Colour and type'],
+  ['buttons', 'Buttons'],
+  ['fields', 'Fields'],
+  ['choices', 'Switches and choices'],
+  ['status', 'Status'],
+  ['pages', 'Page parts'],
+  ['texts', 'Text and folding'],
+  ['overlays', 'Menus and dialogs'],
+] as const
+
+/** A class of the document root, as the theme and the edition set it. */
+function useRootClass(name: string) {
+  const [on, setOn] = useState(() => document.documentElement.classList.contains(name))
+  const set = (next: boolean) => {
+    document.documentElement.classList.toggle(name, next)
+    setOn(next)
+  }
+  return [on, set] as const
+}
+
+/** Every control of the pages in every variant and state, to look at all of it at once. */
+export default function KitPage() {
+  const [dark, setDark] = useRootClass('dark')
+  const [local, setLocal] = useRootClass('local-edition')
+  return (
+    <div data-testid="kit-page" className={cn('min-h-dvh', surfaces.page)}>
+      <div className="mx-auto flex max-w-[1180px] flex-col gap-8 px-qv-page py-8 lg:flex-row">
+        <aside className="flex shrink-0 flex-col gap-4 lg:sticky lg:top-8 lg:w-52 lg:self-start">
+          <div className="flex items-center gap-3">
+            <MascotGlyph className="size-9" />
+            <h1 className={cn(typeScale.h1, fontWeight.semibold)}>The kit</h1>
+          </div>
+          <div className="flex flex-wrap gap-2">
+            <Segmented
+              size="sm"
+              aria-label="Theme of the page"
+              options={[
+                { value: 'light', label: 'Light' },
+                { value: 'dark', label: 'Dark' },
+              ]}
+              value={dark ? 'dark' : 'light'}
+              onChange={(theme) => setDark(theme === 'dark')}
+            />
+            <Segmented
+              size="sm"
+              aria-label="Edition of the page"
+              options={[
+                { value: 'local', label: 'Local' },
+                { value: 'standard', label: 'Standard' },
+              ]}
+              value={local ? 'local' : 'standard'}
+              onChange={(edition) => setLocal(edition === 'local')}
+            />
+          </div>
+          <nav aria-label="Parts of the kit" className="hidden flex-col gap-0.5 lg:flex">
+            {sections.map(([id, title]) => (
+              <button
+                key={id}
+                type="button"
+                onClick={() => document.getElementById(id)?.scrollIntoView()}
+                className={cn(
+                  'h-qv-row-dense px-2 text-left text-qv-body text-qv-ink-2 hover:text-qv-ink',
+                  surfaces.hover,
+                  radii.control,
+                  focusRing,
+                  transitionColors,
+                )}
+              >
+                {title}
+              </button>
+            ))}
+          </nav>
+        </aside>
+        <main className="flex min-w-0 flex-1 flex-col gap-12">
+          <Foundations />
+          <Buttons />
+          <Fields />
+          <Choices />
+          <Statuses />
+          <PageParts />
+          <Texts />
+          <Overlays />
+        </main>
+      </div>
+    </div>
+  )
+}

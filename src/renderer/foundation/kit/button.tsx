@@ -1,0 +1,86 @@
+import LoaderCircle from 'lucide-react/icons/loader-circle'
+import type { ComponentProps, MouseEvent, ReactNode } from 'react'
+import { disabledControl, focusRing, fontWeight, radii, transitionColors } from '../look/class-maps'
+import { cn } from '../look/cn'
+import { ClickError } from './click-error'
+import { useAsyncClick } from './use-async-click'
+
+type Variant = 'primary' | 'secondary' | 'ghost' | 'destructive'
+type Size = 'sm' | 'md'
+
+const variants: Record<Variant, string> = {
+  primary: 'border-qv-accent bg-qv-accent text-qv-accent-ink hover:border-qv-accent-hover hover:bg-qv-accent-hover',
+  secondary: 'border-qv-border-strong bg-qv-surface text-qv-ink hover:bg-qv-surface-2',
+  ghost: 'border-transparent text-qv-ink-2 hover:bg-qv-surface-2 hover:text-qv-ink',
+  destructive: 'border-qv-err-solid bg-qv-err-solid text-white hover:border-qv-danger-hover hover:bg-qv-danger-hover',
+}
+
+const sizes: Record<Size, { text: string; height: string; square: string }> = {
+  sm: { text: 'gap-1.5 px-2.5 text-[12px]/4 [&_svg]:size-3.5', height: 'h-7', square: 'size-7 [&_svg]:size-3.5' },
+  md: { text: 'gap-2 px-3 text-qv-body [&_svg]:size-4', height: 'h-8', square: 'size-8 [&_svg]:size-4' },
+}
+
+export type ButtonProps = Omit<ComponentProps<'button'>, 'onClick'> & {
+  variant?: Variant
+  size?: Size
+  /** Shown before the label, and replaced by a spinner while busy. */
+  icon?: ReactNode
+  /** A square button with nothing but the icon; give it an `aria-label`. */
+  iconOnly?: boolean
+  /** Lets a long label take several lines. */
+  wrap?: boolean
+  /** While a promise that it returns is pending, the button is busy; a failure shows on the button. */
+  onClick?: (event: MouseEvent<HTMLButtonElement>) => unknown
+}
+
+export function Button({
+  variant = 'secondary',
+  size = 'md',
+  icon,
+  iconOnly = false,
+  wrap = false,
+  type = 'button',
+  onClick,
+  disabled,
+  className,
+  title,
+  children,
+  ...rest
+}: ButtonProps) {
+  const { busy, error, click } = useAsyncClick(onClick)
+  const { text, height, square } = sizes[size]
+  const shape = wrap ? 'min-h-8 max-w-full py-1.5 text-left' : `shrink-0 whitespace-nowrap ${height}`
+  const shownIcon = busy ? <LoaderCircle className="animate-spin" /> : icon
+  return (
+    <button
+      {...rest}
+      type={type}
+      data-variant={variant}
+      data-icon-only={iconOnly || undefined}
+      disabled={disabled || busy}
+      aria-busy={busy || undefined}
+      title={error ?? title}
+      onClick={click}
+      className={cn(
+        'inline-flex items-center justify-center border',
+        iconOnly ? `shrink-0 ${square}` : `${text} ${shape}`,
+        radii.control,
+        fontWeight.medium,
+        variants[variant],
+        disabledControl,
+        focusRing,
+        transitionColors,
+        className,
+      )}
+    >
+      {shownIcon && (
+        <span aria-hidden className="contents">
+          {shownIcon}
+        </span>
+      )}
+      {!iconOnly && children}
+      <ClickError error={error} onFill={variant === 'primary' || variant === 'destructive'} hidden={iconOnly} />
+    </button>
+  )
+}
+Button.displayName = 'Button'

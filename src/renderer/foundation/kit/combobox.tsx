@@ -1,0 +1,165 @@
+import ChevronDown from 'lucide-react/icons/chevron-down'
+import { type KeyboardEvent, useId, useRef, useState } from 'react'
+import { cn } from '../look/cn'
+import { inputClass } from '../look/field-classes'
+import { OptionList, OptionRow, optionId, revealOption } from './option-list'
+
+export interface ComboboxOption {
+  value: string
+  label?: string
+  /** A short text at the right. */
+  hint?: string
+  disabled?: boolean
+}
+
+export function Combobox({
+  options,
+  value,
+  onChange,
+  'aria-label': label,
+  placeholder,
+  allowFreeText = false,
+  disabled = false,
+  emptyText = 'No matches.',
+  className,
+}: {
+  options: readonly ComboboxOption[]
+  value: string
+  onChange: (value: string) => void
+  'aria-label'?: string
+  placeholder?: string
+  allowFreeText?: boolean
+  disabled?: boolean
+  emptyText?: string
+  className?: string
+}) {
+  const listId = useId()
+  const input = useRef<HTMLInputElement>(null)
+  const [open, setOpen] = useState(false)
+  const [typed, setTyped] = useState('')
+  const [query, setQuery] = useState('')
+  const [active, setActive] = useState(0)
+
+  const chosen = options.find((option) => option.value === value)
+  const shown = allowFreeText ? value : (chosen?.label ?? value)
+  const wanted = query.trim().toLowerCase()
+  const filtered = options.filter((option) =>
+    [option.value, option.label ?? ''].some((text) => text.toLowerCase().includes(wanted)),
+  )
+
+  const show = () => {
+    if (disabled || open) return
+    setTyped(shown)
+    setQuery('')
+    setActive(
+      Math.max(
+        0,
+        options.findIndex((option) => option.value === value),
+      ),
+    )
+    setOpen(true)
+  }
+
+  const close = () => {
+    setOpen(false)
+    setQuery('')
+  }
+
+  const type = (text: string) => {
+    setTyped(text)
+    setQuery(text)
+    setActive(0)
+    if (document.activeElement === input.current) setOpen(true)
+    if (allowFreeText) onChange(text)
+  }
+
+  const choose = (option: ComboboxOption) => {
+    if (option.disabled) return
+    onChange(option.value)
+    close()
+  }
+
+  const press = (event: KeyboardEvent) => {
+    if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
+      event.preventDefault()
+      if (!open) return show()
+      const next = active + (event.key === 'ArrowDown' ? 1 : -1)
+      const target = Math.max(0, Math.min(filtered.length - 1, next))
+      setActive(target)
+      revealOption(listId, target)
+    } else if (event.key === 'Enter' && open) {
+      event.preventDefault()
+      const option = filtered[active]
+      if (option) choose(option)
+      else close()
+    }
+  }
+
+  const control = (
+    <div className={cn('relative w-full', className)}>
+      <input
+        ref={input}
+        role="combobox"
+        aria-label={label}
+        aria-expanded={open}
+        aria-controls={listId}
+        aria-autocomplete="list"
+        aria-activedescendant={open && filtered[active] ? optionId(listId, active) : undefined}
+        autoComplete="off"
+        spellCheck={false}
+        disabled={disabled}
+        placeholder={placeholder}
+        value={open ? typed : shown}
+        onChange={(event) => type(event.target.value)}
+        onFocus={show}
+        onClick={show}
+        onKeyDown={press}
+        className={cn('w-full', inputClass, 'pr-8')}
+      />
+      <ChevronDown
+        aria-hidden
+        className="pointer-events-none absolute top-1/2 right-2.5 size-4 -translate-y-1/2 text-qv-ink-3"
+      />
+    </div>
+  )
+
+  return (
+    <OptionList
+      id={listId}
+      open={open && !disabled}
+      onClose={close}
+      label={label}
+      active={active}
+      className="min-w-[220px]"
+      control={control}
+    >
+      {filtered.map((option, index) => {
+        const selected = option.value === value
+        return (
+          <OptionRow
+            key={option.value}
+            id={optionId(listId, index)}
+            selected={selected}
+            active={index === active}
+            disabled={option.disabled}
+            onChoose={() => choose(option)}
+            onPoint={() => setActive(index)}
+          >
+            <span className="min-w-0 flex-1 truncate">{option.label ?? option.value}</span>
+            {option.hint && (
+              <span
+                className={cn(
+                  'shrink-0 text-qv-meta',
+                  selected && !option.disabled ? 'text-qv-accent-ink' : 'text-qv-ink-3',
+                )}
+              >
+                {option.hint}
+              </span>
+            )}
+          </OptionRow>
+        )
+      })}
+      {filtered.length === 0 && <div className="px-2.5 py-1 text-qv-body text-qv-ink-3">{emptyText}</div>}
+    </OptionList>
+  )
+}

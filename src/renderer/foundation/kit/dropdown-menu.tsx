@@ -1,0 +1,134 @@
+import Check from 'lucide-react/icons/check'
+import * as Primitive from 'radix-ui/dropdown-menu'
+import type { ComponentProps } from 'react'
+import { layers, radii, surfaces, typeScale } from '../look/class-maps'
+import { cn } from '../look/cn'
+
+export const DropdownMenu = Primitive.Root
+export const DropdownMenuTrigger = Primitive.Trigger
+export const DropdownMenuGroup = Primitive.Group
+
+/** What opens beside its trigger slides out of it by 8 px. */
+export const placedMotion =
+  'data-[state=closed]:animate-qv-leave data-[state=open]:animate-qv-enter data-[side=bottom]:[--qv-from-y:-8px] data-[side=top]:[--qv-from-y:8px] data-[side=left]:[--qv-from-x:8px] data-[side=right]:[--qv-from-x:-8px]'
+
+export function DropdownMenuContent({ className, sideOffset = 4, ...rest }: ComponentProps<typeof Primitive.Content>) {
+  return (
+    <Primitive.Portal>
+      <Primitive.Content
+        data-slot="dropdown-menu-content"
+        collisionPadding={8}
+        {...rest}
+        sideOffset={sideOffset}
+        className={cn(
+          'flex min-w-32 flex-col gap-0.5 overflow-x-hidden overflow-y-auto p-1 text-text-primary outline-none',
+          'max-h-(--radix-dropdown-menu-content-available-height) origin-(--radix-dropdown-menu-content-transform-origin)',
+          placedMotion,
+          layers.overlay,
+          surfaces.overlay,
+          className,
+        )}
+      />
+    </Primitive.Portal>
+  )
+}
+
+const row = cn(
+  'relative flex shrink-0 cursor-default items-center gap-2 px-2 py-1.5 outline-none select-none',
+  'data-highlighted:bg-qv-surface-2 data-highlighted:text-text-secondary',
+  'data-disabled:pointer-events-none data-disabled:text-qv-ink-3',
+  '[&_svg]:shrink-0 [&_svg:not([class*=size-])]:size-4 [&_svg:not([class*=text-])]:text-text-secondary',
+  typeScale.body,
+  radii.control,
+)
+
+export function DropdownMenuItem({
+  className,
+  inset,
+  variant = 'default',
+  ...rest
+}: ComponentProps<typeof Primitive.Item> & { inset?: boolean; variant?: 'default' | 'destructive' }) {
+  return (
+    <Primitive.Item
+      {...rest}
+      data-slot="dropdown-menu-item"
+      data-inset={inset || undefined}
+      data-variant={variant}
+      className={cn(
+        row,
+        inset && 'pl-8',
+        variant === 'destructive' &&
+          'text-text-danger data-highlighted:bg-qv-err-solid data-highlighted:text-white [&_svg:not([class*=text-])]:text-current',
+        className,
+      )}
+    />
+  )
+}
+
+export function DropdownMenuCheckboxItem({
+  className,
+  children,
+  checked,
+  ...rest
+}: ComponentProps<typeof Primitive.CheckboxItem>) {
+  return (
+    <Primitive.CheckboxItem
+      {...rest}
+      checked={checked}
+      data-slot="dropdown-menu-checkbox-item"
+      className={cn(row, 'items-start pr-2 pl-8', className)}
+    >
+      <span
+        className={cn(
+          'absolute top-2 left-2 flex size-4 items-center justify-center rounded border border-qv-border-strong bg-qv-surface',
+          checked && 'border-qv-accent bg-qv-accent text-qv-accent-ink',
+        )}
+      >
+        <Primitive.ItemIndicator asChild>
+          <Check className="size-3 text-current" strokeWidth={3} />
+        </Primitive.ItemIndicator>
+      </span>
+      {children}
+    </Primitive.CheckboxItem>
+  )
+}
+
+export function DropdownMenuRadioGroup(props: ComponentProps<typeof Primitive.RadioGroup>) {
+  return <Primitive.RadioGroup {...props} data-slot="dropdown-menu-radio-group" />
+}
+
+export function DropdownMenuRadioItem({ className, children, ...rest }: ComponentProps<typeof Primitive.RadioItem>) {
+  return (
+    <Primitive.RadioItem {...rest} data-slot="dropdown-menu-radio-item" className={cn(row, 'pr-2 pl-8', className)}>
+      <span className="absolute left-2 flex size-3.5 items-center justify-center">
+        <Primitive.ItemIndicator className="size-2 rounded-full bg-current" />
+      </span>
+      {children}
+    </Primitive.RadioItem>
+  )
+}
+
+export function DropdownMenuLabel({
+  className,
+  inset,
+  ...rest
+}: ComponentProps<typeof Primitive.Label> & { inset?: boolean }) {
+  return (
+    <Primitive.Label
+      {...rest}
+      data-slot="dropdown-menu-label"
+      data-inset={inset || undefined}
+      className={cn('px-2 py-1.5', typeScale.body, inset && 'pl-8', className)}
+    />
+  )
+}
+
+export function DropdownMenuSeparator({ className, ...rest }: ComponentProps<typeof Primitive.Separator>) {
+  return (
+    <Primitive.Separator
+      {...rest}
+      data-slot="dropdown-menu-separator"
+      className={cn('-mx-1 my-1 h-px shrink-0 bg-qv-border', className)}
+    />
+  )
+}

@@ -1,0 +1,51 @@
+import type { ReactNode } from 'react'
+import { fontWeight, rowHeight, type Tone, tabularNums, toneText, typeScale } from '../look/class-maps'
+import { cn } from '../look/cn'
+
+export interface KeyValueItem {
+  key: string
+  label: ReactNode
+  value: ReactNode
+  mono?: boolean
+  tone?: Tone
+}
+
+export function KeyValueList({
+  items,
+  dense = false,
+  'aria-label': label,
+  className,
+}: {
+  items: readonly KeyValueItem[]
+  dense?: boolean
+  'aria-label'?: string
+  className?: string
+}) {
+  return (
+    <dl data-testid="qv-key-value" aria-label={label} className={cn('flex flex-col', className)}>
+      {items.map(({ key, label, value, mono, tone }) => (
+        <div
+          key={key}
+          data-testid="qv-key-value-row"
+          className={cn(
+            'flex items-center justify-between gap-4 border-t border-qv-border first:border-t-0',
+            dense ? rowHeight.dense : rowHeight.default,
+          )}
+        >
+          <dt className={cn('truncate', typeScale.meta)}>{label}</dt>
+          <dd
+            className={cn(
+              'shrink-0 text-right',
+              fontWeight.medium,
+              tabularNums,
+              mono ? typeScale.mono : typeScale.body,
+              tone && toneText[tone],
+            )}
+          >
+            {value}
+          </dd>
+        </div>
+      ))}
+    </dl>
+  )
+}

@@ -1,0 +1,343 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { type ReactNode, useState } from 'react'
+import { createIntl, IntlProvider } from 'react-intl'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { Button } from './button'
+import { CollapsibleSection } from './collapsible-section'
+import { Combobox, type ComboboxOption } from './combobox'
+import { configKeyLabel, configKeyTitle } from './config-key-labels'
+import { DataTable } from './data-table'
+import { FileField } from './file-field'
+import { clampNavWidth, readStoredNavWidth } from './navigation-frame'
+import type { SelectOption } from './searchable-select'
+import { Segmented } from './segmented'
+import { snakeToTitle } from './snake-to-title'
+import { stoppedTurnText } from './stopped-turn-text'
+import { ThemedSelect } from './themed-select'
+import { menuPlace } from './tree-context-menu'
+import { useConfirm } from './use-confirm'
+import { useSecondClock } from './use-second-clock'
+import { VariantButton } from './variant-button'
+import { WeightStepper } from './weight-stepper'
+
+afterEach(cleanup)
+
+const draw = (element: ReactNode) => render(<IntlProvider locale="en">{element}</IntlProvider>)
+
+const isBusy = (button: HTMLButtonElement) => button.disabled && button.getAttribute('aria-busy') === 'true'
+
+const fruits: ComboboxOption[] = [
+  { value: 'a', label: 'Apple' },
+  { value: 'b', label: 'Banana' },
+  { value: 'c', label: 'Cherry', disabled: true },
+]
+
+function FruitBox({ free, onChange }: { free?: boolean; onChange: (value: string) => void }) {
+  const [value, setValue] = useState('b')
+  const change = (next: string) => {
+    setValue(next)
+    onChange(next)
+  }
+  return <Combobox aria-label="Fruit" options={fruits} value={value} onChange={change} allowFreeText={free} />
+}
+
+function Asker({ answers }: { answers: Promise<boolean>[] }) {
+  const { confirm, dialog } = useConfirm()
+  const ask = () => {
+    for (const title of ['First?', 'Second?', 'Third?']) answers.push(confirm({ title, message: '' }))
+  }
+  return (
+    <>
+      <button type="button" onClick={ask}>
+        Ask
+      </button>
+      {dialog}
+    </>
+  )
+}
+
+const groups = [
+  { label: 'On this Mac', options: [{ value: 'a', label: 'Apple' }] },
+  {
+    label: 'Cloud',
+    options: [
+      { value: 'b', label: 'Banana' },
+      { value: 'c', label: 'Cherry', disabled: true },
+    ],
+  },
+]
+
+function Field({ onChange, onSearch }: { onChange: (value?: string) => void; onSearch?: (query: string) => void }) {
+  const [value, setValue] = useState<SelectOption | null>(groups[0]!.options[0]!)
+  const change = (next: SelectOption | null) => {
+    setValue(next)
+    onChange(next?.value)
+  }
+  return <ThemedSelect isClearable options={groups} value={value} onChange={change} onSearch={onSearch} />
+}
+
+const Clock = () => <span>{useSecondClock()}</span>
+
+describe('a button whose click takes time', () => {
+  it('runs once at a time, tells a failure, and forgets it with the next click', async () => {
+    const attempts: { done: () => void; fail: (reason: unknown) => void }[] = []
+    const save = vi.fn(() => new Promise<void>((done, fail) => attempts.push({ done, fail })))
+    draw(<Button onClick={save}>Save</Button>)
+    const button = screen.getByRole<HTMLButtonElement>('button')
+    act(() => {
+      button.click()
+      button.click()
+    })
+    expect(save).toHaveBeenCalledOnce()
+    expect(isBusy(button)).toBe(true)
+
+    await act(async () => attempts[0]!.fail('The disk is full'))
+    expect(screen.getByRole('alert').textContent).toBe(' — The disk is full')
+    expect(button.title).toBe('The disk is full')
+
+    act(() => button.click())
+    expect(screen.queryByRole('alert')).toBeNull()
+    await act(async () => attempts[1]!.done())
+    expect(isBusy(button)).toBe(false)
+    expect(button.title).toBe('')
+  })
+
+  it('lends its busy state, but no content, to a child element', async () => {
+    draw(
+      <VariantButton asChild onClick={() => new Promise(() => {})}>
+        <button type="button">Open</button>
+      </VariantButton>,
+    )
+    const button = screen.getByRole<HTMLButtonElement>('button')
+    await userEvent.click(button)
+    expect(isBusy(button)).toBe(true)
+    expect(button.innerHTML).toBe('Open')
+  })
+})
+
+describe('Segmented', () => {
+  const options = ['one', 'two', 'three'].map((value) => ({ value, label: value, disabled: value === 'two' }))
+
+  it.each([
+    ['one', 'ArrowRight', 'three'],
+    ['one', 'ArrowUp', 'three'],
+    ['three', 'ArrowDown', 'one'],
+    ['three', 'Home', 'one'],
+    ['three', 'End', undefined],
+    ['two', 'ArrowRight', undefined],
+  ])('from %s, %s chooses %s', (value, key, chosen) => {
+    const choose = vi.fn()
+    draw(<Segmented aria-label="Places" options={options} value={value} onChange={choose} />)
+    const untouched = fireEvent.keyDown(screen.getByRole('radiogroup'), { key })
+    expect(choose.mock.calls).toEqual(chosen ? [[chosen]] : [])
+    expect(untouched).toBe(chosen === undefined)
+    if (chosen) expect(document.activeElement?.textContent).toBe(chosen)
+  })
+})
+
+describe('Combobox', () => {
+  const input = () => screen.getByRole<HTMLInputElement>('combobox')
+  const shown = () => screen.queryAllByRole('option').map((option) => option.textContent)
+
+  it('opens on the current value, filters as one types, and gives up what was only typed', async () => {
+    const changed = vi.fn()
+    draw(<FruitBox onChange={changed} />)
+    await userEvent.click(input())
+    expect(shown()).toEqual(['Apple', 'Banana', 'Cherry'])
+    expect(document.getElementById(input().getAttribute('aria-activedescendant')!)?.textContent).toBe('Banana')
+
+    await userEvent.clear(input())
+    await userEvent.type(input(), ' APP')
+    expect(shown()).toEqual(['Apple'])
+    await userEvent.keyboard('{Escape}')
+    expect(shown()).toEqual([])
+    expect(input().value).toBe('Banana')
+
+    await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowDown}{Enter}')
+    expect(shown()).toHaveLength(3)
+    expect(changed).not.toHaveBeenCalled()
+    await userEvent.keyboard('{ArrowUp}{ArrowUp}{Enter}')
+    expect(changed.mock.calls).toEqual([['a']])
+    expect(input().value).toBe('Apple')
+  })
+
+  it('takes free text at every keystroke', async () => {
+    const changed = vi.fn()
+    draw(<FruitBox free onChange={changed} />)
+    await userEvent.type(input(), 'at')
+    expect(changed.mock.calls).toEqual([['ba'], ['bat']])
+    await userEvent.keyboard('{Enter}')
+    expect(input().value).toBe('bat')
+    expect(input().getAttribute('aria-expanded')).toBe('false')
+  })
+})
+
+describe('ThemedSelect', () => {
+  it('opens on the first letter typed, searches all groups, and takes the found option with Tab', async () => {
+    const changed = vi.fn()
+    const searched = vi.fn()
+    draw(<Field onChange={changed} onSearch={searched} />)
+    await userEvent.tab()
+    expect(screen.queryByRole('option')).toBeNull()
+    await userEvent.keyboard('an')
+    expect(screen.getAllByRole('option').map((option) => option.textContent)).toEqual(['Banana'])
+    await userEvent.tab()
+    expect(changed.mock.calls).toEqual([['b']])
+    expect(searched.mock.calls).toEqual([['a'], ['an'], ['']])
+    expect(screen.getByRole<HTMLInputElement>('combobox').value).toBe('Banana')
+  })
+
+  it('does not take a disabled option, and is cleared with Backspace', async () => {
+    const changed = vi.fn()
+    draw(<Field onChange={changed} />)
+    await userEvent.click(screen.getByRole('combobox'))
+    await userEvent.click(screen.getByRole('option', { name: 'Cherry' }))
+    expect(changed).not.toHaveBeenCalled()
+    await userEvent.keyboard('{Escape}{Backspace}')
+    expect(changed.mock.calls).toEqual([[undefined]])
+  })
+})
+
+describe('DataTable', () => {
+  const columns = [{ key: 'name', header: 'Name', cell: (row: { id: number }) => `Row ${row.id}` }]
+  const rows = [{ id: 0 }, { id: 1 }]
+
+  it('opens a row by mouse and keyboard, and leaves its inner controls alone', async () => {
+    const open = vi.fn()
+    const act = vi.fn()
+    draw(
+      <DataTable
+        columns={columns}
+        rows={rows}
+        rowKey={(row) => row.id}
+        selectedKey={0}
+        onRowClick={open}
+        rowAction={() => (
+          <button type="button" onClick={act}>
+            More
+          </button>
+        )}
+        rowProps={(row) => ({ onClick: (event) => row.id === 1 && event.preventDefault() })}
+        renderSubRow={() => false}
+      />,
+    )
+    const [first, second, ...others] = screen.getAllByTestId('qv-row')
+    expect(others).toEqual([])
+    expect(first!.getAttribute('aria-selected')).toBe('true')
+    expect(fireEvent.keyDown(first!, { key: ' ' })).toBe(false)
+    fireEvent.click(second!)
+    expect(open.mock.calls).toEqual([[rows[0]]])
+
+    const more = within(first!).getByRole('button')
+    expect(fireEvent.keyDown(more, { key: 'Enter' })).toBe(true)
+    fireEvent.click(more)
+    expect(act).toHaveBeenCalledOnce()
+    expect(open).toHaveBeenCalledOnce()
+  })
+})
+
+describe('useConfirm', () => {
+  it('asks one question after the other', async () => {
+    const answers: Promise<boolean>[] = []
+    draw(<Asker answers={answers} />)
+    await userEvent.click(screen.getByText('Ask'))
+    await userEvent.click(within(screen.getByRole('dialog', { name: 'First?' })).getByText('Yes'))
+    expect(screen.getByRole('dialog', { name: 'Second?' })).toBeTruthy()
+    await userEvent.keyboard('{Escape}')
+    await userEvent.click(within(screen.getByRole('dialog', { name: 'Third?' })).getByText('Yes'))
+    expect(await Promise.all(answers)).toEqual([true, false, true])
+    expect(screen.queryByRole('dialog')).toBeNull()
+  })
+
+  it('answers no to everything when its owner goes away', async () => {
+    const answers: Promise<boolean>[] = []
+    const { unmount } = draw(<Asker answers={answers} />)
+    await userEvent.click(screen.getByText('Ask'))
+    unmount()
+    expect(await Promise.all(answers)).toEqual([false, false, false])
+  })
+})
+
+it('reports the same file when it is picked twice', async () => {
+  const picked = vi.fn()
+  draw(<FileField file={null} onFile={picked} chooseLabel="Choose" emptyLabel="None" clearLabel="Remove" />)
+  const file = new File(['x'], 'notes.txt')
+  const input = screen.getByTestId('file-field-input')
+  await userEvent.upload(input, file)
+  await userEvent.upload(input, file)
+  expect(picked.mock.calls).toEqual([[file], [file]])
+})
+
+it('expands a section again when its token grows, also after the person collapsed it', () => {
+  const section = (token: number) => (
+    <CollapsibleSection label="Options" expandToken={token}>
+      Body
+    </CollapsibleSection>
+  )
+  const { rerender } = render(section(1))
+  fireEvent.click(screen.getByRole('button'))
+  expect(screen.queryByText('Body')).toBeNull()
+  rerender(section(2))
+  expect(screen.getByText('Body')).toBeTruthy()
+})
+
+it('keeps a weight between 1 and 9', () => {
+  const changed = vi.fn()
+  draw(<WeightStepper value={12} onChange={changed} label="Studio" />)
+  fireEvent.click(screen.getByRole('button', { name: 'Less work (Studio)' }))
+  fireEvent.click(screen.getByRole('button', { name: 'More work (Studio)' }))
+  expect(changed.mock.calls).toEqual([[9], [9]])
+})
+
+it('runs one clock while anybody looks at it', () => {
+  vi.useFakeTimers()
+  const view = render(
+    <>
+      <Clock />
+      <Clock />
+    </>,
+  )
+  expect(vi.getTimerCount()).toBe(1)
+  act(() => vi.advanceTimersByTime(1000))
+  expect(view.container.textContent).toBe(`${Date.now()}`.repeat(2))
+  view.unmount()
+  expect(vi.getTimerCount()).toBe(0)
+  vi.useRealTimers()
+})
+
+describe('small rules', () => {
+  it('keeps a menu inside the window', () => {
+    expect(menuPlace(990, 690, 5, 1000, 700)).toEqual({ left: 752, top: 476 })
+    expect(menuPlace(20, 3, 5, 1000, 700)).toEqual({ left: 20, top: 3 })
+    expect(menuPlace(20, 90, 9, 1000, 100)).toEqual({ left: 20, top: 8 })
+  })
+
+  it.each([
+    ['612', 560],
+    ['150', 200],
+    ['abc', 280],
+    ['', 280],
+    ['233.6', 234],
+  ])('reads the stored sidebar width "%s" as %s', (stored, width) => {
+    localStorage.setItem('navigation_width', stored)
+    expect(readStoredNavWidth()).toBe(width)
+    expect(clampNavWidth(Number.POSITIVE_INFINITY)).toBe(280)
+  })
+
+  it('writes names as people do', () => {
+    expect(snakeToTitle('HELLO_world')).toBe('Hello World')
+    expect(configKeyLabel('OPENAI_API_KEY')).toBe('OpenAI API key')
+    expect(configKeyLabel('SOME_KEY')).toBe('Some Key')
+    expect(configKeyTitle('AWS_API_REGION')).toBe('AWS API Region')
+  })
+
+  it.each([
+    [59_999, 12_345, 'You stopped this answer after 59 s · 12k tokens'],
+    [3_600_000, 0, 'You stopped this answer after 1 h 0 min, before the model wrote anything'],
+    [61_000, undefined, 'You stopped this answer after 1 min'],
+  ])('tells of an answer stopped after %s ms with %s tokens', (elapsed, tokens, text) => {
+    expect(stoppedTurnText(createIntl({ locale: 'en' }), elapsed, tokens)).toBe(text)
+  })
+})

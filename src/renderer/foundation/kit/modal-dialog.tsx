@@ -1,0 +1,44 @@
+import type * as Primitive from 'radix-ui/dialog'
+import type { ComponentProps } from 'react'
+import { layers } from '../look/class-maps'
+import { cn } from '../look/cn'
+import { Dialog, DialogLayer, DialogOverlay, DialogPortal } from './dialog'
+
+/** Whether an element belongs to the bubble of the guided tour, which people use while a dialog is open. */
+export function isInsideTourBubble(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest('[data-testid="vesk-tour-bubble"]') !== null
+}
+
+export type ModalDialogProps = Omit<ComponentProps<typeof Primitive.Content>, 'className'> & {
+  open: boolean
+  onClose: () => void
+  panelClassName?: string
+  layerClassName?: string
+}
+
+/** A bare modal layer for the larger dialogs, which draw their own panel. Name it with `DialogTitle` or `aria-label`. */
+export function ModalDialog({
+  open,
+  onClose,
+  panelClassName,
+  layerClassName = layers.overlay,
+  onPointerDownOutside,
+  ...rest
+}: ModalDialogProps) {
+  return (
+    <Dialog open={open} onOpenChange={(next) => !next && onClose()}>
+      <DialogPortal className={layerClassName}>
+        <DialogOverlay />
+        <DialogLayer
+          aria-describedby={undefined}
+          {...rest}
+          className={cn('w-fit', panelClassName)}
+          onPointerDownOutside={(event) => {
+            if (isInsideTourBubble(event.detail.originalEvent.target)) event.preventDefault()
+            else onPointerDownOutside?.(event)
+          }}
+        />
+      </DialogPortal>
+    </Dialog>
+  )
+}

@@ -1,0 +1,27 @@
+import type { ReactNode } from 'react'
+import { FormattedMessage } from 'react-intl'
+import { MessageDialog } from './confirmation-modal'
+import { noticeDialogMessages } from './messages'
+import { VariantButton } from './variant-button'
+
+export function NoticeDialog({
+  isOpen,
+  title,
+  message,
+  detail,
+  onClose,
+}: {
+  isOpen: boolean
+  title: ReactNode
+  message: ReactNode
+  detail?: ReactNode
+  onClose: () => void
+}) {
+  return (
+    <MessageDialog isOpen={isOpen} onDismiss={onClose} title={title} message={message} detail={detail}>
+      <VariantButton size="sm" onClick={onClose}>
+        <FormattedMessage {...noticeDialogMessages.ok} />
+      </VariantButton>
+    </MessageDialog>
+  )
+}

@@ -1,0 +1,130 @@
+import * as Popover from 'radix-ui/popover'
+import { type ReactElement, type ReactNode, useRef } from 'react'
+import { radii, surfaces } from '../look/class-maps'
+import { cn } from '../look/cn'
+import { placedMotion } from './dropdown-menu'
+
+export const optionId = (listId: string, index: number) => `${listId}-${index}`
+
+/** Scrolls the list, and nothing around it, until an option can be seen whole. */
+export function revealOption(listId: string, index: number) {
+  const list = document.getElementById(listId)
+  const option = document.getElementById(optionId(listId, index))
+  if (!list || !option) return
+  const top = option.offsetTop
+  const bottom = top + option.offsetHeight
+  if (top < list.scrollTop) list.scrollTop = top - 4
+  else if (bottom > list.scrollTop + list.clientHeight) list.scrollTop = bottom + 4 - list.clientHeight
+}
+
+/**
+ * The list that a control opens below itself. The focus stays in the control. Escape closes the list alone, also
+ * in a dialog, and so does a press outside.
+ */
+export function OptionList({
+  id,
+  open,
+  onClose,
+  label,
+  active,
+  className,
+  control,
+  children,
+}: {
+  id: string
+  open: boolean
+  onClose: () => void
+  label?: string
+  /** The index of the option to be seen when the list opens. */
+  active: number
+  className?: string
+  control: ReactElement
+  children: ReactNode
+}) {
+  const anchor = useRef<HTMLDivElement>(null)
+  return (
+    <Popover.Root open={open} onOpenChange={(next) => !next && onClose()}>
+      <Popover.Anchor asChild ref={anchor}>
+        {control}
+      </Popover.Anchor>
+      <Popover.Portal>
+        <Popover.Content
+          id={id}
+          role="listbox"
+          aria-label={label}
+          align="start"
+          sideOffset={4}
+          collisionPadding={8}
+          onOpenAutoFocus={(event) => {
+            event.preventDefault()
+            revealOption(id, active)
+          }}
+          onCloseAutoFocus={(event) => event.preventDefault()}
+          onEscapeKeyDown={(event) => event.stopPropagation()}
+          onInteractOutside={(event) => {
+            if (anchor.current?.contains(event.target as Node)) event.preventDefault()
+          }}
+          className={cn(
+            'z-60 max-h-[min(256px,var(--radix-popover-content-available-height))] w-(--radix-popover-trigger-width)',
+            'overflow-y-auto overscroll-contain p-1 outline-none',
+            placedMotion,
+            surfaces.overlay,
+            className,
+          )}
+        >
+          {children}
+        </Popover.Content>
+      </Popover.Portal>
+    </Popover.Root>
+  )
+}
+
+export function OptionRow({
+  id,
+  selected,
+  active,
+  disabled = false,
+  onChoose,
+  onPoint,
+  testId,
+  className,
+  children,
+}: {
+  id: string
+  selected: boolean
+  active: boolean
+  disabled?: boolean
+  onChoose: () => void
+  onPoint: () => void
+  testId?: string
+  className?: string
+  children: ReactNode
+}) {
+  const look = disabled
+    ? `cursor-not-allowed text-qv-ink-4 ${active ? surfaces.inset : ''}`
+    : selected
+      ? surfaces.selected
+      : `text-qv-ink ${active ? surfaces.inset : ''} ${surfaces.hover}`
+  return (
+    <button
+      type="button"
+      role="option"
+      id={id}
+      aria-selected={selected}
+      aria-disabled={disabled || undefined}
+      tabIndex={-1}
+      data-testid={testId}
+      onMouseDown={(event) => event.preventDefault()}
+      onMouseMove={onPoint}
+      onClick={onChoose}
+      className={cn(
+        'flex min-h-qv-row-dense w-full items-center gap-2 px-2.5 text-left text-qv-body',
+        radii.control,
+        look,
+        className,
+      )}
+    >
+      {children}
+    </button>
+  )
+}

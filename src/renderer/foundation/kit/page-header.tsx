@@ -1,0 +1,32 @@
+import type { ReactNode } from 'react'
+import { fontWeight, typeScale } from '../look/class-maps'
+import { cn } from '../look/cn'
+
+export function PageHeader({
+  title,
+  eyebrow,
+  subtitle,
+  actions,
+  className,
+}: {
+  title: ReactNode
+  eyebrow?: ReactNode
+  subtitle?: ReactNode
+  actions?: ReactNode
+  className?: string
+}) {
+  return (
+    <header
+      data-testid="qv-page-header"
+      data-clear-of-chrome="true"
+      className={cn('flex items-start justify-between gap-6', className)}
+    >
+      <div className="flex min-w-0 flex-col gap-1">
+        {eyebrow && <div className={cn(typeScale.zone, fontWeight.semibold)}>{eyebrow}</div>}
+        <h1 className={cn('truncate', typeScale.display, fontWeight.semibold)}>{title}</h1>
+        {subtitle && <div className={typeScale.bodyMuted}>{subtitle}</div>}
+      </div>
+      {actions && <div className="flex shrink-0 items-center gap-2">{actions}</div>}
+    </header>
+  )
+}

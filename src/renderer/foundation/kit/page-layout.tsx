@@ -1,0 +1,22 @@
+import type { ComponentProps } from 'react'
+import { surfaces } from '../look/class-maps'
+import { cn } from '../look/cn'
+
+/** The wrapper of a full-page view: a column as high as the room it has. */
+export function PageLayout({
+  backgroundClassName = surfaces.page,
+  removeTopPadding = false,
+  className,
+  ...rest
+}: ComponentProps<'div'> & {
+  /** Replaces the page's background and ink. */
+  backgroundClassName?: string
+  removeTopPadding?: boolean
+}) {
+  return (
+    <div
+      {...rest}
+      className={cn('flex h-full w-full min-w-0 flex-col', backgroundClassName, !removeTopPadding && 'pt-8', className)}
+    />
+  )
+}

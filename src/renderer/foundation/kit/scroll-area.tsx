@@ -1,0 +1,224 @@
+import * as Primitive from 'radix-ui/scroll-area'
+import {
+  type ComponentProps,
+  type Ref,
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { focusRing, transitionColors } from '../look/class-maps'
+import { cn } from '../look/cn'
+
+/** How many pixels from its end an area still counts as at the bottom. */
+const BOTTOM = 24
+
+const UPWARD_KEYS = ['ArrowUp', 'PageUp', 'Home']
+const EDITABLE = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])'
+
+/** Dispatched, bubbling, on an element just before it is scrolled into view, so that its area stops following. */
+export const SCROLL_INTENT = 'marlo:scroll-intent'
+
+export interface ScrollAreaHandle {
+  scrollToBottom: () => void
+  scrollToPosition: (position: { top: number; behavior?: ScrollBehavior }) => void
+  isAtBottom: () => boolean
+  isFollowing: () => boolean
+  viewportRef: { readonly current: HTMLDivElement | null }
+}
+
+const distanceFromBottom = (viewport: HTMLElement) => viewport.scrollHeight - viewport.scrollTop - viewport.clientHeight
+
+/** Whether something between the target and the area takes an upward scroll itself. */
+function takenByInnerScroller(target: EventTarget | null, viewport: HTMLElement) {
+  let element = target instanceof Element ? target : null
+  while (element && element !== viewport) {
+    if (element.scrollTop > 0 && /auto|scroll/.test(getComputedStyle(element).overflowY)) return true
+    element = element.parentElement
+  }
+  return false
+}
+
+export type ScrollAreaProps = Omit<ComponentProps<typeof Primitive.Root>, 'ref' | 'type'> & {
+  ref?: Ref<ScrollAreaHandle>
+  /** Stays at the end while the content grows, until the person scrolls up. */
+  autoScroll?: boolean
+  /** Told whenever the area starts or stops following its end. */
+  onScrollChange?: (following: boolean) => void
+  handleScroll?: (viewport: HTMLDivElement) => void
+  /** In steps of 4 px. */
+  paddingX?: number
+  paddingY?: number
+}
+
+export function ScrollArea({
+  ref,
+  autoScroll = false,
+  onScrollChange,
+  handleScroll,
+  paddingX,
+  paddingY,
+  className,
+  children,
+  ...rest
+}: ScrollAreaProps) {
+  const root = useRef<HTMLDivElement>(null)
+  const viewportRef = useRef<HTMLDivElement>(null)
+  const contentRef = useRef<HTMLDivElement>(null)
+  const followingRef = useRef(true)
+  const [following, setFollowingState] = useState(true)
+  const [scrolled, setScrolled] = useState(false)
+
+  const setFollowing = (next: boolean) => {
+    if (followingRef.current === next) return
+    followingRef.current = next
+    setFollowingState(next)
+    onScrollChange?.(next)
+  }
+
+  const toBottom = () => {
+    const viewport = viewportRef.current
+    if (viewport) viewport.scrollTop = viewport.scrollHeight
+  }
+
+  useImperativeHandle(ref, () => ({
+    scrollToBottom() {
+      setFollowing(true)
+      toBottom()
+    },
+    scrollToPosition({ top, behavior = 'smooth' }) {
+      const viewport = viewportRef.current
+      if (!viewport) return
+      if (viewport.scrollHeight - viewport.clientHeight - top > BOTTOM) setFollowing(false)
+      viewport.scrollTo({ top, behavior })
+    },
+    isAtBottom: () => viewportRef.current !== null && distanceFromBottom(viewportRef.current) <= BOTTOM,
+    isFollowing: () => followingRef.current,
+    viewportRef,
+  }))
+
+  const scrollHappened = useEffectEvent((viewport: HTMLDivElement, wentUp: boolean, pointerDown: boolean) => {
+    const away = distanceFromBottom(viewport) > BOTTOM
+    if (followingRef.current) {
+      if (pointerDown && wentUp && away) setFollowing(false)
+      else if (autoScroll && away) toBottom()
+    } else if (!wentUp && !away) setFollowing(true)
+    setScrolled(viewport.scrollTop > 0)
+    handleScroll?.(viewport)
+  })
+
+  const wantsToReadUp = useEffectEvent((viewport: HTMLDivElement) => {
+    if (viewport.scrollTop > 0) setFollowing(false)
+  })
+
+  const contentGrew = useEffectEvent(() => {
+    if (autoScroll && followingRef.current) toBottom()
+  })
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new children are what it waits for
+  useLayoutEffect(() => {
+    if (autoScroll && followingRef.current) toBottom()
+  }, [children, autoScroll])
+
+  useEffect(() => {
+    const area = root.current!
+    const viewport = viewportRef.current!
+    let lastTop = viewport.scrollTop
+    let lastTouch = 0
+    let pointerDown = false
+    const ending = new AbortController()
+    const { signal } = ending
+    const passive = { signal, passive: true }
+
+    const intend = (event: Event) => {
+      if (!takenByInnerScroller(event.target, viewport)) wantsToReadUp(viewport)
+    }
+
+    viewport.addEventListener(
+      'scroll',
+      () => {
+        const wentUp = viewport.scrollTop < lastTop
+        lastTop = viewport.scrollTop
+        scrollHappened(viewport, wentUp, pointerDown)
+      },
+      passive,
+    )
+    viewport.addEventListener('wheel', (event) => event.deltaY < 0 && intend(event), passive)
+    const touched = (event: TouchEvent) => {
+      const at = event.touches[0]?.clientY ?? lastTouch
+      if (event.type === 'touchmove' && at > lastTouch) intend(event)
+      lastTouch = at
+    }
+    viewport.addEventListener('touchstart', touched, passive)
+    viewport.addEventListener('touchmove', touched, passive)
+    viewport.addEventListener(SCROLL_INTENT, () => wantsToReadUp(viewport), { signal })
+    window.addEventListener(
+      'keydown',
+      (event) => {
+        const upward = UPWARD_KEYS.includes(event.key) || (event.key === ' ' && event.shiftKey)
+        if (!upward || event.metaKey || event.ctrlKey || event.altKey) return
+        const target = event.target as Element
+        if (target.closest?.(EDITABLE)) return
+        if (target === document.body ? viewport.clientHeight > 0 : area.contains(target)) intend(event)
+      },
+      { signal },
+    )
+    area.addEventListener(
+      'pointerdown',
+      (event) => {
+        if (event.button === 0) pointerDown = true
+      },
+      { signal },
+    )
+    const released = () => {
+      pointerDown = false
+    }
+    window.addEventListener('pointerup', released, { signal })
+    window.addEventListener('pointercancel', released, { signal })
+
+    // Content also grows without new children: a streaming text, a picture that has loaded, a chat that is shown again.
+    const observer = new ResizeObserver(() => contentGrew())
+    observer.observe(contentRef.current!)
+    observer.observe(viewport)
+    return () => {
+      observer.disconnect()
+      ending.abort()
+    }
+  }, [])
+
+  return (
+    <Primitive.Root
+      {...rest}
+      ref={root}
+      data-scrolled={scrolled || undefined}
+      data-following={autoScroll ? following : undefined}
+      className={cn('relative overflow-hidden', className)}
+    >
+      <Primitive.Viewport
+        ref={viewportRef}
+        disableImplicitContentElement
+        className={cn('size-full rounded-[inherit]', focusRing, 'focus-visible:-outline-offset-2')}
+      >
+        <Primitive.Content
+          ref={contentRef}
+          style={{
+            display: 'block',
+            paddingInline: paddingX === undefined ? undefined : paddingX * 4,
+            paddingBlock: paddingY === undefined ? undefined : paddingY * 4,
+          }}
+        >
+          {children}
+        </Primitive.Content>
+      </Primitive.Viewport>
+      <Primitive.Scrollbar
+        orientation="vertical"
+        className={cn('flex h-full w-2.5 touch-none p-0.5 select-none', transitionColors)}
+      >
+        <Primitive.Thumb className="relative flex-1 rounded-full bg-qv-border-strong hover:bg-qv-ink-4" />
+      </Primitive.Scrollbar>
+      <Primitive.Corner />
+    </Primitive.Root>
+  )
+}

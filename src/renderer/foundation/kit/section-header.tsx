@@ -1,0 +1,45 @@
+import type { ReactNode } from 'react'
+import { fontWeight, radii, surfaces, tabularNums, typeScale } from '../look/class-maps'
+import { cn } from '../look/cn'
+
+export function SectionHeader({
+  title,
+  count,
+  right,
+  as: Heading = 'h2',
+  className,
+  tourId,
+}: {
+  title: ReactNode
+  count?: number | string
+  right?: ReactNode
+  as?: 'h1' | 'h2' | 'h3' | 'h4' | 'h5' | 'h6'
+  className?: string
+  /** The anchor by which the guided tours find this section. */
+  tourId?: string
+}) {
+  return (
+    <div
+      data-testid="qv-section-header"
+      data-tour={tourId}
+      data-tour-ring={tourId && 'flush'}
+      className={cn('flex h-8 items-center gap-2', className)}
+    >
+      <Heading className={cn('truncate', typeScale.zone, fontWeight.semibold)}>{title}</Heading>
+      {count !== undefined && (
+        <span
+          data-testid="qv-section-count"
+          className={cn(
+            'inline-flex h-5 min-w-5 shrink-0 items-center justify-center px-1.5 text-qv-meta text-qv-ink-2',
+            tabularNums,
+            radii.pill,
+            surfaces.outline,
+          )}
+        >
+          {count}
+        </span>
+      )}
+      {right && <div className="ml-auto flex items-center gap-2">{right}</div>}
+    </div>
+  )
+}

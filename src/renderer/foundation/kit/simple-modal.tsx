@@ -1,0 +1,38 @@
+import type { ReactNode } from 'react'
+import { surfaces } from '../look/class-maps'
+import { cn } from '../look/cn'
+import { Dialog, DialogLayer, DialogOverlay, DialogPortal, DialogTitle } from './dialog'
+
+/** A plain centred modal. A press outside does nothing; its actions and Escape close it. */
+export function SimpleModal({
+  isOpen,
+  title,
+  children,
+  actions,
+  onClose,
+}: {
+  isOpen: boolean
+  title?: ReactNode
+  children?: ReactNode
+  actions?: ReactNode
+  onClose: () => void
+}) {
+  return (
+    <Dialog open={isOpen} onOpenChange={(open) => !open && onClose()}>
+      <DialogPortal className="z-9999">
+        <DialogOverlay className="bg-black/20 backdrop-blur-xs" />
+        <DialogLayer
+          aria-describedby={undefined}
+          className={cn('w-[440px] overflow-hidden px-4 pt-6 pb-0 text-qv-body text-text-primary', surfaces.overlay)}
+          onPointerDownOutside={(event) => event.preventDefault()}
+        >
+          <div className="flex flex-col gap-8 px-8">
+            {title && <DialogTitle className="font-normal text-qv-display">{title}</DialogTitle>}
+            {children && <div className="px-8">{children}</div>}
+            {actions && <div className="-mx-6 pt-4">{actions}</div>}
+          </div>
+        </DialogLayer>
+      </DialogPortal>
+    </Dialog>
+  )
+}

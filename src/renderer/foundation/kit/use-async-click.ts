@@ -1,0 +1,47 @@
+import { type MouseEvent, useEffect, useRef, useState } from 'react'
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+function isPromise(value: unknown): value is PromiseLike<unknown> {
+  return typeof (value as PromiseLike<unknown> | null)?.then === 'function'
+}
+
+/** Runs a click handler that may take time: one run at a time, and its failure stays until the next click. */
+export function useAsyncClick<E extends Element>(handler?: (event: MouseEvent<E>) => unknown) {
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string>()
+  const running = useRef(false)
+  const focused = useRef<Element>(null)
+
+  const settle = () => {
+    running.current = false
+    setBusy(false)
+  }
+
+  const click = (event: MouseEvent<E>) => {
+    if (running.current) return
+    setError(undefined)
+    try {
+      const result = handler?.(event)
+      if (!isPromise(result)) return
+      running.current = true
+      focused.current = event.currentTarget === document.activeElement ? event.currentTarget : null
+      setBusy(true)
+      result.then(settle, (reason) => {
+        setError(messageOf(reason))
+        settle()
+      })
+    } catch (reason) {
+      setError(messageOf(reason))
+    }
+  }
+
+  // A button loses the focus when it is disabled; someone who works by keyboard gets it back.
+  useEffect(() => {
+    if (busy || document.activeElement !== document.body) return
+    ;(focused.current as HTMLElement | null)?.focus()
+    focused.current = null
+  }, [busy])
+
+  return { busy, error, click }
+}

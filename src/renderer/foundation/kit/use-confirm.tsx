@@ -1,0 +1,69 @@
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
+import { ConfirmationModal } from './confirmation-modal'
+import type { ButtonVariant } from './variant-button'
+
+export interface ConfirmationRequest {
+  title: ReactNode
+  message: ReactNode
+  detail?: ReactNode
+  confirmLabel?: string
+  cancelLabel?: string
+  confirmVariant?: ButtonVariant
+}
+
+interface Waiting {
+  request: ConfirmationRequest
+  answer: (confirmed: boolean) => void
+}
+
+/** Asks yes-or-no questions, one dialog at a time, in the order in which they were asked. Render `dialog` once. */
+export function useConfirm() {
+  const queue = useRef<Waiting[]>([])
+  const [isOpen, setOpen] = useState(false)
+  const [options, setOptions] = useState<ConfirmationRequest>()
+
+  const showNext = useCallback(() => {
+    const next = queue.current[0]
+    setOpen(next !== undefined)
+    // The last question stays in the closing dialog, so that it does not turn empty while it fades.
+    if (next) setOptions(next.request)
+  }, [])
+
+  const confirm = useCallback(
+    (request: ConfirmationRequest) =>
+      new Promise<boolean>((answer) => {
+        queue.current.push({ request, answer })
+        if (queue.current.length === 1) showNext()
+      }),
+    [showNext],
+  )
+
+  const settle = useCallback(
+    (confirmed: boolean) => {
+      const asked = queue.current.shift()
+      if (!asked) return
+      asked.answer(confirmed)
+      showNext()
+    },
+    [showNext],
+  )
+
+  useEffect(
+    () => () => {
+      for (const { answer } of queue.current.splice(0)) answer(false)
+    },
+    [],
+  )
+
+  const dialog = (
+    <ConfirmationModal
+      title=""
+      message=""
+      {...options}
+      isOpen={isOpen}
+      onConfirm={() => settle(true)}
+      onCancel={() => settle(false)}
+    />
+  )
+  return { confirm, isOpen, options, settle, dialog }
+}

@@ -1,0 +1,31 @@
+import { type ClassValue, clsx } from 'clsx'
+import { extendTailwindMerge } from 'tailwind-merge'
+
+/**
+ * The tokens of theme.css that the merger cannot place by itself. Colours need no entry: what is no size,
+ * weight or shadow counts as one.
+ */
+export const tokenNames = {
+  text: ['hero', 'display', 'h1', 'h2', 'lead', 'body', 'meta', 'zone', 'mono'],
+  'font-weight': ['medium', 'semibold'],
+  radius: ['control', 'card', 'pill'],
+  shadow: ['overlay', 'overlay-dark'],
+  spacing: ['page', 'section', 'card', 'row', 'row-dense'],
+  ease: [''],
+  animate: ['live', 'indeterminate', 'enter', 'leave', 'fade-in', 'fade-out', 'wait', 'cue'],
+}
+
+const named = (names: string[]) => names.map((name) => (name ? `qv-${name}` : 'qv'))
+
+const merge = extendTailwindMerge<'tnum'>({
+  extend: {
+    theme: Object.fromEntries(Object.entries(tokenNames).map(([key, names]) => [key, named(names)])),
+    classGroups: { tnum: ['tnum'] },
+    conflictingClassGroups: { tnum: ['fvn-spacing'], 'fvn-spacing': ['tnum'] },
+  },
+})
+
+/** Joins class names; a later class replaces an earlier one that sets the same property. */
+export function cn(...classes: ClassValue[]): string {
+  return merge(clsx(classes))
+}

@@ -1,0 +1,15 @@
+import { disabledControl, focusRing, radii, surfaces, transitionColors, typeScale } from './class-maps'
+
+/** A field that is being typed in takes the accent as its edge, with a soft halo around it. */
+export const fieldFocus =
+  'outline-none focus-visible:border-qv-accent focus-visible:outline-3 focus-visible:outline-solid focus-visible:outline-qv-halo'
+
+const field = `bg-qv-surface px-3 text-qv-ink placeholder:text-qv-ink-4 ${surfaces.outline} ${radii.control} ${fieldFocus} ${transitionColors} ${disabledControl}`
+const area = `min-h-[72px] w-full resize-y py-2 ${field}`
+
+export const inputClass = `h-8 text-qv-body ${field}`
+export const textareaClass = `text-qv-body ${area}`
+export const monoTextareaClass = `font-mono text-qv-mono ${area}`
+export const fieldLabelClass = typeScale.meta
+
+export const iconButtonClass = `inline-flex size-7 shrink-0 items-center justify-center bg-qv-surface text-qv-ink-2 hover:bg-qv-surface-2 hover:text-qv-ink [&_svg]:size-3.5 ${surfaces.outline} ${radii.control} ${focusRing} ${transitionColors}`

@@ -1,0 +1,33 @@
+/** Listeners that hear something as it happens, in the order in which they came. */
+export interface Listeners<T> {
+  readonly add: (listener: (value: T) => void) => () => void
+  /** One that throws is logged and keeps it from nobody else. */
+  readonly tell: (value: T) => void
+  readonly size: () => number
+}
+
+/** `label` names them in the log, such as "loops/changed". */
+export function createListeners<T>(label: string): Listeners<T> {
+  const listeners = new Set<(value: T) => void>()
+  return {
+    add: (listener) => {
+      const own = (value: T) => listener(value)
+      listeners.add(own)
+      return () => {
+        listeners.delete(own)
+      }
+    },
+    tell: (value) => {
+      for (const listener of [...listeners]) tellOne(label, listener, value)
+    },
+    size: () => listeners.size,
+  }
+}
+
+export function tellOne<T>(label: string, listener: (value: T) => void, value: T) {
+  try {
+    listener(value)
+  } catch (error) {
+    console.error(`A ${label} listener threw:`, error)
+  }
+}

@@ -1,0 +1,5 @@
+/** An expected failure is a value; its `error` is a sentence. */
+export type Result<T> = { ok: true; value: T } | { ok: false; error: string }
+
+export const ok = <T>(value: T): Result<T> => ({ ok: true, value })
+export const failed = (error: string): { ok: false; error: string } => ({ ok: false, error })

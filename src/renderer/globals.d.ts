@@ -1,0 +1,8 @@
+import type { DesktopBridge, PageConfig } from '../shared/desktop-bridge'
+
+declare global {
+  interface Window {
+    readonly desktopBridge: DesktopBridge
+    readonly appConfig: PageConfig
+  }
+}

@@ -1,0 +1,10 @@
+/** Where the maker's services answer. Nothing else in Vesk names their hosts. */
+export const UPDATE_FEED_URL = 'https://download.quorvane.example/app/quorvane-vevev/'
+export const CONTACT_URL = 'https://www.quorvane.example/api/contact'
+
+// What pages open for the person.
+export const MAKER_OVERVIEW_URL = 'https://www.quorvane.example/'
+export const PRODUCT_PAGE_URL = 'https://www.quorvane.example/vesk'
+export const MAKER_CONTACT_URL = 'https://www.quorvane.example/contact'
+export const MAKER_CONTACT_EMAIL = 'contact@quorvane.example'
+export const COMMUNITY_CHAT_URL = 'https://chat.quorvane.example/invite/vesk'

@@ -1,0 +1,26 @@
+import type { ProblemReport } from './channels'
+
+export type ProblemReportRefusal = 'description-short' | 'description-long' | 'email-missing' | 'email-invalid'
+
+export const DESCRIPTION_MIN = 10
+export const DESCRIPTION_MAX = 5000
+export const ATTACHMENT_MAX = 2000
+
+export const isPlausibleEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim())
+
+/** A report that goes by the person's own mail program ("mail") needs no address. */
+export function validateProblemReport(
+  { description, email }: Pick<ProblemReport, 'description' | 'email'>,
+  purpose: 'send' | 'mail',
+): ProblemReportRefusal | undefined {
+  const { length } = description.trim()
+  if (length < DESCRIPTION_MIN) return 'description-short'
+  if (length > DESCRIPTION_MAX) return 'description-long'
+  if (email.trim() === '') return purpose === 'send' ? 'email-missing' : undefined
+  return isPlausibleEmail(email) ? undefined : 'email-invalid'
+}
+
+export const joinReportText = (description: string, attachment: string | null): string =>
+  attachment
+    ? `${description.trim()}\n\n--- System details (attached by the sender) ---\n${attachment}`
+    : description.trim()

@@ -1,0 +1,211 @@
+import { ContentItem, ToolCallContent } from './content.ts'
+import { ExtensionEntry } from './extensions.ts'
+import { type Calls, method } from './method.ts'
+import { Recipe } from './recipes.ts'
+import {
+  any,
+  boolean,
+  integer,
+  integerBetween,
+  list,
+  listOrEmpty,
+  map,
+  maybe,
+  type Out,
+  object,
+  oneOf,
+  openRecord,
+  openVariants,
+  optional,
+  record,
+  string,
+  variants,
+  withDefault,
+  word,
+} from './schema.ts'
+import { SessionInfo } from './sessions.ts'
+
+/**
+ * The Vevev Client Protocol (ACP): the conversation itself, beside which the engine's extension methods stand. Its
+ * records may grow, so whatever they don't declare is kept.
+ */
+export const PROTOCOL_VERSION = 1
+
+const meta = maybe(object)
+
+export const InitializeParams = openRecord({
+  protocolVersion: integerBetween(0, 65_535),
+  clientCapabilities: openRecord({
+    /** With `form` the client shows forms. */
+    elicitation: optional(openRecord({ form: optional(object) })),
+    _meta: optional(
+      openRecord({
+        marlo: optional(
+          openRecord({
+            mcpHostCapabilities: optional(openRecord({ extensions: map(object) })),
+            customNotifications: optional(boolean),
+            recipeParameterRequests: optional(boolean),
+          }),
+        ),
+      }),
+    ),
+  }),
+  clientInfo: optional(openRecord({ name: string, version: string })),
+})
+export type InitializeParams = Out<typeof InitializeParams>
+
+export const InitializeAnswer = openRecord({
+  protocolVersion: integerBetween(0, 65_535),
+  /** `_meta.marlo` names the engine's features: one is there when its key is. */
+  vevevCapabilities: optional(openRecord({ _meta: maybe(openRecord({ marlo: maybe(object) })) })),
+})
+export type InitializeAnswer = Out<typeof InitializeAnswer>
+
+export const NewSessionMeta = openRecord({
+  client: string,
+  /** Absent: the engine's own choice; empty: none. */
+  enabledExtensions: optional(list(ExtensionEntry)),
+  recipeId: optional(string),
+  recipeDeeplink: optional(string),
+})
+export type NewSessionMeta = Out<typeof NewSessionMeta>
+
+export const ExtensionResult = record({ name: string, success: boolean, error: maybe(string) })
+export type ExtensionResult = Out<typeof ExtensionResult>
+
+/** The `_meta` of a session that was created or loaded. */
+export const OpenedSessionMeta = record({
+  recipe: maybe(Recipe),
+  userRecipeValues: maybe(map(string)),
+  extensionResults: maybe(list(ExtensionResult)),
+  workingDir: maybe(string),
+})
+export type OpenedSessionMeta = Out<typeof OpenedSessionMeta>
+
+export const SessionConfigOption = openRecord({ id: string, type: word('select'), currentValue: optional(any) })
+export type SessionConfigOption = Out<typeof SessionConfigOption>
+
+/** What a page asks of the engine. */
+export const clientRequests = {
+  initialize: method(InitializeParams, InitializeAnswer),
+  authenticate: method(openRecord({}), openRecord({})),
+  'session/new': method(
+    openRecord({ cwd: string, mcpServers: listOrEmpty(any), _meta: maybe(NewSessionMeta) }),
+    openRecord({ sessionId: string, _meta: meta }),
+  ),
+  /** Replays the conversation as updates before it answers. */
+  'session/load': method(
+    openRecord({ sessionId: string, cwd: string, mcpServers: listOrEmpty(any), _meta: meta }),
+    openRecord({ _meta: meta }),
+  ),
+  'session/resume': method(
+    openRecord({ sessionId: string, cwd: optional(string), mcpServers: listOrEmpty(any), _meta: meta }),
+    openRecord({ _meta: meta }),
+  ),
+  /** Answers when the turn has ended. */
+  'session/prompt': method(
+    openRecord({ sessionId: string, prompt: list(ContentItem), _meta: meta }),
+    openRecord({ stopReason: word('cancelled'), _meta: meta }),
+  ),
+  'session/list': method(
+    openRecord({
+      cursor: maybe(string),
+      cwd: maybe(string),
+      _meta: maybe(openRecord({ types: optional(list(string)), query: optional(string) })),
+    }),
+    openRecord({ sessions: list(SessionInfo), nextCursor: maybe(string) }),
+  ),
+  'session/fork': method(
+    openRecord({
+      sessionId: string,
+      cwd: string,
+      /** `conversationBefore`: copy only what is older than this moment, in Unix seconds. */
+      _meta: maybe(openRecord({ conversationBefore: optional(integer) })),
+    }),
+    openRecord({ sessionId: string, _meta: meta }),
+  ),
+  'session/close': method(openRecord({ sessionId: string }), openRecord({})),
+  'session/set_config_option': method(
+    openRecord({ sessionId: string, configId: word('provider', 'model', 'thinking_effort'), value: string }),
+    openRecord({ configOptions: list(SessionConfigOption) }),
+  ),
+  'session/set_mode': method(openRecord({ sessionId: string }), openRecord({})),
+  'session/set_model': method(openRecord({ sessionId: string }), openRecord({})),
+}
+
+export type ClientRequests = Calls<typeof clientRequests>
+
+/** What a page tells the engine. */
+export const clientNotifications = {
+  'session/cancel': openRecord({ sessionId: string }),
+}
+
+const toolCall = {
+  toolCallId: string,
+  kind: maybe(string),
+  status: maybe(word('pending', 'in_progress', 'completed', 'failed')),
+  rawInput: optional(any),
+  rawOutput: optional(any),
+  content: maybe(list(ToolCallContent)),
+  locations: maybe(list(openRecord({ path: string, line: maybe(integer) }))),
+  _meta: meta,
+}
+const chunk = { content: ContentItem, messageId: maybe(string), _meta: meta }
+
+export const SessionUpdate = openVariants('sessionUpdate', {
+  user_message_chunk: chunk,
+  vevev_message_chunk: chunk,
+  vevev_thought_chunk: chunk,
+  tool_call: { title: withDefault(string, ''), ...toolCall },
+  tool_call_update: { title: maybe(string), ...toolCall },
+  session_info_update: { title: maybe(string), _meta: meta },
+})
+export type SessionUpdate = Out<typeof SessionUpdate>
+
+export const SessionUpdateNotice = openRecord({ sessionId: string, update: SessionUpdate, _meta: meta })
+export type SessionUpdateNotice = Out<typeof SessionUpdateNotice>
+
+export const PermissionOption = openRecord({
+  optionId: string,
+  name: string,
+  kind: oneOf('allow_once', 'allow_always', 'reject_once', 'reject_always'),
+})
+export type PermissionOption = Out<typeof PermissionOption>
+
+export const PermissionRequest = openRecord({
+  sessionId: string,
+  toolCall: openRecord({ title: maybe(string), ...toolCall }),
+  options: list(PermissionOption),
+  _meta: meta,
+})
+export type PermissionRequest = Out<typeof PermissionRequest>
+
+export const PermissionAnswer = record({
+  outcome: variants('outcome', { selected: { optionId: string }, cancelled: {} }),
+})
+export type PermissionAnswer = Out<typeof PermissionAnswer>
+
+export const ElicitationRequest = openRecord({
+  mode: word('form'),
+  sessionId: maybe(string),
+  message: withDefault(string, ''),
+  /** A JSON schema of an object with text, number, yes-or-no and list members. */
+  requestedSchema: optional(object),
+  toolCallId: maybe(string),
+  _meta: meta,
+})
+export type ElicitationRequest = Out<typeof ElicitationRequest>
+
+export const ElicitationAnswer = variants('action', { accept: { content: object }, cancel: {} })
+export type ElicitationAnswer = Out<typeof ElicitationAnswer>
+
+export const METHOD_NOT_FOUND = -32601
+export const INVALID_PARAMS = -32602
+
+/** What a refusal may carry as `data`. */
+export const RefusalData = openRecord({
+  reason: optional(word('credits_exhausted', 'recipe_params_cancelled')),
+  /** Where credits can be bought. */
+  url: optional(string),
+})
+export type RefusalData = Out<typeof RefusalData>

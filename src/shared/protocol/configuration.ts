@@ -1,0 +1,111 @@
+import { method, none, nothing } from './method.ts'
+import {
+  any,
+  boolean,
+  flag,
+  list,
+  listOrEmpty,
+  maybe,
+  type Out,
+  object,
+  oneOf,
+  record,
+  string,
+  uint,
+  withDefault,
+} from './schema.ts'
+
+export const PromptTemplate = record({
+  name: string,
+  description: string,
+  /** The template as the engine ships it. */
+  defaultContent: string,
+  /** The person's own version. */
+  userContent: maybe(string),
+  isCustomized: boolean,
+})
+export type PromptTemplate = Out<typeof PromptTemplate>
+
+export const UnreadableConfigFile = record({
+  path: string,
+  role: oneOf('config', 'secrets'),
+  reason: string,
+  line: maybe(uint),
+  column: maybe(uint),
+})
+export type UnreadableConfigFile = Out<typeof UnreadableConfigFile>
+
+export const PreferenceKey = oneOf(
+  'autoCompactThreshold',
+  'marloThinkingEffort',
+  'voiceAutoSubmitPhrases',
+  'voiceDictationProvider',
+  'voiceDictationPreferredMic',
+)
+export type PreferenceKey = Out<typeof PreferenceKey>
+
+export const PreferenceValue = record({ key: PreferenceKey, value: withDefault(any, null) })
+export type PreferenceValue = Out<typeof PreferenceValue>
+
+export const ProviderDefaults = record({ providerId: maybe(string), modelId: maybe(string) })
+export type ProviderDefaults = Out<typeof ProviderDefaults>
+
+export const ImportSourceKind = oneOf('marlo_config', 'claude_desktop')
+export type ImportSourceKind = Out<typeof ImportSourceKind>
+
+export const ImportCounts = record({
+  providers: uint,
+  extensions: uint,
+  sessions: uint,
+  skills: uint,
+  projects: uint,
+  preferences: uint,
+})
+export type ImportCounts = Out<typeof ImportCounts>
+
+export const ImportCandidate = record({
+  id: string,
+  sourceKind: ImportSourceKind,
+  displayName: string,
+  path: string,
+  counts: ImportCounts,
+  warnings: listOrEmpty(string),
+})
+export type ImportCandidate = Out<typeof ImportCandidate>
+
+export const configurationMethods = {
+  '_marlo/unstable/config/prompts/list': method(none, { prompts: list(PromptTemplate) }),
+  '_marlo/unstable/config/prompts/get': method(
+    { name: string },
+    { name: string, content: string, defaultContent: string, isCustomized: boolean },
+  ),
+  '_marlo/unstable/config/prompts/save': method({ name: string, content: string }, { message: string }),
+  '_marlo/unstable/config/prompts/reset': method({ name: string }, { message: string }),
+  '_marlo/unstable/config/read': method({ key: string, isSecret: flag }, { value: withDefault(any, null) }),
+  '_marlo/unstable/config/upsert': method({ key: string, value: any, isSecret: flag }, nothing),
+  '_marlo/unstable/config/remove': method({ key: string, isSecret: flag }, nothing),
+  '_marlo/unstable/config/read-all': method(none, {
+    config: object,
+    unreadableFiles: listOrEmpty(UnreadableConfigFile),
+  }),
+  '_marlo/unstable/config/move-aside': method({ path: string }, { movedTo: string }),
+  '_marlo/unstable/preferences/read': method({ keys: listOrEmpty(PreferenceKey) }, { values: list(PreferenceValue) }),
+  '_marlo/unstable/preferences/save': method({ values: listOrEmpty(PreferenceValue) }, nothing),
+  '_marlo/unstable/preferences/remove': method({ keys: listOrEmpty(PreferenceKey) }, nothing),
+  '_marlo/unstable/defaults/read': method(none, ProviderDefaults),
+  '_marlo/unstable/defaults/save': method({ providerId: string, modelId: maybe(string) }, ProviderDefaults),
+  '_marlo/unstable/defaults/clear': method(none, ProviderDefaults),
+  '_marlo/unstable/onboarding/import/scan': method(
+    { sources: listOrEmpty(ImportSourceKind) },
+    { candidates: list(ImportCandidate) },
+  ),
+  '_marlo/unstable/onboarding/import/apply': method(
+    { candidateIds: listOrEmpty(string), enableImportedExtensions: flag },
+    {
+      imported: ImportCounts,
+      skipped: ImportCounts,
+      warnings: listOrEmpty(string),
+      providerDefaults: maybe(ProviderDefaults),
+    },
+  ),
+}

@@ -1,0 +1,44 @@
+import { list, maybe, number, type Out, object, openRecord, openVariants, optional, string, word } from './schema.ts'
+
+/** For whom a content item is meant; without an audience it is meant for the person. */
+export const Annotations = openRecord({
+  audience: maybe(list(word('user', 'assistant'))),
+  priority: maybe(number),
+  lastModified: maybe(string),
+})
+export type Annotations = Out<typeof Annotations>
+
+/** A resource inside a content item: its text, or its bytes in base64. */
+export const EmbeddedResource = openRecord({
+  uri: string,
+  mimeType: maybe(string),
+  text: optional(string),
+  blob: optional(string),
+  _meta: maybe(object),
+})
+export type EmbeddedResource = Out<typeof EmbeddedResource>
+
+const extras = { annotations: maybe(Annotations), _meta: maybe(object) }
+
+/** One piece of a message or of a tool's result. */
+export const ContentItem = openVariants('type', {
+  text: { text: string, ...extras },
+  /** `data` is base64, here and in `audio`. */
+  image: { data: string, mimeType: string, ...extras },
+  audio: { data: string, mimeType: string, ...extras },
+  resource_link: {
+    uri: string,
+    name: string,
+    title: maybe(string),
+    description: maybe(string),
+    mimeType: maybe(string),
+    size: maybe(number),
+    ...extras,
+  },
+  resource: { resource: EmbeddedResource, ...extras },
+})
+export type ContentItem = Out<typeof ContentItem>
+
+/** What a tool call shows while it runs and when it has ended. */
+export const ToolCallContent = openVariants('type', { content: { content: ContentItem }, diff: {}, terminal: {} })
+export type ToolCallContent = Out<typeof ToolCallContent>

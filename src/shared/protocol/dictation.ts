@@ -1,0 +1,61 @@
+import { method, none, nothing } from './method.ts'
+import { boolean, list, listOrEmpty, map, maybe, number, type Out, record, string, uint, word } from './schema.ts'
+
+export const DictationModelOption = record({ id: string, label: string, description: string })
+export type DictationModelOption = Out<typeof DictationModelOption>
+
+export const DictationProvider = record({
+  configured: boolean,
+  host: maybe(string),
+  description: string,
+  /** Its key comes from the settings of a model provider. */
+  usesProviderConfig: boolean,
+  /** Where those settings are, in words. */
+  settingsPath: maybe(string),
+  /** Where the configuration keeps its own key, as a secret. */
+  configKey: maybe(string),
+  modelConfigKey: maybe(string),
+  defaultModel: maybe(string),
+  selectedModel: maybe(string),
+  availableModels: listOrEmpty(DictationModelOption),
+})
+export type DictationProvider = Out<typeof DictationProvider>
+
+export const DictationModel = record({
+  id: string,
+  label: string,
+  description: string,
+  sizeMb: uint,
+  downloaded: boolean,
+  downloadInProgress: boolean,
+  recommended: boolean,
+})
+export type DictationModel = Out<typeof DictationModel>
+
+export const DictationDownloadProgress = record({
+  bytesDownloaded: uint,
+  totalBytes: uint,
+  progressPercent: number,
+  status: word('completed', 'failed'),
+  error: maybe(string),
+})
+export type DictationDownloadProgress = Out<typeof DictationDownloadProgress>
+
+export const dictationMethods = {
+  '_marlo/unstable/dictation/config': method(none, { providers: map(DictationProvider) }),
+  '_marlo/unstable/dictation/transcribe': method(
+    { audio: string, mimeType: string, provider: string },
+    { text: string },
+  ),
+  '_marlo/unstable/dictation/secret/save': method({ provider: string, value: string }, nothing),
+  '_marlo/unstable/dictation/secret/delete': method({ provider: string }, nothing),
+  '_marlo/unstable/dictation/models/list': method(none, { models: list(DictationModel) }),
+  '_marlo/unstable/dictation/models/download': method({ modelId: string }, nothing),
+  '_marlo/unstable/dictation/models/download/progress': method(
+    { modelId: string },
+    { progress: maybe(DictationDownloadProgress) },
+  ),
+  '_marlo/unstable/dictation/models/cancel': method({ modelId: string }, nothing),
+  '_marlo/unstable/dictation/models/delete': method({ modelId: string }, nothing),
+  '_marlo/unstable/dictation/models/select': method({ provider: string, modelId: string }, nothing),
+}

@@ -1,0 +1,86 @@
+import {
+  ElicitationAnswer,
+  ElicitationRequest,
+  PermissionAnswer,
+  PermissionRequest,
+  SessionUpdateNotice,
+} from './acp.ts'
+import { CompactionProgress } from './compaction.ts'
+import { LoopRecord } from './loops.ts'
+import { type Calls, method } from './method.ts'
+import { RecipeParameter } from './recipes.ts'
+import {
+  list,
+  map,
+  maybe,
+  number,
+  type Out,
+  object,
+  openRecord,
+  openVariants,
+  record,
+  string,
+  uint,
+  variants,
+} from './schema.ts'
+
+/** What the engine tells a page of its own accord, beside the protocol's session updates. */
+export const UsageUpdate = record({
+  /** Tokens in the context now. */
+  used: uint,
+  contextLimit: uint,
+  accumulatedInputTokens: uint,
+  accumulatedOutputTokens: uint,
+  accumulatedCost: maybe(number),
+})
+export type UsageUpdate = Out<typeof UsageUpdate>
+
+export const TurnStoppedFacts = record({ elapsedMs: uint, outputTokens: maybe(uint) })
+export type TurnStoppedFacts = Out<typeof TurnStoppedFacts>
+
+export const StatusMessage = variants('type', {
+  notice: { message: string, stopped: maybe(TurnStoppedFacts), compaction: maybe(CompactionProgress) },
+  /** `forming`: the tool calls that are being written, in its member `calls`. */
+  progress: { message: string, forming: maybe(object), compaction: maybe(CompactionProgress) },
+})
+export type StatusMessage = Out<typeof StatusMessage>
+
+export const EngineSessionUpdate = openRecord({
+  sessionId: string,
+  update: openVariants('sessionUpdate', {
+    usage_update: UsageUpdate.fields,
+    status_message: { status: StatusMessage },
+  }),
+})
+export type EngineSessionUpdate = Out<typeof EngineSessionUpdate>
+
+/** A tick whose message a window is to send; `NoteDue` is the same for a note. */
+export const TickDue = record({ sessionId: string, loopId: string, n: uint, messageId: string, prompt: string })
+export type TickDue = Out<typeof TickDue>
+
+export const NoteDue = record({ sessionId: string, noteId: string, messageId: string, prompt: string })
+export type NoteDue = Out<typeof NoteDue>
+
+export const engineNotifications = {
+  'session/update': SessionUpdateNotice,
+  '_marlo/unstable/session/update': EngineSessionUpdate,
+  '_marlo/unstable/loops/tickDue': TickDue,
+  '_marlo/unstable/loops/changed': record({ sessionId: string, loop: LoopRecord }),
+  '_marlo/unstable/notes/deliverDue': NoteDue,
+  '_marlo/unstable/notes/changed': record({ sessionIds: list(string) }),
+}
+export type EngineNotifications = { [N in keyof typeof engineNotifications]: Out<(typeof engineNotifications)[N]> }
+
+export const RecipeParameterAnswer = variants('action', { submit: { values: map(string) }, cancel: {} })
+export type RecipeParameterAnswer = Out<typeof RecipeParameterAnswer>
+
+/** What the engine asks of the person; the turn waits for the answer. */
+export const engineRequests = {
+  'session/request_permission': method(PermissionRequest, PermissionAnswer),
+  'elicitation/create': method(ElicitationRequest, ElicitationAnswer),
+  '_marlo/unstable/session/recipe/request-params': method(
+    { sessionId: string, parameters: list(RecipeParameter) },
+    RecipeParameterAnswer,
+  ),
+}
+export type EngineRequests = Calls<typeof engineRequests>

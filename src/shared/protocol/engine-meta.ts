@@ -1,0 +1,35 @@
+import { any, boolean, nullable, number, type Out, object, oneOf, optional, record, string } from './schema.ts'
+
+/** What a model's provider said when it failed. */
+export const ProviderErrorInfo = record({
+  class: string,
+  /** Sending again may succeed. */
+  transient: boolean,
+  said: string,
+  detail: string,
+})
+export type ProviderErrorInfo = Out<typeof ProviderErrorInfo>
+
+/**
+ * The engine's own data, in the member `marlo` of a message's `_meta`. Every member is read on its own: one of another
+ * type counts as absent and spoils nothing else, so read it with `fittingMembers`.
+ */
+export const EngineMeta = record({
+  /** Unix seconds. */
+  created: optional(number),
+  messageId: optional(string),
+  /** The chunk echoes a message that was sent into a running turn. */
+  steer: optional(boolean),
+  sender: optional(oneOf('overseer', 'engine')),
+  providerError: optional(ProviderErrorInfo),
+  /** The session's running turn; null when none runs, absent when nothing is said about it. */
+  activeRunId: optional(nullable(string)),
+  toolCall: optional(record({ toolName: optional(string), extensionName: optional(string) })),
+  toolTitleFromModel: optional(boolean),
+  mcpApp: optional(record({ resourceUri: string, extensionName: optional(string), toolName: optional(string) })),
+  fileDiff: optional(object),
+  /** Says that the call repeats an earlier one. */
+  repeat: optional(string),
+  toolNotification: optional(record({ type: oneOf('message', 'progress', 'platform_event'), params: any })),
+})
+export type EngineMeta = Out<typeof EngineMeta>

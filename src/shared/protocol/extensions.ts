@@ -1,0 +1,85 @@
+import { method, none, nothing } from './method.ts'
+import {
+  any,
+  boolean,
+  flag,
+  list,
+  listOrEmpty,
+  map,
+  maybe,
+  nullable,
+  type Out,
+  object,
+  oneOf,
+  optional,
+  record,
+  string,
+  uint,
+  union,
+  variants,
+  withDefault,
+} from './schema.ts'
+
+export const NameValueEntry = record({ name: string, value: string, _meta: maybe(object) })
+export type NameValueEntry = Out<typeof NameValueEntry>
+
+/** How the server of an extension is reached: over HTTP, over server-sent events, by its id, or by a command. */
+export const McpServerEntry = union(
+  record({ name: string, url: string, headers: list(NameValueEntry), _meta: maybe(object), type: oneOf('http') }),
+  record({ name: string, url: string, headers: list(NameValueEntry), _meta: maybe(object), type: oneOf('sse') }),
+  record({ name: string, id: string, _meta: maybe(object) }),
+  record({ name: string, command: string, args: list(string), env: list(NameValueEntry), _meta: maybe(object) }),
+)
+export type McpServerEntry = Out<typeof McpServerEntry>
+
+export const extensionBasics = {
+  description: maybe(string),
+  bundled: maybe(boolean),
+  /** The only tools it may offer; absent when it may offer all. */
+  available_tools: maybe(list(string)),
+}
+
+/** An MCP extension as the engine stores it. */
+export const ExtensionEntry = variants('type', {
+  builtin: {
+    name: string,
+    display_name: maybe(string),
+    timeout: maybe(uint),
+    ...extensionBasics,
+  },
+  platform: {
+    name: string,
+    display_name: maybe(string),
+    ...extensionBasics,
+  },
+  mcp: {
+    server: McpServerEntry,
+    /** Environment variables whose values the engine holds for the extension. */
+    envKeys: optional(list(string)),
+    timeout: maybe(uint),
+    socket: maybe(string),
+    ...extensionBasics,
+  },
+})
+export type ExtensionEntry = Out<typeof ExtensionEntry>
+
+export const ConfiguredExtension = record({ extension: ExtensionEntry, enabled: boolean, configKey: maybe(string) })
+export type ConfiguredExtension = Out<typeof ConfiguredExtension>
+
+export const extensionMethods = {
+  '_marlo/unstable/config/extensions/list': method(none, {
+    extensions: list(ConfiguredExtension),
+    warnings: listOrEmpty(string),
+  }),
+  '_marlo/unstable/config/extensions/add': method({ extension: ExtensionEntry, enabled: flag }, nothing),
+  '_marlo/unstable/config/extensions/remove': method({ configKey: string }, nothing),
+  '_marlo/unstable/config/extensions/set-enabled': method({ configKey: string, enabled: boolean }, nothing),
+  '_marlo/unstable/config/extensions/inspect': method(
+    { name: string, settingsOnly: flag, sourceUrl: withDefault(nullable(string), null) },
+    { settings: map(string), tools: list(any), savedFile: maybe(string) },
+  ),
+  '_marlo/unstable/extensions/available': method(none, { extensions: list(ExtensionEntry) }),
+  '_marlo/unstable/session/extensions/list': method({ sessionId: string }, { extensions: list(ExtensionEntry) }),
+  '_marlo/unstable/session/extensions/add': method({ sessionId: string, extension: ExtensionEntry }, nothing),
+  '_marlo/unstable/session/extensions/remove': method({ sessionId: string, name: string }, nothing),
+}

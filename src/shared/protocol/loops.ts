@@ -1,0 +1,285 @@
+import { method, none } from './method.ts'
+import { ServedRecord } from './nodes.ts'
+import {
+  boolean,
+  integer,
+  list,
+  listOrEmpty,
+  maybe,
+  type Out,
+  oneOf,
+  record,
+  string,
+  uint,
+  variants,
+  withDefault,
+  word,
+} from './schema.ts'
+
+export const LoopTemplateId = oneOf('quality', 'until_check', 'watch', 'blank')
+export type LoopTemplateId = Out<typeof LoopTemplateId>
+
+export const LoopCadence = variants('kind', {
+  /** A whole number and "s", "m" or "h", such as "10m". */
+  every: { every: string },
+  self_paced: {},
+  back_to_back: {},
+})
+export type LoopCadence = Out<typeof LoopCadence>
+
+export const LoopStatus = oneOf(
+  'running',
+  'checking',
+  'waiting',
+  'waiting_turn',
+  'waiting_you',
+  'needs_you',
+  'paused',
+  'ended',
+  'elsewhere',
+)
+export type LoopStatus = Out<typeof LoopStatus>
+
+export const TickRefusal = variants('kind', {
+  turn_running: {},
+  queued_message: {},
+  /** A stopped answer has not settled yet. */
+  pending_cancel: {},
+  load_failed: { error: string },
+  submit_failed: { error: string },
+})
+export type TickRefusal = Out<typeof TickRefusal>
+
+export const LoopStatusReason = variants('kind', {
+  // waiting_turn
+  user_turn: { sessionId: string, chat: string },
+  refused: { refused: TickRefusal },
+  reviewers: { n: uint },
+  way_held: { node: string, chat: string, target: string },
+  // waiting_you
+  no_delay: { n: uint },
+  bad_delay: { n: uint, given: string },
+  // needs_you
+  asked: { n: uint, itemId: string, question: string },
+  answer_running: { n: uint },
+  // paused
+  by_you: { afterTick: uint },
+  you_stopped_tick: { n: uint },
+  blocked: { n: uint, blockedOn: string },
+  check_could_not_run: { n: uint, error: string },
+  same_failure_twice: { prev: uint, n: uint, error: string },
+  no_report_twice: { prev: uint, n: uint },
+  stalled: { prev: uint, n: uint },
+  closed: { closedAt: maybe(string) },
+  finishing_elsewhere: { n: uint },
+  // ended
+  goal_met: { n: uint, check: string },
+  reported_done: { n: uint },
+  reached_count: { k: uint },
+  stopped_by_you: { n: uint },
+})
+export type LoopStatusReason = Out<typeof LoopStatusReason>
+
+export const NextTickReason = variants('kind', {
+  first: {},
+  cadence: {},
+  overdue: {},
+  /** The delay that the last tick chose, and why. */
+  self_paced: { interval: string, reason: maybe(string) },
+  back_to_back: {},
+  after_your_turn: {},
+  after_your_answer: {},
+  on_wake: {},
+  resume: {},
+  now: {},
+})
+export type NextTickReason = Out<typeof NextTickReason>
+
+export const LoopNextTick = record({ at: string, reason: NextTickReason })
+export type LoopNextTick = Out<typeof LoopNextTick>
+
+export const LoopOffer = record({ n: uint, messageId: string, offeredAt: string, refused: maybe(TickRefusal) })
+export type LoopOffer = Out<typeof LoopOffer>
+
+/** The processes that run the loop. */
+export const LoopOwner = record({ marlodPid: uint, marlodStartedAt: uint, appPid: uint })
+export type LoopOwner = Out<typeof LoopOwner>
+
+export const TickOrigin = oneOf(
+  'first',
+  'cadence',
+  'now',
+  'self_paced',
+  'back_to_back',
+  'after_your_turn',
+  'after_your_answer',
+  'on_wake',
+  'resume',
+)
+export type TickOrigin = Out<typeof TickOrigin>
+
+export const TickReport = record({
+  verdict: oneOf('progress', 'done', 'blocked'),
+  summary: string,
+  nextStep: string,
+  /** The delay that the tick asks for. */
+  nextIn: maybe(string),
+  nextReason: maybe(string),
+  blockedOn: maybe(string),
+})
+export type TickReport = Out<typeof TickReport>
+
+export const TickOutcome = variants('kind', {
+  progress: {},
+  done: {},
+  blocked: {},
+  asked: { itemId: string, question: string },
+  failed: { errorClass: string, error: string },
+  no_report: {},
+  /** The tick handed its work to another chat. */
+  yielded: { toSession: string, toChat: string, way: maybe(string) },
+  stopped_by_you: {},
+})
+export type TickOutcome = Out<typeof TickOutcome>
+
+export const LoopCheckRun = record({
+  command: string,
+  startedAt: string,
+  endedAt: maybe(string),
+  ran: boolean,
+  /** The exit status. */
+  exit: maybe(integer),
+  outputTail: withDefault(string, ''),
+  logPath: maybe(string),
+  error: maybe(string),
+})
+export type LoopCheckRun = Out<typeof LoopCheckRun>
+
+export const TickTokens = record({ input: uint, output: uint, total: uint })
+export type TickTokens = Out<typeof TickTokens>
+
+export const LoopTick = record({
+  n: uint,
+  origin: TickOrigin,
+  startedAt: string,
+  endedAt: maybe(string),
+  /** The user message that opened the tick. */
+  firstMessageId: string,
+  report: maybe(TickReport),
+  outcome: maybe(TickOutcome),
+  /** Files. */
+  wrote: listOrEmpty(string),
+  check: maybe(LoopCheckRun),
+  served: maybe(ServedRecord),
+  tokens: maybe(TickTokens),
+})
+export type LoopTick = Out<typeof LoopTick>
+
+/** A recurring goal of one chat, which the engine runs as a series of ticks. */
+export const LoopRecord = record({
+  /** "lp_" and eight hexadecimal digits. */
+  id: string,
+  goal: string,
+  template: LoopTemplateId,
+  /** Told to every tick; may name slots such as `{state_file}`. */
+  steps: withDefault(string, ''),
+  cadence: LoopCadence,
+  /** Every tick reads it first and rewrites it last. */
+  stateFile: string,
+  /** A shell command that proves the goal. */
+  check: maybe(string),
+  stopAfterTicks: maybe(uint),
+  status: LoopStatus,
+  statusReason: maybe(LoopStatusReason),
+  nextTick: maybe(LoopNextTick),
+  /** A tick offered to a window and not yet started. */
+  offer: maybe(LoopOffer),
+  owner: maybe(LoopOwner),
+  createdAt: string,
+  startedAt: string,
+  endedAt: maybe(string),
+  ticks: listOrEmpty(LoopTick),
+})
+export type LoopRecord = Out<typeof LoopRecord>
+
+/** Comes instead of the change; `reason` is a sentence for the person. */
+export const LoopRefusal = record({
+  code: word(
+    'empty_goal',
+    'bad_cadence',
+    'empty_state_file',
+    'state_file_outside',
+    'unknown_slot',
+    'check_required',
+    'bad_stop_after',
+    'no_loop',
+    'runner_absent',
+    'extension_sync_absent',
+    'swarm_build',
+    'record_unreadable',
+    'refused',
+  ),
+  reason: string,
+})
+export type LoopRefusal = Out<typeof LoopRefusal>
+
+/** What a person can set. */
+export const LoopSettings = record({
+  goal: string,
+  template: LoopTemplateId,
+  steps: withDefault(string, ''),
+  cadence: LoopCadence,
+  stateFile: string,
+  check: maybe(string),
+  stopAfterTicks: maybe(uint),
+})
+export type LoopSettings = Out<typeof LoopSettings>
+
+export const LoopTemplate = record({
+  id: LoopTemplateId,
+  name: string,
+  description: string,
+  steps: string,
+  slots: list(string),
+  suggestedCadence: LoopCadence,
+  needsCheck: boolean,
+})
+export type LoopTemplate = Out<typeof LoopTemplate>
+
+export const LoopStatusSummary = record({
+  sessionId: string,
+  status: maybe(LoopStatus),
+  nextTickAt: maybe(string),
+  error: maybe(string),
+})
+export type LoopStatusSummary = Out<typeof LoopStatusSummary>
+
+export const LoopRead = record({
+  loop: maybe(LoopRecord),
+  /** Shown in place of the record's own, when it is there. */
+  effectiveStatus: maybe(LoopStatus),
+  effectiveReason: maybe(LoopStatusReason),
+  error: maybe(string),
+})
+export type LoopRead = Out<typeof LoopRead>
+
+export const LoopAnswer = record({ loop: maybe(LoopRecord), refusal: maybe(LoopRefusal) })
+export type LoopAnswer = Out<typeof LoopAnswer>
+
+export const loopMethods = {
+  '_marlo/unstable/loops/get': method({ sessionId: string }, LoopRead),
+  '_marlo/unstable/loops/start': method({ sessionId: string, ...LoopSettings.fields }, LoopAnswer),
+  '_marlo/unstable/loops/update': method({ sessionId: string, patch: LoopSettings }, LoopAnswer),
+  '_marlo/unstable/loops/control': method(
+    { sessionId: string, action: oneOf('pause', 'resume', 'stop', 'tickNow', 'stopCheck') },
+    LoopAnswer,
+  ),
+  '_marlo/unstable/loops/tickRefused': method(
+    { sessionId: string, loopId: string, n: uint, reason: TickRefusal },
+    { refusal: maybe(LoopRefusal) },
+  ),
+  '_marlo/unstable/loops/ready': method({ sessionId: string }, { reoffered: boolean, refusal: maybe(LoopRefusal) }),
+  '_marlo/unstable/loops/wake': method(none, { rearmed: uint, refusal: maybe(LoopRefusal) }),
+  '_marlo/unstable/loops/templates': method(none, { templates: list(LoopTemplate) }),
+  '_marlo/unstable/loops/list': method(none, { loops: list(LoopStatusSummary) }),
+}

@@ -1,0 +1,101 @@
+import { method, nothing } from '../method.ts'
+import {
+  boolean,
+  flag,
+  integerBetween,
+  list,
+  maybe,
+  type Out,
+  optional,
+  record,
+  string,
+  uint,
+  word,
+} from '../schema.ts'
+import { onMac } from './status.ts'
+
+export const LinkInterface = record({
+  device: string,
+  hardwarePort: maybe(string),
+  kind: word('thunderbolt'),
+  ipv4: string,
+  prefixLen: integerBetween(0, 255),
+  linkSpeed: maybe(string),
+})
+export type LinkInterface = Out<typeof LinkInterface>
+
+export const LinkFacts = record({
+  interfaces: list(LinkInterface),
+  warning: maybe(string),
+})
+export type LinkFacts = Out<typeof LinkFacts>
+
+export const LinkPath = record({
+  kind: word('thunderbolt'),
+  local: LinkInterface,
+  peer: LinkInterface,
+})
+export type LinkPath = Out<typeof LinkPath>
+
+export const ReplicaTarget = record({
+  nodeId: string,
+  hostname: string,
+  link: maybe(LinkPath),
+  /** Why it cannot take a copy. */
+  unavailable: maybe(string),
+})
+export type ReplicaTarget = Out<typeof ReplicaTarget>
+
+export const ReplicaTargets = record({
+  meshConnected: boolean,
+  targets: list(ReplicaTarget),
+  warning: maybe(string),
+})
+export type ReplicaTargets = Out<typeof ReplicaTargets>
+
+/** This Mac offers the model, for the other one to fetch. */
+export const ReplicaOffer = record({
+  link: LinkPath,
+  sourceUrl: string,
+})
+export type ReplicaOffer = Out<typeof ReplicaOffer>
+
+export const ReplicaProgress = record({
+  state: word('queued', 'copying', 'done', 'failed', 'cancelled'),
+  sourceUrl: string,
+  link: word('thunderbolt'),
+  linkDetail: string,
+  totalBytes: uint,
+  copiedBytes: uint,
+  filesTotal: uint,
+  filesDone: uint,
+  currentFile: maybe(string),
+  phase: maybe(word('verifying')),
+  resumedFiles: optional(list(string)),
+  restartedFiles: optional(list(string)),
+  skippedFiles: optional(list(string)),
+  wireBytes: uint,
+  /** With `wireBytes` it gives the rate. */
+  wireMillis: uint,
+  elapsedMillis: uint,
+  error: maybe(string),
+  localNetworkBlocked: flag,
+  /** Why the sending Mac kept its offer open. */
+  releaseError: maybe(string),
+})
+export type ReplicaProgress = Out<typeof ReplicaProgress>
+
+export const copyMethods = {
+  '_marlo/unstable/mlxEngine/linkFacts': method(onMac, LinkFacts),
+  '_marlo/unstable/mlxEngine/replicaTargets': method(onMac, ReplicaTargets),
+  '_marlo/unstable/mlxEngine/replicate': method({ modelId: string, targetNodeId: string, ...onMac }, ReplicaOffer),
+  '_marlo/unstable/mlxEngine/replicaPull': method(
+    { modelId: string, sourceUrl: string, offerToken: string, link: LinkPath, ...onMac },
+    nothing,
+  ),
+  '_marlo/unstable/mlxEngine/replicaProgress': method(
+    { modelId: string, ...onMac },
+    { progress: maybe(ReplicaProgress) },
+  ),
+  '_marlo/unstable/mlxEngine/replicaCancel': method({ modelId: string, ...onMac }, nothing),
+}

@@ -1,0 +1,184 @@
+import { method, none } from '../method.ts'
+import {
+  boolean,
+  flag,
+  list,
+  listOrEmpty,
+  map,
+  maybe,
+  number,
+  type Out,
+  record,
+  string,
+  uint,
+  withDefault,
+  word,
+} from '../schema.ts'
+import { MemoryFit, MemoryLockStatus, MemoryLockTestResult, onMac } from './status.ts'
+
+export const MemoryLockFailure = record({
+  code: string,
+  message: string,
+})
+export type MemoryLockFailure = Out<typeof MemoryLockFailure>
+
+export const MemoryLockAnswer = record({ status: maybe(MemoryLockStatus), error: maybe(MemoryLockFailure) })
+export type MemoryLockAnswer = Out<typeof MemoryLockAnswer>
+
+export const MemoryMachine = record({
+  physicalBytes: uint,
+  availableBytes: uint,
+  workingSetBytes: maybe(uint),
+  workingSetError: maybe(string),
+  wiredLimitMb: maybe(uint),
+  wiredLimitError: maybe(string),
+  /** Set again at every boot; absent when nothing does. */
+  daemonWiredLimitMb: maybe(uint),
+  daemonError: maybe(string),
+  defaultFloorGb: number,
+  /** The engine on this Mac accepts the memory settings. */
+  tunablesSupported: boolean,
+  lockSupported: flag,
+  /** The build that this Mac starts as its engine. */
+  launcher: string,
+  minReserveGib: withDefault(uint, 0),
+  othersBytes: withDefault(uint, 0),
+  maxWiredLimitMb: withDefault(uint, 0),
+  suggestedWiredLimitMb: maybe(uint),
+})
+export type MemoryMachine = Out<typeof MemoryMachine>
+
+export const WiredLimitResult = record({
+  wiredLimitMb: maybe(uint),
+  daemonWiredLimitMb: maybe(uint),
+  /** What was run, for the person to run by hand if needed. */
+  command: string,
+})
+export type WiredLimitResult = Out<typeof WiredLimitResult>
+
+export const ProcessRef = record({
+  pid: uint,
+  startedAt: uint,
+})
+export type ProcessRef = Out<typeof ProcessRef>
+
+export const MemoryHolderGroup = record({
+  /** "marloEngine", "mlx:…" for a model server, or "app:" and a bundle id. */
+  id: string,
+  label: string,
+  /** Lists are ordered by it, in this order. */
+  category: word('marloEngine', 'marloOrphan', 'aiServer', 'job', 'userApp', 'system'),
+  bytes: uint,
+  pids: list(ProcessRef),
+  bundleId: maybe(string),
+  quittable: boolean,
+  /** The engine can free this memory by itself. */
+  reclaimableByMarlo: boolean,
+  why: maybe(string),
+  protectedWhy: maybe(string),
+  /** Who is cut off when a model server is unloaded. */
+  usedBy: listOrEmpty(string),
+  launchdLabel: maybe(string),
+  /** Ticked at first when everything is freed at once. */
+  nuclearDefault: flag,
+})
+export type MemoryHolderGroup = Out<typeof MemoryHolderGroup>
+
+export const MemoryFreeVerdict = record({
+  kind: word('fitsByMarloOwned', 'fitsWithApps', 'cannotFit'),
+  remainingBytes: uint,
+  /** Bundle ids, largest first. */
+  appsToQuit: list(string),
+})
+export type MemoryFreeVerdict = Out<typeof MemoryFreeVerdict>
+
+export const MemoryAlternative = record({
+  kind: word('smallerVariant', 'peerMac'),
+  modelId: maybe(string),
+  needBytes: maybe(uint),
+  nodeId: maybe(string),
+  label: maybe(string),
+  budgetBytes: maybe(uint),
+})
+export type MemoryAlternative = Out<typeof MemoryAlternative>
+
+export const MemoryHolders = record({
+  availableBytes: uint,
+  budgetBytes: uint,
+  totalBytes: uint,
+  fit: maybe(MemoryFit),
+  groups: list(MemoryHolderGroup),
+  marloOwnedBytes: uint,
+  serversBytes: withDefault(uint, 0),
+  appsBytes: uint,
+  shortBytes: maybe(uint),
+  verdict: maybe(MemoryFreeVerdict),
+  alternatives: list(MemoryAlternative),
+  quitAppsAllowed: boolean,
+  enabled: boolean,
+})
+export type MemoryHolders = Out<typeof MemoryHolders>
+
+export const MemoryFreeRequest = record({
+  nodeId: maybe(string),
+  marloOwned: flag,
+  /** Bundle ids, as in `neverTouch` and `forceStopApps`. */
+  quitApps: listOrEmpty(string),
+  fitModelId: maybe(string),
+  /** Group ids. */
+  unloadServers: listOrEmpty(string),
+  nuclear: flag,
+  neverTouch: listOrEmpty(string),
+  /** For each server, the users that the person saw when confirming. */
+  seenUsedBy: withDefault(map(list(string)), {}),
+  forceStopApps: listOrEmpty(string),
+})
+export type MemoryFreeRequest = Out<typeof MemoryFreeRequest>
+
+export const MemoryFreeItem = record({
+  id: string,
+  label: string,
+  ok: boolean,
+  freedBytes: maybe(uint),
+  message: string,
+  forceStoppable: flag,
+  refusalCode: maybe(string),
+})
+export type MemoryFreeItem = Out<typeof MemoryFreeItem>
+
+export const BudgetReading = record({
+  budgetBytes: uint,
+})
+export type BudgetReading = Out<typeof BudgetReading>
+
+export const MemoryFreeResult = record({
+  items: list(MemoryFreeItem),
+  before: BudgetReading,
+  after: BudgetReading,
+  fit: maybe(MemoryFit),
+})
+export type MemoryFreeResult = Out<typeof MemoryFreeResult>
+
+export const memoryMethods = {
+  '_marlo/unstable/mlxEngine/memoryLockTest': method(none, {
+    result: maybe(MemoryLockTestResult),
+    error: maybe(MemoryLockFailure),
+  }),
+  '_marlo/unstable/mlxEngine/memoryLock': method({ tokens: maybe(uint) }, MemoryLockAnswer),
+  '_marlo/unstable/mlxEngine/memoryLockRelease': method(none, MemoryLockAnswer),
+  '_marlo/unstable/mlxEngine/memoryMachine': method(onMac, MemoryMachine),
+  '_marlo/unstable/mlxEngine/wiredLimitApply': method(
+    { mb: uint, persist: flag, ...onMac, requestedBy: maybe(string) },
+    WiredLimitResult,
+  ),
+  '_marlo/unstable/mlxEngine/wiredLimitRemoveDaemon': method(
+    { ...onMac, requestedBy: maybe(string) },
+    WiredLimitResult,
+  ),
+  '_marlo/unstable/mlxEngine/wiredLimitDisable': method({ ...onMac, requestedBy: maybe(string) }, WiredLimitResult),
+  '_marlo/unstable/mlxEngine/memoryHolders': method(
+    { ...onMac, fitModelId: maybe(string), neverTouch: listOrEmpty(string) },
+    MemoryHolders,
+  ),
+  '_marlo/unstable/mlxEngine/memoryFree': method(MemoryFreeRequest, MemoryFreeResult),
+}

@@ -1,0 +1,216 @@
+import { method, nothing } from '../method.ts'
+import {
+  boolean,
+  flag,
+  list,
+  maybe,
+  number,
+  type Out,
+  optional,
+  record,
+  string,
+  uint,
+  withDefault,
+  word,
+} from '../schema.ts'
+import { onMac } from './status.ts'
+
+export const ThinkingTraits = record({
+  /** Absent when the model has none. */
+  thinkingSwitch: maybe(string),
+  effortLevels: list(string),
+  defaultEffort: maybe(string),
+  preserveThinking: boolean,
+  budgetForcible: boolean,
+})
+export type ThinkingTraits = Out<typeof ThinkingTraits>
+
+export const KvCacheShape = record({
+  attentionLayers: uint,
+  stateLayers: uint,
+  slidingLayers: uint,
+  kvHeads: uint,
+  headDim: uint,
+  /** Absent when the cache cannot be compressed. */
+  groupSize: maybe(uint),
+  bf16BytesPerToken: uint,
+  int8BytesPerToken: maybe(uint),
+  int4BytesPerToken: maybe(uint),
+})
+export type KvCacheShape = Out<typeof KvCacheShape>
+
+/** A compressed cache measured against the full one. */
+export const KvCacheAgreement = record({
+  /** Share of equal tokens, from 0 to 1. */
+  agreement: number,
+  identicalAnswers: uint,
+  retrievalFound: boolean,
+  decodeTpsRatio: maybe(number),
+  decodeContextTokens: maybe(uint),
+})
+export type KvCacheAgreement = Out<typeof KvCacheAgreement>
+
+export const KvCacheMeasurement = record({
+  measuredAt: string,
+  engine: string,
+  prompts: uint,
+  noiseFloor: KvCacheAgreement,
+  int8: maybe(KvCacheAgreement),
+  int4: maybe(KvCacheAgreement),
+  source: string,
+})
+export type KvCacheMeasurement = Out<typeof KvCacheMeasurement>
+
+export const NetworkShare = record({
+  fsType: string,
+  mountedFrom: string,
+  mountedOn: string,
+})
+export type NetworkShare = Out<typeof NetworkShare>
+
+export const EngineModel = record({
+  id: string,
+  sizeBytes: uint,
+  complete: boolean,
+  missingFiles: uint,
+  thinking: maybe(ThinkingTraits),
+  thinkingError: maybe(string),
+  kvCache: maybe(KvCacheShape),
+  kvCacheError: maybe(string),
+  kvCacheMeasurement: maybe(KvCacheMeasurement),
+  kvCacheMeasurementError: maybe(string),
+  /** It can speculate on its own next tokens. */
+  hasMtpHead: flag,
+  hearsAudio: flag,
+  /** It mixes kinds of attention, which rules speculation out. */
+  hybrid: maybe(boolean),
+  hybridError: maybe(string),
+  hasNgramTable: flag,
+  /** That table stays on disk unless told otherwise, since the model would not fit. */
+  ngramTableAutoOn: flag,
+  /** Its files lie on a network share, so loading reads every byte over the network. */
+  networkShare: maybe(NetworkShare),
+  storageError: maybe(string),
+})
+export type EngineModel = Out<typeof EngineModel>
+
+export const ModelFolderRead = record({
+  path: string,
+  error: maybe(string),
+  waitedMs: withDefault(uint, 0),
+  /** Its models are listed as they were last read. */
+  fromLastRead: flag,
+})
+export type ModelFolderRead = Out<typeof ModelFolderRead>
+
+export const ModelsListing = record({
+  models: list(EngineModel),
+  diskAvailableBytes: uint,
+  diskTotalBytes: uint,
+  unreadable: optional(list(ModelFolderRead)),
+  /** Slow folders; their models join a later listing. */
+  stillReading: optional(list(ModelFolderRead)),
+})
+export type ModelsListing = Out<typeof ModelsListing>
+
+export const HubSearchHit = record({
+  id: string,
+  downloads: uint,
+  likes: uint,
+  updatedAt: string,
+})
+export type HubSearchHit = Out<typeof HubSearchHit>
+
+export const BrowseHit = record({
+  id: string,
+  author: string,
+  downloads: uint,
+  likes: uint,
+  createdAt: maybe(string),
+  lastModified: maybe(string),
+  tags: list(string),
+  quant: maybe(string),
+  arch: maybe(string),
+  sizeBytesEstimate: maybe(uint),
+  license: maybe(string),
+  licenseName: maybe(string),
+  licenseLink: maybe(string),
+})
+export type BrowseHit = Out<typeof BrowseHit>
+
+export const BrowseFilters = record({
+  quants: list(string),
+  archs: list(string),
+  authors: list(string),
+  /** How many repositories the words were gathered from. */
+  sampledRepos: uint,
+  computedAt: uint,
+  refreshError: maybe(string),
+})
+export type BrowseFilters = Out<typeof BrowseFilters>
+
+export const ModelCardFile = record({
+  path: string,
+  sizeBytes: uint,
+})
+export type ModelCardFile = Out<typeof ModelCardFile>
+
+export const ModelCard = record({
+  readmeMarkdown: maybe(string),
+  readmeTruncated: boolean,
+  files: list(ModelCardFile),
+  totalBytes: uint,
+  tags: list(string),
+  downloads: uint,
+  likes: uint,
+  license: maybe(string),
+  licenseName: maybe(string),
+  licenseLink: maybe(string),
+  createdAt: maybe(string),
+  lastModified: maybe(string),
+})
+export type ModelCard = Out<typeof ModelCard>
+
+export const ModelDownloadProgress = record({
+  state: word('queued', 'downloading', 'paused', 'done', 'failed', 'cancelled'),
+  /** 0 while it is not known. */
+  totalBytes: uint,
+  downloadedBytes: uint,
+  currentFile: maybe(string),
+  /** Files that had to start again from zero. */
+  restartedFiles: optional(list(string)),
+  error: maybe(string),
+})
+export type ModelDownloadProgress = Out<typeof ModelDownloadProgress>
+
+export const modelMethods = {
+  '_marlo/unstable/mlxEngine/modelsList': method(onMac, ModelsListing),
+  '_marlo/unstable/mlxEngine/modelDelete': method({ modelId: string, ...onMac }, nothing),
+  '_marlo/unstable/mlxEngine/hfSearch': method(
+    { query: string, limit: maybe(uint), ...onMac },
+    { hits: list(HubSearchHit) },
+  ),
+  '_marlo/unstable/mlxEngine/browse': method(
+    {
+      query: maybe(string),
+      author: maybe(string),
+      quant: maybe(string),
+      arch: maybe(string),
+      sort: word('downloads', 'newest'),
+      cursor: maybe(string),
+      limit: maybe(uint),
+      ...onMac,
+    },
+    { hits: list(BrowseHit), nextCursor: maybe(string) },
+  ),
+  '_marlo/unstable/mlxEngine/browseFilters': method(onMac, BrowseFilters),
+  '_marlo/unstable/mlxEngine/modelCard': method({ repoId: string, ...onMac }, ModelCard),
+  '_marlo/unstable/mlxEngine/download': method({ repoId: string, ...onMac }, nothing),
+  '_marlo/unstable/mlxEngine/downloadProgress': method(
+    { repoId: string, ...onMac },
+    { progress: maybe(ModelDownloadProgress) },
+  ),
+  '_marlo/unstable/mlxEngine/downloadPause': method({ repoId: string, ...onMac }, nothing),
+  '_marlo/unstable/mlxEngine/downloadResume': method({ repoId: string, ...onMac }, nothing),
+  '_marlo/unstable/mlxEngine/downloadCancel': method({ repoId: string, ...onMac }, nothing),
+}

@@ -1,0 +1,498 @@
+import { method, none } from '../method.ts'
+import {
+  boolean,
+  flag,
+  integer,
+  integerBetween,
+  list,
+  listOrEmpty,
+  maybe,
+  number,
+  type Out,
+  optional,
+  port,
+  record,
+  string,
+  uint,
+  withDefault,
+  word,
+} from '../schema.ts'
+import { HostedRank } from './status.ts'
+
+export const SplitHold = record({
+  node: string,
+  cause: word('memory', 'pressure'),
+  availableBytes: uint,
+  neededBytes: uint,
+  pressure: string,
+})
+export type SplitHold = Out<typeof SplitHold>
+
+export const SplitLiveness = record({
+  samples: uint,
+  medianMs: maybe(uint),
+  /** A longer silence counts as a hang. */
+  boundMs: maybe(uint),
+  silentMs: uint,
+})
+export type SplitLiveness = Out<typeof SplitLiveness>
+
+export const SplitNodeLink = record({
+  backend: string,
+  tbIp: string,
+  interface: string,
+  speed: maybe(string),
+})
+export type SplitNodeLink = Out<typeof SplitNodeLink>
+
+export const SplitNodeStatus = record({
+  name: string,
+  rank: uint,
+  role: word('coordinator', 'worker'),
+  host: maybe(string),
+  state: string,
+  pid: maybe(uint),
+  layerStart: maybe(uint),
+  layerEnd: maybe(uint),
+  shardIndex: maybe(uint),
+  shardCount: maybe(uint),
+  availableMemoryGb: maybe(number),
+  totalMemoryGb: maybe(number),
+  pressure: maybe(word('normal', 'warn', 'critical')),
+  memoryError: maybe(string),
+  activeMemoryGb: maybe(number),
+  peakMemoryGb: maybe(number),
+  cacheMemoryGb: maybe(number),
+  plannedMemoryGb: maybe(number),
+  memoryLimitGb: maybe(number),
+  wiredLimitGb: maybe(number),
+  cacheLimitGb: maybe(number),
+  kvReservedGb: maybe(number),
+  kvBudgetGb: maybe(number),
+  loadPhase: maybe(word('makingRoom', 'loading', 'warming', 'ready')),
+  plannedWeightsGb: maybe(number),
+  link: SplitNodeLink,
+})
+export type SplitNodeStatus = Out<typeof SplitNodeStatus>
+
+export const SplitEvent = record({
+  atMs: uint,
+  kind: word(
+    'startFailed',
+    'localNetworkBlocked',
+    'rankDied',
+    'rankFrozen',
+    'hang',
+    'streamWithoutDone',
+    'breakerOpen',
+    'watchdogCritical',
+    'runnerUpdateFailed',
+    'restart',
+    'linkRepaired',
+    'watchdogWarn',
+    'watchdogBlind',
+    'admissionClosed',
+    'orphanReclaimed',
+    'compactionSkipped',
+    'runnerUpdating',
+    'ready',
+    'admissionOpened',
+    'launched',
+    'memoryCompacted',
+    'runnerUpdated',
+  ),
+  node: maybe(string),
+  message: string,
+})
+export type SplitEvent = Out<typeof SplitEvent>
+
+export const MemoryCompaction = record({
+  node: string,
+  atMs: uint,
+  trigger: word('auto', 'manual'),
+  outcome: word('compacted', 'refused'),
+  code: maybe(string),
+  message: string,
+  totalBytes: maybe(uint),
+  beforeAvailableBytes: maybe(uint),
+  peakAvailableBytes: maybe(uint),
+  settledAvailableBytes: maybe(uint),
+  gainedBytes: maybe(integer),
+  end: maybe(string),
+  settleSamples: maybe(uint),
+})
+export type MemoryCompaction = Out<typeof MemoryCompaction>
+
+/** A split on this Mac that another engine process started; it can only be read here. */
+export const SplitOwner = record({
+  state: word('answering', 'notAnswering'),
+  pid: maybe(uint),
+  baseUrl: maybe(string),
+  servedModelId: maybe(string),
+  modelId: maybe(string),
+  backend: maybe(string),
+  nodeNames: listOrEmpty(string),
+  detail: maybe(string),
+})
+export type SplitOwner = Out<typeof SplitOwner>
+
+export const SplitNodeConfig = record({
+  name: string,
+  /** An ssh alias; every Mac but rank 0 needs one. */
+  ssh: maybe(string),
+  tbIp: string,
+  tbNetmask: string,
+  tbInterface: string,
+  tbService: string,
+  rdmaDevice: withDefault(string, ''),
+  python: string,
+  pipelinePython: maybe(string),
+  modelDir: string,
+  /** Only false turns it off. */
+  freeMemoryAutomatically: maybe(boolean),
+})
+export type SplitNodeConfig = Out<typeof SplitNodeConfig>
+
+export const SplitConfig = record({
+  modelId: string,
+  backend: word('jaccl', 'ring'),
+  port,
+  coordinatorPort: port,
+  /** In tokens; absent derives it from memory. */
+  context: maybe(uint),
+  slots: maybe(uint),
+  restartOnFailure: flag,
+  hangRatioOnly: flag,
+  watchdogWarnRatio: maybe(number),
+  watchdogCriticalRatio: maybe(number),
+  /** The share of each Mac's memory that the plan keeps free. */
+  planReserveRatio: maybe(number),
+  nodes: list(SplitNodeConfig),
+})
+export type SplitConfig = Out<typeof SplitConfig>
+
+/** Offers to replace the interpreter `python` of a Mac by `target`. */
+export const CheckEnvironment = record({
+  env: string,
+  field: word('python', 'pipelinePython'),
+  python: string,
+  target: maybe(string),
+  managed: boolean,
+})
+export type CheckEnvironment = Out<typeof CheckEnvironment>
+
+export const PreflightCheck = record({
+  id: word('plan'),
+  verdict: word('pass', 'warn', 'fail'),
+  message: string,
+  detail: maybe(string),
+  env: maybe(CheckEnvironment),
+})
+export type PreflightCheck = Out<typeof PreflightCheck>
+
+export const LayerPlan = record({
+  layerStart: uint,
+  layerEnd: uint,
+  shardIndex: maybe(uint),
+  shardCount: maybe(uint),
+  weightsBytes: uint,
+  stateBytes: uint,
+  workspaceBytes: uint,
+  promptCacheBytes: uint,
+  plannedBytes: uint,
+  withOverheadBytes: uint,
+  budgetBytes: uint,
+  fits: boolean,
+})
+export type LayerPlan = Out<typeof LayerPlan>
+
+export const TopApp = record({
+  name: string,
+  rssBytes: uint,
+})
+export type TopApp = Out<typeof TopApp>
+
+/** What a higher GPU wired limit would give. */
+export const WiredWhatIf = record({
+  mb: uint,
+  keepBytes: uint,
+  beyondSuggestion: boolean,
+  maxContextNow: maybe(uint),
+  maxContextThen: maybe(uint),
+  layersNow: maybe(uint),
+  layersThen: maybe(uint),
+  budgetNowBytes: uint,
+  budgetThenBytes: maybe(uint),
+  fallbackCommand: string,
+})
+export type WiredWhatIf = Out<typeof WiredWhatIf>
+
+export const PreflightNode = record({
+  name: string,
+  rank: uint,
+  host: maybe(string),
+  checks: list(PreflightCheck),
+  availableBytes: maybe(uint),
+  totalBytes: maybe(uint),
+  pressure: maybe(string),
+  plan: maybe(LayerPlan),
+  linkSpeed: maybe(string),
+  mlxVersion: maybe(string),
+  ceilingBytes: maybe(uint),
+  wiredLimitMb: maybe(uint),
+  shortBytes: maybe(uint),
+  topApps: optional(list(TopApp)),
+  wiredWhatIf: maybe(WiredWhatIf),
+})
+export type PreflightNode = Out<typeof PreflightNode>
+
+/** A dry run: it checks every Mac and plans the layers, and starts nothing. */
+export const SplitPreflight = record({
+  ok: boolean,
+  ranAtMs: uint,
+  backend: string,
+  runner: maybe(word('mlxLmPipeline')),
+  modelType: maybe(string),
+  /** Layers for each Mac, in rank order. */
+  layerSplit: maybe(list(uint)),
+  splitReason: maybe(string),
+  planReserveRatio: maybe(number),
+  planReserveSource: maybe(word('default', 'model', 'user')),
+  fittingReserveRatio: maybe(number),
+  contextLimit: maybe(uint),
+  contextSource: maybe(word('requested', 'derived')),
+  maxContextFits: maybe(uint),
+  slots: maybe(uint),
+  checks: list(PreflightCheck),
+  nodes: list(PreflightNode),
+  /** What was mended on the Thunderbolt link. */
+  repairs: list(string),
+})
+export type SplitPreflight = Out<typeof SplitPreflight>
+
+export const ProvisionNode = record({
+  rank: uint,
+  name: string,
+  host: maybe(string),
+  python: string,
+  state: string,
+  step: maybe(string),
+  detail: string,
+  lines: list(string),
+  startedMs: uint,
+  finishedMs: maybe(uint),
+})
+export type ProvisionNode = Out<typeof ProvisionNode>
+
+export const ProvisionRun = record({
+  state: word('running', 'done', 'failed', 'skipped'),
+  startedMs: uint,
+  finishedMs: maybe(uint),
+  nodes: list(ProvisionNode),
+})
+export type ProvisionRun = Out<typeof ProvisionRun>
+
+/** One model served by several Macs. Rank 0 is this Mac, which answers and watches the others. */
+export const SplitStatus = record({
+  /** "distributed" while this Mac runs the split; otherwise `owner` may say who does. */
+  mode: string,
+  state: word('stopped', 'preflight', 'starting', 'ready', 'serving', 'stopping', 'failed'),
+  memoryRecovery: maybe(string),
+  backend: maybe(word('jaccl', 'ring')),
+  runner: maybe(word('mlxLmPipeline')),
+  modelId: maybe(string),
+  servedModelId: maybe(string),
+  baseUrl: maybe(string),
+  contextLimit: maybe(uint),
+  /** Off while a Mac is short of memory; new requests wait. */
+  admissionOpen: boolean,
+  hold: maybe(SplitHold),
+  inflight: maybe(uint),
+  waiting: maybe(uint),
+  /** Conversations of full length that each rank is planned for. */
+  slots: maybe(uint),
+  slotsInUse: maybe(uint),
+  sequencesInFlight: maybe(uint),
+  serverStatusError: maybe(string),
+  liveness: maybe(SplitLiveness),
+  nodes: list(SplitNodeStatus),
+  lastPreflight: maybe(SplitPreflight),
+  events: list(SplitEvent),
+  restarts: uint,
+  lastError: maybe(string),
+  config: maybe(SplitConfig),
+  provision: maybe(ProvisionRun),
+  runnerUpdate: maybe(ProvisionRun),
+  owner: maybe(SplitOwner),
+  hosting: maybe(HostedRank),
+  allowDistributedNode: flag,
+  compactions: optional(list(MemoryCompaction)),
+  makingRoom: optional(list(string)),
+})
+export type SplitStatus = Out<typeof SplitStatus>
+
+export const SplitRefusal = record({
+  code: word('singleEngineMounted', 'previousSplitShuttingDown'),
+  message: string,
+  node: maybe(string),
+  detail: maybe(string),
+})
+export type SplitRefusal = Out<typeof SplitRefusal>
+
+export const SplitStopReport = record({
+  steps: list(string),
+  /** Every rank is gone, process by process. */
+  verified: boolean,
+})
+export type SplitStopReport = Out<typeof SplitStopReport>
+
+export const PeerCandidate = record({
+  alias: string,
+  answered: boolean,
+  detail: string,
+})
+export type PeerCandidate = Out<typeof PeerCandidate>
+
+export const ThunderboltPort = record({
+  device: string,
+  hardwarePort: maybe(string),
+  ipv4: string,
+  prefixLen: integerBetween(0, 255),
+  speed: maybe(string),
+})
+export type ThunderboltPort = Out<typeof ThunderboltPort>
+
+export const RdmaDeviceState = record({
+  device: string,
+  active: boolean,
+  ipv4GidIndex: maybe(uint),
+})
+export type RdmaDeviceState = Out<typeof RdmaDeviceState>
+
+export const PeerModel = record({
+  dir: string,
+  modelType: string,
+  weightsBytes: uint,
+})
+export type PeerModel = Out<typeof PeerModel>
+
+export const LinkPeerFacts = record({
+  nodeId: string,
+  hostname: string,
+  host: string,
+  state: string,
+  detail: maybe(string),
+  name: maybe(string),
+  totalBytes: maybe(uint),
+  availableBytes: maybe(uint),
+  pressure: maybe(string),
+  thunderbolt: listOrEmpty(ThunderboltPort),
+  rdma: listOrEmpty(RdmaDeviceState),
+  models: listOrEmpty(PeerModel),
+})
+export type LinkPeerFacts = Out<typeof LinkPeerFacts>
+
+export const LinkPeersReport = record({
+  state: string,
+  detail: maybe(string),
+  peers: listOrEmpty(LinkPeerFacts),
+})
+export type LinkPeersReport = Out<typeof LinkPeersReport>
+
+export const DiscoveryEvidence = record({
+  /** Absent for a value of the whole split, as in `DiscoveryGap`. */
+  node: maybe(uint),
+  field: string,
+  value: string,
+  evidence: string,
+})
+export type DiscoveryEvidence = Out<typeof DiscoveryEvidence>
+
+export const DiscoveryGap = record({
+  node: maybe(uint),
+  field: string,
+  reason: string,
+})
+export type DiscoveryGap = Out<typeof DiscoveryGap>
+
+export const NodeEnvironment = record({
+  python: string,
+  state: word('absent', 'broken'),
+  detail: string,
+})
+export type NodeEnvironment = Out<typeof NodeEnvironment>
+
+export const DiscoveredNode = record({
+  rank: uint,
+  name: string,
+  host: maybe(string),
+  reachable: boolean,
+  home: maybe(string),
+  totalBytes: maybe(uint),
+  availableBytes: maybe(uint),
+  pressure: maybe(string),
+  /** The package installer that provisioning needs. */
+  uv: maybe(string),
+  env: maybe(NodeEnvironment),
+  linkSpeed: maybe(string),
+})
+export type DiscoveredNode = Out<typeof DiscoveredNode>
+
+export const ModelCopyOnNode = record({
+  rank: uint,
+  state: word('match'),
+  dir: maybe(string),
+  detail: string,
+})
+export type ModelCopyOnNode = Out<typeof ModelCopyOnNode>
+
+export const DiscoveredModel = record({
+  id: string,
+  modelType: string,
+  runner: string,
+  weightsBytes: uint,
+  onEveryNode: boolean,
+  /** Whether the lists of files agree. */
+  manifest: word('agree', 'differ'),
+  nodes: list(ModelCopyOnNode),
+})
+export type DiscoveredModel = Out<typeof DiscoveredModel>
+
+export const SplitDiscovery = record({
+  config: SplitConfig,
+  backendReason: string,
+  evidence: list(DiscoveryEvidence),
+  gaps: list(DiscoveryGap),
+  nodes: list(DiscoveredNode),
+  models: list(DiscoveredModel),
+  probeMs: uint,
+})
+export type SplitDiscovery = Out<typeof SplitDiscovery>
+
+export const splitMethods = {
+  '_marlo/unstable/mlxEngine/distributedStatus': method(none, { status: SplitStatus }),
+  '_marlo/unstable/mlxEngine/distributedPreflight': method(
+    { config: maybe(SplitConfig), repairLink: flag },
+    { preflight: SplitPreflight },
+  ),
+  '_marlo/unstable/mlxEngine/distributedStart': method(
+    { config: maybe(SplitConfig) },
+    { started: boolean, refusal: maybe(SplitRefusal), preflight: maybe(SplitPreflight) },
+  ),
+  '_marlo/unstable/mlxEngine/distributedStop': method(none, { stop: SplitStopReport, status: SplitStatus }),
+  '_marlo/unstable/mlxEngine/distributedMakeRoom': method(
+    { node: string, config: maybe(SplitConfig) },
+    { compaction: MemoryCompaction, status: SplitStatus },
+  ),
+  '_marlo/unstable/mlxEngine/distributedPeerCandidates': method(none, {
+    candidates: list(PeerCandidate),
+    source: string,
+    link: withDefault(LinkPeersReport, { state: '' }),
+  }),
+  '_marlo/unstable/mlxEngine/distributedDiscover': method(
+    { peers: list(string), modelId: maybe(string) },
+    { discovery: SplitDiscovery },
+  ),
+  '_marlo/unstable/mlxEngine/distributedProvision': method({ config: maybe(SplitConfig) }, { provision: ProvisionRun }),
+  '_marlo/unstable/mlxEngine/distributedConfigUpdate': method({ config: SplitConfig }, { config: SplitConfig }),
+}

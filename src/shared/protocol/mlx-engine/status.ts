@@ -1,0 +1,321 @@
+import { method } from '../method.ts'
+import {
+  any,
+  boolean,
+  flag,
+  list,
+  listOrEmpty,
+  map,
+  maybe,
+  number,
+  type Out,
+  optional,
+  port,
+  record,
+  string,
+  uint,
+  withDefault,
+  word,
+} from '../schema.ts'
+
+/**
+ * The local engine of one Mac. A name carries its unit: Bytes, Gb (10⁹ bytes), Mb (MiB), Ms, S, Tps (tokens per second).
+ * A member named after another, with "Error" behind, says why that one could not be read. Absent and null mean the same:
+ * not known, or not so.
+ */
+
+/** The Mac that a call is about: a Link node id; absent means this Mac. */
+export const onMac = { nodeId: maybe(string) }
+
+export const ChipInfo = record({
+  hwModel: string,
+  brand: string,
+  gpuCores: maybe(uint),
+})
+export type ChipInfo = Out<typeof ChipInfo>
+
+/** Whether a model fits the Mac's memory, at a context of `contextTokens`. */
+export const MemoryFit = record({
+  modelId: string,
+  verdict: word('allow', 'warn', 'block'),
+  needBytes: uint,
+  weightsBytes: uint,
+  kvBytes: uint,
+  contextTokens: uint,
+  kvError: maybe(string),
+  budgetBytes: uint,
+  availableBytes: uint,
+  totalBytes: uint,
+  ceilingBytes: uint,
+  otherEnginesBytes: withDefault(uint, 0),
+  marginBytes: uint,
+  marginRatio: number,
+  /** What is missing, when it does not fit. */
+  shortBytes: maybe(uint),
+  /** What is left over, when it fits. */
+  spareBytes: maybe(uint),
+  /** The verdict in a sentence for the person. */
+  message: string,
+})
+export type MemoryFit = Out<typeof MemoryFit>
+
+export const MemoryBudget = record({
+  physicalBytes: maybe(uint),
+  deviceWorkingSetBytes: maybe(uint),
+  /** 0 is the system's own limit. */
+  wiredLimitMb: maybe(uint),
+  mode: maybe(string),
+  source: maybe(string),
+  resolvedUtilization: maybe(number),
+  limitBytes: maybe(uint),
+  /** What bounds the cap. */
+  binding: maybe(word('engine', 'macos_working_set', 'memory_floor')),
+  weightsBytes: maybe(uint),
+  planContextTokens: maybe(uint),
+  kvBytesPerToken: maybe(uint),
+  planNeedBytes: maybe(uint),
+  /** For the cache of prompts. */
+  prefixBudgetBytes: maybe(uint),
+  /** What the engine leaves free for the system. */
+  memoryFloorBytes: maybe(uint),
+  /** Held by other apps, the system, and the engine outside the GPU. */
+  othersBytes: maybe(uint),
+  freeBytes: maybe(uint),
+  effectiveCeilingBytes: maybe(uint),
+  activeBytes: maybe(uint),
+  peakBytes: maybe(uint),
+  maxContextAtCeiling: maybe(uint),
+  planLimitBytes: maybe(uint),
+  stepBinding: maybe(string),
+  usedBytes: maybe(uint),
+  cacheBytes: maybe(uint),
+  planSequenceNeedBytes: maybe(uint),
+  fileCacheExcludedBytes: maybe(uint),
+  othersEngineBytes: maybe(uint),
+  tunables: withDefault(map(any), {}),
+})
+export type MemoryBudget = Out<typeof MemoryBudget>
+
+export const LockLimit = word(
+  'margin',
+  'kill_line',
+  'keep_unwired',
+  'metal_ceiling',
+  'model_window',
+  'pressure',
+  'swap',
+  'wire_limit',
+  'repriced',
+)
+export type LockLimit = Out<typeof LockLimit>
+
+export const MemoryLockEvent = record({
+  /** Unix seconds. */
+  t: number,
+  kind: string,
+  detail: withDefault(string, ''),
+})
+export type MemoryLockEvent = Out<typeof MemoryLockEvent>
+
+/** How much memory the Mac can hold for the model now, as measured. */
+export const MemoryLockTestResult = record({
+  ok: flag,
+  lockableBytes: maybe(uint),
+  tokens: maybe(uint),
+  nativeContext: maybe(uint),
+  weightsBytes: maybe(uint),
+  engineBytes: maybe(uint),
+  kvBytes: maybe(uint),
+  reserveBytes: maybe(uint),
+  roomBytes: maybe(uint),
+  metalCeilingBytes: maybe(uint),
+  limitedBy: maybe(LockLimit),
+  limitedDetail: maybe(string),
+  durationS: maybe(number),
+  fillGbps: maybe(number),
+  pinned: maybe(boolean),
+  residencyRefreshMs: maybe(uint),
+  /** Unix seconds. */
+  at: maybe(number),
+})
+export type MemoryLockTestResult = Out<typeof MemoryLockTestResult>
+
+/** The memory lock wires memory for the served model, so that other apps cannot take it. */
+export const MemoryLockStatus = record({
+  enabled: flag,
+  mode: maybe(word('off', 'manual', 'mount')),
+  /** Absent when idle. */
+  state: maybe(word('testing', 'held', 'locked', 'shrunk')),
+  lockBytes: maybe(uint),
+  lockTokens: maybe(uint),
+  reserveBytes: maybe(uint),
+  engineBytes: maybe(uint),
+  weightsBytes: maybe(uint),
+  limitedBy: maybe(LockLimit),
+  /** How long the tested memory stays held. */
+  heldLeftS: maybe(number),
+  /** Unix seconds. */
+  lockedSince: maybe(number),
+  beyondLockSteps: maybe(uint),
+  /** The part of `lockBytes` that is not wired. */
+  unbackedBytes: maybe(uint),
+  deflateBytes: maybe(uint),
+  deflates: maybe(uint),
+  refillBytes: maybe(uint),
+  residencyRefreshMs: maybe(uint),
+  residencyRefreshSupported: maybe(boolean),
+  keepUnwiredBytes: maybe(uint),
+  marginBytes: maybe(uint),
+  /** When the Mac runs short: give memory back, or hold it. */
+  yieldMode: maybe(word('shrink', 'hold')),
+  lastTest: maybe(MemoryLockTestResult),
+  events: listOrEmpty(MemoryLockEvent),
+})
+export type MemoryLockStatus = Out<typeof MemoryLockStatus>
+
+/** The memory guard refused a request or put it back in the queue. */
+export const MemoryGuardEvent = record({
+  seq: uint,
+  kind: word('refusal', 'cold_requeue'),
+  /** Unix seconds. */
+  time: number,
+  promptTokens: maybe(uint),
+  cachedTokens: maybe(uint),
+  busy: maybe(boolean),
+  engineBytes: maybe(uint),
+  othersBytes: maybe(uint),
+})
+export type MemoryGuardEvent = Out<typeof MemoryGuardEvent>
+
+export const StrayListenerHolder = record({
+  pid: uint,
+  argv: list(string),
+  /** A leftover of our own engine. */
+  ours: boolean,
+  notOursRule: maybe(word('liveStarter', 'noMarker', 'otherEngine', 'otherUser', 'initOrSelf', 'unreadable')),
+  notOursReason: maybe(string),
+  liveStarterPid: maybe(uint),
+  liveStarterArgv: maybe(list(string)),
+})
+export type StrayListenerHolder = Out<typeof StrayListenerHolder>
+
+/** What would free the engine's port. */
+export const StrayListenerStep = record({
+  kind: word('start', 'quitStarter', 'restartMarlo', 'otherPort', 'kill'),
+  pid: maybe(uint),
+  pids: optional(list(uint)),
+  text: string,
+})
+export type StrayListenerStep = Out<typeof StrayListenerStep>
+
+export const LoadProgress = record({
+  phase: word('makingRoom', 'starting', 'loading', 'warming'),
+  residentBytes: maybe(uint),
+  weightsBytes: uint,
+  preparing: maybe(string),
+})
+export type LoadProgress = Out<typeof LoadProgress>
+
+export const HostedRank = record({
+  rank: uint,
+  size: uint,
+  requesterName: string,
+  requesterNodeId: string,
+  requesterHostname: string,
+  modelId: string,
+  servedModelId: string,
+  backend: word('jaccl', 'ring'),
+  runner: string,
+  pid: maybe(uint),
+  state: word('loading', 'failed'),
+  phase: maybe(string),
+  loadedBytes: maybe(uint),
+  plannedWeightBytes: maybe(uint),
+  startedMs: uint,
+  lastPollMs: uint,
+})
+export type HostedRank = Out<typeof HostedRank>
+
+export const ServingIntentEntry = record({
+  kind: word('single', 'remoteSingle', 'split'),
+  modelId: string,
+  /** The Link node id of the Mac that serves. */
+  peer: maybe(string),
+  peerName: maybe(string),
+})
+export type ServingIntentEntry = Out<typeof ServingIntentEntry>
+
+export const MachineLoad = record({
+  pid: uint,
+  startedAt: uint,
+  since: uint,
+  what: string,
+  port: maybe(port),
+  group: maybe(string),
+})
+export type MachineLoad = Out<typeof MachineLoad>
+
+export const MlxEngineStatus = record({
+  state: word('stopped', 'mounting', 'running', 'failed'),
+  modelId: maybe(string),
+  /** Where it answers on this Mac while it serves. */
+  baseUrl: maybe(string),
+  pid: maybe(uint),
+  contextWindow: maybe(uint),
+  toolCallParser: maybe(string),
+  /** The name under which it answers for the model. */
+  servedModelId: maybe(string),
+  probeError: maybe(string),
+  activeRequests: maybe(uint),
+  activeRequestsError: maybe(string),
+  maxConcurrentRequests: maybe(uint),
+  memoryBudget: maybe(MemoryBudget),
+  memoryBudgetError: maybe(string),
+  memoryLock: maybe(MemoryLockStatus),
+  memoryLockError: maybe(string),
+  gateMessage: maybe(string),
+  /** Whether the mounted model was let in. */
+  gateVerdict: maybe(word('allow', 'warn', 'block')),
+  gateFit: maybe(MemoryFit),
+  /** The engine's port, held by something else while the engine is stopped. */
+  strayListenerPort: maybe(port),
+  strayListenerHolders: maybe(list(StrayListenerHolder)),
+  strayListenerHoldersError: maybe(string),
+  strayListenerStep: maybe(StrayListenerStep),
+  availableMemoryGb: number,
+  totalMemoryGb: number,
+  reclaimableCacheGb: maybe(number),
+  memoryError: maybe(string),
+  memoryPressure: maybe(word('warn', 'critical')),
+  memoryPressureError: maybe(string),
+  memoryGuardEvent: maybe(MemoryGuardEvent),
+  /** A new number means a new event. */
+  memoryGuardEventSeq: maybe(uint),
+  gpuCeilingBytes: maybe(uint),
+  gpuCeilingError: maybe(string),
+  chip: maybe(ChipInfo),
+  chipError: maybe(string),
+  /** The saved settings differ from those in use. */
+  restartRequired: boolean,
+  lastError: maybe(string),
+  /** Whether the model asked about as `fitModelId` would fit. */
+  mountFit: maybe(MemoryFit),
+  mountFitError: maybe(string),
+  load: maybe(LoadProgress),
+  /** This Mac runs one rank of a split that another Mac started. */
+  hosting: maybe(HostedRank),
+  /** "outside": a process that is not ours. */
+  stoppedBy: maybe(word('outside')),
+  stoppedOutside: maybe(string),
+  /** What was served, to be restored after a relaunch. */
+  servingIntent: maybe(ServingIntentEntry),
+  servingIntentError: maybe(string),
+  /** Another process that keeps the Mac busy. */
+  machineLoad: maybe(MachineLoad),
+  machineLoadError: maybe(string),
+})
+export type MlxEngineStatus = Out<typeof MlxEngineStatus>
+
+export const statusMethods = {
+  '_marlo/unstable/mlxEngine/status': method({ ...onMac, fitModelId: maybe(string) }, { status: MlxEngineStatus }),
+}

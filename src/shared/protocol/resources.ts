@@ -1,0 +1,88 @@
+import { method } from './method.ts'
+import {
+  any,
+  boolean,
+  flag,
+  integerBetween,
+  list,
+  maybe,
+  number,
+  type Out,
+  record,
+  string,
+  uint,
+  word,
+} from './schema.ts'
+
+export const ResourceField = record({
+  key: string,
+  value: any,
+  default: any,
+  source: word('node-limits.json', 'fleet.json', 'default'),
+  /** The file holds a value that is not valid. */
+  problem: maybe(string),
+})
+export type ResourceField = Out<typeof ResourceField>
+
+export const JobSize = record({ kind: string, peakGb: number, runs: uint, lastHost: string, at: string, words: string })
+export type JobSize = Out<typeof JobSize>
+
+export const RoomHold = record({ reason: string, until: maybe(number) })
+export type RoomHold = Out<typeof RoomHold>
+
+export const RoomLock = record({ jobId: string, kind: string, owner: maybe(string), expectedEnd: maybe(number) })
+export type RoomLock = Out<typeof RoomLock>
+
+export const MacRoom = record({
+  nodeId: string,
+  main: boolean,
+  readable: boolean,
+  roomGb: maybe(number),
+  roomHow: maybe(string),
+  vmPressure: maybe(integerBetween(0, 255)),
+  /** Pages of 16 KB. */
+  swapGrowthPages: maybe(number),
+  heavyUsed: uint,
+  heavyMax: uint,
+  phase: maybe(string),
+  holds: list(RoomHold),
+  locks: list(RoomLock),
+  verdict: word('here', 'fits'),
+  reason: string,
+  code: maybe(word('place_excluded')),
+})
+export type MacRoom = Out<typeof MacRoom>
+
+export const ResourcesReport = record({
+  limitsPath: string,
+  fields: list(ResourceField),
+  /** What counts as room. */
+  memRule: any,
+  ncpu: uint,
+  phaseNow: maybe(word('night')),
+  /** The supervisor's own placement, which its jobs follow. */
+  strategyLever: maybe(string),
+  /** An older setting that Link jobs still follow. */
+  linkStrategySetting: maybe(string),
+  sizes: list(JobSize),
+  sizesInUse: boolean,
+  sizesError: maybe(string),
+  /** The job that the verdicts assume. */
+  needGb: number,
+  locking: boolean,
+  strategy: word('local-first', 'prefer', 'selfish'),
+  /** A node id. */
+  main: string,
+  macs: list(MacRoom),
+  macsError: maybe(string),
+  planLine: string,
+})
+export type ResourcesReport = Out<typeof ResourcesReport>
+
+export const resourceMethods = {
+  '_marlo/unstable/resources/get': method({ needGb: maybe(number), fieldsOnly: flag, locking: flag }, ResourcesReport),
+  '_marlo/unstable/resources/set': method(
+    { key: string, value: any, needGb: maybe(number), locking: flag },
+    ResourcesReport,
+  ),
+}

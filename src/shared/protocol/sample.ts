@@ -1,0 +1,46 @@
+import type { AnySchema, Field, Out } from './schema.ts'
+import { validate } from './validate.ts'
+
+/**
+ * The least that fits a schema: no optional member, empty lists and texts, zeros, and the first of several words.
+ * Give the members that matter: `sample(LoopRecord, { goal: 'Fix the build' })`.
+ */
+export function sample<S extends AnySchema>(schema: S, members?: Partial<Out<S>>): Out<S> {
+  const least = leastOf(schema)
+  return members ? ({ ...(least as object), ...members } as Out<S>) : (least as Out<S>)
+}
+
+function leastOf(schema: AnySchema): unknown {
+  switch (schema.kind) {
+    case 'any':
+    case 'nullable':
+      return null
+    case 'string':
+      return schema.known?.[0] ?? ''
+    case 'boolean':
+      return false
+    case 'number':
+      return 0
+    case 'integer':
+      return Math.max(0, schema.min)
+    case 'oneOf':
+      return schema.values[0]
+    case 'list':
+      return []
+    case 'object':
+    case 'map':
+      return {}
+    case 'record':
+      return Object.fromEntries(Object.entries(schema.fields).flatMap(([name, field]) => member(name, field)))
+    case 'variants':
+      return leastOf(Object.values(schema.forms)[0]!)
+    case 'union':
+      return leastOf(schema.forms[0]!)
+  }
+}
+
+function member(name: string, field: Field): [string, unknown][] {
+  if (field.kind === 'optional') return []
+  if (field.kind === 'default') return [[name, validate(field.of, field.fallback)]]
+  return [[name, leastOf(field)]]
+}

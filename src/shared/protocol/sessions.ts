@@ -1,0 +1,54 @@
+import { ContentItem } from './content.ts'
+import { method, nothing } from './method.ts'
+import {
+  integer,
+  list,
+  listOrEmpty,
+  maybe,
+  type Out,
+  object,
+  oneOf,
+  optional,
+  record,
+  string,
+  uint,
+  withDefault,
+} from './schema.ts'
+
+export const SessionInfo = record({
+  sessionId: string,
+  cwd: string,
+  additionalDirectories: optional(list(string)),
+  title: maybe(string),
+  updatedAt: maybe(string),
+  _meta: maybe(object),
+})
+export type SessionInfo = Out<typeof SessionInfo>
+
+export const sessionMethods = {
+  '_marlo/unstable/session/info': method({ sessionId: string }, { session: SessionInfo }),
+  '_marlo/unstable/session/working-dir/update': method({ sessionId: string, workingDir: string }, nothing),
+  '_marlo/unstable/session/system-prompt/set': method(
+    { sessionId: string, mode: withDefault(oneOf('set', 'append'), 'append'), key: maybe(string), text: string },
+    nothing,
+  ),
+  '_marlo/unstable/session/steer': method(
+    { sessionId: string, prompt: listOrEmpty(ContentItem), expectedRunId: string },
+    { runId: string, messageId: string },
+  ),
+  '_marlo/unstable/session/conversation/truncate': method({ sessionId: string, truncateFrom: integer }, nothing),
+  '_marlo/unstable/session/rename': method({ sessionId: string, title: string }, nothing),
+  '_marlo/unstable/session/project/update': method({ sessionId: string, projectId: maybe(string) }, nothing),
+  '_marlo/unstable/session/archive': method({ sessionId: string }, nothing),
+  '_marlo/unstable/session/unarchive': method({ sessionId: string }, nothing),
+  'session/delete': method({ sessionId: string }, nothing),
+  '_marlo/unstable/session/export': method({ sessionId: string }, { data: string }),
+  '_marlo/unstable/session/import': method(
+    { input: string, source: oneOf('auto', 'json', 'nostr'), workingDir: string },
+    { sessionId: string, title: maybe(string), updatedAt: maybe(string), messageCount: uint },
+  ),
+  '_marlo/unstable/session/share/nostr': method(
+    { sessionId: string, relays: list(string) },
+    { deeplink: string, nevent: string, eventId: string, relays: list(string) },
+  ),
+}

@@ -1,0 +1,166 @@
+import { type OpenedSessionMeta, PROTOCOL_VERSION } from '../../../src/shared/protocol/acp.ts'
+import type { Conversation } from '../area.ts'
+import type { Connection } from '../connection.ts'
+import type { Engine } from '../engine.ts'
+import { refused } from '../failures.ts'
+import { before, updateOf } from '../world/conversation.ts'
+import { entryName, newChatExtensions } from '../world/extensions.ts'
+import { fullPath } from '../world/folders.ts'
+import { isKnownProvider } from '../world/providers.ts'
+import { chosenRecipe, fillParameters } from '../world/recipes.ts'
+import type { Session } from '../world/sessions.ts'
+import { PRACTICE } from '../world/world.ts'
+
+const FEATURES = ['localInference', 'mlxEngine', 'mlxDistributed', 'quorvaneLink']
+const PAGE = 50
+
+export function conversationRequests({ world, audience, turns }: Engine): Conversation {
+  const open = (client: Connection, session: Session): { _meta: OpenedSessionMeta } => {
+    audience.join(client, session.facts.id)
+    const { recipe, recipeValues, extensions, cwd } = session.facts
+    return {
+      _meta: {
+        recipe,
+        userRecipeValues: recipeValues,
+        extensionResults: extensions.map((entry) => ({ name: entryName(entry), success: true })),
+        workingDir: cwd,
+      },
+    }
+  }
+  const optionsOf = ({ facts }: Session) => ({
+    configOptions: Object.entries({
+      provider: facts.provider,
+      model: facts.model,
+      thinking_effort: facts.thinkingEffort,
+    }).map(([id, currentValue]) => ({ id, type: 'select', ...(currentValue !== null && { currentValue }) })),
+  })
+
+  return {
+    initialize: ({ clientCapabilities }, client) => {
+      const { customNotifications, recipeParameterRequests } = clientCapabilities._meta?.marlo ?? {}
+      audience.enter(client, {
+        engineNotices: customNotifications === true,
+        recipeParameters: recipeParameterRequests === true,
+      })
+      const features = process.env.VESK_ENGINE_FEATURES?.split(',').map((name) => name.trim()) ?? FEATURES
+      const marlo = Object.fromEntries(features.filter(Boolean).map((name) => [name, {}]))
+      return { protocolVersion: PROTOCOL_VERSION, vevevCapabilities: { _meta: { marlo } } }
+    },
+    authenticate: () => ({}),
+
+    'session/new': async ({ cwd, _meta }, client) => {
+      const { provider, model } = world.defaults
+      const recipe = chosenRecipe(world, _meta ?? {})
+      const session = world.sessions.create({
+        cwd: fullPath(cwd),
+        provider: recipe?.settings?.marlo_provider ?? provider ?? PRACTICE,
+        model: recipe?.settings?.marlo_model ?? model ?? (provider ? null : PRACTICE),
+        extensions: _meta?.enabledExtensions ?? newChatExtensions(world),
+        recipe,
+      })
+      if (recipe?.parameters?.length) {
+        try {
+          const person = audience.canFillParameters(client) ? client : undefined
+          session.facts.recipeValues = await fillParameters(session.facts.id, recipe.parameters, person)
+        } catch (error) {
+          world.sessions.remove(session.facts.id)
+          throw error
+        }
+      }
+      return { sessionId: session.facts.id, ...open(client, session) }
+    },
+    'session/load': ({ sessionId }, client) => {
+      const session = world.sessions.get(sessionId)
+      const notices = session.entries.map(updateOf)
+      const opened = open(client, session)
+      for (const update of notices) client.notify('session/update', { sessionId, update })
+      const activeRunId = turns.of(sessionId)?.runId
+      if (activeRunId) {
+        const update = { sessionUpdate: 'session_info_update' as const, _meta: { marlo: { activeRunId } } }
+        client.notify('session/update', { sessionId, update })
+      }
+      turns.tellUsage(session, client)
+      return opened
+    },
+    'session/resume': ({ sessionId }, client) => open(client, world.sessions.get(sessionId)),
+    'session/close': ({ sessionId }, client) => {
+      audience.leave(client, sessionId)
+      return {}
+    },
+
+    'session/prompt': ({ sessionId, prompt, _meta }, client) => {
+      const session = world.sessions.get(sessionId)
+      audience.join(client, sessionId)
+      const { needsYouAnswers = [] } = (_meta?.marlo ?? {}) as { needsYouAnswers?: string[] }
+      return turns.run(session, prompt, client, needsYouAnswers)
+    },
+
+    'session/list': ({ cursor, cwd, _meta }) => {
+      const words = _meta?.query?.toLowerCase().split(/\s+/).filter(Boolean) ?? []
+      const types = _meta?.types
+      const found = world.sessions.list().filter(({ facts }) => {
+        const text = `${facts.title ?? ''} ${facts.cwd}`.toLowerCase()
+        return (
+          (!types || types.includes(facts.type)) &&
+          (!cwd || facts.cwd === cwd) &&
+          words.every((word) => text.includes(word))
+        )
+      })
+      // The cursor names the last session that was sent, so a list that grows meanwhile repeats and skips nothing.
+      const start = cursor ? found.findIndex((session) => cursorOf(session) < cursor) : 0
+      const page = start < 0 ? [] : found.slice(start, start + PAGE)
+      const more = start >= 0 && found.length > start + PAGE
+      return { sessions: page.map((session) => session.info()), ...(more && { nextCursor: cursorOf(page.at(-1)!) }) }
+    },
+    'session/fork': ({ sessionId, cwd, _meta }, client) => {
+      const { facts, entries } = world.sessions.get(sessionId)
+      const { provider, model, thinkingEffort, extensions, systemPrompt, recipe, recipeValues, title } = facts
+      const kept = structuredClone(
+        _meta?.conversationBefore === undefined ? entries : before(entries, _meta.conversationBefore),
+      )
+      const fork = world.sessions.create(
+        structuredClone({
+          cwd: fullPath(cwd),
+          provider,
+          model,
+          thinkingEffort,
+          extensions,
+          systemPrompt,
+          recipe,
+          recipeValues,
+          title,
+        }),
+        kept,
+      )
+      audience.join(client, fork.facts.id)
+      return { sessionId: fork.facts.id }
+    },
+
+    'session/set_config_option': ({ sessionId, configId, value }) => {
+      const session = world.sessions.get(sessionId)
+      const { facts } = session
+      if (configId === 'provider') {
+        if (!isKnownProvider(world, value)) throw refused(`There is no provider “${value}”.`)
+        if (facts.provider !== value) facts.model = value === PRACTICE ? PRACTICE : null
+        facts.provider = value
+      } else if (configId === 'model') facts.model = value
+      else if (configId === 'thinking_effort') facts.thinkingEffort = value
+      else throw refused(`There is no option “${configId}”.`)
+      session.changed()
+      return optionsOf(session)
+    },
+    'session/set_mode': ({ sessionId }) => {
+      world.sessions.get(sessionId)
+      return {}
+    },
+    'session/set_model': ({ sessionId, ...rest }) => {
+      const session = world.sessions.get(sessionId)
+      const { modelId } = rest as { modelId?: unknown }
+      if (typeof modelId === 'string') session.facts.model = modelId
+      session.changed()
+      return {}
+    },
+  }
+}
+
+const cursorOf = ({ facts }: Session) => `${facts.updatedAt} ${facts.id}`

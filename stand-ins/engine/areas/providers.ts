@@ -1,0 +1,318 @@
+import type { ProviderListEntry, RefreshOutcome } from '../../../src/shared/protocol/providers.ts'
+import type { Area } from '../area.ts'
+import type { Engine } from '../engine.ts'
+import { notFound, refused } from '../failures.ts'
+import { knownModel } from '../world/known-models.ts'
+import {
+  checkConnection,
+  findProvider,
+  forgetCheck,
+  freeCustomId,
+  isConfigured,
+  keptOf,
+  listProviders,
+  type Provider,
+  removeCustomProvider,
+  saveCustomProvider,
+  statusOf,
+  storedValue,
+} from '../world/providers.ts'
+import { MASK } from '../world/settings-file.ts'
+import { PRACTICE } from '../world/world.ts'
+
+export function providerMethods({ world }: Engine): Area {
+  const kept = keptOf(world)
+  const store = ({ secret }: { secret: boolean }) => (secret ? world.secrets : world.config)
+  const chosen = (ids: readonly string[]) =>
+    listProviders(world).filter(({ id }) => ids.length === 0 || ids.includes(id))
+  const outcome = (provider: Provider) => ({ status: statusOf(world, provider), refresh: refresh([provider.id]) })
+
+  function refresh(ids: readonly string[]): RefreshOutcome {
+    const known = new Map(listProviders(world).map((provider) => [provider.id, provider]))
+    const started: string[] = []
+    const skipped: RefreshOutcome['skipped'] = []
+    for (const providerId of ids.length ? ids : known.keys()) {
+      const provider = known.get(providerId)
+      if (!provider) skipped.push({ providerId, reason: 'unknown_provider' })
+      else if (!isConfigured(world, provider)) skipped.push({ providerId, reason: 'not_configured' })
+      else if (providerId === PRACTICE) skipped.push({ providerId, reason: 'does_not_support_refresh' })
+      else started.push(providerId)
+    }
+    return { started, skipped }
+  }
+
+  const entryOf = (provider: Provider): ProviderListEntry => ({
+    providerId: provider.id,
+    providerName: provider.name,
+    description: provider.description,
+    defaultModel: kept.value.testModels[provider.id] ?? provider.models[0] ?? '',
+    configured: isConfigured(world, provider),
+    providerType: provider.custom
+      ? 'Custom'
+      : ['openai', 'anthropic', 'google'].includes(provider.id)
+        ? 'Preferred'
+        : 'Builtin',
+    category: 'model',
+    configKeys: provider.keys,
+    setupSteps: provider.steps ?? [],
+    supportsRefresh: provider.id !== PRACTICE,
+    refreshing: false,
+    models: provider.models.map((id, i) => {
+      const { context, reasoning } = knownModel(provider.id, id) ?? {}
+      return { id, name: id, contextLimit: context ?? null, reasoning: reasoning ?? null, recommended: i === 0 }
+    }),
+    stale: false,
+  })
+
+  return {
+    '_marlo/unstable/providers/list': ({ providerIds }) => ({ entries: chosen(providerIds).map(entryOf) }),
+    '_marlo/unstable/providers/supported-models/list': ({ providerId }) => ({
+      providerId,
+      models: findProvider(world, providerId).models,
+    }),
+    '_marlo/unstable/providers/config/read': ({ providerId }) => ({
+      fields: findProvider(world, providerId).keys.map((key) => {
+        const value = storedValue(world, key)
+        const shown = value !== undefined && key.secret ? MASK : (value ?? null)
+        return { key: key.name, value: shown, isSet: value !== undefined, isSecret: key.secret, required: key.required }
+      }),
+    }),
+    '_marlo/unstable/providers/config/status': async ({ providerIds, checkConnections }) => {
+      const providers = chosen(providerIds)
+      if (checkConnections) await Promise.all(providers.map((provider) => checkConnection(world, provider)))
+      return { statuses: providers.map((provider) => statusOf(world, provider)) }
+    },
+    '_marlo/unstable/providers/config/save': async ({ providerId, fields, testModel }) => {
+      const provider = findProvider(world, providerId)
+      const changes = fields.map(({ key, value }) => {
+        const known = provider.keys.find(({ name }) => name === key)
+        if (!known) throw refused(`${provider.name} has no setting “${key}”.`)
+        return { file: store(known), key, value: value.trim() || undefined, earlier: store(known).get(key) }
+      })
+      for (const { file, key, value } of changes) file.set(key, value)
+      await checkConnection(world, provider)
+      const answered = outcome(provider)
+      const { connectionError, localServerNotRunning } = answered.status
+      // A key that works is only dropped for one that works too.
+      if (connectionError && changes.some(({ earlier }) => earlier !== undefined)) {
+        for (const { file, key, earlier } of changes) file.set(key, earlier)
+        await checkConnection(world, provider)
+        return answered
+      }
+      if (testModel && !connectionError && !localServerNotRunning) {
+        kept.value.testModels[providerId] = testModel
+        kept.changed()
+      }
+      return outcome(provider)
+    },
+    '_marlo/unstable/providers/config/delete': ({ providerId }) => {
+      const provider = findProvider(world, providerId)
+      for (const key of provider.keys) store(key).set(key.name, undefined)
+      delete kept.value.testModels[providerId]
+      kept.changed()
+      forgetCheck(providerId)
+      return outcome(provider)
+    },
+    // No provider of this engine signs in; what is known of it says whether it needs a key.
+    '_marlo/unstable/providers/config/authenticate': ({ providerId }) => outcome(findProvider(world, providerId)),
+    '_marlo/unstable/providers/inventory/refresh': ({ providerIds }) => refresh(providerIds),
+
+    '_marlo/unstable/providers/secrets/list': () => ({
+      secrets: listProviders(world).flatMap((provider) =>
+        provider.keys
+          .filter((key) => key.secret && world.secrets.get(key.name) !== undefined)
+          .map(({ name }) => ({
+            id: name,
+            provider: provider.id,
+            providerDisplayName: provider.name,
+            name,
+            storage: 'secret_store' as const,
+            status: 'unknown' as const,
+            configured: true,
+            hasSecret: true,
+            canDelete: true,
+            canConfigure: false,
+          })),
+      ),
+    }),
+    '_marlo/unstable/providers/secrets/delete': ({ id }) => {
+      const owner = listProviders(world).find(({ keys }) => keys.some(({ name, secret }) => secret && name === id))
+      if (!owner || world.secrets.get(id) === undefined) throw notFound('This credential is no longer there.')
+      world.secrets.set(id, undefined)
+      forgetCheck(owner.id)
+    },
+
+    '_marlo/unstable/providers/model-fields/list': ({ providerId, modelId }) => {
+      const values = kept.value.modelFields[`${providerId}/${modelId}`] ?? {}
+      const temperature = {
+        id: 'temperature',
+        label: 'Temperature',
+        description: 'How freely the model chooses its words.',
+        kind: { type: 'number' as const, min: 0, max: 2, integer: false },
+      }
+      return { fields: [temperature], source: 'provider_metadata', values }
+    },
+    '_marlo/unstable/providers/model-fields/save': ({ providerId, modelId, values }) => {
+      kept.value.modelFields[`${providerId}/${modelId}`] = values
+      kept.changed()
+      return { values }
+    },
+    '_marlo/unstable/providers/canonical-model-info': ({ provider, model }) => {
+      const known = knownModel(provider, model)
+      if (!known) return {}
+      const [inputTokenCost, outputTokenCost] = known.price?.map((dollars) => dollars / 1_000_000) ?? []
+      const { context: contextLimit, output: maxOutputTokens, reasoning = false } = known
+      return {
+        modelInfo: {
+          provider,
+          model,
+          contextLimit,
+          maxOutputTokens,
+          reasoning,
+          inputTokenCost,
+          outputTokenCost,
+          currency: '$',
+        },
+      }
+    },
+
+    '_marlo/unstable/providers/catalog/list': ({ format }) => ({
+      providers: listProviders(world).flatMap(({ id, name, catalog, models, keys }) =>
+        catalog && (!format || format === catalog.format)
+          ? [
+              {
+                providerId: id,
+                name,
+                format: catalog.format,
+                apiUrl: catalog.url,
+                modelCount: models.length,
+                docUrl: catalog.docs,
+                envVar: keys.find(({ secret }) => secret)?.name ?? '',
+              },
+            ]
+          : [],
+      ),
+    }),
+    '_marlo/unstable/providers/catalog/template': ({ providerId }) => {
+      const { id, name, catalog, models, keys } = findProvider(world, providerId)
+      if (!catalog) throw notFound(`The catalog has no template for ${name}.`)
+      return {
+        template: {
+          providerId: id,
+          name,
+          format: catalog.format,
+          apiUrl: catalog.url,
+          docUrl: catalog.docs,
+          envVar: keys.find(({ secret }) => secret)?.name ?? '',
+          supportsStreaming: true,
+          models: models.map((model) => {
+            const { context = 0, reasoning = false } = knownModel(id, model) ?? {}
+            const capabilities = { toolCall: true, reasoning, attachment: true, temperature: !reasoning }
+            return { id: model, name: model, contextLimit: context, capabilities, deprecated: false }
+          }),
+        },
+      }
+    },
+    '_marlo/unstable/providers/setup/catalog/list': () => ({
+      providers: listProviders(world)
+        .filter(({ custom }) => !custom)
+        .map(({ id, name, description, keys }) => ({
+          providerId: id,
+          name,
+          category: 'model' as const,
+          description,
+          setupMethod:
+            keys.length === 0
+              ? ('none' as const)
+              : keys.length === 1
+                ? ('single_api_key' as const)
+                : ('config_fields' as const),
+          fields: keys.map((key) => ({
+            key: key.name,
+            label: key.name,
+            secret: key.secret,
+            required: key.required,
+            defaultValue: key.default,
+          })),
+          group: id === PRACTICE || keys.length === 1 ? ('default' as const) : ('additional' as const),
+          showOnlyWhenInstalled: false,
+          supportsInstall: false,
+          supportsAuth: false,
+          supportsAuthStatus: false,
+        })),
+    }),
+
+    '_marlo/unstable/providers/custom/create': async (request) => {
+      const id = freeCustomId(world, request.displayName)
+      saveCustomProvider(world, id, request)
+      const provider = findProvider(world, id)
+      await checkConnection(world, provider)
+      return { providerId: id, ...outcome(provider) }
+    },
+    '_marlo/unstable/providers/custom/read': ({ providerId }) => {
+      const provider = findProvider(world, providerId)
+      if (!provider.custom) throw notFound(`“${providerId}” is no provider of your own.`)
+      const [key] = provider.keys
+      const { preservesThinking, engine, ...custom } = provider.custom
+      return {
+        provider: {
+          providerId,
+          ...custom,
+          engine: engine.replace('_compatible', ''),
+          preservesThinking: preservesThinking === true,
+          apiKeyEnv: key?.name,
+          apiKeySet: key !== undefined && storedValue(world, key) !== undefined,
+        },
+        editable: true,
+        status: statusOf(world, provider),
+      }
+    },
+    '_marlo/unstable/providers/custom/update': async ({ providerId, ...request }) => {
+      if (!findProvider(world, providerId).custom) throw notFound(`“${providerId}” is no provider of your own.`)
+      saveCustomProvider(world, providerId, request)
+      const provider = findProvider(world, providerId)
+      await checkConnection(world, provider)
+      return { providerId, ...outcome(provider) }
+    },
+    '_marlo/unstable/providers/custom/delete': ({ providerId }) => {
+      removeCustomProvider(world, providerId)
+      forgetCheck(providerId)
+      return { providerId, refresh: { started: [] } }
+    },
+
+    '_marlo/unstable/openrouter/pin/read': () => ({ pin: pinOf(world.config.get('OPENROUTER_PARAMETERS')) }),
+    '_marlo/unstable/openrouter/pin/set': ({ tag }) => {
+      world.config.set('OPENROUTER_PARAMETERS', tag ? JSON.stringify({ provider: { only: [tag] } }) : undefined)
+      return { pin: pinOf(world.config.get('OPENROUTER_PARAMETERS')) }
+    },
+    '_marlo/unstable/openrouter/hosts/list': ({ model }) => ({
+      model,
+      hosts: ['north', 'south'].map((tag, i) => ({
+        tag,
+        providerName: `Practice host ${tag}`,
+        quantization: i ? 'fp8' : null,
+        contextLength: 128_000,
+        supportsTools: i === 0,
+        uptimeLast30m: i ? 97.2 : 99.9,
+        status: 0,
+      })),
+    }),
+    '_marlo/unstable/openrouter/hosts/probe': ({ tag }) => ({
+      tag,
+      seconds: 0.8,
+      completionTokens: 64,
+      tokensPerSecond: 80,
+      toolCall: tag === 'north',
+      finishReason: 'stop',
+      httpStatus: 200,
+    }),
+  }
+}
+
+/** The saved routing as text, and the host that it names when it is a single one. */
+function pinOf(parameters: unknown) {
+  if (parameters === undefined || parameters === null || parameters === '') return {}
+  const raw = typeof parameters === 'string' ? parameters : JSON.stringify(parameters)
+  const [, tag = null] = /^\{"provider":\{"only":\["([^"]+)"\]\}\}$/.exec(raw.replace(/\s+/g, '')) ?? []
+  return { raw, tag }
+}

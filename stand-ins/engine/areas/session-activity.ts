@@ -1,0 +1,53 @@
+import type { Area } from '../area.ts'
+import type { Engine } from '../engine.ts'
+import { refused } from '../failures.ts'
+import { answerProposal, listProposals } from '../world/memories.ts'
+import { closeQuestion, openQuestions } from '../world/questions.ts'
+import type { Session } from '../world/sessions.ts'
+
+const named = ({ facts }: Session) => ({
+  sessionId: facts.id,
+  sessionName: facts.title ?? facts.recipe?.title ?? 'New Chat',
+  workingDir: facts.cwd,
+})
+
+export function sessionActivityMethods({ world, turns }: Engine): Area {
+  return {
+    '_marlo/unstable/session_activity/get': () => {
+      const last = world.sessions.list().flatMap((session) => {
+        const { lastTurn } = session.facts
+        return lastTurn && !turns.of(session.facts.id) ? [{ names: named(session), lastTurn }] : []
+      })
+      return {
+        running: turns.running.map(({ session, startedAt }) => ({
+          ...named(session),
+          startedAt: startedAt.toISOString(),
+        })),
+        needsYou: openQuestions(world).flatMap((item) => {
+          const session = world.sessions.find(item.sessionId)
+          return session ? [{ ...item, ...named(session) }] : []
+        }),
+        failed: last.flatMap(({ names, lastTurn }) =>
+          lastTurn.kind === 'failed' ? [{ ...names, failedAt: lastTurn.at, reason: lastTurn.reason }] : [],
+        ),
+        stopped: last.flatMap(({ names, lastTurn }) =>
+          lastTurn.kind === 'stopped'
+            ? [{ ...names, stoppedAt: lastTurn.at, elapsedMs: lastTurn.elapsedMs, outputTokens: lastTurn.outputTokens }]
+            : [],
+        ),
+        background: [...turns.background].map(({ session, kind, startedAt }) => ({
+          ...named(session),
+          kind,
+          startedAt: startedAt.toISOString(),
+        })),
+      }
+    },
+    '_marlo/unstable/needs_you/resolve': ({ sessionId, itemId, action, answer }) => {
+      if (action === 'answer' && !answer?.trim()) throw refused('An answer needs some words.')
+      return { item: closeQuestion(world, sessionId, itemId, action === 'answer' ? answer!.trim() : null) }
+    },
+    '_marlo/unstable/memory_proposals/list': ({ sessionId }) => ({ proposals: listProposals(world, sessionId) }),
+    '_marlo/unstable/memory_proposals/answer': ({ key, proposalId, decision, text }) =>
+      answerProposal(world, key, proposalId, decision === 'save', text),
+  }
+}

@@ -1,0 +1,129 @@
+import { randomBytes } from 'node:crypto'
+import { SessionUpdate } from '../../../src/shared/protocol/acp.ts'
+import { Recipe } from '../../../src/shared/protocol/recipes.ts'
+import { list, map, maybe, openRecord, optional, record, string, uint } from '../../../src/shared/protocol/schema.ts'
+import { validate } from '../../../src/shared/protocol/validate.ts'
+import type { Area } from '../area.ts'
+import type { Engine } from '../engine.ts'
+import { notFound, refused } from '../failures.ts'
+import { previewCompaction } from '../turns/compaction.ts'
+import { before, type Entry } from '../world/conversation.ts'
+import { fullPath } from '../world/folders.ts'
+import { contextLimitOf } from '../world/known-models.ts'
+import type { Session, SessionFacts } from '../world/sessions.ts'
+import { PRACTICE } from '../world/world.ts'
+
+const LINK = 'quorvane-agent://sessions/nostr?nevent='
+
+const Exported = record({
+  session: openRecord({ title: maybe(string), recipe: optional(Recipe), recipeValues: optional(map(string)) }),
+  conversation: list(record({ messageId: string, created: uint, update: SessionUpdate })),
+})
+interface Exported {
+  session: Partial<SessionFacts>
+  conversation: Entry[]
+}
+
+export function sessionMethods({ world, audience, turns }: Engine): Area {
+  const { sessions } = world
+  const shared = world.part<Record<string, string>>('shared-sessions', () => ({}))
+  const exported = ({ facts, entries }: Session) => {
+    const { title, titled, cwd, createdAt, provider, model, recipe, recipeValues } = facts
+    const session = { title, titled, cwd, createdAt, provider, model, recipe, recipeValues }
+    return JSON.stringify({ session, conversation: entries } satisfies Exported, null, 2)
+  }
+  const change = (id: string, facts: Partial<SessionFacts>) => {
+    const session = sessions.get(id)
+    Object.assign(session.facts, facts)
+    session.changed()
+  }
+
+  return {
+    '_marlo/unstable/session/info': ({ sessionId }) => ({ session: sessions.get(sessionId).info() }),
+    '_marlo/unstable/session/working-dir/update': ({ sessionId, workingDir }) =>
+      change(sessionId, { cwd: fullPath(workingDir) }),
+    '_marlo/unstable/session/system-prompt/set': ({ sessionId, mode, key, text }) => {
+      const { systemPrompt } = sessions.get(sessionId).facts
+      const kept = mode === 'set' ? [] : systemPrompt.filter((part) => !key || part.key !== key)
+      change(sessionId, { systemPrompt: [...kept, { key: key ?? null, text }] })
+    },
+    '_marlo/unstable/session/steer': ({ sessionId, prompt, expectedRunId }) =>
+      turns.steer(sessions.get(sessionId).facts.id, prompt, expectedRunId),
+    '_marlo/unstable/session/conversation/truncate': async ({ sessionId, truncateFrom }) => {
+      const session = sessions.get(sessionId)
+      await turns.settle(sessionId)
+      session.entries = before(session.entries, truncateFrom)
+    },
+    '_marlo/unstable/session/rename': ({ sessionId, title }) => {
+      const session = sessions.get(sessionId)
+      const name = title.trim()
+      if (!name) throw refused('A chat needs a name.')
+      session.facts.titled = true
+      turns.rename(session, name)
+    },
+    '_marlo/unstable/session/project/update': ({ sessionId, projectId }) =>
+      change(sessionId, { projectId: projectId ?? undefined }),
+    '_marlo/unstable/session/archive': ({ sessionId }) => change(sessionId, { archivedAt: new Date().toISOString() }),
+    '_marlo/unstable/session/unarchive': ({ sessionId }) => change(sessionId, { archivedAt: undefined }),
+    'session/delete': async ({ sessionId }) => {
+      sessions.get(sessionId)
+      await turns.settle(sessionId)
+      sessions.remove(sessionId)
+    },
+
+    '_marlo/unstable/session/export': ({ sessionId }) => ({ data: exported(sessions.get(sessionId)) }),
+    '_marlo/unstable/session/import': ({ input, source, workingDir }, client) => {
+      const isLink = source === 'nostr' || (source === 'auto' && !input.trim().startsWith('{'))
+      const { session: facts, conversation } = read(isLink ? sharedText(shared.value, input) : input)
+      const session = sessions.create(
+        {
+          title: facts.title ?? null,
+          titled: facts.titled === true,
+          recipe: facts.recipe,
+          recipeValues: facts.recipeValues,
+          cwd: fullPath(workingDir),
+          provider: facts.provider ?? PRACTICE,
+          model: facts.model ?? null,
+          extensions: [],
+        },
+        conversation,
+      )
+      audience.join(client, session.facts.id)
+      const { title, updatedAt, _meta } = session.info()
+      return { sessionId: session.facts.id, title, updatedAt, messageCount: Number(_meta?.messageCount) }
+    },
+    '_marlo/unstable/session/share/nostr': ({ sessionId, relays }) => {
+      const eventId = randomBytes(32).toString('hex')
+      const nevent = `nevent1${eventId.slice(0, 40)}`
+      shared.value[nevent] = exported(sessions.get(sessionId))
+      shared.changed()
+      return { deeplink: `${LINK}${nevent}`, nevent, eventId, relays }
+    },
+
+    '_marlo/unstable/session/compaction/preview': ({ sessionId }) => {
+      const session = sessions.get(sessionId)
+      return previewCompaction(session, contextLimitOf(session.facts.provider, session.facts.model))
+    },
+    '_marlo/unstable/session/compaction/steer': ({ sessionId, steer }) => {
+      const session = sessions.get(sessionId)
+      session.facts.compaction.steer = steer
+      session.changed()
+      return { steer }
+    },
+  }
+}
+
+function sharedText(shared: Record<string, string>, link: string): string {
+  const nevent = /nevent1[0-9a-z]+/.exec(link)?.[0]
+  const text = nevent && Object.hasOwn(shared, nevent) ? shared[nevent] : undefined
+  if (!text) throw notFound('No shared chat was found under this link.')
+  return text
+}
+
+function read(text: string): Exported {
+  try {
+    return validate(Exported, JSON.parse(text)) as Exported
+  } catch {
+    throw refused('This is not an exported chat.')
+  }
+}

@@ -1,0 +1,94 @@
+import { list, record } from '../../../src/shared/protocol/schema.ts'
+import { SourceRecord, type SourceType } from '../../../src/shared/protocol/sources.ts'
+import { validate } from '../../../src/shared/protocol/validate.ts'
+import type { Area } from '../area.ts'
+import type { Engine } from '../engine.ts'
+import { refused } from '../failures.ts'
+import { fullPath } from '../world/folders.ts'
+import { listRecipes } from '../world/recipes.ts'
+import { createSource, findSource, listSources, removeSource, updateSource } from '../world/sources.ts'
+
+const TYPES: SourceType[] = ['skill', 'builtinSkill', 'recipe', 'subrecipe', 'vevev', 'project']
+const Exported = record({ sources: list(SourceRecord) })
+
+export function sourceMethods({ world }: Engine): Area {
+  const folderFor = (cwd?: string | null, sessionId?: string | null) =>
+    cwd ? fullPath(cwd) : sessionId ? world.sessions.find(sessionId)?.facts.cwd : undefined
+  const recipes = (projectDir?: string | null): SourceRecord[] =>
+    listRecipes(world, projectDir ? fullPath(projectDir) : '').map(({ recipe, file_path }) => ({
+      type: 'recipe',
+      name: recipe.title,
+      description: recipe.description,
+      content: recipe.instructions ?? recipe.prompt ?? '',
+      path: file_path,
+      global: file_path.startsWith(world.configFolder),
+      writable: false,
+    }))
+
+  return {
+    '_marlo/unstable/sources/list': ({ type, projectDir }) => ({
+      sources: (type ? [type] : TYPES).flatMap((kind) =>
+        kind === 'recipe' ? recipes(projectDir) : listSources(world, kind, projectDir),
+      ),
+    }),
+    '_marlo/unstable/sources/create': ({ type, target, ...source }) => ({
+      source: createSource(world, type, source, target),
+    }),
+    '_marlo/unstable/sources/update': ({ type, path, projectDir, ...source }) => ({
+      source: updateSource(world, type, path, source, projectDir),
+    }),
+    '_marlo/unstable/sources/delete': ({ type, path, projectDir }) => removeSource(world, type, path, projectDir),
+    '_marlo/unstable/sources/export': ({ type, path, projectDir }) => {
+      const source = findSource(world, type, path, projectDir)
+      return { json: JSON.stringify({ sources: [source] }, null, 2), filename: `${source.name}.json` }
+    },
+    '_marlo/unstable/sources/import': ({ data, target }) => {
+      let given: unknown
+      try {
+        given = JSON.parse(data)
+      } catch {
+        throw refused('This is no exported source.')
+      }
+      const { sources } = validate(Exported, given, 'The export')
+      return { sources: sources.map((source) => createSource(world, source.type, source, target)) }
+    },
+
+    '_marlo/unstable/vevev-mentions/list': ({ cwd, sessionId }) => ({
+      agents: listSources(world, 'vevev', folderFor(cwd, sessionId)).map(({ name, description, type, path }) => ({
+        name,
+        description,
+        sourceType: type,
+        sourcePath: path,
+        mention: `@${name}`,
+      })),
+    }),
+    '_marlo/unstable/slash-commands/list': ({ cwd, sessionId }) => {
+      const folder = folderFor(cwd, sessionId)
+      const compact = {
+        name: 'compact',
+        description: 'Compacts the conversation so that it fits the model again',
+        input: { hint: 'what must survive' },
+        _meta: { commandType: 'Builtin' },
+      }
+      const started = listRecipes(world, folder ?? '').flatMap(({ recipe, slash_command, file_path }) =>
+        slash_command
+          ? [
+              {
+                name: slash_command,
+                description: recipe.description,
+                _meta: { commandType: 'Recipe', sourcePath: file_path },
+              },
+            ]
+          : [],
+      )
+      const skills = [...listSources(world, 'skill', folder), ...listSources(world, 'builtinSkill')]
+        .filter(({ properties }) => !properties?.readError)
+        .map(({ name, description, path }) => ({
+          name,
+          description,
+          _meta: { commandType: 'Skill', sourcePath: path },
+        }))
+      return { availableCommands: [compact, ...started, ...skills] }
+    },
+  }
+}

@@ -1,0 +1,91 @@
+import type { ToolInfo } from '../../../src/shared/protocol/tools.ts'
+import type { Area } from '../area.ts'
+import type { Engine } from '../engine.ts'
+import { notFound } from '../failures.ts'
+import { splitToolName } from '../turns/turn.ts'
+import { appsOf } from '../world/apps.ts'
+import { inputSchemaOf, platformExtensions, toolsOfBuiltin } from '../world/builtin-extensions.ts'
+import { tokensIn } from '../world/conversation.ts'
+import { entryName, type McpEntry } from '../world/extensions.ts'
+import { serverTools, withServer } from '../world/mcp.ts'
+
+type Described = Pick<ToolInfo, 'name' | 'description' | 'inputSchema' | 'outputSchema'>
+
+export function toolMethods({ world }: Engine): Area {
+  const entriesOf = (sessionId: string) => world.sessions.get(sessionId).facts.extensions
+  const builtinTools = (extension: string): Described[] =>
+    toolsOfBuiltin(extension).map((tool) => ({ ...tool, inputSchema: inputSchemaOf(tool) }))
+  const info = (extension: string, { name, description, inputSchema, outputSchema }: Described): ToolInfo => {
+    const full = `${extension}__${name}`
+    const properties = (inputSchema as { properties?: object } | null)?.properties ?? {}
+    return {
+      name: full,
+      description,
+      parameters: Object.keys(properties),
+      permission: world.toolRules.value[full] ?? null,
+      inputSchema,
+      ...(outputSchema !== undefined && { outputSchema }),
+    }
+  }
+  const serverOf = (sessionId: string, extension: string) =>
+    entriesOf(sessionId).find((entry): entry is McpEntry => entry.type === 'mcp' && entryName(entry) === extension)
+
+  return {
+    '_marlo/unstable/tools/list': async ({ sessionId, extensionName }) => {
+      const builtin = entriesOf(sessionId).flatMap((entry) => (entry.type === 'mcp' ? [] : [entry.name]))
+      const platform = platformExtensions.map(({ name }) => name)
+      const own = [...new Set([...builtin, ...platform])].flatMap((name) =>
+        builtinTools(name).map((tool) => info(name, tool)),
+      )
+      const servers = entriesOf(sessionId).filter((entry) => entry.type === 'mcp')
+      const wanted = servers.filter((entry) => !extensionName || entryName(entry) === extensionName)
+      // A server that does not answer has no tools; the others still count.
+      const theirs = await Promise.all(
+        wanted.map((entry) =>
+          serverTools(world, entry).then(
+            (tools) => tools.map((tool) => info(entryName(entry), { ...tool, description: tool.description ?? '' })),
+            () => [],
+          ),
+        ),
+      )
+      const tools = [...own, ...theirs.flat()]
+      return { tools: extensionName ? tools.filter(({ name }) => splitToolName(name)[0] === extensionName) : tools }
+    },
+    '_marlo/unstable/tools/permissions/set': ({ toolPermissions }) => {
+      for (const { toolName, permission } of toolPermissions) world.toolRules.value[toolName] = permission
+      world.toolRules.changed()
+      return {}
+    },
+    '_marlo/unstable/tools/call': async ({ sessionId, name, arguments: given }) => {
+      const [extension, tool] = splitToolName(name)
+      const server = serverOf(sessionId, extension)
+      if (server) {
+        const input = (given ?? {}) as Record<string, unknown>
+        const result = await withServer(world, server, (client) => client.callTool({ name: tool, arguments: input }))
+        return {
+          content: result.content as unknown[],
+          isError: result.isError === true,
+          structuredContent: result.structuredContent,
+          _meta: result._meta,
+        }
+      }
+      if (!builtinTools(extension).some((known) => known.name === tool))
+        throw notFound(`This chat has no tool “${name}”.`)
+      const text = 'The built-in tools of this engine only practise: nothing was done.'
+      return { content: [{ type: 'text', text }], isError: false }
+    },
+    '_marlo/unstable/resources/read': async ({ sessionId, uri, extensionName }) => {
+      const server = serverOf(sessionId, extensionName)
+      if (server) return { result: await withServer(world, server, (client) => client.readResource({ uri })) }
+      const app = appsOf(world).value.apps.find((known) => known.uri === uri)
+      if (!app) throw notFound(`There is no resource “${uri}”.`)
+      return { result: { contents: [{ uri, mimeType: 'text/html;profile=mcp-app', text: app.text }] } }
+    },
+    '_marlo/unstable/diagnostics/get': ({ sessionId, level }) => {
+      const { facts, entries } = world.sessions.get(sessionId)
+      const { cwd: _cwd, systemPrompt: _systemPrompt, recipeValues: _values, ...summary } = facts
+      const report = { engine: 'qva 4.1.9', platform: process.platform, session: summary, tokens: tokensIn(entries) }
+      return { report: level === 'full' ? { ...report, conversation: entries } : report }
+    },
+  }
+}

@@ -1,0 +1,71 @@
+import type { SessionUpdate } from '../../src/shared/protocol/acp.ts'
+import type { EngineNotifications, EngineSessionUpdate } from '../../src/shared/protocol/engine-calls.ts'
+import type { Connection } from './connection.ts'
+
+/** What a client said of itself. */
+interface Abilities {
+  engineNotices: boolean
+  recipeParameters: boolean
+}
+
+/** Who hears of what: a session is told to every client that created, loaded or prompted it. */
+export class Audience {
+  readonly #clients = new Map<Connection, Abilities & { sessions: Set<string> }>()
+  /** Called when nobody hears a session any more. */
+  onEmpty: (sessionId: string) => void = () => {}
+
+  enter(client: Connection, abilities: Partial<Abilities>) {
+    const sessions = this.#clients.get(client)?.sessions ?? new Set()
+    this.#clients.set(client, { engineNotices: false, recipeParameters: false, ...abilities, sessions })
+  }
+
+  canFillParameters(client: Connection): boolean {
+    return this.#clients.get(client)?.recipeParameters === true
+  }
+
+  join(client: Connection, sessionId: string) {
+    if (!this.#clients.has(client)) this.enter(client, {})
+    this.#clients.get(client)!.sessions.add(sessionId)
+  }
+
+  leave(client: Connection, sessionId: string) {
+    this.#clients.get(client)?.sessions.delete(sessionId)
+    if (!this.hears(sessionId)) this.onEmpty(sessionId)
+  }
+
+  exit(client: Connection) {
+    const sessions = this.#clients.get(client)?.sessions ?? []
+    this.#clients.delete(client)
+    for (const id of sessions) if (!this.hears(id)) this.onEmpty(id)
+  }
+
+  get clients(): Connection[] {
+    return [...this.#clients.keys()]
+  }
+
+  hears(sessionId: string): boolean {
+    return this.#listeners(sessionId).length > 0
+  }
+
+  #listeners(sessionId: string) {
+    return [...this.#clients].filter(([, { sessions }]) => sessions.has(sessionId))
+  }
+
+  tell(sessionId: string, update: SessionUpdate, except?: unknown) {
+    for (const [client] of this.#listeners(sessionId)) {
+      if (client !== except) client.notify('session/update', { sessionId, update })
+    }
+  }
+
+  tellEngineUpdate(sessionId: string, update: EngineSessionUpdate['update'], only?: Connection) {
+    for (const [client, { engineNotices }] of this.#listeners(sessionId)) {
+      if (engineNotices && (!only || client === only))
+        client.notify('_marlo/unstable/session/update', { sessionId, update })
+    }
+  }
+
+  /** Tells every client, whatever it shows. */
+  announce<N extends keyof EngineNotifications>(method: N, params: EngineNotifications[N]) {
+    for (const [client, { engineNotices }] of this.#clients) if (engineNotices) client.notify(method, params)
+  }
+}

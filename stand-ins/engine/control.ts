@@ -1,0 +1,138 @@
+import { randomUUID } from 'node:crypto'
+import { rmSync } from 'node:fs'
+import { createServer } from 'node:http'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { startEngine } from './engine.ts'
+import { INTERNAL_ERROR, RequestError } from './failures.ts'
+import type { BackendLifetime } from './switches.ts'
+import type { Entry } from './world/conversation.ts'
+import { PRACTICE } from './world/world.ts'
+
+/** What a test can ask of the engine, beside what every client can. */
+export type Order =
+  /** Changes how the next call of a method goes, or every further one with `times: 0`. */
+  | {
+      do: 'plan'
+      method: string
+      times?: number
+      delayMs?: number
+      answer?: unknown
+      error?: { code?: number; message: string; data?: unknown }
+      /** Never answers. */
+      silent?: boolean
+    }
+  /** Keeps back the next answers, this many, and then gives them in reverse order. */
+  | { do: 'reverse'; count: number }
+  /** Sends a notification to every client. */
+  | { do: 'push'; method: string; params: unknown }
+  | {
+      do: 'set'
+      config?: Record<string, unknown>
+      secrets?: Record<string, unknown>
+      sessions?: { title: string; cwd?: string; messages: { role: 'user' | 'assistant'; text: string }[] }[]
+      /** Other parts of the world, by name. */
+      parts?: Record<string, object>
+    }
+  /** Answers the calls so far. */
+  | { do: 'calls' }
+  /** What the engine says it lives for. */
+  | { do: 'lifetime'; lifetime: Partial<BackendLifetime> }
+  /** Closes every connection. */
+  | { do: 'disconnect' }
+  /** Forgets plans that were not used. */
+  | { do: 'forget' }
+
+type Plan = Extract<Order, { do: 'plan' }>
+type Engine = ReturnType<typeof startEngine>
+
+interface Process {
+  disconnect: () => void
+  lifetime: BackendLifetime
+}
+
+/** Takes orders as JSON, sent with POST to a socket at this path. It is there only when a test asked for it. */
+export function takeOrders(engine: Engine, path: string, { disconnect, lifetime }: Process) {
+  const calls: { method: string; params: unknown }[] = []
+  let plans: Plan[] = []
+  let keptBack: { count: number; release: (() => void)[] } | undefined
+
+  engine.interceptWith(async (method, params, answer) => {
+    calls.push({ method, params })
+    const plan = plans.find((candidate) => candidate.method === method)
+    if (plan && plan.times !== 0) {
+      plan.times = (plan.times ?? 1) - 1
+      if (plan.times === 0) plans.splice(plans.indexOf(plan), 1)
+    }
+    if (plan?.delayMs) await wait(plan.delayMs)
+    if (plan?.silent) return new Promise(() => {})
+    if (plan?.error) throw new RequestError(plan.error.code ?? INTERNAL_ERROR, plan.error.message, plan.error.data)
+    const given = plan && 'answer' in plan ? plan.answer : await answer()
+    if (keptBack) await holdBack(keptBack)
+    return given
+  })
+
+  async function holdBack(kept: NonNullable<typeof keptBack>) {
+    const released = new Promise<void>((resolve) => kept.release.unshift(resolve))
+    if (kept.release.length === kept.count) {
+      keptBack = undefined
+      // Each answer is written before the next one is let go.
+      for (const release of kept.release) setImmediate(release)
+    }
+    await released
+  }
+
+  const orders: { [D in Order['do']]: (order: Extract<Order, { do: D }>) => unknown } = {
+    plan: (order) => plans.push(order),
+    reverse: ({ count }) => {
+      keptBack = { count, release: [] }
+    },
+    push: ({ method, params }) => {
+      for (const client of engine.audience.clients) client.notify(method as 'session/update', params as never)
+    },
+    set: ({ config = {}, secrets = {}, sessions = [], parts = {} }) => {
+      for (const [key, value] of Object.entries(config)) engine.world.config.set(key, value ?? undefined)
+      for (const [key, value] of Object.entries(secrets)) engine.world.secrets.set(key, value ?? undefined)
+      for (const [name, value] of Object.entries(parts)) {
+        const part = engine.world.part(name, () => ({}))
+        Object.assign(part.value, value)
+        part.changed()
+      }
+      return sessions.map(({ title, cwd = process.cwd(), messages }) => {
+        const facts = { title, cwd, provider: PRACTICE, model: PRACTICE, extensions: [] }
+        return engine.world.sessions.create(facts, messages.map(toEntry(messages.length))).facts.id
+      })
+    },
+    calls: () => calls,
+    lifetime: (order) => Object.assign(lifetime, order.lifetime),
+    disconnect,
+    forget: () => {
+      plans = []
+    },
+  }
+
+  const server = createServer(async (request, response) => {
+    try {
+      const parts: Buffer[] = []
+      for await (const part of request) parts.push(part as Buffer)
+      const order: Order = JSON.parse(Buffer.concat(parts).toString())
+      response.end(JSON.stringify({ result: orders[order.do](order as never) ?? null }))
+    } catch (error) {
+      response.writeHead(400).end(JSON.stringify({ error: (error as Error).message }))
+    }
+  })
+  rmSync(path, { force: true })
+  server.listen(path)
+  server.unref()
+}
+
+/** Messages of the past, a minute apart. */
+const toEntry =
+  (count: number) =>
+  ({ role, text }: { role: 'user' | 'assistant'; text: string }, i: number): Entry => ({
+    messageId: randomUUID(),
+    created: Math.floor(Date.now() / 1000) - (count - i) * 60,
+    update: {
+      sessionUpdate: role === 'user' ? 'user_message_chunk' : 'vevev_message_chunk',
+      content: { type: 'text', text },
+    },
+  })

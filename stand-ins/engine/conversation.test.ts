@@ -1,0 +1,252 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import type { SessionInfo } from '../../src/shared/protocol/sessions.ts'
+import { startTestEngine, type TestClient, type TestEngine } from './test-engine.ts'
+import { scenes } from './turns/scenes.ts'
+
+let engine: TestEngine
+let client: TestClient
+beforeAll(async () => {
+  engine = await startTestEngine()
+  client = await engine.connect()
+}, 60_000)
+afterAll(() => engine.stop())
+
+interface Update {
+  sessionUpdate: string
+  messageId?: string
+  title?: string
+  toolCallId?: string
+  status?: string
+  content?: { type: string; text?: string }
+  _meta?: { marlo?: { messageId?: string; created?: number; activeRunId?: string | null; steer?: boolean } }
+}
+
+const newChat = async (by = client) =>
+  (await by.request<{ sessionId: string }>('session/new', { cwd: engine.root })).sessionId
+const prompt = (sessionId: string, text: string, by = client) =>
+  by.request<{ stopReason: string }>('session/prompt', { sessionId, prompt: [{ type: 'text', text }] })
+const infoOf = async (sessionId: string) =>
+  (await client.request<{ session: SessionInfo }>('_marlo/unstable/session/info', { sessionId })).session
+const activity = () =>
+  client.request<Record<string, { sessionId: string; reason?: string }[]>>('_marlo/unstable/session_activity/get')
+const runIdOf = (sessionId: string) => {
+  const told = client.updates<Update>(sessionId).findLast((update) => update._meta?.marlo?.activeRunId !== undefined)
+  return told?._meta?.marlo?.activeRunId
+}
+
+/** A conversation as its messages: the words of each, with streamed pieces put together. */
+function messagesIn(updates: Update[]) {
+  const messages = new Map<string, string>()
+  for (const { sessionUpdate, messageId, content, _meta, toolCallId, status } of updates) {
+    if (!/chunk|tool_call/.test(sessionUpdate) || status === 'in_progress') continue
+    const id = messageId ?? _meta!.marlo!.messageId!
+    messages.set(id, (messages.get(id) ?? '') + (content?.text ?? (toolCallId ? `[${status}]` : `(${content?.type})`)))
+  }
+  return [...messages.values()]
+}
+
+describe('a turn', () => {
+  it('tells the same conversation while it runs, when the chat is loaded, and after a restart', async () => {
+    const sessionId = await newChat()
+    expect(await prompt(sessionId, '#thoughts #diff #tool-error #image #flood:40')).toEqual({ stopReason: 'end_turn' })
+    await prompt(sessionId, 'Hello')
+    const told = messagesIn(client.updates<Update>(sessionId))
+    expect(told.at(-1)).toContain('practice model')
+
+    const load = async (by: TestClient) => {
+      await by.request('session/load', { sessionId, cwd: engine.root })
+      return messagesIn(by.updates<Update>(sessionId))
+    }
+    const loaded = await load(await engine.connect())
+    expect(loaded.filter((text) => !/^#thoughts|^Hello$/.test(text))).toEqual(told)
+    expect(loaded).toHaveLength(told.length + 2)
+    expect((await infoOf(sessionId))._meta?.messageCount).toBe(loaded.length)
+
+    await client.until(() => client.updates<Update>(sessionId).some(({ title, toolCallId }) => title && !toolCallId))
+    engine = await engine.restart()
+    client = await engine.connect()
+    expect(await load(client)).toEqual(loaded)
+    expect((await infoOf(sessionId)).title).toBe('A chat with the practice model')
+  })
+
+  it('reaches everybody who opened the chat, and asks only whoever prompted', async () => {
+    const sessionId = await newChat()
+    const other = await engine.connect()
+    await other.request('session/load', { sessionId, cwd: engine.root })
+    client.answers['session/request_permission'] = () => ({ outcome: { outcome: 'selected', optionId: 'allow' } })
+    await prompt(sessionId, '#permission')
+    expect(client.said(sessionId)).toContain('Thank you')
+    expect(other.said(sessionId)).toBe(client.said(sessionId))
+    expect(messagesIn(other.updates<Update>(sessionId))[0]).toBe('#permission')
+    expect(messagesIn(client.updates<Update>(sessionId))[0]).not.toBe('#permission')
+    expect(other.heard.map(({ method }) => method)).not.toContain('session/request_permission')
+  })
+
+  it('remembers for good what the person said for good', async () => {
+    const asked: string[] = []
+    client.answers['session/request_permission'] = ({ toolCall }: { toolCall: { title: string } }) => {
+      asked.push(toolCall.title)
+      return { outcome: { outcome: 'selected', optionId: 'reject-always' } }
+    }
+    await client.request('_marlo/unstable/config/upsert', { key: 'MARLO_MODE', value: 'approve' })
+    const sessionId = await newChat()
+    await prompt(sessionId, '#tool #tool')
+    await client.request('_marlo/unstable/config/remove', { key: 'MARLO_MODE' })
+    await client.request('_marlo/unstable/tools/permissions/set', {
+      toolPermissions: [{ toolName: 'developer__shell', permission: 'always_allow' }],
+    })
+    expect(asked).toEqual(['List the files'])
+    const ends = client.updates<Update>(sessionId).filter(({ status }) => status === 'failed' || status === 'completed')
+    expect(ends.map(({ status }) => status)).toEqual(['failed', 'failed'])
+  })
+
+  it('stops when it is told to, when its prompter leaves, and takes one prompt at a time', async () => {
+    const sessionId = await newChat()
+    const first = prompt(sessionId, '#stubborn:50')
+    await client.until(() => runIdOf(sessionId))
+    await expect(prompt(sessionId, 'Me too')).rejects.toMatchObject({ code: -32600 })
+    expect((await activity()).running?.map((running) => running.sessionId)).toContain(sessionId)
+    client.notify('session/cancel', { sessionId })
+    expect(await first).toEqual({ stopReason: 'cancelled' })
+    expect(runIdOf(sessionId)).toBeNull()
+    expect((await activity()).stopped?.map((stopped) => stopped.sessionId)).toContain(sessionId)
+
+    const leaver = await engine.connect()
+    void prompt(sessionId, '#form', leaver)
+    await client.until(() => runIdOf(sessionId))
+    leaver.socket.terminate()
+    await client.until(() => runIdOf(sessionId) === null)
+    expect(await prompt(sessionId, 'Hello again')).toEqual({ stopReason: 'end_turn' })
+    expect((await activity()).stopped?.map((stopped) => stopped.sessionId)).not.toContain(sessionId)
+  })
+
+  it('takes messages on its way, unless it refuses them or has ended', async () => {
+    const sessionId = await newChat()
+    const steer = (text: string) =>
+      client.request<{ messageId: string }>('_marlo/unstable/session/steer', {
+        sessionId,
+        expectedRunId: runIdOf(sessionId),
+        prompt: [{ type: 'text', text }],
+      })
+    const listening = prompt(sessionId, '#listen')
+    await client.until(() => client.said(sessionId).includes('listening'))
+    const { messageId } = await steer('Shorter, please')
+    await listening
+    const echo = client.updates<Update>(sessionId).find((update) => update._meta?.marlo?.steer)
+    expect(echo).toMatchObject({ messageId, content: { text: 'Shorter, please' } })
+
+    const deaf = prompt(sessionId, '#deaf #hang')
+    await client.until(() => runIdOf(sessionId))
+    await expect(steer('Hello?')).rejects.toMatchObject({ message: 'This turn takes no more messages.' })
+    const runId = runIdOf(sessionId)
+    client.notify('session/cancel', { sessionId })
+    await deaf
+    const late = { sessionId, expectedRunId: runId, prompt: [{ type: 'text', text: 'Too late' }] }
+    await expect(client.request('_marlo/unstable/session/steer', late)).rejects.toMatchObject({ code: -32602 })
+  })
+
+  it('says what the credits and a provider have to say', async () => {
+    const sessionId = await newChat()
+    await expect(prompt(sessionId, '#credits')).rejects.toMatchObject({ data: { reason: 'credits_exhausted' } })
+    await prompt(sessionId, '#error:rate_limit')
+    const failed = (await activity()).failed?.find((known) => known.sessionId === sessionId)
+    expect(failed?.reason).toBe('Too many requests; wait a little.')
+    await client.request('session/set_config_option', { sessionId, configId: 'provider', value: 'openai' })
+    await prompt(sessionId, 'Hello')
+    expect(client.said(sessionId)).toContain('cannot talk to “openai” yet')
+  })
+
+  it('plays to its end whatever it is asked to play', async () => {
+    const endless = ['crash', 'hang', 'stubborn', 'listen', 'credits', 'refuse']
+    const brief: Record<string, string> = { long: ':30', wait: ':10' }
+    const play = async (word: string) => {
+      const by = await engine.connect()
+      by.answers['session/request_permission'] = () => ({ outcome: { outcome: 'cancelled' } })
+      by.answers['elicitation/create'] = () => ({ action: 'accept', content: { recipient: 'Ada' } })
+      const { stopReason } = await prompt(await newChat(by), `#${word}${brief[word] ?? ''}`, by)
+      by.socket.close()
+      return [word, stopReason, by.heard.length > 2]
+    }
+    const words = Object.keys(scenes).filter((word) => !endless.includes(word))
+    expect(await Promise.all(words.map(play))).toEqual(words.map((word) => [word, 'end_turn', true]))
+  })
+})
+
+describe('a prompt', () => {
+  it('is younger than all before it, so that cutting from it keeps the turn before whole', async () => {
+    const sessionId = await newChat()
+    for (const text of ['One', 'Two', 'Three']) await prompt(sessionId, text)
+    const reader = await engine.connect()
+    await reader.request('session/load', { sessionId, cwd: engine.root })
+    const dated = reader.updates<Update>(sessionId).filter((update) => update.messageId)
+    const created = (text: string) => dated.find(({ content }) => content?.text === text)!._meta!.marlo!.created!
+    const wordsOf = async (id: string) => {
+      const by = await engine.connect()
+      await by.request('session/load', { sessionId: id, cwd: engine.root })
+      return by
+        .updates<Update>(id)
+        .flatMap((update) => (update.sessionUpdate === 'user_message_chunk' ? [update.content!.text] : []))
+    }
+    const fork = { sessionId, cwd: engine.root, _meta: { conversationBefore: created('Three') } }
+    const { sessionId: forked } = await client.request<{ sessionId: string }>('session/fork', fork)
+    expect(await wordsOf(forked)).toEqual(['One', 'Two'])
+    await client.request('_marlo/unstable/session/conversation/truncate', { sessionId, truncateFrom: created('Two') })
+    expect(await wordsOf(sessionId)).toEqual(['One'])
+    expect(await wordsOf(forked)).toEqual(['One', 'Two'])
+  })
+})
+
+describe('a chat', () => {
+  it('reports each stage of a compaction and counts fewer tokens afterwards', async () => {
+    const sessionId = await newChat()
+    await prompt(sessionId, '#flood:2000')
+    const usage = () =>
+      client
+        .updates<{ sessionUpdate: string; used: number }>(sessionId)
+        .findLast(({ sessionUpdate }) => sessionUpdate === 'usage_update')!.used
+    const before = usage()
+    await prompt(sessionId, '/compact Keep the numbers')
+    const stages = client
+      .updates<{ status?: { compaction?: { stage: string } } }>(sessionId)
+      .flatMap(({ status }) => status?.compaction?.stage ?? [])
+    expect([...new Set(stages)]).toEqual(['reading', 'writing', 'done'])
+    expect(usage()).toBeLessThan(before / 2)
+  })
+
+  it('is found by its words, page by page, each one once', async () => {
+    const sessions = Array.from({ length: 120 }, (_, i) => ({
+      title: `Report ${i}`,
+      messages: [{ role: 'user' as const, text: 'Hello' }],
+    }))
+    await engine.order({ do: 'set', sessions })
+    const found: string[] = []
+    let cursor: string | undefined
+    do {
+      const page = await client.request<{ sessions: SessionInfo[]; nextCursor?: string }>('session/list', {
+        ...(cursor && { cursor }),
+        _meta: { types: ['user'], query: 'report' },
+      })
+      found.push(...page.sessions.map(({ title }) => title!))
+      cursor = page.nextCursor
+      await newChat()
+    } while (cursor)
+    expect(found.sort()).toEqual(sessions.map(({ title }) => title).sort())
+  })
+
+  it('comes back from its export, and is gone once deleted', async () => {
+    const sessionId = await newChat()
+    await prompt(sessionId, 'Hello')
+    const { data } = await client.request<{ data: string }>('_marlo/unstable/session/export', { sessionId })
+    await client.request('session/delete', { sessionId })
+    await expect(infoOf(sessionId)).rejects.toMatchObject({ message: expect.stringContaining(sessionId) })
+    const wanted = { input: data, source: 'auto', workingDir: '/elsewhere' }
+    const copy = await client.request<{ sessionId: string; messageCount: number }>(
+      '_marlo/unstable/session/import',
+      wanted,
+    )
+    expect(copy.messageCount).toBe(2)
+    expect(await infoOf(copy.sessionId)).toMatchObject({ cwd: '/elsewhere' })
+    const broken = { ...wanted, input: '{"session":{},"conversation":[3]}' }
+    await expect(client.request('_marlo/unstable/session/import', broken)).rejects.toMatchObject({ code: -32602 })
+  })
+})

@@ -1,0 +1,120 @@
+import type { WebSocket } from 'ws'
+import { clientNotifications, clientRequests } from '../../src/shared/protocol/acp.ts'
+import { type MethodName, methods } from '../../src/shared/protocol/methods.ts'
+import { sample } from '../../src/shared/protocol/sample.ts'
+import type { AnySchema } from '../../src/shared/protocol/schema.ts'
+import { ValidationError, validate } from '../../src/shared/protocol/validate.ts'
+import type { Area } from './area.ts'
+import { appMethods } from './areas/apps.ts'
+import { configurationMethods } from './areas/configuration.ts'
+import { conversationRequests } from './areas/conversation.ts'
+import { dictationMethods } from './areas/dictation.ts'
+import { extensionMethods } from './areas/extensions.ts'
+import { mediaMethods } from './areas/media.ts'
+import { providerMethods } from './areas/providers.ts'
+import { recipeMethods } from './areas/recipes.ts'
+import { scheduleMethods } from './areas/schedules.ts'
+import { sessionActivityMethods } from './areas/session-activity.ts'
+import { sessionMethods } from './areas/sessions.ts'
+import { sourceMethods } from './areas/sources.ts'
+import { toolMethods } from './areas/tools.ts'
+import { Audience } from './audience.ts'
+import { Connection } from './connection.ts'
+import { INVALID_PARAMS, METHOD_NOT_FOUND, RequestError } from './failures.ts'
+import { modelsOf } from './turns/practice-model.ts'
+import { Turns } from './turns/turns.ts'
+import { contextLimitOf } from './world/known-models.ts'
+import { saveAll } from './world/saved-file.ts'
+import { toolRules } from './world/tool-rules.ts'
+import { World } from './world/world.ts'
+
+/** What the areas share: the world, who listens, and the turns that run. */
+export interface Engine {
+  world: World
+  audience: Audience
+  turns: Turns
+}
+
+/** Stands between a request and its answer when a test asked for it. */
+export type Interceptor = (method: string, params: unknown, answer: () => Promise<unknown>) => Promise<unknown>
+
+// biome-ignore lint/suspicious/noExplicitAny: looked up by name, after the parameters were checked
+type AnyHandler = (params: any, client: Connection) => unknown
+
+export function startEngine() {
+  process.on('exit', saveAll)
+  const world = new World()
+  const audience = new Audience()
+  const turns = new Turns({
+    audience,
+    rules: toolRules(world),
+    modelOf: modelsOf(world),
+    contextLimitOf: ({ facts }) => contextLimitOf(facts.provider, facts.model),
+  })
+  const engine: Engine = { world, audience, turns }
+  audience.onEmpty = (id) => turns.of(id) || world.sessions.find(id)?.rest()
+
+  const areas: Area = {
+    ...appMethods(engine),
+    ...configurationMethods(engine),
+    ...dictationMethods(engine),
+    ...extensionMethods(engine),
+    ...mediaMethods(engine),
+    ...providerMethods(engine),
+    ...recipeMethods(engine),
+    ...scheduleMethods(engine),
+    ...sessionActivityMethods(engine),
+    ...sessionMethods(engine),
+    ...sourceMethods(engine),
+    ...toolMethods(engine),
+  }
+  const conversation: Record<string, AnyHandler> = conversationRequests(engine)
+
+  /** Every method of the protocol answers: those without a part in the world yet, with the least that is valid. */
+  const answer = async (method: string, given: unknown, client: Connection) => {
+    if (Object.hasOwn(conversation, method)) {
+      const { params } = clientRequests[method as keyof typeof clientRequests]
+      return conversation[method]!(check(params, given), client)
+    }
+    if (!Object.hasOwn(methods, method)) throw new RequestError(METHOD_NOT_FOUND, `Method not found: ${method}`)
+    const { params, answer } = methods[method as MethodName]
+    const checked = check(params, given)
+    const handler = areas[method as MethodName] as AnyHandler | undefined
+    if (handler) return (await handler(checked, client)) ?? {}
+    return typeof answer === 'string' ? {} : sample(answer as AnySchema)
+  }
+
+  let intercept: Interceptor = (_method, _params, proceed) => proceed()
+
+  return {
+    ...engine,
+    interceptWith: (interceptor: Interceptor) => {
+      intercept = interceptor
+    },
+    /** Serves a client for as long as its socket is open. */
+    accept: (socket: WebSocket) => {
+      const client = new Connection((text) => socket.send(text), {
+        request: (method, params) => intercept(method, params, () => answer(method, params, client)),
+        notification: (method, params) => {
+          if (method !== 'session/cancel') return
+          turns.cancel(check(clientNotifications['session/cancel'], params).sessionId)
+        },
+      })
+      socket.on('message', (data, isBinary) => isBinary || client.receive(String(data)))
+      socket.on('error', () => socket.terminate())
+      socket.on('close', () => {
+        client.close()
+        audience.exit(client)
+      })
+    },
+  }
+}
+
+function check<S extends AnySchema>(schema: S, given: unknown) {
+  try {
+    return validate(schema, given ?? {}, 'The request')
+  } catch (error) {
+    if (!(error instanceof ValidationError)) throw error
+    throw new RequestError(INVALID_PARAMS, error.message, { misfits: error.misfits })
+  }
+}

@@ -1,0 +1,79 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { readServeArguments, type ServeArguments } from './arguments.ts'
+import { makeCertificate } from './certificate.ts'
+import { listen, sendJson, sendText } from './server.ts'
+import { readSwitches } from './switches.ts'
+
+const switches = readSwitches(process.env)
+
+function stopWith(message: string): never {
+  console.error(`error: ${message}`)
+  process.exit(2)
+}
+
+async function serve(options: ServeArguments) {
+  const secret = process.env.MARLO_SERVER__SECRET_KEY?.trim()
+  if (!secret) stopWith('MARLO_SERVER__SECRET_KEY is not set.')
+  if (switches.fatalLine) console.error(switches.fatalLine)
+  if (switches.crashMs !== null) setTimeout(() => process.exit(1), switches.crashMs)
+
+  let stopping = false
+  const stop = async () => {
+    if (stopping) return
+    stopping = true
+    await pause(switches.stopMs)
+    process.exit(0)
+  }
+  process.on('SIGTERM', () => switches.deaf || stop())
+  process.on('SIGINT', stop)
+  if (options.exitWhenStdinCloses && !switches.stays) {
+    process.stdin.on('close', stop).on('error', stop).resume()
+  }
+
+  const [certificate] = await Promise.all([options.tls ? makeCertificate() : null, pause(switches.startMs)])
+  const server = await listen({
+    host: options.host,
+    port: options.port,
+    secret,
+    certificate,
+    answer: (_request, url, response) => {
+      if (url.pathname !== '/desktop/lifetime') return false
+      if (switches.legacy) sendText(response, 404, 'Not Found')
+      else sendJson(response, switches.lifetime)
+      return true
+    },
+    connected: async (socket) => {
+      socket.pause()
+      const { accept } = await engine
+      accept(socket)
+      socket.resume()
+    },
+  })
+  console.log(`qva listens on ${options.tls ? 'https' : 'http'}://${options.host}:${server.port}`)
+  if (certificate) tellFingerprint(certificate.fingerprint)
+
+  // The world is opened after the door, because whoever starts the engine waits for the door.
+  const engine = import('./engine.ts').then(({ startEngine }) => startEngine())
+  const control = process.env.VESK_ENGINE_CONTROL
+  if (control) {
+    const { takeOrders } = await import('./control.ts')
+    takeOrders(await engine, control, { ...server, lifetime: switches.lifetime })
+  }
+  await engine
+}
+
+async function tellFingerprint(fingerprint: string) {
+  const { kind } = switches.fingerprint
+  if (kind === 'never') return
+  if (switches.fingerprint.kind === 'late') await pause(switches.fingerprint.ms)
+  console.log(`MARLOD_CERT_FINGERPRINT=${kind === 'wrong' ? fingerprint.replace(/^../, '00') : fingerprint}`)
+}
+
+const [command, ...rest] = process.argv.slice(2)
+if (command === 'serve') {
+  const options = readServeArguments(rest)
+  if (typeof options === 'string') stopWith(options)
+  serve(options).catch((error) => stopWith(error instanceof Error ? error.message : String(error)))
+} else if (command === '--version' || command === '-V') {
+  console.log('qva 4.1.9 (stand-in)')
+} else stopWith(command ? `unrecognized subcommand '${command}'` : 'a subcommand is needed, such as serve.')

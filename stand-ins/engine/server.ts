@@ -1,0 +1,77 @@
+import { createHash, timingSafeEqual } from 'node:crypto'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { createServer as createSecureServer } from 'node:https'
+import type { Duplex } from 'node:stream'
+import { type WebSocket, WebSocketServer } from 'ws'
+import type { Certificate } from './certificate.ts'
+
+export interface ServerOptions {
+  host: string
+  port: number
+  secret: string
+  certificate: Certificate | null
+  /** Answers a request that carries the secret; false when there is no such route. */
+  answer: (request: IncomingMessage, url: URL, response: ServerResponse) => boolean
+  connected: (socket: WebSocket) => void
+}
+
+/** The longest message that a client may send; pictures travel inside them. */
+const LONGEST_MESSAGE = 256 * 1024 * 1024
+
+export interface EngineServer {
+  port: number
+  /** Ends every client's connection. */
+  disconnect: () => void
+}
+
+export async function listen(options: ServerOptions): Promise<EngineServer> {
+  const handler = (request: IncomingMessage, response: ServerResponse) => {
+    const url = new URL(request.url ?? '/', 'http://engine')
+    if (url.pathname === '/status' || url.pathname === '/health') return sendText(response, 200, 'ok')
+    if (!carriesSecret(request, url, options.secret)) return sendText(response, 401, 'Unauthorized')
+    if (options.answer(request, url, response)) return
+    if (url.pathname === '/acp') return sendText(response, 406, 'Not Acceptable: a WebSocket is expected here')
+    sendText(response, 404, 'Not Found')
+  }
+  const { certificate } = options
+  const server = certificate
+    ? createSecureServer({ key: certificate.key, cert: certificate.cert }, handler)
+    : createServer(handler)
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: LONGEST_MESSAGE, perMessageDeflate: false })
+  server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
+    const url = new URL(request.url ?? '/', 'http://engine')
+    socket.on('error', () => socket.destroy())
+    if (url.pathname !== '/acp') return refuse(socket, '404 Not Found')
+    if (!carriesSecret(request, url, options.secret)) return refuse(socket, '401 Unauthorized')
+    sockets.handleUpgrade(request, socket, head, options.connected)
+  })
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(options.port, options.host, resolve)
+  })
+  return {
+    port: (server.address() as { port: number }).port,
+    disconnect: () => {
+      for (const client of sockets.clients) client.terminate()
+    },
+  }
+}
+
+export const sendText = (response: ServerResponse, status: number, text: string) => {
+  response.writeHead(status, { 'content-type': 'text/plain; charset=utf-8' }).end(text)
+}
+
+export const sendJson = (response: ServerResponse, body: unknown) => {
+  response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(body))
+}
+
+const refuse = (socket: Duplex, status: string) => {
+  socket.end(`HTTP/1.1 ${status}\r\nConnection: close\r\nContent-Length: 0\r\n\r\n`)
+}
+
+const digest = (text: string) => createHash('sha256').update(text).digest()
+
+function carriesSecret(request: IncomingMessage, url: URL, secret: string) {
+  const given = request.headers['x-secret-key'] ?? url.searchParams.get('token')
+  return typeof given === 'string' && timingSafeEqual(digest(given), digest(secret))
+}

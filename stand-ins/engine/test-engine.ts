@@ -1,0 +1,187 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { fileURLToPath } from 'node:url'
+import { WebSocket } from 'ws'
+import { order } from './control-client.ts'
+
+const root = dirname(dirname(dirname(fileURLToPath(import.meta.url))))
+const out = join(tmpdir(), `vesk-engine-${createHash('sha256').update(root).digest('hex').slice(0, 12)}`)
+const SECRET = 'test-secret'
+
+/** Test files of one run share a build, and wait for each other to make it. */
+async function builtEngine(): Promise<string> {
+  const owner = String(process.pid)
+  const lock = `${out}.lock`
+  const mark = join(out, 'built-by')
+  const isFresh = () => read(mark) === owner && Date.now() - statSync(mark).mtimeMs < 30_000
+  while (!isFresh()) {
+    try {
+      writeFileSync(lock, owner, { flag: 'wx' })
+    } catch {
+      if (!isRunning(read(lock))) rmSync(lock, { force: true })
+      await wait(50)
+      continue
+    }
+    try {
+      const builder = spawn(process.execPath, [join(root, 'scripts/build.mjs'), 'engine'], {
+        env: { ...process.env, VESK_OUT: out },
+        stdio: ['ignore', 'ignore', 'inherit'],
+      })
+      await new Promise((resolve) => builder.on('exit', resolve))
+      writeFileSync(mark, owner)
+    } finally {
+      rmSync(lock, { force: true })
+    }
+  }
+  return join(out, 'engine/index.cjs')
+}
+
+const read = (path: string) => (existsSync(path) ? readFileSync(path, 'utf8') : '')
+
+function isRunning(pid: string): boolean {
+  try {
+    return !pid || process.kill(Number(pid), 0)
+  } catch {
+    return false
+  }
+}
+
+interface Message {
+  id?: number
+  method?: string
+  params?: unknown
+  result?: unknown
+  error?: { code: number; message: string; data?: unknown }
+}
+
+/** A client of the engine that keeps everything it hears. */
+export class TestClient {
+  readonly heard: { method: string; params: unknown }[] = []
+  /** What the engine asks of the person, by method. Without an entry the question stays open. */
+  readonly answers: Record<string, (params: never) => unknown> = {}
+  readonly socket: WebSocket
+  readonly #waiting = new Map<number, { resolve: (result: never) => void; reject: (error: unknown) => void }>()
+  #lastId = 0
+
+  constructor(socket: WebSocket) {
+    this.socket = socket
+    socket.on('message', (data) => this.#receive(JSON.parse(String(data))))
+  }
+
+  request<T = unknown>(method: string, params: unknown = {}): Promise<T> {
+    const id = ++this.#lastId
+    this.socket.send(JSON.stringify({ jsonrpc: '2.0', id, method, params }))
+    return new Promise((resolve, reject) => this.#waiting.set(id, { resolve, reject }))
+  }
+
+  notify(method: string, params: unknown) {
+    this.socket.send(JSON.stringify({ jsonrpc: '2.0', method, params }))
+  }
+
+  /** The session updates so far, without their envelopes. */
+  updates<T = Record<string, unknown>>(sessionId?: string): T[] {
+    const notices = this.heard.filter(({ method }) => method.endsWith('session/update'))
+    const params = notices.map((notice) => notice.params as { sessionId: string; update: T })
+    return params.filter((known) => !sessionId || known.sessionId === sessionId).map(({ update }) => update)
+  }
+
+  /** The words that the engine said in a session, as one text. */
+  said(sessionId?: string): string {
+    const chunks = this.updates<{ sessionUpdate: string; content?: { text?: string } }>(sessionId)
+    return chunks.map((update) => (update.sessionUpdate === 'vevev_message_chunk' ? update.content?.text : '')).join('')
+  }
+
+  async until(met: () => unknown) {
+    while (!met()) await wait(5)
+  }
+
+  async #receive({ id, method, params, result, error }: Message) {
+    if (!method) {
+      const waiting = this.#waiting.get(id!)
+      this.#waiting.delete(id!)
+      return error ? waiting?.reject(error) : waiting?.resolve(result as never)
+    }
+    this.heard.push({ method, params })
+    const answer = id === undefined ? undefined : this.answers[method]
+    if (answer) this.socket.send(JSON.stringify({ jsonrpc: '2.0', id, result: await answer(params as never) }))
+  }
+}
+
+export interface TestEngine {
+  /** Where the engine keeps its world. */
+  root: string
+  url: string
+  process: ChildProcess
+  connect: () => Promise<TestClient>
+  /** Another engine over the same world, once this one has ended. */
+  restart: () => Promise<TestEngine>
+  order: <T = unknown>(wanted: Parameters<typeof order>[1]) => Promise<T>
+  /** Ends the engine as the application does, and its world. */
+  stop: () => Promise<void>
+}
+
+export async function startTestEngine(
+  env: Record<string, string> = {},
+  folder = mkdtempSync(join(tmpdir(), 'vesk-world-')),
+): Promise<TestEngine> {
+  const control = join(folder, 'control')
+  const child = spawn(
+    join(root, 'src/bin/qva'),
+    ['serve', '--platform', 'desktop', '--host', '127.0.0.1', '--port', '0', '--exit-when-stdin-closes'],
+    {
+      env: {
+        ...process.env,
+        VESK_ENGINE: await builtEngine(),
+        VESK_ENGINE_CONTROL: control,
+        MARLO_SERVER__SECRET_KEY: SECRET,
+        MARLO_PATH_ROOT: folder,
+        ...env,
+      },
+      stdio: ['pipe', 'pipe', 'inherit'],
+    },
+  )
+  const exited = new Promise<void>((resolve) => child.on('exit', () => resolve()))
+  const port = await new Promise<string>((resolve, reject) => {
+    child.stdout.on('data', (data) => {
+      const [, found] = /listens on http:\/\/[^:]+:(\d+)/.exec(String(data)) ?? []
+      if (found) resolve(found)
+    })
+    child.on('exit', (code) => reject(new Error(`The engine ended with code ${code}.`)))
+  })
+  const url = `ws://127.0.0.1:${port}/acp?token=${SECRET}`
+  const end = async () => {
+    child.stdin.end()
+    await exited
+  }
+  return {
+    root: folder,
+    url,
+    process: child,
+    connect: async () => {
+      const socket = new WebSocket(url)
+      const client = new TestClient(socket)
+      await new Promise((resolve, reject) => socket.on('open', resolve).on('error', reject))
+      await client.request('initialize', {
+        protocolVersion: 1,
+        clientCapabilities: {
+          elicitation: { form: {} },
+          _meta: { marlo: { customNotifications: true, recipeParameterRequests: true } },
+        },
+      })
+      return client
+    },
+    restart: async () => {
+      await end()
+      return startTestEngine(env, folder)
+    },
+    order: (wanted) => order(control, wanted),
+    stop: async () => {
+      await end()
+      rmSync(folder, { recursive: true, force: true })
+    },
+  }
+}

@@ -1,0 +1,47 @@
+import { crc32, deflateSync } from 'node:zlib'
+
+const chunk = (type: string, data: Uint8Array) => {
+  const body = Buffer.concat([Buffer.from(type, 'latin1'), data])
+  const whole = Buffer.alloc(body.length + 8)
+  whole.writeUInt32BE(data.length, 0)
+  body.copy(whole, 4)
+  whole.writeUInt32BE(crc32(body), body.length + 4)
+  return whole
+}
+
+/** A PNG of soft hills under a sky; the seed chooses the colours and the shapes. */
+export function drawPicture(width: number, height: number, seed: number): Buffer {
+  const hue = (seed * 47) % 360
+  const hills = [0.55, 0.68, 0.82].map((level, i) => ({ level, waves: 1.5 + ((seed >> i) % 4), shift: seed * (i + 1) }))
+  const rows = Buffer.alloc(height * (width * 3 + 1))
+  let at = 0
+  for (let y = 0; y < height; y++) {
+    rows[at++] = 0
+    for (let x = 0; x < width; x++) {
+      const depth = hills.filter(
+        ({ level, waves, shift }) => y / height > level + 0.07 * Math.sin((x / width) * Math.PI * waves + shift),
+      ).length
+      const lightness = depth === 0 ? 0.86 - 0.18 * (1 - y / height) : 0.62 - depth * 0.14
+      for (const part of colour(hue + depth * 18, 0.45, lightness)) rows[at++] = part
+    }
+  }
+  const header = Buffer.alloc(13)
+  header.writeUInt32BE(width, 0)
+  header.writeUInt32BE(height, 4)
+  header.set([8, 2, 0, 0, 0], 8)
+  const signature = Buffer.from([137, 80, 78, 71, 13, 10, 26, 10])
+  return Buffer.concat([
+    signature,
+    chunk('IHDR', header),
+    chunk('IDAT', deflateSync(rows)),
+    chunk('IEND', Buffer.alloc(0)),
+  ])
+}
+
+function colour(hue: number, saturation: number, lightness: number): number[] {
+  const strength = saturation * Math.min(lightness, 1 - lightness)
+  return [0, 8, 4].map((n) => {
+    const k = (n + hue / 30) % 12
+    return Math.round(255 * (lightness - strength * Math.max(-1, Math.min(k - 3, 9 - k, 1))))
+  })
+}

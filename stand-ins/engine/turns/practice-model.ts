@@ -1,0 +1,64 @@
+import { PRACTICE, type World } from '../world/world.ts'
+import { compact } from './compaction.ts'
+import { type Scene, scenes } from './scenes.ts'
+import type { Model, Turn } from './turn.ts'
+
+const WORD = /#([a-z][a-z-]*)(?::([\w.-]+))?/g
+
+/** The scenes that a prompt asks for, in their order. */
+export function scenesIn(prompt: string): { scene: Scene; argument: string }[] {
+  return [...prompt.matchAll(WORD)].flatMap(([, word = '', argument = '']) =>
+    Object.hasOwn(scenes, word) ? [{ scene: scenes[word]!, argument }] : [],
+  )
+}
+
+/** Plays what the prompt asks for, and otherwise says plainly that it is no real model. */
+export const practiceModel = (world: World): Model => ({
+  answer: async (turn) => {
+    const [, note] = /^\/compact\b\s*([\s\S]*)$/.exec(turn.text) ?? []
+    if (note !== undefined) return compact(turn, note.trim())
+    const wanted = scenesIn(turn.text)
+    for (const { scene, argument } of wanted) {
+      await scene.play(turn, argument, world)
+      turn.signal.throwIfAborted()
+      for (const added of turn.takeSteers()) turn.say(`You added: “${added}”.\n\n`)
+    }
+    if (wanted.length === 0) turn.say(plainAnswer(turn))
+  },
+})
+
+function plainAnswer(turn: Turn): string {
+  if (turn.answers.length > 0)
+    return 'Thank you for the answer. I noted it, though as a practice model I make no use of it.'
+  const media = turn.prompt.length - turn.prompt.filter(({ type }) => type === 'text').length
+  const read = [quote(turn.text), media > 0 && `${media} ${media === 1 ? 'attachment' : 'attachments'}`].filter(Boolean)
+  const first = turn.session.entries.every(({ update }) => update.sessionUpdate === 'user_message_chunk')
+  const opening = `I'm the practice model: I follow a script and can't think, so this is not a real answer. I read ${read.join(' and ') || 'an empty message'}.`
+  if (!first) return opening
+  return `${opening}
+
+To talk to a real model, connect a provider under **Providers**. To see what a chat can show, send me one of these words: \`#thoughts\`, \`#diff\`, \`#image\`, \`#permission\`, \`#form\`, \`#long\`.`
+}
+
+const quote = (text: string) => {
+  const line = text.replace(/\s+/g, ' ')
+  return line && `“${line.length > 80 ? `${line.slice(0, 79)}…` : line}”`
+}
+
+/** Stands for providers that the engine knows but cannot reach: it says so, and answers in nobody's name. */
+const unreachable = (providerId: string): Model => ({
+  answer: async (turn) => {
+    const said = `This engine cannot talk to “${providerId}” yet.`
+    turn.fail({
+      class: 'not_implemented',
+      transient: false,
+      said,
+      detail: `${said} Choose the practice model instead.`,
+    })
+  },
+})
+
+export const modelsOf = (world: World) => {
+  const practice = practiceModel(world)
+  return (providerId: string) => (providerId === PRACTICE ? practice : unreachable(providerId))
+}

@@ -1,0 +1,377 @@
+import { basename, join } from 'node:path'
+import {
+  CHAT_NODES,
+  ERROR_TAIL,
+  LINK_RELAY_FAILED,
+  NETWORK_ERROR,
+  NO_NODE,
+  RESEND,
+  SPLIT_RECORD,
+  TOOL_BOUNDS,
+} from '../../../src/shared/engine-words.ts'
+import type { ProviderErrorInfo } from '../../../src/shared/protocol/engine-meta.ts'
+import { refused } from '../failures.ts'
+import { imageLibrary, voiceLibrary } from '../world/library.ts'
+import { proposeMemory } from '../world/memories.ts'
+import { leaveQuestion } from '../world/questions.ts'
+import type { World } from '../world/world.ts'
+import { compact } from './compaction.ts'
+import { drawPicture } from './picture.ts'
+import { playTones } from './sound.ts'
+import { pause, prose, stream } from './streaming.ts'
+import type { ToolResult, Turn } from './turn.ts'
+
+export interface Scene {
+  /** What a person sees, for the README. */
+  about: string
+  play: (turn: Turn, argument: string, world: World) => unknown
+}
+
+const number = (argument: string, otherwise: number) => (Number(argument) > 0 ? Number(argument) : otherwise)
+const text = (words: string) => ({ type: 'text' as const, text: words })
+
+/** What a prompt can ask the practice model to play, by the word after "#". */
+export const scenes: Record<string, Scene> = {
+  wait: {
+    about: 'waits before it goes on, two seconds or the milliseconds given (`#wait:500`)',
+    play: (turn, ms) => pause(turn, number(ms, 2000)),
+  },
+  long: {
+    about: 'a long answer, streamed slowly: 400 words or the number given (`#long:2000`)',
+    play: (turn, words) => stream(turn, prose(number(words, 400)), 40),
+  },
+  flood: {
+    about: 'as many pieces of text as given, without a pause (`#flood:20000`)',
+    play: async (turn, pieces) => {
+      for (let i = 1; i <= number(pieces, 1000); i++) {
+        turn.say(i % 12 === 0 ? 'word.\n\n' : 'word ')
+        if (i % 1000 === 0) await pause(turn, 0)
+      }
+    },
+  },
+  thoughts: {
+    about: 'thinks before it speaks',
+    play: async (turn) => {
+      await stream(turn, prose(60), 80, (piece) => turn.think(piece))
+      turn.say('I have thought about it.\n\n')
+    },
+  },
+  markdown: { about: 'headings, lists, a table, code and a formula', play: (turn) => stream(turn, MARKDOWN, 200) },
+  tool: {
+    about: 'a shell command with its output',
+    play: (turn) =>
+      turn.runTool(
+        { name: 'developer__shell', title: 'List the files', kind: 'execute', input: { command: 'ls' } },
+        async (notify) => {
+          notify('message', { level: 'info', data: { stream: 'stdout', output: 'README.md' } })
+          await pause(turn, 300)
+          return { content: [text('README.md\nsrc\ntests')] }
+        },
+      ),
+  },
+  progress: {
+    about: 'a tool that reports how far it is',
+    play: (turn) =>
+      turn.runTool(
+        { name: 'developer__shell', title: 'Run the tests', kind: 'execute', input: { command: 'npm test' } },
+        async (notify) => {
+          for (let done = 1; done <= 5; done++) {
+            notify('progress', { progressToken: 'tests', progress: done, total: 5, message: `${done} of 5 suites` })
+            await pause(turn, 200)
+          }
+          return { content: [text('5 passed, 0 failed')] }
+        },
+      ),
+  },
+  diff: {
+    about: 'edits a file and shows the difference (nothing on disk is touched)',
+    play: (turn) => {
+      const path = join(turn.session.facts.cwd, 'src/greeting.ts')
+      return turn.runTool(
+        {
+          name: 'developer__text_editor',
+          title: 'Greet by name',
+          kind: 'edit',
+          input: { path },
+          locations: [{ path, line: 3 }],
+        },
+        () => ({ content: [text(`Edited ${path}.`)], marlo: { fileDiff: fileDiff(path) } }),
+      )
+    },
+  },
+  image: {
+    about: 'draws a picture, which is in the library afterwards',
+    play: (turn, seed, world) => drawImage(turn, number(seed, 7), world),
+  },
+  voice: {
+    about: 'voices a line, which is in the library afterwards',
+    play: (turn, _argument, world) => voiceLine(turn, world),
+  },
+  sound: {
+    about: 'answers with a sound',
+    play: (turn) =>
+      turn.show({ type: 'audio', data: playTones([440, 554, 659]).toString('base64'), mimeType: 'audio/wav' }),
+  },
+  repeat: {
+    about: 'a tool call that repeats an earlier one: `#repeat`, `#repeat:same_output` or `#repeat:in_answer`',
+    play: (turn, marker) =>
+      turn.runTool(
+        { name: 'developer__shell', title: 'List the files', kind: 'execute', input: { command: 'ls' } },
+        () => ({ content: [text('README.md\nsrc\ntests')], marlo: { repeat: marker || 'skipped' } }),
+      ),
+  },
+  'tool-error': {
+    about: 'a tool call that fails',
+    play: (turn) =>
+      turn.runTool(
+        { name: 'developer__shell', title: 'Build the program', kind: 'execute', input: { command: 'make' } },
+        () => ({ failed: true, rawOutput: 'make: *** No targets specified and no makefile found.  Stop.' }),
+      ),
+  },
+  permission: {
+    about: 'asks before a tool runs, whatever the rules say',
+    play: async (turn) => {
+      const { failed } = await turn.runTool(
+        {
+          name: 'developer__shell',
+          title: 'Delete the build folder',
+          kind: 'execute',
+          input: { command: 'rm -r build' },
+          ask: true,
+        },
+        () => ({ content: [text('Nothing was deleted: this is practice.')] }),
+      )
+      turn.say(failed ? 'Then I leave it alone.\n\n' : 'Thank you, that went well.\n\n')
+    },
+  },
+  form: {
+    about: 'asks the person to fill in a form',
+    play: async (turn) => {
+      const filled = await turn.askForm('Where should the report go?', FORM)
+      turn.say(
+        filled ? `You filled in:\n\n\`\`\`json\n${JSON.stringify(filled, null, 2)}\n\`\`\`\n\n` : 'No form, then.\n\n',
+      )
+    },
+  },
+  question: {
+    about: 'leaves a question that needs the person',
+    play: (turn, _argument, world) => {
+      leaveQuestion(world, turn.session, {
+        question: 'Which database should the tests use?',
+        why: 'Both are installed, and they differ in how they sort.',
+        recommendedAnswer: 'The one that runs in production.',
+        options: ['The one that runs in production.', 'The smaller one, in memory.'],
+      })
+      turn.say('I left a question for you.\n\n')
+    },
+  },
+  memory: {
+    about: 'proposes a memory',
+    play: (turn, _argument, world) => {
+      proposeMemory(world, turn.session.facts.id, 'Prefers short answers with an example.')
+      turn.say('I proposed a memory.\n\n')
+    },
+  },
+  compact: { about: 'compacts the chat, as `/compact` does', play: (turn) => compact(turn, '') },
+  status: {
+    about: 'tells what it is doing, then leaves a notice',
+    play: async (turn) => {
+      for (const message of ['Looking around', 'Reading three files', 'Putting it together']) {
+        turn.tell({ type: 'progress', message })
+        await pause(turn, 500)
+      }
+      turn.tell({ type: 'notice', message: 'Three files were read.' })
+    },
+  },
+  error: {
+    about: 'an error of the provider: `#error` or one class of them, such as `#error:rate_limit`',
+    play: (turn, kind) => {
+      turn.say('This is as far as I came.')
+      turn.fail(providerError(kind || 'server'))
+    },
+  },
+  credits: {
+    about: 'the credits are used up',
+    play: () => {
+      throw refused('Your credits are used up.', { reason: 'credits_exhausted', url: 'https://example.com/credits' })
+    },
+  },
+  refuse: {
+    about: 'the engine refuses the prompt',
+    play: () => {
+      throw refused('The practice model refuses this prompt, as you asked.')
+    },
+  },
+  hang: { about: 'never ends until it is stopped', play: (turn) => pause(turn, 2 ** 31 - 1) },
+  stubborn: {
+    about: 'never ends until it is stopped, and then takes three seconds to settle, or the milliseconds given',
+    play: async (turn, ms) => {
+      await pause(turn, 2 ** 31 - 1).catch(() => {})
+      await new Promise((resolve) => setTimeout(resolve, number(ms, 3000)))
+    },
+  },
+  listen: {
+    about: 'waits for a message that is sent into the running turn, and answers it',
+    play: async (turn) => {
+      turn.say('I am listening.')
+      const [message] = await turn.nextSteer()
+      turn.say(`You added: “${message}”.\n\n`)
+    },
+  },
+  deaf: {
+    about: 'refuses messages that are sent into the running turn',
+    play: (turn) => {
+      turn.refusesSteers = 'This turn takes no more messages.'
+    },
+  },
+  'no-node': {
+    about: 'no node could answer; `#no-node:chat` when only the chat’s own nodes were asked',
+    play: (turn, whose) =>
+      turn.say(
+        `${ERROR_TAIL}${whose === 'chat' ? CHAT_NODES : ''}${NO_NODE}mlx: MLX engine is not listening on http://127.0.0.1:8080; studio: refused admission this turn.`,
+      ),
+  },
+  'link-drop': {
+    about: 'another Mac lost the request',
+    play: (turn) =>
+      turn.say(
+        `The first half is easy to explain.\n\n${ERROR_TAIL}${LINK_RELAY_FAILED}Link peer 'studio-7f3a' lost this request in flight: Studio quit Vesk.`,
+      ),
+  },
+  'network-cut': {
+    about: 'the connection to a split model broke',
+    play: (turn) => {
+      const at = Date.now()
+      const events = [
+        { atMs: at - 60_000, kind: 'ready', message: 'The split is ready.' },
+        { atMs: at, kind: 'failed', message: 'Studio ran out of memory.', node: 'Studio' },
+      ]
+      const split = { state: 'failed', turnStartedMs: at - 5000, nodes: ['This Mac', 'Studio'], events }
+      turn.say(`The first half is easy to explain.\n\n${SPLIT_RECORD}${JSON.stringify(split)}\n\n`)
+      turn.say(`${NETWORK_ERROR}the connection was closed. ${RESEND}`)
+    },
+  },
+  'tool-bounds': {
+    about: 'the local engine refuses the session’s tools',
+    play: (turn) => turn.say(`${ERROR_TAIL}${TOOL_BOUNDS} (max 40 tools, 800 bytes, depth 8).`),
+  },
+  crash: { about: 'the engine ends at once', play: () => process.exit(1) },
+}
+
+const SAID: Record<string, string> = {
+  request: 'The request was not understood.',
+  auth: 'The key is not valid.',
+  rate_limit: 'Too many requests; wait a little.',
+  server: 'The server had an internal error.',
+  network: 'The connection was reset.',
+  context_length: 'The conversation is longer than the model can read.',
+  not_implemented: 'The model cannot do this.',
+  endpoint_not_found: 'There is nothing at this address.',
+  execution: 'The request could not be sent.',
+}
+
+function providerError(kind: string): ProviderErrorInfo {
+  const said = SAID[kind] ?? 'Something went wrong.'
+  const transient = ['rate_limit', 'server', 'network'].includes(kind)
+  return { class: kind, transient, said, detail: `practice provider, ${kind}: ${said}` }
+}
+
+const fileDiff = (path: string) => ({
+  path,
+  before: 'file',
+  added: 3,
+  removed: 1,
+  unified: [
+    `--- a/${basename(path)}`,
+    `+++ b/${basename(path)}`,
+    '@@ -1,5 +1,7 @@',
+    " import { hour } from './clock.ts'",
+    ' ',
+    '-export const greet = () => "Good " + hour()',
+    '+/** Greets a person, or everybody. */',
+    "+export const greet = (name = 'everybody') =>",
+    '+  "Good " + hour() + ", " + name',
+    ' ',
+    ' export default greet',
+    '',
+  ].join('\n'),
+})
+
+function drawImage(turn: Turn, seed: number, world: World): Promise<ToolResult> {
+  const [width, height] = [480, 320]
+  const prompt = 'Soft hills under a clear sky'
+  return turn.runTool(
+    { name: 'imagegen__generate_image', title: 'Draw a picture', input: { prompt, width, height } },
+    async () => {
+      await pause(turn, 400)
+      const bytes = drawPicture(width, height, seed)
+      const { cwd, id: session_id } = turn.session.facts
+      imageLibrary(world.dataFolder).add('.png', bytes, (made) => ({
+        ...made,
+        ...{ model: 'practice-hills', prompt, width, height, seed, steps: 1, session_id },
+        ...{ duration_ms: 400, status: 'ok', working_dir: cwd },
+      }))
+      return { content: [{ type: 'image', data: bytes.toString('base64'), mimeType: 'image/png' }] }
+    },
+  )
+}
+
+function voiceLine(turn: Turn, world: World): Promise<ToolResult> {
+  const line = 'Good morning, and welcome back.'
+  return turn.runTool({ name: 'voicegen__voice_take', title: 'Voice a line', input: { text: line } }, async () => {
+    await pause(turn, 400)
+    const { cwd, id: session_id } = turn.session.facts
+    const judge = {
+      cut: false,
+      false_start: false,
+      clip: false,
+      hard_defects: [],
+      picked: true,
+      wer: 0,
+      confidence: 0.9,
+    }
+    const take = voiceLibrary(world.dataFolder).add('.wav', playTones([392, 440, 494, 587]), (made) => ({
+      ...made,
+      ...{ kind: 'take', call_id: made.id, model: 'practice-tones', speaker: 'Anna', purpose: 'smoke', text: line },
+      ...{ duration_s: 1, judge, session_id, duration_ms: 400, status: 'ok', working_dir: cwd },
+    }))
+    return { content: [text(`Voiced: ${take.path}`)], rawOutput: { takes: [take] } }
+  })
+}
+
+const FORM = {
+  type: 'object',
+  properties: {
+    recipient: { type: 'string', title: 'Recipient', description: 'A name or an address', minLength: 2 },
+    copies: { type: 'integer', title: 'Copies', minimum: 1, maximum: 9, default: 1 },
+    format: {
+      type: 'string',
+      title: 'Format',
+      enum: ['pdf', 'html', 'md'],
+      enumNames: ['PDF', 'Web page', 'Markdown'],
+    },
+    urgent: { type: 'boolean', title: 'Urgent', default: false },
+  },
+  required: ['recipient'],
+}
+
+const MARKDOWN = `## A small tour
+
+A paragraph with **bold**, *italic*, \`code\` and a [link](https://example.com).
+
+1. First things first
+2. Second things second
+   - and a detail
+
+| Language | Typed | Year |
+|---|:---:|---:|
+| TypeScript | yes | 2012 |
+| Python | no | 1991 |
+
+\`\`\`ts
+export const double = (n: number) => n * 2
+\`\`\`
+
+> A quotation, and a formula: $e^{i\\pi} + 1 = 0$
+
+`

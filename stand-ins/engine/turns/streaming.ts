@@ -1,0 +1,43 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Turn } from './turn.ts'
+
+export const pause = (turn: Turn, ms: number) => wait(ms, undefined, { signal: turn.signal })
+
+/** Says a text in pieces of a few words, so many words a second. */
+export async function stream(
+  turn: Turn,
+  text: string,
+  wordsPerSecond: number,
+  write = (piece: string) => turn.say(piece),
+) {
+  const pieces = text.match(/(?:\S+\s*){1,3}/g) ?? []
+  for (const piece of pieces) {
+    write(piece)
+    await pause(turn, (3000 / wordsPerSecond) * (0.6 + 0.8 * Math.random()))
+  }
+}
+
+const SENTENCES = [
+  'The first thing to settle is what a good result looks like, because everything else is measured against it.',
+  'A small change that can be undone teaches more than a large one that cannot.',
+  'Where two parts have to agree, one of them should own the rule and the other should ask.',
+  'What is slow is worth measuring before it is worth changing.',
+  'Names carry most of the meaning, so it pays to spend a minute on them.',
+  'An error message is read by somebody who is already unhappy; it should say what to do next.',
+  'The best moment to remove something is when nobody has come to rely on it yet.',
+]
+
+/** So many words of running text in paragraphs. */
+export function prose(words: number): string {
+  const paragraphs: string[] = []
+  for (let written = 0, n = 0; written < words; ) {
+    const paragraph: string[] = []
+    for (let i = 0; i < 4 && written < words; i++, n++) {
+      const sentence = SENTENCES[(n * 3 + paragraphs.length) % SENTENCES.length]!
+      written += sentence.split(' ').length
+      paragraph.push(sentence)
+    }
+    paragraphs.push(paragraph.join(' '))
+  }
+  return paragraphs.join('\n\n')
+}

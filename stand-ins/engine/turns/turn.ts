@@ -1,0 +1,254 @@
+import { randomUUID } from 'node:crypto'
+import { ERROR_TAIL } from '../../../src/shared/engine-words.ts'
+import type { ContentItem, ToolCallContent } from '../../../src/shared/protocol/content.ts'
+import type { StatusMessage } from '../../../src/shared/protocol/engine-calls.ts'
+import type { ProviderErrorInfo } from '../../../src/shared/protocol/engine-meta.ts'
+import type { ToolPermission } from '../../../src/shared/protocol/tools.ts'
+import type { Audience } from '../audience.ts'
+import type { Connection } from '../connection.ts'
+import { refused } from '../failures.ts'
+import { answerMoment, type ConversationUpdate, remember, tokensOf, updateOf, wordsOf } from '../world/conversation.ts'
+import type { Session } from '../world/sessions.ts'
+
+/** Whoever answers prompts in the name of a provider. It ends when `turn.signal` says so. */
+export interface Model {
+  answer: (turn: Turn) => Promise<void>
+}
+
+export interface ToolUse {
+  /** The tool's full name, such as developer__shell. */
+  name: string
+  title: string
+  input?: Record<string, unknown>
+  kind?: 'read' | 'edit' | 'execute' | 'search' | 'fetch' | 'think' | 'other'
+  locations?: { path: string; line?: number }[]
+  /** Ask the person, whatever the rules say. */
+  ask?: boolean
+}
+
+export interface ToolResult {
+  content?: ContentItem[]
+  failed?: boolean
+  rawOutput?: unknown
+  /** More of the engine's own data, such as `fileDiff` or `repeat`. */
+  marlo?: Record<string, unknown>
+}
+
+/** What a tool can tell while it runs. */
+export type ToolNotice = (type: 'message' | 'progress' | 'platform_event', params: Record<string, unknown>) => void
+
+/** Decides whether a tool may run, and remembers what the person said for good. */
+export interface ToolRules {
+  permissionFor: (use: ToolUse) => ToolPermission
+  remember: (tool: string, permission: ToolPermission) => void
+}
+
+/** Whoever answers the questions of a turn. */
+export type Asker = Pick<Connection, 'ask' | 'closed'>
+
+interface Surroundings {
+  session: Session
+  audience: Audience
+  rules: ToolRules
+  /** Whose prompt it is: questions go there alone. */
+  asker: Asker
+  prompt: readonly ContentItem[]
+  /** The needs-you questions that the prompt answers. */
+  answers: readonly string[]
+}
+
+/** One prompt and the answer to it, as the model sees it. */
+export class Turn {
+  readonly runId = randomUUID()
+  readonly startedAt = new Date()
+  readonly session: Session
+  readonly prompt: readonly ContentItem[]
+  readonly text: string
+  readonly answers: readonly string[]
+  readonly #around: Surroundings
+  readonly #stop = new AbortController()
+  readonly #steers: { text: string; taken: () => void }[] = []
+  #steerArrived = () => {}
+  #messageId = randomUUID() as string
+  #written = 0
+  /** Why the turn failed, though the answer was delivered. */
+  failure: string | undefined
+  /** Messages sent into this turn are refused with this sentence. */
+  refusesSteers: string | undefined
+
+  constructor(around: Surroundings) {
+    this.#around = around
+    this.session = around.session
+    this.prompt = around.prompt
+    this.text = wordsOf(around.prompt)
+    this.answers = around.answers
+  }
+
+  get signal() {
+    return this.#stop.signal
+  }
+
+  get outputTokens() {
+    return this.#written
+  }
+
+  cancel() {
+    this.#stop.abort(new Error('The turn was stopped.'))
+  }
+
+  say(text: string, marlo?: Record<string, unknown>) {
+    this.#written += tokensOf(text)
+    this.show({ type: 'text', text }, marlo)
+  }
+
+  think(text: string) {
+    this.#written += tokensOf(text)
+    this.#put({ sessionUpdate: 'vevev_thought_chunk', content: { type: 'text', text } })
+  }
+
+  show(content: ContentItem, marlo?: Record<string, unknown>) {
+    this.#put({ sessionUpdate: 'vevev_message_chunk', content, ...(marlo && { _meta: { marlo } }) })
+  }
+
+  /** What is said next begins a message of its own. */
+  startMessage() {
+    this.#messageId = randomUUID()
+  }
+
+  /** Ends the answer with a failure of the model's provider. */
+  fail(error: ProviderErrorInfo) {
+    this.failure = error.said
+    this.say(`\n\n${ERROR_TAIL}${error.detail}`, { providerError: error })
+  }
+
+  tell(status: StatusMessage) {
+    this.#around.audience.tellEngineUpdate(this.session.facts.id, { sessionUpdate: 'status_message', status })
+  }
+
+  async runTool(use: ToolUse, run: (notify: ToolNotice) => ToolResult | Promise<ToolResult>): Promise<ToolResult> {
+    const toolCallId = `call_${randomUUID()}`
+    const [extensionName, toolName] = splitToolName(use.name)
+    const marlo = { toolCall: { toolName: use.name, extensionName }, toolTitleFromModel: true }
+    const { title, kind = 'other', locations } = use
+    const rawInput = use.input ?? {}
+    this.#written += tokensOf(JSON.stringify(rawInput))
+    this.#put({
+      sessionUpdate: 'tool_call',
+      toolCallId,
+      title,
+      kind,
+      status: 'pending',
+      rawInput,
+      locations,
+      _meta: { marlo },
+    })
+
+    const finish = (result: ToolResult) => {
+      const content = result.content?.map((item): ToolCallContent => ({ type: 'content', content: item }))
+      this.startMessage()
+      this.#put({
+        sessionUpdate: 'tool_call_update',
+        toolCallId,
+        title,
+        kind,
+        status: result.failed ? 'failed' : 'completed',
+        content,
+        locations,
+        ...(result.rawOutput !== undefined && { rawOutput: result.rawOutput }),
+        _meta: { marlo: { toolCall: marlo.toolCall, ...result.marlo } },
+      })
+      this.startMessage()
+      return result
+    }
+
+    const permission = use.ask ? 'ask_before' : this.#around.rules.permissionFor(use)
+    const allowed =
+      permission === 'always_allow' ||
+      (permission === 'ask_before' && (await this.#askPermission(toolCallId, use, rawInput, marlo)))
+    if (!allowed) return finish({ failed: true, rawOutput: `${toolName} was not allowed to run.` })
+
+    const progress = (more: object) =>
+      this.#put({ sessionUpdate: 'tool_call_update', toolCallId, status: 'in_progress', ...more })
+    progress({})
+    return finish(await run((type, params) => progress({ _meta: { marlo: { toolNotification: { type, params } } } })))
+  }
+
+  async #askPermission(toolCallId: string, use: ToolUse, rawInput: object, marlo: object): Promise<boolean> {
+    const { outcome } = await this.#around.asker.ask(
+      'session/request_permission',
+      {
+        sessionId: this.session.facts.id,
+        toolCall: { toolCallId, title: use.title, kind: use.kind, status: 'pending', rawInput, _meta: { marlo } },
+        options: [
+          { optionId: 'allow', name: 'Allow once', kind: 'allow_once' },
+          { optionId: 'allow-always', name: 'Always allow', kind: 'allow_always' },
+          { optionId: 'reject', name: 'Deny', kind: 'reject_once' },
+          { optionId: 'reject-always', name: 'Always deny', kind: 'reject_always' },
+        ],
+      },
+      this.signal,
+    )
+    const chosen = outcome.outcome === 'selected' ? outcome.optionId : 'reject'
+    if (chosen === 'allow-always') this.#around.rules.remember(use.name, 'always_allow')
+    if (chosen === 'reject-always') this.#around.rules.remember(use.name, 'never_allow')
+    return chosen.startsWith('allow')
+  }
+
+  /** What the person filled in, or null when the form was put away. */
+  async askForm(message: string, requestedSchema: Record<string, unknown>): Promise<Record<string, unknown> | null> {
+    const answer = await this.#around.asker.ask(
+      'elicitation/create',
+      { mode: 'form', sessionId: this.session.facts.id, message, requestedSchema },
+      this.signal,
+    )
+    return answer.action === 'accept' ? answer.content : null
+  }
+
+  /** Takes a message that the person sends while the turn runs; answers the id under which the chat will show it. */
+  steer(prompt: readonly ContentItem[]): string {
+    if (this.refusesSteers) throw refused(this.refusesSteers)
+    const messageId = randomUUID()
+    const taken = () => {
+      for (const content of prompt) {
+        this.#put({ sessionUpdate: 'user_message_chunk', content, _meta: { marlo: { steer: true } } }, messageId)
+      }
+      this.startMessage()
+    }
+    this.#steers.push({ text: wordsOf(prompt), taken })
+    this.#steerArrived()
+    return messageId
+  }
+
+  /** The messages that arrived since the last look. */
+  takeSteers(): string[] {
+    return this.#steers.splice(0).map(({ text, taken }) => {
+      taken()
+      return text
+    })
+  }
+
+  async nextSteer(): Promise<string[]> {
+    while (this.#steers.length === 0) {
+      await new Promise<void>((resolve, reject) => {
+        this.#steerArrived = resolve
+        this.signal.throwIfAborted()
+        this.signal.addEventListener('abort', () => reject(this.signal.reason), { once: true })
+      })
+    }
+    return this.takeSteers()
+  }
+
+  #put(update: ConversationUpdate, messageId = this.#messageId) {
+    const { session, audience } = this.#around
+    const entry = { messageId, created: answerMoment(session.entries), update }
+    audience.tell(session.facts.id, updateOf(entry))
+    remember(session.entries, entry)
+    session.conversationChanged()
+  }
+}
+
+/** The extension and the tool of a full name. */
+export function splitToolName(name: string): [string, string] {
+  const at = name.lastIndexOf('__')
+  return at < 0 ? ['', name] : [name.slice(0, at), name.slice(at + 2)]
+}

@@ -1,0 +1,173 @@
+import type { ContentItem } from '../../../src/shared/protocol/content.ts'
+import type { Audience } from '../audience.ts'
+import type { Connection } from '../connection.ts'
+import { INVALID_REQUEST, RequestError, refused } from '../failures.ts'
+import { promptMoment, tokensIn, updateOf, wordsOf } from '../world/conversation.ts'
+import type { Session } from '../world/sessions.ts'
+import { titleFrom } from './title.ts'
+import { type Asker, type Model, type ToolRules, Turn } from './turn.ts'
+
+/** What the engine does for a session outside its turns. */
+export interface Background {
+  session: Session
+  kind: 'title' | 'compaction' | 'memoryReview' | 'recipe'
+  startedAt: Date
+}
+
+export interface TurnsOptions {
+  audience: Audience
+  rules: ToolRules
+  /** Who answers in the name of a provider. */
+  modelOf: (providerId: string) => Model
+  contextLimitOf: (session: Session) => number
+}
+
+/** The turns that run, one at most in each session. */
+export class Turns {
+  readonly #options: TurnsOptions
+  readonly #running = new Map<string, Turn>()
+  readonly background = new Set<Background>()
+
+  constructor(options: TurnsOptions) {
+    this.#options = options
+  }
+
+  get running(): Turn[] {
+    return [...this.#running.values()]
+  }
+
+  of(sessionId: string): Turn | undefined {
+    return this.#running.get(sessionId)
+  }
+
+  /** Takes a prompt and settles when its turn has ended. */
+  async run(session: Session, prompt: readonly ContentItem[], asker: Asker, answers: readonly string[] = []) {
+    const { id } = session.facts
+    if (this.#running.has(id)) {
+      throw new RequestError(
+        INVALID_REQUEST,
+        'This chat is still answering. Wait until it has finished, or stop it first.',
+      )
+    }
+    const { audience, rules, modelOf } = this.#options
+    const turn = new Turn({ session, audience, rules, asker, prompt, answers })
+    this.#running.set(id, turn)
+    const leave = () => turn.cancel()
+    asker.closed.addEventListener('abort', leave)
+    try {
+      this.#take(session, prompt, turn, asker)
+      await modelOf(session.facts.provider).answer(turn)
+      turn.takeSteers()
+      return turn.signal.aborted ? this.#stopped(turn) : this.#ended(turn)
+    } catch (error) {
+      if (turn.signal.aborted) return this.#stopped(turn)
+      session.facts.lastTurn = { kind: 'failed', at: new Date().toISOString(), reason: (error as Error).message }
+      throw error
+    } finally {
+      asker.closed.removeEventListener('abort', leave)
+      this.#running.delete(id)
+      this.#count(turn)
+      this.#tellRun(session, null)
+      if (!audience.hears(id)) session.rest()
+    }
+  }
+
+  cancel(sessionId: string) {
+    this.#running.get(sessionId)?.cancel()
+  }
+
+  /** Ends the turn and waits until it has settled. */
+  async settle(sessionId: string) {
+    this.cancel(sessionId)
+    while (this.#running.has(sessionId)) await new Promise((resolve) => setTimeout(resolve, 5))
+  }
+
+  steer(sessionId: string, prompt: readonly ContentItem[], expectedRunId: string) {
+    const turn = this.#running.get(sessionId)
+    if (!turn || turn.signal.aborted) throw refused('The turn that this message was for has ended.')
+    if (turn.runId !== expectedRunId) throw refused('Another turn runs by now; this message was for an earlier one.')
+    return { runId: turn.runId, messageId: turn.steer(prompt) }
+  }
+
+  /** The prompter's page shows the prompt already; the others learn of it here. */
+  #take(session: Session, prompt: readonly ContentItem[], turn: Turn, asker: Asker) {
+    const { facts } = session
+    const created = promptMoment(session.entries)
+    const messageId = `prompt_${turn.runId}`
+    for (const content of prompt) {
+      const entry = { messageId, created, update: { sessionUpdate: 'user_message_chunk' as const, content } }
+      session.entries.push(entry)
+      this.#options.audience.tell(facts.id, updateOf(entry), asker)
+    }
+    facts.lastMessageAt = turn.startedAt.toISOString()
+    facts.lastTurn = undefined
+    session.conversationChanged()
+    this.#tellRun(session, turn.runId)
+  }
+
+  #ended(turn: Turn) {
+    const { session } = turn
+    if (turn.failure) session.facts.lastTurn = { kind: 'failed', at: new Date().toISOString(), reason: turn.failure }
+    else if (!session.facts.title) void this.#nameChat(session)
+    return { stopReason: 'end_turn' as const }
+  }
+
+  #stopped(turn: Turn) {
+    const elapsedMs = Date.now() - turn.startedAt.getTime()
+    const { outputTokens } = turn
+    turn.session.facts.lastTurn = { kind: 'stopped', at: new Date().toISOString(), elapsedMs, outputTokens }
+    turn.tell({ type: 'notice', message: 'Stopped', stopped: { elapsedMs, outputTokens } })
+    return { stopReason: 'cancelled' as const }
+  }
+
+  #count(turn: Turn) {
+    const { session } = turn
+    const { usage, summary } = session.facts
+    const present = summary ? session.entries.filter(({ created }) => created > summary.from) : session.entries
+    const used = (summary?.tokens ?? 0) + tokensIn(present)
+    usage.input += Math.max(0, used - turn.outputTokens)
+    usage.output += turn.outputTokens
+    usage.used = used
+    session.changed()
+    this.tellUsage(session)
+  }
+
+  /** To one client that just opened the session, or to all. */
+  tellUsage(session: Session, client?: Connection) {
+    const { usage, id } = session.facts
+    this.#options.audience.tellEngineUpdate(
+      id,
+      {
+        sessionUpdate: 'usage_update',
+        used: usage.used,
+        contextLimit: this.#options.contextLimitOf(session),
+        accumulatedInputTokens: usage.input,
+        accumulatedOutputTokens: usage.output,
+      },
+      client,
+    )
+  }
+
+  #tellRun(session: Session, activeRunId: string | null) {
+    this.#options.audience.tell(session.facts.id, {
+      sessionUpdate: 'session_info_update',
+      _meta: { marlo: { activeRunId } },
+    })
+  }
+
+  async #nameChat(session: Session) {
+    const work: Background = { session, kind: 'title', startedAt: new Date() }
+    this.background.add(work)
+    await new Promise((resolve) => setTimeout(resolve, 300))
+    this.background.delete(work)
+    if (session.facts.title) return
+    const first = session.entries.find(({ update }) => update.sessionUpdate === 'user_message_chunk')?.update
+    if (first?.sessionUpdate === 'user_message_chunk') this.rename(session, titleFrom(wordsOf([first.content])))
+  }
+
+  rename(session: Session, title: string) {
+    session.facts.title = title
+    session.changed()
+    this.#options.audience.tell(session.facts.id, { sessionUpdate: 'session_info_update', title })
+  }
+}

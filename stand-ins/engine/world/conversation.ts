@@ -1,0 +1,87 @@
+import type { SessionUpdate } from '../../../src/shared/protocol/acp.ts'
+import type { ContentItem } from '../../../src/shared/protocol/content.ts'
+
+type Kinds = 'user_message_chunk' | 'vevev_message_chunk' | 'vevev_thought_chunk' | 'tool_call' | 'tool_call_update'
+export type ConversationUpdate = Extract<SessionUpdate, { sessionUpdate: Kinds }>
+
+/** A piece of a conversation: the update that tells a page of it, and the message it belongs to. */
+export interface Entry {
+  messageId: string
+  /** Unix seconds. */
+  created: number
+  update: ConversationUpdate
+}
+
+type Meta = { marlo?: Record<string, unknown> } | null | undefined
+
+/** The update with what tells a page where it belongs. */
+export function updateOf({ messageId, created, update }: Entry): ConversationUpdate {
+  const given = update._meta as Meta
+  const marlo = { ...given?.marlo, created, messageId }
+  const _meta = { ...given, marlo }
+  return 'content' in update && update.sessionUpdate.endsWith('_chunk')
+    ? ({ ...update, messageId, _meta } as ConversationUpdate)
+    : ({ ...update, _meta } as ConversationUpdate)
+}
+
+const textOf = (update: ConversationUpdate) => {
+  const { content } = update as { content?: ContentItem }
+  return content?.type === 'text' && !update._meta ? content : undefined
+}
+
+/**
+ * Remembers an update as a later replay should tell it: streamed text as one piece, a tool call with its last title,
+ * and nothing of what only mattered while the call ran.
+ */
+export function remember(entries: Entry[], entry: Entry) {
+  const { update, messageId } = entry
+  const last = entries.at(-1)
+  const text = textOf(update)
+  if (text && last?.messageId === messageId && last.update.sessionUpdate === update.sessionUpdate) {
+    const written = textOf(last.update)
+    if (written) {
+      written.text += text.text
+      return
+    }
+  }
+  if (update.sessionUpdate === 'tool_call_update' && update.status !== 'completed' && update.status !== 'failed') {
+    const call = entries.findLast(({ update: earlier }) => isCall(earlier, update.toolCallId))
+    if (call && update.title) (call.update as { title: string }).title = update.title
+    return
+  }
+  entries.push(text ? { ...entry, update: { ...update, content: { ...text } } as ConversationUpdate } : entry)
+}
+
+const isCall = (update: ConversationUpdate, id: string) =>
+  update.sessionUpdate === 'tool_call' && update.toolCallId === id
+
+export const messageCount = (entries: readonly Entry[]) => new Set(entries.map(({ messageId }) => messageId)).size
+
+/** What is older than a moment in Unix seconds. */
+export const before = (entries: readonly Entry[], moment: number) => entries.filter(({ created }) => created < moment)
+
+const now = () => Math.floor(Date.now() / 1000)
+
+/** A prompt is at least a second younger than all before it, so that cutting from it on keeps the turn before whole. */
+export const promptMoment = (entries: readonly Entry[]) => Math.max(now(), (entries.at(-1)?.created ?? 0) + 1)
+export const answerMoment = (entries: readonly Entry[]) => Math.max(now(), entries.at(-1)?.created ?? 0)
+
+/** The words of a list of content items. */
+export const wordsOf = (content: readonly ContentItem[]) =>
+  content
+    .flatMap((item) => (item.type === 'text' ? [(item as { text: string }).text] : []))
+    .join('\n')
+    .trim()
+
+/** About four characters make a token. */
+export const tokensOf = (text: string) => Math.ceil(text.length / 4)
+
+export function tokensIn(entries: readonly Entry[]): number {
+  let characters = 0
+  for (const { update } of entries) {
+    const { content, rawInput } = update as { content?: unknown; rawInput?: unknown }
+    const text = textOf(update)
+    characters += text ? text.text.length : (JSON.stringify([content, rawInput])?.length ?? 0)
+  }
+  return Math.ceil(characters / 4)
+}

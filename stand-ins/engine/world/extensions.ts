@@ -1,0 +1,133 @@
+import { extensionKeyFromName } from '../../../src/shared/extension-key.ts'
+import type { ConfiguredExtension, ExtensionEntry, McpServerEntry } from '../../../src/shared/protocol/extensions.ts'
+import { ExtensionEntry as EntrySchema } from '../../../src/shared/protocol/extensions.ts'
+import { isRecord } from '../../../src/shared/protocol/schema.ts'
+import { validate } from '../../../src/shared/protocol/validate.ts'
+import { notFound } from '../failures.ts'
+import { builtinExtensions } from './builtin-extensions.ts'
+import type { World } from './world.ts'
+
+export type McpEntry = Extract<ExtensionEntry, { type: 'mcp' }>
+
+export const entryName = (entry: ExtensionEntry) => (entry.type === 'mcp' ? entry.server.name : entry.name)
+
+/** Values that do not belong in a file that people open and share. */
+const isSecretName = (name: string) => /KEY|TOKEN|SECRET|PASSWORD|BEARER/i.test(name)
+
+const toRecord = (list: readonly { name: string; value: string }[]) =>
+  Object.fromEntries(list.map(({ name, value }) => [name, value]))
+const toList = (record: unknown) =>
+  isRecord(record) ? Object.entries(record).map(([name, value]) => ({ name, value: String(value) })) : []
+
+/** An extension as config.yaml writes it. */
+function toSetting(entry: ExtensionEntry, enabled: boolean): Record<string, unknown> {
+  if (entry.type !== 'mcp') return { enabled, ...entry }
+  const { server, envKeys, type: _type, ...rest } = entry
+  const common = { enabled, name: server.name, ...rest, ...(envKeys?.length && { env_keys: envKeys }) }
+  if ('url' in server) {
+    const { url, headers } = server
+    return { type: server.type === 'sse' ? 'sse' : 'streamable_http', ...common, uri: url, headers: toRecord(headers) }
+  }
+  if ('command' in server)
+    return { type: 'stdio', ...common, cmd: server.command, args: server.args, envs: toRecord(server.env) }
+  return { type: 'mcp', ...common, id: server.id }
+}
+
+function toEntry(setting: Record<string, unknown>): ExtensionEntry {
+  const { enabled: _enabled, type, cmd, args = [], envs, uri, headers, id, env_keys: envKeys, ...rest } = setting
+  if (type === 'builtin' || type === 'platform') return validate(EntrySchema, { type, ...rest }, 'The extension')
+  const { name } = rest
+  const servers: Record<string, object> = {
+    stdio: { name, command: cmd, args, env: toList(envs) },
+    streamable_http: { type: 'http', name, url: uri, headers: toList(headers) },
+    sse: { type: 'sse', name, url: uri, headers: toList(headers) },
+  }
+  const server = servers[String(type)] ?? { name, id }
+  return validate(
+    EntrySchema,
+    { type: 'mcp', server, ...rest, ...(envKeys !== undefined && { envKeys }) },
+    'The extension',
+  )
+}
+
+const settingsOf = (world: World) => {
+  const settings = world.config.get('extensions')
+  return isRecord(settings)
+    ? settings
+    : Object.fromEntries(
+        builtinExtensions.map(({ name, enabled, ...rest }) => [
+          name,
+          { enabled, type: 'builtin', name, ...withoutTools(rest) },
+        ]),
+      )
+}
+const withoutTools = ({ tools: _tools, ...rest }: Omit<(typeof builtinExtensions)[number], 'name' | 'enabled'>) => rest
+
+const save = (world: World, settings: Record<string, unknown>) => world.config.set('extensions', settings)
+
+export function listExtensions(world: World): { extensions: ConfiguredExtension[]; warnings: string[] } {
+  const extensions: ConfiguredExtension[] = []
+  const warnings: string[] = []
+  for (const [configKey, setting] of Object.entries(settingsOf(world))) {
+    try {
+      if (!isRecord(setting)) throw new Error('it must hold keys with their values')
+      extensions.push({ extension: toEntry(setting), enabled: setting.enabled === true, configKey })
+    } catch (error) {
+      warnings.push(`The extension “${configKey}” was left out: ${(error as Error).message}`)
+    }
+  }
+  return { extensions, warnings }
+}
+
+export function addExtension(world: World, entry: ExtensionEntry, enabled: boolean) {
+  const name = entryName(entry)
+  save(world, { ...settingsOf(world), [extensionKeyFromName(name)]: toSetting(withSecretsKept(world, entry), enabled) })
+}
+
+/** Moves secret values of an extension's environment to the secrets and leaves their names. */
+function withSecretsKept(world: World, entry: ExtensionEntry): ExtensionEntry {
+  if (entry.type !== 'mcp' || !('command' in entry.server)) return entry
+  const secret = entry.server.env.filter(({ name }) => isSecretName(name))
+  for (const { name, value } of secret) world.secrets.set(name, value)
+  const env = entry.server.env.filter(({ name }) => !isSecretName(name))
+  const envKeys = [...new Set([...(entry.envKeys ?? []), ...secret.map(({ name }) => name)])]
+  return { ...entry, server: { ...entry.server, env }, envKeys }
+}
+
+const known = (world: World, configKey: string) => {
+  const settings = settingsOf(world)
+  if (!Object.hasOwn(settings, configKey)) throw notFound(`There is no extension “${configKey}”.`)
+  return settings
+}
+
+export function removeExtension(world: World, configKey: string) {
+  const { [configKey]: _removed, ...rest } = known(world, configKey)
+  save(world, rest)
+}
+
+export function enableExtension(world: World, configKey: string, enabled: boolean) {
+  const settings = known(world, configKey)
+  save(world, { ...settings, [configKey]: { ...(settings[configKey] as object), enabled } })
+}
+
+export function findExtension(world: World, name: string): ExtensionEntry {
+  const found = listExtensions(world).extensions.find(({ extension }) => entryName(extension) === name)
+  if (!found) throw notFound(`There is no extension “${name}”.`)
+  return found.extension
+}
+
+/** What a new chat gets when nobody chose. */
+export const newChatExtensions = (world: World) =>
+  listExtensions(world).extensions.flatMap(({ extension, enabled }) => (enabled ? [extension] : []))
+
+/** The environment of an extension's server, with the values that only the engine holds. */
+export function serverEnvironment(world: World, entry: McpEntry): Record<string, string> {
+  const held = (entry.envKeys ?? []).flatMap((name) => {
+    const value = world.secrets.get(name)
+    return value === undefined ? [] : [[name, String(value)] as const]
+  })
+  const plain = 'command' in entry.server ? toRecord(entry.server.env) : {}
+  return { ...plain, ...Object.fromEntries(held) }
+}
+
+export type CommandServer = Extract<McpServerEntry, { command: string }>

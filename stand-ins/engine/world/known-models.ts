@@ -1,0 +1,44 @@
+interface KnownModel {
+  context: number
+  output?: number
+  reasoning?: boolean
+  /** US dollars for a million tokens, in and out. */
+  price?: [number, number]
+}
+
+/** What the engine knows of models without asking anybody, by provider. The first one is the provider's default. */
+export const knownModels: Record<string, Record<string, KnownModel>> = {
+  practice: { practice: { context: 32_000, output: 8000, reasoning: true, price: [0, 0] } },
+  openai: {
+    'gpt-5': { context: 400_000, output: 128_000, reasoning: true, price: [1.25, 10] },
+    'gpt-4o': { context: 128_000, output: 16_384, price: [2.5, 10] },
+    'gpt-4o-mini': { context: 128_000, output: 16_384, price: [0.15, 0.6] },
+  },
+  anthropic: { 'claude-sonnet-4': { context: 200_000, output: 64_000, reasoning: true, price: [3, 15] } },
+  google: { 'gemini-2.5-pro': { context: 1_048_576, output: 65_536, reasoning: true, price: [1.25, 10] } },
+  aws_bedrock: { 'anthropic.claude-sonnet-4': { context: 200_000, output: 64_000, reasoning: true } },
+  azure_openai: { 'gpt-4o': { context: 128_000, output: 16_384 } },
+  alibaba: { 'qwen-max': { context: 32_768, output: 8192 } },
+  openrouter: {
+    'anthropic/claude-sonnet-4': { context: 200_000, reasoning: true },
+    'openai/gpt-4o-mini': { context: 128_000 },
+  },
+  ollama_cloud: { 'gpt-oss:120b': { context: 131_072, reasoning: true } },
+  minimax: { 'MiniMax-M2': { context: 204_800, reasoning: true } },
+  mistral: { 'mistral-large-latest': { context: 131_072 } },
+  zai: { 'glm-4.6': { context: 200_000, reasoning: true } },
+  xai: { 'grok-4': { context: 256_000, reasoning: true } },
+  moonshot: { 'kimi-k2': { context: 262_144 } },
+  custom_deepseek: {
+    'deepseek-chat': { context: 131_072 },
+    'deepseek-reasoner': { context: 131_072, reasoning: true },
+  },
+}
+
+const DEFAULT_CONTEXT = 128_000
+
+export const knownModel = (provider: string, model: string): KnownModel | undefined =>
+  Object.hasOwn(knownModels, provider) ? knownModels[provider]![model] : undefined
+
+export const contextLimitOf = (provider: string, model: string | null) =>
+  (model && knownModel(provider, model)?.context) || DEFAULT_CONTEXT

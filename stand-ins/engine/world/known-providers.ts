@@ -1,0 +1,124 @@
+import type { ProviderConfigKey } from '../../../src/shared/protocol/providers.ts'
+
+export interface KnownProvider {
+  id: string
+  name: string
+  description: string
+  keys: ProviderConfigKey[]
+  steps?: string[]
+  /** The API that it speaks, for those in the catalog. */
+  catalog?: { format: 'openai' | 'anthropic' | 'ollama'; url: string; docs: string }
+}
+
+const key = (name: string, more: Partial<ProviderConfigKey> = {}): ProviderConfigKey => ({
+  name,
+  required: true,
+  secret: true,
+  default: null,
+  oauthFlow: false,
+  deviceCodeFlow: false,
+  primary: true,
+  ...more,
+})
+const setting = (name: string, value: string | null, required = false) =>
+  key(name, { secret: false, primary: false, required, default: value })
+
+export const PRACTICE_PROVIDER: KnownProvider = {
+  id: 'practice',
+  name: 'Practice',
+  description: 'A model that follows a script, to try Vesk without an account. It does not think.',
+  keys: [],
+}
+
+export const cloudProviders: KnownProvider[] = [
+  {
+    id: 'aws_bedrock',
+    name: 'Amazon Bedrock',
+    description: 'Models served by Amazon Bedrock',
+    keys: [key('AWS_BEARER_TOKEN_BEDROCK'), setting('AWS_REGION', 'us-east-1', true), setting('AWS_PROFILE', null)],
+  },
+  {
+    id: 'azure_openai',
+    name: 'Azure OpenAI',
+    description: 'Your own deployments on Azure',
+    keys: [
+      key('AZURE_OPENAI_API_KEY', { required: false }),
+      setting('AZURE_OPENAI_ENDPOINT', null, true),
+      setting('AZURE_OPENAI_DEPLOYMENT_NAME', null, true),
+      setting('AZURE_OPENAI_API_VERSION', '2024-10-21'),
+      key('AZURE_OPENAI_AD_TOKEN', { required: false, primary: false }),
+    ],
+  },
+  {
+    id: 'openai',
+    name: 'OpenAI',
+    description: 'GPT and other OpenAI models',
+    keys: [
+      key('OPENAI_API_KEY'),
+      setting('OPENAI_HOST', 'https://api.openai.com'),
+      setting('OPENAI_BASE_PATH', 'v1/chat/completions'),
+      setting('OPENAI_BASE_URL', null),
+    ],
+    catalog: { format: 'openai', url: 'https://api.openai.com/v1', docs: 'https://platform.openai.com/docs/models' },
+  },
+  {
+    id: 'anthropic',
+    name: 'Anthropic',
+    description: 'Claude models',
+    keys: [key('ANTHROPIC_API_KEY'), setting('ANTHROPIC_HOST', 'https://api.anthropic.com')],
+    catalog: { format: 'anthropic', url: 'https://api.anthropic.com', docs: 'https://docs.anthropic.com' },
+  },
+  { id: 'google', name: 'Google Gemini', description: 'Gemini models', keys: [key('GOOGLE_API_KEY')] },
+  { id: 'alibaba', name: 'Alibaba Cloud', description: 'Qwen models', keys: [key('DASHSCOPE_API_KEY')] },
+  {
+    id: 'openrouter',
+    name: 'OpenRouter',
+    description: 'Many models behind one key',
+    keys: [key('OPENROUTER_API_KEY'), setting('OPENROUTER_HOST', 'https://openrouter.ai')],
+    catalog: { format: 'openai', url: 'https://openrouter.ai/api/v1', docs: 'https://openrouter.ai/docs' },
+  },
+  {
+    id: 'ollama_cloud',
+    name: 'Ollama Cloud',
+    description: 'Open models in Ollama’s cloud',
+    keys: [key('OLLAMA_API_KEY')],
+  },
+  { id: 'minimax', name: 'MiniMax', description: 'MiniMax models', keys: [key('MINIMAX_API_KEY')] },
+  {
+    id: 'mistral',
+    name: 'Mistral AI',
+    description: 'Mistral models',
+    keys: [key('MISTRAL_API_KEY')],
+    catalog: { format: 'openai', url: 'https://api.mistral.ai/v1', docs: 'https://docs.mistral.ai' },
+  },
+  { id: 'zai', name: 'Z.AI', description: 'GLM models', keys: [key('ZAI_API_KEY')] },
+  { id: 'xai', name: 'xAI', description: 'Grok models', keys: [key('XAI_API_KEY')] },
+  { id: 'moonshot', name: 'Moonshot', description: 'Kimi models', keys: [key('MOONSHOT_API_KEY')] },
+  {
+    id: 'custom_deepseek',
+    name: 'DeepSeek',
+    description: 'DeepSeek models',
+    keys: [key('DEEPSEEK_API_KEY')],
+    catalog: { format: 'openai', url: 'https://api.deepseek.com', docs: 'https://api-docs.deepseek.com' },
+  },
+]
+
+/** Providers that run on the person's own machines. */
+export const localProviders: KnownProvider[] = [
+  { id: 'swarm', name: 'Swarm', description: 'The nodes of your own pool', keys: [] },
+  { id: 'vexel', name: 'Quorvane MLX', description: 'The local engine of this Mac', keys: [] },
+  { id: 'local', name: 'Local Inference', description: 'A downloaded model on this computer', keys: [] },
+  {
+    id: 'lmstudio',
+    name: 'LM Studio',
+    description: 'Models that LM Studio serves',
+    keys: [key('LMSTUDIO_API_KEY', { required: false }), setting('LMSTUDIO_HOST', 'http://localhost:1234')],
+  },
+  {
+    id: 'ollama',
+    name: 'Ollama',
+    description: 'Models that Ollama serves on this computer',
+    keys: [setting('OLLAMA_HOST', 'http://localhost:11434')],
+    catalog: { format: 'ollama', url: 'http://localhost:11434', docs: 'https://ollama.com/library' },
+  },
+]

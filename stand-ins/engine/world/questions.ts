@@ -1,0 +1,38 @@
+import { randomUUID } from 'node:crypto'
+import type { NeedsYouItem } from '../../../src/shared/protocol/session-activity.ts'
+import { notFound } from '../failures.ts'
+import type { Session } from './sessions.ts'
+import type { World } from './world.ts'
+
+const questionsOf = (world: World) => world.part<{ items: NeedsYouItem[] }>('questions', () => ({ items: [] }))
+
+export const openQuestions = (world: World) => questionsOf(world).value.items.filter(({ status }) => status === 'open')
+
+type Question = Pick<NeedsYouItem, 'question' | 'why' | 'recommendedAnswer' | 'options'>
+
+/** Leaves a question for the person, which outlives the turn. */
+export function leaveQuestion(world: World, session: Session, question: Question): NeedsYouItem {
+  const item: NeedsYouItem = {
+    id: `ny_${randomUUID()}`,
+    sessionId: session.facts.id,
+    sessionName: session.facts.title ?? 'New Chat',
+    workingDir: session.facts.cwd,
+    ...question,
+    createdAt: new Date().toISOString(),
+    status: 'open',
+  }
+  const questions = questionsOf(world)
+  questions.value.items.push(item)
+  questions.changed()
+  return item
+}
+
+export function closeQuestion(world: World, sessionId: string, itemId: string, answer: string | null): NeedsYouItem {
+  const questions = questionsOf(world)
+  const item = questions.value.items.find((known) => known.id === itemId && known.sessionId === sessionId)
+  if (!item) throw notFound('This question is no longer there.')
+  if (item.status === 'open')
+    Object.assign(item, answer === null ? { status: 'dismissed' } : { status: 'answered', answer })
+  questions.changed()
+  return item
+}

@@ -1,0 +1,94 @@
+import { existsSync, mkdirSync, readFileSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+
+/** Only the person reads what the engine keeps. */
+const PRIVATE = 0o600
+
+/** Replaces a file's whole content: whoever reads it finds the old one or the new one. */
+export function writeWhole(path: string, text: string) {
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+  const file = existsSync(path) ? realpathSync(path) : path
+  const beside = `${file}.${process.pid}.tmp`
+  writeFileSync(beside, text, { mode: PRIVATE })
+  renameSync(beside, file)
+}
+
+/** The text of a file, or undefined when there is none. */
+export function readWhole(path: string): string | undefined {
+  try {
+    return readFileSync(path, 'utf8')
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
+    throw error
+  }
+}
+
+const unsaved = new Set<SavedFile>()
+
+/** Nothing that was answered is lost when the engine ends, however it ends by itself. */
+export const saveAll = () => {
+  for (const file of unsaved) file.save()
+}
+
+/** A file that is written again soon after it changed; many changes in a row cost one write. */
+export class SavedFile {
+  readonly path: string
+  readonly #text: () => string
+  #timer: NodeJS.Timeout | undefined
+  #pause = 20
+  #removed = false
+
+  constructor(path: string, text: () => string) {
+    this.path = path
+    this.#text = text
+  }
+
+  changed() {
+    if (this.#timer || this.#removed) return
+    unsaved.add(this)
+    this.#timer = setTimeout(() => this.save(), this.#pause)
+  }
+
+  save() {
+    if (!this.#timer) return
+    this.#forget()
+    const began = performance.now()
+    writeWhole(this.path, this.#text())
+    // A long file is written less often, so that writing takes a small part of the time.
+    this.#pause = Math.min(2000, 20 + (performance.now() - began) * 20)
+  }
+
+  remove() {
+    this.#removed = true
+    this.#forget()
+    rmSync(this.path, { force: true })
+  }
+
+  #forget() {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
+    unsaved.delete(this)
+  }
+}
+
+/** A record that lives in a JSON file. Change `value`, then say so with `changed`. */
+export class SavedRecord<T extends object> extends SavedFile {
+  readonly value: T
+
+  constructor(path: string, fresh: () => T) {
+    super(path, () => JSON.stringify(this.value, null, 1))
+    this.value = readRecord(path) ?? fresh()
+  }
+}
+
+/** A file that does not parse is set aside, never written over. */
+function readRecord<T>(path: string): T | undefined {
+  const text = readWhole(path)
+  if (text === undefined) return undefined
+  try {
+    return JSON.parse(text)
+  } catch {
+    renameSync(path, `${path}.corrupt-${Date.now()}`)
+    return undefined
+  }
+}

@@ -1,0 +1,84 @@
+import { renameSync, statSync } from 'node:fs'
+import { basename } from 'node:path'
+import { Document, isMap, parseDocument } from 'yaml'
+import type { UnreadableConfigFile } from '../../../src/shared/protocol/configuration.ts'
+import { refused } from '../failures.ts'
+import { readWhole, writeWhole } from './saved-file.ts'
+
+/** Stands for a secret wherever one would be shown. */
+export const MASK = '••••••••'
+
+/**
+ * A YAML file of keys and values that people edit as well: it is read again when it changed, its comments stay, and
+ * while it cannot be read nothing is written over it.
+ */
+export class SettingsFile {
+  readonly path: string
+  readonly #role: UnreadableConfigFile['role']
+  #document = new Document({})
+  #problem: UnreadableConfigFile | null = null
+  #seen = ''
+
+  constructor(path: string, role: UnreadableConfigFile['role']) {
+    this.path = path
+    this.#role = role
+  }
+
+  get problem() {
+    this.#refresh()
+    return this.#problem
+  }
+
+  all(): Record<string, unknown> {
+    this.#refresh()
+    return this.#problem ? {} : (this.#document.toJS() ?? {})
+  }
+
+  get(key: string): unknown {
+    return this.all()[key]
+  }
+
+  /** An undefined value takes the key away. */
+  set(key: string, value: unknown) {
+    this.#refresh()
+    if (this.#problem)
+      throw refused(`${basename(this.path)} cannot be read, so nothing was saved: ${this.#problem.reason}`)
+    if (value === undefined) this.#document.delete(key)
+    else this.#document.set(key, this.#document.createNode(value))
+    writeWhole(this.path, this.#document.toString())
+    this.#seen = this.#mark()
+  }
+
+  moveAside(): string {
+    const aside = `${this.path}.unreadable-${new Date().toISOString().replace(/[:.]/g, '-')}`
+    renameSync(this.path, aside)
+    return aside
+  }
+
+  #mark() {
+    const info = statSync(this.path, { throwIfNoEntry: false })
+    return info ? `${info.mtimeMs} ${info.size} ${info.ino}` : 'absent'
+  }
+
+  #refresh() {
+    const mark = this.#mark()
+    if (mark === this.#seen) return
+    this.#seen = mark
+    this.#problem = null
+    try {
+      this.#document = parseDocument(readWhole(this.path) ?? '')
+      const [fault] = this.#document.errors
+      if (fault) {
+        const [place] = fault.linePos ?? []
+        this.#report(fault.message.split('\n', 1)[0]!.replace(/ at line .*$/, ''), place?.line, place?.col)
+      } else if (this.#document.contents === null) this.#document = new Document({})
+      else if (!isMap(this.#document.contents)) this.#report('It must hold keys with their values.')
+    } catch (error) {
+      this.#report((error as Error).message)
+    }
+  }
+
+  #report(reason: string, line?: number, column?: number) {
+    this.#problem = { path: this.path, role: this.#role, reason, line, column }
+  }
+}

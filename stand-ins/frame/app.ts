@@ -1,0 +1,146 @@
+import { EventEmitter } from 'node:events'
+import { mkdirSync, readFileSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
+import { dirname, join, resolve } from 'node:path'
+import type { App } from 'electron'
+import { commandLine } from './command-line'
+import { FrameEvent } from './frame-event'
+
+const home = homedir()
+const configHome = () =>
+  process.platform === 'darwin'
+    ? join(home, 'Library', 'Application Support')
+    : process.platform === 'win32'
+      ? (process.env.APPDATA ?? join(home, 'AppData', 'Roaming'))
+      : process.env.XDG_CONFIG_HOME || join(home, '.config')
+
+const packageRecord = (() => {
+  for (let folder = dirname(resolve(process.argv[1] ?? '.')); ; folder = dirname(folder)) {
+    try {
+      return { folder, ...JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8')) }
+    } catch {}
+    if (folder === dirname(folder)) return { folder: process.cwd() }
+  }
+})()
+
+type PathName = Parameters<App['getPath']>[0]
+
+/** What windows do when the application quits; they register themselves here. */
+interface QuitSteps {
+  windows(): { close(): void; destroy(): void }[]
+  end(): Promise<void>
+}
+
+class FrameApp extends EventEmitter {
+  readonly commandLine = commandLine
+  readonly isPackaged = false
+  name: string = packageRecord.productName ?? packageRecord.name ?? 'Electron'
+  quitSteps: QuitSteps = { windows: () => [], end: async () => {} }
+
+  readonly #paths = new Map<string, string>()
+  #resolveReady = () => {}
+  readonly #whenReady = new Promise<void>((resolve) => {
+    this.#resolveReady = resolve
+  })
+  #started = false
+  #isReady = false
+  #quitting = false
+  #quitsAtStart = false
+  #ended = false
+  #relaunch: { args?: string[]; execPath?: string } | undefined
+
+  getName = () => this.name
+  setName = (name: string) => {
+    this.name = name
+  }
+  getVersion = (): string => packageRecord.version ?? '0.0.0'
+  getAppPath = (): string => packageRecord.folder
+  getLocale = () => Intl.DateTimeFormat().resolvedOptions().locale
+  isReady = () => this.#isReady
+  whenReady = () => this.#whenReady
+
+  getPath = (name: PathName): string => {
+    const set = this.#paths.get(name)
+    if (set) return set
+    switch (name) {
+      case 'home':
+        return home
+      case 'appData':
+        return configHome()
+      case 'userData':
+      case 'sessionData':
+        return join(this.getPath('appData'), this.name)
+      case 'temp':
+        return tmpdir()
+      case 'exe':
+        return process.execPath
+      case 'logs':
+        return join(this.getPath('userData'), 'logs')
+      default:
+        return join(home, name[0]!.toUpperCase() + name.slice(1))
+    }
+  }
+  setPath = (name: string, path: string) => void this.#paths.set(name, path)
+
+  /** Called once the main script has run. */
+  start() {
+    this.#started = true
+    if (this.#quitsAtStart) return this.quit()
+    mkdirSync(this.getPath('userData'), { recursive: true })
+    this.emit('will-finish-launching')
+    if (this.#quitting) return
+    this.#isReady = true
+    this.emit('ready', new FrameEvent(), {})
+    this.#resolveReady()
+  }
+
+  quit = () => {
+    if (!this.#started) {
+      this.#quitsAtStart = true
+      return
+    }
+    if (this.#quitting) return
+    const event = new FrameEvent()
+    this.emit('before-quit', event)
+    if (event.defaultPrevented) return
+    this.#quitting = true
+    const windows = this.quitSteps.windows()
+    if (windows.length === 0) this.#finish()
+    else for (const window of windows) window.close()
+  }
+
+  exit = (code = 0) => void this.#end(code)
+
+  relaunch = (options = {}) => {
+    this.#relaunch = options
+  }
+
+  /** A window that stays open cancels the whole quit. */
+  closeWasHeld() {
+    this.#quitting = false
+  }
+
+  allWindowsClosed() {
+    if (this.#quitting) this.#finish()
+    else if (!this.emit('window-all-closed')) this.quit()
+  }
+
+  #finish() {
+    const event = new FrameEvent()
+    this.emit('will-quit', event)
+    if (event.defaultPrevented) this.#quitting = false
+    else void this.#end(0)
+  }
+
+  async #end(code: number) {
+    if (this.#ended) return
+    this.#ended = true
+    this.#quitting = true
+    for (const window of this.quitSteps.windows()) window.destroy()
+    this.emit('quit', new FrameEvent(), code)
+    await this.quitSteps.end()
+    process.exit(code)
+  }
+}
+
+export const app = new FrameApp()

@@ -1,0 +1,12 @@
+import type { CommandLine } from 'electron'
+
+/** The frame's own switches, by name: given before the main script, or added by it. */
+export const switches = new Map<string, string>()
+
+export const commandLine: Pick<CommandLine, 'appendSwitch' | 'getSwitchValue' | 'hasSwitch' | 'removeSwitch' | 'appendArgument'> = {
+  appendSwitch: (name, value = '') => void switches.set(name, value),
+  getSwitchValue: (name) => switches.get(name) ?? '',
+  hasSwitch: (name) => switches.has(name),
+  removeSwitch: (name) => void switches.delete(name),
+  appendArgument: () => {},
+}

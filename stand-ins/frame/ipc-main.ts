@@ -1,0 +1,54 @@
+import { EventEmitter } from 'node:events'
+import { inspect } from 'node:util'
+import type { WebContents } from './web-contents'
+
+// biome-ignore lint/suspicious/noExplicitAny: handlers state their own arguments
+type Handler = (event: IpcEvent, ...args: any[]) => unknown
+
+export interface SenderFrame {
+  url: string
+  parent: SenderFrame | null
+  top: SenderFrame
+}
+
+export interface IpcEvent {
+  sender: WebContents
+  senderFrame: SenderFrame
+  returnValue?: unknown
+  reply(channel: string, ...args: unknown[]): void
+}
+
+class IpcMain extends EventEmitter {
+  readonly #handlers = new Map<string, Handler>()
+
+  handle = (channel: string, handler: Handler) => {
+    if (this.#handlers.has(channel)) throw new Error(`Attempted to register a second handler for '${channel}'`)
+    this.#handlers.set(channel, handler)
+  }
+  handleOnce = (channel: string, handler: Handler) =>
+    this.handle(channel, (event, ...args) => {
+      this.removeHandler(channel)
+      return handler(event, ...args)
+    })
+  removeHandler = (channel: string) => void this.#handlers.delete(channel)
+
+  async answer(event: IpcEvent, channel: string, args: unknown[]): Promise<{ value: unknown } | { failure: string }> {
+    try {
+      const handler = this.#handlers.get(channel)
+      if (!handler) throw new Error(`No handler registered for '${channel}'`)
+      return { value: await handler(event, ...args) }
+    } catch (error) {
+      console.error(`Error occurred in handler for '${channel}':`, error)
+      return { failure: `Error invoking remote method '${channel}': ${error instanceof Error ? error : inspect(error)}` }
+    }
+  }
+
+  answerSync(event: IpcEvent, channel: string, args: unknown[]): unknown {
+    if (!this.emit(channel, event, ...args))
+      console.warn(`A page asked '${channel}' synchronously, and nothing listens to it.`)
+    return event.returnValue
+  }
+}
+
+export const ipcMain = new IpcMain()
+ipcMain.setMaxListeners(0)

@@ -1,0 +1,29 @@
+// Runs a main script with `require('electron')` answered by this frame:
+//   node launch.cjs [--switches…] main-script.cjs [arguments…]
+import Module, { createRequire } from 'node:module'
+import { resolve } from 'node:path'
+import { switches } from './command-line'
+
+const words = process.argv.slice(2)
+while (words[0]?.startsWith('--')) {
+  const [, name, value = ''] = words.shift()!.match(/^--([^=]+)=?(.*)$/s) ?? []
+  if (name) switches.set(name, value)
+}
+const [script, ...rest] = words
+if (!script) {
+  console.error('usage: node launch.cjs [--switches…] main-script.cjs [arguments…]')
+  process.exit(2)
+}
+process.argv = [process.execPath, resolve(script), ...rest]
+Object.defineProperty(process, 'type', { value: 'browser' })
+Object.assign(process, { resourcesPath: resolve(__dirname, '..') })
+Object.defineProperty(process.versions, 'electron', { value: '45.0.0', enumerable: true })
+
+const require = createRequire(__filename)
+const frame = require('./index.cjs')
+const internals = Module as unknown as { _load(name: string, ...rest: unknown[]): unknown }
+const load = internals._load
+internals._load = (name, ...more) => (name === 'electron' ? frame : load.call(Module, name, ...more))
+
+require(process.argv[1]!)
+setImmediate(() => frame.app.start())

@@ -1,0 +1,2 @@
+export { startIsolatedWorld } from './isolated-world'
+export { startPageWorld } from './page-world'

@@ -1,0 +1,127 @@
+/**
+ * A page has two worlds: its own, and an isolated one in which the preload script runs. They share the document but no
+ * object. This carries calls between them: synchronously, through events of a secret name. What is plain is copied;
+ * functions and promises stay where they are and are reached by number.
+ */
+const TAG = '$world'
+
+// biome-ignore lint/suspicious/noExplicitAny: any function of either world
+type Callable = (...args: any[]) => unknown
+
+interface Reply {
+  value?: unknown
+  error?: string
+}
+
+/** What this world keeps of the page's globals before any script of the page can change them. */
+const { CustomEvent, DragEvent, DataTransfer, File, Promise, Map, Error, FinalizationRegistry } = globalThis
+const dispatch = EventTarget.prototype.dispatchEvent.bind(window)
+const listen = EventTarget.prototype.addEventListener.bind(window)
+const { isArray } = Array
+const { entries, fromEntries, prototype, freeze } = Object
+
+const isRecord = (value: object) => prototype.toString.call(value) === '[object Object]'
+
+export function joinWorlds(secret: string, own: 'page' | 'isolated') {
+  const other = own === 'page' ? 'isolated' : 'page'
+  const functions = new Map<number, Callable>()
+  const proxies = new FinalizationRegistry<number>((id) => send('drop', id))
+  let lastId = 0
+  let reply: Reply = {}
+  let files: File[] = []
+
+  const send = (kind: string, detail: unknown) =>
+    dispatch(new CustomEvent(`${secret}-${other}-${kind}`, { detail }))
+  const hear = (kind: string, listener: (detail: never) => void) =>
+    listen(`${secret}-${own}-${kind}`, (event) => {
+      event.stopImmediatePropagation()
+      listener((event as CustomEvent).detail as never)
+    })
+
+  const keep = (fn: Callable) => {
+    functions.set(++lastId, fn)
+    return lastId
+  }
+
+  const pack = (value: unknown, sent: File[]): unknown => {
+    if (typeof value === 'function') return { [TAG]: 'function', id: keep(value as Callable) }
+    if (typeof value !== 'object' || value === null) return value
+    if (value instanceof Promise)
+      return {
+        [TAG]: 'promise',
+        id: keep((resolve: Callable, reject: Callable) => void value.then(resolve, (error) => reject(textOf(error)))),
+      }
+    if (value instanceof File) return { [TAG]: 'file', index: sent.push(value) - 1 }
+    if (value instanceof Error) return { [TAG]: 'error', message: value.message }
+    if (isArray(value)) return value.map((item) => pack(item, sent))
+    if (isRecord(value)) return fromEntries(entries(value).map(([key, item]) => [key, pack(item, sent)]))
+    return value
+  }
+
+  const unpack = (value: unknown): unknown => {
+    if (typeof value !== 'object' || value === null) return value
+    if (isArray(value)) return value.map(unpack)
+    if (!isRecord(value)) return value
+    const { [TAG]: kind, id, index, message } = value as Record<string, number & string>
+    if (kind === 'function') return reach(id!)
+    if (kind === 'promise')
+      return new Promise((resolve, reject) => reach(id!)(resolve, (text: string) => reject(new Error(text))))
+    if (kind === 'file') return files[index!]
+    if (kind === 'error') return new Error(message)
+    return fromEntries(entries(value).map(([key, item]) => [key, unpack(item)]))
+  }
+
+  /** A function of the other world. */
+  const reach = (id: number): Callable => {
+    const proxy: Callable = (...args) => call(id, args)
+    proxies.register(proxy, id)
+    return proxy
+  }
+
+  const call = (id: number, args: unknown[]): unknown => {
+    const sent: File[] = []
+    const packed = pack(args, sent)
+    if (sent.length) {
+      // Only a drag carries the very same files over; any other way makes copies that have no path.
+      const dataTransfer = new DataTransfer()
+      for (const file of sent) dataTransfer.items.add(file)
+      dispatch(new DragEvent(`${secret}-${other}-files`, { dataTransfer }))
+    }
+    reply = { error: 'The page is gone.' }
+    send('call', { id, args: packed })
+    const { value, error } = reply
+    if (error !== undefined) throw new Error(error)
+    return unpack(value)
+  }
+
+  const textOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+  hear('drop', (id: number) => functions.delete(id))
+  hear('reply', (answer: Reply) => {
+    reply = answer
+  })
+  listen(`${secret}-${own}-files`, (event) => {
+    event.stopImmediatePropagation()
+    files = [...((event as DragEvent).dataTransfer?.files ?? [])]
+  })
+  hear('call', ({ id, args }: { id: number; args: unknown[] }) => {
+    let answer: Reply
+    try {
+      answer = { value: pack(functions.get(id)?.(...(unpack(args) as unknown[])), []) }
+    } catch (error) {
+      answer = { error: textOf(error) }
+    }
+    send('reply', answer)
+  })
+
+  return { keep, reach }
+}
+
+/** Frozen all the way down, as what a preload script exposes has to be. */
+export function freezeAll(value: unknown): unknown {
+  if (typeof value === 'object' && value !== null && (isArray(value) || isRecord(value))) {
+    for (const [, item] of entries(value)) freezeAll(item)
+    freeze(value)
+  }
+  return value
+}
