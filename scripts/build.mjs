@@ -60,7 +60,7 @@ export async function build({ only = Object.keys(parts), out = resolve(root, pro
       },
     })
   const builders = {
-    main: () => program('src/main/index.ts', 'main', ['electron', 'electron-log', 'electron-updater']),
+    main: () => program('src/main/index.ts', 'main', ['electron']),
     bridge: () => program('src/bridge/index.ts', 'bridge', ['electron']),
     frame: async () => {
       await program(['stand-ins/frame/index.ts', 'stand-ins/frame/launch.ts'], 'frame')

@@ -118,7 +118,7 @@ export class Turn {
   /** Ends the answer with a failure of the model's provider. */
   fail(error: ProviderErrorInfo) {
     this.failure = error.said
-    this.say(`\n\n${ERROR_TAIL}${error.detail}`, { providerError: error })
+    this.say(`${this.#written ? '\n\n' : ''}${ERROR_TAIL}${error.detail}`, { providerError: error })
   }
 
   tell(status: StatusMessage) {

@@ -1,0 +1,97 @@
+import { describe, expect, test } from 'vitest'
+import { sample } from '../../../shared/protocol/sample.ts'
+import { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
+import { formatCompactCount, formatTokenRate } from '../../foundation/small/counts.ts'
+import { formatAge, formatDurationShort, formatElapsed } from '../../foundation/small/durations.ts'
+import { optionsBesideRecommended } from './needs-you.ts'
+import {
+  activityRowsBySession,
+  glanceActivitySummary,
+  NO_ACTIVITY,
+  type SessionActivity,
+  sessionActivityOf,
+  sessionActivityStates,
+} from './session-activity.ts'
+import { distinctSessionLabels, sessionLabel, setSessionLabels } from './session-labels.ts'
+
+const row = (sessionId: string, sessionName = '') => ({ sessionId, sessionName, workingDir: '/w' })
+const running = (id: string, startedAt: string, name = '') => ({ ...row(id, name), startedAt })
+const failed = { ...row('s'), failedAt: '1' }
+const stopped = { ...row('s'), stoppedAt: '1', elapsedMs: 1 }
+const form = (sessionId: string, message: string) => ({ id: message, sessionId, request: { mode: 'form', message } })
+const question = (sessionId: string, text: string, createdAt: string) =>
+  sample(NeedsYouItem, { id: text, sessionId, question: text, createdAt })
+const activity = (parts: Partial<SessionActivity>): SessionActivity => ({ ...NO_ACTIVITY, ...parts })
+
+describe('what a session is shown as', () => {
+  test.each<[Partial<SessionActivity>, string[]]>([
+    [{}, ['idle']],
+    [{ failed: [failed], stopped: [stopped] }, ['failed']],
+    [{ failed: [failed], running: [running('s', '1')], elicitations: [form('s', 'a')] }, ['needs-you', 'running']],
+    [{ looping: [{ sessionId: 's', status: 'ended' }], stopped: [stopped] }, ['stopped']],
+    [{ looping: [{ sessionId: 's', error: 'unreadable' }] }, ['looping']],
+    [{ elsewhere: [{ ...running('s', '1'), window: 3 }] }, ['running']],
+  ])('%j', (parts, states) => expect(sessionActivityStates(sessionActivityOf(activity(parts), 's'))).toEqual(states))
+})
+
+test('a turn that another window reports as well counts from the earlier moment', () => {
+  const both = activity({
+    running: [running('s', '2025-01-01T10:00', 'Named')],
+    elsewhere: [
+      { ...running('s', '2025-01-01T09:00'), window: null },
+      { ...running('s', '2025-01-01T11:00'), window: 7 },
+    ],
+  })
+  expect(sessionActivityOf(both, 's')).toMatchObject({ runningSince: '2025-01-01T09:00', turnWindow: 7 })
+  expect(activityRowsBySession(both)).toMatchObject([{ sessionName: 'Named', runningSince: '2025-01-01T09:00' }])
+})
+
+test('rows are led by whoever has waited longest, and by sessions that need the person', () => {
+  const parts = activity({
+    running: [running('busy', '1')],
+    needsYou: [question('a', 'Undated?', ''), question('a', 'New?', '2025-01-02'), question('a', 'Old?', '2025-01-01')],
+    elicitations: [form('b', 'Fill in')],
+  })
+  expect(activityRowsBySession(parts)).toMatchObject([
+    { sessionId: 'a', needsYou: 3, headline: 'Old?' },
+    { sessionId: 'b', needsYou: 1, headline: 'Fill in', sessionName: '' },
+    { sessionId: 'busy', needsYou: 0 },
+  ])
+  const { needsYou } = glanceActivitySummary(parts)
+  expect(needsYou.map((item) => item.question)).toEqual(['Undated?', 'New?', 'Old?', 'Fill in'])
+})
+
+test('options that the recommended answer begins with are left out', () => {
+  const options = ['yes', 'Ye', 'Yes please', ' ', 'YES, go ahead']
+  expect(optionsBesideRecommended({ options, recommendedAnswer: 'Yes, go ahead' })).toEqual(['Ye', 'Yes please'])
+})
+
+test('sessions with one name are told apart until they are renamed', () => {
+  const items = [
+    { id: 'new', createdAt: '2' },
+    { id: 'old', createdAt: '1' },
+  ]
+  const labels = distinctSessionLabels(items, () => 'Plan')
+  expect(Object.fromEntries(labels)).toEqual({ old: 'Plan', new: 'Plan · 2' })
+  setSessionLabels([{ id: 'new', base: 'Plan', label: labels.get('new')! }])
+  expect([sessionLabel('new', 'Plan'), sessionLabel('new', 'Other'), sessionLabel('old', 'Plan')]).toEqual([
+    'Plan · 2',
+    'Other',
+    'Plan',
+  ])
+})
+
+test.each([
+  [formatElapsed(59.6), '1m 0s'],
+  [formatElapsed(3600), '1h 0m'],
+  [formatAge('2025-01-01T00:00:00Z', Date.parse('2025-01-01T02:05:00Z')), '2h 05m'],
+  [formatAge('2025-01-01T00:00:00Z', 0), '0s'],
+  [formatDurationShort(3900), '1h 5m'],
+  [formatDurationShort(200), '3m 20s'],
+  [formatDurationShort(-4), '0s'],
+  [formatCompactCount(999), '999'],
+  [formatCompactCount(9999), '10.0k'],
+  [formatCompactCount(12_345), '12k'],
+  [formatTokenRate(99.96, 'en'), '100.0'],
+  [formatTokenRate(100, 'de'), '100'],
+])('%s is %s', (text, expected) => expect(text).toBe(expected))

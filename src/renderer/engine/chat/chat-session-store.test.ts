@@ -1,0 +1,93 @@
+import { expect, test, vi } from 'vitest'
+import type { SessionUpdate } from '../../../shared/protocol/acp.ts'
+import { toSessionRecord } from '../sessions/session-record.ts'
+import type { ChatMessage } from './chat-message.ts'
+import { ChatSessionStore, chatSessionWriter, subscribePromptsInFlight } from './chat-session-store.ts'
+import { buildUserMessage } from './user-message.ts'
+
+const session = toSessionRecord({ sessionId: 's', cwd: '/' })
+const permission = (toolCallId: string) => ({ sessionId: 's', toolCall: { toolCallId }, options: [] })
+const form = { id: 'f', sessionId: 's', request: { mode: 'form', message: '' } }
+
+test('the chat waits until the last question is answered', () => {
+  const store = new ChatSessionStore()
+  store.startPromptAttempt('s', 'A')
+  store.applyPermissionRequest(permission('1'))
+  store.applyPermissionRequest(permission('2'))
+  store.applyElicitationRequest(form)
+  const states = ['permission:1', 'elicitation:f', 'permission:2'].map((key) => {
+    store.resolveUserInputRequest('s', key)
+    return store.getSnapshot('s')?.chatState
+  })
+  expect(states).toEqual(['waitingForUserInput', 'waitingForUserInput', 'streaming'])
+})
+
+test('only the attempt that runs, or is being stopped, can be ended', () => {
+  const store = new ChatSessionStore()
+  expect(store.finishPromptAttemptIfCurrent('s', 'A')).toBe(false)
+  expect(store.getSnapshot('s')).toBeUndefined()
+
+  store.startPromptAttempt('s', 'A')
+  store.applyPermissionRequest(permission('1'))
+  expect(store.startPromptCancellation('s', 'B')).toBeUndefined()
+  expect(store.startPromptCancellation('s', 'A')).toMatchObject({
+    chatState: 'idle',
+    activePromptAttemptId: null,
+    pendingCancelPromptAttemptId: 'A',
+  })
+  expect(store.restorePromptCancellation('s', 'A')).toMatchObject({
+    chatState: 'waitingForUserInput',
+    activePromptAttemptId: 'A',
+    pendingCancelPromptAttemptId: null,
+  })
+  store.startPromptCancellation('s', 'A')
+  expect(store.finishPromptAttemptIfCurrent('s', 'A')).toBe(false)
+  store.clearPromptCancellation('s', 'A')
+  expect(store.restorePromptCancellation('s', 'A')).toBeUndefined()
+  expect(store.getSnapshot('s')).toMatchObject({ activePromptAttemptId: null, pendingCancelPromptAttemptId: null })
+})
+
+test('a load empties the conversation and keeps the prompt that runs', () => {
+  const store = new ChatSessionStore()
+  store.setMessages('s', [buildUserMessage('Hello')])
+  store.startPromptAttempt('s', 'A')
+  expect(store.startSessionLoad('s')).toMatchObject({ chatState: 'loadingConversation', messages: [] })
+  expect(store.finishSessionLoad('s', session)).toMatchObject({ chatState: 'streaming', activePromptAttemptId: 'A' })
+})
+
+test('a steer that the engine never took is gone when the turn ends', () => {
+  const store = new ChatSessionStore()
+  const steer = (id: string): ChatMessage => {
+    const message = buildUserMessage(id)
+    return { ...message, id, metadata: { ...message.metadata, steer: true } }
+  }
+  const echo = (text: string) =>
+    store.applyAcpSessionNotification({
+      sessionId: 's',
+      update: {
+        sessionUpdate: 'user_message_chunk',
+        messageId: 'taken',
+        content: { type: 'text', text },
+        _meta: { marlo: { steer: true } },
+      } as SessionUpdate,
+    })
+  store.startPromptAttempt('s', 'A')
+  store.addPendingLocalSteerMessage('s', steer('taken'))
+  store.addPendingLocalSteerMessage('s', steer('lost'))
+  store.addPendingLocalSteerMessage('s', steer('lost'))
+  expect(store.getSnapshot('s')?.messages).toHaveLength(2)
+  echo('tak')
+  store.finishPromptAttemptIfCurrent('s', 'A')
+  expect(echo('en!').messages.map(({ content }) => content)).toEqual([[{ type: 'text', text: 'taken!' }]])
+})
+
+test('the running prompts are told at once, and when they change', () => {
+  const told = vi.fn()
+  const unsubscribe = subscribePromptsInFlight(told)
+  chatSessionWriter.setSessionMetadata('s', { ...session, name: 'Planning' })
+  chatSessionWriter.startPromptAttempt('s', 'A')
+  chatSessionWriter.setMessages('s', [])
+  chatSessionWriter.finishPromptAttemptIfCurrent('s', 'A')
+  expect(told.mock.calls).toEqual([[[]], [[{ sessionId: 's', sessionName: 'Planning' }]], [[]]])
+  unsubscribe()
+})

@@ -1,0 +1,96 @@
+import { describe, expect, test } from 'vitest'
+import { mergePromptMeta, toPromptContent } from '../sessions/prompt.ts'
+import { isDefaultSessionName, normalizeSessionName, sessionDisplayName } from '../sessions/session-name.ts'
+import { sessionTitleFromPrompt } from '../sessions/session-title.ts'
+import type { ChatMessage, MessageContent } from './chat-message.ts'
+import { downscaledSize } from './downscale-image.ts'
+import {
+  isCompactionRunning,
+  isImageGenTool,
+  messageTextAndImages,
+  pendingToolConfirmationIds,
+} from './message-reading.ts'
+import { buildUserMessage } from './user-message.ts'
+
+const answer = (...content: MessageContent[]): ChatMessage => ({ ...buildUserMessage(''), role: 'assistant', content })
+const media = (kind: 'audio' | 'video', name?: string) => ({ kind, data: 'AA', mimeType: `${kind}/x`, name })
+
+test('a prompt holds what the person wrote and attached', () => {
+  const message = buildUserMessage('  ', [
+    { data: 'AA', mimeType: 'image/png' },
+    media('audio'),
+    media('audio', 'a b.wav'),
+    media('video'),
+  ])
+  expect(toPromptContent(message)).toMatchObject([
+    { type: 'image' },
+    { type: 'audio' },
+    { type: 'resource', resource: { uri: 'attachment:///a%20b.wav', blob: 'AA' } },
+    { type: 'resource', resource: { uri: 'attachment:///video' } },
+  ])
+  expect(mergePromptMeta(undefined, undefined)).toBeUndefined()
+})
+
+test('tool calls that a model writes into its answer are not shown', () => {
+  const text = 'Yes. <|tool_calls_section_begin|>\n<|tool_call_begin|>x<|tool_call_end|><|tool_calls_section_end|> '
+  expect(messageTextAndImages(answer({ type: 'text', text })).textContent).toBe('Yes.')
+  expect(messageTextAndImages(buildUserMessage(text)).textContent).toBe(text)
+})
+
+test('a tool waits for permission until it has a result', () => {
+  const card = (id: string): MessageContent => ({
+    type: 'actionRequired',
+    data: { actionType: 'toolConfirmation', id, toolName: 't', arguments: {} },
+  })
+  const result: MessageContent = { type: 'toolResponse', id: 'a', toolResult: { status: 'error', error: '' } }
+  expect([...pendingToolConfirmationIds([answer(card('a')), answer(card('b')), answer(result)])]).toEqual(['b'])
+})
+
+test('the newest notice of a compaction says whether it runs', () => {
+  const notice = (stage: string): MessageContent => ({
+    type: 'systemNotification',
+    notificationType: 'inlineMessage',
+    msg: '',
+    data: { kind: 'compaction', stage },
+  })
+  expect(isCompactionRunning([answer(notice('done')), answer(notice('writing')), answer()])).toBe(true)
+  expect(isCompactionRunning([answer(notice('writing')), answer(notice('failed'))])).toBe(false)
+  expect(isCompactionRunning([answer(notice('some day'))])).toBe(false)
+})
+
+test.each([
+  ['generate_image', true],
+  ['imagegen__generate_image', true],
+  ['imagegen__generate_images', false],
+  [undefined, false],
+])('%s draws pictures: %s', (name, expected) => expect(isImageGenTool(name)).toBe(expected))
+
+test.each([
+  [4000, 1000, 1024, 256],
+  [500, 300, 500, 300],
+  [9000, 3, 1024, 1],
+])('a picture of %i by %i becomes %i by %i', (width, height, ...expected) =>
+  expect(Object.values(downscaledSize(width, height))).toEqual(expected),
+)
+
+describe('names of sessions', () => {
+  test.each([
+    [{ name: 'New Chat' }, 'New Session', true],
+    [{ name: 'New Chat', recipe: { title: 'Tidy up' } }, 'Tidy up', false],
+    [{ name: 'New Chat', recipe: { title: 'Tidy up' }, user_set_name: true }, 'New Chat', false],
+    [{ name: 'Planning' }, 'Planning', false],
+  ])('%j is shown as %s', (session, shown, isDefault) => {
+    expect(sessionDisplayName(session)).toBe(shown)
+    expect(isDefaultSessionName(session)).toBe(isDefault)
+  })
+  test.each([undefined, ' ', 'New Chat'])('%j is no name', (name) =>
+    expect(normalizeSessionName(name)).toBe('New Session'),
+  )
+
+  test.each([
+    ['I want to work on my Vesk skill "planner".\nMore', 'Skill · planner'],
+    ['I want to work on one of my marlo memories — category "habits"', 'Memory · habits'],
+    ['I want to look at my benchmark run r-7 on studio now', 'Run · r-7 · studio'],
+    ['Hello\nI want to work on my Vesk skill "planner"', null],
+  ])('%j is about %s', (prompt, title) => expect(sessionTitleFromPrompt(prompt)).toBe(title))
+})
