@@ -68,7 +68,7 @@ export async function build({ only = Object.keys(parts), out = resolve(root, pro
         configFile: false,
         root,
         logLevel: 'warn',
-        publicDir: false,
+        publicDir: join(root, 'stand-ins/frame/public'),
         build: {
           outDir: join(out, 'frame'),
           emptyOutDir: false,

@@ -59,19 +59,15 @@ export class WebContents extends EventEmitter {
   }
 
   async #open(options: TargetOptions): Promise<Channel> {
-    const connection = await chromium()
-    const { targetId } = await connection.browser.send('Target.createTarget', {
-      url: 'about:blank',
-      newWindow: true,
-      ...options,
-    })
+    const { connection, browser, openWindow } = await chromium()
+    const { targetId } = await openWindow(options)
     this.#targetId = targetId
-    const { sessionId } = await connection.browser.send('Target.attachToTarget', { targetId, flatten: true })
+    const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
     const page = connection.channel(sessionId)
     this.#mainFrame = targetId
     const binding = `frame${this.#secret.replaceAll('-', '')}`
     const syncAddress = `${SYNC_HOST}/${this.#secret}`
-    this.#listen(page, connection.browser, binding, syncAddress)
+    this.#listen(page, browser, binding, syncAddress)
     const steps: Promise<unknown>[] = [
       page.send('Page.enable'),
       page.send('Runtime.enable'),

@@ -1,5 +1,5 @@
 import { app, BrowserWindow } from 'electron'
-import { formatErrorDetail } from '../log/error-detail'
+import { errorDetailText } from '../../shared/error-detail'
 import { mainLog } from '../log/main-log'
 import { reportFatalError } from '../system/fatal-errors'
 
@@ -8,7 +8,7 @@ export function reportUncaughtErrors(): void {
   const windows = () => BrowserWindow.getAllWindows()
   for (const kind of ['uncaughtException', 'unhandledRejection'] as const)
     process.on(kind, (error: unknown) =>
-      reportFatalError(kind, error, { windows, logError: mainLog.error, formatErrorDetail }),
+      reportFatalError(kind, error, { windows, logError: mainLog.error, formatErrorDetail: errorDetailText }),
     )
   process.on('exit', (code) => mainLog.info(`[main] process exiting with code ${code}`))
 }

@@ -1,8 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { sample } from '../../../shared/protocol/sample.ts'
 import { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
-import { formatCompactCount, formatTokenRate } from '../../foundation/small/counts.ts'
-import { formatAge, formatDurationShort, formatElapsed } from '../../foundation/small/durations.ts'
 import { optionsBesideRecommended } from './needs-you.ts'
 import {
   activityRowsBySession,
@@ -80,18 +78,3 @@ test('sessions with one name are told apart until they are renamed', () => {
     'Plan',
   ])
 })
-
-test.each([
-  [formatElapsed(59.6), '1m 0s'],
-  [formatElapsed(3600), '1h 0m'],
-  [formatAge('2025-01-01T00:00:00Z', Date.parse('2025-01-01T02:05:00Z')), '2h 05m'],
-  [formatAge('2025-01-01T00:00:00Z', 0), '0s'],
-  [formatDurationShort(3900), '1h 5m'],
-  [formatDurationShort(200), '3m 20s'],
-  [formatDurationShort(-4), '0s'],
-  [formatCompactCount(999), '999'],
-  [formatCompactCount(9999), '10.0k'],
-  [formatCompactCount(12_345), '12k'],
-  [formatTokenRate(99.96, 'en'), '100.0'],
-  [formatTokenRate(100, 'de'), '100'],
-])('%s is %s', (text, expected) => expect(text).toBe(expected))

@@ -81,7 +81,7 @@ const statusLineOf = ({ id, content }: ChatMessage): SystemNotificationContent |
 }
 
 /** Progress rewrites the passing line at the end; a compaction that has ended rewrites the line that followed it. */
-export function addStatusLine(messages: Messages, sessionId: string, status: StatusMessage): Messages {
+export function applyStatusMessage(messages: Messages, sessionId: string, status: StatusMessage): Messages {
   const isNotice = status.type === 'notice'
   const compaction = status.compaction && { kind: 'compaction', ...status.compaction }
   const data = compaction ?? (isNotice ? stoppedOf(status) : (status.forming ?? undefined))

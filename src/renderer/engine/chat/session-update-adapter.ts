@@ -15,7 +15,7 @@ import {
 import {
   addElicitationCard,
   addPermissionCard,
-  addStatusLine,
+  applyStatusMessage,
   type ElicitationStatus,
   markElicitation,
   type PendingElicitation,
@@ -56,7 +56,7 @@ export class SessionUpdateAdapter {
       case 'tool_call':
         return this.#publish(addToolRequest(this.#messages, update))
       case 'tool_call_update':
-        return this.#updateToolCall(update)
+        return this.#applyToolCallUpdate(update)
       case 'session_info_update': {
         const { activeRunId } = readEngineMeta(update._meta)
         const info = { ...(update.title && { name: update.title }), ...(activeRunId !== undefined && { activeRunId }) }
@@ -69,7 +69,7 @@ export class SessionUpdateAdapter {
 
   applyMarlo({ sessionId, update }: EngineSessionUpdate): StoreEvent[] {
     if (update.sessionUpdate === 'status_message')
-      return this.#publish(addStatusLine(this.#messages, sessionId, update.status))
+      return this.#publish(applyStatusMessage(this.#messages, sessionId, update.status))
     if (update.sessionUpdate !== 'usage_update') return []
     const { used, accumulatedInputTokens, accumulatedOutputTokens, accumulatedCost } = update
     const tokenState = {
@@ -108,7 +108,7 @@ export class SessionUpdateAdapter {
     return confirmed ? [...events, { type: 'localSteerConfirmed', messageId: confirmed }] : events
   }
 
-  #updateToolCall(update: ToolCallUpdate): StoreEvent[] {
+  #applyToolCallUpdate(update: ToolCallUpdate): StoreEvent[] {
     const { toolCallId, status, _meta } = update
     const titled = retitleToolRequest(this.#messages, update)
     if (status === 'completed' || status === 'failed') {

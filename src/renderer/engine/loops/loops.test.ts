@@ -11,12 +11,14 @@ import { checkLoopStateFile, defaultLoopStateFile } from './state-file.ts'
 import { parseLoopTickMessageId } from './tick-message-id.ts'
 import { loopTickRanges } from './tick-ranges.ts'
 
-test.each([
+test.each<[string, number | null]>([
   ['90m', 5400],
   [' +5 m ', 300],
   ['9223372036854775s', Number('9223372036854775')],
-  ...['9223372036854776s', '99999999999999999999h', '0s', '-5m', '5M', '1d', 'm', '10', ''].map((text) => [text, null]),
-])('the cadence %j is %s seconds', (text, seconds) => expect(parseCadence(text as string)).toBe(seconds))
+  ...['9223372036854776s', '99999999999999999999h', '0s', '-5m', '5M', '1d', 'm', '10', ''].map(
+    (text): [string, null] => [text, null],
+  ),
+])('the cadence %j is %s seconds', (text, seconds) => expect(parseCadence(text)).toBe(seconds))
 
 const NOW = Date.parse('2025-01-02T03:25:00Z')
 const loopOf = (members: Partial<LoopRecord>) => sample(LoopRecord, members)
@@ -89,12 +91,12 @@ describe('what a loop is doing', () => {
   ])('%j %s %j', (members, status, reason, expected) => expect(line(members, status, reason)).toEqual(expected))
 })
 
-test.each([
+test.each<[string, object | null]>([
   ['looptick_lp_0123abcd_12_5e-f0', { loopId: 'lp_0123abcd', n: 12, uuid: '5e-f0' }],
-  ...['0_a', '01_a', '1_A', '1_'].map((end) => [`looptick_lp_0123abcd_${end}`, null]),
+  ...['0_a', '01_a', '1_A', '1_'].map((end): [string, null] => [`looptick_lp_0123abcd_${end}`, null]),
   ['looptick_lp_0123abc_1_a', null],
   ['looptick_lp_0123ABCD_1_a', null],
-])('%s opens %j', (id, expected) => expect(parseLoopTickMessageId(id as string)).toEqual(expected))
+])('%s opens %j', (id, expected) => expect(parseLoopTickMessageId(id)).toEqual(expected))
 
 test('each tick has the messages up to the next one', () => {
   const ticks = ['b', 'gone', 'd'].map((firstMessageId, i) => ({ n: i + 1, firstMessageId }))

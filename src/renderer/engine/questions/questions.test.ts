@@ -50,7 +50,7 @@ const form = (sessionId: string) => handleElicitationRequest({ mode: 'form', ses
 
 test('a form that nobody fills in is given up after five minutes', async () => {
   const answer = form('f')
-  const [{ id }] = listElicitationRequests() as [{ id: string }]
+  const { id } = listElicitationRequests()[0]!
   await vi.advanceTimersByTimeAsync(299_999)
   expect(listElicitationRequests()).toHaveLength(1)
   await vi.advanceTimersByTimeAsync(1)

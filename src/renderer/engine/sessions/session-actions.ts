@@ -6,8 +6,9 @@ import { fittingMembers } from '../../../shared/protocol/validate.ts'
 import { unixSeconds } from '../../foundation/small/times.ts'
 import { showExtensionLoadResults } from '../../foundation/toast/toast.ts'
 import { fireAppEvent } from '../app-event.ts'
-import type { ChatMessage, Messages } from '../chat/chat-message.ts'
+import type { ChatMessage } from '../chat/chat-message.ts'
 import { type ChatSessionSnapshot, chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
+import { isPageMessage } from '../chat/fold-notices.ts'
 import { pendingToolConfirmationIds } from '../chat/message-reading.ts'
 import { buildUserMessage } from '../chat/user-message.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
@@ -78,9 +79,9 @@ async function loadSessionFromEngine(sessionId: string): Promise<OpenedSession> 
   return { sessionInfo: await readSessionInfo(sessionId), meta: openedMetaOf(answer) }
 }
 
-function enterSession({ sessionInfo, meta }: OpenedSession): SessionRecord {
+function enterSession({ sessionInfo, meta }: OpenedSession, isFirst = true): SessionRecord {
   const session = toSessionRecord(sessionInfo, meta)
-  showExtensionLoadResults(meta.extensionResults ?? [])
+  if (isFirst) showExtensionLoadResults(meta.extensionResults ?? [])
   fireAppEvent('session-extensions-loaded', { sessionId: session.id })
   chatSessionWriter.finishSessionLoad(session.id, session)
   return session
@@ -97,9 +98,11 @@ async function loadSession(sessionId: string, { onSessionLoaded }: { onSessionLo
     onSessionLoaded?.()
     return
   }
-  if (!isSessionLoadPending(sessionId)) chatSessionWriter.startSessionLoad(sessionId)
+  // Several chat panes may want the same session at once.
+  const isFirst = !isSessionLoadPending(sessionId)
+  if (isFirst) chatSessionWriter.startSessionLoad(sessionId)
   try {
-    enterSession(await loadSessionShared(sessionId))
+    enterSession(await loadSessionShared(sessionId), isFirst)
     onSessionLoaded?.()
   } catch (error) {
     console.error('Failed to load ACP session:', error)
@@ -112,9 +115,9 @@ export function assertNoPendingCancellation(sessionId: string) {
     throw new Error('Cannot submit while prompt cancellation is pending')
 }
 
-/** The store's own list: a caller's view may be a moment behind, and writing it back would lose what came since. */
-const messagesOf = (sessionId: string, { getCurrentSnapshot }: Pick<SubmitOptions, 'getCurrentSnapshot'>): Messages =>
-  (chatSessionReader.getSnapshot(sessionId) ?? getCurrentSnapshot())?.messages ?? []
+/** The store knows best: a caller's view may be a moment behind, and writing it back would lose what came since. */
+const currentOf = (sessionId: string, { getCurrentSnapshot }: Pick<SubmitOptions, 'getCurrentSnapshot'>) =>
+  chatSessionReader.getSnapshot(sessionId) ?? getCurrentSnapshot()
 
 /** Sends a message and settles when its turn has ended, however it did. */
 async function submitMessage(
@@ -125,7 +128,7 @@ async function submitMessage(
   assertNoPendingCancellation(sessionId)
   if (chatSessionReader.getSnapshot(sessionId)?.activePromptAttemptId) return 'busy'
   if (options.preAppend) {
-    const messages = messagesOf(sessionId, options)
+    const messages = currentOf(sessionId, options)?.messages ?? []
     if (!message.id || !messages.some(({ id }) => id === message.id))
       chatSessionWriter.setMessages(sessionId, [...messages, message])
   }
@@ -139,14 +142,17 @@ async function submitMessage(
     if (!credits) failure = `Submit error: ${errorText(error)}`
     else if (chatSessionWriter.isCurrentPromptAttempt(sessionId, attemptId))
       chatSessionWriter.setMessages(sessionId, [
-        ...messagesOf(sessionId, options),
+        ...(currentOf(sessionId, options)?.messages ?? []),
         creditsExhaustedNotice(credits.message, credits.url),
       ])
   }
-  const stopped = chatSessionWriter.clearPromptCancellation(sessionId, attemptId)
-  if (!stopped && chatSessionWriter.finishPromptAttemptIfCurrent(sessionId, attemptId, failure))
-    options.onFinish(failure)
-  fireAppEvent('message-stream-finished', { sessionId })
+  try {
+    const stopped = chatSessionWriter.clearPromptCancellation(sessionId, attemptId)
+    if (!stopped && chatSessionWriter.finishPromptAttemptIfCurrent(sessionId, attemptId, failure))
+      options.onFinish(failure)
+  } finally {
+    fireAppEvent('message-stream-finished', { sessionId })
+  }
   return 'submitted'
 }
 
@@ -187,23 +193,26 @@ async function updateMessage(
   options: Omit<SubmitOptions, 'meta'>,
 ): Promise<void> {
   assertNoPendingCancellation(sessionId)
-  const current = options.getCurrentSnapshot()
+  const current = currentOf(sessionId, options)
   const edited = current?.messages.find(({ id }) => id === messageId)
-  if (!edited) throw new Error(`Message with id ${messageId} not found in current messages`)
+  if (!current || !edited) throw new Error(`Message with id ${messageId} not found in current messages`)
   if (mode === 'fork') return forkFromEditedMessage(sessionId, edited, text)
 
-  const stored = chatSessionReader.getSnapshot(sessionId)
-  const { chatState, messages } = current ?? stored!
+  const { chatState, messages, activePromptAttemptId } = current
   if (chatState !== 'idle') {
     const waits = chatState === 'waitingForUserInput' && pendingToolConfirmationIds(messages).size > 0
-    if (!waits || !stored?.activePromptAttemptId) return
-    await cancelAndSettle(sessionId, stored.activePromptAttemptId)
+    if (!waits || !activePromptAttemptId) return
+    await cancelAndSettle(sessionId, activePromptAttemptId)
   }
 
   chatSessionWriter.setChatState(sessionId, 'thinking')
   try {
     await truncateConversation(sessionId, edited.created)
-    const kept = messagesOf(sessionId, options).filter(({ created }) => created < edited.created)
+    const now = currentOf(sessionId, options)?.messages ?? []
+    const at = now.findIndex(({ id }) => id === messageId)
+    const kept = now.filter(
+      (message, index) => message.created < edited.created || (index < at && isPageMessage(message)),
+    )
     const built = buildUserMessage(text)
     const images = edited.content.filter(({ type }) => type === 'image')
     const message = { ...built, content: [...built.content, ...images] }

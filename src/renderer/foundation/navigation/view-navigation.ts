@@ -1,5 +1,6 @@
-import { useCallback } from 'react'
+import { useMemo } from 'react'
 import { useNavigate } from 'react-router'
+import { NODES_PAGE_PATH, swarmMlxTabPath } from './page-paths.ts'
 
 const routes = {
   chat: '/',
@@ -12,22 +13,27 @@ const routes = {
   permission: '/permission',
   ConfigureProviders: '/configure-providers',
   extensions: '/extensions',
-  mlxEngine: '/quorvane-swarm?tab=mlx&mlx=engine',
-  nodes: '/nodes',
+  mlxEngine: swarmMlxTabPath('engine'),
+  nodes: NODES_PAGE_PATH,
 }
 
 export type ViewName = keyof typeof routes
 export type ViewState = Record<string, unknown>
 export type ViewNavigation = (view: ViewName, state?: ViewState) => void
 
+/** A chat is named in the address too, so that it is found again when the page loads anew. */
+function routeOf(view: ViewName, state: ViewState | undefined): string {
+  if (!Object.hasOwn(routes, view)) return '/'
+  const session = view === 'pair' && state?.resumeSessionId
+  return session ? `/pair?${new URLSearchParams({ resumeSessionId: String(session) })}` : routes[view]
+}
+
+export const navigateToView =
+  (navigate: (path: string, options: { state?: ViewState }) => unknown): ViewNavigation =>
+  (view, state) =>
+    void navigate(routeOf(view, state), { state })
+
 export function useViewNavigation(): ViewNavigation {
   const navigate = useNavigate()
-  return useCallback(
-    (view, state) => {
-      const session = view === 'pair' && typeof state?.resumeSessionId === 'string' ? state.resumeSessionId : undefined
-      const query = session === undefined ? '' : `?${new URLSearchParams({ resumeSessionId: session })}`
-      navigate((routes[view] ?? '/') + query, { state })
-    },
-    [navigate],
-  )
+  return useMemo(() => navigateToView(navigate), [navigate])
 }

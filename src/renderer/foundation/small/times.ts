@@ -22,3 +22,10 @@ export function formatUtcOffsetTime(ms: number, offsetMinutes: number): Result<s
 
 /** Now, in the unit in which messages are dated. */
 export const unixSeconds = () => Math.floor(Date.now() / 1000)
+
+/** A day as the person writes it, such as Jan 2, 2025. What is no date stays as it is. */
+export function formatShortDate(text: string, locale?: string): string {
+  const date = new Date(text)
+  if (Number.isNaN(date.getTime())) return text
+  return date.toLocaleDateString(locale, { year: 'numeric', month: 'short', day: 'numeric' })
+}

@@ -1,5 +1,5 @@
 /** Everything that a log can keep of any thrown value. */
-export function formatErrorDetail(value: unknown): string {
+export function errorDetailText(value: unknown): string {
   if (value instanceof Error) {
     const line = `${value.name}: ${value.message}`
     return value.stack ? `${line}\n${value.stack}` : line

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { errorText } from '../../shared/error-text'
-import { formatErrorDetail } from './error-detail'
+import { errorDetailText } from './error-detail'
+import { errorText } from './error-text'
 
 const circular: Record<string, unknown> = {}
 circular.self = circular
@@ -23,5 +23,5 @@ test.each([
   [circular, '[object Object]'],
   [undefined, 'undefined'],
 ])('the full record of %o', (value, expected) => {
-  expect(formatErrorDetail(value)).toBe(expected)
+  expect(errorDetailText(value)).toBe(expected)
 })

@@ -1,0 +1,108 @@
+// What a page does for a conversation, as ratios: they say the same on every machine.
+import { fileURLToPath } from 'node:url'
+import { createServer, createServerModuleRunner } from 'vite'
+import { WebSocket } from 'ws'
+
+const root = fileURLToPath(new URL('../..', import.meta.url))
+const CHUNKS = 20_000
+
+async function median(times, measure) {
+  const taken = []
+  for (let i = 0; i < times; i++) {
+    const began = performance.now()
+    await measure()
+    taken.push(performance.now() - began)
+  }
+  return taken.sort((a, b) => a - b)[times >> 1]
+}
+
+/** An answer of many pieces, folded into the store, against its text alone; in an empty chat and in a long one. */
+async function measureStream({ ChatSessionStore }, { buildUserMessage }) {
+  const words = Array.from({ length: CHUNKS }, (_, i) => `word${i % 97} `)
+  const notices = words.map((text) => ({
+    sessionId: 's',
+    update: {
+      sessionUpdate: 'vevev_message_chunk',
+      messageId: 'answer',
+      content: { type: 'text', text },
+      _meta: { marlo: { created: 1 } },
+    },
+  }))
+  const fold = (earlier) => () => {
+    const store = new ChatSessionStore()
+    store.setMessages('s', earlier)
+    for (const notice of notices) store.applyAcpSessionNotification(notice)
+    return store.getSnapshot('s').messages.at(-1).content[0].text.length
+  }
+  const append = () => {
+    let text = ''
+    for (const word of words) text += word
+    return text.length
+  }
+  const history = Array.from({ length: 2000 }, (_, i) => buildUserMessage(`Message ${i}`))
+  await median(3, fold([]))
+  const [text, short, long] = [await median(9, append), await median(9, fold([])), await median(9, fold(history))]
+  return [
+    [
+      `an answer of ${CHUNKS.toLocaleString('en')} pieces, against appending its text`,
+      short / text,
+      `${short.toFixed(0)} ms`,
+    ],
+    ['the same in a chat of 2,000 messages, against an empty one', long / short, `${long.toFixed(0)} ms`],
+  ]
+}
+
+/** Loading a chat from the real process of the engine, over its real socket. */
+async function measureLoad(load, { chatSessionReader, chatSessionWriter }) {
+  const { startTestEngine } = await load('/stand-ins/engine/test-engine.ts')
+  const { sessionActions } = await load('/src/renderer/engine/sessions/session-actions.ts')
+  const engine = await startTestEngine()
+  const desktopBridge = { getAcpUrl: async () => engine.url }
+  globalThis.window = Object.assign(new EventTarget(), { desktopBridge })
+  globalThis.WebSocket = WebSocket
+  const messages = (count) =>
+    Array.from({ length: count }, (_, i) => ({ role: i % 2 ? 'assistant' : 'user', text: `Message ${i}. `.repeat(20) }))
+  const sessions = [200, 2000].map((count) => ({ title: `${count}`, cwd: root, messages: messages(count) }))
+  const { getEngineClient } = await load('/src/renderer/engine/connection/engine-connection.ts')
+  await getEngineClient()
+  const ids = await engine.order({ do: 'set', sessions })
+  const reload = (id, count) => async () => {
+    chatSessionWriter.deleteSnapshot(id)
+    await sessionActions.loadSession(id)
+    const known = chatSessionReader.getSnapshot(id).messages.length
+    if (known !== count) throw new Error(`${known} of ${count} messages arrived.`)
+  }
+  try {
+    await median(5, reload(ids[0], 200))
+    const short = await median(9, reload(ids[0], 200))
+    const long = await median(9, reload(ids[1], 2000))
+    return [['loading a chat of 2,000 messages, against one of 200', long / short, `${long.toFixed(0)} ms`]]
+  } finally {
+    await engine.stop()
+  }
+}
+
+export async function benchEngineClient() {
+  const server = await createServer({
+    configFile: false,
+    root,
+    logLevel: 'error',
+    server: { middlewareMode: true, watch: null, ws: false },
+    optimizeDeps: { noDiscovery: true },
+  })
+  try {
+    const runner = createServerModuleRunner(server.environments.ssr, { hmr: false })
+    const load = (path) => runner.import(path)
+    const store = await load('/src/renderer/engine/chat/chat-session-store.ts')
+    const messages = await load('/src/renderer/engine/chat/user-message.ts')
+    return [...(await measureStream(store, messages)), ...(await measureLoad(load, store))]
+  } finally {
+    await server.close()
+  }
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  for (const [what, ratio, time] of await benchEngineClient())
+    console.log(`${ratio.toFixed(1).padStart(8)} ×  ${what} (${time})`)
+  process.exit(0)
+}

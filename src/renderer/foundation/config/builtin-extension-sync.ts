@@ -1,0 +1,21 @@
+import { extensionKeyFromName } from '../../../shared/extension-key.ts'
+import { BUILTIN_EXTENSIONS } from '../../engine/extensions/builtin-extensions.ts'
+import { addExtensionConfig } from '../../engine/extensions/extension-calls.ts'
+import type { ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
+
+const USUAL_TIMEOUT = 300
+
+/** Every configuration has the engine's own extensions. What the person turned off stays off. */
+export async function syncBuiltinExtensions(listed: readonly ListedExtensionConfig[]): Promise<void> {
+  try {
+    for (const { id, name, description, display_name, timeout = USUAL_TIMEOUT, enabled } of BUILTIN_EXTENSIONS) {
+      const existing = listed.find((extension) => extensionKeyFromName(extension.name) === id)
+      if (existing?.bundled) continue
+      const entry = { type: 'builtin', name, description, display_name, timeout, bundled: true } as const
+      await addExtensionConfig(entry, existing?.enabled ?? enabled)
+    }
+  } catch (error) {
+    console.error('Failed to sync built-in extensions:', error)
+    throw error
+  }
+}

@@ -1,0 +1,153 @@
+import type { BundledMcpDescriptor } from '../../../shared/channels.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { isRecord } from '../../../shared/protocol/schema.ts'
+import { acpReadConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
+import { addExtensionConfig } from '../../engine/extensions/extension-calls.ts'
+import type { ExtensionConfig, ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
+import { logInfo } from '../errors/report-error.ts'
+
+/** Where the engine's configuration remembers what the application last wrote for each of its own servers. */
+const RECORD_KEY = 'bundled_mcp_paths'
+
+type Fields = Pick<BundledMcpDescriptor, 'cmd' | 'args' | 'description' | 'envs'>
+export type BundledMcpRecord = Record<string, Fields>
+
+type StdioConfig = Extract<ExtensionConfig, { type: 'stdio' }>
+
+interface Addition {
+  descriptor: BundledMcpDescriptor
+  entry: StdioConfig
+}
+
+interface Correction extends Addition {
+  enabled: boolean
+  before: object
+  after: object
+}
+
+const bundledMcpFields = ({ cmd, args, description, envs }: BundledMcpDescriptor): Fields => ({
+  cmd,
+  args,
+  description,
+  envs,
+})
+
+const isSameList = (a: readonly string[], b: readonly string[]) =>
+  a.length === b.length && a.every((text, i) => text === b[i])
+
+const isSameSet = (a: readonly string[], b: readonly string[]) => isSameList([...a].sort(), [...b].sort())
+
+const sameBundledFields = (a: Fields, b: Fields) =>
+  a.cmd === b.cmd &&
+  a.description === b.description &&
+  isSameList(a.args ?? [], b.args) &&
+  isSameSet(Object.keys(a.envs ?? {}), Object.keys(b.envs)) &&
+  Object.entries(b.envs).every(([key, value]) => a.envs[key] === value)
+
+const pointsAtBundleEntry = (extension: ExtensionConfig, { bundleEntry }: BundledMcpDescriptor) =>
+  extension.type === 'stdio' && !!extension.args?.[0]?.replaceAll('\\', '/').endsWith(`/${bundleEntry}`)
+
+/** The application's own servers whose entry is that of another place or version of the application. */
+export function planBundledMcpCorrections(
+  descriptors: readonly BundledMcpDescriptor[],
+  extensions: readonly ListedExtensionConfig[],
+  record: BundledMcpRecord,
+): Correction[] {
+  return descriptors.flatMap((descriptor) => {
+    const extension = extensions.find(({ name }) => name === descriptor.name)
+    if (!descriptor.packaged || extension?.type !== 'stdio' || !pointsAtBundleEntry(extension, descriptor)) return []
+
+    const { enabled, configKey: _, ...kept } = extension
+    const { cmd, args = [], env_keys: envKeys = [] } = kept
+    const description = kept.description ?? ''
+    const fields = bundledMcpFields(descriptor)
+    const recorded = record[descriptor.name]
+    const isManaged = (key: string) => descriptor.managedEnvKeys.includes(key)
+    const isUpToDate =
+      cmd === fields.cmd &&
+      description === fields.description &&
+      isSameList(args, fields.args) &&
+      isSameSet(envKeys.filter(isManaged), Object.keys(fields.envs)) &&
+      !!recorded &&
+      sameBundledFields(recorded, fields)
+    if (isUpToDate) return []
+
+    const own = envKeys.filter((key) => !isManaged(key))
+    return {
+      descriptor,
+      enabled,
+      entry: { ...kept, ...fields, env_keys: own, timeout: kept.timeout ?? descriptor.timeout },
+      before: { cmd, args, description, envKeys, envs: recorded?.envs ?? 'not recorded (stored as secrets)' },
+      after: { ...fields, envKeys: [...own, ...Object.keys(fields.envs)] },
+    }
+  })
+}
+
+/** Those that this configuration has never had. One that the person removed stays away. */
+export function planMissingBundledMcps(
+  descriptors: readonly BundledMcpDescriptor[],
+  extensions: readonly ListedExtensionConfig[],
+  record: BundledMcpRecord,
+): Addition[] {
+  return descriptors
+    .filter(
+      (descriptor) =>
+        descriptor.packaged &&
+        !Object.hasOwn(record, descriptor.name) &&
+        !extensions.some(
+          (extension) => extension.name === descriptor.name || pointsAtBundleEntry(extension, descriptor),
+        ),
+    )
+    .map((descriptor) => ({
+      descriptor,
+      entry: {
+        type: 'stdio',
+        name: descriptor.name,
+        ...bundledMcpFields(descriptor),
+        env_keys: [],
+        timeout: descriptor.timeout,
+      },
+    }))
+}
+
+function log(line: string) {
+  console.info(line)
+  logInfo(line)
+}
+
+async function applyBundledMcpPlan(missing: Addition[], corrections: Correction[], record: BundledMcpRecord) {
+  if (missing.length + corrections.length === 0) return
+  const next = { ...record }
+  for (const { descriptor, entry } of missing) {
+    const { name, cmd, args } = descriptor
+    await addExtensionConfig(entry, true)
+    next[name] = bundledMcpFields(descriptor)
+    const command = JSON.stringify({ cmd, args })
+    log(`[bundled-mcps] added "${name}" from this app's bundle, enabled (not in this config yet): ${command}`)
+  }
+  for (const { descriptor, entry, enabled, before, after } of corrections) {
+    await addExtensionConfig(entry, enabled)
+    next[descriptor.name] = bundledMcpFields(descriptor)
+    const change = JSON.stringify({ before, after })
+    log(`[bundled-mcps] corrected "${descriptor.name}" to this app's bundle: ${change}`)
+  }
+  await acpUpsertConfig(RECORD_KEY, next, false)
+}
+
+/** Keeps the servers that come with the application in the engine's configuration, and pointing at this application. */
+export async function checkBundledMcps(extensions: readonly ListedExtensionConfig[]): Promise<void> {
+  try {
+    const stored = await acpReadConfig(RECORD_KEY)
+    const record = isRecord(stored) ? (stored as BundledMcpRecord) : {}
+    const descriptors = await window.desktopBridge.bundledMcps()
+    await applyBundledMcpPlan(
+      planMissingBundledMcps(descriptors, extensions, record),
+      planBundledMcpCorrections(descriptors, extensions, record),
+      record,
+    )
+  } catch (error) {
+    const line = `[bundled-mcps] could not check the bundled MCP servers against this app's bundle: ${errorText(error)}`
+    console.error(line)
+    logInfo(line)
+  }
+}

@@ -1,0 +1,58 @@
+import RotateCw from 'lucide-react/icons/rotate-cw'
+import { FormattedMessage } from 'react-intl'
+import { trackEvent } from '../analytics/track-event.ts'
+import { Button } from '../kit/button.tsx'
+import { radii, surfaces, typeScale } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { MascotTile } from '../mascot/mascot-tile.tsx'
+import { errorBoundaryMessages as messages } from './messages.ts'
+
+const appVersion = () => window.appConfig?.get('MARLO_VERSION') || window.desktopBridge?.getVersion()
+
+function reload() {
+  trackEvent('app_reloaded')
+  if (window.desktopBridge) window.desktopBridge.reloadApp()
+  else window.location.reload()
+}
+
+/** All that a window shows when its page cannot go on. */
+export function ErrorScreen({ error }: { error: string }) {
+  const version = appVersion()
+  return (
+    <div
+      role="alert"
+      data-testid="error-screen"
+      className={cn('fixed inset-0 flex overflow-y-auto p-qv-page', surfaces.page, 'z-50')}
+    >
+      <div className="m-auto flex w-full max-w-150 flex-col items-start gap-4">
+        <MascotTile size="md" />
+        <div>
+          <h1 className={cn(typeScale.display, 'font-qv-semibold')}>
+            <FormattedMessage {...messages.heading} />
+          </h1>
+          <p className={typeScale.bodyMuted}>
+            {version ? (
+              <FormattedMessage {...messages.errorWithVersion} values={{ version }} />
+            ) : (
+              <FormattedMessage {...messages.errorGeneric} />
+            )}
+          </p>
+        </div>
+        <pre
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: a long text is scrolled with the keyboard too
+          tabIndex={0}
+          className={cn(
+            'max-h-[40vh] w-full overflow-y-auto border border-qv-err-solid bg-qv-surface p-3 wrap-anywhere whitespace-pre-wrap',
+            typeScale.mono,
+            radii.control,
+          )}
+        >
+          {error}
+        </pre>
+        <Button variant="primary" icon={<RotateCw />} onClick={reload}>
+          <FormattedMessage {...messages.reload} />
+        </Button>
+      </div>
+    </div>
+  )
+}

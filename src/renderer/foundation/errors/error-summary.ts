@@ -1,0 +1,18 @@
+const LONGEST = 200
+
+/** An error in one short line. */
+export function errorSummary(value: unknown): string {
+  if (!(value instanceof Error)) return String(value).slice(0, LONGEST)
+  const firstLine = value.message.split('\n', 1)[0]!
+  return `${value.name || 'Error'}: ${firstLine.slice(0, LONGEST)}`
+}
+
+/** Who called whom when it happened, in a few names; undefined when the stack names nobody. */
+export function stackSummary(value: unknown): string | undefined {
+  if (!(value instanceof Error) || !value.stack) return
+  const names = value.stack
+    .split('\n')
+    .slice(1, 5)
+    .flatMap((line) => line.match(/at ([\w$.]+)/)?.[1] ?? [])
+  return names.join(' > ') || undefined
+}

@@ -1,0 +1,19 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const errorBoundaryMessages = defineMessages<{
+  heading: NoValues
+  errorWithVersion: { version: string }
+  errorGeneric: NoValues
+  reload: NoValues
+}>({
+  heading: { id: 'errorBoundary.heading', defaultMessage: "That one's on us." },
+  errorWithVersion: {
+    id: 'errorBoundary.errorWithVersion',
+    defaultMessage: "I hit an error I couldn't recover from (Vesk {version}). Reload to carry on.",
+  },
+  errorGeneric: {
+    id: 'errorBoundary.errorGeneric',
+    defaultMessage: "I hit an error I couldn't recover from. Reload to carry on.",
+  },
+  reload: { id: 'errorBoundary.reload', defaultMessage: 'Reload' },
+})

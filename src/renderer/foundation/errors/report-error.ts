@@ -1,0 +1,32 @@
+import { errorDetailText } from '../../../shared/error-detail.ts'
+import { trackEvent } from '../analytics/track-event.ts'
+import { stackSummary } from './error-summary.ts'
+
+/** The main process keeps no longer ones. */
+const LONGEST_LOG_TEXT = 10_000
+
+/** Writes to the application's own log. What is too long for it loses its end. */
+export const logInfo = (text: string) => window.desktopBridge?.logInfo(text.slice(0, LONGEST_LOG_TEXT))
+
+/** The screen that is shown, as reports name it. */
+export const currentHashRoute = () => window.location.hash.slice(1) || '/'
+
+export function reportError(
+  value: unknown,
+  { recoverable = false, ...context }: { component: string; page: string; action: string; recoverable?: boolean },
+): void {
+  trackEvent('error_occurred', { ...context, stack_summary: stackSummary(value), recoverable })
+}
+
+/** What nobody caught reaches the log, besides the console. */
+export function installErrorHandlers(): void {
+  window.addEventListener('unhandledrejection', ({ reason }) => {
+    logInfo(`[UNHANDLED REJECTION] ${errorDetailText(reason)}`)
+    reportError(reason, { component: 'global', page: currentHashRoute(), action: 'async_operation' })
+  })
+  window.addEventListener('error', ({ error, message, filename, lineno, colno }) => {
+    logInfo(`[GLOBAL ERROR] ${message} at ${[filename, lineno, colno].join(':')}`)
+    const component = filename?.split('/').at(-1) || 'unknown'
+    reportError(error ?? message, { component, page: currentHashRoute(), action: 'script_execution' })
+  })
+}

@@ -1,0 +1,13 @@
+import { EXTENSION_DISPLAY_TABLE } from '../../engine/extensions/builtin-extensions.ts'
+import type { ExtensionConfig } from '../../engine/extensions/extension-config.ts'
+import { titleCaseWords } from '../small/words.ts'
+
+/** Extensions are found by their names whatever their case and blanks. */
+export const normalizeExtensionKey = (text: string) => text.toLowerCase().replace(/\s/g, '')
+
+export function extensionDisplayName(extension: ExtensionConfig): string {
+  const { type, name } = extension
+  if (type !== 'builtin' && type !== 'platform') return titleCaseWords(name)
+  const known = () => EXTENSION_DISPLAY_TABLE.find(({ id }) => normalizeExtensionKey(id) === normalizeExtensionKey(name))
+  return titleCaseWords(extension.display_name || known()?.name || name)
+}

@@ -1,0 +1,19 @@
+import { MascotDrawing, mascotViewBox } from '../kit/mascot.tsx'
+import { cn } from '../look/cn.ts'
+
+/** The small mascot, blinking while something is on its way. Without a label it says nothing to a screen reader. */
+export function Loader({ className, label }: { className?: string; label?: string }) {
+  return (
+    <svg
+      viewBox={mascotViewBox.small}
+      shapeRendering="crispEdges"
+      role={label ? 'img' : undefined}
+      aria-label={label}
+      aria-hidden={!label || undefined}
+      data-testid="qv-loader"
+      className={cn('qv-loader size-4 shrink-0', className)}
+    >
+      <MascotDrawing detail="small" />
+    </svg>
+  )
+}

@@ -1,0 +1,39 @@
+export const SWARM_PAGE_PATH = '/quorvane-swarm'
+export const SWARM_TABS = ['mlx', 'cloud'] as const
+export const MLX_SECTIONS = ['engine', 'macs', 'models', 'sampling', 'memory'] as const
+export const NODES_PAGE_PATH = '/nodes'
+export const NODES_TABS = ['nodes', 'strategies'] as const
+
+export type SwarmTab = (typeof SWARM_TABS)[number]
+export type MlxSection = (typeof MLX_SECTIONS)[number]
+export type NodesTab = (typeof NODES_TABS)[number]
+
+/** The value when it is one of those allowed. */
+export const allowedOrNull = <T extends string>(value: string | null | undefined, allowed: readonly T[]): T | null =>
+  allowed.find((known) => known === value) ?? null
+
+type Query = string | null | undefined
+
+export const parseSwarmTab = (value: Query): SwarmTab => allowedOrNull(value, SWARM_TABS) ?? 'mlx'
+export const parseMlxSection = (value: Query): MlxSection => allowedOrNull(value, MLX_SECTIONS) ?? 'engine'
+export const parseNodesTab = (value: Query): NodesTab => allowedOrNull(value, NODES_TABS) ?? 'nodes'
+
+export const swarmMlxTabPath = (section: MlxSection) => `${SWARM_PAGE_PATH}?tab=mlx&mlx=${section}`
+export const swarmCloudTabPath = () => `${SWARM_PAGE_PATH}?tab=cloud`
+export const nodesTabPath = (tab: NodesTab = 'nodes') => `${NODES_PAGE_PATH}?tab=${tab}`
+export const nodePath = (nodeId: string) => `${nodesTabPath()}&node=${encodeURIComponent(nodeId)}`
+
+export function linkOrSwarmPath(target: Query): string | null {
+  if (target === 'swarm') return NODES_PAGE_PATH
+  return target === 'link' ? swarmMlxTabPath('macs') : null
+}
+
+/** Where a link inside the application leads that names one of the engine's places. */
+export function pathForSwarmTarget(target: Query): string {
+  const path = linkOrSwarmPath(target)
+  if (path) return path
+  if (target === 'mlx') return swarmMlxTabPath('engine')
+  if (target === 'cloud') return swarmCloudTabPath()
+  const section = allowedOrNull(target, MLX_SECTIONS)
+  return section ? swarmMlxTabPath(section) : SWARM_PAGE_PATH
+}

@@ -1,0 +1,18 @@
+import { useCallback, useSyncExternalStore } from 'react'
+import type { PolledNeed, PolledSnapshot, PolledSnapshotStore } from './polled-store.ts'
+
+const nothing = () => () => {}
+
+/** What the store knows, kept fresh while the component is there. Without a need it asks for nothing and gets null. */
+export function usePolledSnapshot<T, A>(
+  store: PolledSnapshotStore<T, A>,
+  need: PolledNeed<A> | null,
+): PolledSnapshot<T> | null {
+  const { intervalMs = 0, whileHidden = false, arg = null } = need ?? {}
+  const isNeeded = need !== null
+  const subscribe = useCallback(
+    (listener: () => void) => store.subscribe(listener, { intervalMs, whileHidden, arg }),
+    [store, intervalMs, whileHidden, arg],
+  )
+  return useSyncExternalStore(isNeeded ? subscribe : nothing, () => (isNeeded ? store.snapshot() : null))
+}

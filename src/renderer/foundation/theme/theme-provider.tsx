@@ -1,0 +1,102 @@
+import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import {
+  applyThemeClass,
+  applyThemeTokens,
+  type McpHostStyles,
+  mcpHostStyles,
+  shownTheme,
+  type Theme,
+  type ThemePreference,
+  themeOf,
+} from './theme.ts'
+
+export interface ThemeContextValue {
+  userThemePreference: ThemePreference
+  setUserThemePreference: (preference: ThemePreference) => void
+  resolvedTheme: Theme
+  mcpHostStyles: McpHostStyles
+}
+
+export const ThemeContext = createContext<ThemeContextValue | null>(null)
+
+export function useTheme(): ThemeContextValue {
+  const value = useContext(ThemeContext)
+  if (!value) throw new Error('useTheme must be used within a ThemeProvider')
+  return value
+}
+
+/** Also outside the provider, where the page's own marks answer. */
+export const useResolvedTheme = (): Theme => useContext(ThemeContext)?.resolvedTheme ?? shownTheme()
+
+const warn = (what: string) => (error: unknown) => console.warn(`[ThemeContext] ${what}`, error)
+
+async function storePreference(preference: ThemePreference) {
+  const { setSetting } = window.desktopBridge
+  await setSetting('useSystemTheme', preference === 'system')
+  if (preference !== 'system') await setSetting('theme', preference)
+}
+
+const save = (preference: ThemePreference) =>
+  storePreference(preference).catch(warn('Failed to save theme settings:'))
+
+/** Light, dark or as the system is: in this window as in all others, and in the frame around them. */
+export function ThemeProvider({ children }: { children: ReactNode }) {
+  // The page already stands in the right theme. Starting from another one would show it for a moment.
+  const [resolvedTheme, setResolvedTheme] = useState(shownTheme)
+  const [preference, setPreference] = useState<ThemePreference>(resolvedTheme)
+  /** The latest preference, for answers that come after it has changed; null until there is one. */
+  const current = useRef<ThemePreference | null>(null)
+
+  useLayoutEffect(() => {
+    applyThemeClass(resolvedTheme)
+    applyThemeTokens(resolvedTheme)
+  }, [resolvedTheme])
+
+  const { followSystem, apply, choose } = useMemo(() => {
+    const followSystem = (isDark: boolean) => {
+      if (current.current === 'system') setResolvedTheme(themeOf(isDark))
+    }
+    const apply = (next: ThemePreference) => {
+      current.current = next
+      setPreference(next)
+      if (next !== 'system') setResolvedTheme(next)
+      window.desktopBridge.setThemeSource(next).then(({ dark }) => followSystem(dark), warn('theme-set failed:'))
+    }
+    const choose = (next: ThemePreference) => {
+      apply(next)
+      void save(next).then(() =>
+        window.desktopBridge.broadcastThemeChange({ mode: next, useSystemTheme: next === 'system', theme: next }),
+      )
+    }
+    return { followSystem, apply, choose }
+  }, [])
+
+  useEffect(() => {
+    const { desktopBridge } = window
+    if (!desktopBridge) return
+    const { getSetting, on, off, onNativeThemeUpdated } = desktopBridge
+
+    Promise.all([getSetting('useSystemTheme'), getSetting('theme')]).then(([useSystemTheme, theme]) => {
+      // Whoever chose while the settings were read chose later.
+      if (current.current === null) apply(useSystemTheme ? 'system' : theme)
+    }, warn('Failed to load theme settings:'))
+
+    const follow: Parameters<typeof on<'theme-changed'>>[1] = (_event, change) => {
+      const next = change.useSystemTheme ? 'system' : themeOf(change.theme === 'dark')
+      apply(next)
+      void save(next)
+    }
+    on('theme-changed', follow)
+    const endNative = onNativeThemeUpdated(followSystem)
+    return () => {
+      off('theme-changed', follow)
+      endNative()
+    }
+  }, [followSystem, apply])
+
+  const value = useMemo(
+    () => ({ userThemePreference: preference, setUserThemePreference: choose, resolvedTheme, mcpHostStyles }),
+    [preference, choose, resolvedTheme],
+  )
+  return <ThemeContext value={value}>{children}</ThemeContext>
+}

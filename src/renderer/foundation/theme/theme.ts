@@ -1,0 +1,48 @@
+import { readStored } from '../small/page-storage.ts'
+import { HOST_BASE_TOKENS, HOST_DARK_COLORS, HOST_LIGHT_COLORS } from './host-tokens.ts'
+
+export type Theme = 'light' | 'dark'
+export type ThemePreference = Theme | 'system'
+
+/** What a screen of an extension is told about the looks of the page around it. */
+export interface McpHostStyles {
+  variables: Record<string, string>
+  css: { fonts: string }
+}
+
+const systemIsDark = () => window.matchMedia('(prefers-color-scheme: dark)').matches
+
+export const themeOf = (isDark: boolean): Theme => (isDark ? 'dark' : 'light')
+
+/** The theme in which the page stands at this moment. */
+export const shownTheme = (): Theme => themeOf(document.documentElement.classList.contains('dark'))
+
+export function resolveStoredTheme(): Theme {
+  if (readStored('use_system_theme') !== 'false') return themeOf(systemIsDark())
+  return themeOf(readStored('theme') === 'dark')
+}
+
+export function applyThemeClass(theme: Theme): void {
+  const { classList, style } = document.documentElement
+  classList.toggle('dark', theme === 'dark')
+  classList.toggle('light', theme === 'light')
+  style.colorScheme = theme
+}
+
+export function applyThemeTokens(theme = resolveStoredTheme()): void {
+  const tokens = { ...HOST_BASE_TOKENS, ...(theme === 'dark' ? HOST_DARK_COLORS : HOST_LIGHT_COLORS) }
+  for (const [name, value] of Object.entries(tokens)) document.documentElement.style.setProperty(name, value)
+}
+
+/** Colours come as pairs, so that an extension's screen follows the theme by itself. */
+export function buildMcpHostStyles(): McpHostStyles {
+  const light = { ...HOST_BASE_TOKENS, ...HOST_LIGHT_COLORS }
+  const variables = Object.entries(light).map(([name, value]) => [
+    name,
+    name.startsWith('--color-') ? `light-dark(${value}, ${HOST_DARK_COLORS[name]})` : value,
+  ])
+  // An extension's screen cannot read our font files, so it shows Inter only where the system has it.
+  return { variables: Object.fromEntries(variables), css: { fonts: '' } }
+}
+
+export const mcpHostStyles = buildMcpHostStyles()
