@@ -15,6 +15,7 @@ const parts = {
   pages: ['src/renderer', 'src/i18n', 'vite.config.ts', ...shared],
   frame: ['stand-ins/frame', ...shared],
   engine: ['stand-ins/engine', 'src/main/folders', ...shared],
+  servers: ['bundled-mcps', 'src/main/files/safe-write.ts', 'package-lock.json', 'scripts/build.mjs'],
   legal: ['assets/legal', 'scripts/legal.mjs', 'package-lock.json'],
 }
 
@@ -37,6 +38,12 @@ const applicationRecord = () => {
   return { name, version, description, main: 'main/index.cjs' }
 }
 
+/** The pages load a table of texts, made from their own sources. */
+async function writeTexts() {
+  const { extract } = await import('./i18n/catalogs.mjs')
+  for (const problem of extract()) say(problem)
+}
+
 export async function build({ only = Object.keys(parts), out = resolve(root, process.env.VESK_OUT ?? 'out') } = {}) {
   const { build: vite } = await import('vite')
   const program = (entry, name, external = []) =>
@@ -45,6 +52,7 @@ export async function build({ only = Object.keys(parts), out = resolve(root, pro
       root,
       logLevel: 'warn',
       publicDir: false,
+      define: { 'import.meta.resolve': 'undefined' },
       ssr: { noExternal: true, external },
       build: {
         ssr: true,
@@ -59,31 +67,40 @@ export async function build({ only = Object.keys(parts), out = resolve(root, pro
         },
       },
     })
+  /** Scripts that the frame runs in every page. */
+  const pageScript = (entry, file) =>
+    vite({
+      configFile: false,
+      root,
+      logLevel: 'warn',
+      publicDir: join(root, 'stand-ins/frame/public'),
+      build: {
+        outDir: join(out, 'frame'),
+        emptyOutDir: false,
+        target: 'chrome120',
+        lib: { entry, formats: ['iife'], name: 'frame', fileName: () => file },
+      },
+    })
   const builders = {
     main: () => program('src/main/index.ts', 'main', ['electron']),
     bridge: () => program('src/bridge/index.ts', 'bridge', ['electron']),
     frame: async () => {
       await program(['stand-ins/frame/index.ts', 'stand-ins/frame/launch.ts'], 'frame')
-      await vite({
-        configFile: false,
-        root,
-        logLevel: 'warn',
-        publicDir: join(root, 'stand-ins/frame/public'),
-        build: {
-          outDir: join(out, 'frame'),
-          emptyOutDir: false,
-          target: 'chrome120',
-          lib: { entry: 'stand-ins/frame/page/index.ts', formats: ['iife'], name: 'frame', fileName: () => 'page.js' },
-        },
-      })
+      await pageScript('stand-ins/frame/page/index.ts', 'page.js')
+      await pageScript('stand-ins/frame/page/panels/index.ts', 'panels.js')
     },
     engine: () => program('stand-ins/engine/index.ts', 'engine', []),
     pages: () => vite({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' }),
+    servers: async () => {
+      await program('bundled-mcps/quorvane-web-search/index.ts', 'bundled-mcps/quorvane-web-search/dist')
+      await program('bundled-mcps/quorvane-documents/index.ts', 'bundled-mcps/quorvane-documents/src')
+    },
     legal: () => writeLegalTexts(join(out, 'legal-out')),
   }
   mkdirSync(out, { recursive: true })
   writeFileSync(join(out, 'package.json'), JSON.stringify(applicationRecord()))
   cpSync(join(root, 'assets/images'), join(out, 'images'), { recursive: true, force: true })
+  if (only.includes('pages')) await writeTexts()
   const changed = only.filter((name) => {
     const mark = join(out, `${name}.mark`)
     return !existsSync(mark) || readFileSync(mark, 'utf8') !== markOf(parts[name])

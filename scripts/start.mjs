@@ -37,7 +37,7 @@ try {
   const electron = findElectron()
   const chromium = electron ? findChromium() : requireChromium()
   const out = resolve(root, process.env.VESK_OUT ?? 'out')
-  await build({ only: electron ? ['main', 'bridge', 'pages', 'engine'] : undefined, out })
+  await build({ only: electron ? ['main', 'bridge', 'pages', 'engine', 'servers', 'legal'] : undefined, out })
 
   const env = { ...process.env }
   if (chromium) env.VESK_CHROMIUM = chromium

@@ -1,5 +1,43 @@
+import './foundation/look/styles.css'
+import { type ComponentType, lazy, Suspense } from 'react'
 import { createRoot } from 'react-dom/client'
-import { EngineStatus } from './app/engine-status'
+import { IntlProvider } from 'react-intl'
+import { APP_LOCALE, MESSAGE_LOCALE } from '../i18n/choose-locale.ts'
+import { createIntlConfig } from '../i18n/intl-config.ts'
+import { loadMessageCatalog } from '../i18n/load-message-catalog.ts'
+import { applyEdition, readStoredEdition } from './engine/edition/edition.ts'
+import { installErrorHandlers } from './foundation/errors/report-error.ts'
+import { GlanceWindowRoot } from './foundation/start/glance-window-root.tsx'
+import { MainWindowRoot } from './foundation/start/main-window-root.tsx'
+import { applyThemeTokens } from './foundation/theme/theme.ts'
 
-createRoot(document.getElementById('root')!).render(<EngineStatus />)
-window.desktopBridge.reactReady()
+installErrorHandlers()
+applyThemeTokens()
+applyEdition(readStoredEdition())
+
+const isKitBuilt = import.meta.env.MODE !== 'packaged'
+
+/** What the window is. It stays so, whatever the address says later. */
+function chooseRoot(hash: string): ComponentType {
+  if (hash.startsWith('#/engine-glance')) return GlanceWindowRoot
+  if (isKitBuilt && hash.startsWith('#/kit')) {
+    const KitPage = lazy(() => import('./foundation/kit-page/kit-page.tsx'))
+    return () => (
+      <Suspense>
+        <KitPage />
+      </Suspense>
+    )
+  }
+  return MainWindowRoot
+}
+
+const Root = chooseRoot(window.location.hash)
+const catalog = await loadMessageCatalog(MESSAGE_LOCALE)
+document.documentElement.lang = Object.keys(catalog).length > 0 ? MESSAGE_LOCALE : 'en'
+const texts = createIntlConfig({ locale: APP_LOCALE, messageLocale: MESSAGE_LOCALE }, catalog)
+
+createRoot(document.getElementById('root')!).render(
+  <IntlProvider {...texts}>
+    <Root />
+  </IntlProvider>,
+)

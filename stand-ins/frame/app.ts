@@ -1,10 +1,13 @@
+import { spawn } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { mkdirSync, readFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
-import type { App } from 'electron'
-import { commandLine } from './command-line'
+import type { App, RelaunchOptions } from 'electron'
+import { commandLine, launchedAs } from './command-line'
+import { dock } from './dock'
 import { FrameEvent } from './frame-event'
+import { SingleInstance } from './single-instance'
 
 const home = homedir()
 const configHome = () =>
@@ -33,10 +36,12 @@ interface QuitSteps {
 
 class FrameApp extends EventEmitter {
   readonly commandLine = commandLine
+  readonly dock = dock
   readonly isPackaged = false
   name: string = packageRecord.productName ?? packageRecord.name ?? 'Electron'
   quitSteps: QuitSteps = { windows: () => [], end: async () => {} }
 
+  #instance: SingleInstance | undefined
   readonly #paths = new Map<string, string>()
   #resolveReady = () => {}
   readonly #whenReady = new Promise<void>((resolve) => {
@@ -47,7 +52,7 @@ class FrameApp extends EventEmitter {
   #quitting = false
   #quitsAtStart = false
   #ended = false
-  #relaunch: { args?: string[]; execPath?: string } | undefined
+  #relaunch: RelaunchOptions | undefined
 
   getName = () => this.name
   setName = (name: string) => {
@@ -82,6 +87,20 @@ class FrameApp extends EventEmitter {
   }
   setPath = (name: string, path: string) => void this.#paths.set(name, path)
 
+  requestSingleInstanceLock = (additionalData: unknown = null): boolean => {
+    this.#instance ??= new SingleInstance(this.getPath('userData'))
+    return this.#instance.take({ argv: process.argv, cwd: process.cwd(), additionalData }, (launch) =>
+      this.emit('second-instance', new FrameEvent(), launch.argv, launch.cwd, launch.additionalData),
+    )
+  }
+  hasSingleInstanceLock = () => this.#instance?.isHeld ?? false
+  releaseSingleInstanceLock = () => this.#instance?.release()
+
+  /** The system knows installed applications only, and this one runs from its folder. */
+  setAsDefaultProtocolClient = (_scheme: string) => true
+  setAboutPanelOptions = (_options: object) => {}
+  setAppUserModelId = (_id: string) => {}
+
   /** Called once the main script has run. */
   start() {
     this.#started = true
@@ -111,7 +130,7 @@ class FrameApp extends EventEmitter {
 
   exit = (code = 0) => void this.#end(code)
 
-  relaunch = (options = {}) => {
+  relaunch = (options: RelaunchOptions = {}) => {
     this.#relaunch = options
   }
 
@@ -139,7 +158,14 @@ class FrameApp extends EventEmitter {
     for (const window of this.quitSteps.windows()) window.destroy()
     this.emit('quit', new FrameEvent(), code)
     await this.quitSteps.end()
+    this.releaseSingleInstanceLock()
+    if (this.#relaunch) this.#startAgain(this.#relaunch)
     process.exit(code)
+  }
+
+  #startAgain({ args, execPath = process.execPath }: RelaunchOptions) {
+    const [program, ...words] = args ? [execPath, ...args] : launchedAs
+    spawn(program!, words, { stdio: 'inherit', detached: true, cwd: process.cwd() }).unref()
   }
 }
 

@@ -1,82 +1,253 @@
 import { EventEmitter } from 'node:events'
 import type { BrowserWindowConstructorOptions, Rectangle } from 'electron'
 import { app } from './app'
-import { closeChromium } from './chromium'
+import { chromium, closeChromium, isHeadless, whenChromiumRuns } from './chromium'
+import { focusedWindow, setFocusedWindow } from './focus'
 import { FrameEvent } from './frame-event'
+import { openBarMenu, pressAccelerator, showMenuBar, shownAccelerators } from './menu-bar'
+import { screen } from './screen'
 import { WebContents } from './web-contents'
+
+type State = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
+
+/** A window as Chromium's extension API tells of it. */
+interface ChromiumWindow {
+  id: number
+  left: number
+  top: number
+  width: number
+  height: number
+  state: State
+}
 
 const all = new Map<number, BrowserWindow>()
 let lastId = 0
-let focused: BrowserWindow | null = null
+
+const STATE_EVENTS: Record<State, [entered: string, left: string]> = {
+  normal: ['', ''],
+  minimized: ['minimize', 'restore'],
+  maximized: ['maximize', 'unmaximize'],
+  fullscreen: ['enter-full-screen', 'leave-full-screen'],
+}
 
 export class BrowserWindow extends EventEmitter {
   readonly id = ++lastId
   readonly webContents: WebContents
+  hasMenu = true
   #bounds: Rectangle
-  #visible: boolean
-  #destroyed = false
+  #state: State = 'normal'
+  #isVisible: boolean
+  #isDestroyed = false
+  #isAlwaysOnTop: boolean
   #title: string
+  #pendingChanges = 0
 
   static getAllWindows = () => [...all.values()]
+  static getFocusedWindow = focusedWindow
   static fromId = (id: number) => all.get(id) ?? null
   static fromWebContents = (webContents: unknown) =>
     BrowserWindow.getAllWindows().find((window) => window.webContents === webContents) ?? null
-  static getFocusedWindow = () => focused
 
   constructor(options: BrowserWindowConstructorOptions = {}) {
     super()
     this.setMaxListeners(0)
-    const { width = 800, height = 600, x = 0, y = 0, title = app.name, show = true } = options
+    const { width = 800, height = 600, title = app.name, show = true, useContentSize, alwaysOnTop = false } = options
+    const { workArea } = screen.getPrimaryDisplay()
+    const x = options.x ?? workArea.x + Math.max(0, Math.round((workArea.width - width) / 2))
+    const y = options.y ?? workArea.y + Math.max(0, Math.round((workArea.height - height) / 2))
     this.#bounds = { x, y, width, height }
-    this.#visible = show
+    this.#isVisible = show
+    this.#isAlwaysOnTop = alwaysOnTop
     this.#title = title
-    this.webContents = new WebContents(options.webPreferences ?? {}, { width, height, left: x, top: y })
+    // Without a display a hidden window is as good as a shown one, and its page need not wait to be painted.
+    const isHidden = !show && !isHeadless
+    this.webContents = new WebContents(options.webPreferences ?? {}, {
+      width,
+      height,
+      left: x,
+      top: y,
+      ...(isHidden ? { state: 'minimized' } : { focused: show }),
+    })
+    this.webContents.window = {
+      accelerators: () => shownAccelerators(this),
+      press: (chord) => void pressAccelerator(this, chord),
+      menuBar: () => void showMenuBar(this),
+      menuRows: (key) => openBarMenu(this, key),
+      appCommand: (command) => this.emit('app-command', new FrameEvent(), command),
+    }
     this.webContents.once('did-finish-load', () => this.emit('ready-to-show', new FrameEvent()))
     this.webContents.once('destroyed', () => this.#closed())
+    this.webContents.on('close-refused', () => app.closeWasHeld())
+    this.webContents.on('close-requested', (event: FrameEvent) => this.emit('close', event))
+    this.webContents.on('page-title-updated', (event: FrameEvent, title: string) => {
+      this.emit('page-title-updated', event, title)
+      if (!event.defaultPrevented) this.#title = title
+    })
+    this.webContents.opened.then(
+      ({ windowId }) => byChromium.set(windowId, this),
+      () => {},
+    )
+    if (useContentSize) this.setContentSize(width, height)
     all.set(this.id, this)
-    if (show) focused = this
+    if (show) this.gotFocus()
     app.emit('browser-window-created', new FrameEvent(), this)
   }
 
   #closed() {
-    if (this.#destroyed) return
-    this.#destroyed = true
+    if (this.#isDestroyed) return
+    this.#isDestroyed = true
     all.delete(this.id)
-    if (focused === this) focused = BrowserWindow.getAllWindows().at(-1) ?? null
+    if (focusedWindow() === this) setFocusedWindow(isHeadless ? (BrowserWindow.getAllWindows().at(-1) ?? null) : null)
     this.emit('closed')
     if (all.size === 0) app.allWindowsClosed()
   }
 
+  gotFocus() {
+    const before = focusedWindow()
+    if (before === this) return
+    before?.blurred()
+    setFocusedWindow(this)
+    this.emit('focus', new FrameEvent())
+    app.emit('browser-window-focus', new FrameEvent(), this)
+  }
+
+  blurred() {
+    if (focusedWindow() !== this) return
+    setFocusedWindow(null)
+    this.emit('blur', new FrameEvent())
+    app.emit('browser-window-blur', new FrameEvent(), this)
+  }
+
+  /** What the person did to the window, or what came of our own wish. */
+  follow({ left, top, width, height, state }: ChromiumWindow) {
+    if (this.#pendingChanges > 0) return
+    this.#enter(state)
+    if (state === 'normal') this.#place({ x: left, y: top, width, height })
+  }
+
+  #place(bounds: Rectangle) {
+    const before = this.#bounds
+    this.#bounds = bounds
+    if (before.x !== bounds.x || before.y !== bounds.y) this.emit('move', new FrameEvent())
+    if (before.width !== bounds.width || before.height !== bounds.height) this.emit('resize', new FrameEvent())
+  }
+
+  #enter(state: State) {
+    const before = this.#state
+    if (before === state) return
+    this.#state = state
+    const [, left] = STATE_EVENTS[before]
+    const [entered] = STATE_EVENTS[state]
+    if (left) this.emit(left, new FrameEvent())
+    if (entered) this.emit(entered, new FrameEvent())
+  }
+
+  /** Changes the real window; what Chromium tells of it meanwhile is older than what we know. */
+  #change(update: object) {
+    this.#pendingChanges += 1
+    Promise.all([chromium(), this.webContents.opened])
+      .then(([{ desktop }, { windowId }]) =>
+        desktop(`chrome.windows.update(${windowId}, ${JSON.stringify(update)}).then(() => {})`),
+      )
+      .catch(() => {})
+      .finally(() => {
+        this.#pendingChanges -= 1
+      })
+  }
+
+  #become(state: State) {
+    if (this.#state === state || this.#isDestroyed) return
+    this.#change({ state })
+    this.#enter(state)
+  }
+
   loadURL = (url: string) => this.webContents.loadURL(url)
   reload = () => this.webContents.reload()
-  isDestroyed = () => this.#destroyed
-  isVisible = () => this.#visible && !this.#destroyed
-  isMinimized = () => false
-  isMaximized = () => false
-  isFullScreen = () => false
-  isFocused = () => focused === this
-  getBounds = () => ({ ...this.#bounds })
+  isDestroyed = () => this.#isDestroyed
+  isVisible = () => this.#isVisible && !this.#isDestroyed && this.#state !== 'minimized'
+  isMinimized = () => this.#state === 'minimized'
+  isMaximized = () => this.#state === 'maximized'
+  isFullScreen = () => this.#state === 'fullscreen'
+  isFocused = () => focusedWindow() === this
+  isAlwaysOnTop = () => this.#isAlwaysOnTop
   getTitle = () => this.#title
   setTitle = (title: string) => {
     this.#title = title
   }
+  getNormalBounds = () => ({ ...this.#bounds })
+  getBounds = () => {
+    if (this.#state !== 'maximized' && this.#state !== 'fullscreen') return { ...this.#bounds }
+    const { bounds, workArea } = screen.getDisplayMatching(this.#bounds)
+    return { ...(this.#state === 'maximized' ? workArea : bounds) }
+  }
   setBounds = (bounds: Partial<Rectangle>) => {
-    this.#bounds = { ...this.#bounds, ...bounds }
+    const next = { ...this.#bounds, ...bounds }
+    const { x: left, y: top, width, height } = next
+    this.#change({ left, top, width, height })
+    this.#place(next)
+  }
+  setContentSize = (width: number, height: number) => {
+    this.#pendingChanges += 1
+    Promise.all([chromium(), this.webContents.opened])
+      .then(([{ browser }, { windowId }]) => browser.send('Browser.setContentsSize', { windowId, width, height }))
+      .catch(() => {})
+      .finally(() => {
+        this.#pendingChanges -= 1
+      })
+    this.#place({ ...this.#bounds, width, height })
+  }
+
+  /** Chromium lifts no window above those of other applications. */
+  setAlwaysOnTop = (isOnTop: boolean) => {
+    this.#isAlwaysOnTop = isOnTop
+    this.emit('always-on-top-changed', new FrameEvent(), isOnTop)
+  }
+  removeMenu = () => {
+    this.hasMenu = false
+    this.webContents.tellState()
+  }
+  moveTop = () => this.focus()
+
+  focus = () => {
+    if (this.#isDestroyed) return
+    this.#change({ focused: true })
+    this.gotFocus()
   }
   show = () => {
-    this.#visible = true
+    if (this.#isDestroyed) return
+    const wasVisible = this.isVisible()
+    this.#isVisible = true
+    this.#change(this.#state === 'minimized' ? { state: 'normal' } : isHeadless ? {} : { state: this.#state })
+    this.#enter(this.#state === 'minimized' ? 'normal' : this.#state)
     this.focus()
-    this.emit('show')
+    if (!wasVisible) this.emit('show', new FrameEvent())
   }
-  focus = () => {
-    focused = this
-    this.emit('focus', new FrameEvent())
-    app.emit('browser-window-focus', new FrameEvent(), this)
+  showInactive = () => {
+    if (this.#isVisible || this.#isDestroyed) return
+    this.#isVisible = true
+    this.#change({ state: 'normal' })
+    this.emit('show', new FrameEvent())
   }
-  restore = () => {}
+  hide = () => {
+    if (!this.#isVisible || this.#isDestroyed) return
+    this.#isVisible = false
+    this.#change({ state: 'minimized' })
+    this.blurred()
+    this.emit('hide', new FrameEvent())
+  }
+  minimize = () => {
+    this.#become('minimized')
+    this.blurred()
+  }
+  restore = () => this.#become('normal')
+  maximize = () => this.#become('maximized')
+  unmaximize = () => this.#become('normal')
+  setFullScreen = (isFull: boolean) => {
+    if (isFull !== this.isFullScreen()) this.#become(isFull ? 'fullscreen' : 'normal')
+  }
 
   close = () => {
-    if (this.#destroyed) return
+    if (this.#isDestroyed) return
     const event = new FrameEvent()
     this.emit('close', event)
     if (event.defaultPrevented) app.closeWasHeld()
@@ -84,10 +255,26 @@ export class BrowserWindow extends EventEmitter {
   }
 
   destroy = () => {
-    if (this.#destroyed) return
-    void this.webContents.close(true)
+    if (this.#isDestroyed) return
+    void this.webContents.destroy()
     this.#closed()
   }
 }
+
+const byChromium = new Map<number, BrowserWindow>()
+
+whenChromiumRuns(({ onDesktopEvent }) => {
+  onDesktopEvent('chrome.windows.onBoundsChanged', (window) => {
+    const { id } = window as ChromiumWindow
+    byChromium.get(id)?.follow(window as ChromiumWindow)
+  })
+  // Without a display no one but the application itself changes the focus.
+  if (isHeadless) return
+  onDesktopEvent('chrome.windows.onFocusChanged', (id) => {
+    const window = byChromium.get(id as number)
+    if (window) window.gotFocus()
+    else focusedWindow()?.blurred()
+  })
+})
 
 app.quitSteps = { windows: BrowserWindow.getAllWindows, end: closeChromium }

@@ -39,7 +39,9 @@ class IpcMain extends EventEmitter {
       return { value: await handler(event, ...args) }
     } catch (error) {
       console.error(`Error occurred in handler for '${channel}':`, error)
-      return { failure: `Error invoking remote method '${channel}': ${error instanceof Error ? error : inspect(error)}` }
+      return {
+        failure: `Error invoking remote method '${channel}': ${error instanceof Error ? error : inspect(error)}`,
+      }
     }
   }
 

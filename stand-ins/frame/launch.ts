@@ -2,8 +2,9 @@
 //   node launch.cjs [--switches…] main-script.cjs [arguments…]
 import Module, { createRequire } from 'node:module'
 import { resolve } from 'node:path'
-import { switches } from './command-line'
+import { launchedAs, switches } from './command-line'
 
+launchedAs.push(process.execPath, ...process.execArgv, ...process.argv.slice(1))
 const words = process.argv.slice(2)
 while (words[0]?.startsWith('--')) {
   const [, name, value = ''] = words.shift()!.match(/^--([^=]+)=?(.*)$/s) ?? []

@@ -30,7 +30,8 @@ function isPlain(value: unknown): boolean {
 }
 
 const toBase64 = (bytes: Uint8Array) => {
-  if (typeof Buffer === 'function') return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64')
+  if (typeof Buffer === 'function')
+    return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64')
   let text = ''
   for (let i = 0; i < bytes.length; i += 0x8000) text += String.fromCharCode(...bytes.subarray(i, i + 0x8000))
   return btoa(text)
@@ -55,7 +56,10 @@ function pack(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(pack)
   if (ArrayBuffer.isView(value)) {
     const bytes = new Uint8Array(value.buffer, value.byteOffset, value.byteLength)
-    return tag('view', [typeof Buffer === 'function' && value instanceof Buffer ? 'Uint8Array' : kindOf(value), toBase64(bytes)])
+    return tag('view', [
+      typeof Buffer === 'function' && value instanceof Buffer ? 'Uint8Array' : kindOf(value),
+      toBase64(bytes),
+    ])
   }
   switch (kindOf(value)) {
     case 'Date':
@@ -85,8 +89,7 @@ function unpack(value: unknown): unknown {
   if (typeof value !== 'object' || value === null) return value
   if (Array.isArray(value)) return value.map(unpack)
   const type = (value as Record<string, unknown>)[TAG]
-  if (type === undefined)
-    return Object.fromEntries(Object.entries(value).map(([key, field]) => [key, unpack(field)]))
+  if (type === undefined) return Object.fromEntries(Object.entries(value).map(([key, field]) => [key, unpack(field)]))
   const content = (value as { value?: unknown }).value
   const list = content as unknown[]
   switch (type) {
@@ -106,7 +109,9 @@ function unpack(value: unknown): unknown {
       return fromBase64(content as string).buffer
     case 'view': {
       const bytes = fromBase64(list[1] as string)
-      const View = (globalThis as unknown as Record<string, new (buffer: ArrayBufferLike) => unknown>)[list[0] as string]
+      const View = (globalThis as unknown as Record<string, new (buffer: ArrayBufferLike) => unknown>)[
+        list[0] as string
+      ]
       return list[0] === 'Uint8Array' || !View ? bytes : new View(bytes.buffer)
     }
     case 'error': {

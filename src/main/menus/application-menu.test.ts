@@ -75,7 +75,7 @@ beforeEach(() => {
 })
 
 it('adds its own items to the menus of the frame', () => {
-  world.recent = ['/home/me/Help', '/srv/quorvane-agent tools']
+  world.recent = ['/home/me/Help', '/srv/quorvane-agent R&D']
   const menu = built()
   expect(shown(menu)).toEqual({
     File: ['New Window', 'Open Directory...', 'Recent Directories', '-', 'Exit', 'Focus Vesk Window'],
@@ -85,7 +85,7 @@ it('adds its own items to the menus of the frame', () => {
     Help: ['Vesk Shows You Around', 'Learn More', '-', 'About Vesk'],
   })
   const recent = menu.items[0]?.submenu?.items[2]?.submenu
-  expect(recent?.items.map(({ label }) => label)).toEqual(world.recent)
+  expect(recent?.items.map(({ label }) => label.replaceAll('&&', '&'))).toEqual(world.recent)
   expect(Menu.setApplicationMenu).toHaveBeenCalledWith(menu)
 })
 

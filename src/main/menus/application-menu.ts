@@ -149,7 +149,9 @@ export function buildApplicationMenu(): void {
   localizeMenu(menu.items)
   hideDevMenuItems(menu.items, app.isPackaged)
   // Added last: a folder that is called like a menu item keeps its name.
-  for (const dir of readRecentDirs()) recent.append(item({ label: dir, click: () => void openChatWindow({ dir }) }))
+  // Elsewhere than on macOS a lone "&" marks the letter after it as a key.
+  for (const dir of readRecentDirs())
+    recent.append(item({ label: isMac ? dir : dir.replaceAll('&', '&&'), click: () => void openChatWindow({ dir }) }))
   Menu.setApplicationMenu(menu)
 }
 

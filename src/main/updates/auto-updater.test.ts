@@ -61,10 +61,14 @@ it('looks for updates on its own, and tells the pages only what is new', async (
   await vi.advanceTimersByTimeAsync(14_400_000)
   expect(check).toHaveBeenCalledTimes(3)
   expect(await world.handlers['check-for-updates']?.()).toEqual({ updateInfo: null, error: 'offline' })
+  check.mockRejectedValue(new Error('getaddrinfo ENOTFOUND download.example'))
+  expect(await world.handlers['check-for-updates']?.()).toMatchObject({
+    error: 'The update server could not be reached. Check the internet connection and try again.',
+  })
   vi.stubEnv('MARLO_PATH_ROOT', '/tmp/x')
   expect(await world.handlers['check-for-updates']?.()).toEqual({
     updateInfo: null,
     error: 'Updates are off in an isolated test profile.',
   })
-  expect(check).toHaveBeenCalledTimes(4)
+  expect(check).toHaveBeenCalledTimes(5)
 })

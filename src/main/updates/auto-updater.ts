@@ -19,7 +19,15 @@ let autoDownloadDisabled = false
 let highestPercent = 0
 let registered = false
 
-const textOf = (error: unknown) => (error instanceof Error && error.message) || 'Unknown error'
+const UNREACHABLE =
+  /\b(ENOTFOUND|EAI_AGAIN|ECONN\w+|E\w+UNREACH|ETIMEDOUT|ERR_(INTERNET|NAME|CONNECTION|ADDRESS|TIMED|NETWORK|PROXY)_\w+)/
+
+function textOf(error: unknown): string {
+  const message = (error instanceof Error && error.message) || 'Unknown error'
+  return UNREACHABLE.test(message)
+    ? 'The update server could not be reached. Check the internet connection and try again.'
+    : message
+}
 
 const refusal = () => {
   const reason = updateRefusalReason()
@@ -152,7 +160,7 @@ function followUpdater(): void {
     showUpdateInTray()
     tellPages('update-not-available', info)
   })
-  autoUpdater.on('error', (error) => tellPages('error', error.message))
+  autoUpdater.on('error', (error) => tellPages('error', textOf(error)))
   autoUpdater.on('download-progress', (progress) => {
     const percent = Math.round(progress.percent)
     if (percent <= highestPercent) return

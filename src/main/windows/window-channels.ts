@@ -19,9 +19,9 @@ const MAX_LOG_TEXT = 10_000
 /** Links, focus and full screen: registered with the first channels. */
 export function registerFocusChannels(): void {
   handle('open-external', async (_event, url) => {
-    const { protocol } = new URL(url)
+    if (!URL.canParse(url)) throw new Error(`This is not an address that can be opened: ${url}`)
     if (mayOpenOutside(url)) await shell.openExternal(url)
-    else mainLog.warn(`[Main] Blocked dangerous protocol: ${protocol}`)
+    else mainLog.warn(`[Main] Blocked dangerous protocol: ${new URL(url).protocol}`)
   })
   handle('is-any-window-focused', () => BrowserWindow.getFocusedWindow() !== null)
   handle('get-is-fullscreen', (event) => windowOf(event)?.isFullScreen() ?? false)

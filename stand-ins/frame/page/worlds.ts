@@ -13,8 +13,7 @@ interface Reply {
   error?: string
 }
 
-/** What this world keeps of the page's globals before any script of the page can change them. */
-const { CustomEvent, DragEvent, DataTransfer, File, Promise, Map, Error, FinalizationRegistry } = globalThis
+// Kept before any script of the page can change them.
 const dispatch = EventTarget.prototype.dispatchEvent.bind(window)
 const listen = EventTarget.prototype.addEventListener.bind(window)
 const { isArray } = Array
@@ -30,8 +29,7 @@ export function joinWorlds(secret: string, own: 'page' | 'isolated') {
   let reply: Reply = {}
   let files: File[] = []
 
-  const send = (kind: string, detail: unknown) =>
-    dispatch(new CustomEvent(`${secret}-${other}-${kind}`, { detail }))
+  const send = (kind: string, detail: unknown) => dispatch(new CustomEvent(`${secret}-${other}-${kind}`, { detail }))
   const hear = (kind: string, listener: (detail: never) => void) =>
     listen(`${secret}-${own}-${kind}`, (event) => {
       event.stopImmediatePropagation()

@@ -39,6 +39,7 @@ const introduction: Initialize['params'] = {
 let connection: Connection | undefined
 let attempt: Promise<Connection> | undefined
 
+const opened = createListeners<void>('connection-opened')
 const closed = createListeners<void>('connection-closed')
 const tickDue = createListeners<TickDue>('loops/tickDue')
 const loopsChanged = createListeners<EngineNotifications['_marlo/unstable/loops/changed']>('loops/changed')
@@ -65,7 +66,10 @@ async function connected(): Promise<Connection> {
   attempt = mine
   try {
     const made = await mine
-    if (attempt === mine) connection = made
+    if (attempt === mine) {
+      connection = made
+      opened.tell()
+    }
     return made
   } catch (error) {
     if (attempt === mine) attempt = undefined
@@ -102,6 +106,8 @@ function forgetConnection() {
   closed.tell()
 }
 
+/** Called each time that the engine has been reached, before whoever asked for it goes on. */
+export const onConnectionOpened = opened.add
 /** Called each time that the connection has ended; the next engine call makes a new one. */
 export const onConnectionClosed = closed.add
 export const onLoopsChanged = loopsChanged.add

@@ -20,6 +20,7 @@ import { listProvidersWithStatus } from '../../engine/providers/provider-calls.t
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { syncBuiltinExtensions } from './builtin-extension-sync.ts'
 import { checkBundledMcps } from './bundled-mcps.ts'
+import { useEngineRead } from './use-engine-read.ts'
 
 interface ConfigState {
   config: Record<string, unknown>
@@ -156,7 +157,16 @@ function createOperations(known: () => ConfigState, change: (news: Partial<Confi
     getExtensions: async (force = false) =>
       force || known().extensionsList.length === 0 ? readExtensions() : known().extensionsList,
   }
-  return { operations, readExtensions, reloadAllConfiguration }
+  async function load() {
+    try {
+      await reloadAllConfiguration()
+    } catch (error) {
+      console.error('Failed to load configuration:', error)
+      throw error
+    }
+  }
+
+  return { operations, readExtensions, load }
 }
 
 export function ConfigProvider({ children }: { children: ReactNode }) {
@@ -164,7 +174,7 @@ export function ConfigProvider({ children }: { children: ReactNode }) {
   /** The same a moment earlier, for operations that run before the page has been drawn again. */
   const known = useRef(nothingYet)
 
-  const { operations, readExtensions, reloadAllConfiguration } = useMemo(
+  const { operations, readExtensions, load } = useMemo(
     () =>
       createOperations(
         () => known.current,
@@ -176,13 +186,10 @@ export function ConfigProvider({ children }: { children: ReactNode }) {
     [],
   )
 
-  useEffect(() => {
-    reloadAllConfiguration().catch((error) => console.error('Failed to load configuration:', error))
-  }, [reloadAllConfiguration])
+  useEngineRead(load, { once: true })
 
   useEffect(() => {
-    const refresh = () =>
-      void readExtensions().catch((error) => console.warn('Failed to re-read extensions:', error))
+    const refresh = () => void readExtensions().catch((error) => console.warn('Failed to re-read extensions:', error))
     const endEvents = onAppEvent('message-stream-finished', refresh)
     window.addEventListener('focus', refresh)
     return () => {

@@ -8,6 +8,7 @@ export const normalizeExtensionKey = (text: string) => text.toLowerCase().replac
 export function extensionDisplayName(extension: ExtensionConfig): string {
   const { type, name } = extension
   if (type !== 'builtin' && type !== 'platform') return titleCaseWords(name)
-  const known = () => EXTENSION_DISPLAY_TABLE.find(({ id }) => normalizeExtensionKey(id) === normalizeExtensionKey(name))
+  const known = () =>
+    EXTENSION_DISPLAY_TABLE.find(({ id }) => normalizeExtensionKey(id) === normalizeExtensionKey(name))
   return titleCaseWords(extension.display_name || known()?.name || name)
 }

@@ -3,6 +3,7 @@ import { MascotGlyph } from '../kit/mascot'
 import { Segmented } from '../kit/segmented'
 import { focusRing, fontWeight, radii, surfaces, transitionColors, typeScale } from '../look/class-maps'
 import { cn } from '../look/cn'
+import { Answers } from './answers'
 import { Buttons, Choices, Fields } from './controls'
 import { Foundations } from './foundations'
 import { Overlays } from './overlays'
@@ -17,6 +18,7 @@ const sections = [
   ['pages', 'Page parts'],
   ['texts', 'Text and folding'],
   ['overlays', 'Menus and dialogs'],
+  ['answers', 'Answers'],
 ] as const
 
 /** A class of the document root, as the theme and the edition set it. */
@@ -91,6 +93,7 @@ export default function KitPage() {
           <PageParts />
           <Texts />
           <Overlays />
+          <Answers />
         </main>
       </div>
     </div>

@@ -15,6 +15,7 @@ export function SessionPill({
   testId,
   className,
   children,
+  ...rest
 }: {
   /** An entry of `toneFill` or `phaseFill`. */
   fill: string
@@ -23,9 +24,11 @@ export function SessionPill({
   testId: string
   className?: string
   children: ReactNode
+  [data: `data-${string}`]: string | undefined
 }) {
   return (
     <span
+      {...rest}
       role="img"
       aria-label={label}
       title={label}

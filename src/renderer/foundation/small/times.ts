@@ -29,3 +29,12 @@ export function formatShortDate(text: string, locale?: string): string {
   if (Number.isNaN(date.getTime())) return text
   return date.toLocaleDateString(locale, { year: 'numeric', month: 'short', day: 'numeric' })
 }
+
+/** When a message was sent, as its reader needs it: the hour today, and the day besides for an older one. */
+export function formatMessageTime(unixTime: number, locale?: string, now = new Date()): string {
+  const date = unixTime ? new Date(unixTime * 1000) : now
+  const time = { hour: 'numeric', minute: '2-digit' } as const
+  if (date.toDateString() === now.toDateString()) return date.toLocaleTimeString(locale, time)
+  const year = date.getFullYear() === now.getFullYear() ? undefined : 'numeric'
+  return date.toLocaleString(locale, { month: 'short', day: 'numeric', year, ...time })
+}

@@ -36,8 +36,7 @@ async function storePreference(preference: ThemePreference) {
   if (preference !== 'system') await setSetting('theme', preference)
 }
 
-const save = (preference: ThemePreference) =>
-  storePreference(preference).catch(warn('Failed to save theme settings:'))
+const save = (preference: ThemePreference) => storePreference(preference).catch(warn('Failed to save theme settings:'))
 
 /** Light, dark or as the system is: in this window as in all others, and in the frame around them. */
 export function ThemeProvider({ children }: { children: ReactNode }) {

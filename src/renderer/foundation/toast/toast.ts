@@ -1,12 +1,85 @@
-import { toast } from 'sonner'
+import { createElement, type ReactElement } from 'react'
+import { type ExternalToast, toast } from 'sonner'
 import type { ExtensionResult } from '../../../shared/protocol/acp.ts'
+import { extensionErrorMessage } from '../../engine/extensions/extension-error-message.ts'
+import { type ExtensionLoadRow, GroupedExtensionLoadingToast } from './grouped-extension-loading-toast.tsx'
+import { ErrorToastBody, ToastNotice, ToastStatusBody } from './toast-bodies.tsx'
 
-/** A notice about something that failed. `traceback` is offered for copying. */
-export function toastError(title: string, message?: string, _traceback?: string) {
-  toast.error(title, { description: message })
+type NoticeId = string | number
+
+const SUCCESS_MS = 3000
+const ERROR_MS = 5000
+const UNTIL_CLOSED = Number.POSITIVE_INFINITY
+const EXTENSION_LOADING = 'extension-loading'
+
+function show(body: ReactElement, { closesOnClick = true, ...options }: ExternalToast & { closesOnClick?: boolean }) {
+  const notice = (id: NoticeId) =>
+    createElement(ToastNotice, { close: () => void toast.dismiss(id), closesOnClick }, body)
+  return toast.custom(notice, options)
 }
 
-/** Says which extensions of a session could not be loaded. */
-export function showExtensionLoadResults(results: readonly ExtensionResult[]) {
-  for (const { name, success, error } of results) if (!success) toastError(name, error ?? 'Unknown error')
+/** A notice that something is done. It leaves by itself. */
+export function toastSuccess(title?: string, message?: string, options?: ExternalToast): void {
+  const body = createElement(ToastStatusBody, { tone: 'ok', label: 'Success', title, message })
+  show(body, { duration: SUCCESS_MS, ...options })
+}
+
+/** A notice about something that failed. With a `traceback`, which can be copied, it stays until it is closed. */
+export function toastError(title?: string, message?: string, traceback?: string): void {
+  const body = createElement(ErrorToastBody, { title, message, traceback })
+  show(body, { duration: traceback ? UNTIL_CLOSED : ERROR_MS })
+}
+
+/** A notice that something is under way. It stays until `toastService.dismiss` gets its id. */
+export function toastLoading(title?: string, message?: string, options?: ExternalToast): NoticeId {
+  const body = createElement(ToastStatusBody, { tone: 'accent', live: true, label: 'In progress', title, message })
+  return show(body, { duration: UNTIL_CLOSED, ...options })
+}
+
+/** One notice for all extensions that are loading. Each call brings it up to date. */
+function extensionLoading(rows: readonly ExtensionLoadRow[], totalCount: number, isComplete = false): string {
+  const isGood = isComplete && rows.every(({ status }) => status !== 'error')
+  const body = createElement(GroupedExtensionLoadingToast, { rows, totalCount, isComplete })
+  show(body, { id: EXTENSION_LOADING, duration: isGood ? ERROR_MS : UNTIL_CLOSED, closesOnClick: false })
+  return EXTENSION_LOADING
+}
+
+interface Notice {
+  title?: string
+  message?: string
+}
+
+/** The same notices for callers that hold their texts in a record. */
+export const toastService = {
+  success: ({ title, message }: Notice) => toastSuccess(title, message),
+  error: ({ title, message, traceback }: Notice & { traceback?: string }) => toastError(title, message, traceback),
+  loading: ({ title, message }: Notice) => toastLoading(title, message),
+  dismiss: (id?: NoticeId) => {
+    if (id !== undefined) toast.dismiss(id)
+  },
+  extensionLoading,
+  /** Shows what went wrong and, on request, also throws it. */
+  handleError(title: string, message: string, { shouldThrow = false } = {}): void {
+    toastError(title, message, message)
+    if (shouldThrow) throw new Error(message)
+  },
+}
+
+/** Says which extensions of a session could not be loaded; nothing when all could. */
+export function showExtensionLoadResults(results: readonly ExtensionResult[] | null | undefined): void {
+  if (!results || results.every(({ success }) => success)) return
+  const textOf = ({ error }: ExtensionResult) => error ?? 'Unknown error'
+  const [only, ...others] = results
+  if (only && others.length === 0) {
+    const text = textOf(only)
+    toastError(only.name, extensionErrorMessage(text, 'Failed to load extension'), text)
+    return
+  }
+  const rows = results.map(
+    (result): ExtensionLoadRow =>
+      result.success
+        ? { name: result.name, status: 'success' }
+        : { name: result.name, status: 'error', error: textOf(result) },
+  )
+  extensionLoading(rows, results.length, true)
 }

@@ -1,0 +1,173 @@
+import { useEffect, useRef, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import type { CloseRunPrompt } from '../../shared/channels.ts'
+import { errorText } from '../../shared/error-text.ts'
+import { onAppEvent } from '../engine/app-event.ts'
+import { installPlatformEventHandler } from '../engine/chat/platform-events.ts'
+import { trackEvent } from '../foundation/analytics/track-event.ts'
+import { ErrorScreen } from '../foundation/errors/error-screen.tsx'
+import { currentHashRoute, logInfo, reportError } from '../foundation/errors/report-error.ts'
+import { surfaces } from '../foundation/look/class-maps.ts'
+import { cn } from '../foundation/look/cn.ts'
+import { toastError } from '../foundation/toast/toast.ts'
+import { ToastContainer } from '../foundation/toast/toast-container.tsx'
+import { ConfirmCloseRunDialog } from './close-run/confirm-close-run-dialog.tsx'
+import { UnreadableConfigBanners } from './config-banners/unreadable-config-banners.tsx'
+import { lockOpenChats } from './open-chats/chat-locks.ts'
+import { deleteEmptySessions } from './open-chats/delete-empty-sessions.ts'
+import { followOpenChats } from './open-chats/open-chats.ts'
+import { useTurnsInFlight } from './open-chats/use-turns-in-flight.ts'
+import { AllOf, everywhere } from './overlays.tsx'
+import { AppRoutes } from './routes.tsx'
+import { forgetDeletedChats } from './sessions/delete-chat.ts'
+import { guardDrops } from './window-events/drag-guard.ts'
+import { focusComposer } from './window-events/focus-composer.ts'
+import { shareSessionEvents } from './window-events/other-windows.ts'
+import { importSharedSession, isSharedSessionLink } from './window-events/shared-session.ts'
+import { showShortcutRefusal } from './window-events/shortcut-refused-notice.tsx'
+import { usePush } from './window-events/use-push.ts'
+import { viewPath } from './window-events/view-path.ts'
+
+/** A second message that comes this soon is the same one, sent twice. */
+const SAME_MESSAGE_MS = 1000
+
+/** Opens a new chat with a message that comes from outside the window. */
+function useInitialMessages() {
+  const navigate = useNavigate()
+  const isTaken = useRef(false)
+  usePush('set-initial-message', (msg, { noAutoSubmit, sessionExtensions } = { noAutoSubmit: false }) => {
+    if (!msg || isTaken.current) return
+    isTaken.current = true
+    setTimeout(() => {
+      isTaken.current = false
+    }, SAME_MESSAGE_MS)
+    navigate('/pair', { state: { initialMessage: { msg, images: [] }, noAutoSubmit, sessionExtensions } })
+  })
+}
+
+function useSharedSessions() {
+  const navigate = useNavigate()
+  const inFlight = useRef('')
+
+  usePush('open-shared-session', async (link) => {
+    logInfo('Opening session share link')
+    if (!isSharedSessionLink(link)) {
+      toastError('Unsupported session share link')
+      navigate('/sessions')
+      return
+    }
+    if (inFlight.current === link) {
+      logInfo('Skipping duplicate Nostr deep link import')
+      return
+    }
+    inFlight.current = link
+    try {
+      await importSharedSession(link)
+    } catch (error) {
+      console.error('Unexpected error opening Nostr session share:', error)
+      reportError(error, {
+        component: 'AppInner',
+        page: currentHashRoute(),
+        action: 'open_nostr_session_share',
+        recoverable: true,
+      })
+      toastError(`Failed to import Nostr session: ${errorText(error, 'Unknown error')}`)
+    }
+    if (inFlight.current === link) inFlight.current = ''
+    navigate('/sessions')
+  })
+}
+
+/** The chat that the window shows may be deleted from elsewhere. */
+function useLeavingDeletedChats() {
+  const navigate = useNavigate()
+  const { pathname, search } = useLocation()
+  const shown = pathname === '/pair' ? new URLSearchParams(search).get('resumeSessionId') : null
+  useEffect(
+    () => onAppEvent('session-deleted', ({ sessionId }) => void (sessionId === shown && navigate('/'))),
+    [shown, navigate],
+  )
+}
+
+const listOr = <T,>(value: T[]): T[] => (Array.isArray(value) ? value : [])
+
+/** Makes a window of a page: what the main process says is heard, and every screen has its place. */
+export function AppInner() {
+  const navigate = useNavigate()
+  const { pathname } = useLocation()
+  const [fatalError, setFatalError] = useState<string>()
+  const [closeRequest, setCloseRequest] = useState<CloseRunPrompt>()
+
+  useEffect(followOpenChats, [])
+  useEffect(lockOpenChats, [])
+  useEffect(forgetDeletedChats, [])
+  useEffect(shareSessionEvents, [])
+  useEffect(guardDrops, [])
+  useEffect(installPlatformEventHandler, [])
+  useInitialMessages()
+  useSharedSessions()
+  useTurnsInFlight()
+  useLeavingDeletedChats()
+  usePush('set-view', (view, argument) => navigate(viewPath(view, argument)))
+  usePush('shortcut-refused', showShortcutRefusal)
+  usePush('focus-input', focusComposer)
+  usePush('fatal-error', (message) => {
+    console.error('Encountered a fatal error:', message)
+    setFatalError(errorText(message, 'Unknown error'))
+  })
+  usePush('confirm-close-run', (prompt) => {
+    const request = { runs: listOr(prompt?.runs), turns: listOr(prompt?.turns) }
+    if (request.runs.length + request.turns.length > 0) setCloseRequest(request)
+  })
+
+  // The last of all, and so after every listener: the answer may be this window's first message.
+  useEffect(() => {
+    try {
+      window.desktopBridge.reactReady()
+    } catch (error) {
+      console.error('Error sending reactReady:', error)
+      setFatalError(`The window could not tell Vesk that it is ready: ${errorText(error, 'Unknown error')}`)
+    }
+    void deleteEmptySessions()
+  }, [])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it tells of each screen
+  useEffect(() => trackEvent('page_view'), [pathname])
+
+  const closeDialog = closeRequest && (
+    <ConfirmCloseRunDialog
+      {...closeRequest}
+      onKeepRunning={() => {
+        setCloseRequest(undefined)
+        window.desktopBridge.confirmCloseRunReply(false)
+      }}
+      onStopAndClose={() => window.desktopBridge.confirmCloseRunReply(true)}
+    />
+  )
+
+  if (fatalError !== undefined)
+    return (
+      <>
+        {closeDialog}
+        <ErrorScreen error={fatalError} />
+      </>
+    )
+  return (
+    <>
+      {closeDialog}
+      <ToastContainer />
+      <AllOf list={everywhere} />
+      <div className={cn('flex h-dvh flex-col overflow-hidden', surfaces.page)}>
+        {/* The window is moved by it. Presses go through to whatever lies below. */}
+        <div className="pointer-events-none fixed inset-x-0 top-0 z-50 h-8 [-webkit-app-region:drag]" />
+        <UnreadableConfigBanners />
+        <div
+          data-testid="app-route-area"
+          className="min-h-0 flex-1 [&_:is(a,button,input,select,textarea,[role=button])]:[-webkit-app-region:no-drag]"
+        >
+          <AppRoutes />
+        </div>
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,25 @@
+import { HashRouter } from 'react-router'
+import { EditionProvider } from '../foundation/edition/edition-provider.tsx'
+import { FeaturesProvider } from '../foundation/models/features.tsx'
+import { ModelAndProviderProvider } from '../foundation/models/model-and-provider.tsx'
+import { ThemeProvider } from '../foundation/theme/theme-provider.tsx'
+import { AppInner } from './app-inner.tsx'
+import { AllOf, outsideRouter } from './overlays.tsx'
+
+/** Everything that the screens of a chat window stand on. */
+export default function AppRoot() {
+  return (
+    <EditionProvider>
+      <ThemeProvider>
+        <FeaturesProvider>
+          <ModelAndProviderProvider>
+            <HashRouter>
+              <AppInner />
+            </HashRouter>
+            <AllOf list={outsideRouter} />
+          </ModelAndProviderProvider>
+        </FeaturesProvider>
+      </ThemeProvider>
+    </EditionProvider>
+  )
+}

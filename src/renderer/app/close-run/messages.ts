@@ -1,0 +1,39 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const confirmCloseRunMessages = defineMessages<{
+  title: NoValues
+  turnTitle: NoValues
+  body: NoValues
+  turnBody: NoValues
+  keepRunning: NoValues
+  keepAnswering: NoValues
+  stopAndClose: NoValues
+  stopAnswerAndClose: NoValues
+  stopping: NoValues
+  stoppingAnswer: NoValues
+  runLine: { runId: string; runDir: string }
+  turnLine: { name: string }
+  warning: NoValues
+}>({
+  title: { id: 'confirmCloseRun.title', defaultMessage: 'A swarm run is live in this window' },
+  turnTitle: { id: 'confirmCloseRun.turnTitle', defaultMessage: 'A chat in this window is still answering' },
+  body: {
+    id: 'confirmCloseRun.body',
+    defaultMessage:
+      "Closing this window stops the run: the window's backend is released and the swarm engine under it is signalled to exit.",
+  },
+  turnBody: {
+    id: 'confirmCloseRun.turnBody',
+    defaultMessage:
+      'Closing this window stops the answer: the chat was sent from this window, and its reply ends where it is.',
+  },
+  keepRunning: { id: 'confirmCloseRun.keepRunning', defaultMessage: 'Keep running' },
+  keepAnswering: { id: 'confirmCloseRun.keepAnswering', defaultMessage: 'Keep answering' },
+  stopAndClose: { id: 'confirmCloseRun.stopAndClose', defaultMessage: 'Stop run and close' },
+  stopAnswerAndClose: { id: 'confirmCloseRun.stopAnswerAndClose', defaultMessage: 'Stop the answer and close' },
+  stopping: { id: 'confirmCloseRun.stopping', defaultMessage: 'Stopping the run…' },
+  stoppingAnswer: { id: 'confirmCloseRun.stoppingAnswer', defaultMessage: 'Stopping the answer…' },
+  runLine: { id: 'confirmCloseRun.runLine', defaultMessage: 'Run {runId} in {runDir}' },
+  turnLine: { id: 'confirmCloseRun.turnLine', defaultMessage: 'Chat: {name}' },
+  warning: { id: 'confirmCloseRun.warning', defaultMessage: 'Warning' },
+})

@@ -1,0 +1,137 @@
+import MessageSquare from 'lucide-react/icons/message-square'
+import Plus from 'lucide-react/icons/plus'
+import { useIntl } from 'react-intl'
+import { useNavigate } from 'react-router'
+import { resumeSessionPath } from '../../engine/activity/needs-you.ts'
+import { activityRowsBySession } from '../../engine/activity/session-activity.ts'
+import { distinctSessionLabels } from '../../engine/activity/session-labels.ts'
+import { useSessionActivitySnapshot } from '../../engine/activity/use-session-activity.ts'
+import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
+import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { PageHeader } from '../../foundation/kit/page-header.tsx'
+import { Panel } from '../../foundation/kit/panel.tsx'
+import {
+  focusRing,
+  surfaces,
+  tabularNums,
+  toneText,
+  transitionColors,
+  typeScale,
+} from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { AllOf } from '../overlays.tsx'
+import { formatFolderLabel, useFolderLabels } from '../projects/folder-labels.ts'
+import type { ProjectGroup } from '../projects/project-groups.ts'
+import { useStartSession } from '../projects/use-start-session.ts'
+import { SessionActivityMarker, useSessionActivityAttrs } from '../session-activity/session-activity-marker.tsx'
+import { refreshRecentSessions } from '../sessions/recent-sessions.ts'
+import { RelativeTime } from '../sessions/relative-time.tsx'
+import { sessionActivityTime } from '../sessions/session-lists.ts'
+import { projectLandingMessages as messages } from './messages.ts'
+import { waitingOnYou } from './places.ts'
+
+/** For a person who has worked here before. */
+export function ContinueLanding({
+  projects,
+  sessions,
+  sessionsError,
+}: {
+  projects: readonly ProjectGroup[]
+  sessions: readonly SessionListItem[]
+  sessionsError?: string
+}) {
+  const { formatMessage } = useIntl()
+  const labelOf = useFolderLabels(projects.map(({ path }) => path))
+  const { start, starting } = useStartSession(formatMessage(messages.startFailed))
+  const first = projects.find(({ name }) => name)
+  const project = first ? formatFolderLabel(labelOf(first.path)) : ''
+
+  const active = new Set(activityRowsBySession(useSessionActivitySnapshot()).map(({ sessionId }) => sessionId))
+  const labels = distinctSessionLabels(sessions, ({ name }) => normalizeSessionName(name))
+  const ordered = [...sessions.filter(({ id }) => active.has(id)), ...sessions.filter(({ id }) => !active.has(id))]
+
+  return (
+    <div className="h-full overflow-y-auto px-qv-page pt-12 pb-qv-page">
+      <div data-testid="continue-landing" className="mx-auto flex w-full max-w-190 flex-col gap-qv-section">
+        <PageHeader
+          title={formatMessage(messages.continueTitle)}
+          subtitle={formatMessage(messages.continueSubtitle)}
+          actions={
+            first && (
+              <Button
+                variant="primary"
+                icon={<Plus />}
+                title={first.path}
+                disabled={starting.has(first.path)}
+                onClick={() => start(first.path)}
+                className="max-w-72 [&_svg]:shrink-0"
+              >
+                <span className="truncate">{formatMessage(messages.newSessionIn, { project })}</span>
+              </Button>
+            )
+          }
+        />
+        <AllOf list={waitingOnYou} />
+        <Panel title={formatMessage(messages.recentTitle)} count={sessions.length} padded={false}>
+          {sessionsError !== undefined ? (
+            <div role="alert" className="flex items-center justify-between gap-4 p-4">
+              <span className={cn('min-w-0 wrap-anywhere', toneText.err)}>
+                {formatMessage(messages.sessionsFailed, { error: sessionsError })}
+              </span>
+              <Button size="sm" onClick={refreshRecentSessions}>
+                {formatMessage(messages.retry)}
+              </Button>
+            </div>
+          ) : sessions.length === 0 ? (
+            <p className={cn('p-4', typeScale.bodyMuted)}>{formatMessage(messages.noSessionsYet, { project })}</p>
+          ) : (
+            <div data-testid="landing-recent-sessions" className="flex flex-col divide-y divide-qv-border">
+              {ordered.map((session) => (
+                <LandingSession
+                  key={session.id}
+                  session={session}
+                  label={labels.get(session.id)!}
+                  folder={session.workingDir && formatFolderLabel(labelOf(session.workingDir))}
+                />
+              ))}
+            </div>
+          )}
+        </Panel>
+      </div>
+    </div>
+  )
+}
+
+function LandingSession({ session, label, folder }: { session: SessionListItem; label: string; folder: string }) {
+  const navigate = useNavigate()
+  const { id, workingDir } = session
+  return (
+    <button
+      type="button"
+      title={workingDir}
+      data-testid={`landing-session-${id}`}
+      {...useSessionActivityAttrs(id)}
+      onClick={() => navigate(resumeSessionPath(id))}
+      className={cn(
+        'flex h-11 w-full items-center gap-3 px-4 text-left',
+        surfaces.hover,
+        focusRing,
+        'focus-visible:-outline-offset-2',
+        transitionColors,
+      )}
+    >
+      <MessageSquare aria-hidden className="size-4 shrink-0 text-qv-ink-3" />
+      <span className={cn('min-w-0 flex-1 truncate', typeScale.body)}>{label}</span>
+      <span className={cn('max-w-2/5 truncate', typeScale.meta)}>{folder || workingDir}</span>
+      <SessionActivityMarker
+        sessionId={id}
+        idle={
+          <span className={cn('w-16 shrink-0 text-right', typeScale.meta, tabularNums)}>
+            <RelativeTime time={sessionActivityTime(session)} />
+          </span>
+        }
+      />
+    </button>
+  )
+}

@@ -1,0 +1,23 @@
+import { useProjectGroups } from '../projects/project-groups.ts'
+import { useRecentSessions } from '../sessions/recent-sessions.ts'
+import { newestFirst } from '../sessions/session-lists.ts'
+import { ContinueLanding } from './continue-landing.tsx'
+import { ProjectLanding } from './project-landing.tsx'
+
+/** How many recent sessions are shown. */
+const LANDING_RECENT_LIMIT = 8
+
+/** Where a window begins when no session is open. */
+export default function LandingPage() {
+  const groups = useProjectGroups()
+  const { sessions, error } = useRecentSessions()
+  if (!groups || !sessions) return <div data-testid="landing-loading" />
+  if (groups.length === 0 && error === undefined) return <ProjectLanding />
+  return (
+    <ContinueLanding
+      projects={groups}
+      sessions={newestFirst(sessions).slice(0, LANDING_RECENT_LIMIT)}
+      sessionsError={error}
+    />
+  )
+}

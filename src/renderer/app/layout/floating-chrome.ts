@@ -1,0 +1,71 @@
+import { useLayoutEffect, useState } from 'react'
+
+type Side = 'left' | 'right'
+type Box = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>
+
+export interface ChromeClearance {
+  left: number
+  right: number
+}
+
+/** Controls that float over the top corners of a page instead of taking room in it. */
+const chromes = new Map<object, { side: Side; element: Element }>()
+const listeners = new Set<() => void>()
+
+export function notifyChromeListeners() {
+  for (const listener of [...listeners]) listener()
+}
+
+/** How far the chromes beside it reach into a box. */
+export function chromeClearance(box: Box, beside: readonly { side: Side; box: Box }[]): ChromeClearance {
+  const clearance = { left: 0, right: 0 }
+  for (const { side, box: chrome } of beside) {
+    if (chrome.bottom <= box.top || chrome.top >= box.bottom || chrome.right <= chrome.left) continue
+    const reach = side === 'left' ? chrome.right - box.left : box.right - chrome.left
+    clearance[side] = Math.max(clearance[side], reach)
+  }
+  return clearance
+}
+
+/** Keeps an element known as floating over that side, so that content stays clear of it. */
+export function useFloatingChrome(element: Element | null, side: Side) {
+  useLayoutEffect(() => {
+    if (!element) return
+    const key = {}
+    chromes.set(key, { side, element })
+    notifyChromeListeners()
+    const observer = new ResizeObserver(notifyChromeListeners)
+    observer.observe(element)
+    return () => {
+      observer.disconnect()
+      chromes.delete(key)
+      notifyChromeListeners()
+    }
+  }, [element, side])
+}
+
+const CLEAR: ChromeClearance = { left: 0, right: 0 }
+
+/** The room that an element has to leave free at its sides. */
+export function useChromeClearance(element: Element | null): ChromeClearance {
+  const [clearance, setClearance] = useState(CLEAR)
+  useLayoutEffect(() => {
+    if (!element) return
+    const measure = () => {
+      const beside = [...chromes.values()].map(({ side, element }) => ({ side, box: element.getBoundingClientRect() }))
+      const next = chromeClearance(element.getBoundingClientRect(), beside)
+      setClearance((now) => (now.left === next.left && now.right === next.right ? now : next))
+    }
+    measure()
+    listeners.add(measure)
+    window.addEventListener('resize', measure)
+    const observer = new ResizeObserver(measure)
+    observer.observe(element)
+    return () => {
+      listeners.delete(measure)
+      window.removeEventListener('resize', measure)
+      observer.disconnect()
+    }
+  }, [element])
+  return clearance
+}

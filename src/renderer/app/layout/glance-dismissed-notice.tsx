@@ -1,0 +1,17 @@
+import { useIntl } from 'react-intl'
+import { toastSuccess } from '../../foundation/toast/toast.ts'
+import { usePush } from '../window-events/use-push.ts'
+import { glanceDismissedMessages as messages } from './messages.ts'
+
+/** Says how the floating window comes back after the person closed it. */
+export function GlanceDismissedNotice() {
+  const { formatMessage } = useIntl()
+  usePush('engine-glance-dismissed', (state) =>
+    toastSuccess(
+      formatMessage(messages.untilNew),
+      formatMessage(state?.tray === true ? messages.wayTray : messages.way),
+      { duration: 8000, id: 'engine-glance-dismissed' },
+    ),
+  )
+  return null
+}

@@ -1,0 +1,57 @@
+import PanelLeftClose from 'lucide-react/icons/panel-left-close'
+import PanelLeftOpen from 'lucide-react/icons/panel-left-open'
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useNavigationContext, Z_INDEX } from '../../foundation/kit/navigation-frame.ts'
+import { VariantButton } from '../../foundation/kit/variant-button.tsx'
+import { SessionActivityIndicator } from '../sidebar/session-activity-indicator.tsx'
+import { usePush } from '../window-events/use-push.ts'
+import { useFloatingChrome } from './floating-chrome.ts'
+import { appLayoutMessages as messages } from './messages.ts'
+
+/** Whether the window's own buttons stand in the top left corner. */
+function useWindowButtons(): boolean {
+  const { platform = 'darwin', getIsFullScreen } = window.desktopBridge
+  const isMac = platform === 'darwin'
+  const [isFullScreen, setFullScreen] = useState(false)
+  usePush('fullscreen-change', setFullScreen)
+  useEffect(() => {
+    if (isMac) void getIsFullScreen().then(setFullScreen)
+  }, [isMac, getIsFullScreen])
+  return isMac && !isFullScreen
+}
+
+/** What floats in the top left corner of every screen: the button of the sidebar, and what goes on. */
+export function HeaderChrome() {
+  const { formatMessage } = useIntl()
+  const { isNavExpanded, setIsNavExpanded } = useNavigationContext()
+  const hasWindowButtons = useWindowButtons()
+  const [element, setElement] = useState<HTMLElement | null>(null)
+  useFloatingChrome(element, 'left')
+  const label = formatMessage(isNavExpanded ? messages.collapseNavigation : messages.openNavigation)
+
+  return (
+    <div
+      ref={setElement}
+      data-testid="header-left-chrome"
+      data-floating-chrome
+      className="absolute ml-1.5 flex items-center gap-2"
+      style={{ zIndex: Z_INDEX.HEADER, ...(hasWindowButtons ? { left: 96, top: 14 } : { left: 16, top: 11 }) }}
+    >
+      <VariantButton
+        type="button"
+        variant="ghost"
+        size="xs"
+        data-testid="sidebar-toggle"
+        data-nav-expanded={isNavExpanded}
+        title={label}
+        aria-label={label}
+        onClick={() => setIsNavExpanded(!isNavExpanded)}
+        className="px-1 text-qv-ink-2"
+      >
+        {isNavExpanded ? <PanelLeftClose className="size-4" /> : <PanelLeftOpen className="size-4" />}
+      </VariantButton>
+      <SessionActivityIndicator />
+    </div>
+  )
+}

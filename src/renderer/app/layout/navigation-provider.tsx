@@ -1,0 +1,55 @@
+import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import {
+  clampNavWidth,
+  NavigationContext,
+  type NavigationContextValue,
+  readStoredNavWidth,
+} from '../../foundation/kit/navigation-frame.ts'
+import { readStored, writeStored } from '../../foundation/small/page-storage.ts'
+import { usePush } from '../window-events/use-push.ts'
+import { chosen, fitted, peeked } from './navigation-state.ts'
+
+const EXPANDED_KEY = 'navigation_expanded'
+const WIDTH_KEY = 'navigation_width'
+
+export function NavigationProvider({ children }: { children: ReactNode }) {
+  const [state, setState] = useState(() => fitted(chosen(readStored(EXPANDED_KEY) !== 'false'), window.innerWidth))
+  const [navWidth, setWidth] = useState(readStoredNavWidth)
+  const { isExpanded, isPeeking } = state
+
+  const operations = useMemo(
+    () => ({
+      setIsNavExpanded: (expanded: boolean) => {
+        setState(chosen(expanded))
+        writeStored(EXPANDED_KEY, String(expanded))
+      },
+      setNavWidth: (width: number) => {
+        const clamped = clampNavWidth(width)
+        setWidth(clamped)
+        writeStored(WIDTH_KEY, String(clamped))
+      },
+      peekNav: (peek: boolean) => setState((now) => peeked(now, peek)),
+    }),
+    [],
+  )
+
+  usePush('toggle-navigation', () => operations.setIsNavExpanded(!isExpanded))
+
+  useEffect(() => {
+    let before = window.innerWidth
+    const resized = () => {
+      const width = window.innerWidth
+      const last = before
+      before = width
+      setState((now) => fitted(now, width, last))
+    }
+    window.addEventListener('resize', resized)
+    return () => window.removeEventListener('resize', resized)
+  }, [])
+
+  const value = useMemo(
+    (): NavigationContextValue => ({ isNavExpanded: isExpanded, navWidth, navPeeking: isPeeking, ...operations }),
+    [isExpanded, navWidth, isPeeking, operations],
+  )
+  return <NavigationContext value={value}>{children}</NavigationContext>
+}

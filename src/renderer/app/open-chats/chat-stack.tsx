@@ -1,0 +1,34 @@
+import { lazy, Suspense } from 'react'
+import { useSearchParams } from 'react-router'
+import { useChatContext } from '../../engine/sessions/chat-context.tsx'
+import { useStore } from '../../foundation/small/use-store.ts'
+import { openChats } from './open-chats.ts'
+
+const ChatPane = lazy(() => import('../../chat/chat-pane.tsx'))
+
+/** Every open chat, one of which is seen. A chat that only the address names shows at once. */
+export function ChatStack({ isShown }: { isShown: boolean }) {
+  const [query] = useSearchParams()
+  const { setChat } = useChatContext()!
+  const chats = useStore(openChats)
+  const current = isShown ? query.get('resumeSessionId') : null
+  const isListed = chats.some(({ sessionId }) => sessionId === current)
+  const shown = current && !isListed ? [...chats, { sessionId: current }] : chats
+  // In an order of their own: an element that moves within the page forgets how far it was scrolled.
+  const inPlace = shown.toSorted((a, b) => (a.sessionId < b.sessionId ? -1 : 1))
+  return inPlace.map((chat) => {
+    const isActive = chat.sessionId === current
+    return (
+      <div
+        key={chat.sessionId}
+        data-session-id={chat.sessionId}
+        className={isActive ? 'absolute inset-0' : 'hidden'}
+        inert={!isActive}
+      >
+        <Suspense>
+          <ChatPane {...chat} isActiveSession={isActive} setChat={setChat} />
+        </Suspense>
+      </div>
+    )
+  })
+}

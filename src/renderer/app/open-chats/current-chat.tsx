@@ -1,0 +1,13 @@
+import type { ReactNode } from 'react'
+import { ChatProvider, NO_CHAT } from '../../engine/sessions/chat-context.tsx'
+import { createStore } from '../../foundation/small/create-store.ts'
+import { useStore } from '../../foundation/small/use-store.ts'
+
+const currentChat = createStore(NO_CHAT)
+
+/** All providers of a window hold the same chat. */
+export const CurrentChatProvider = ({ contextKey, children }: { contextKey: string; children: ReactNode }) => (
+  <ChatProvider chat={useStore(currentChat)} setChat={currentChat.set} contextKey={contextKey}>
+    {children}
+  </ChatProvider>
+)

@@ -1,0 +1,26 @@
+import { useEffect } from 'react'
+import type { TurnInFlight } from '../../../shared/channels.ts'
+import { chatSessionReader, subscribePromptsInFlight } from '../../engine/chat/chat-session-store.ts'
+import { sessionActions } from '../../engine/sessions/session-actions.ts'
+import { usePush } from '../window-events/use-push.ts'
+
+function reportTurns() {
+  let known: TurnInFlight[] = []
+  return subscribePromptsInFlight((prompts) => {
+    known = prompts.map((prompt) => ({
+      ...prompt,
+      workingDir: chatSessionReader.getSnapshot(prompt.sessionId)?.session?.working_dir ?? '',
+      startedAt: known.find(({ sessionId }) => sessionId === prompt.sessionId)?.startedAt ?? new Date().toISOString(),
+    }))
+    window.desktopBridge.reportTurnsInFlight(known)
+  })
+}
+
+/** Lets the main process know what this window answers, and stops a turn when another window asks for it. */
+export function useTurnsInFlight() {
+  useEffect(reportTurns, [])
+  usePush('stop-turn-for-another-window', (sessionId) => {
+    if (typeof sessionId === 'string' && chatSessionReader.getSnapshot(sessionId)?.activePromptAttemptId)
+      void sessionActions.stop(sessionId)
+  })
+}

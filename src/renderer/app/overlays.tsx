@@ -1,0 +1,18 @@
+import type { ComponentType } from 'react'
+import { RecipeParameterHost } from '../recipes/parameters/recipe-parameter-host.tsx'
+import { RecipeTrustHost } from '../recipes/trust/recipe-warning-modal.tsx'
+
+/** Where other rooms put what has no route of its own. Each is a component without props; most show nothing at first. */
+
+/** Over every route, inside the router. */
+export const everywhere: ComponentType[] = [RecipeTrustHost, RecipeParameterHost]
+
+/** With the chats' layout: what works for the open chats, and what lies over their navigation. */
+export const besideChats: ComponentType[] = []
+
+/** Dialogs that never navigate, outside the router. */
+export const outsideRouter: ComponentType[] = []
+
+export const AllOf = ({ list }: { list: readonly ComponentType[] }) =>
+  // biome-ignore lint/suspicious/noArrayIndexKey: the list is the same as long as the page lives
+  list.map((Part, at) => <Part key={at} />)

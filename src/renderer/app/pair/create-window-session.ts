@@ -1,0 +1,43 @@
+import type { Recipe } from '../../../shared/protocol/recipes.ts'
+import { getEngineClient } from '../../engine/connection/engine-connection.ts'
+import { type NewSessionOptions, newSessionWithExtensions } from '../../engine/sessions/new-session.ts'
+import type { SessionRecord } from '../../engine/sessions/session-record.ts'
+import { isRecipeTrusted, rememberTrustedRecipe } from '../../recipes/trust/recipe-trust.ts'
+
+/** The recipe for which this window was opened. */
+const windowRecipe = () => ({
+  recipeDeeplink: window.appConfig.get('recipeDeeplink'),
+  recipeId: window.appConfig.get('recipeId'),
+})
+
+/** Where the window's recipe is started. It makes one session; those that come later are plain. */
+let recipePlace: string | undefined
+
+export function startsWindowRecipe(place: string): boolean {
+  const { recipeDeeplink, recipeId } = windowRecipe()
+  if (!recipeDeeplink && !recipeId) return false
+  recipePlace ??= place
+  return recipePlace === place
+}
+
+async function readWindowRecipe(workingDir: string): Promise<Recipe | undefined> {
+  const { recipeDeeplink, recipeId } = windowRecipe()
+  const { marlo } = await getEngineClient()
+  if (recipeDeeplink) return (await marlo.recipesDecode_unstable({ deeplink: recipeDeeplink })).recipe
+  const { recipes } = await marlo.recipesList_unstable({ working_dir: workingDir })
+  return recipes.find(({ id }) => id === recipeId)?.recipe
+}
+
+/** Nothing when the person does not trust the recipe. */
+export async function createWindowSession(
+  workingDir: string,
+  { withRecipe, ...options }: NewSessionOptions & { withRecipe: boolean },
+): Promise<SessionRecord | undefined> {
+  if (!withRecipe) return newSessionWithExtensions(workingDir, options)
+  const recipe = await readWindowRecipe(workingDir)
+  if (recipe && !(await isRecipeTrusted(recipe))) return
+  const session = await newSessionWithExtensions(workingDir, { ...options, ...windowRecipe() })
+  // The engine may have completed the recipe, which makes another one of it.
+  if (session.recipe) await rememberTrustedRecipe(session.recipe)
+  return session
+}

@@ -1,0 +1,20 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const pairRouteMessages = defineMessages<{
+  failedTitle: { folder: string }
+  retry: NoValues
+  startingTitle: { folder: string }
+  emptyTitle: NoValues
+  emptyBody: NoValues
+  newSessionIn: { folder: string }
+}>({
+  failedTitle: { id: 'pairRoute.failedTitle', defaultMessage: 'Could not start a session in {folder}' },
+  retry: { id: 'pairRoute.retry', defaultMessage: 'Try again' },
+  startingTitle: { id: 'pairRoute.startingTitle', defaultMessage: 'Starting a session in {folder}' },
+  emptyTitle: { id: 'pairRoute.emptyTitle', defaultMessage: 'No session is open' },
+  emptyBody: {
+    id: 'pairRoute.emptyBody',
+    defaultMessage: 'Start one in this window’s folder, or pick a session from the sidebar.',
+  },
+  newSessionIn: { id: 'pairRoute.newSessionIn', defaultMessage: 'New session in {folder}' },
+})

@@ -1,0 +1,59 @@
+import MessageSquareDashed from 'lucide-react/icons/message-square-dashed'
+import Plus from 'lucide-react/icons/plus'
+import { useEffect } from 'react'
+import { useIntl } from 'react-intl'
+import { useLocation, useSearchParams } from 'react-router'
+import { fireAppEvent } from '../../engine/app-event.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { EmptyState } from '../../foundation/kit/empty-state.tsx'
+import { folderBaseName } from '../projects/folder-labels.ts'
+import { startsWindowRecipe } from './create-window-session.ts'
+import { pairRouteMessages as messages } from './messages.ts'
+import { PairState } from './pair-state.tsx'
+import { SessionStart } from './session-start.tsx'
+
+/** What lies behind the chats: it makes a session where the address asks for one, and leaves the rest to them. */
+export default function PairPage() {
+  const { formatMessage } = useIntl()
+  const { key, state } = useLocation()
+  const [query, setQuery] = useSearchParams()
+  const sessionId = query.get('resumeSessionId')
+  const withRecipe = startsWindowRecipe(key)
+
+  useEffect(() => {
+    if (!sessionId) return
+    // Also for a chat that is open already: it is now the one that was seen last.
+    fireAppEvent('add-active-session', {
+      sessionId,
+      initialMessage: state?.initialMessage,
+      noAutoSubmit: state?.noAutoSubmit,
+    })
+  }, [sessionId, state])
+
+  if (sessionId) return null
+
+  const workingDir = window.appConfig.get('MARLO_WORKING_DIR') ?? ''
+  const folder = folderBaseName(workingDir) || workingDir
+  if (withRecipe || state?.initialMessage || query.get('newSession') === '1')
+    return <SessionStart key={key} workingDir={workingDir} folder={folder} withRecipe={withRecipe} />
+
+  return (
+    <PairState testId="pair-route-empty">
+      <EmptyState
+        icon={<MessageSquareDashed />}
+        title={formatMessage(messages.emptyTitle)}
+        body={formatMessage(messages.emptyBody)}
+        action={
+          <Button
+            variant="primary"
+            icon={<Plus />}
+            title={workingDir}
+            onClick={() => setQuery({ newSession: '1' }, { replace: true })}
+          >
+            {formatMessage(messages.newSessionIn, { folder })}
+          </Button>
+        }
+      />
+    </PairState>
+  )
+}

@@ -1,0 +1,117 @@
+import LoaderCircle from 'lucide-react/icons/loader-circle'
+import RotateCw from 'lucide-react/icons/rotate-cw'
+import TriangleAlert from 'lucide-react/icons/triangle-alert'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useNavigate, useSearchParams } from 'react-router'
+import { errorText } from '../../../shared/error-text.ts'
+import { fireAppEvent, type InitialMessage } from '../../engine/app-event.ts'
+import { isRecipeParamsCancelledError } from '../../engine/engine-error.ts'
+import type { SessionRecord } from '../../engine/sessions/session-record.ts'
+import { useConfig } from '../../foundation/config/config-provider.tsx'
+import { currentHashRoute, reportError } from '../../foundation/errors/report-error.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { EmptyState } from '../../foundation/kit/empty-state.tsx'
+import { usePageOptions } from '../page-options.ts'
+import { createWindowSession } from './create-window-session.ts'
+import { pairRouteMessages as messages } from './messages.ts'
+import { PairState } from './pair-state.tsx'
+
+interface ChatOptions {
+  initialMessage: InitialMessage
+  noAutoSubmit: boolean
+  sessionExtensions: string[]
+}
+
+/** Makes the one session for which the address was opened. */
+export function SessionStart({
+  workingDir,
+  folder,
+  withRecipe,
+}: {
+  workingDir: string
+  folder: string
+  withRecipe: boolean
+}) {
+  const { formatMessage } = useIntl()
+  const navigate = useNavigate()
+  const [, setQuery] = useSearchParams()
+  const { initialMessage, noAutoSubmit, sessionExtensions } = usePageOptions<ChatOptions>()
+  const { getExtensions } = useConfig()
+  const [error, setError] = useState<string>()
+  /** Whoever has gone on meanwhile is not taken back. */
+  const isHere = useRef(true)
+
+  const open = (session: SessionRecord) => {
+    const { id: sessionId, recipe } = session
+    const prompt = recipe?.prompt ? { msg: recipe.prompt, images: [] } : undefined
+    fireAppEvent('session-created', { session })
+    fireAppEvent('add-active-session', { sessionId, initialMessage: initialMessage ?? prompt, noAutoSubmit })
+    if (!isHere.current) return
+    setQuery(
+      (query) => {
+        query.delete('newSession')
+        query.set('resumeSessionId', sessionId)
+        return query
+      },
+      { replace: true },
+    )
+  }
+
+  const create = async () => {
+    setError(undefined)
+    try {
+      const allExtensions = await getExtensions(false)
+      const session = await createWindowSession(workingDir, { withRecipe, allExtensions, sessionExtensions })
+      if (session) open(session)
+      else if (isHere.current) navigate('/', { replace: true })
+    } catch (failure) {
+      if (isRecipeParamsCancelledError(failure)) {
+        if (isHere.current) navigate('/', { replace: true })
+        return
+      }
+      console.error('Failed to create session:', failure)
+      reportError(failure, {
+        component: 'PairRoute',
+        page: currentHashRoute(),
+        action: 'create_session',
+        recoverable: true,
+      })
+      setError(errorText(failure))
+    }
+  }
+  const createFirst = useEffectEvent(create)
+
+  useEffect(() => {
+    isHere.current = true
+    void createFirst()
+    return () => {
+      isHere.current = false
+    }
+  }, [])
+
+  if (error === undefined)
+    return (
+      <PairState testId="pair-route-starting" role="status">
+        <EmptyState
+          icon={<LoaderCircle className="animate-spin" />}
+          title={formatMessage(messages.startingTitle, { folder })}
+          body={workingDir}
+        />
+      </PairState>
+    )
+  return (
+    <PairState testId="pair-route-failed">
+      <EmptyState
+        icon={<TriangleAlert />}
+        title={formatMessage(messages.failedTitle, { folder })}
+        body={error}
+        action={
+          <Button variant="primary" icon={<RotateCw />} title={workingDir} onClick={() => void create()}>
+            {formatMessage(messages.retry)}
+          </Button>
+        }
+      />
+    </PairState>
+  )
+}

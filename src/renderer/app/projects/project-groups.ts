@@ -1,0 +1,80 @@
+import { useMemo } from 'react'
+import type { Project } from '../../../shared/channels.ts'
+import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
+import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { groupBy } from '../../foundation/small/group-by.ts'
+import { useRecentSessions } from '../sessions/recent-sessions.ts'
+import { newestFirst, sessionActivityMs } from '../sessions/session-lists.ts'
+import { disambiguateFolderNames } from './folder-labels.ts'
+import { useProjects } from './project-registry.ts'
+
+/** A folder in which sessions ran, or that the person registered. */
+export interface ProjectGroup {
+  path: string
+  /** Empty for the sessions that ran in no folder, which have the path "/". */
+  name: string
+  hint?: string
+  sessions: SessionListItem[]
+  registered: boolean
+  /** 0 when none of its sessions is known. */
+  lastActivity: number
+}
+
+export const normalizeProjectPath = (path: string) => path.replace(/\/+$/, '') || '/'
+
+/** The folder with the newest activity first. */
+export function groupSessionsByProject(
+  sessions: readonly SessionListItem[],
+  projects: readonly Project[],
+): ProjectGroup[] {
+  const ran = groupBy(sessions, ({ workingDir }) => normalizeProjectPath(workingDir))
+  const registered = new Set(projects.map(({ path }) => normalizeProjectPath(path)))
+  const paths = [...new Set([...ran.keys(), ...registered])]
+  const labels = disambiguateFolderNames(paths)
+  return paths
+    .map((path): ProjectGroup => {
+      const own = newestFirst(ran.get(path) ?? [])
+      return {
+        path,
+        ...labels.get(path)!,
+        sessions: own,
+        registered: registered.has(path),
+        lastActivity: own[0] ? sessionActivityMs(own[0]) : 0,
+      }
+    })
+    .sort((a, b) => b.lastActivity - a.lastActivity || a.name.localeCompare(b.name))
+}
+
+export interface FilteredProject {
+  project: ProjectGroup
+  /** The sessions that the filter lets through; absent when the folder itself fits. */
+  matches?: SessionListItem[]
+}
+
+/** All that is known of a folder's sessions: the recent ones, and then those that were read for it. */
+export const allSessionsOf = (recent: readonly SessionListItem[], pages: readonly SessionListItem[] = []) => {
+  const known = new Set(recent.map(({ id }) => id))
+  return [...recent, ...pages.filter(({ id }) => !known.has(id))]
+}
+
+export function filterProjectGroups(
+  groups: readonly ProjectGroup[],
+  text: string,
+  pagesOf: (path: string) => readonly SessionListItem[] | undefined,
+): FilteredProject[] {
+  const wanted = text.trim().toLowerCase()
+  const fits = (value: string) => value.toLowerCase().includes(wanted)
+  return groups.flatMap((project): FilteredProject[] => {
+    if (!wanted || fits(project.name) || fits(project.path)) return [{ project }]
+    const sessions = allSessionsOf(project.sessions, pagesOf(project.path))
+    const matches = sessions.filter(({ name }) => fits(normalizeSessionName(name)))
+    return matches.length ? [{ project, matches }] : []
+  })
+}
+
+/** Null until both sessions and projects are known. */
+export function useProjectGroups(): ProjectGroup[] | null {
+  const { sessions } = useRecentSessions()
+  const projects = useProjects()
+  return useMemo(() => sessions && projects && groupSessionsByProject(sessions, projects), [sessions, projects])
+}

@@ -1,0 +1,285 @@
+import ChevronDown from 'lucide-react/icons/chevron-down'
+import ChevronRight from 'lucide-react/icons/chevron-right'
+import Copy from 'lucide-react/icons/copy'
+import Ellipsis from 'lucide-react/icons/ellipsis'
+import Folder from 'lucide-react/icons/folder'
+import FolderMinus from 'lucide-react/icons/folder-minus'
+import FolderOpen from 'lucide-react/icons/folder-open'
+import FolderSearch from 'lucide-react/icons/folder-search'
+import LoaderCircle from 'lucide-react/icons/loader-circle'
+import Plus from 'lucide-react/icons/plus'
+import { type MouseEvent, useEffect, useMemo, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { distinctSessionLabels, setSessionLabels } from '../../engine/activity/session-labels.ts'
+import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
+import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { TreeContextMenu, type TreeMenuItem } from '../../foundation/kit/tree-context-menu.tsx'
+import {
+  focusRing,
+  fontWeight,
+  phaseFill,
+  radii,
+  surfaces,
+  tabularNums,
+  transitionColors,
+  typeScale,
+} from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { copyText } from '../../foundation/small/copy-text.ts'
+import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import {
+  rowActionsClass,
+  SIDEBAR_TICK_LIMIT,
+  SidebarList,
+  sidebarFolderRowClass,
+  sidebarHintClass,
+  sidebarRowClass,
+} from '../sidebar/sidebar-kit.tsx'
+import { formatFolderLabel } from './folder-labels.ts'
+import type { FolderSessionsState } from './folder-pages.ts'
+import { projectsSectionMessages as messages } from './messages.ts'
+import { allSessionsOf, type FilteredProject } from './project-groups.ts'
+import { ProjectSessionRow } from './project-session-row.tsx'
+
+/** Which of a folder's sessions its row shows: those that are active now come first, and the open one is always there. */
+export function shownSessions(
+  sessions: readonly SessionListItem[],
+  { isActive, openId, showsAll }: { isActive: (id: string) => boolean; openId: string | null; showsAll: boolean },
+) {
+  const active = sessions.filter(({ id }) => isActive(id))
+  const ordered = [...active, ...sessions.filter(({ id }) => !isActive(id))]
+  if (showsAll) return { activeCount: active.length, shown: ordered }
+  const limit = Math.max(SIDEBAR_TICK_LIMIT, active.length)
+  const open = ordered.slice(limit).filter(({ id }) => id === openId)
+  return { activeCount: active.length, shown: [...ordered.slice(0, limit), ...open] }
+}
+
+const actionClass = cn(
+  'flex size-6 items-center justify-center text-qv-ink-3 hover:text-qv-ink disabled:text-qv-ink-4 [&_svg]:size-3.5',
+  radii.control,
+  focusRing,
+  transitionColors,
+)
+
+export function ProjectRow({
+  project: { path, name, hint, sessions: recent },
+  matches,
+  expanded,
+  state,
+  mayHaveOlder,
+  showAll,
+  activeSessionId,
+  isActive,
+  creating,
+  onToggle,
+  onNewSession,
+  onRemove,
+  onOpenSession,
+  onAskSession,
+  onShowMore,
+  onShowLess,
+  onRetry,
+}: FilteredProject & {
+  expanded: boolean
+  state?: FolderSessionsState
+  /** Sessions of this folder may be missing in the list of the recent ones. */
+  mayHaveOlder: boolean
+  showAll: boolean
+  activeSessionId: string | null
+  isActive: (sessionId: string) => boolean
+  creating: boolean
+  onToggle: () => void
+  onNewSession?: () => void
+  onRemove?: () => void
+  onOpenSession: (sessionId: string) => void
+  onAskSession: (session: SessionListItem) => void
+  onShowMore: () => void
+  onShowLess: () => void
+  onRetry: () => void
+}) {
+  const { formatMessage } = useIntl()
+  const [menuAt, setMenuAt] = useState<{ x: number; y: number }>()
+  const sessions = useMemo(() => allSessionsOf(recent, state?.sessions), [recent, state?.sessions])
+  const labels = useMemo(
+    () => distinctSessionLabels(sessions, (session) => normalizeSessionName(session.name)),
+    [sessions],
+  )
+  useEffect(() => {
+    const named = sessions.map(({ id, name }) => ({ id, base: normalizeSessionName(name) }))
+    setSessionLabels(named.map(({ id, base }) => ({ id, base, label: labels.get(id) ?? base })))
+  }, [sessions, labels])
+
+  const isFiltered = matches !== undefined
+  const { activeCount, shown } = shownSessions(sessions, { isActive, openId: activeSessionId, showsAll: showAll })
+  const rows = matches ?? shown
+  const folder = name || formatMessage(messages.noFolder)
+  const label = formatFolderLabel({ name: folder, hint })
+  const isLoaded = state?.loaded === true
+  const hasMore =
+    !isFiltered &&
+    (rows.length < sessions.length ||
+      (!isLoaded && (mayHaveOlder || sessions.length >= SIDEBAR_TICK_LIMIT)) ||
+      Boolean(state?.nextCursor))
+
+  const openMenu = (event: MouseEvent) => {
+    event.preventDefault()
+    setMenuAt({ x: event.clientX, y: event.clientY })
+  }
+  const openMenuBelow = (event: MouseEvent) => {
+    const { right, bottom } = event.currentTarget.getBoundingClientRect()
+    setMenuAt({ x: right - 4, y: bottom + 2 })
+  }
+  const closing = (work: () => void) => () => {
+    setMenuAt(undefined)
+    work()
+  }
+  const copyPath = () =>
+    copyText(path).then(
+      () => toastSuccess(formatMessage(messages.pathCopied)),
+      (error) => toastError('Failed to copy', errorText(error)),
+    )
+
+  const items: TreeMenuItem[] = [
+    {
+      key: 'reveal',
+      label: formatMessage(messages.revealInFinder),
+      icon: <FolderSearch />,
+      onClick: closing(() => void window.desktopBridge.revealInFinder(path)),
+    },
+    { key: 'copy', label: formatMessage(messages.copyPath), icon: <Copy />, onClick: closing(copyPath) },
+  ]
+  if (onNewSession)
+    items.unshift({
+      key: 'new',
+      label: formatMessage(messages.newSessionHere),
+      icon: <Plus />,
+      onClick: closing(onNewSession),
+    })
+  if (onRemove)
+    items.push({
+      key: 'remove',
+      label: formatMessage(messages.removeFromProjects),
+      icon: <FolderMinus />,
+      danger: true,
+      separator: true,
+      confirmLabel: formatMessage(messages.confirmRemove),
+      onClick: closing(onRemove),
+    })
+
+  const Chevron = expanded ? ChevronDown : ChevronRight
+  const FolderIcon = expanded ? FolderOpen : Folder
+  return (
+    <div data-testid={`project-row-${path}`}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the menu also has a button */}
+      <div data-tour="project-row" className="group relative" onContextMenu={openMenu}>
+        <button
+          type="button"
+          aria-expanded={expanded}
+          title={path}
+          onClick={onToggle}
+          className={cn(sidebarFolderRowClass, surfaces.hover)}
+        >
+          <Chevron aria-hidden className="size-3.5 shrink-0 text-qv-ink-3" />
+          <FolderIcon aria-hidden className="size-4 shrink-0 text-qv-ink-3" />
+          <span className="min-w-0 flex-1 truncate">
+            <span data-testid="project-name">{folder}</span>
+            {hint && (
+              <span data-testid="project-name-hint" className="font-normal text-qv-ink-3">
+                {' — '}
+                {hint}
+              </span>
+            )}
+          </span>
+          {!expanded && activeCount > 0 && (
+            <span
+              data-testid="project-active-count"
+              title={formatMessage(messages.activeInFolder, { count: activeCount })}
+              className={cn(
+                'inline-flex h-5 min-w-5 items-center justify-center px-1.5 text-qv-meta',
+                fontWeight.semibold,
+                tabularNums,
+                radii.pill,
+                phaseFill.writing,
+              )}
+            >
+              {activeCount}
+            </span>
+          )}
+          {!expanded && activeCount === 0 && sessions.length > 0 && (
+            <span className={cn('font-normal', typeScale.meta, tabularNums)}>{sessions.length}</span>
+          )}
+        </button>
+        <div className={rowActionsClass(menuAt !== undefined || creating)}>
+          {onNewSession && (
+            <button
+              type="button"
+              disabled={creating}
+              aria-label={`${formatMessage(messages.newSessionHere)} — ${label}`}
+              title={formatMessage(creating ? messages.startingSession : messages.newSessionHere)}
+              onClick={onNewSession}
+              className={actionClass}
+            >
+              {creating ? <LoaderCircle className="animate-spin" /> : <Plus />}
+            </button>
+          )}
+          <button
+            type="button"
+            aria-label={formatMessage(messages.moreActions)}
+            title={formatMessage(messages.moreActions)}
+            aria-haspopup="menu"
+            onClick={openMenuBelow}
+            className={actionClass}
+          >
+            <Ellipsis />
+          </button>
+        </div>
+      </div>
+      {menuAt && (
+        <TreeContextMenu {...menuAt} items={items} testId="project-context-menu" onClose={() => setMenuAt(undefined)} />
+      )}
+      {expanded && (
+        <SidebarList>
+          {rows.map((session) => (
+            <ProjectSessionRow
+              key={session.id}
+              session={session}
+              label={labels.get(session.id)}
+              active={session.id === activeSessionId}
+              onOpen={onOpenSession}
+              onAsk={onAskSession}
+            />
+          ))}
+          {sessions.length === 0 && !hasMore && !state?.loading && !state?.error && (
+            <div className={sidebarHintClass}>{formatMessage(messages.noSessionsYet)}</div>
+          )}
+          {state?.error ? (
+            <div className={cn('flex items-center justify-between gap-2', sidebarHintClass)}>
+              {formatMessage(messages.sessionsFailed)}
+              <Button size="sm" onClick={onRetry}>
+                {formatMessage(messages.retry)}
+              </Button>
+            </div>
+          ) : state?.loading ? (
+            <div className={sidebarHintClass}>{formatMessage(messages.loadingSessions)}</div>
+          ) : hasMore ? (
+            <MoreButton onClick={onShowMore} text={formatMessage(messages.showMore)} />
+          ) : (
+            !isFiltered &&
+            showAll &&
+            sessions.length > SIDEBAR_TICK_LIMIT && (
+              <MoreButton onClick={onShowLess} text={formatMessage(messages.showLess)} />
+            )
+          )}
+        </SidebarList>
+      )}
+    </div>
+  )
+}
+
+const MoreButton = ({ onClick, text }: { onClick: () => void; text: string }) => (
+  <button type="button" onClick={onClick} className={cn(sidebarRowClass, 'text-qv-meta text-qv-ink-3', surfaces.hover)}>
+    {text}
+  </button>
+)

@@ -1,0 +1,134 @@
+import GitFork from 'lucide-react/icons/git-fork'
+import MessageSquare from 'lucide-react/icons/message-square'
+import Pencil from 'lucide-react/icons/pencil'
+import Sparkles from 'lucide-react/icons/sparkles'
+import Trash2 from 'lucide-react/icons/trash-2'
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { forkSession } from '../../engine/sessions/session-calls.ts'
+import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
+import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { TreeContextMenu, type TreeMenuItem } from '../../foundation/kit/tree-context-menu.tsx'
+import { surfaces, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { toastError } from '../../foundation/toast/toast.ts'
+import { SessionActivityMarker, useSessionActivityAttrs } from '../session-activity/session-activity-marker.tsx'
+import { deleteChat } from '../sessions/delete-chat.ts'
+import { RelativeTime } from '../sessions/relative-time.tsx'
+import { RenameSession } from '../sessions/rename-session-dialog.tsx'
+import { sessionActivityTime } from '../sessions/session-lists.ts'
+import { sidebarRowClass, sidebarRowSelectedClass } from '../sidebar/sidebar-kit.tsx'
+import { projectsSectionMessages as messages } from './messages.ts'
+
+export function ProjectSessionRow({
+  session,
+  label,
+  active,
+  onOpen,
+  onAsk,
+}: {
+  session: SessionListItem
+  label?: string
+  active: boolean
+  onOpen: (sessionId: string) => void
+  onAsk: (session: SessionListItem) => void
+}) {
+  const { formatMessage } = useIntl()
+  const attrs = useSessionActivityAttrs(session.id)
+  const [menuAt, setMenuAt] = useState<{ x: number; y: number }>()
+  const [isRenaming, setRenaming] = useState(false)
+  const { id } = session
+  const name = label ?? normalizeSessionName(session.name)
+
+  /** Closes the menu first; a failure is told in a notice. */
+  const act = (work: () => unknown, failure?: { title: string; log: string }) => async () => {
+    setMenuAt(undefined)
+    try {
+      await work()
+    } catch (error) {
+      if (!failure) throw error
+      console.error(failure.log, error)
+      toastError(failure.title, errorText(error))
+    }
+  }
+
+  const items: TreeMenuItem[] = [
+    {
+      key: 'open',
+      label: formatMessage(messages.openSession),
+      icon: <MessageSquare />,
+      onClick: act(() => onOpen(id)),
+    },
+    {
+      key: 'rename',
+      label: formatMessage(messages.renameSession),
+      icon: <Pencil />,
+      onClick: act(() => setRenaming(true)),
+    },
+    {
+      key: 'fork',
+      label: formatMessage(messages.forkSession),
+      icon: <GitFork />,
+      onClick: act(async () => onOpen(await forkSession(id)), {
+        title: formatMessage(messages.forkFailed),
+        log: 'Failed to fork session:',
+      }),
+    },
+    {
+      key: 'ask',
+      label: formatMessage(messages.askAboutSession),
+      icon: <Sparkles />,
+      onClick: act(() => onAsk(session)),
+    },
+    {
+      key: 'delete',
+      label: formatMessage(messages.deleteSession),
+      icon: <Trash2 />,
+      danger: true,
+      separator: true,
+      confirmLabel: formatMessage(messages.confirmDeleteSession),
+      onClick: act(() => deleteChat(id), {
+        title: formatMessage(messages.deleteFailed),
+        log: 'Failed to delete session:',
+      }),
+    },
+  ]
+
+  return (
+    <>
+      <button
+        type="button"
+        title={name}
+        aria-current={active || undefined}
+        data-testid={`session-row-${id}`}
+        {...attrs}
+        onClick={() => onOpen(id)}
+        onContextMenu={(event) => {
+          event.preventDefault()
+          event.stopPropagation()
+          const { left, bottom } = event.currentTarget.getBoundingClientRect()
+          // The menu key of the keyboard has no place of its own.
+          setMenuAt(event.clientX || event.clientY ? { x: event.clientX, y: event.clientY } : { x: left, y: bottom })
+        }}
+        className={cn(sidebarRowClass, active ? sidebarRowSelectedClass : surfaces.hover)}
+      >
+        <span className="min-w-0 flex-1 truncate">{name}</span>
+        <SessionActivityMarker
+          sessionId={id}
+          idle={
+            <span className={cn('shrink-0', typeScale.meta)}>
+              <RelativeTime time={sessionActivityTime(session)} />
+            </span>
+          }
+        />
+      </button>
+      {menuAt && (
+        <TreeContextMenu {...menuAt} items={items} testId="session-context-menu" onClose={() => setMenuAt(undefined)} />
+      )}
+      {isRenaming && (
+        <RenameSession sessionId={id} name={normalizeSessionName(session.name)} onClose={() => setRenaming(false)} />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,209 @@
+import Plus from 'lucide-react/icons/plus'
+import { useEffect, useMemo, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useNavigate, useSearchParams } from 'react-router'
+import { errorText } from '../../../shared/error-text.ts'
+import { resumeSessionPath } from '../../engine/activity/needs-you.ts'
+import { activityRowsBySession } from '../../engine/activity/session-activity.ts'
+import { useSessionActivitySnapshot } from '../../engine/activity/use-session-activity.ts'
+import { onAppEvent } from '../../engine/app-event.ts'
+import { useStartSessionFromPrompt } from '../../engine/sessions/use-start-session-from-prompt.ts'
+import { useConfig } from '../../foundation/config/config-provider.tsx'
+import { Button } from '../../foundation/kit/button.tsx'
+import { SectionHeader } from '../../foundation/kit/section-header.tsx'
+import { Toolbar } from '../../foundation/kit/toolbar.tsx'
+import { focusRing, fontWeight, radii, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { toastError } from '../../foundation/toast/toast.ts'
+import { askAboutSessionPrompt, CHAT_RECALL_EXTENSION } from '../sessions/ask-about-session.ts'
+import { useListedSession, useRecentSessions } from '../sessions/recent-sessions.ts'
+import { SESSION_LIST_CAP } from '../sessions/session-lists.ts'
+import {
+  SectionFoldButton,
+  SIDEBAR_TICK_LIMIT,
+  sidebarHintClass,
+  useSectionFolded,
+  useSectionFoldLabel,
+} from '../sidebar/sidebar-kit.tsx'
+import { registerProjectPaths } from './folder-labels.ts'
+import { useFolderPages } from './folder-pages.ts'
+import { projectsSectionMessages as messages } from './messages.ts'
+import { filterProjectGroups, normalizeProjectPath, type ProjectGroup, useProjectGroups } from './project-groups.ts'
+import { addProjectFolder, removeProjectFolder } from './project-registry.ts'
+import { ProjectRow } from './project-row.tsx'
+import { useStartSession } from './use-start-session.ts'
+
+/** How many folders at the top of the list start open. */
+const PROJECTS_OPEN_BY_DEFAULT = 3
+
+const NO_GROUPS: ProjectGroup[] = []
+
+/** Every folder with its sessions. */
+export function ProjectsSection({ className }: { className?: string }) {
+  const { formatMessage } = useIntl()
+  const navigate = useNavigate()
+  const [query] = useSearchParams()
+  const openSessionId = query.get('resumeSessionId')
+  const [isFolded, toggleFold] = useSectionFolded('projects')
+  const title = formatMessage(messages.projects)
+  const foldLabel = useSectionFoldLabel(isFolded, title)
+
+  const groups = useProjectGroups() ?? NO_GROUPS
+  const isListFull = (useRecentSessions().sessions?.length ?? 0) >= SESSION_LIST_CAP
+  useListedSession(openSessionId)
+  useEffect(() => registerProjectPaths(groups.map(({ path }) => path)), [groups])
+  const { pages, load } = useFolderPages()
+
+  const [filter, setFilter] = useState('')
+  /** Folders that the person opened or closed, or added here. */
+  const [unfolded, setUnfolded] = useState<ReadonlyMap<string, boolean>>(new Map())
+  const [showingAll, setShowingAll] = useState<ReadonlySet<string>>(new Set())
+  useEffect(
+    () =>
+      onAppEvent('projects-changed', ({ added }) =>
+        setUnfolded(
+          (now) => new Map([...now, ...added.map(({ path }) => [normalizeProjectPath(path), true] as const)]),
+        ),
+      ),
+    [],
+  )
+
+  const activity = useSessionActivitySnapshot()
+  const active = useMemo(() => new Set(activityRowsBySession(activity).map(({ sessionId }) => sessionId)), [activity])
+  const isActive = (sessionId: string) => active.has(sessionId)
+
+  const { start, starting } = useStartSession(formatMessage(messages.sessionFailed))
+  const startFromPrompt = useStartSessionFromPrompt()
+  const chatRecall = useConfig().extensionsList.some(({ name }) => name === CHAT_RECALL_EXTENSION)
+
+  const isFiltering = filter.trim() !== ''
+  const entries = filterProjectGroups(groups, filter, (path) => pages.get(path)?.sessions)
+
+  /** What goes wrong with the registry is told in a notice. */
+  const changeRegistry = async (log: string, work: () => Promise<unknown>) => {
+    try {
+      await work()
+    } catch (error) {
+      console.error(log, error)
+      toastError(formatMessage(messages.removeFailed), errorText(error))
+    }
+  }
+
+  const isExpanded = ({ path, sessions }: ProjectGroup, at: number) =>
+    isFiltering ||
+    (unfolded.get(path) ??
+      (at < PROJECTS_OPEN_BY_DEFAULT || sessions.some(({ id }) => id === openSessionId || active.has(id))))
+
+  const showMore = ({ path, sessions }: ProjectGroup) => {
+    const { loaded = false, nextCursor = null } = pages.get(path) ?? {}
+    if (showingAll.has(path)) {
+      if (!loaded || nextCursor) void load(path, nextCursor)
+      return
+    }
+    setShowingAll(new Set([...showingAll, path]))
+    if (!loaded && sessions.length <= SIDEBAR_TICK_LIMIT) void load(path)
+  }
+
+  return (
+    <section className={className}>
+      <SectionHeader
+        tourId="projects"
+        className="px-2"
+        title={
+          <span className="flex items-center gap-1.5">
+            <SectionFoldButton collapsed={isFolded} onToggle={toggleFold} label={foldLabel} testId="projects-fold" />
+            <button
+              type="button"
+              aria-expanded={!isFolded}
+              onClick={toggleFold}
+              className={cn(typeScale.zone, fontWeight.semibold, radii.control, focusRing)}
+            >
+              {title}
+            </button>
+          </span>
+        }
+        count={entries.length}
+        right={
+          <Button
+            variant="ghost"
+            size="sm"
+            iconOnly
+            icon={<Plus />}
+            data-tour="projects-add"
+            aria-label={formatMessage(messages.addProject)}
+            title={formatMessage(messages.addProject)}
+            className="text-qv-accent-text"
+            onClick={() => changeRegistry('Failed to add project:', addProjectFolder)}
+          />
+        }
+      />
+      {!isFolded && (
+        <div className="flex flex-col gap-px">
+          {groups.length > 0 && (
+            // biome-ignore lint/a11y/noStaticElementInteractions: it only hears what its field does not take
+            <div
+              className="px-1 pb-1"
+              onKeyDown={(event) => {
+                if (event.key !== 'Escape' || !filter) return
+                event.preventDefault()
+                event.stopPropagation()
+                setFilter('')
+              }}
+            >
+              <Toolbar
+                aria-label={formatMessage(messages.filterLabel)}
+                search={{
+                  value: filter,
+                  onChange: setFilter,
+                  placeholder: formatMessage(messages.filterPlaceholder),
+                  'aria-label': formatMessage(messages.filterLabel),
+                  fill: true,
+                }}
+              />
+            </div>
+          )}
+          {groups.length === 0 && <p className={sidebarHintClass}>{formatMessage(messages.emptyState)}</p>}
+          {groups.length > 0 && entries.length === 0 && (
+            <p data-testid="projects-filter-empty" className={sidebarHintClass}>
+              {formatMessage(messages.filterNoMatch, { query: filter.trim() })}
+            </p>
+          )}
+          {entries.map(({ project, matches }, at) => {
+            const { path, name, registered, sessions } = project
+            const expanded = isExpanded(project, at)
+            return (
+              <ProjectRow
+                key={path}
+                project={project}
+                matches={matches}
+                expanded={expanded}
+                state={pages.get(path)}
+                mayHaveOlder={isListFull}
+                showAll={showingAll.has(path)}
+                activeSessionId={openSessionId}
+                isActive={isActive}
+                creating={starting.has(path)}
+                onToggle={() => setUnfolded(new Map(unfolded).set(path, !expanded))}
+                onNewSession={name ? () => void start(path) : undefined}
+                onRemove={
+                  registered && sessions.length === 0
+                    ? () => void changeRegistry('Failed to remove project:', () => removeProjectFolder(path))
+                    : undefined
+                }
+                onOpenSession={(id) => navigate(resumeSessionPath(id))}
+                onAskSession={(session) =>
+                  startFromPrompt(askAboutSessionPrompt(session, { chatRecall }), {
+                    alsoEnable: [CHAT_RECALL_EXTENSION],
+                  }).catch((error) => toastError(formatMessage(messages.sessionFailed), errorText(error)))
+                }
+                onShowMore={() => showMore(project)}
+                onShowLess={() => setShowingAll(new Set([...showingAll].filter((other) => other !== path)))}
+                onRetry={() => void load(path, pages.get(path)?.nextCursor)}
+              />
+            )
+          })}
+        </div>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,43 @@
+import type { IntlShape } from 'react-intl'
+import { notesMessages } from '../../engine/activity/messages.ts'
+import type { ActivityRow } from '../../engine/activity/session-activity.ts'
+import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
+import { activeNowMessages, needsYouCountMessages } from './messages.ts'
+
+export const needsYouCountText = ({ formatMessage }: IntlShape, questions: number, chats: number) =>
+  questions === chats
+    ? formatMessage(needsYouCountMessages.chats, { count: chats })
+    : formatMessage(needsYouCountMessages.questionsInChats, { questions, chats })
+
+export const sessionTitle = ({ formatMessage }: IntlShape, name: string) =>
+  name ? normalizeSessionName(name) : formatMessage(activeNowMessages.unnamed)
+
+/** As much of a question is read as a line can show anyway. */
+const READ = 600
+
+/** What a long question begins with. */
+export function firstSentence(question: string): string {
+  const [line = ''] = question.slice(0, READ).trim().split(/\r?\n/, 1)
+  const end = /[.?!;](?=\s|$)/.exec(line)
+  const sentence = end ? line.slice(0, end.index + (end[0] === ';' ? 0 : 1)) : line
+  return sentence.replace(/\s+/g, ' ').trim()
+}
+
+export const joinedParts = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join(' · ')
+
+function stateText(intl: IntlShape, { needsYou, waitingSince, runningSince }: ActivityRow) {
+  const timeOf = (time: string) => intl.formatTime(time, { hour: '2-digit', minute: '2-digit' })
+  if (needsYou > 0)
+    return waitingSince
+      ? intl.formatMessage(activeNowMessages.waitingSince, { time: timeOf(waitingSince) })
+      : intl.formatMessage(activeNowMessages.waiting)
+  return runningSince && intl.formatMessage(activeNowMessages.startedAt, { time: timeOf(runningSince) })
+}
+
+/** Where a session works, and for what it waits. */
+export const activeNowDetail = (intl: IntlShape, row: ActivityRow, folderLabel: string) =>
+  joinedParts(
+    folderLabel,
+    stateText(intl, row),
+    row.notesWaiting > 0 && intl.formatMessage(notesMessages.waiting, { count: row.notesWaiting }),
+  )

@@ -1,0 +1,78 @@
+import { type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { CARD_HEIGHT } from './session-card.tsx'
+
+const GAP = 12
+/** So many rows are drawn or left out together. */
+const ROWS = 8
+/** They are drawn before they are scrolled into view. */
+const AHEAD = '1000px'
+
+const WIDTHS = [640, 1024, 1280, 1536]
+const columnsOf = (width: number) => 1 + WIDTHS.filter((least) => width >= least).length
+
+function subscribeResize(listener: () => void) {
+  window.addEventListener('resize', listener)
+  return () => window.removeEventListener('resize', listener)
+}
+
+/** Cards in as many columns as the window has room for. Only those near to where one looks are in the page. */
+export function CardGrid({
+  sessions,
+  children,
+}: {
+  sessions: readonly SessionListItem[]
+  children: (session: SessionListItem) => ReactNode
+}) {
+  const columns = useSyncExternalStore(subscribeResize, () => columnsOf(window.innerWidth))
+  const size = columns * ROWS
+  const parts = Array.from({ length: Math.ceil(sessions.length / size) }, (_, at) =>
+    sessions.slice(at * size, (at + 1) * size),
+  )
+  return (
+    <div className="flex flex-col" style={{ gap: GAP }}>
+      {parts.map((part, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a part is a place in the list
+        <CardRows key={at} sessions={part} columns={columns}>
+          {children}
+        </CardRows>
+      ))}
+    </div>
+  )
+}
+
+function CardRows({
+  sessions,
+  columns,
+  children,
+}: {
+  sessions: readonly SessionListItem[]
+  columns: number
+  children: (session: SessionListItem) => ReactNode
+}) {
+  const element = useRef<HTMLDivElement>(null)
+  const [isNear, setNear] = useState(false)
+  useEffect(() => {
+    const root = element.current!.closest('[data-radix-scroll-area-viewport]')
+    const observer = new IntersectionObserver(([entry]) => setNear(entry!.isIntersecting), {
+      root,
+      rootMargin: AHEAD,
+    })
+    observer.observe(element.current!)
+    return () => observer.disconnect()
+  }, [])
+  const rows = Math.ceil(sessions.length / columns)
+  return (
+    <div
+      ref={element}
+      className="grid"
+      style={{
+        gap: GAP,
+        gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
+        height: rows * (CARD_HEIGHT + GAP) - GAP,
+      }}
+    >
+      {isNear && sessions.map(children)}
+    </div>
+  )
+}

@@ -1,0 +1,70 @@
+import { type FormEvent, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { fireAppEvent } from '../../engine/app-event.ts'
+import { renameSession } from '../../engine/sessions/session-calls.ts'
+import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../foundation/kit/dialog.tsx'
+import { Input } from '../../foundation/kit/input.tsx'
+import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import { sessionsMessages as messages } from './messages.ts'
+
+const LONGEST_NAME = 200
+
+export function EditSessionModal({ session, onClose }: { session: SessionListItem; onClose: () => void }) {
+  const { formatMessage } = useIntl()
+  const [text, setText] = useState(session.name)
+  const [isSaving, setSaving] = useState(false)
+  const name = text.trim()
+
+  const save = async (event: FormEvent) => {
+    event.preventDefault()
+    if (!name || isSaving) return
+    if (name === session.name) return onClose()
+    setSaving(true)
+    try {
+      await renameSession(session.id, name)
+      fireAppEvent('session-renamed', { sessionId: session.id, newName: name, userInitiated: true })
+      onClose()
+      toastSuccess(formatMessage(messages.toastUpdated))
+    } catch (error) {
+      console.error('Failed to update session description:', error)
+      const reason = errorText(error, 'Unknown error occurred')
+      toastError(formatMessage(messages.toastUpdateFailed, { error: reason }))
+      setText(session.name)
+      setSaving(false)
+    }
+  }
+
+  return (
+    <Dialog open onOpenChange={(open) => !open && !isSaving && onClose()}>
+      <DialogContent aria-describedby={undefined} className="w-[500px] max-w-[90vw] sm:max-w-[90vw]">
+        <form onSubmit={save} className="contents">
+          <DialogHeader>
+            <DialogTitle>{formatMessage(messages.editTitle)}</DialogTitle>
+          </DialogHeader>
+          <Input
+            id="session-description"
+            type="text"
+            autoFocus
+            maxLength={LONGEST_NAME}
+            value={text}
+            placeholder={formatMessage(messages.editPlaceholder)}
+            aria-label={formatMessage(messages.editTitle)}
+            disabled={isSaving}
+            onChange={(event) => setText(event.target.value)}
+          />
+          <DialogFooter>
+            <Button disabled={isSaving} onClick={onClose}>
+              {formatMessage(messages.cancel)}
+            </Button>
+            <Button type="submit" variant="primary" disabled={isSaving || !name}>
+              {formatMessage(isSaving ? messages.saving : messages.save)}
+            </Button>
+          </DialogFooter>
+        </form>
+      </DialogContent>
+    </Dialog>
+  )
+}

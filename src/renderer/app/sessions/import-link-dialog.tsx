@@ -1,0 +1,68 @@
+import LoaderCircle from 'lucide-react/icons/loader-circle'
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Button } from '../../foundation/kit/button.tsx'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '../../foundation/kit/dialog.tsx'
+import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
+import { sessionsMessages as messages } from './messages.ts'
+
+/** Takes the link of a shared session. It stays open until `onImport` answers that it worked. */
+export function ImportLinkDialog({
+  onImport,
+  onClose,
+}: {
+  onImport: (link: string) => Promise<boolean>
+  onClose: () => void
+}) {
+  const { formatMessage } = useIntl()
+  const [text, setText] = useState('')
+  const [isImporting, setImporting] = useState(false)
+  const link = text.trim()
+
+  const load = async () => {
+    setImporting(true)
+    if (await onImport(link)) onClose()
+    else setImporting(false)
+  }
+
+  return (
+    <Dialog open onOpenChange={(open) => !open && !isImporting && onClose()}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>{formatMessage(messages.importNostrTitle)}</DialogTitle>
+          <DialogDescription>{formatMessage(messages.importNostrDescription)}</DialogDescription>
+        </DialogHeader>
+        <textarea
+          autoFocus
+          rows={4}
+          value={text}
+          placeholder={formatMessage(messages.importNostrPlaceholder)}
+          aria-label={formatMessage(messages.importNostrTitle)}
+          disabled={isImporting}
+          onChange={(event) => setText(event.target.value)}
+          className={monoTextareaClass}
+        />
+        <DialogFooter>
+          <Button disabled={isImporting} onClick={onClose}>
+            {formatMessage(messages.cancel)}
+          </Button>
+          <Button
+            variant="primary"
+            icon={isImporting && <LoaderCircle className="animate-spin" />}
+            disabled={!link || isImporting}
+            onClick={load}
+          >
+            {formatMessage(isImporting ? messages.importing : messages.import)}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,131 @@
+import { useEffect } from 'react'
+import { errorText } from '../../../shared/error-text.ts'
+import { onAppEvent } from '../../engine/app-event.ts'
+import { listRecentSessions, readSessionListItem } from '../../engine/sessions/session-calls.ts'
+import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
+import { DEFAULT_SESSION_NAME, type SessionListItem } from '../../engine/sessions/session-record.ts'
+import { createStore } from '../../foundation/small/create-store.ts'
+import { useStore } from '../../foundation/small/use-store.ts'
+import { addSessionToList, mergeNewSessions, SESSION_LIST_CAP, sessionRecordToListItem } from './session-lists.ts'
+
+type Sessions = readonly SessionListItem[]
+
+export interface RecentSessions {
+  /** Null until they have been read. */
+  sessions: Sessions | null
+  /** Why the last read failed. */
+  error?: string
+}
+
+/** For a while after a session was made, the engine's list changes by itself: it gets the session, and a name for it. */
+const BURST_PAUSE_MS = 300
+const BURST_READS = Math.ceil(10_000 / BURST_PAUSE_MS)
+const isSettled = ({ sessions }: RecentSessions) =>
+  sessions?.every(({ name, messageCount }) => messageCount > 0 && normalizeSessionName(name) !== DEFAULT_SESSION_NAME)
+
+const recent = createStore<RecentSessions>({ sessions: null })
+const change = (edit: (sessions: Sessions) => Sessions) =>
+  recent.set({ ...recent.get(), sessions: edit(recent.get().sessions ?? []) })
+
+/** Only the newest read counts. */
+let reads = 0
+let isReading = false
+
+export async function refreshRecentSessions(): Promise<void> {
+  const mine = ++reads
+  isReading = true
+  const answer = await listRecentSessions(SESSION_LIST_CAP).then(
+    (fresh): RecentSessions => ({ sessions: mergeNewSessions(recent.get().sessions ?? [], fresh) }),
+    (error): RecentSessions => {
+      console.error('Failed to fetch sessions:', error)
+      return { sessions: recent.get().sessions ?? [], error: errorText(error) }
+    },
+  )
+  if (mine !== reads) return
+  isReading = false
+  recent.set(answer)
+}
+
+/** What changed here is not yet in an answer that is on its way. */
+function changed(edit: (sessions: Sessions) => Sessions) {
+  change(edit)
+  if (isReading) void refreshRecentSessions()
+}
+
+async function readAgain(sessionId: string) {
+  try {
+    const item = await readSessionListItem(sessionId)
+    change((sessions) => sessions.map((session) => (session.id === sessionId ? item : session)))
+  } catch (error) {
+    console.warn('Failed to read session:', error)
+  }
+}
+
+function follow(): () => void {
+  let burst: ReturnType<typeof setTimeout> | undefined
+  let isOver = false
+  const readBurst = async (left: number) => {
+    await refreshRecentSessions()
+    burst =
+      left > 1 && !isOver && !isSettled(recent.get())
+        ? setTimeout(() => readBurst(left - 1), BURST_PAUSE_MS)
+        : undefined
+  }
+  const refresh = () => void refreshRecentSessions()
+  const ends = [
+    onAppEvent('session-created', (created) => {
+      if (created) change((sessions) => addSessionToList(sessions, sessionRecordToListItem(created.session)))
+      if (burst !== undefined) return
+      burst = setTimeout(() => readBurst(BURST_READS))
+    }),
+    onAppEvent('session-deleted', ({ sessionId }) => {
+      change((sessions) => sessions.filter(({ id }) => id !== sessionId))
+      refresh()
+    }),
+    onAppEvent('session-renamed', ({ sessionId, newName }) =>
+      changed((sessions) =>
+        sessions.map((session) => (session.id === sessionId ? { ...session, name: newName } : session)),
+      ),
+    ),
+    onAppEvent('message-stream-finished', ({ sessionId }) => void readAgain(sessionId)),
+  ]
+  window.addEventListener('focus', refresh)
+  refresh()
+  return () => {
+    isOver = true
+    clearTimeout(burst)
+    window.removeEventListener('focus', refresh)
+    for (const end of ends) end()
+  }
+}
+
+let watchers = 0
+let stopFollowing = () => {}
+
+function watch() {
+  if (watchers++ === 0) stopFollowing = follow()
+  return () => {
+    if (--watchers === 0) stopFollowing()
+  }
+}
+
+/** The newest sessions in the engine's order, kept up to date while somebody looks at them. */
+export function useRecentSessions(): RecentSessions {
+  useEffect(watch, [])
+  return useStore(recent)
+}
+
+/** Adds a session that is open but too old for the list. */
+export function useListedSession(sessionId: string | null) {
+  const isMissing = useStore(
+    recent,
+    ({ sessions }) => sessionId !== null && sessions !== null && !sessions.some(({ id }) => id === sessionId),
+  )
+  useEffect(() => {
+    if (!isMissing || !sessionId) return
+    readSessionListItem(sessionId).then(
+      (item) => change((sessions) => addSessionToList(sessions, item)),
+      (error) => console.error('Failed to fetch active session:', error),
+    )
+  }, [isMissing, sessionId])
+}

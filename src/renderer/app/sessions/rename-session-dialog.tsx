@@ -1,0 +1,119 @@
+import { type FormEvent, useId, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { fireAppEvent } from '../../engine/app-event.ts'
+import { renameSession } from '../../engine/sessions/session-calls.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { SimpleModal } from '../../foundation/kit/simple-modal.tsx'
+import { toneText } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { fieldLabelClass, inputClass } from '../../foundation/look/field-classes.ts'
+import { projectsSectionMessages as messages } from '../projects/messages.ts'
+
+/** Asks for a new name. It opens with the old one selected. */
+export function RenameSessionDialog({
+  title,
+  label,
+  initial,
+  saveLabel,
+  cancelLabel,
+  busy,
+  error,
+  onSave,
+  onCancel,
+}: {
+  title: string
+  label: string
+  initial: string
+  saveLabel: string
+  cancelLabel: string
+  busy: boolean
+  error?: string
+  onSave: (name: string) => void
+  onCancel: () => void
+}) {
+  const id = useId()
+  const [text, setText] = useState(initial)
+  const name = text.trim()
+
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    if (name && !busy) onSave(name)
+  }
+
+  return (
+    <SimpleModal
+      isOpen
+      title={title}
+      onClose={onCancel}
+      actions={
+        <div className="flex justify-end gap-2 pb-4">
+          <Button variant="ghost" disabled={busy} onClick={onCancel}>
+            {cancelLabel}
+          </Button>
+          <Button
+            variant="primary"
+            data-testid="rename-save"
+            disabled={busy || !name || name === initial.trim()}
+            onClick={() => onSave(name)}
+          >
+            {saveLabel}
+          </Button>
+        </div>
+      }
+    >
+      <form onSubmit={submit} className="flex flex-col gap-1.5">
+        <label htmlFor={id} className={fieldLabelClass}>
+          {label}
+        </label>
+        <input
+          id={id}
+          type="text"
+          // biome-ignore lint/a11y/noAutofocus: the dialog asks for nothing else
+          autoFocus
+          value={text}
+          disabled={busy}
+          aria-invalid={error !== undefined || undefined}
+          onFocus={(event) => event.target.select()}
+          onChange={(event) => setText(event.target.value)}
+          className={inputClass}
+        />
+        {error !== undefined && (
+          <p role="alert" className={cn('text-qv-meta', toneText.err)}>
+            {error}
+          </p>
+        )}
+      </form>
+    </SimpleModal>
+  )
+}
+
+/** Renames a session, here and wherever else it is shown. */
+export function RenameSession({ sessionId, name, onClose }: { sessionId: string; name: string; onClose: () => void }) {
+  const { formatMessage } = useIntl()
+  const [state, setState] = useState<{ busy: boolean; error?: string }>({ busy: false })
+
+  const save = async (newName: string) => {
+    setState({ busy: true })
+    try {
+      await renameSession(sessionId, newName)
+      fireAppEvent('session-renamed', { sessionId, newName, userInitiated: true })
+      onClose()
+    } catch (error) {
+      setState({ busy: false, error: errorText(error) })
+    }
+  }
+
+  return (
+    <RenameSessionDialog
+      title={formatMessage(messages.renameTitle)}
+      label={formatMessage(messages.renameLabel)}
+      initial={name}
+      saveLabel={formatMessage(messages.save)}
+      cancelLabel={formatMessage(messages.cancel)}
+      {...state}
+      onSave={save}
+      onCancel={onClose}
+    />
+  )
+}

@@ -1,0 +1,167 @@
+import AppWindow from 'lucide-react/icons/app-window'
+import Copy from 'lucide-react/icons/copy'
+import Download from 'lucide-react/icons/download'
+import LoaderCircle from 'lucide-react/icons/loader-circle'
+import MessageSquare from 'lucide-react/icons/message-square'
+import Pencil from 'lucide-react/icons/pencil'
+import Share2 from 'lucide-react/icons/share-2'
+import Trash2 from 'lucide-react/icons/trash-2'
+import { memo, type ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import {
+  focusRing,
+  fontWeight,
+  radii,
+  surfaces,
+  tabularNums,
+  transitionColors,
+  typeScale,
+} from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { formatMessageTime } from '../../foundation/small/times.ts'
+import { SessionActivityMarker, useSessionActivityAttrs } from '../session-activity/session-activity-marker.tsx'
+import { sessionsMessages as messages } from './messages.ts'
+import { sessionActivityMs } from './session-lists.ts'
+
+type Act = (session: SessionListItem) => void
+
+export interface SessionCardActions {
+  select: Act
+  openWindow: Act
+  edit: Act
+  duplicate: Act
+  remove: Act
+  exportFile: Act
+  /** Absent where sharing is turned off. */
+  share?: Act
+}
+
+/** All cards are this high, in pixels, so that those out of sight need not be drawn. */
+export const CARD_HEIGHT = 124
+
+export const SessionCard = memo(function SessionCard({
+  session,
+  label,
+  isSharing,
+  actions,
+}: {
+  session: SessionListItem
+  label: string
+  isSharing: boolean
+  actions: SessionCardActions
+}) {
+  const { formatMessage, locale } = useIntl()
+  const { id, workingDir, messageCount } = session
+  return (
+    <div
+      data-testid={`session-card-${id}`}
+      {...useSessionActivityAttrs(id)}
+      style={{ height: CARD_HEIGHT }}
+      className={cn(
+        'group relative flex flex-col p-3.5 hover:border-qv-border-strong',
+        surfaces.card,
+        transitionColors,
+      )}
+    >
+      <button
+        type="button"
+        title={label}
+        onClick={() => actions.select(session)}
+        className={cn(
+          // The whole card is its surface.
+          'text-left after:absolute after:inset-0',
+          'outline-none focus-visible:after:rounded-qv-card focus-visible:after:outline-2 focus-visible:after:outline-ring',
+        )}
+      >
+        <span className={cn('line-clamp-2 wrap-anywhere', typeScale.body, fontWeight.medium)}>{label}</span>
+      </button>
+      {/* Of a long path its end says more than its beginning. */}
+      <div dir="rtl" className={cn('mt-auto truncate text-left', typeScale.meta)} title={workingDir}>
+        <bdi>{workingDir}</bdi>
+      </div>
+      <div
+        className={cn(
+          'flex h-7 items-center gap-2.5 transition-opacity duration-120',
+          'group-hover:opacity-0 group-has-focus-visible:opacity-0',
+          typeScale.meta,
+          tabularNums,
+        )}
+      >
+        <span className="truncate">{formatMessageTime(sessionActivityMs(session) / 1000, locale)}</span>
+        <span className="inline-flex shrink-0 items-center gap-1">
+          <MessageSquare aria-hidden className="size-3" />
+          {messageCount}
+        </span>
+        <SessionActivityMarker sessionId={id} className="ml-auto" />
+      </div>
+      <div
+        className={cn(
+          'absolute bottom-3 left-2 flex gap-0.5 transition-opacity duration-120',
+          !isSharing && 'opacity-0 group-hover:opacity-100 group-has-focus-visible:opacity-100',
+        )}
+      >
+        <CardAction title={formatMessage(messages.actionOpenNewWindow)} onClick={() => actions.openWindow(session)}>
+          <AppWindow />
+        </CardAction>
+        <CardAction title={formatMessage(messages.actionEditName)} onClick={() => actions.edit(session)}>
+          <Pencil />
+        </CardAction>
+        <CardAction title={formatMessage(messages.actionDuplicate)} onClick={() => actions.duplicate(session)}>
+          <Copy />
+        </CardAction>
+        <CardAction
+          title={formatMessage(messages.actionDelete)}
+          onClick={() => actions.remove(session)}
+          className="text-qv-err hover:text-qv-err"
+        >
+          <Trash2 />
+        </CardAction>
+        <CardAction title={formatMessage(messages.actionExport)} onClick={() => actions.exportFile(session)}>
+          <Download />
+        </CardAction>
+        {actions.share && (
+          <CardAction
+            title={formatMessage(messages.actionShareNostr)}
+            disabled={isSharing}
+            onClick={() => actions.share?.(session)}
+          >
+            {isSharing ? <LoaderCircle className="animate-spin" /> : <Share2 />}
+          </CardAction>
+        )}
+      </div>
+    </div>
+  )
+})
+
+const CardAction = ({
+  title,
+  disabled,
+  onClick,
+  className,
+  children,
+}: {
+  title: string
+  disabled?: boolean
+  onClick: () => void
+  className?: string
+  children: ReactNode
+}) => (
+  <button
+    type="button"
+    title={title}
+    aria-label={title}
+    disabled={disabled}
+    onClick={onClick}
+    className={cn(
+      'flex size-7 items-center justify-center text-qv-ink-3 hover:text-qv-ink [&_svg]:size-3.5',
+      radii.control,
+      surfaces.hover,
+      focusRing,
+      transitionColors,
+      className,
+    )}
+  >
+    {children}
+  </button>
+)

@@ -1,0 +1,296 @@
+import FileDown from 'lucide-react/icons/file-down'
+import Link from 'lucide-react/icons/link'
+import LoaderCircle from 'lucide-react/icons/loader-circle'
+import MessagesSquare from 'lucide-react/icons/messages-square'
+import SearchX from 'lucide-react/icons/search-x'
+import TriangleAlert from 'lucide-react/icons/triangle-alert'
+import { type ReactNode, useMemo, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { activityRowsBySession, type SessionActivity } from '../../engine/activity/session-activity.ts'
+import { distinctSessionLabels } from '../../engine/activity/session-labels.ts'
+import { useSessionActivitySnapshot } from '../../engine/activity/use-session-activity.ts'
+import { fireAppEvent } from '../../engine/app-event.ts'
+import { forkSession, shareSessionNostr } from '../../engine/sessions/session-calls.ts'
+import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
+import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { SearchContainer } from '../../foundation/find/search-container.tsx'
+import { findShortcutLabel } from '../../foundation/find/shortcut-labels.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { EmptyState } from '../../foundation/kit/empty-state.tsx'
+import { PageHeader } from '../../foundation/kit/page-header.tsx'
+import { PageLayout } from '../../foundation/kit/page-layout.tsx'
+import { ScrollArea } from '../../foundation/kit/scroll-area.tsx'
+import { useConfirm } from '../../foundation/kit/use-confirm.tsx'
+import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import { CardGrid } from './card-grid.tsx'
+import { deleteChat } from './delete-chat.ts'
+import { EditSessionModal } from './edit-session-modal.tsx'
+import { ImportLinkDialog } from './import-link-dialog.tsx'
+import { sessionsMessages as messages } from './messages.ts'
+import { SessionCard, type SessionCardActions } from './session-card.tsx'
+import { downloadSession, importSessionFile, importSessionText } from './session-commands.ts'
+import { type DayGroup, groupSessionsByDate } from './session-lists.ts'
+import { SessionSkeleton } from './session-skeleton.tsx'
+import { ShareLinkDialog } from './share-link-dialog.tsx'
+import { useDebouncedValue } from './use-debounced-value.ts'
+import { useSessionHistory } from './use-session-history.ts'
+
+const SEARCH_PAUSE_MS = 300
+/** How many days are shown at first, and how many more each time their end comes near. */
+const DAYS = 15
+const MORE_DAYS = 5
+const NEAR_END = 200
+
+/** The days, with what is going on taken out of them and put on top. */
+export function groupsShown(
+  days: readonly DayGroup[],
+  count: number,
+  activeIds: ReadonlySet<string>,
+  activeLabel: string,
+): Pick<DayGroup, 'label' | 'sessions'>[] {
+  const isActive = ({ id }: SessionListItem) => activeIds.has(id)
+  const active = days.flatMap(({ sessions }) => sessions.filter(isActive))
+  const shown = days.slice(0, count)
+  if (active.length === 0) return shown
+  const idle = shown.map(({ label, sessions }) => ({ label, sessions: sessions.filter((one) => !isActive(one)) }))
+  return [{ label: activeLabel, sessions: active }, ...idle.filter(({ sessions }) => sessions.length > 0)]
+}
+
+/** As a text, which is the same as long as they are. */
+const activeIds = (activity: SessionActivity) =>
+  activityRowsBySession(activity)
+    .filter(({ needsYou, runningSince }) => needsYou > 0 || runningSince !== undefined)
+    .map(({ sessionId }) => sessionId)
+    .join(' ')
+
+/** Every session of this machine, by the day on which it was last used. */
+export function SessionListView({
+  onSelectSession,
+  navigation,
+}: {
+  onSelectSession: (sessionId: string) => void
+  /** Shown under the header. */
+  navigation?: ReactNode
+}) {
+  const { formatMessage } = useIntl()
+  const [search, setSearch] = useState('')
+  const keyword = useDebouncedValue(search, SEARCH_PAUSE_MS)
+  const { history, isLoadingMore, hasFailed, reload } = useSessionHistory(keyword)
+  const sessions = history?.sessions
+  const [dayCount, setDayCount] = useState(DAYS)
+  const isSharingOn = window.appConfig.get('MARLO_DISABLE_NOSTR_SHARING') !== true
+
+  const { confirm, dialog } = useConfirm()
+  const [edited, setEdited] = useState<SessionListItem>()
+  const [sharing, setSharing] = useState<string>()
+  const [shareLink, setShareLink] = useState<string>()
+  const [isImportingLink, setImportingLink] = useState(false)
+
+  const days = useMemo(() => groupSessionsByDate(sessions ?? []), [sessions])
+  const labels = useMemo(
+    () => distinctSessionLabels(sessions ?? [], ({ name }) => normalizeSessionName(name)),
+    [sessions],
+  )
+  const active = activeIds(useSessionActivitySnapshot())
+  const groups = useMemo(
+    () =>
+      groupsShown(
+        days,
+        keyword ? days.length : dayCount,
+        new Set(active.split(' ')),
+        formatMessage(messages.activeNow),
+      ),
+    [days, keyword, dayCount, active, formatMessage],
+  )
+
+  const actions = useMemo((): SessionCardActions => {
+    /** Tells how an action ended. */
+    const attempt = async (work: () => Promise<unknown>, done: string, failure: (error: string) => string) => {
+      try {
+        await work()
+        toastSuccess(done)
+      } catch (error) {
+        console.error(failure(''), error)
+        toastError(failure(errorText(error, 'Unknown error')))
+      }
+    }
+    return {
+      select: ({ id }) => onSelectSession(id),
+      openWindow: ({ id, workingDir }) =>
+        window.desktopBridge.createChatWindow({ dir: workingDir, resumeSessionId: id, viewType: 'pair' }),
+      edit: setEdited,
+      duplicate: ({ id, name }) =>
+        attempt(
+          async () => {
+            await forkSession(id)
+            fireAppEvent('session-created')
+          },
+          formatMessage(messages.toastDuplicated, { name }),
+          (error) => formatMessage(messages.toastDuplicateFailed, { error }),
+        ),
+      async remove({ id, name }) {
+        const title = formatMessage(messages.deleteTitle)
+        const isWanted = await confirm({
+          title,
+          message: formatMessage(messages.deleteMessage, { name }),
+          confirmLabel: title,
+          cancelLabel: formatMessage(messages.cancel),
+          confirmVariant: 'destructive',
+        })
+        if (isWanted)
+          await attempt(
+            () => deleteChat(id),
+            formatMessage(messages.toastDeleted),
+            (error) => formatMessage(messages.toastDeleteFailed, { name, error }),
+          )
+      },
+      exportFile: (session) =>
+        attempt(
+          () => downloadSession(session),
+          formatMessage(messages.toastExported),
+          (error) => formatMessage(messages.toastExportFailed, { error }),
+        ),
+      share: isSharingOn
+        ? async ({ id }) => {
+            setSharing(id)
+            await attempt(
+              async () => setShareLink((await shareSessionNostr(id, [])).deeplink),
+              formatMessage(messages.toastShareNostr),
+              (error) => formatMessage(messages.toastShareNostrFailed, { error }),
+            )
+            setSharing(undefined)
+          }
+        : undefined,
+    }
+  }, [formatMessage, confirm, onSelectSession, isSharingOn])
+
+  /** Whether something was imported. */
+  const importing = async (work: () => Promise<boolean>) => {
+    try {
+      const isDone = await work()
+      if (isDone) toastSuccess(formatMessage(messages.toastImported))
+      return isDone
+    } catch (error) {
+      toastError(formatMessage(messages.toastImportFailed, { error: errorText(error, 'Unknown error') }))
+      return false
+    }
+  }
+
+  const showMoreDays = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) => {
+    if (scrollHeight - scrollTop - clientHeight < NEAR_END)
+      setDayCount((count) => (count < days.length ? count + MORE_DAYS : count))
+  }
+
+  return (
+    <PageLayout>
+      <div className="flex flex-col gap-4 px-qv-page pt-4 pb-4" data-tour="sessions-header">
+        <PageHeader
+          title={formatMessage(messages.chatHistory)}
+          subtitle={
+            sessions?.length
+              ? formatMessage(messages.chatHistoryDesc, { shortcut: findShortcutLabel() })
+              : formatMessage(messages.chatHistoryDescEmpty)
+          }
+          actions={
+            <>
+              {isSharingOn && (
+                <Button icon={<Link />} onClick={() => setImportingLink(true)}>
+                  {formatMessage(messages.importNostr)}
+                </Button>
+              )}
+              <Button
+                icon={<FileDown />}
+                data-tour="sessions-import"
+                onClick={async () => void (await importing(importSessionFile))}
+              >
+                {formatMessage(messages.import)}
+              </Button>
+            </>
+          }
+        />
+        {navigation}
+      </div>
+      <ScrollArea data-search-scroll-area handleScroll={showMoreDays} className="min-h-0 flex-1">
+        <SearchContainer
+          onSearch={setSearch}
+          placeholder={formatMessage(messages.searchPlaceholder)}
+          showCaseSensitive={false}
+          showNavigation={false}
+          highlightMatches={false}
+          className="min-h-full px-qv-page pb-qv-page"
+        >
+          {hasFailed ? (
+            <EmptyState
+              size="section"
+              icon={<TriangleAlert />}
+              title={formatMessage(messages.errorLoading)}
+              body="Failed to load sessions. Please try again later."
+              action={
+                <Button variant="primary" onClick={reload}>
+                  {formatMessage(messages.errorTryAgain)}
+                </Button>
+              }
+            />
+          ) : !history ? (
+            <SessionSkeleton />
+          ) : groups.length > 0 ? (
+            <div data-tour="sessions-list" className="flex animate-qv-fade-in flex-col gap-5">
+              {groups.map(({ label, sessions: ofGroup }) => (
+                <section key={label}>
+                  <h2 className={cn('sticky top-0 z-10 py-2', typeScale.zone, fontWeight.semibold, surfaces.page)}>
+                    {label}
+                  </h2>
+                  <CardGrid sessions={ofGroup}>
+                    {(session) => (
+                      <SessionCard
+                        key={session.id}
+                        session={session}
+                        label={labels.get(session.id) ?? normalizeSessionName(session.name)}
+                        isSharing={sharing === session.id}
+                        actions={actions}
+                      />
+                    )}
+                  </CardGrid>
+                </section>
+              ))}
+              {isLoadingMore && (
+                <p className={cn('flex items-center justify-center gap-2 py-2', typeScale.meta)}>
+                  <LoaderCircle aria-hidden className="size-4 animate-spin" />
+                  {formatMessage(messages.loadingMore)}
+                </p>
+              )}
+            </div>
+          ) : history.keyword ? (
+            <EmptyState
+              size="section"
+              icon={<SearchX />}
+              title={formatMessage(messages.searchNoResults)}
+              body={formatMessage(messages.searchNoResultsDesc)}
+            />
+          ) : (
+            <div data-tour="sessions-empty">
+              <EmptyState
+                size="section"
+                icon={<MessagesSquare />}
+                title={formatMessage(messages.emptyTitle)}
+                body={formatMessage(messages.emptyDescription)}
+              />
+            </div>
+          )}
+        </SearchContainer>
+      </ScrollArea>
+      {edited && <EditSessionModal session={edited} onClose={() => setEdited(undefined)} />}
+      {shareLink !== undefined && <ShareLinkDialog link={shareLink} onClose={() => setShareLink(undefined)} />}
+      {isImportingLink && (
+        <ImportLinkDialog
+          onImport={(link) => importing(() => importSessionText(link, 'nostr').then(() => true))}
+          onClose={() => setImportingLink(false)}
+        />
+      )}
+      {dialog}
+    </PageLayout>
+  )
+}

@@ -1,0 +1,75 @@
+import { sessionDisplayName } from '../../engine/sessions/session-name.ts'
+import type { SessionListItem, SessionRecord } from '../../engine/sessions/session-record.ts'
+import { groupBy } from '../../foundation/small/group-by.ts'
+
+/** The list of recent sessions holds no more. */
+export const SESSION_LIST_CAP = 200
+
+type Dated = Pick<SessionListItem, 'lastMessageAt' | 'updatedAt'>
+
+export const sessionActivityTime = ({ lastMessageAt, updatedAt }: Dated) => lastMessageAt ?? updatedAt
+
+/** In milliseconds; a time that cannot be read is the oldest of all. */
+export const sessionActivityMs = (session: Dated) => Date.parse(sessionActivityTime(session)) || 0
+
+export const newestFirst = <T extends Dated>(sessions: readonly T[]): T[] =>
+  sessions.toSorted((a, b) => sessionActivityMs(b) - sessionActivityMs(a))
+
+export const addSessionToList = (list: readonly SessionListItem[], item: SessionListItem) =>
+  list.some(({ id }) => id === item.id) ? list : [item, ...list].slice(0, SESSION_LIST_CAP)
+
+/** The engine's list, behind new sessions that it does not name before their first message. */
+export function mergeNewSessions(list: readonly SessionListItem[], fresh: readonly SessionListItem[]) {
+  const known = new Set(fresh.map(({ id }) => id))
+  const unlisted = list.filter(({ id, messageCount }) => messageCount === 0 && !known.has(id))
+  return [...unlisted, ...fresh].slice(0, SESSION_LIST_CAP)
+}
+
+export const sessionRecordToListItem = (session: SessionRecord): SessionListItem => ({
+  id: session.id,
+  name: sessionDisplayName(session),
+  workingDir: session.working_dir,
+  updatedAt: session.updated_at,
+  messageCount: session.message_count,
+  lastMessageAt: session.last_message_at,
+  createdAt: session.created_at,
+  archivedAt: session.archived_at,
+  projectId: session.project_id,
+  providerId: session.provider_name,
+  modelId: session.model_config?.model_name,
+  userSetName: session.user_set_name,
+  hasRecipe: session.recipe !== undefined,
+})
+
+export interface DayGroup {
+  label: string
+  sessions: SessionListItem[]
+  /** The day's first moment here. */
+  date: Date
+}
+
+const dayOf = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate())
+
+function dayLabel(day: Date, now: Date): string {
+  const today = dayOf(now)
+  const yesterday = new Date(today.getFullYear(), today.getMonth(), today.getDate() - 1)
+  if (day.getTime() === today.getTime()) return 'Today'
+  if (day.getTime() === yesterday.getTime()) return 'Yesterday'
+  return day.toLocaleDateString(
+    'en-US',
+    day.getFullYear() === now.getFullYear()
+      ? { weekday: 'long', month: 'long', day: 'numeric' }
+      : { month: 'long', day: 'numeric', year: 'numeric' },
+  )
+}
+
+/** The newest day first. */
+export function groupSessionsByDate(sessions: readonly SessionListItem[], now = new Date()): DayGroup[] {
+  const days = groupBy(sessions, (session) => dayOf(new Date(sessionActivityTime(session))).getTime())
+  return [...days]
+    .sort(([a], [b]) => b - a)
+    .map(([time, ofDay]) => {
+      const date = new Date(time)
+      return { label: dayLabel(date, now), sessions: ofDay, date }
+    })
+}

@@ -1,0 +1,92 @@
+import { startTransition, useCallback, useEffect, useRef, useState } from 'react'
+import { onAppEvent } from '../../engine/app-event.ts'
+import { listSessionsPage } from '../../engine/sessions/session-calls.ts'
+import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+
+type Sessions = readonly SessionListItem[]
+
+interface History {
+  sessions: Sessions
+  /** For what they were searched. */
+  keyword: string
+}
+
+/** All sessions that fit a search, read page by page. What is shown stays until there is something newer. */
+export function useSessionHistory(keyword: string) {
+  const [history, setHistory] = useState<History>()
+  const [isLoadingMore, setLoadingMore] = useState(false)
+  const [hasFailed, setFailed] = useState(false)
+  /** Only the newest load may change anything. */
+  const loads = useRef(0)
+  const shown = useRef<string>(undefined)
+  /** What happened to sessions since the load began, which its answers may not know. */
+  const edits = useRef<((sessions: Sessions) => Sessions)[]>([])
+
+  const load = useCallback(async () => {
+    const mine = ++loads.current
+    const isCurrent = () => mine === loads.current
+    /** The same list once more appears as a whole, or it would shrink under the reader's eyes. */
+    const isAgain = shown.current === keyword
+    const show = (read: Sessions) => {
+      shown.current = keyword
+      const sessions = edits.current.reduce((list, edit) => edit(list), read)
+      startTransition(() => setHistory({ sessions, keyword }))
+    }
+    edits.current = []
+    setFailed(false)
+    setLoadingMore(false)
+
+    const read = new Map<string, SessionListItem>()
+    let cursor: string | null = null
+    try {
+      do {
+        const page = await listSessionsPage(cursor, { keyword })
+        if (!isCurrent()) return
+        for (const session of page.sessions) if (!read.has(session.id)) read.set(session.id, session)
+        cursor = page.nextCursor
+        if (!isAgain) {
+          show([...read.values()])
+          setLoadingMore(cursor !== null)
+        }
+      } while (cursor)
+    } catch (error) {
+      if (!isCurrent()) return
+      const isFirst = read.size === 0
+      console.error(isFirst ? 'Failed to load sessions:' : 'Failed to load remaining sessions:', error)
+      setFailed(isFirst)
+      setLoadingMore(false)
+      return
+    }
+    if (isAgain) show([...read.values()])
+  }, [keyword])
+
+  useEffect(() => {
+    void load()
+    return () => {
+      loads.current++
+    }
+  }, [load])
+
+  useEffect(() => {
+    const edit = (change: (sessions: Sessions) => Sessions) => {
+      edits.current.push(change)
+      setHistory((now) => now && { ...now, sessions: change(now.sessions) })
+    }
+    const ends = [
+      onAppEvent('session-created', () => void load()),
+      onAppEvent('session-deleted', ({ sessionId }) =>
+        edit((sessions) => sessions.filter(({ id }) => id !== sessionId)),
+      ),
+      onAppEvent('session-renamed', ({ sessionId, newName }) =>
+        edit((sessions) =>
+          sessions.map((session) => (session.id === sessionId ? { ...session, name: newName } : session)),
+        ),
+      ),
+    ]
+    return () => {
+      for (const end of ends) end()
+    }
+  }, [load])
+
+  return { history, isLoadingMore, hasFailed, reload: load }
+}

@@ -1,0 +1,85 @@
+import { useIntl } from 'react-intl'
+import { useLocation, useNavigate } from 'react-router'
+import { resumeSessionPath } from '../../engine/activity/needs-you.ts'
+import { type ActivityRow, activityRowsBySession } from '../../engine/activity/session-activity.ts'
+import { useSessionActivitySnapshot } from '../../engine/activity/use-session-activity.ts'
+import { SectionHeader } from '../../foundation/kit/section-header.tsx'
+import { SessionNotePill } from '../../foundation/kit/session-pill.tsx'
+import {
+  focusRing,
+  fontWeight,
+  radii,
+  surfaces,
+  transitionColors,
+  typeScale,
+} from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { formatFolderLabel, useFolderLabels } from '../projects/folder-labels.ts'
+import { activeNowDetail, sessionTitle } from '../session-activity/activity-texts.ts'
+import { activeNowMessages } from '../session-activity/messages.ts'
+import { SessionNeedsYouPill, SessionRunningPill } from '../session-activity/session-pills.tsx'
+
+const statesOf = ({ needsYou, runningSince, notesWaiting }: ActivityRow) =>
+  [needsYou > 0 && 'needs-you', runningSince && 'running', notesWaiting > 0 && 'note'].filter(Boolean).join(' ')
+
+/** The chat that the window shows now. */
+export function useOpenChatId(): string | null {
+  const { pathname, search } = useLocation()
+  return pathname === '/pair' ? new URLSearchParams(search).get('resumeSessionId') : null
+}
+
+/** The sessions that run or wait for the person. */
+export function ActiveNowSection() {
+  const intl = useIntl()
+  const navigate = useNavigate()
+  const openId = useOpenChatId()
+  const rows = activityRowsBySession(useSessionActivitySnapshot())
+  const labelOf = useFolderLabels(rows.map(({ workingDir }) => workingDir))
+  if (rows.length === 0) return null
+  return (
+    <section data-testid="active-now-section">
+      <SectionHeader title={intl.formatMessage(activeNowMessages.title)} count={rows.length} className="px-2" />
+      <div data-testid="active-now-rows" className="flex flex-col gap-px">
+        {rows.map((row) => {
+          const { sessionId, workingDir, needsYou, runningSince, notesWaiting, noteFrom } = row
+          const title = sessionTitle(intl, row.sessionName)
+          const detail = activeNowDetail(intl, row, workingDir && formatFolderLabel(labelOf(workingDir)))
+          const isOpen = sessionId === openId
+          return (
+            <button
+              key={sessionId}
+              type="button"
+              title={detail ? `${title} — ${detail}` : title}
+              aria-current={isOpen || undefined}
+              aria-busy={runningSince !== undefined || undefined}
+              data-state={statesOf(row)}
+              data-testid={`active-now-row-${sessionId}`}
+              onClick={() => navigate(resumeSessionPath(sessionId))}
+              className={cn(
+                'flex w-full flex-col gap-1 px-2 py-1.5 text-left',
+                isOpen ? surfaces.inset : surfaces.hover,
+                radii.control,
+                focusRing,
+                transitionColors,
+              )}
+            >
+              <span data-testid="active-now-title" className={cn('w-full truncate', typeScale.body, fontWeight.medium)}>
+                {title}
+              </span>
+              <span data-testid="active-now-badges" className="flex flex-wrap gap-1">
+                {notesWaiting > 0 && <SessionNotePill count={notesWaiting} from={noteFrom} />}
+                {needsYou > 0 && <SessionNeedsYouPill count={needsYou} />}
+                {runningSince && <SessionRunningPill since={runningSince} />}
+              </span>
+              {detail && (
+                <span data-testid="active-now-detail" className={cn('w-full truncate', typeScale.meta)}>
+                  {detail}
+                </span>
+              )}
+            </button>
+          )
+        })}
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,53 @@
+import AudioLines from 'lucide-react/icons/audio-lines'
+import Brain from 'lucide-react/icons/brain'
+import Cloud from 'lucide-react/icons/cloud'
+import Image from 'lucide-react/icons/image'
+import MessagesSquare from 'lucide-react/icons/messages-square'
+import Network from 'lucide-react/icons/network'
+import Plug from 'lucide-react/icons/plug'
+import Settings from 'lucide-react/icons/settings'
+import Zap from 'lucide-react/icons/zap'
+import type { ComponentType } from 'react'
+import { defineMessages, type IntlShape } from 'react-intl'
+
+export interface NavItem {
+  id: string
+  path: string
+  /** Shown where no text of the person's language is known for the id. */
+  label: string
+  icon: ComponentType<{ className?: string }>
+  /** Offered only in the local edition, or where the engine runs models on this machine. */
+  requires?: 'localOrMlx'
+  getTag?: () => string
+}
+
+export const NAV_ITEMS: readonly NavItem[] = [
+  { id: 'nodes', path: '/nodes', label: 'Nodes', icon: Network, requires: 'localOrMlx' },
+  { id: 'sessions', path: '/sessions', label: 'Sessions', icon: MessagesSquare },
+  { id: 'extensions', path: '/extensions', label: 'MCPs', icon: Plug },
+  { id: 'skills', path: '/skills', label: 'Skills', icon: Zap },
+  { id: 'memories', path: '/memories', label: 'Memories', icon: Brain },
+  { id: 'images', path: '/images', label: 'Images', icon: Image },
+  { id: 'voices', path: '/voices', label: 'Voices', icon: AudioLines },
+  { id: 'quorvane-swarm', path: '/quorvane-swarm', label: 'Providers', icon: Cloud, requires: 'localOrMlx' },
+]
+
+export const SETTINGS_NAV_ITEM: NavItem = { id: 'settings', path: '/settings', label: 'Settings', icon: Settings }
+
+const messages = defineMessages({
+  nodes: { id: 'navigation.itemNodes', defaultMessage: 'Nodes' },
+  sessions: { id: 'navigation.itemSessions', defaultMessage: 'Sessions' },
+  extensions: { id: 'navigation.itemMcps', defaultMessage: 'MCPs' },
+  skills: { id: 'navigation.itemSkills', defaultMessage: 'Skills' },
+  memories: { id: 'navigation.itemMemories', defaultMessage: 'Memories' },
+  images: { id: 'navigation.itemImages', defaultMessage: 'Images' },
+  voices: { id: 'navigation.itemVoices', defaultMessage: 'Voices' },
+  'quorvane-swarm': { id: 'navigation.itemQuorvaneSwarm', defaultMessage: 'Providers' },
+  settings: { id: 'navigation.itemSettings', defaultMessage: 'Settings' },
+})
+
+export const navItemLabel = ({ id, label }: NavItem, { formatMessage }: IntlShape) =>
+  Object.hasOwn(messages, id) ? formatMessage(messages[id as keyof typeof messages]) : label
+
+export const offeredNavItems = (isLocalOrMlx: boolean) =>
+  NAV_ITEMS.filter(({ requires }) => requires === undefined || isLocalOrMlx)

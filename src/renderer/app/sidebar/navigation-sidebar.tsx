@@ -1,0 +1,93 @@
+import { motion } from 'motion/react'
+import { useEffect, useRef } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { useEdition } from '../../engine/edition/use-edition.ts'
+import { MascotGlyph } from '../../foundation/kit/mascot.tsx'
+import { useNavigationContext } from '../../foundation/kit/navigation-frame.ts'
+import { ScrollArea } from '../../foundation/kit/scroll-area.tsx'
+import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { useFeatures } from '../../foundation/models/features.tsx'
+import { AllOf } from '../overlays.tsx'
+import { ProjectsSection } from '../projects/projects-section.tsx'
+import { ActiveNowSection } from './active-now-section.tsx'
+import { NavItemButton } from './nav-item-button.tsx'
+import { type NavItem, offeredNavItems, SETTINGS_NAV_ITEM } from './nav-items.ts'
+import { navItemChips, sidebarDock, sidebarSections } from './places.ts'
+import { ThemeSelector } from './theme-selector.tsx'
+
+/** The left column of a window. It holds nothing while it is hidden. */
+export function NavigationSidebar({ className }: { className?: string }) {
+  return useNavigationContext().isNavExpanded ? <Sidebar className={className} /> : null
+}
+
+const SidebarBrand = () => (
+  <div data-testid="brand-block" className="flex shrink-0 items-center gap-2.5 px-3 pb-1.5">
+    <span data-testid="brand-mark" aria-hidden className="flex size-12 shrink-0 items-center justify-center">
+      <MascotGlyph detail="full" className="size-11" />
+    </span>
+    <span className={cn('truncate', typeScale.h1, fontWeight.semibold)}>Vesk</span>
+  </div>
+)
+
+/** Lets the keyboard go on inside the sidebar once it is opened, unless the person is writing. */
+function useFocusOnOpening() {
+  const container = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => {
+      if (document.activeElement?.closest('[data-testid="header-left-chrome"]')) container.current?.focus()
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [])
+  return container
+}
+
+function Sidebar({ className }: { className?: string }) {
+  const { pathname } = useLocation()
+  const navigate = useNavigate()
+  const { isLocal } = useEdition()
+  const { mlxEngine } = useFeatures()
+  const container = useFocusOnOpening()
+
+  const navButton = (item: NavItem) => {
+    const Chip = navItemChips[item.id]
+    return (
+      <NavItemButton
+        key={item.id}
+        item={item}
+        active={pathname === item.path}
+        onClick={() => navigate(item.path)}
+        chip={Chip && <Chip />}
+      />
+    )
+  }
+
+  return (
+    <motion.div
+      ref={container}
+      tabIndex={-1}
+      initial={{ opacity: 0 }}
+      animate={{ opacity: 1 }}
+      transition={{ duration: 0.15 }}
+      className={cn('flex h-full flex-col outline-none', className)}
+    >
+      <div className="h-12 shrink-0" />
+      <SidebarBrand />
+      <nav aria-label="Primary" className="flex shrink flex-col overflow-y-auto px-2">
+        {offeredNavItems(isLocal || mlxEngine).map(navButton)}
+      </nav>
+      <ScrollArea data-testid="nav-trees" className="mt-2 min-h-1/5 flex-1">
+        <div className="flex flex-col gap-3 px-2 pb-3">
+          <ActiveNowSection />
+          <ProjectsSection />
+          {isLocal && <AllOf list={sidebarSections} />}
+        </div>
+      </ScrollArea>
+      <AllOf list={sidebarDock} />
+      <div data-testid="nav-bottom" className="flex shrink-0 flex-col gap-2 border-t border-qv-border p-2">
+        <ThemeSelector />
+        {navButton(SETTINGS_NAV_ITEM)}
+      </div>
+    </motion.div>
+  )
+}

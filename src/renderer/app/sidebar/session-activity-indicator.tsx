@@ -1,0 +1,203 @@
+import Hand from 'lucide-react/icons/hand'
+import StickyNote from 'lucide-react/icons/sticky-note'
+import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import { useNavigate } from 'react-router'
+import { notesMessages } from '../../engine/activity/messages.ts'
+import { resumeSessionPath } from '../../engine/activity/needs-you.ts'
+import { type ActivityRow, activityRowsBySession } from '../../engine/activity/session-activity.ts'
+import { useSessionActivitySnapshot } from '../../engine/activity/use-session-activity.ts'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuTrigger,
+} from '../../foundation/kit/dropdown-menu.tsx'
+import { useSecondClock } from '../../foundation/kit/use-second-clock.ts'
+import {
+  focusRing,
+  fontWeight,
+  phaseFill,
+  radii,
+  tabularNums,
+  toneFill,
+  typeScale,
+} from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { formatAge } from '../../foundation/small/durations.ts'
+import { formatFolderLabel, useFolderLabels } from '../projects/folder-labels.ts'
+import {
+  activeNowDetail,
+  firstSentence,
+  joinedParts,
+  needsYouCountText,
+  sessionTitle,
+} from '../session-activity/activity-texts.ts'
+import { PillDot } from '../session-activity/session-pills.tsx'
+import { sessionActivityIndicatorMessages as messages } from './messages.ts'
+
+const sum = (rows: readonly ActivityRow[], countOf: (row: ActivityRow) => number) =>
+  rows.reduce((total, row) => total + countOf(row), 0)
+
+/** How many sessions wait for the person, run, or hold notes. */
+export function SessionActivityIndicator() {
+  const intl = useIntl()
+  const rows = activityRowsBySession(useSessionActivitySnapshot())
+  const waiting = rows.filter(({ needsYou }) => needsYou > 0)
+  const running = rows.filter(({ runningSince }) => runningSince)
+  const noted = rows.filter(({ notesWaiting }) => notesWaiting > 0)
+  if (rows.length === 0) return null
+  const questions = sum(waiting, ({ needsYou }) => needsYou)
+  const notes = sum(noted, ({ notesWaiting }) => notesWaiting)
+  return (
+    <div data-testid="session-activity-indicator" className="flex items-center gap-1.5">
+      {waiting.length > 0 && (
+        <ActivityPill
+          testId="indicator-needs-you"
+          label={needsYouCountText(intl, questions, waiting.length)}
+          count={questions}
+          menuLabel={intl.formatMessage(messages.needsYouMenu)}
+          fill={toneFill.warn}
+          icon={<Hand />}
+          sessions={waiting}
+          detail={(row, folder) => activeNowDetail(intl, row, folder)}
+          question={({ headline }) => headline}
+        />
+      )}
+      {running.length > 0 && <RunningPill rows={running} />}
+      {noted.length > 0 && (
+        <ActivityPill
+          testId="indicator-notes"
+          label={intl.formatMessage(notesMessages.waiting, { count: notes })}
+          count={notes}
+          menuLabel={intl.formatMessage(notesMessages.waitingMenu)}
+          fill={toneFill.secondary}
+          icon={<StickyNote />}
+          sessions={noted}
+          detail={({ noteFrom }, folder) =>
+            joinedParts(folder, noteFrom && intl.formatMessage(notesMessages.waitingFrom, { from: noteFrom }))
+          }
+        />
+      )}
+    </div>
+  )
+}
+
+/** Apart, since it alone looks at the clock. */
+function RunningPill({ rows }: { rows: readonly ActivityRow[] }) {
+  const { formatMessage } = useIntl()
+  const now = useSecondClock()
+  return (
+    <ActivityPill
+      testId="indicator-running"
+      label={formatMessage(messages.running, { count: rows.length })}
+      count={rows.length}
+      menuLabel={formatMessage(messages.runningMenu)}
+      fill={phaseFill.writing}
+      icon={<PillDot live />}
+      sessions={rows}
+      detail={({ runningSince = '' }, folder) =>
+        joinedParts(folder, formatMessage(messages.runningFor, { elapsed: formatAge(runningSince, now) }))
+      }
+    />
+  )
+}
+
+function ActivityPill({
+  testId,
+  label,
+  count,
+  menuLabel,
+  fill,
+  icon,
+  sessions,
+  detail,
+  question,
+}: {
+  testId: string
+  label: string
+  count: number
+  menuLabel: string
+  fill: string
+  icon: ReactNode
+  sessions: readonly ActivityRow[]
+  detail: (row: ActivityRow, folderLabel: string) => string
+  question?: (row: ActivityRow) => string | undefined
+}) {
+  const intl = useIntl()
+  const navigate = useNavigate()
+  const labelOf = useFolderLabels(sessions.map(({ workingDir }) => workingDir))
+  const open = ({ sessionId }: ActivityRow) => navigate(resumeSessionPath(sessionId))
+  const detailOf = (row: ActivityRow) => detail(row, row.workingDir && formatFolderLabel(labelOf(row.workingDir)))
+
+  const pill = {
+    type: 'button',
+    'data-testid': testId,
+    'aria-label': label,
+    className: cn(
+      'inline-flex h-5 items-center gap-1 px-2 text-qv-meta whitespace-nowrap [&_svg]:size-3',
+      fontWeight.semibold,
+      tabularNums,
+      radii.pill,
+      focusRing,
+      fill,
+    ),
+    children: (
+      <>
+        <span aria-hidden className="contents">
+          {icon}
+        </span>
+        <span data-testid={`${testId}-words`} className="max-[560px]:hidden">
+          {label}
+        </span>
+        <span data-testid={`${testId}-count`} aria-hidden className="min-[560px]:hidden">
+          {count}
+        </span>
+      </>
+    ),
+  } as const
+
+  const [only, ...others] = sessions
+  if (!only) return null
+  if (others.length === 0) {
+    const first = joinedTitle(sessionTitle(intl, only.sessionName), detailOf(only))
+    const asked = question?.(only)
+    return <button {...pill} title={asked ? `${first}\n${asked}` : first} onClick={() => open(only)} />
+  }
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <button {...pill} />
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="start" data-testid={`${testId}-menu`} className="w-80">
+        <DropdownMenuLabel className={cn(typeScale.zone, fontWeight.semibold)}>{menuLabel}</DropdownMenuLabel>
+        {sessions.map((row) => {
+          const asked = question?.(row)
+          return (
+            <DropdownMenuItem
+              key={row.sessionId}
+              data-testid={`${testId}-item`}
+              onSelect={() => open(row)}
+              className="flex-col items-start gap-0"
+            >
+              <span data-testid={`${testId}-item-name`} className={cn('w-full truncate', fontWeight.medium)}>
+                {sessionTitle(intl, row.sessionName)}
+              </span>
+              <span data-testid={`${testId}-item-detail`} className={cn('w-full truncate', typeScale.meta)}>
+                {detailOf(row)}
+              </span>
+              {asked && (
+                <span data-testid={`${testId}-item-question`} title={asked} className="w-full truncate text-qv-ink-2">
+                  {firstSentence(asked)}
+                </span>
+              )}
+            </DropdownMenuItem>
+          )
+        })}
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}
+
+const joinedTitle = (name: string, detail: string) => (detail ? `${name} — ${detail}` : name)

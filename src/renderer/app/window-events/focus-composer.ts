@@ -1,0 +1,11 @@
+const FIELDS = 'textarea, input:is([type="text"], [type="search"], :not([type])), [contenteditable="true"]'
+
+/** The field in which one would type now: that of the chat that is seen, or else the first beside the sidebar. */
+export function focusComposer() {
+  const fields = [...document.querySelectorAll<HTMLElement>(FIELDS)].filter((field) =>
+    field.checkVisibility({ visibilityProperty: true }),
+  )
+  const composer = fields.find((field) => field.closest('[data-testid="chat-input-card"]'))
+  const field = composer ?? fields.find((other) => !other.closest('[data-testid="nav-frame"]'))
+  field?.focus()
+}

@@ -1,0 +1,34 @@
+import { defineMessages } from 'react-intl'
+
+export const shortcutRefusedMessages = defineMessages({
+  titleSessionRun: {
+    id: 'shortcutRefused.titleSessionRun',
+    defaultMessage: 'Shortcut ignored while a session run is live',
+  },
+  closeSessionRun: {
+    id: 'shortcutRefused.closeSessionRun',
+    defaultMessage: 'Closing this window would drop the live session run. Use File > Close if you really mean it.',
+  },
+  title: { id: 'shortcutRefused.title', defaultMessage: 'Shortcut ignored while a benchmark is running' },
+  spawn: {
+    id: 'shortcutRefused.spawn',
+    defaultMessage:
+      'Cmd+N would open a second window and a second backend on the live run. Use File > New Window if you really mean it.',
+  },
+  close: {
+    id: 'shortcutRefused.close',
+    defaultMessage: 'Closing this window would drop the live benchmark view. Use File > Close if you really mean it.',
+  },
+  reload: {
+    id: 'shortcutRefused.reload',
+    defaultMessage: 'Reloading would discard the live log and swarm panel state.',
+  },
+  quit: {
+    id: 'shortcutRefused.quit',
+    defaultMessage: 'Quitting would orphan the run and lose its score. Use Vesk > Quit if you really mean it.',
+  },
+  navigate: {
+    id: 'shortcutRefused.navigate',
+    defaultMessage: 'Leaving the Benchmark view is one-way while a run is live; use the menu if you really mean it.',
+  },
+})

@@ -1,0 +1,27 @@
+import { type AppEvent, fireAppEvent, onAppEvent } from '../../engine/app-event.ts'
+
+/** What a window tells the others of sessions and projects, so that all of them show the same. */
+const shared = ['session-created', 'session-renamed', 'session-deleted', 'projects-changed'] as const
+
+/** A folder that another window added is a project here as well, but opens there only. */
+const detailThere = (name: AppEvent, detail: unknown) =>
+  name === 'projects-changed' ? { ...(detail as object), added: [] } : detail
+
+export function shareSessionEvents(): () => void {
+  const channel = new BroadcastChannel('vesk-sessions')
+  let isRelaying = false
+  const ends = shared.map((name) =>
+    onAppEvent(name, (detail) => {
+      if (!isRelaying) channel.postMessage({ name, detail: detailThere(name, detail) })
+    }),
+  )
+  channel.onmessage = ({ data: { name, detail } }: MessageEvent) => {
+    isRelaying = true
+    fireAppEvent(name, detail)
+    isRelaying = false
+  }
+  return () => {
+    channel.close()
+    for (const end of ends) end()
+  }
+}

@@ -1,0 +1,173 @@
+// @vitest-environment happy-dom
+import { act, cleanup, render, waitFor } from '@testing-library/react'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
+import type { BundledMcpDescriptor } from '../../../shared/channels.ts'
+import { fireAppEvent } from '../../engine/app-event.ts'
+import { acpReadConfig } from '../../engine/configuration/config.ts'
+import { getEngineClient } from '../../engine/connection/engine-connection.ts'
+import { BUILTIN_EXTENSIONS } from '../../engine/extensions/builtin-extensions.ts'
+import {
+  addExtensionConfig,
+  listExtensionConfigs,
+  removeExtensionConfig,
+} from '../../engine/extensions/extension-calls.ts'
+import type { ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
+import { planBundledMcpCorrections, planMissingBundledMcps } from './bundled-mcps.ts'
+import { type ConfigContextValue, ConfigProvider, useConfig } from './config-provider.tsx'
+
+const search: BundledMcpDescriptor = {
+  name: 'search',
+  description: 'Searches the web',
+  type: 'stdio',
+  cmd: '/app/4.2/node',
+  args: ['/app/4.2/mcps/search/index.js'],
+  envs: { DATA_DIR: '/data/search' },
+  timeout: 300,
+  bundleEntry: 'mcps/search/index.js',
+  managedEnvKeys: ['DATA_DIR', 'OLD_DIR'],
+  packaged: true,
+}
+const { cmd, args, description, envs } = search
+const fields = { cmd, args, description, envs }
+
+let engine: TestEngine
+let bundled: BundledMcpDescriptor[]
+let config: ConfigContextValue
+const logInfo = vi.fn()
+
+function Reader() {
+  config = useConfig()
+  return null
+}
+
+const open = () =>
+  render(
+    <ConfigProvider>
+      <Reader />
+    </ConfigProvider>,
+  )
+const until = (met: () => unknown) => waitFor(async () => expect(await met()).toBeTruthy(), { timeout: 5000 })
+const find = (name: string) => config.extensionsList.find((extension) => extension.name === name)
+const writes = async () =>
+  (await engine.order<{ method: string }[]>({ do: 'calls' })).filter(({ method }) =>
+    /extensions\/add|upsert/.test(method),
+  )
+
+beforeAll(async () => {
+  engine = await startTestEngine()
+  vi.stubGlobal('WebSocket', WebSocket)
+  const desktopBridge = { getAcpUrl: async () => engine.url, bundledMcps: async () => bundled, logInfo }
+  Object.assign(window, { desktopBridge })
+}, 90_000)
+beforeEach(() => {
+  bundled = [search]
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(cleanup)
+afterAll(async () => {
+  await engine.stop()
+  vi.unstubAllGlobals()
+})
+
+describe('the configuration of a window', () => {
+  it('begins with every extension that belongs to Vesk, as the person left it', async () => {
+    await getEngineClient()
+    await removeExtensionConfig('tutorial').catch(() => {})
+    await addExtensionConfig({ type: 'builtin', name: 'memory', description: 'Old' }, false)
+    open()
+    expect(config).toMatchObject({ config: {}, providersList: [], extensionsList: [] })
+    await until(() => find('search'))
+    expect(config.providersList.length).toBeGreaterThan(0)
+    for (const { name } of BUILTIN_EXTENSIONS) expect(find(name), name).toMatchObject({ bundled: true })
+    expect(find('memory')).toMatchObject({ enabled: false, display_name: 'Memory' })
+    expect(find('tutorial')).toMatchObject({ enabled: false, timeout: 300 })
+    expect(await acpReadConfig('bundled_mcp_paths')).toEqual({ search: fields })
+    expect(logInfo).toHaveBeenCalledWith(expect.stringContaining('[bundled-mcps] added "search"'))
+  })
+
+  it('writes nothing when nothing has changed, and adds no server again that was removed', async () => {
+    await removeExtensionConfig('search')
+    const before = (await writes()).length
+    open()
+    await until(() => config.extensionsList.length > 0)
+    expect(find('search')).toBeUndefined()
+    expect((await writes()).length).toBe(before)
+  })
+
+  it('shows what each operation has changed before the operation ends', async () => {
+    open()
+    await until(() => config.extensionsList.length > 0)
+    await act(() => config.upsert('EDITOR', 'vi'))
+    expect(config.config.EDITOR).toBe('vi')
+    await act(() => config.remove('EDITOR', false))
+    expect(config.config.EDITOR).toBeUndefined()
+    await act(() => config.addExtension('x', { type: 'stdio', name: 'My Tool', cmd: 'tool' }, true))
+    expect(find('My Tool')).toMatchObject({ enabled: true, configKey: 'mytool' })
+    await act(() => config.setExtensionEnabled('mytool', false))
+    expect(find('My Tool')).toMatchObject({ enabled: false })
+    await act(() => config.removeExtension('My Tool'))
+    expect(find('My Tool')).toBeUndefined()
+
+    await addExtensionConfig({ type: 'stdio', name: 'later', cmd: 'tool' }, true)
+    await act(async () => fireAppEvent('message-stream-finished', { sessionId: 's' }))
+    await until(() => find('later'))
+
+    const method = '_marlo/unstable/config/read'
+    await engine.order({ do: 'plan', method, times: 2, error: { message: 'The file is locked' } })
+    expect(await config.read('EDITOR')).toBeNull()
+    await expect(config.read('EDITOR', false, { throwOnError: true })).rejects.toThrow('The file is locked')
+  })
+
+  it('comes late when the engine does', async () => {
+    await engine.order({ do: 'plan', method: '_marlo/unstable/config/read-all', error: { message: 'Not ready' } })
+    open()
+    await until(() => vi.mocked(console.error).mock.calls.some(([text]) => text === 'Failed to load configuration:'))
+    expect(config.providersList).toEqual([])
+    await engine.order({ do: 'disconnect' })
+    await until(() => listExtensionConfigs().catch(() => null))
+    await until(() => config.providersList.length > 0 && config.extensionsList.length > 0)
+  })
+})
+
+describe('the servers that come with Vesk', () => {
+  const listed = (changes: object = {}): ListedExtensionConfig => ({
+    type: 'stdio',
+    name: 'search',
+    description,
+    cmd,
+    args,
+    env_keys: ['DATA_DIR', 'MY_KEY'],
+    timeout: 60,
+    enabled: false,
+    configKey: 'search',
+    ...changes,
+  })
+
+  it.each([
+    ['unchanged', listed(), { search: fields }, false],
+    ['of another version', listed({ cmd: '/app/4.1/node' }), { search: fields }, true],
+    ['never recorded', listed(), {}, true],
+    ['recorded with another value', listed(), { search: { ...fields, envs: { DATA_DIR: '/old' } } }, true],
+    ['with a variable of an older version', listed({ env_keys: ['DATA_DIR', 'OLD_DIR'] }), { search: fields }, true],
+    ['replaced by one of the person', listed({ args: ['/mine/index.js'] }), {}, false],
+  ])('one that is %s', (_, extension, record, isCorrected) => {
+    expect(planBundledMcpCorrections([search], [extension], record)).toHaveLength(isCorrected ? 1 : 0)
+    expect(planBundledMcpCorrections([{ ...search, packaged: false }], [extension], record)).toEqual([])
+    expect(planMissingBundledMcps([search], [extension], {})).toEqual([])
+  })
+
+  it('are corrected without losing what the person set', () => {
+    const old = listed({ args: ['C:\\app\\mcps\\search\\index.js'], description: undefined })
+    const [correction] = planBundledMcpCorrections([search], [old], {})
+    expect(correction).toMatchObject({
+      enabled: false,
+      entry: { type: 'stdio', name: 'search', ...fields, env_keys: ['MY_KEY'], timeout: 60 },
+      before: { description: '', envs: 'not recorded (stored as secrets)', envKeys: ['DATA_DIR', 'MY_KEY'] },
+      after: { envKeys: ['MY_KEY', 'DATA_DIR'] },
+    })
+    expect(correction!.entry).not.toHaveProperty('configKey')
+  })
+})

@@ -1,0 +1,143 @@
+import { type Fence, fenceAfter } from './raw-html'
+import type { Block } from './read-blocks'
+
+/** A last line without a word yet: it could become a heading, a list, a rule, a table or none of them. */
+const ONLY_MARKS =
+  /^[ \t>]*(?:#{1,6}|[-*_=+|: \t]*|\d{1,9}[.)]?|`{1,2}|~{1,2}|(?:[-*+]|\d{1,9}[.)])[ \t]+\[[ x]?\]?)[ \t]*$/i
+/** The head of a table, before the line below it that makes it one. */
+const TABLE_HEAD = /(?:^|\n)[ \t]*\|[^\n]*(?:\n[ \t|:-]*)?$/
+/** The target of links that name it by its label. */
+const REFERENCE = /^ {0,3}\[[^\]^][^\]]*\]:/
+/** All that stands before the last paragraph, heading, item or row. */
+const EARLIER_UNITS = /^.*(?:\n[ \t]*\n|(?:^|\n)[ \t>]*(?:[-*+]|\d{1,9}[.)]|#{1,6}|\|)[ \t]+)/s
+const INLINE_MARK = /\\.?|`+|\$\$|\$$|!\[|[[\]]|\*+|_+|~+|<(?:[a-z/!][^\s>]*)?$/gis
+const OPEN_PICTURE = /!\[[^\]]*(?:\](?:\([^)]*|\[[^\]]*)?)?$/y
+/** Too short to tell a link from a number in brackets, a box to tick or a note. */
+const NO_LINK_YET = /\[(?:\^[^\]]*|\d*\]?|[ x]\]?)$/y
+
+/** Formulas longer than this are none, but two dollars that nobody closes. */
+const LONGEST_FORMULA = 2000
+
+const isWord = (character = ' ') => /[\p{L}\p{N}]/u.test(character)
+const isSpace = (character = ' ') => /\s/.test(character)
+
+const matchesAt = (pattern: RegExp, text: string, at: number) => {
+  pattern.lastIndex = at
+  return pattern.test(text)
+}
+
+interface Opener {
+  at: number
+  mark: string
+  closer: string
+}
+
+/** What is open where a paragraph has been cut, and how much of its end to leave out because nobody can read it yet. */
+function readInline(text: string): { open: Opener[]; end: number } {
+  const open: Opener[] = []
+  const marks = new RegExp(INLINE_MARK)
+  for (let found = marks.exec(text); found; found = marks.exec(text)) {
+    const [mark] = found
+    const { index: at } = found
+    const after = at + mark.length
+    const next = text[after]
+    switch (mark[0]) {
+      case '\\':
+        if (after === at + 1) return { open, end: at }
+        break
+      case '<':
+        return { open, end: at }
+      case '$': {
+        const end = text.indexOf('$$', after)
+        if (end < 0) return { open, end: at }
+        marks.lastIndex = end + mark.length
+        break
+      }
+      case '`': {
+        const closing = new RegExp(`(?<!\`)${mark}(?!\`)`, 'g')
+        closing.lastIndex = after
+        if (!closing.test(text)) {
+          open.push({ at, mark, closer: mark })
+          return { open, end: text.length - /`*$/.exec(text)![0].length }
+        }
+        marks.lastIndex = closing.lastIndex
+        break
+      }
+      case '!':
+        if (matchesAt(OPEN_PICTURE, text, at)) return { open, end: at }
+        break
+      case '[':
+        if (matchesAt(NO_LINK_YET, text, at)) return { open, end: at }
+        if (next !== '^' && !isWord(text[at - 1])) open.push({ at, mark, closer: ']()' })
+        break
+      case ']': {
+        const link = open.findLastIndex((opener) => opener.mark === '[')
+        if (link < 0) break
+        const end = next === '(' || next === '[' ? text.indexOf(next === '(' ? ')' : ']', after + 1) : at
+        if (next === undefined || end < 0) return { open, end: at }
+        open.splice(link)
+        marks.lastIndex = Math.max(after, end + 1)
+        break
+      }
+      default: {
+        // At the very end it opens something, or is half of what closes it.
+        if (next === undefined) return { open, end: at }
+        if (mark === '~') break
+        const inWord = mark[0] === '_' && isWord(text[at - 1]) && isWord(next)
+        const earlier = open.findLastIndex((opener) => opener.mark[0] === mark[0])
+        if (earlier >= 0 && !isSpace(text[at - 1]) && !inWord) open.splice(earlier)
+        else if (!isSpace(next) && !inWord) open.push({ at, mark, closer: mark })
+      }
+    }
+  }
+  return { open, end: text.length }
+}
+
+function closeInline(text: string): string {
+  let { open, end } = readInline(text)
+  for (let last = open.at(-1); last && !text.slice(last.at + last.mark.length, end).trim(); last = open.at(-1)) {
+    end = last.at
+    open = open.slice(0, -1)
+  }
+  const closers = open.map((opener) => opener.closer).reverse()
+  return text.slice(0, end).trimEnd() + closers.join('')
+}
+
+const withoutLastLine = (text: string) => text.slice(0, Math.max(0, text.lastIndexOf('\n')))
+const lastLineOf = (text: string) => text.slice(text.lastIndexOf('\n') + 1)
+
+/** The line that opens a fence waits for its end, and the beginning of one that may close it is left out. */
+function closeCode(source: string, { character }: Fence) {
+  const last = lastLineOf(source).trim()
+  const isClosing = last !== '' && last === character.repeat(last.length)
+  return source.includes('\n') && !isClosing ? source : withoutLastLine(source)
+}
+
+/** `closeOpenSyntax` for what is neither code nor a table. */
+function closeText(source: string): string {
+  let shown = source.replace(TABLE_HEAD, '')
+  if (ONLY_MARKS.test(lastLineOf(shown)) || REFERENCE.test(lastLineOf(shown))) shown = withoutLastLine(shown)
+  const earlier = EARLIER_UNITS.exec(shown)?.[0] ?? ''
+  shown = earlier + closeInline(shown.slice(earlier.length))
+  return ONLY_MARKS.test(lastLineOf(shown)) ? withoutLastLine(shown) : shown
+}
+
+/**
+ * A piece of markdown that is still being written, as it will most likely stand when it is done. So nothing appears as
+ * one thing and then turns into another: half a link is a link already, and the first line of a table waits for the next.
+ */
+export function closeOpenSyntax(kind: Block['kind'], source: string): string {
+  const lines = source.split('\n')
+  const last = lines.at(-1)!
+  if (kind === 'code') return closeCode(source, fenceAfter(lines[0]!, null)!)
+  if (kind === 'table') {
+    const row = lines.length > 2 ? closeInline(last) : last
+    return [...lines.slice(0, -1), ...(/^[ \t|]*$/.test(row) ? [] : [row])].join('\n')
+  }
+  const fence = lines.slice(0, -1).reduce<Fence | null>((open, line) => fenceAfter(line, open), null)
+  if (fence) return closeCode(source, fence)
+  if (fenceAfter(last, null)) return withoutLastLine(source)
+  if (/^(?: {4}|\t)/.test(source)) return source
+  if (/^\$\$[^$]*$/.test(source)) return source.length > LONGEST_FORMULA ? source : ''
+  return closeText(source)
+}

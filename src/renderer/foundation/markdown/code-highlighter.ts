@@ -1,0 +1,84 @@
+/// <reference types="vite/client" />
+import type { Element, Text } from 'hast'
+import { refractor, type Syntax } from 'refractor/core'
+
+export type Token = Element | Text
+
+const grammars = import.meta.glob<Syntax>('../../../../node_modules/refractor/lang/*.js', {
+  eager: true,
+  import: 'default',
+})
+
+/** Every language by each of its names. One is built when it is first used: all of them take a third of a second. */
+const languages = new Map(
+  Object.values(grammars).flatMap((grammar) =>
+    [grammar.displayName, ...(grammar.aliases ?? [])].map((name) => [name, grammar] as const),
+  ),
+)
+
+export const CodeHighlighter = {
+  languages: [...languages.keys()],
+  /** Code in an unknown language is one text. */
+  highlight(code: string, language: string): Token[] {
+    const grammar = languages.get(language)
+    if (!grammar) return [{ type: 'text', value: code }]
+    refractor.register(grammar)
+    return refractor.highlight(code, grammar.displayName).children as Token[]
+  },
+}
+
+/** Code that has been highlighted up to `end`, in parts that stay as they are when it grows. */
+export interface HighlightedCode {
+  code: string
+  language: string
+  parts: readonly (readonly Token[])[]
+  end: number
+  rest: readonly Token[]
+  /** False while some of the code waits for another turn, to keep each of them short. */
+  isWhole: boolean
+}
+
+/** A part is cut well before the end of what was looked at, so that nothing in it was still open there. */
+const WINDOW = 8000
+const PART = 4000
+const WINDOWS_AT_ONCE = 4
+
+const lengthOf = (token: Token): number =>
+  token.type === 'text' ? token.value.length : token.children.reduce((sum, child) => sum + lengthOf(child as Token), 0)
+
+/** The tokens up to the first line that ends after `PART` and outside of any token. */
+function cutPart(tokens: readonly Token[]): { part: Token[]; length: number } {
+  const part: Token[] = []
+  let length = 0
+  for (const token of tokens) {
+    const lineEnd = token.type === 'text' ? token.value.indexOf('\n', Math.max(0, PART - length)) + 1 : 0
+    if (token.type === 'text' && lineEnd > 0) {
+      part.push({ type: 'text', value: token.value.slice(0, lineEnd) })
+      return { part, length: length + lineEnd }
+    }
+    part.push(token)
+    length += lengthOf(token)
+  }
+  return { part, length }
+}
+
+export function highlightCode(code: string, language: string, before?: HighlightedCode): HighlightedCode {
+  const grows = before !== undefined && before.language === language && code.startsWith(before.code)
+  const parts = grows ? [...before.parts] : []
+  let end = grows ? before.end : 0
+  for (let turn = 0; turn < WINDOWS_AT_ONCE && code.length - end > WINDOW; turn++) {
+    const { part, length } = cutPart(CodeHighlighter.highlight(code.slice(end, end + WINDOW), language))
+    parts.push(part)
+    end += length
+  }
+  const isWhole = code.length - end <= WINDOW
+  const rest = code.slice(end)
+  return {
+    code,
+    language,
+    parts,
+    end,
+    rest: isWhole ? CodeHighlighter.highlight(rest, language) : [{ type: 'text', value: rest }],
+    isWhole,
+  }
+}

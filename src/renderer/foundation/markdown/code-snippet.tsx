@@ -1,0 +1,77 @@
+import { lazy, memo, Suspense, useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { IconCheck, IconCopy } from '../kit/icons'
+import { focusRing, radii, transitionColors } from '../look/class-maps'
+import { cn } from '../look/cn'
+import { useResolvedTheme } from '../theme/theme-provider'
+import { CODE_STYLES } from './code-colors'
+import { markdownMessages as messages } from './messages'
+
+const HighlightedCode = lazy(() => import('./highlighted-code'))
+
+const COPIED_MS = 2000
+
+const styleSheet = `[data-code-block]{${CODE_STYLES.light}}.dark [data-code-block]{${CODE_STYLES.dark}}`
+
+function CopyButton({ code }: { code: string }) {
+  const { formatMessage } = useIntl()
+  const [copied, setCopied] = useState(0)
+
+  useEffect(() => {
+    if (copied === 0) return
+    const timer = setTimeout(() => setCopied(0), COPIED_MS)
+    return () => clearTimeout(timer)
+  }, [copied])
+
+  const copy = async () => {
+    try {
+      await navigator.clipboard.writeText(code)
+      setCopied((times) => times + 1)
+    } catch (error) {
+      console.error('Failed to copy text: ', error)
+    }
+  }
+
+  return (
+    <button
+      type="button"
+      title={formatMessage(messages.copyCode)}
+      aria-label={formatMessage(messages.copyCode)}
+      onClick={copy}
+      className={cn(
+        'absolute right-1.5 bottom-1.5 grid size-7 place-items-center text-qv-ink-3 hover:text-qv-ink [&_svg]:size-4',
+        radii.control,
+        focusRing,
+        transitionColors,
+      )}
+    >
+      {copied ? <IconCheck /> : <IconCopy />}
+    </button>
+  )
+}
+
+export interface CodeSnippetProps {
+  language: string
+  children: string
+}
+
+export const CodeSnippet = memo(function CodeSnippet({ language, children: code }: CodeSnippetProps) {
+  return (
+    <div data-code-block={useResolvedTheme()} className="group relative">
+      <style href="code-snippet" precedence="default">
+        {styleSheet}
+      </style>
+      {language !== 'text' && (
+        <div className="px-3.5 pt-2 text-qv-zone tracking-normal text-qv-ink-3 select-none">{language}</div>
+      )}
+      <div className={cn('overflow-x-auto px-3.5 pb-3', language === 'text' ? 'pt-3' : 'pt-1')}>
+        <code className={cn(`language-${language}`, 'block wrap-anywhere whitespace-pre-wrap')}>
+          <Suspense fallback={code}>
+            <HighlightedCode code={code} language={language} />
+          </Suspense>
+        </code>
+      </div>
+      <CopyButton code={code} />
+    </div>
+  )
+})

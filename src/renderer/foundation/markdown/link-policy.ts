@@ -1,0 +1,27 @@
+/** What a link of a message may do. Its text comes from a model, a tool or a web page, so none of it is trusted. */
+
+/** These open in the system at once; any other scheme is asked about. */
+export const ALLOWED_LINK_PROTOCOLS: readonly string[] = [
+  ...['http:', 'https:', 'mailto:', 'tel:', 'sms:', 'facetime:', 'facetime-audio:', 'slack:', 'discord:', 'tg:'],
+  ...['telegram:', 'whatsapp:', 'skype:', 'msteams:', 'vscode:', 'vscode-insiders:', 'vscodium:', 'jetbrains:'],
+  ...['sublime:', 'atom:', 'github-mac:', 'github-windows:', 'sourcetree:', 'cursor:', 'spotify:', 'music:', 'itmss:'],
+  ...['vlc:', 'zoommtg:', 'zoomus:', 'webex:', 'meet:', 'notion:', 'obsidian:', 'bear:', 'things:', 'omnifocus:'],
+  ...['todoist:', 'evernote:', 'onenote:', 'dropbox:', 'googledrive:', 'onedrive:', 'googlechrome:', 'firefox:'],
+  ...['safari:', 'quorvane-agent:', 'marlo:'],
+]
+
+/** These are taken out before anything is drawn. The main process refuses to open them, too. */
+export const STRIPPED_URL_PROTOCOLS: readonly string[] = [
+  ...['file:', 'javascript:', 'data:', 'vbscript:', 'blob:', 'about:', 'chrome:', 'chrome-extension:'],
+]
+
+export const WEB_LINK_PROTOCOLS: readonly string[] = ['http:', 'https:']
+
+/** The scheme with its colon; nothing for an address that is not absolute. */
+export const urlProtocol = (url: string): string | null => (URL.canParse(url) ? new URL(url).protocol : null)
+
+const hasProtocolOf = (protocols: readonly string[], url: string) => protocols.includes(urlProtocol(url) ?? '')
+
+export const isAllowedLinkProtocol = (url: string): boolean => hasProtocolOf(ALLOWED_LINK_PROTOCOLS, url)
+
+export const stripUnsafeUrl = (url: string): string => (hasProtocolOf(STRIPPED_URL_PROTOCOLS, url) ? '' : url)

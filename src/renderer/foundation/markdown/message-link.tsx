@@ -1,0 +1,82 @@
+import { type ComponentProps, createContext, type MouseEvent, type ReactNode, use, useCallback, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { ConfirmationModal } from '../kit/confirmation-modal'
+import { NoticeDialog } from '../kit/notice-dialog'
+import { isAllowedLinkProtocol, urlProtocol } from './link-policy'
+import { markdownMessages as messages } from './messages'
+
+const openOutside = (href: string) => window.desktopBridge.openExternal(href)
+
+const FollowLink = createContext<(href: string) => void>(() => {})
+
+/** A link of a message. It never changes the page: it goes to the system, or nowhere. */
+export function MessageLink({ href, children, ...rest }: ComponentProps<'a'>) {
+  const follow = use(FollowLink)
+  const click = (event: MouseEvent) => {
+    event.preventDefault()
+    event.stopPropagation()
+    if (href) follow(href)
+  }
+  return (
+    // The middle button would open it in a window of its own, past every question.
+    <a
+      {...rest}
+      href={href}
+      target="_blank"
+      rel="noopener noreferrer"
+      onClick={click}
+      onAuxClick={(event) => event.button === 1 && click(event)}
+    >
+      {children}
+    </a>
+  )
+}
+
+/** Opens the links inside it, and asks first when it does not know what will answer. */
+export function LinkOpener({ children }: { children: ReactNode }) {
+  const { formatMessage } = useIntl()
+  const [pending, setPending] = useState<{ protocol: string; href: string } | null>(null)
+  const [failed, setFailed] = useState<string | null>(null)
+
+  const follow = useCallback((href: string) => {
+    const protocol = urlProtocol(href)
+    if (isAllowedLinkProtocol(href)) void openOutside(href)
+    else if (protocol) setPending({ protocol, href })
+  }, [])
+
+  const open = async ({ href }: { href: string }) => {
+    try {
+      await openOutside(href)
+    } catch {
+      setFailed(href)
+    }
+    setPending(null)
+  }
+
+  return (
+    <FollowLink value={follow}>
+      {children}
+      {pending && (
+        <ConfirmationModal
+          isOpen
+          title={formatMessage(messages.openExternalLink)}
+          message={formatMessage(messages.openProtocolLink, { protocol: pending.protocol })}
+          detail={formatMessage(messages.thisWillOpen, { href: pending.href })}
+          confirmLabel={formatMessage(messages.open)}
+          cancelLabel={formatMessage(messages.cancel)}
+          onConfirm={() => open(pending)}
+          onCancel={() => setPending(null)}
+        />
+      )}
+      {failed !== null && (
+        <NoticeDialog
+          isOpen
+          title={formatMessage(messages.failedToOpenLink)}
+          message={formatMessage(messages.noApplicationFound)}
+          detail={failed}
+          onClose={() => setFailed(null)}
+        />
+      )}
+    </FollowLink>
+  )
+}

@@ -1,0 +1,28 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const markdownMessages = defineMessages<{
+  copyCode: NoValues
+  openExternalLink: NoValues
+  openProtocolLink: { protocol: string }
+  thisWillOpen: { href: string }
+  open: NoValues
+  cancel: NoValues
+  failedToOpenLink: NoValues
+  noApplicationFound: NoValues
+}>({
+  copyCode: { id: 'markdownContent.copyCode', defaultMessage: 'Copy code' },
+  openExternalLink: { id: 'markdownContent.openExternalLink', defaultMessage: 'Open External Link' },
+  openProtocolLink: { id: 'markdownContent.openProtocolLink', defaultMessage: 'Open {protocol} link?' },
+  thisWillOpen: { id: 'markdownContent.thisWillOpen', defaultMessage: 'This will open: {href}' },
+  open: { id: 'markdownContent.open', defaultMessage: 'Open' },
+  cancel: { id: 'markdownContent.cancel', defaultMessage: 'Cancel' },
+  failedToOpenLink: { id: 'markdownContent.failedToOpenLink', defaultMessage: 'Failed to Open Link' },
+  noApplicationFound: {
+    id: 'markdownContent.noApplicationFound',
+    defaultMessage: 'No application found to open this link.',
+  },
+})
+
+export const announcementMessages = defineMessages({
+  gotIt: { id: 'announcementModal.gotIt', defaultMessage: 'Got it!' },
+})

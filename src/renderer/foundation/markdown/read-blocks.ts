@@ -1,0 +1,177 @@
+import { type Fence, fenceAfter, hasRawHtml } from './raw-html'
+
+/**
+ * A part of a text that can be parsed without the rest of it. Lists and tables come in pieces, each with some of their
+ * items or rows, so that a long one that is still being written is not parsed as a whole again. Of `code` the first
+ * line tells the language.
+ */
+export interface Block {
+  kind: 'text' | 'note' | 'code' | 'list' | 'table'
+  pieces: readonly string[]
+}
+
+/** What other blocks refer to by its label: the target of a link, or a note. */
+export interface Reference {
+  label: string
+  line: string
+}
+
+interface Draft {
+  groups: (readonly Block[])[]
+  references: readonly Reference[]
+  fence: Fence | null
+  isMath: boolean
+  /** The block to which the next line may belong, and whether a blank line came last. */
+  open: { kind: Block['kind']; pieces: string[]; gap: boolean } | null
+}
+
+/** A text that has been read, and from where on it goes on when it grows. */
+export interface Reading {
+  text: string
+  /** The blocks in groups of a fixed size, so that a view has to look at the last group only. */
+  groups: readonly (readonly Block[])[]
+  references: readonly Reference[]
+  /** Whether the last block is not finished. */
+  isOpen: boolean
+  draft: Draft
+  lastLine: number
+}
+
+const GROUP = 32
+const ROWS = 16
+
+const RULE = /^ {0,3}(?:(?:\*[ \t]*){3,}|(?:-[ \t]*){3,}|(?:_[ \t]*){3,})$/
+const UNDERLINE = /^(?:-+|=+)[ \t]*$/
+const HEADING = /^#{1,6}(?:[ \t]|$)/
+const NOTE = /^\[\^[^\]]+\]:/
+const REFERENCE = /^ {0,3}\[([^\]]+)\]:(.*)$/
+const DELIMITERS = /^\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$/
+const MATH = /^\$\$[^$]*$/
+/** What ends a paragraph without a blank line before it. */
+const INTERRUPTION = /^(?:#{1,6}(?:[ \t]|$)|>|[-*+][ \t]+\S|1[.)][ \t]+\S|\[\^[^\]]+\]:|\$\$[^$]*$)/
+
+/** What the items of one list have in common. */
+const listMark = (line: string) => (RULE.test(line) ? undefined : /^(?:([-*+])|\d{1,9}([.)]))(?:[ \t]|$)/.exec(line))
+
+const sameList = (open: Draft['open'], line: string) => {
+  if (open?.kind !== 'list') return false
+  const [one, other] = [listMark(open.pieces[0]!.split('\n', 1)[0]!), listMark(line)]
+  return !!one && !!other && one[1] === other[1] && one[2] === other[2]
+}
+
+const cells = (row: string) =>
+  row
+    .trim()
+    .replace(/^\||(?<!\\)\|$/g, '')
+    .split(/(?<!\\)\|/).length
+
+const lastLineOf = (text: string) => text.slice(text.lastIndexOf('\n') + 1)
+
+const isTableHead = (head: string, line: string) =>
+  head.includes('|') && DELIMITERS.test(line) && cells(head) === cells(line)
+
+function push(draft: Draft, block: Block) {
+  const last = draft.groups.at(-1)
+  if (last && last.length < GROUP) draft.groups[draft.groups.length - 1] = [...last, block]
+  else draft.groups.push([block])
+}
+
+function finish(draft: Draft) {
+  if (draft.open) push(draft, { kind: draft.open.kind, pieces: draft.open.pieces })
+  draft.open = null
+}
+
+function begin(draft: Draft, kind: Block['kind'], line: string) {
+  finish(draft)
+  draft.open = { kind, pieces: [line], gap: false }
+}
+
+function goOn(open: NonNullable<Draft['open']>, line: string) {
+  open.pieces[open.pieces.length - 1] += `\n${line}`
+  open.gap = false
+  return open
+}
+
+/** Whether a line that is not blank belongs to the open block. */
+function belongs({ kind, pieces, gap }: NonNullable<Draft['open']>, line: string) {
+  const isQuote = pieces[0]!.startsWith('>')
+  if (gap) return /^[ \t]/.test(line)
+  if (INTERRUPTION.test(line)) return isQuote && line.startsWith('>')
+  return !RULE.test(line) || (kind === 'text' && UNDERLINE.test(line) && !isQuote)
+}
+
+function addTextLine(draft: Draft, line: string) {
+  const { open } = draft
+  if (!line.trim()) {
+    // An indented line after a blank one can still belong to these.
+    if (open && (open.kind === 'list' || open.kind === 'note' || /^[ \t]/.test(open.pieces[0]!)))
+      Object.assign(goOn(open, line), { gap: true })
+    else finish(draft)
+  } else if (sameList(open, line)) {
+    open!.pieces.push(line)
+    open!.gap = false
+  } else if (open?.kind === 'text' && isTableHead(lastLineOf(open.pieces[0]!), line)) {
+    const text = open.pieces[0]!
+    const head = lastLineOf(text)
+    open.pieces = [text.slice(0, -head.length - 1)]
+    if (head === text) draft.open = null
+    begin(draft, 'table', `${head}\n${line}`)
+  } else if (open && belongs(open, line)) {
+    const [head, delimiters, ...rows] = open.pieces.at(-1)!.split('\n', ROWS + 2)
+    if (open.kind === 'table' && rows.length === ROWS) open.pieces.push(`${head}\n${delimiters}\n${line}`)
+    else goOn(open, line)
+  } else {
+    begin(draft, NOTE.test(line) ? 'note' : listMark(line) ? 'list' : 'text', line)
+    draft.isMath = MATH.test(line)
+    if (HEADING.test(line) || RULE.test(line)) finish(draft)
+  }
+}
+
+/** `isWhole` is false for the last line of a text, which may be cut in the middle of a code span. */
+function addLine(draft: Draft, line: string, isWhole: boolean) {
+  const { open, fence } = draft
+  if (draft.isMath && open) {
+    goOn(open, line)
+    draft.isMath = !/^ {0,3}\$\$+[ \t]*$/.test(line)
+    if (!draft.isMath) finish(draft)
+    return
+  }
+  draft.fence = fenceAfter(line, fence)
+  if (fence && open) {
+    if (open.kind !== 'code' || draft.fence) goOn(open, line)
+    else finish(draft)
+  } else if (draft.fence && /^[`~]/.test(line)) begin(draft, 'code', line)
+  else if (!draft.fence && hasRawHtml(line) && (isWhole || hasRawHtml(`${line}\``))) {
+    finish(draft)
+    push(draft, { kind: 'code', pieces: [`\`\`\`html\n${line}`] })
+  } else {
+    const [, label, target] = REFERENCE.exec(line) ?? []
+    if (label && target?.trim())
+      draft.references = [...draft.references, { label, line: label.startsWith('^') ? `[${label}]: .` : line }]
+    addTextLine(draft, line)
+  }
+}
+
+const copy = (draft: Draft): Draft => ({
+  ...draft,
+  groups: [...draft.groups],
+  open: draft.open && { ...draft.open, pieces: [...draft.open.pieces] },
+})
+
+const nothing: Draft = { groups: [], references: [], fence: null, isMath: false, open: null }
+
+/** Reads a text. When it begins with the one that was read before, only what is new is looked at. */
+export function readBlocks(text: string, before?: Reading): Reading {
+  const grows = before !== undefined && text.startsWith(before.text)
+  const draft = copy(grows ? before.draft : nothing)
+  let lastLine = grows ? before.lastLine : 0
+  for (let end = text.indexOf('\n', lastLine); end >= 0; end = text.indexOf('\n', lastLine)) {
+    addLine(draft, text.slice(lastLine, end), true)
+    lastLine = end + 1
+  }
+  const shown = copy(draft)
+  if (lastLine < text.length) addLine(shown, text.slice(lastLine), false)
+  const isOpen = shown.open ? !shown.open.gap : lastLine < text.length
+  finish(shown)
+  return { text, groups: shown.groups, references: shown.references, isOpen, draft, lastLine }
+}

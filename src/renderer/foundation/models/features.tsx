@@ -1,0 +1,58 @@
+import { createContext, type ReactNode, useContext, useState } from 'react'
+import { isRecord } from '../../../shared/protocol/schema.ts'
+import { getInitializeResponse } from '../../engine/connection/engine-connection.ts'
+import { useEngineRead } from '../config/use-engine-read.ts'
+
+/** What the window's engine is able to do. */
+export interface VevevCapabilityFlags {
+  /** It runs models on this machine. */
+  localInference: boolean
+  mlxEngine: boolean
+  /** It can divide one model among several Macs. */
+  mlxDistributed: boolean
+  quorvaneLink: boolean
+}
+
+export interface FeaturesContextValue extends VevevCapabilityFlags {
+  isLoading: boolean
+}
+
+export const FeaturesContext = createContext<FeaturesContextValue | null>(null)
+
+export function useFeatures(): FeaturesContextValue {
+  const value = useContext(FeaturesContext)
+  if (!value) throw new Error('useFeatures must be used within a FeaturesProvider')
+  return value
+}
+
+/** An ability is announced by being named; what stands beside its name says nothing. */
+export function capabilityFlags(capabilities: unknown): VevevCapabilityFlags {
+  const meta = isRecord(capabilities) && isRecord(capabilities._meta) ? capabilities._meta.marlo : undefined
+  const has = (name: string) => isRecord(meta) && Object.hasOwn(meta, name)
+  return {
+    localInference: has('localInference'),
+    mlxEngine: has('mlxEngine'),
+    mlxDistributed: has('mlxDistributed'),
+    quorvaneLink: has('quorvaneLink'),
+  }
+}
+
+const isSame = (a: FeaturesContextValue, b: FeaturesContextValue) =>
+  Object.entries(a).every(([name, value]) => b[name as keyof FeaturesContextValue] === value)
+
+export function FeaturesProvider({ children }: { children: ReactNode }) {
+  const [features, setFeatures] = useState<FeaturesContextValue>({ ...capabilityFlags(null), isLoading: true })
+  const [read] = useState(() => async () => {
+    const take = (next: FeaturesContextValue) => setFeatures((known) => (isSame(known, next) ? known : next))
+    try {
+      const { vevevCapabilities } = await getInitializeResponse()
+      take({ ...capabilityFlags(vevevCapabilities), isLoading: false })
+    } catch (error) {
+      console.warn('[FeaturesContext] Failed to fetch features:', error)
+      setFeatures((known) => (known.isLoading ? { ...known, isLoading: false } : known))
+      throw error
+    }
+  })
+  useEngineRead(read)
+  return <FeaturesContext value={features}>{children}</FeaturesContext>
+}

@@ -1,0 +1,29 @@
+import type { LocalModelSettings, localInferenceMethods } from '../../../shared/protocol/local-inference.ts'
+import type { ParamsFor } from '../../../shared/protocol/method.ts'
+import { getEngineClient } from '../../engine/connection/engine-connection.ts'
+
+const engine = async () => (await getEngineClient()).marlo
+
+/** The models that the engine itself runs on this machine, or could after a download. */
+export const listLocalModels = async () => (await (await engine()).localInferenceModelsList_unstable()).models
+
+type Download = ParamsFor<(typeof localInferenceMethods)['_marlo/unstable/local-inference/models/download']>
+
+/** Begins the download, and answers the id under which its progress is read. */
+export const downloadLocalModel = async (download: Download) =>
+  (await (await engine()).localInferenceModelsDownload_unstable(download)).modelId
+
+export const localModelDownloadProgress = async (modelId: string) =>
+  (await (await engine()).localInferenceModelsDownloadProgress_unstable({ modelId })).progress ?? null
+
+export const cancelLocalModelDownload = async (modelId: string): Promise<void> =>
+  (await engine()).localInferenceModelsDownloadCancel_unstable({ modelId })
+
+export const readLocalModelSettings = async (modelId: string) =>
+  (await (await engine()).localInferenceModelsSettingsRead_unstable({ modelId })).settings
+
+export const updateLocalModelSettings = async (modelId: string, settings: LocalModelSettings) =>
+  (await (await engine()).localInferenceModelsSettingsUpdate_unstable({ modelId, settings })).settings
+
+export const listBuiltinChatTemplates = async () =>
+  (await (await engine()).localInferenceChatTemplatesBuiltinList_unstable()).templates

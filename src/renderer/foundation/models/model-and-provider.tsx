@@ -1,0 +1,226 @@
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
+import { type IntlShape, useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
+import { readDefaultModel, saveDefaultModel } from '../../engine/configuration/defaults.ts'
+import type { Edition } from '../../engine/edition/edition.ts'
+import { useEdition } from '../../engine/edition/use-edition.ts'
+import { localEditionModelFallback } from '../../engine/providers/provider-names.ts'
+import { useEngineRead } from '../config/use-engine-read.ts'
+import { toastError, toastSuccess } from '../toast/toast.ts'
+import { modelAndProviderContextMessages as messages } from './messages.ts'
+import { predefinedModelAlias, predefinedModelSubtext, type ThinkingEffort } from './predefined-models.ts'
+import { readProviderMetadata } from './provider-metadata.ts'
+import { switchSessionModel } from './switch-session-model.ts'
+
+/** Whom the person chose to answer. */
+export interface ModelChoice {
+  name: string
+  provider: string
+  /** Named in place of the model and of the provider. */
+  alias?: string
+  subtext?: string
+  reasoning?: boolean
+  request_params?: { thinking_effort?: ThinkingEffort } & Record<string, unknown>
+}
+
+interface Pair {
+  model: string
+  provider: string
+}
+
+interface ModelOperations {
+  /** In one session, or, without one, in all new chats. A notice tells the outcome; true when it was done. */
+  changeModel: (sessionId: string | null, choice: ModelChoice) => Promise<boolean>
+  /** Moves a session whose provider the local edition no longer has. True when it was moved. */
+  migrateLegacySessionProvider: (sessionId: string, providerId: string) => Promise<boolean>
+  getCurrentModelAndProvider: () => Promise<Pair>
+  /** What the launch configuration names. Either may be empty. */
+  getFallbackModelAndProvider: () => Promise<Pair>
+  getCurrentModelAndProviderForDisplay: () => Promise<Pair>
+  getCurrentModelDisplayName: () => Promise<string>
+  getCurrentProviderDisplayName: () => Promise<string>
+  refreshCurrentModelAndProvider: () => Promise<void>
+}
+
+/** Who answers in new chats, with what changes it. Both are empty as long as nobody is chosen. */
+export interface ModelAndProviderContextValue extends ModelOperations {
+  currentModel: string
+  currentProvider: string
+}
+
+export const ModelAndProviderContext = createContext<ModelAndProviderContextValue | null>(null)
+
+export function useModelAndProvider(): ModelAndProviderContextValue {
+  const value = useContext(ModelAndProviderContext)
+  if (!value) throw new Error('useModelAndProvider must be used within a ModelAndProviderProvider')
+  return value
+}
+
+/** Each is tried once in the life of a page, however often its views come and go. */
+const migratedSessions = new Set<string>()
+let activeProviderMigrated = false
+
+async function getFallbackModelAndProvider(): Promise<Pair> {
+  const provider = window.appConfig.get('MARLO_DEFAULT_PROVIDER') ?? ''
+  const model = window.appConfig.get('MARLO_DEFAULT_MODEL') ?? ''
+  if (provider && model)
+    await saveDefaultModel(provider, model).catch((error) =>
+      console.error('[getFallbackModelAndProvider] Failed to save the default model:', error),
+    )
+  return { model, provider }
+}
+
+async function getCurrentModelAndProvider(): Promise<Pair> {
+  let defaults: Awaited<ReturnType<typeof readDefaultModel>>
+  try {
+    defaults = await readDefaultModel()
+  } catch (error) {
+    const text = 'Failed to read default model or provider'
+    console.error(text, error)
+    throw new Error(text, { cause: error })
+  }
+  const { providerId: provider, modelId: model } = defaults
+  return provider && model ? { model, provider } : getFallbackModelAndProvider()
+}
+
+async function getCurrentModelAndProviderForDisplay(): Promise<Pair> {
+  const { model, provider } = await getCurrentModelAndProvider()
+  const name = await readProviderMetadata(provider).then(
+    ({ display_name }) => display_name,
+    () => provider,
+  )
+  return { model, provider: name }
+}
+
+async function getCurrentProviderDisplayName(): Promise<string> {
+  try {
+    const { modelId } = await readDefaultModel()
+    const subtext = modelId && predefinedModelSubtext(modelId)
+    return subtext || (await getCurrentModelAndProviderForDisplay()).provider
+  } catch {
+    return ''
+  }
+}
+
+async function migrateSession(edition: Edition, sessionId: string, providerId: string): Promise<boolean> {
+  const target = localEditionModelFallback(edition, providerId)
+  if (!target || migratedSessions.has(sessionId)) return false
+  migratedSessions.add(sessionId)
+  const session = chatSessionReader.getSnapshot(sessionId)?.session
+  const before = `${providerId}/${session?.model_config?.model_name ?? '-'}`
+  const after = `${target.provider}/${target.model}`
+  try {
+    await switchSessionModel(sessionId, target.provider, target.model)
+    console.info(`[provider-migration] session ${sessionId} moved from ${before} to ${after}`)
+    return true
+  } catch (error) {
+    const failure = `session ${sessionId} could not move from ${before} to ${after}; the session keeps its provider`
+    console.error(`[provider-migration] ${failure}`, error)
+    return false
+  }
+}
+
+function createOperations(
+  intl: IntlShape,
+  edition: Edition,
+  setPair: (pair: Pair) => void,
+): Omit<ModelOperations, 'refreshCurrentModelAndProvider'> {
+  async function changeModel(sessionId: string | null, choice: ModelChoice) {
+    const { name: model, provider, alias, subtext, request_params } = choice
+    try {
+      if (sessionId) await switchSessionModel(sessionId, provider, model, request_params?.thinking_effort)
+      else {
+        await saveDefaultModel(provider, model)
+        setPair({ model, provider })
+      }
+    } catch (error) {
+      const step = sessionId ? 'vevev' : 'config'
+      console.error(`Failed to change the model at ${step} step -- ${model} ${provider}`, error)
+      const title = intl.formatMessage(messages.modelChangeFailed, { provider, model })
+      toastError(title, String(error), errorText(error))
+      return false
+    }
+    const shown = { model: alias ?? model, provider: subtext ?? provider }
+    toastSuccess(intl.formatMessage(messages.modelChangedTitle), intl.formatMessage(messages.switchModelSuccess, shown))
+    return true
+  }
+
+  return {
+    changeModel,
+    migrateLegacySessionProvider: (sessionId, providerId) => migrateSession(edition, sessionId, providerId),
+    getCurrentModelAndProvider,
+    getFallbackModelAndProvider,
+    getCurrentModelAndProviderForDisplay,
+    getCurrentProviderDisplayName,
+    async getCurrentModelDisplayName() {
+      try {
+        const { modelId } = await readDefaultModel()
+        return modelId ? predefinedModelAlias(modelId) : ''
+      } catch {
+        return intl.formatMessage(messages.selectModel)
+      }
+    },
+  }
+}
+
+/** The local edition no longer has some providers: new chats then go to the person's own machines. */
+function useProviderMigration(edition: Edition, { model, provider }: Pair, setPair: (pair: Pair) => void) {
+  useEffect(() => {
+    const target = localEditionModelFallback(edition, provider)
+    if (activeProviderMigrated || !target) return
+    activeProviderMigrated = true
+    const change = { before: { provider, model }, after: target, edition }
+    saveDefaultModel(target.provider, target.model).then(
+      () => {
+        setPair(target)
+        console.info('[provider-migration] active provider moved to Vesk', change)
+      },
+      (error) => console.error('[provider-migration] failed to move the active provider to Vesk', change, error),
+    )
+  }, [edition, provider, model, setPair])
+}
+
+/** The pair as last read or written, whichever began later. */
+function usePair() {
+  const [pair, show] = useState<Pair>({ model: '', provider: '' })
+  const [{ setPair, refresh }] = useState(() => {
+    let asked = 0
+    return {
+      setPair: (next: Pair) => {
+        asked++
+        show(next)
+      },
+      refresh: async () => {
+        const mine = ++asked
+        try {
+          const next = await getCurrentModelAndProvider()
+          if (mine === asked) show(next)
+        } catch (error) {
+          console.error('Failed to refresh current model and provider:', error)
+        }
+      },
+    }
+  })
+  return { pair, setPair, refresh }
+}
+
+export function ModelAndProviderProvider({ children }: { children: ReactNode }) {
+  const intl = useIntl()
+  const { edition } = useEdition()
+  const { pair, setPair, refresh } = usePair()
+  const operations = useMemo(() => createOperations(intl, edition, setPair), [intl, edition, setPair])
+  useEngineRead(refresh)
+  useProviderMigration(edition, pair, setPair)
+
+  const value = useMemo(
+    () => ({
+      currentModel: pair.model,
+      currentProvider: pair.provider,
+      ...operations,
+      refreshCurrentModelAndProvider: refresh,
+    }),
+    [pair, operations, refresh],
+  )
+  return <ModelAndProviderContext value={value}>{children}</ModelAndProviderContext>
+}

@@ -1,0 +1,203 @@
+// @vitest-environment happy-dom
+import { act, cleanup, render, waitFor } from '@testing-library/react'
+import { IntlProvider } from 'react-intl'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
+import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
+import { clearDefaultModel, readDefaultModel, saveDefaultModel } from '../../engine/configuration/defaults.ts'
+import { getEngineClient } from '../../engine/connection/engine-connection.ts'
+import { EditionContext } from '../../engine/edition/use-edition.ts'
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { sessionActions } from '../../engine/sessions/session-actions.ts'
+import { toastError, toastSuccess } from '../toast/toast.ts'
+import { capabilityFlags, type FeaturesContextValue, FeaturesProvider, useFeatures } from './features.tsx'
+import {
+  type ModelAndProviderContextValue,
+  ModelAndProviderProvider,
+  useModelAndProvider,
+} from './model-and-provider.tsx'
+import { fetchProviderModels } from './provider-models.ts'
+
+vi.mock('../toast/toast.ts')
+
+let engine: TestEngine
+let configured: Record<string, string>
+let models: ModelAndProviderContextValue
+let features: FeaturesContextValue
+
+function Reader() {
+  models = useModelAndProvider()
+  features = useFeatures()
+  return null
+}
+
+function open(edition: 'local' | 'standard' = 'standard') {
+  render(
+    <IntlProvider locale="en">
+      <EditionContext value={{ edition, setEdition: () => {}, isLocal: edition === 'local' }}>
+        <FeaturesProvider>
+          <ModelAndProviderProvider>
+            <Reader />
+          </ModelAndProviderProvider>
+        </FeaturesProvider>
+      </EditionContext>
+    </IntlProvider>,
+  )
+}
+const until = (met: () => unknown) => waitFor(async () => expect(await met()).toBeTruthy(), { timeout: 5000 })
+const refuse = (method: string, message: string, times = 1) =>
+  engine.order({ do: 'plan', method: `_marlo/unstable/${method}`, times, error: { message } })
+
+beforeAll(async () => {
+  engine = await startTestEngine()
+  vi.stubGlobal('WebSocket', WebSocket)
+  Object.assign(window, {
+    desktopBridge: { getAcpUrl: async () => engine.url, on: () => {} },
+    appConfig: { get: (key: string) => configured[key] },
+  })
+}, 90_000)
+beforeEach(async () => {
+  configured = {}
+  vi.clearAllMocks()
+  for (const level of ['error', 'warn', 'info'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  await clearDefaultModel()
+})
+afterEach(cleanup)
+afterAll(async () => {
+  await engine.stop()
+  vi.unstubAllGlobals()
+})
+
+describe('who answers in new chats', () => {
+  it('is read from the engine, and changed with a notice', async () => {
+    await saveDefaultModel('openai', 'gpt')
+    configured.MARLO_PREDEFINED_MODELS = JSON.stringify([{ name: 'gpt', alias: 'The big one', subtext: 'Ours' }])
+    open()
+    expect(models).toMatchObject({ currentModel: '', currentProvider: '' })
+    await until(() => models.currentModel === 'gpt')
+    expect(await models.getCurrentModelDisplayName()).toBe('The big one')
+    expect(await models.getCurrentProviderDisplayName()).toBe('Ours')
+    expect(await models.getCurrentModelAndProviderForDisplay()).toEqual({ model: 'gpt', provider: 'OpenAI' })
+
+    const choice = { name: 'claude', provider: 'anthropic', alias: 'C' }
+    expect(await act(() => models.changeModel(null, choice))).toBe(true)
+    expect(models).toMatchObject({ currentModel: 'claude', currentProvider: 'anthropic' })
+    const said = 'Successfully switched models -- using C from anthropic'
+    expect(toastSuccess).toHaveBeenCalledWith('Model changed', said)
+
+    await refuse('defaults/save', 'The disk is full')
+    expect(await act(() => models.changeModel(null, { name: 'gpt', provider: 'openai' }))).toBe(false)
+    expect(models.currentModel).toBe('claude')
+    expect(toastError).toHaveBeenCalledWith('openai/gpt failed', expect.stringMatching('Error: '), 'The disk is full')
+  })
+
+  it('comes from the launch configuration when the engine names nobody', async () => {
+    open()
+    expect(await models.getCurrentModelAndProvider()).toEqual({ model: '', provider: '' })
+    expect(await models.getCurrentModelDisplayName()).toBe('')
+    configured = { MARLO_DEFAULT_PROVIDER: 'openai', MARLO_DEFAULT_MODEL: 'gpt' }
+    await act(() => models.refreshCurrentModelAndProvider())
+    expect(models.currentModel).toBe('gpt')
+    expect(await readDefaultModel()).toEqual({ providerId: 'openai', modelId: 'gpt' })
+
+    await refuse('defaults/read', 'Not now', 2)
+    expect(await models.getCurrentModelDisplayName()).toBe('Select Model')
+    await expect(models.getCurrentModelAndProvider()).rejects.toThrow('Failed to read default model or provider')
+  })
+
+  it('is known, like what the engine can do, as soon as a slow engine is reached', async () => {
+    const { url } = engine
+    await saveDefaultModel('openai', 'gpt')
+    await engine.order({ do: 'disconnect' })
+    engine.url = 'ws://127.0.0.1:9/acp'
+    await until(() =>
+      getEngineClient().then(
+        () => false,
+        () => true,
+      ),
+    )
+    open()
+    await until(() => !features.isLoading)
+    expect(features.mlxEngine).toBe(false)
+    engine.url = url
+    await getEngineClient()
+    await until(() => features.mlxEngine && models.currentModel === 'gpt')
+  })
+
+  it('is moved once from a provider that the local edition no longer has', async () => {
+    await saveDefaultModel('lmstudio', 'qwen')
+    open('standard')
+    await until(() => models.currentProvider === 'lmstudio')
+    cleanup()
+    open('local')
+    await until(() => models.currentProvider === 'swarm')
+    expect(await readDefaultModel()).toEqual({ providerId: 'swarm', modelId: 'swarm' })
+    await act(async () => void (await models.changeModel(null, { name: 'qwen', provider: 'lmstudio' })))
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    expect(models.currentProvider).toBe('lmstudio')
+  })
+})
+
+describe('who answers in one chat', () => {
+  const shown = (id: string) => {
+    const { provider_name, model_config } = chatSessionReader.getSnapshot(id)!.session!
+    return [provider_name, model_config?.model_name]
+  }
+
+  it('is changed there alone, and is as before when the engine refuses a part of it', async () => {
+    const { id } = await sessionActions.createSession(engine.root)
+    await saveDefaultModel('openai', 'gpt')
+    open()
+    await until(() => models.currentModel === 'gpt')
+    expect(await act(() => models.changeModel(id, { name: 'claude', provider: 'anthropic' }))).toBe(true)
+    expect(shown(id)).toEqual(['anthropic', 'claude'])
+    expect(models.currentModel).toBe('gpt')
+
+    const method = 'session/set_config_option'
+    const set = async () => {
+      const calls = await engine.order<{ method: string; params: { configId: string; value: string } }[]>({
+        do: 'calls',
+      })
+      return calls.filter((call) => call.method === method).map(({ params }) => params.value)
+    }
+    const before = (await set()).length
+    // The provider is taken, the model is not.
+    await engine.order({ do: 'plan', method, delayMs: 0 })
+    await engine.order({ do: 'plan', method, error: { message: 'No such model' } })
+    expect(await act(() => models.changeModel(id, { name: 'none', provider: 'google' }))).toBe(false)
+    expect((await set()).slice(before)).toEqual(['google', 'none', 'anthropic', 'claude'])
+    expect(shown(id)).toEqual(['anthropic', 'claude'])
+  })
+
+  it('is moved at most once from a provider that has gone', async () => {
+    const { id } = await sessionActions.createSession(engine.root)
+    open('local')
+    expect(await models.migrateLegacySessionProvider(id, 'openai')).toBe(false)
+    expect(await act(() => models.migrateLegacySessionProvider(id, 'vexel'))).toBe(true)
+    expect(shown(id)).toEqual(['swarm', 'swarm'])
+    expect(await models.migrateLegacySessionProvider(id, 'vexel')).toBe(false)
+  })
+})
+
+it('reads abilities by their names alone', () => {
+  const none = { localInference: false, mlxEngine: false, mlxDistributed: false, quorvaneLink: false }
+  expect(capabilityFlags({ _meta: { marlo: { localInference: false } } })).toEqual({ ...none, localInference: true })
+  for (const odd of [undefined, {}, { _meta: [] }, { _meta: { marlo: 'mlxEngine' } }])
+    expect(capabilityFlags(odd)).toEqual(none)
+})
+
+it('gathers the models of several providers, whatever happens to one of them', async () => {
+  const provider = (name: string, known: string[] = []): ProviderEntry => {
+    const known_models = known.map((model) => ({ name: model, context_limit: 8 }))
+    return { name, provider_type: 'Custom', metadata: { known_models } } as unknown as ProviderEntry
+  }
+  await refuse('local-inference/models/list', 'No disk')
+  await refuse('providers/list', 'Unreachable')
+  const [local, mine] = await fetchProviderModels([provider('local'), provider('mine', ['m'])])
+  expect(local).toMatchObject({ models: null, error: 'Failed to fetch models for local: No disk', warning: null })
+  expect(mine).toMatchObject({ models: [{ name: 'm', provider: 'mine', context_limit: 8 }], error: null })
+  expect(mine!.warning).toMatch(/^Could not fetch models from provider/)
+  const [openai] = await fetchProviderModels([provider('openai')])
+  expect(openai!.models!.length).toBeGreaterThan(0)
+})

@@ -1,0 +1,45 @@
+import { chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
+import { type SessionModel, setSessionModelOptions } from '../../engine/sessions/session-model.ts'
+
+/** Has every view of the session show who answers in it now. */
+export function applySessionModelMetadata(
+  sessionId: string,
+  providerId: string | null | undefined,
+  modelId: string | null | undefined,
+): void {
+  const session = chatSessionReader.getSnapshot(sessionId)?.session
+  if (!session || (!providerId && !modelId)) return
+  chatSessionWriter.setSessionMetadata(sessionId, {
+    ...session,
+    ...(providerId && { provider_name: providerId }),
+    ...(modelId && { model_config: { ...session.model_config, model_name: modelId } }),
+  })
+}
+
+/**
+ * Has another model answer in a session. The engine takes provider, model and effort one after another; when it refuses
+ * a later one, the session goes back to who answered before.
+ */
+export async function switchSessionModel(
+  sessionId: string,
+  provider: string,
+  model?: string | null,
+  thinkingEffort?: string | null,
+): Promise<SessionModel> {
+  const before = chatSessionReader.getSnapshot(sessionId)?.session
+  let last: SessionModel | undefined
+  const hear = (answer: SessionModel) => {
+    last = answer
+  }
+  try {
+    return await setSessionModelOptions(sessionId, provider, model, thinkingEffort, hear)
+  } catch (error) {
+    if (last && before?.provider_name)
+      await setSessionModelOptions(sessionId, before.provider_name, before.model_config?.model_name, null, hear).catch(
+        (again) => console.error('The session could not go back to its earlier model:', again),
+      )
+    throw error
+  } finally {
+    if (last) applySessionModelMetadata(sessionId, last.providerId, last.modelId)
+  }
+}

@@ -1,0 +1,119 @@
+import X from 'lucide-react/icons/x'
+import type { ReactNode } from 'react'
+import { Button } from '../kit/button.tsx'
+import { StatusDot } from '../kit/status-dot.tsx'
+import { surfaces, type Tone, typeScale } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { copyText } from '../small/copy-text.ts'
+
+/** The button that closes a notice. */
+export const renderStudioCloseButton = (close: () => void) => (
+  <Button
+    variant="ghost"
+    size="sm"
+    iconOnly
+    icon={<X />}
+    aria-label="Close"
+    className="-mt-1 -mr-1.5 self-start"
+    onClick={(event) => {
+      event.stopPropagation()
+      close()
+    }}
+  />
+)
+
+/** What every notice stands on. A press on it closes it too, where nothing in it is to be pressed. */
+export function ToastNotice({
+  close,
+  closesOnClick,
+  children,
+}: {
+  close: () => void
+  closesOnClick: boolean
+  children?: ReactNode
+}) {
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: the keyboard has the close button
+    <div
+      data-testid="toast"
+      onClick={closesOnClick ? close : undefined}
+      className={cn('flex w-89 max-w-[calc(100vw-2rem)] items-start gap-2 p-3', surfaces.overlay, typeScale.body)}
+    >
+      <div className="min-w-0 flex-1">{children}</div>
+      {renderStudioCloseButton(close)}
+    </div>
+  )
+}
+
+export function ToastLines({ message }: { message: string }) {
+  const lines = message.split('\n').filter((line) => line.trim())
+  return lines.map((line, at) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: the lines of one text do not move
+    <div key={at} data-testid="toast-line" className="wrap-anywhere text-qv-ink-2">
+      {line}
+    </div>
+  ))
+}
+
+const Title = ({ children }: { children: string }) => <div className="font-qv-semibold wrap-anywhere">{children}</div>
+
+/** The dot stands beside the first line. */
+const dotClass = 'mt-[5px]'
+
+export function ToastStatusBody({
+  tone,
+  live,
+  label,
+  title,
+  message,
+}: {
+  tone: Tone
+  live?: boolean
+  label: string
+  title?: string
+  message?: string
+}) {
+  return (
+    <div className="flex items-start gap-2.5">
+      <StatusDot size={10} tone={tone} live={live} label={label} className={dotClass} />
+      {title && (
+        <div className="min-w-0">
+          <Title>{title}</Title>
+          {message && <ToastLines message={message} />}
+        </div>
+      )}
+    </div>
+  )
+}
+
+export function ErrorToastBody({
+  title,
+  message,
+  traceback,
+}: {
+  title?: string
+  message?: string
+  traceback?: string
+}) {
+  return (
+    <div className="flex items-start gap-2.5">
+      <StatusDot size={10} tone="err" label="Error" className={dotClass} />
+      <div className="min-w-0 flex-1">
+        {title && <Title>{title}</Title>}
+        {message && <ToastLines message={message} />}
+      </div>
+      {traceback && (
+        <Button
+          size="sm"
+          className="-mt-1"
+          onClick={(event) => {
+            event.stopPropagation()
+            return copyText(traceback).catch((error) => console.error('Failed to copy error:', error))
+          }}
+        >
+          Copy error
+        </Button>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,2 @@
+/** Not built yet: the floating glance shows an empty window. */
+export const EngineGlanceDesktopRoot = () => null

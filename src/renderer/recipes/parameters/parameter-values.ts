@@ -1,0 +1,18 @@
+import type { RecipeParameter } from '../../../shared/protocol/recipes.ts'
+
+export type ParameterValues = Record<string, string>
+
+export const isRequiredParameter = ({ requirement }: RecipeParameter) => requirement !== 'optional'
+
+/** Defaults fill optional parameters only; what is required, the person or the link says. */
+export function startingValues(parameters: readonly RecipeParameter[], given: ParameterValues): ParameterValues {
+  const defaults = parameters.flatMap((parameter): [string, string][] => {
+    const { key, input_type, default: value } = parameter
+    if (isRequiredParameter(parameter) || !value) return []
+    return [[key, input_type === 'boolean' ? value.toLowerCase() : value]]
+  })
+  return { ...Object.fromEntries(defaults), ...given }
+}
+
+export const missingParameters = (parameters: readonly RecipeParameter[], values: ParameterValues) =>
+  parameters.filter((parameter) => isRequiredParameter(parameter) && !values[parameter.key]?.trim())

@@ -1,0 +1,24 @@
+import { useSyncExternalStore } from 'react'
+import {
+  cancelRecipeParameters,
+  getRecipeParameterRequests,
+  submitRecipeParameters,
+  subscribeRecipeParameterRequests,
+} from '../../engine/questions/recipe-parameters.ts'
+import { RecipeParameterModal } from './recipe-parameter-modal.tsx'
+
+/** Puts the engine's questions about recipes to the person, one at a time. */
+export function RecipeParameterHost() {
+  const [request] = useSyncExternalStore(subscribeRecipeParameterRequests, getRecipeParameterRequests)
+  if (!request) return null
+  const { id, parameters, initialValues } = request
+  return (
+    <RecipeParameterModal
+      key={id}
+      parameters={parameters}
+      initialValues={initialValues}
+      onSubmit={(values) => submitRecipeParameters(id, values)}
+      onClose={() => cancelRecipeParameters(id)}
+    />
+  )
+}

@@ -1,0 +1,161 @@
+import { type FormEvent, useId, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { RecipeParameter } from '../../../shared/protocol/recipes.ts'
+import { Dialog, DialogLayer, DialogOverlay, DialogPortal, DialogTitle } from '../../foundation/kit/dialog.tsx'
+import { Input } from '../../foundation/kit/input.tsx'
+import { SearchableSelect, type SelectOption } from '../../foundation/kit/searchable-select.tsx'
+import { VariantButton } from '../../foundation/kit/variant-button.tsx'
+import { fontWeight, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { parameterInputModalMessages as messages } from './messages.ts'
+import { isRequiredParameter, missingParameters, type ParameterValues, startingValues } from './parameter-values.ts'
+
+/** Asks for the values of a recipe's parameters, and once more before the recipe is given up. */
+export function RecipeParameterModal({
+  parameters,
+  initialValues,
+  onSubmit,
+  onClose,
+}: {
+  parameters: readonly RecipeParameter[]
+  initialValues: ParameterValues
+  onSubmit: (values: ParameterValues) => void
+  onClose: () => void
+}) {
+  const { formatMessage } = useIntl()
+  const [values, setValues] = useState(() => startingValues(parameters, initialValues))
+  const [missing, setMissing] = useState<readonly string[]>([])
+  const [isLeaving, setLeaving] = useState(false)
+
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    const without = missingParameters(parameters, values).map(({ key }) => key)
+    setMissing(without)
+    if (without.length === 0) onSubmit(values)
+  }
+  const cancel = () => (parameters.length > 0 ? setLeaving(true) : onClose())
+
+  return (
+    <Dialog open onOpenChange={(open) => !open && (isLeaving ? setLeaving(false) : cancel())}>
+      <DialogPortal>
+        <DialogOverlay className="backdrop-blur-xs" />
+        <DialogLayer
+          aria-describedby={undefined}
+          data-testid="recipe-parameter-modal"
+          onPointerDownOutside={(event) => event.preventDefault()}
+          className={cn(
+            'flex max-h-[90dvh] w-full max-w-[min(480px,calc(100vw-2rem))] flex-col gap-5 p-6',
+            surfaces.overlay,
+          )}
+        >
+          {isLeaving ? (
+            <>
+              <div>
+                <DialogTitle>{formatMessage(messages.cancelRecipeSetup)}</DialogTitle>
+                <p className={typeScale.bodyMuted}>{formatMessage(messages.whatToDo)}</p>
+              </div>
+              <div className="flex flex-col gap-2">
+                <VariantButton type="button" size="lg" onClick={() => setLeaving(false)}>
+                  {formatMessage(messages.backToForm)}
+                </VariantButton>
+                <VariantButton type="button" size="lg" variant="outline" onClick={onClose}>
+                  {formatMessage(messages.startNewChat)}
+                </VariantButton>
+              </div>
+            </>
+          ) : (
+            <form onSubmit={submit} noValidate className="contents">
+              <DialogTitle>{formatMessage(messages.recipeParameters)}</DialogTitle>
+              <div className="-mx-1 flex min-h-0 flex-col gap-4 overflow-y-auto px-1 py-0.5">
+                {parameters.map((parameter) => (
+                  <ParameterField
+                    key={parameter.key}
+                    parameter={parameter}
+                    value={values[parameter.key] ?? ''}
+                    isMissing={missing.includes(parameter.key)}
+                    onChange={(value) => setValues({ ...values, [parameter.key]: value })}
+                  />
+                ))}
+              </div>
+              <div className="flex justify-end gap-2">
+                <VariantButton type="button" variant="outline" size="sm" onClick={cancel}>
+                  {formatMessage(messages.cancel)}
+                </VariantButton>
+                <VariantButton type="submit" size="sm">
+                  {formatMessage(messages.startRecipe)}
+                </VariantButton>
+              </div>
+            </form>
+          )}
+        </DialogLayer>
+      </DialogPortal>
+    </Dialog>
+  )
+}
+
+function ParameterField({
+  parameter,
+  value,
+  isMissing,
+  onChange,
+}: {
+  parameter: RecipeParameter
+  value: string
+  isMissing: boolean
+  onChange: (value: string) => void
+}) {
+  const { formatMessage } = useIntl()
+  const id = `${useId()}-${parameter.key}`
+  const { key, input_type, description, default: initial, options } = parameter
+  const name = description || key
+
+  const choices: SelectOption[] | undefined =
+    input_type === 'boolean'
+      ? [
+          { value: '', label: formatMessage(messages.select) },
+          { value: 'true', label: formatMessage(messages.true) },
+          { value: 'false', label: formatMessage(messages.false) },
+        ]
+      : input_type === 'select' && options?.length
+        ? [
+            { value: '', label: formatMessage(messages.selectOption) },
+            ...options.map((option) => ({ value: option, label: option })),
+          ]
+        : undefined
+  const error = isMissing ? `${name} is required` : undefined
+
+  return (
+    <div className="flex flex-col gap-1.5">
+      <label htmlFor={choices ? undefined : id} className={cn(typeScale.body, fontWeight.medium)}>
+        {name}
+        {isRequiredParameter(parameter) && <span className={toneText.err}> *</span>}
+      </label>
+      {choices ? (
+        <SearchableSelect
+          aria-label={name}
+          options={choices}
+          value={choices.find((choice) => value !== '' && choice.value === value)}
+          placeholder={choices[0]!.label}
+          onChange={(choice) => onChange(choice.value)}
+          className={cn(error && 'border-qv-err')}
+        />
+      ) : (
+        <Input
+          id={id}
+          type={input_type === 'number' ? 'number' : 'text'}
+          value={value}
+          placeholder={initial || formatMessage(messages.enterValue, { key })}
+          aria-invalid={error !== undefined || undefined}
+          aria-describedby={error && `${id}-error`}
+          onChange={(event) => onChange(event.target.value)}
+          className={cn(error && 'border-qv-err')}
+        />
+      )}
+      {error && (
+        <p id={`${id}-error`} role="alert" className={cn('text-qv-meta', toneText.err)}>
+          {error}
+        </p>
+      )}
+    </div>
+  )
+}

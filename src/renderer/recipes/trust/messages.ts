@@ -1,0 +1,30 @@
+import { defineMessages } from 'react-intl'
+
+export const recipeWarningModalMessages = defineMessages({
+  securityWarningTitle: { id: 'recipeWarningModal.securityWarningTitle', defaultMessage: 'Security Warning' },
+  newRecipeWarningTitle: { id: 'recipeWarningModal.newRecipeWarningTitle', defaultMessage: 'New Recipe Warning' },
+  firstTimeDescription: {
+    id: 'recipeWarningModal.firstTimeDescription',
+    defaultMessage: "You are about to execute a recipe that you haven't run before. ",
+  },
+  trustSource: {
+    id: 'recipeWarningModal.trustSource',
+    defaultMessage: 'Only proceed if you trust the source of this recipe.',
+  },
+  hiddenCharsWarning: {
+    id: 'recipeWarningModal.hiddenCharsWarning',
+    defaultMessage:
+      'This recipe contains hidden characters that will be ignored for your safety, as they could be used for malicious purposes.',
+  },
+  recipePreview: { id: 'recipeWarningModal.recipePreview', defaultMessage: 'Recipe Preview:' },
+  titleLabel: { id: 'recipeWarningModal.titleLabel', defaultMessage: 'Title:' },
+  descriptionLabel: { id: 'recipeWarningModal.descriptionLabel', defaultMessage: 'Description:' },
+  instructionsLabel: { id: 'recipeWarningModal.instructionsLabel', defaultMessage: 'Instructions:' },
+  cancel: { id: 'recipeWarningModal.cancel', defaultMessage: 'Cancel' },
+  trustAndExecute: { id: 'recipeWarningModal.trustAndExecute', defaultMessage: 'Trust and Execute' },
+  notChecked: {
+    id: 'recipeWarningModal.notChecked',
+    defaultMessage: 'This recipe could not be checked for hidden characters, which can be used for malicious purposes.',
+  },
+  commandsLabel: { id: 'recipeWarningModal.commandsLabel', defaultMessage: 'It can run these commands:' },
+})

@@ -1,0 +1,132 @@
+import { useIntl } from 'react-intl'
+import type { Recipe } from '../../../shared/protocol/recipes.ts'
+import {
+  Dialog,
+  DialogDescription,
+  DialogFooter,
+  DialogLayer,
+  DialogOverlay,
+  DialogPortal,
+  DialogTitle,
+} from '../../foundation/kit/dialog.tsx'
+import { VariantButton } from '../../foundation/kit/variant-button.tsx'
+import { fontWeight, radii, surfaces, toneOutline, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
+import { useStore } from '../../foundation/small/use-store.ts'
+import { recipeWarningModalMessages as messages } from './messages.ts'
+import { recipeCommands } from './recipe-commands.ts'
+import { type RecipeCheck, trustQuestions } from './recipe-trust.ts'
+
+const WARNING_SIGN = '\u26a0\ufe0f'
+
+/** Asks whether a recipe may run. Only its buttons answer. */
+export function RecipeWarningModal({
+  recipe,
+  check,
+  onConfirm,
+  onCancel,
+}: {
+  recipe: Recipe
+  check: RecipeCheck
+  onConfirm: () => void
+  onCancel: () => void
+}) {
+  const { formatMessage } = useIntl()
+  const { title, description, instructions } = recipe
+  const commands = recipeCommands(recipe)
+  const hasWarnings = check === 'hidden-characters'
+  const label = cn(typeScale.body, fontWeight.semibold)
+  const keepOpen = (event: Event) => event.preventDefault()
+
+  return (
+    <Dialog open onOpenChange={(open) => !open && onCancel()}>
+      <DialogPortal>
+        <DialogOverlay />
+        <DialogLayer
+          data-testid="recipe-warning-modal"
+          onEscapeKeyDown={keepOpen}
+          onPointerDownOutside={keepOpen}
+          onInteractOutside={keepOpen}
+          className={cn(
+            'flex max-h-[80dvh] w-full max-w-[min(600px,calc(100vw-2rem))] flex-col gap-4 p-6',
+            surfaces.overlay,
+          )}
+        >
+          <DialogTitle>
+            {WARNING_SIGN} {formatMessage(hasWarnings ? messages.securityWarningTitle : messages.newRecipeWarningTitle)}
+          </DialogTitle>
+          {check !== 'clean' && (
+            <p data-testid="recipe-check" className={cn('p-3 text-qv-body', radii.control, toneOutline.warn)}>
+              {formatMessage(hasWarnings ? messages.hiddenCharsWarning : messages.notChecked)}
+            </p>
+          )}
+          <DialogDescription>
+            {!hasWarnings && formatMessage(messages.firstTimeDescription)}
+            {formatMessage(messages.trustSource)}
+          </DialogDescription>
+          <div className={cn('min-h-0 overflow-y-auto p-4', radii.card, surfaces.inset)}>
+            <h3 className={cn('mb-3', typeScale.h2, fontWeight.semibold)}>{formatMessage(messages.recipePreview)}</h3>
+            <div className="flex flex-col gap-3 wrap-anywhere">
+              {title && (
+                <p>
+                  <span className={label}>{formatMessage(messages.titleLabel)}</span> {title}
+                </p>
+              )}
+              {description && (
+                <p>
+                  <span className={label}>{formatMessage(messages.descriptionLabel)}</span> {description}
+                </p>
+              )}
+              {commands.length > 0 && (
+                <div>
+                  <h4 className={label}>{formatMessage(messages.commandsLabel)}</h4>
+                  <ul data-testid="recipe-commands" className="mt-1 flex flex-col gap-1">
+                    {[...new Set(commands)].map((command) => (
+                      <li
+                        key={command}
+                        className={cn('bg-qv-surface px-2 py-1 whitespace-pre-wrap', radii.control, typeScale.mono)}
+                      >
+                        {command}
+                      </li>
+                    ))}
+                  </ul>
+                </div>
+              )}
+              {instructions && (
+                <div>
+                  <h4 className={label}>{formatMessage(messages.instructionsLabel)}</h4>
+                  <MarkdownContent content={instructions} />
+                </div>
+              )}
+            </div>
+          </div>
+          <DialogFooter>
+            <VariantButton type="button" variant="outline" size="sm" onClick={onCancel}>
+              {formatMessage(messages.cancel)}
+            </VariantButton>
+            <VariantButton type="button" size="sm" onClick={onConfirm}>
+              {formatMessage(messages.trustAndExecute)}
+            </VariantButton>
+          </DialogFooter>
+        </DialogLayer>
+      </DialogPortal>
+    </Dialog>
+  )
+}
+
+/** Puts the questions of `isRecipeTrusted` to the person, one at a time. */
+export function RecipeTrustHost() {
+  const [question] = useStore(trustQuestions)
+  if (!question) return null
+  const { recipe, check, answer } = question
+  return (
+    <RecipeWarningModal
+      key={JSON.stringify(recipe)}
+      recipe={recipe}
+      check={check}
+      onConfirm={() => answer(true)}
+      onCancel={() => answer(false)}
+    />
+  )
+}

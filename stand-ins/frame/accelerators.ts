@@ -1,0 +1,53 @@
+import { EventEmitter } from 'node:events'
+
+/** The keys of an accelerator ("CommandOrControl+Shift+T") in the form in which pages report a press. */
+export interface Chord {
+  key: string
+  control: boolean
+  alt: boolean
+  shift: boolean
+  meta: boolean
+}
+
+const isMac = process.platform === 'darwin'
+
+const KEYS: Record<string, string> = {
+  plus: '+',
+  space: ' ',
+  esc: 'escape',
+  return: 'enter',
+  up: 'arrowup',
+  down: 'arrowdown',
+  left: 'arrowleft',
+  right: 'arrowright',
+  del: 'delete',
+}
+
+export function chordOf(accelerator: string): Chord {
+  // A plus sign at the end is the key itself.
+  const words = accelerator.toLowerCase().split(/\+(?!$)/)
+  const key = words.pop() ?? ''
+  const has = (...names: string[]) => words.some((word) => names.includes(word))
+  const either = has('commandorcontrol', 'cmdorctrl')
+  return {
+    key: KEYS[key] ?? key,
+    control: has('control', 'ctrl') || (either && !isMac),
+    alt: has('alt', 'option', 'altgr'),
+    shift: has('shift'),
+    meta: has('command', 'cmd', 'super', 'meta') || (either && isMac),
+  }
+}
+
+export const sameChord = (a: Chord, b: Chord): boolean =>
+  a.key === b.key && a.control === b.control && a.alt === b.alt && a.shift === b.shift && a.meta === b.meta
+
+/** As it stands beside a menu item. */
+export function chordText(accelerator: string): string {
+  const { key, control, alt, shift, meta } = chordOf(accelerator)
+  const name = key.length === 1 ? key.toUpperCase() : key[0]!.toUpperCase() + key.slice(1)
+  if (isMac) return [control && '⌃', alt && '⌥', shift && '⇧', meta && '⌘', name].filter(Boolean).join('')
+  return [control && 'Ctrl', alt && 'Alt', shift && 'Shift', meta && 'Super', name].filter(Boolean).join('+')
+}
+
+/** Tells when other keys than before mean something. */
+export const acceleratorChanges = new EventEmitter()

@@ -1,0 +1,59 @@
+import { connect } from 'node:net'
+import { setTimeout } from 'node:timers/promises'
+import type { Controls } from './control'
+
+/** The desktop around a running application, as a test works with it. */
+export type Desktop = {
+  [C in keyof Controls]: (...args: Parameters<Controls[C]>) => Promise<Awaited<ReturnType<Controls[C]>>>
+} & { disconnect(): void }
+
+const open = (address: string) =>
+  new Promise<ReturnType<typeof connect>>((resolve, reject) => {
+    const socket = /^\d+$/.test(address) ? connect(Number(address), '127.0.0.1') : connect(address)
+    socket.once('connect', () => resolve(socket))
+    socket.once('error', reject)
+  })
+
+/** Connects to the address in `VESK_FRAME_CONTROL`, as soon as the application listens there. */
+export async function connectDesktop(address: string, timeoutMs = 10_000): Promise<Desktop> {
+  const deadline = Date.now() + timeoutMs
+  let socket = await open(address).catch(() => undefined)
+  while (!socket) {
+    if (Date.now() > deadline) throw new Error(`No application listens at ${address}.`)
+    await setTimeout(20)
+    socket = await open(address).catch(() => undefined)
+  }
+
+  const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
+  let lastId = 0
+  let rest = ''
+  const lost = () => {
+    for (const { reject } of waiting.values()) reject(new Error('The application has ended.'))
+    waiting.clear()
+  }
+  socket.setEncoding('utf8')
+  socket.on('error', lost)
+  socket.on('close', lost)
+  socket.on('data', (text: unknown) => {
+    const lines = (rest + text).split('\n')
+    rest = lines.pop()!
+    for (const line of lines) {
+      const { id, value, error } = JSON.parse(line)
+      if (error === undefined) waiting.get(id)?.resolve(value)
+      else waiting.get(id)?.reject(new Error(error))
+      waiting.delete(id)
+    }
+  })
+  return new Proxy({} as Desktop, {
+    get: (_target, call) => {
+      // A promise asks whatever it is resolved with for this one.
+      if (call === 'then') return undefined
+      if (call === 'disconnect') return () => socket.destroy()
+      return (...args: unknown[]) =>
+        new Promise((resolve, reject) => {
+          waiting.set(++lastId, { resolve, reject })
+          socket.write(`${JSON.stringify({ id: lastId, call, args })}\n`)
+        })
+    },
+  })
+}

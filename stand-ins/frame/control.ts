@@ -1,0 +1,158 @@
+import { rmSync } from 'node:fs'
+import { createServer, type Socket } from 'node:net'
+import { app } from './app'
+import { BrowserWindow } from './browser-window'
+import { nextAnswers } from './dialog'
+import { FrameEvent } from './frame-event'
+import { Menu, type MenuItem } from './menu'
+import { nativeTheme } from './native-theme'
+import { Notification } from './notification'
+import { openedMenu } from './open-menu'
+import { outsideEvents } from './outside'
+import { answerPanel, shownPanels } from './panels'
+import { powerMonitor } from './power'
+import { screen } from './screen'
+import { Tray } from './tray'
+
+export type MenuName = 'application' | 'tray' | 'context'
+
+export interface ControlledItem {
+  label: string
+  type: string
+  accelerator?: string
+  enabled: boolean
+  checked: boolean
+  items?: ControlledItem[]
+}
+
+const menuCalled = (name: MenuName): Menu | null | undefined =>
+  ({ application: Menu.getApplicationMenu, tray: () => Tray.all()[0]?.menu, context: openedMenu })[name]()
+
+const describe = (menu: Menu): ControlledItem[] =>
+  menu.items
+    .filter((item) => item.visible)
+    .map(({ label, type, accelerator, enabled, checked, submenu }) => ({
+      label,
+      type,
+      accelerator,
+      enabled,
+      checked,
+      items: submenu ? describe(submenu) : undefined,
+    }))
+
+function itemAt(name: MenuName, path: string[]): MenuItem {
+  let menu = menuCalled(name)
+  let item: MenuItem | undefined
+  for (const label of path) {
+    item = menu?.items.find((item) => item.visible && item.label === label)
+    if (!item) throw new Error(`The ${name} menu has no ${path.join(' > ')}.`)
+    menu = item.submenu
+  }
+  if (!item?.enabled) throw new Error(`${path.join(' > ')} cannot be chosen.`)
+  return item
+}
+
+const windowCalled = (id: number) => {
+  const window = BrowserWindow.fromId(id)
+  if (!window) throw new Error(`There is no window ${id}.`)
+  return window
+}
+
+/** What a test may ask of the desktop around the application. */
+export const controls = {
+  windows: () =>
+    BrowserWindow.getAllWindows().map((window) => ({
+      id: window.id,
+      title: window.getTitle(),
+      url: window.webContents.getURL(),
+      bounds: window.getBounds(),
+      isVisible: window.isVisible(),
+      isFocused: window.isFocused(),
+      isMinimized: window.isMinimized(),
+      isFullScreen: window.isFullScreen(),
+      isAlwaysOnTop: window.isAlwaysOnTop(),
+    })),
+  /** The person's own click on a window, or on its close button. */
+  focusWindow: (id: number) => windowCalled(id).gotFocus(),
+  blurWindows: () => BrowserWindow.getFocusedWindow()?.blurred(),
+  closeWindow: (id: number) => windowCalled(id).close(),
+
+  menu: (name: MenuName) => describe(menuCalled(name) ?? new Menu()),
+  clickMenu(name: MenuName, ...path: string[]) {
+    const item = itemAt(name, path)
+    const open = name === 'context' ? shownPanels().find(({ panel }) => panel.kind === 'menu') : undefined
+    if (open) return answerPanel(open.id, item.commandId)
+    const menu = menuCalled(name)
+    if (name === 'tray') menu?.emit('menu-will-show', {})
+    if (name === 'tray') menu?.emit('menu-will-close', {})
+    item.click({})
+  },
+  clickTray: () => Tray.all()[0]?.emit('click', {}),
+  tray: () => Tray.all().map(({ toolTip, title }) => ({ toolTip, title })),
+
+  /** Answers of dialogs to come: paths, a button's number, or null for a dialog that is dismissed. */
+  answerDialogs: (...answers: unknown[]) => void nextAnswers.push(...answers),
+  dialogs: () =>
+    shownPanels()
+      .filter(({ panel }) => panel.kind === 'files' || panel.kind === 'message')
+      .map(({ id, panel }) => ({ id, ...panel })),
+  answerDialog: (id: number, answer: unknown) => answerPanel(id, answer),
+
+  /** Notifications shown, links and files opened outside. */
+  outside: () => outsideEvents,
+  clickNotification: (id: string) => Notification.all.get(id)?.emit('click', {}),
+
+  setSystemTheme: (theme: 'light' | 'dark') => nativeTheme.setSystemIsDark(theme === 'dark', true),
+  power: (event: 'suspend' | 'resume' | 'lock-screen' | 'unlock-screen') => void powerMonitor.emit(event, {}),
+  setDisplays: (...places: { x: number; y: number; width: number; height: number }[]) =>
+    screen.update(
+      places.map((bounds, index) => ({
+        id: index + 1,
+        bounds,
+        workArea: bounds,
+        isPrimary: index === 0,
+        scaleFactor: 1,
+      })),
+    ),
+  movePointer: (x: number, y: number) => {
+    screen.cursor = { x, y }
+  },
+  openUrl: (url: string) => void app.emit('open-url', new FrameEvent(), url),
+  openFile: (path: string) => void app.emit('open-file', new FrameEvent(), path),
+  activate: () => void app.emit('activate', new FrameEvent(), BrowserWindow.getAllWindows().length > 0),
+  quit: () => app.quit(),
+}
+
+export type Controls = typeof controls
+
+function serve(socket: Socket): void {
+  let rest = ''
+  socket.setEncoding('utf8')
+  socket.on('error', () => {})
+  socket.on('data', async (text: string) => {
+    const lines = (rest + text).split('\n')
+    rest = lines.pop()!
+    for (const line of lines) {
+      const { id, call, args = [] } = JSON.parse(line)
+      try {
+        const control = controls[call as keyof Controls] as ((...args: unknown[]) => unknown) | undefined
+        if (!control) throw new Error(`Unknown call: ${call}`)
+        socket.write(`${JSON.stringify({ id, value: await control(...args) })}\n`)
+      } catch (error) {
+        socket.write(`${JSON.stringify({ id, error: error instanceof Error ? error.message : String(error) })}\n`)
+      }
+    }
+  })
+}
+
+/** Opens the channel at a socket's path or a port of this computer. */
+export function openControl(address: string): void {
+  const server = createServer(serve)
+  if (/^\d+$/.test(address)) server.listen(Number(address), '127.0.0.1')
+  else {
+    if (process.platform !== 'win32') rmSync(address, { force: true })
+    server.listen(address)
+    process.on('exit', () => rmSync(address, { force: true }))
+  }
+  server.unref()
+}

@@ -1,0 +1,103 @@
+import { homedir } from 'node:os'
+import { basename, dirname, isAbsolute, resolve } from 'node:path'
+import type {
+  BrowserWindow as ElectronWindow,
+  MessageBoxOptions,
+  MessageBoxReturnValue,
+  OpenDialogOptions,
+  OpenDialogReturnValue,
+  SaveDialogOptions,
+  SaveDialogReturnValue,
+} from 'electron'
+import { BrowserWindow } from './browser-window'
+import { focusedWindow } from './focus'
+import { isFolder } from './folders'
+import { type Panel, showPanel } from './panels'
+
+type Given<O> = [window: ElectronWindow | undefined, options: O] | [options: O]
+
+/** What a test has answered in advance, one for each dialog to come. */
+export const nextAnswers: unknown[] = []
+
+/** The panel is drawn in the window named, else in the one that the person works in. */
+async function ask<O>(given: Given<O>, panel: (options: O) => Panel): Promise<unknown> {
+  if (nextAnswers.length > 0) {
+    panel(given.at(-1) as O)
+    return nextAnswers.shift()
+  }
+  const [named, options] = given.length === 2 ? given : [undefined, given[0]]
+  const window = (named as unknown as BrowserWindow) ?? focusedWindow() ?? BrowserWindow.getAllWindows()[0]
+  if (!window || window.isDestroyed()) return null
+  return showPanel(window.webContents, panel(options))
+}
+
+/** Where a dialog starts: the folder given, or that of the file given, as far as it exists. */
+function startAt(path: string | undefined): { folder: string; name: string } {
+  if (!path) return { folder: homedir(), name: '' }
+  const full = isAbsolute(path) ? path : resolve(homedir(), path)
+  if (isFolder(full)) return { folder: full, name: '' }
+  return { folder: isFolder(dirname(full)) ? dirname(full) : homedir(), name: basename(full) }
+}
+
+export const dialog = {
+  async showOpenDialog(...given: Given<OpenDialogOptions>): Promise<OpenDialogReturnValue> {
+    const chosen = await ask(given, ({ title, buttonLabel, defaultPath, filters = [], properties = ['openFile'] }) => {
+      const has = (property: (typeof properties)[number]) => properties.includes(property)
+      return {
+        kind: 'files',
+        title: title || (has('openDirectory') && !has('openFile') ? 'Open Folder' : 'Open'),
+        action: buttonLabel || 'Open',
+        ...startAt(defaultPath),
+        saves: false,
+        takesFiles: has('openFile') || !has('openDirectory'),
+        takesFolders: has('openDirectory'),
+        takesSeveral: has('multiSelections'),
+        makesFolders: has('createDirectory') || has('promptToCreate'),
+        showsHidden: has('showHiddenFiles'),
+        filters,
+      }
+    })
+    const filePaths = (chosen as string[] | null) ?? []
+    return { canceled: filePaths.length === 0, filePaths }
+  },
+
+  async showSaveDialog(...given: Given<SaveDialogOptions>): Promise<SaveDialogReturnValue> {
+    const chosen = await ask(given, ({ title, buttonLabel, defaultPath, filters = [], properties = [] }) => ({
+      kind: 'files',
+      title: title || 'Save As',
+      action: buttonLabel || 'Save',
+      ...startAt(defaultPath),
+      saves: true,
+      takesFiles: true,
+      takesFolders: false,
+      takesSeveral: false,
+      makesFolders: true,
+      showsHidden: properties.includes('showHiddenFiles'),
+      filters,
+    }))
+    const [filePath = ''] = (chosen as string[] | null) ?? []
+    return { canceled: !filePath, filePath }
+  },
+
+  async showMessageBox(...given: Given<MessageBoxOptions>): Promise<MessageBoxReturnValue> {
+    let cancelled = 0
+    const chosen = await ask(
+      given,
+      ({ type = 'none', title = '', message, detail = '', buttons = ['OK'], defaultId = 0, cancelId }) => {
+        cancelled =
+          cancelId ??
+          Math.max(
+            0,
+            buttons.findIndex((label) => /^(cancel|no)$/i.test(label)),
+          )
+        return { kind: 'message', type, title, message, detail, buttons, defaultId, cancelId: cancelled }
+      },
+    )
+    return { response: (chosen as number | null) ?? cancelled, checkboxChecked: false }
+  },
+
+  showErrorBox(title: string, content: string): void {
+    console.error(`${title}\n${content}`)
+    void dialog.showMessageBox({ type: 'error', title, message: title, detail: content })
+  },
+}

@@ -1,0 +1,52 @@
+import { mkdirSync, readdirSync, statSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
+
+export interface FolderEntry {
+  name: string
+  isFolder: boolean
+  size: number
+  changed: number
+}
+
+export interface FolderList {
+  path: string
+  parent: string | null
+  entries: FolderEntry[]
+  error?: string
+}
+
+const stat = (path: string) => {
+  try {
+    return statSync(path)
+  } catch {
+    return undefined
+  }
+}
+
+export const isFolder = (path: string): boolean => stat(path)?.isDirectory() ?? false
+
+/** Folders first, then files, each by name. */
+export function listFolder(given: string): FolderList {
+  const path = resolve(given)
+  const parent = dirname(path) === path ? null : dirname(path)
+  try {
+    const entries = readdirSync(path).map((name) => {
+      const info = stat(join(path, name))
+      return { name, isFolder: info?.isDirectory() ?? false, size: info?.size ?? 0, changed: info?.mtimeMs ?? 0 }
+    })
+    entries.sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || a.name.localeCompare(b.name))
+    return { path, parent, entries }
+  } catch {
+    return { path, parent, entries: [], error: 'This folder cannot be read.' }
+  }
+}
+
+export function makeFolder(parent: string, name: string): FolderList {
+  const path = join(parent, name)
+  try {
+    mkdirSync(path)
+    return listFolder(path)
+  } catch {
+    return { ...listFolder(parent), error: `The folder ${name} could not be made.` }
+  }
+}

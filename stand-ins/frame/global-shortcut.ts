@@ -1,0 +1,29 @@
+import type { GlobalShortcut } from 'electron'
+import { acceleratorChanges, type Chord, chordOf, sameChord } from './accelerators'
+
+const registered = new Map<string, () => void>()
+
+/** Only the application's own windows hear these keys: Chromium offers none of the whole system. */
+export const globalShortcut: Pick<GlobalShortcut, 'register' | 'unregister' | 'unregisterAll' | 'isRegistered'> = {
+  register: (accelerator, callback) => {
+    const { key, ...modifiers } = chordOf(accelerator)
+    if (!key || !Object.values(modifiers).some(Boolean)) return false
+    registered.set(accelerator, callback)
+    acceleratorChanges.emit('changed')
+    return true
+  },
+  unregister: (accelerator) => void registered.delete(accelerator),
+  unregisterAll: () => registered.clear(),
+  isRegistered: (accelerator) => registered.has(accelerator),
+}
+
+export const registeredChords = (): Chord[] => [...registered.keys()].map(chordOf)
+
+export function runGlobalShortcut(chord: Chord): boolean {
+  for (const [accelerator, run] of registered)
+    if (sameChord(chordOf(accelerator), chord)) {
+      run()
+      return true
+    }
+  return false
+}

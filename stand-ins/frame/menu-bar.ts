@@ -1,0 +1,112 @@
+import { type Chord, chordOf, sameChord } from './accelerators'
+import { app } from './app'
+import type { BrowserWindow } from './browser-window'
+import { registeredChords, runGlobalShortcut } from './global-shortcut'
+import { Menu } from './menu'
+import { findItem, iconOf, rowsOf } from './open-menu'
+import { type MenuRow, showPanel } from './panels'
+import { Tray } from './tray'
+
+/** A menu that can be reached from the bar: one of the application's, the tray's or the dock's. */
+interface Entry {
+  key: string
+  label: string
+  icon?: string
+  tooltip?: string
+  menu: Menu | null
+  tray?: Tray
+}
+
+function entries(window: BrowserWindow): Entry[] {
+  const top = window.hasMenu ? (Menu.getApplicationMenu()?.items ?? []) : []
+  return [
+    ...top
+      .filter((item) => item.visible && item.submenu)
+      .map((item) => ({ key: `menu-${item.commandId}`, label: item.label, menu: item.submenu })),
+    ...Tray.all().map((tray, index) => ({
+      key: `tray-${index}`,
+      label: tray.title,
+      icon: iconOf(tray.image),
+      tooltip: tray.toolTip,
+      menu: tray.menu,
+      tray,
+    })),
+  ]
+}
+
+let opened: Menu | null = null
+
+function switchTo(menu: Menu | null): void {
+  if (opened === menu) return
+  opened?.emit('menu-will-close', {})
+  opened = menu
+  menu?.emit('menu-will-show', {})
+}
+
+/** The application menu and the tray, in a bar that comes down over the page when the person asks for it. */
+export async function showMenuBar(window: BrowserWindow): Promise<void> {
+  const buttons = entries(window).map(({ menu: _menu, tray: _tray, ...button }) => button)
+  if (buttons.length === 0) return
+  const chosen = await showPanel(window.webContents, { kind: 'bar', buttons })
+  const menu = opened
+  switchTo(null)
+  if (menu) findItem(menu, (item) => item.commandId === chosen)?.click({}, window)
+}
+
+/** The rows of one button of the bar, at the moment at which it is opened. */
+export function openBarMenu(window: BrowserWindow, key: string): MenuRow[] {
+  const entry = entries(window).find((entry) => entry.key === key)
+  switchTo(entry?.menu ?? null)
+  if (!entry?.menu) entry?.tray?.emit('click', {})
+  return entry?.menu ? rowsOf(entry.menu) : []
+}
+
+const eventOf = ({ control, alt, shift, meta }: Chord) => ({
+  ctrlKey: control,
+  altKey: alt,
+  shiftKey: shift,
+  metaKey: meta,
+  triggeredByAccelerator: true,
+})
+
+/** Pages do these themselves, with the person's own selection and clipboard. */
+const NATIVE = ['undo', 'redo', 'cut', 'copy', 'paste', 'pasteandmatchstyle', 'selectall']
+
+/** Which key presses mean something, so that a page keeps them from Chromium. */
+export function shownAccelerators(window: BrowserWindow): Chord[] {
+  const chords = registeredChords()
+  const add = (menu: Menu | null | undefined) => {
+    for (const { accelerator, role, submenu } of menu?.items ?? []) {
+      if (submenu) add(submenu)
+      else if (accelerator && !NATIVE.includes(role?.toLowerCase() ?? '')) chords.push(chordOf(accelerator))
+    }
+  }
+  if (window.hasMenu) add(Menu.getApplicationMenu())
+  return chords
+}
+
+function itemFor(chord: Chord) {
+  const menu = Menu.getApplicationMenu()
+  return (
+    menu &&
+    findItem(
+      menu,
+      ({ accelerator, enabled, role, submenu }) =>
+        !submenu &&
+        enabled &&
+        Boolean(accelerator) &&
+        !NATIVE.includes(role?.toLowerCase() ?? '') &&
+        sameChord(chordOf(accelerator!), chord),
+    )
+  )
+}
+
+/** Runs what a key press stands for, and tells whether it stands for anything. */
+export function pressAccelerator(window: BrowserWindow | null, chord: Chord): boolean {
+  if (runGlobalShortcut(chord)) return true
+  const item = window?.hasMenu === false ? undefined : itemFor(chord)
+  item?.click(eventOf(chord), window ?? undefined)
+  return Boolean(item)
+}
+
+app.on('will-quit', () => switchTo(null))

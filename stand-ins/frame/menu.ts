@@ -1,0 +1,102 @@
+import { EventEmitter } from 'node:events'
+import type { KeyboardEvent, MenuItemConstructorOptions, PopupOptions } from 'electron'
+import { acceleratorChanges } from './accelerators'
+import { app } from './app'
+import type { BrowserWindow } from './browser-window'
+import { focusedWindow } from './focus'
+import { roles } from './menu-roles'
+import { closeOpenMenu, openMenu } from './open-menu'
+
+type Options = MenuItemConstructorOptions
+type Click = (item: MenuItem, window: BrowserWindow | undefined, event: KeyboardEvent) => void
+
+let lastId = 0
+
+export class MenuItem {
+  readonly commandId = ++lastId
+  readonly id: string
+  readonly type: NonNullable<Options['type']>
+  readonly role: Options['role']
+  readonly submenu: Menu | null
+  readonly accelerator: string | undefined
+  readonly icon: Options['icon']
+  readonly sublabel: string
+  readonly click: (event: KeyboardEvent, window?: BrowserWindow) => void
+  menu!: Menu
+  label: string
+  enabled: boolean
+  visible: boolean
+  checked: boolean
+
+  constructor(options: Options) {
+    const role = options.role ? roles[options.role.toLowerCase()] : undefined
+    this.role = options.role
+    const submenu = options.submenu ?? role?.submenu?.()
+    this.submenu = submenu instanceof Menu ? submenu : submenu ? Menu.buildFromTemplate(submenu as Options[]) : null
+    this.type = options.type ?? (this.submenu ? 'submenu' : 'normal')
+    this.id = options.id ?? ''
+    this.label = options.label ?? (typeof role?.label === 'function' ? role.label(app.name) : role?.label) ?? ''
+    this.accelerator = (options.accelerator as string | undefined) ?? role?.accelerator
+    this.icon = options.icon
+    this.sublabel = options.sublabel ?? ''
+    this.enabled = options.enabled ?? true
+    this.visible = options.visible ?? true
+    this.checked = options.checked ?? false
+    this.click = (event, window = focusedWindow() ?? undefined) => {
+      if (this.type === 'checkbox') this.checked = !this.checked
+      if (this.type === 'radio')
+        for (const item of this.menu.items) if (item.type === 'radio') item.checked = item === this
+      if (options.click) (options.click as unknown as Click)(this, window, event)
+      else role?.run?.(window)
+    }
+  }
+}
+
+let applicationMenu: Menu | null | undefined
+
+export class Menu extends EventEmitter {
+  items: MenuItem[] = []
+
+  static buildFromTemplate(template: (Options | MenuItem)[]): Menu {
+    const menu = new Menu()
+    for (const options of template) menu.append(options instanceof MenuItem ? options : new MenuItem(options))
+    return menu
+  }
+
+  /** The default menu stands until the application sets its own. */
+  static getApplicationMenu(): Menu | null {
+    applicationMenu ??=
+      applicationMenu === undefined
+        ? Menu.buildFromTemplate([
+            ...(process.platform === 'darwin' ? [{ role: 'appMenu' } as const] : []),
+            { role: 'fileMenu' },
+            { role: 'editMenu' },
+            { role: 'viewMenu' },
+            { role: 'windowMenu' },
+            { role: 'help', submenu: [] },
+          ])
+        : null
+    return applicationMenu
+  }
+
+  static setApplicationMenu(menu: Menu | null): void {
+    applicationMenu = menu
+    acceleratorChanges.emit('changed')
+  }
+
+  append = (item: MenuItem) => this.insert(this.items.length, item)
+  insert = (index: number, item: MenuItem) => {
+    item.menu = this
+    this.items.splice(index, 0, item)
+  }
+  getMenuItemById = (id: string): MenuItem | null => {
+    for (const item of this.items) {
+      const found = item.id === id ? item : item.submenu?.getMenuItemById(id)
+      if (found) return found
+    }
+    return null
+  }
+  popup = ({ window, x, y, callback }: PopupOptions = {}) =>
+    openMenu(this, (window as unknown as BrowserWindow) ?? focusedWindow(), { x, y }, callback)
+  closePopup = () => closeOpenMenu(this)
+}

@@ -1,0 +1,60 @@
+import { readFileSync } from 'node:fs'
+import type { NativeImage as ElectronImage, ResizeOptions, Size } from 'electron'
+import { decodePng, encodePng, isPng, type Pixels, scale } from './png'
+
+type Members = Pick<ElectronImage, 'isEmpty' | 'getSize' | 'resize' | 'toDataURL' | 'toPNG' | 'setTemplateImage'>
+
+/** PNG pictures are read and scaled; a JPEG keeps its own size and is handed on as it is. */
+export class NativeImage implements Members {
+  readonly #bytes: Buffer
+  readonly #size: Size
+  #pixels: Pixels | undefined
+
+  constructor(source: Buffer | Pixels) {
+    const isFile = Buffer.isBuffer(source)
+    this.#pixels = isFile ? undefined : source
+    this.#bytes = isFile ? source : encodePng(source)
+    this.#size = sizeOf(this.#bytes)
+  }
+
+  isEmpty = () => this.#size.width === 0
+  getSize = () => ({ ...this.#size })
+  setTemplateImage = (_isTemplate: boolean) => {}
+  toPNG = () => this.#bytes
+  toDataURL = () =>
+    `data:image/${isPng(this.#bytes) || this.isEmpty() ? 'png' : 'jpeg'};base64,${this.#bytes.toString('base64')}`
+
+  resize = ({ width, height }: ResizeOptions): ElectronImage => {
+    const { width: ownWidth, height: ownHeight } = this.#size
+    if (!isPng(this.#bytes)) return this as unknown as ElectronImage
+    const toWidth = width ?? Math.round((ownWidth * (height ?? ownHeight)) / ownHeight)
+    const toHeight = height ?? Math.round((ownHeight * toWidth) / ownWidth)
+    this.#pixels ??= decodePng(this.#bytes)
+    return new NativeImage(scale(this.#pixels, Math.max(1, toWidth), Math.max(1, toHeight))) as unknown as ElectronImage
+  }
+}
+
+function sizeOf(bytes: Buffer): Size {
+  if (isPng(bytes) && bytes.length > 24) return { width: bytes.readUInt32BE(16), height: bytes.readUInt32BE(20) }
+  if (bytes[0] === 0xff && bytes[1] === 0xd8)
+    for (let at = 2; at + 9 < bytes.length; at += 2 + bytes.readUInt16BE(at + 2)) {
+      const marker = bytes[at + 1]!
+      const isFrame = marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
+      if (isFrame) return { height: bytes.readUInt16BE(at + 5), width: bytes.readUInt16BE(at + 7) }
+    }
+  return { width: 0, height: 0 }
+}
+
+const read = (path: string) => {
+  try {
+    return readFileSync(path)
+  } catch {
+    return Buffer.alloc(0)
+  }
+}
+
+export const nativeImage = {
+  createEmpty: () => new NativeImage(Buffer.alloc(0)),
+  createFromPath: (path: string) => new NativeImage(read(path)),
+  createFromBuffer: (bytes: Buffer) => new NativeImage(bytes),
+}

@@ -1,0 +1,209 @@
+import { request as httpRequest, type IncomingMessage, type RequestOptions } from 'node:http'
+import { Agent, request as httpsRequest } from 'node:https'
+import { connect as connectPlain, isIP, type Socket } from 'node:net'
+import { type PassThrough, Readable } from 'node:stream'
+import { connect as connectSecure, type TLSSocket } from 'node:tls'
+import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
+import type { Request as VerifyRequest } from 'electron'
+import { certificateOf } from './certificates'
+import type { Session } from './session'
+
+const ACCEPT = 0
+const LEAVE_TO_FRAME = -3
+const MAX_REDIRECTS = 20
+
+/** The session's own answer about a certificate, before anything is sent to the server. */
+function verify(session: Session, hostname: string, socket: TLSSocket): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const problem = socket.authorizationError
+    const decide = (code: number) => {
+      if (code === ACCEPT || (code === LEAVE_TO_FRAME && socket.authorized)) return resolve()
+      reject(new Error(code === LEAVE_TO_FRAME ? `net::ERR_CERT_INVALID (${problem})` : 'net::ERR_FAILED'))
+    }
+    const certificate = certificateOf(socket)
+    if (!session.verifyProc || !certificate) return decide(LEAVE_TO_FRAME)
+    const details = {
+      hostname,
+      certificate,
+      validatedCertificate: certificate,
+      isIssuedByKnownRoot: socket.authorized,
+      verificationResult: socket.authorized ? 'net::OK' : 'net::ERR_CERT_AUTHORITY_INVALID',
+      errorCode: socket.authorized ? 0 : -202,
+    } as VerifyRequest
+    session.verifyProc(details, decide)
+  })
+}
+
+/** The proxy for an address by the session's rules: "host:port", or one for each scheme. */
+function proxyFor({ proxy }: Session, { protocol, hostname }: URL): URL | undefined {
+  const scheme = protocol.slice(0, -1)
+  const rules = proxy.rules.split(';').map((rule) => rule.trim())
+  const found =
+    rules.find((rule) => rule.startsWith(`${scheme}=`))?.slice(scheme.length + 1) ??
+    rules.find((rule) => !/^\w+=/.test(rule))
+  const passesBy = proxy.bypass
+    .split(/[,;]/)
+    .map((rule) => rule.trim().toLowerCase())
+    .some(
+      (rule) =>
+        rule === '*' ||
+        (rule &&
+          (hostname === rule || hostname.endsWith(rule.startsWith('.') ? rule : `.${rule.replace(/^\*\./, '')}`))),
+    )
+  if (!found || passesBy || ['localhost', '127.0.0.1', '[::1]'].includes(hostname)) return
+  const address = /^\w+:\/\//.test(found) ? found : `http://${found}`
+  if (!URL.canParse(address)) throw new Error(`The proxy address ${found} is no address.`)
+  return new URL(address)
+}
+
+const proxyHeaders = ({ username, password }: URL): Record<string, string> =>
+  username
+    ? {
+        'Proxy-Authorization': `Basic ${Buffer.from(`${decodeURIComponent(username)}:${decodeURIComponent(password)}`).toString('base64')}`,
+      }
+    : {}
+
+/** A way through the proxy to the server. */
+const openTunnel = (proxy: URL, target: string): Promise<Socket> =>
+  new Promise((resolve, reject) => {
+    httpRequest({
+      host: proxy.hostname,
+      port: proxy.port || 80,
+      method: 'CONNECT',
+      path: target,
+      headers: { Host: target, ...proxyHeaders(proxy) },
+    })
+      .on('connect', ({ statusCode }, socket) => {
+        if (statusCode === 200) return resolve(socket as Socket)
+        socket.destroy()
+        reject(new Error(`net::ERR_TUNNEL_CONNECTION_FAILED (${statusCode})`))
+      })
+      .on('error', reject)
+      .end()
+  })
+
+async function connectVerified(session: Session, url: URL): Promise<TLSSocket> {
+  const host = url.hostname.replace(/^\[|\]$/g, '')
+  const port = Number(url.port || 443)
+  const proxy = proxyFor(session, url)
+  const plain = proxy ? await openTunnel(proxy, `${host}:${port}`) : connectPlain({ host, port })
+  const socket = connectSecure({ socket: plain, servername: isIP(host) ? undefined : host, rejectUnauthorized: false })
+  try {
+    await new Promise<void>((resolve, reject) => {
+      socket.once('secureConnect', resolve)
+      socket.once('error', reject)
+      plain.once('error', reject)
+    })
+    await verify(session, host, socket)
+    return socket
+  } catch (error) {
+    socket.on('error', () => {})
+    socket.destroy()
+    throw error
+  }
+}
+
+const agents = new WeakMap<Session, Agent>()
+
+/** Keeps connections whose certificate the session has accepted. */
+function agentOf(session: Session): Agent {
+  const known = agents.get(session)
+  if (known) return known
+  const agent = new Agent({ keepAlive: true, timeout: 30_000 })
+  agent.createConnection = (options: RequestOptions, done?: (error: Error | null, socket: Socket) => void) => {
+    const host = isIP(options.host!) === 6 ? `[${options.host}]` : options.host
+    connectVerified(session, new URL(`https://${host}:${options.port}`)).then(
+      (socket) => done!(null, socket),
+      (error) => done!(error, undefined as never),
+    )
+    return undefined as never
+  }
+  agents.set(session, agent)
+  return agent
+}
+
+/** One request over the session's connections, redirects and encodings left as they are. */
+export function sendRequest(session: Session, url: URL, options: RequestOptions) {
+  if (url.protocol === 'https:') return httpsRequest(url, { ...options, agent: agentOf(session) })
+  if (url.protocol !== 'http:') throw new TypeError(`net::ERR_UNKNOWN_URL_SCHEME: ${url.protocol}`)
+  const proxy = proxyFor(session, url)
+  if (!proxy) return httpRequest(url, options)
+  return httpRequest({
+    ...options,
+    host: proxy.hostname,
+    port: proxy.port || 80,
+    path: url.href,
+    headers: { Host: url.host, ...options.headers, ...proxyHeaders(proxy) } as RequestOptions['headers'],
+  })
+}
+
+const decoders: Record<string, () => NodeJS.ReadWriteStream> = {
+  gzip: createGunzip,
+  deflate: createInflate,
+  br: createBrotliDecompress,
+}
+
+async function toResponse(session: Session, url: URL, method: string, message: IncomingMessage): Promise<Response> {
+  const status = message.statusCode ?? 200
+  const lists: Record<string, string[]> = {}
+  for (let i = 0; i < message.rawHeaders.length; i += 2) {
+    const name = message.rawHeaders[i]!
+    lists[name] = [...(lists[name] ?? []), message.rawHeaders[i + 1]!]
+  }
+  const headers = new Headers()
+  for (const [name, values] of Object.entries(await session.responseHeaders(url.href, method, status, lists)))
+    for (const value of [values].flat()) headers.append(name, value)
+  const decoder = decoders[message.headers['content-encoding'] ?? '']
+  const hasBody = method !== 'HEAD' && ![204, 205, 304].includes(status)
+  if (!hasBody) message.resume()
+  const body = decoder ? message.pipe(decoder() as PassThrough) : message
+  const response = new Response(hasBody ? (Readable.toWeb(body as Readable) as ReadableStream) : null, {
+    status,
+    statusText: message.statusMessage,
+    headers,
+  })
+  Object.defineProperty(response, 'url', { value: url.href })
+  return response
+}
+
+/** `fetch` for the main process: certificates, headers and proxy are those of the session. */
+export async function sessionFetch(
+  session: Session,
+  input: string | URL | Request,
+  init?: RequestInit,
+): Promise<Response> {
+  const request = new Request(input, init)
+  const body = request.body ? Buffer.from(await request.arrayBuffer()) : undefined
+  let url = new URL(request.url)
+  let method = request.method
+  let sent = body
+  const headers = Object.fromEntries(request.headers)
+  for (let redirects = 0; ; redirects++) {
+    request.signal.throwIfAborted()
+    const message = await new Promise<IncomingMessage>((resolve, reject) => {
+      session
+        .requestHeaders(url.href, method, { 'accept-encoding': 'gzip, deflate, br', ...headers })
+        .then((hooked) => {
+          const outgoing = sendRequest(session, url, { method, headers: hooked })
+          outgoing.on('response', resolve)
+          outgoing.on('error', (error) => reject(request.signal.aborted ? request.signal.reason : error))
+          request.signal.addEventListener('abort', () => outgoing.destroy(request.signal.reason), { once: true })
+          outgoing.end(sent)
+        })
+        .catch(reject)
+    })
+    const { statusCode = 200, headers: answered } = message
+    const isRedirect = [301, 302, 303, 307, 308].includes(statusCode) && answered.location
+    if (!isRedirect || request.redirect === 'manual') return toResponse(session, url, method, message)
+    message.resume()
+    if (request.redirect === 'error' || redirects === MAX_REDIRECTS) throw new TypeError('net::ERR_TOO_MANY_REDIRECTS')
+    const next = new URL(answered.location!, url)
+    if (next.origin !== url.origin) for (const name of ['authorization', 'cookie']) delete headers[name]
+    if (statusCode === 303 || (statusCode < 303 && method === 'POST')) {
+      if (method !== 'HEAD') method = 'GET'
+      sent = undefined
+      for (const name of ['content-type', 'content-length']) delete headers[name]
+    }
+    url = next
+  }
+}

@@ -1,0 +1,46 @@
+import { EventEmitter } from 'node:events'
+import type { NotificationConstructorOptions } from 'electron'
+import { chromium, isHeadless, whenChromiumRuns } from './chromium'
+import { noteOutside } from './outside'
+
+const shown = new Map<string, Notification>()
+let lastId = 0
+
+export class Notification extends EventEmitter {
+  static isSupported = () => true
+  static all = shown
+
+  readonly id = String(++lastId)
+  title: string
+  body: string
+
+  constructor({ title = '', body = '' }: NotificationConstructorOptions = {}) {
+    super()
+    this.title = title
+    this.body = body
+  }
+
+  show = () => {
+    const { id, title, body } = this
+    shown.set(id, this)
+    noteOutside({ kind: 'notification', id, title, body })
+    this.emit('show', {})
+    if (isHeadless) return
+    const iconUrl = `data:image/png;base64,${BLANK}`
+    const options = JSON.stringify({ type: 'basic', title, message: body, iconUrl })
+    chromium()
+      .then(({ desktop }) => desktop(`chrome.notifications.create('${id}', ${options})`))
+      .catch((error) => this.emit('failed', {}, String(error)))
+  }
+
+  close = () => {
+    shown.delete(this.id)
+    this.emit('close', {})
+  }
+}
+
+const BLANK = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg=='
+
+whenChromiumRuns(({ onDesktopEvent }) => {
+  onDesktopEvent('chrome.notifications.onClicked', (id) => shown.get(id as string)?.emit('click', {}))
+})

@@ -1,0 +1,58 @@
+import { chordText } from './accelerators'
+import type { BrowserWindow } from './browser-window'
+import type { Menu, MenuItem } from './menu'
+import { answerPanel, type MenuRow, showPanel } from './panels'
+
+export const rowsOf = (menu: Menu): MenuRow[] =>
+  menu.items
+    .filter((item) => item.visible)
+    .map((item) => ({
+      id: item.commandId,
+      type: item.type as MenuRow['type'],
+      label: item.label.replace(/&(.)/g, '$1'),
+      sublabel: item.sublabel || undefined,
+      keys: item.accelerator ? chordText(item.accelerator) : undefined,
+      icon: iconOf(item.icon),
+      enabled: item.enabled,
+      checked: item.checked,
+      rows: item.submenu ? rowsOf(item.submenu) : undefined,
+    }))
+
+export const iconOf = (icon: unknown): string | undefined =>
+  typeof icon === 'object' && icon ? (icon as { toDataURL(): string }).toDataURL() : undefined
+
+export function findItem(menu: Menu, test: (item: MenuItem) => boolean): MenuItem | undefined {
+  for (const item of menu.items) {
+    const found = test(item) ? item : item.submenu && findItem(item.submenu, test)
+    if (found) return found
+  }
+}
+
+const open = new Map<Menu, number>()
+
+/** The context menu that stands open. */
+export const openedMenu = (): Menu | undefined => [...open.keys()].at(-1)
+
+/** Draws a menu where the pointer is, or at a place of the page. */
+export function openMenu(
+  menu: Menu,
+  window: BrowserWindow | null,
+  place: { x?: number; y?: number },
+  closed?: () => void,
+): void {
+  if (!window) return
+  for (const other of open.keys()) closeOpenMenu(other)
+  menu.emit('menu-will-show', {})
+  void showPanel(window.webContents, { kind: 'menu', rows: rowsOf(menu), ...place }, (id) => open.set(menu, id)).then(
+    (chosen) => {
+      open.delete(menu)
+      menu.emit('menu-will-close', {})
+      closed?.()
+      findItem(menu, (item) => item.commandId === chosen)?.click({}, window)
+    },
+  )
+}
+
+export function closeOpenMenu(menu: Menu): void {
+  answerPanel(open.get(menu) ?? 0, null)
+}

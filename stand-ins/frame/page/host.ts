@@ -1,0 +1,132 @@
+import type { Chord } from '../accelerators'
+import { decode, encode } from '../wire'
+
+/** What a page has to know of its window's keys. */
+export interface PageState {
+  accelerators: Chord[]
+  asksForKeys: boolean
+}
+
+/** A key as `before-input-event` describes it. */
+export interface KeyPress {
+  type: 'keyDown' | 'keyUp'
+  key: string
+  code: string
+  isAutoRepeat: boolean
+  isComposing: boolean
+  control: boolean
+  shift: boolean
+  alt: boolean
+  meta: boolean
+}
+
+export type ToMain =
+  | [kind: 'ready', isTop: boolean]
+  | [kind: 'send', channel: string, args: unknown[]]
+  | [kind: 'invoke', id: number, channel: string, args: unknown[]]
+  | [kind: 'ask', id: number, question: string, args: unknown[]]
+  | [kind: 'panel', id: number, answer: unknown]
+  | [kind: 'system-dark', dark: boolean]
+  | FromAnyFrame
+
+/** What frames inside a page tell as well: the person works in them like in the page itself. */
+export type FromAnyFrame =
+  | [kind: 'key', press: KeyPress]
+  | [kind: 'accelerator', chord: Chord]
+  | [kind: 'menu-bar']
+  | [kind: 'app-command', command: string]
+  | [kind: 'context-menu', params: object]
+  | [kind: 'open-window', url: string, name: string, features: string, disposition: string]
+
+export type ToPage =
+  | [kind: 'push', channel: string, args: unknown[]]
+  | [kind: 'answer', id: number, value: unknown]
+  | [kind: 'failure', id: number, message: string]
+  | [kind: 'state', state: PageState]
+  | [kind: 'panel', message: unknown[]]
+  | [kind: 'closing']
+
+interface Waiting {
+  resolve(value: unknown): void
+  reject(error: Error): void
+}
+
+/** The way from a frame's isolated world to the main process. */
+export class Host {
+  state: PageState = { accelerators: [], asksForKeys: false }
+  /** Where the pointer was pressed last. */
+  pointer = { x: 0, y: 0 }
+  /** While something is drawn above the page, keys belong to it. */
+  hasPanel = false
+  /** Keys that were pressed after a menu was asked for and before it was there. */
+  earlyKeys: KeyboardEvent[] | undefined
+  /** Draws what the frame shows above the page; there once it was needed. */
+  panels: ((message: unknown[]) => void) | undefined
+  onPush = (_channel: string, _args: unknown[]): void => {}
+  onClosing = (): void => {}
+
+  readonly #post: (text: string) => void
+  readonly #syncAddress: string
+  readonly #waiting = new Map<number, Waiting>()
+  #lastId = 0
+
+  constructor(post: (text: string) => void, syncAddress: string) {
+    this.#post = post
+    this.#syncAddress = syncAddress
+  }
+
+  askForMenuBar = (): void => {
+    this.earlyKeys = []
+    this.send('menu-bar')
+    setTimeout(() => {
+      this.earlyKeys = undefined
+    }, 1000)
+  }
+
+  send = (...message: ToMain): void => this.#post(encode(message))
+
+  invoke = (channel: string, args: unknown[]) => this.#wait((id) => this.send('invoke', id, channel, args))
+  /** Asks the frame itself, not the application. */
+  ask = (question: string, ...args: unknown[]) => this.#wait((id) => this.send('ask', id, question, args))
+
+  /** Asks and waits; nothing else happens in the page meanwhile. */
+  askSync(kind: 'ask' | 'key', channel: string, args: unknown[]): unknown {
+    const question = new XMLHttpRequest()
+    question.open('POST', this.#syncAddress, false)
+    question.send(encode([kind, channel, args]))
+    return decode(question.responseText)
+  }
+
+  #wait(send: (id: number) => void): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      const id = ++this.#lastId
+      send(id)
+      this.#waiting.set(id, { resolve, reject })
+    })
+  }
+
+  receive = (text: string): void => {
+    const message = decode(text) as ToPage
+    switch (message[0]) {
+      case 'push':
+        this.onPush(message[1], message[2])
+        break
+      case 'answer':
+        this.#waiting.get(message[1])?.resolve(message[2])
+        this.#waiting.delete(message[1])
+        break
+      case 'failure':
+        this.#waiting.get(message[1])?.reject(new Error(message[2]))
+        this.#waiting.delete(message[1])
+        break
+      case 'state':
+        this.state = message[1]
+        break
+      case 'panel':
+        this.panels?.(message[1])
+        break
+      case 'closing':
+        this.onClosing()
+    }
+  }
+}

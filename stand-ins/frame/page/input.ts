@@ -1,0 +1,176 @@
+import type { Chord } from '../accelerators'
+import type { Host, KeyPress } from './host'
+
+/** Runs when the page's own listeners are through with an event, unless one of them has taken it. */
+export function atEnd(event: Event, action: () => void): void {
+  let ran = false
+  const run = () => {
+    removeEventListener(event.type, run)
+    if (ran || event.defaultPrevented) return
+    ran = true
+    action()
+  }
+  // Added this late, it is the last listener of the last place that the event reaches.
+  addEventListener(event.type, run)
+  setTimeout(run)
+}
+
+const describe = (event: KeyboardEvent): KeyPress => ({
+  type: event.type === 'keydown' ? 'keyDown' : 'keyUp',
+  key: event.key,
+  code: event.code,
+  isAutoRepeat: event.repeat,
+  isComposing: event.isComposing,
+  control: event.ctrlKey,
+  shift: event.shiftKey,
+  alt: event.altKey,
+  meta: event.metaKey,
+})
+
+const SIGNS: Record<string, string> = {
+  Slash: '/',
+  Period: '.',
+  Comma: ',',
+  Semicolon: ';',
+  Quote: "'",
+  BracketLeft: '[',
+  BracketRight: ']',
+  Backslash: '\\',
+  Backquote: '`',
+  Minus: '-',
+  Equal: '=',
+}
+
+/** What the key writes now, and what it writes alone: Shift and Alt change the first. */
+const keysOf = ({ key, code }: KeyboardEvent) => [
+  key.toLowerCase(),
+  SIGNS[code] ?? code.replace(/^(Key|Digit)/, '').toLowerCase(),
+]
+
+const find = (accelerators: Chord[], event: KeyboardEvent) =>
+  accelerators.find(
+    ({ key, control, alt, shift, meta }) =>
+      keysOf(event).includes(key) &&
+      control === event.ctrlKey &&
+      alt === event.altKey &&
+      meta === event.metaKey &&
+      (shift === event.shiftKey || (key.length === 1 && !/[a-z0-9]/.test(key) && event.key === key)),
+  )
+
+/** Keys by which Chromium would do something of its own: print, save, search, open tabs, load anew. */
+const isChromiumKey = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
+  ctrlKey || metaKey
+    ? /^[defghjklnoprstuw0-9+=-]$/i.test(key)
+    : /^F(1|3|5|6|7|10|11|12)$/.test(key) || (altKey && /^(Home|ArrowLeft|ArrowRight|f|e|d)$/.test(key))
+
+export function watchInput(host: Host): void {
+  let altAlone = false
+
+  addEventListener(
+    'keydown',
+    (event) => {
+      if (!event.isTrusted || host.hasPanel) return
+      if (host.earlyKeys) {
+        event.preventDefault()
+        event.stopImmediatePropagation()
+        host.earlyKeys.push(event)
+        return
+      }
+      altAlone = event.key === 'Alt' && !event.repeat
+      const isChord = event.ctrlKey || event.metaKey || event.altKey || /^(Escape|F\d+)$/.test(event.key)
+      if (host.state.asksForKeys && takesKey(host, event, isChord)) {
+        event.preventDefault()
+        event.stopImmediatePropagation()
+        return
+      }
+      if (!isChord) return
+      const chord = find(host.state.accelerators, event)
+      if (chord || isChromiumKey(event))
+        atEnd(event, () => {
+          event.preventDefault()
+          if (chord) host.send('accelerator', chord)
+          else if (event.key === 'F10') host.askForMenuBar()
+        })
+    },
+    true,
+  )
+  addEventListener(
+    'keyup',
+    (event) => {
+      if (!event.isTrusted || host.hasPanel) return
+      if (host.state.asksForKeys) host.send('key', describe(event))
+      if (event.key === 'Alt' && altAlone) {
+        event.preventDefault()
+        host.askForMenuBar()
+      }
+      altAlone = false
+    },
+    true,
+  )
+
+  addEventListener(
+    'pointerdown',
+    ({ clientX, clientY }) => {
+      altAlone = false
+      host.pointer = { x: clientX, y: clientY }
+    },
+    true,
+  )
+  addEventListener(
+    'mouseup',
+    (event) => {
+      if (event.button < 3) return
+      event.preventDefault()
+      host.send('app-command', event.button === 3 ? 'browser-backward' : 'browser-forward')
+    },
+    true,
+  )
+  addEventListener(
+    'contextmenu',
+    (event) =>
+      atEnd(event, () => {
+        event.preventDefault()
+        host.pointer = { x: event.clientX, y: event.clientY }
+        host.send('context-menu', describePlace(event))
+      }),
+    true,
+  )
+}
+
+/** Keys that only write text pass by at once: holding each of them for an answer would slow down typing. */
+function takesKey(host: Host, event: KeyboardEvent, isChord: boolean): boolean {
+  if (isChord)
+    try {
+      return host.askSync('key', '', [describe(event)]) === true
+    } catch {
+      // The page's own policy may forbid the question.
+    }
+  host.send('key', describe(event))
+  return false
+}
+
+function describePlace(event: MouseEvent) {
+  const path = event.composedPath()
+  const first = path[0] as HTMLElement
+  const field = first instanceof HTMLInputElement || first instanceof HTMLTextAreaElement ? first : null
+  const link = path.find((part): part is HTMLAnchorElement => part instanceof HTMLAnchorElement)
+  const media = first instanceof HTMLImageElement || first instanceof HTMLMediaElement ? first : null
+  const isEditable = field ? !field.readOnly && !field.disabled : first.isContentEditable === true
+  const selectionText = field
+    ? field.value.slice(field.selectionStart ?? 0, field.selectionEnd ?? 0)
+    : String(getSelection() ?? '')
+  const has = selectionText !== ''
+  return {
+    x: event.clientX,
+    y: event.clientY,
+    linkURL: link?.href ?? '',
+    linkText: link?.textContent ?? '',
+    srcURL: media?.currentSrc ?? '',
+    mediaType: media ? (media instanceof HTMLImageElement ? 'image' : media.tagName.toLowerCase()) : 'none',
+    selectionText,
+    isEditable,
+    misspelledWord: '',
+    dictionarySuggestions: [],
+    editFlags: { canCut: has && isEditable, canCopy: has, canPaste: isEditable, canSelectAll: true },
+  }
+}

@@ -1,0 +1,84 @@
+import type { MenuRow, Panel as PanelContent } from '../../panels'
+import type { Panel, PanelTools } from './index'
+import { inOrder, make } from './make'
+import { MenuTree } from './menu'
+
+/** The application menu at the left and the tray at the right, as long as the person works with them. */
+export function openBar(
+  { buttons }: Extract<PanelContent, { kind: 'bar' }>,
+  { root, answer, host }: PanelTools,
+): Panel {
+  const cover = make('div', { className: 'cover' })
+  cover.dataset.passing = 'true'
+  const bar = make('div', { className: 'bar' })
+  bar.setAttribute('role', 'menubar')
+  const menu = new MenuTree(cover, answer)
+  const shown = buttons.map(({ key, label, icon, tooltip }) => {
+    const image = icon && make('img', { src: icon, alt: '' })
+    const button = make('button', { title: tooltip ?? '', type: 'button' }, image, label)
+    button.setAttribute('aria-label', label || tooltip || key)
+    return button
+  })
+  const firstOfTray = buttons.findIndex(({ key }) => key.startsWith('tray'))
+  bar.append(...shown)
+  if (firstOfTray >= 0) shown[firstOfTray]!.before(make('span', { className: 'space' }))
+
+  let at = -1
+  let isOpen = false
+  const mark = (index: number) => {
+    shown[at]?.classList.remove('on')
+    at = (index + shown.length) % shown.length
+    shown[at]!.classList.add('on')
+  }
+  const open = async (index: number, choosesFirst: boolean) => {
+    mark(index)
+    isOpen = true
+    const asked = at
+    const rows = (await host.ask('menu-rows', buttons[at]!.key)) as MenuRow[]
+    if (asked !== at || !cover.isConnected) return
+    menu.close()
+    if (rows.length === 0) return
+    const { left, bottom } = shown[at]!.getBoundingClientRect()
+    menu.open(rows, { box: new DOMRect(left, bottom + 4, 0, 0), isBeside: false })
+    if (choosesFirst) menu.chooseFirst()
+  }
+
+  shown.forEach((button, index) => {
+    button.addEventListener('pointerdown', () => (isOpen && at === index ? answer(null) : void open(index, false)))
+    button.addEventListener('pointerenter', () => {
+      if (at === index) return
+      if (isOpen) void open(index, false)
+      else mark(index)
+    })
+  })
+  cover.addEventListener('mousedown', (event) => event.preventDefault())
+  cover.addEventListener('contextmenu', (event) => event.preventDefault())
+  cover.addEventListener('pointerdown', (event) => event.target === cover && answer(null))
+  cover.append(bar)
+  root.append(cover)
+  mark(0)
+
+  const next = inOrder()
+  const press = (event: KeyboardEvent) => {
+    const { key } = event
+    if (key === 'Escape' || key === 'Tab' || key === 'Alt' || key === 'F10') return answer(null)
+    if (isOpen && menu.onKey(event)) return
+    if (key === 'ArrowLeft' || key === 'ArrowRight') {
+      const next = at + (key === 'ArrowRight' ? 1 : -1)
+      return isOpen ? open(next, true) : mark(next)
+    }
+    if (['ArrowDown', 'Enter', ' '].includes(key)) return open(at, true)
+    const starts = ({ label }: { label: string }) =>
+      key.length === 1 && label.toLowerCase().startsWith(key.toLowerCase())
+    const named = buttons.findIndex(starts)
+    if (named >= 0) return open(named, true)
+  }
+  return {
+    element: cover,
+    onKey: (event) => {
+      event.preventDefault()
+      next(() => press(event))
+    },
+    onClose: () => menu.close(),
+  }
+}

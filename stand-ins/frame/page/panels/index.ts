@@ -1,0 +1,87 @@
+import type { Panel as PanelContent } from '../../panels'
+import type { Host } from '../host'
+import { openBar } from './bar'
+import { openFiles } from './files'
+import { openMenu } from './menu'
+import { openMessage } from './message'
+import { styles } from './styles'
+
+/** A panel that is drawn: it gets every key while it is the last one opened. */
+export interface Panel {
+  element: HTMLElement
+  onKey(event: KeyboardEvent): void
+  onClose?(): void
+}
+
+export interface PanelTools {
+  host: Host
+  root: ShadowRoot
+  /** Ends the panel with the person's choice; null dismisses it. */
+  answer(value: unknown): void
+  pointer: { x: number; y: number }
+}
+
+const { frameHost: host } = globalThis as unknown as { frameHost: Host }
+const drawn = new Map<number, Panel>()
+let focusBefore: Element | null = null
+
+const surface = document.createElement('vesk-frame')
+surface.style.cssText = 'all:initial;position:fixed;inset:0;z-index:2147483647;display:none'
+const root = surface.attachShadow({ mode: 'closed' })
+const sheet = new CSSStyleSheet()
+sheet.replaceSync(styles)
+root.adoptedStyleSheets = [sheet]
+
+// What happens in a panel is none of the page's business: it would close its own menus and take the focus back.
+for (const type of ['pointerdown', 'mousedown', 'click', 'dblclick', 'focusin', 'focusout', 'wheel', 'input', 'change'])
+  surface.addEventListener(type, (event) => event.stopPropagation())
+addEventListener(
+  'keydown',
+  (event) => {
+    const panel = [...drawn.values()].at(-1)
+    if (!panel) return
+    event.stopImmediatePropagation()
+    panel.onKey(event)
+  },
+  true,
+)
+for (const type of ['keyup', 'keypress'])
+  addEventListener(type, (event) => drawn.size > 0 && event.stopImmediatePropagation(), true)
+addEventListener('blur', (event) => {
+  if (event.target !== window) return
+  for (const [id, { element }] of drawn) if (element.dataset.passing) host.send('panel', id, null)
+})
+
+const openers = { menu: openMenu, bar: openBar, files: openFiles, message: openMessage }
+
+function open(id: number, content: PanelContent): void {
+  if (drawn.size === 0) {
+    focusBefore = document.activeElement
+    document.documentElement.append(surface)
+    surface.style.display = 'block'
+  }
+  const tools: PanelTools = { host, root, pointer: host.pointer, answer: (value) => host.send('panel', id, value) }
+  const panel = openers[content.kind](content as never, tools)
+  drawn.set(id, panel)
+  host.hasPanel = true
+  for (const event of host.earlyKeys ?? []) panel.onKey(event)
+  host.earlyKeys = undefined
+}
+
+function close(id: number): void {
+  const panel = drawn.get(id)
+  if (!panel) return
+  drawn.delete(id)
+  panel.onClose?.()
+  panel.element.remove()
+  if (drawn.size > 0) return
+  host.hasPanel = false
+  surface.remove()
+  if (focusBefore instanceof HTMLElement && document.activeElement !== focusBefore)
+    focusBefore.focus({ preventScroll: true })
+}
+
+host.panels = ([action, id, content]) => {
+  if (action === 'open') open(id as number, content as PanelContent)
+  else close(id as number)
+}

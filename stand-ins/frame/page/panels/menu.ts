@@ -1,0 +1,165 @@
+import type { MenuRow, Panel as PanelContent } from '../../panels'
+import type { Panel, PanelTools } from './index'
+import { icon, make } from './make'
+
+interface Level {
+  element: HTMLElement
+  rows: MenuRow[]
+  lines: Map<MenuRow, HTMLElement>
+  chosen: MenuRow | null
+}
+
+export interface Place {
+  /** The menu opens below this box, or beside it when it belongs to a row. */
+  box: DOMRect
+  isBeside: boolean
+}
+
+const MARGIN = 8
+const canBeChosen = (row: MenuRow) => row.type !== 'separator' && row.enabled
+
+/** A menu with its submenus, each one a level deeper, worked by pointer and keys alike. */
+export class MenuTree {
+  readonly #levels: Level[] = []
+  readonly #parent: Node
+  readonly #choose: (id: number) => void
+  #timer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(parent: Node, choose: (id: number) => void) {
+    this.#parent = parent
+    this.#choose = choose
+  }
+
+  open(rows: MenuRow[], { box, isBeside }: Place): void {
+    const element = make('div', { className: 'menu', role: 'menu' })
+    const level: Level = { element, rows, lines: new Map(), chosen: null }
+    for (const row of rows) {
+      const line = row.type === 'separator' ? make('hr') : this.#line(row, level)
+      level.lines.set(row, line)
+      element.append(line)
+    }
+    this.#parent.appendChild(element)
+    this.#levels.push(level)
+
+    const { width, height } = element.getBoundingClientRect()
+    let left = isBeside ? box.right - 2 : box.left
+    if (left + width > innerWidth - MARGIN) left = isBeside ? box.left - width + 2 : innerWidth - width - MARGIN
+    let top = isBeside ? box.top - 4 : box.bottom
+    if (top + height > innerHeight - MARGIN)
+      top = Math.max(MARGIN, isBeside ? innerHeight - height - MARGIN : box.top - height)
+    if (top < MARGIN && !isBeside) top = MARGIN
+    element.style.left = `${Math.max(MARGIN, left)}px`
+    element.style.top = `${top}px`
+  }
+
+  close(depth = 0): void {
+    clearTimeout(this.#timer)
+    for (const { element } of this.#levels.splice(depth)) element.remove()
+  }
+
+  chooseFirst(): void {
+    const level = this.#levels.at(-1)
+    if (level && !level.chosen) this.#mark(level, level.rows.find(canBeChosen) ?? null)
+  }
+
+  /** Answers whether the key meant something here. */
+  onKey({ key }: KeyboardEvent): boolean {
+    const level = this.#levels.at(-1)
+    if (!level) return false
+    const rows = level.rows.filter(canBeChosen)
+    const at = rows.indexOf(level.chosen as MenuRow)
+    const step = { ArrowDown: 1, ArrowUp: -1 }[key]
+    if (step) this.#mark(level, rows.at((at < 0 && step < 0 ? 0 : at) + step) ?? rows[0] ?? null)
+    else if (key === 'Home' || key === 'End') this.#mark(level, rows.at(key === 'Home' ? 0 : -1) ?? null)
+    else if (key === 'ArrowRight' && level.chosen?.rows) this.#enter(level, level.chosen)
+    else if (key === 'ArrowLeft' && this.#levels.length > 1) this.close(this.#levels.length - 1)
+    else if ((key === 'Enter' || key === ' ') && level.chosen) this.#take(level, level.chosen)
+    else if (key.length === 1 && key !== ' ') {
+      const named = (row: MenuRow) => row.label.toLowerCase().startsWith(key.toLowerCase())
+      const next = [...rows.slice(at + 1), ...rows].find(named)
+      if (next) this.#mark(level, next)
+    } else return false
+    return true
+  }
+
+  #line(row: MenuRow, level: Level): HTMLElement {
+    const mark = make(
+      'span',
+      { className: 'mark' },
+      row.icon ? make('img', { src: row.icon, alt: '' }) : row.checked && icon('check'),
+    )
+    const text = make('span', { className: 'text' }, row.label, row.sublabel && make('small', {}, row.sublabel))
+    const keys = row.keys && make('span', { className: 'keys' }, row.keys)
+    const line = make(
+      'div',
+      { className: `row ${row.enabled ? '' : 'off'}` },
+      mark,
+      text,
+      keys,
+      row.rows && icon('more'),
+    )
+    line.setAttribute(
+      'role',
+      row.type === 'checkbox' ? 'menuitemcheckbox' : row.type === 'radio' ? 'menuitemradio' : 'menuitem',
+    )
+    line.setAttribute('aria-disabled', String(!row.enabled))
+    if (row.type === 'checkbox' || row.type === 'radio') line.setAttribute('aria-checked', String(row.checked))
+    line.addEventListener('pointermove', () => {
+      if (level.chosen === row) return
+      this.#mark(level, canBeChosen(row) ? row : null)
+      clearTimeout(this.#timer)
+      this.#timer = setTimeout(() => {
+        this.close(this.#levels.indexOf(level) + 1)
+        if (row.rows && row.enabled) this.#enter(level, row, false)
+      }, 120)
+    })
+    line.addEventListener('click', () => row.enabled && this.#take(level, row))
+    return line
+  }
+
+  #mark(level: Level, row: MenuRow | null): void {
+    if (level.chosen) level.lines.get(level.chosen)?.classList.remove('on')
+    level.chosen = row
+    const line = row && level.lines.get(row)
+    line?.classList.add('on')
+    line?.scrollIntoView({ block: 'nearest' })
+  }
+
+  #enter(level: Level, row: MenuRow, choosesFirst = true): void {
+    this.close(this.#levels.indexOf(level) + 1)
+    this.open(row.rows!, { box: level.lines.get(row)!.getBoundingClientRect(), isBeside: true })
+    if (choosesFirst) this.chooseFirst()
+  }
+
+  #take(level: Level, row: MenuRow): void {
+    if (row.rows) this.#enter(level, row)
+    else this.#choose(row.id)
+  }
+}
+
+export function openMenu(
+  content: Extract<PanelContent, { kind: 'menu' }>,
+  { root, answer, pointer }: PanelTools,
+): Panel {
+  const cover = make('div', { className: 'cover' })
+  cover.dataset.passing = 'true'
+  cover.addEventListener('pointerdown', (event) => {
+    event.preventDefault()
+    if (event.target === cover) answer(null)
+  })
+  cover.addEventListener('mousedown', (event) => event.preventDefault())
+  cover.addEventListener('contextmenu', (event) => event.preventDefault())
+  root.append(cover)
+  const menu = new MenuTree(cover, answer)
+  const { x = pointer.x, y = pointer.y } = content
+  menu.open(content.rows, { box: new DOMRect(x, y, 0, 0), isBeside: false })
+  return {
+    element: cover,
+    onKey: (event) => {
+      event.preventDefault()
+      if (event.key === 'Escape' || event.key === 'Tab') answer(null)
+      else menu.onKey(event)
+    },
+    onClose: () => menu.close(),
+  }
+}

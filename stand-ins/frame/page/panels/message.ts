@@ -1,0 +1,41 @@
+import type { Panel as PanelContent } from '../../panels'
+import type { Panel, PanelTools } from './index'
+import { make } from './make'
+
+export function openMessage(content: Extract<PanelContent, { kind: 'message' }>, { root, answer }: PanelTools): Panel {
+  const { title, message, detail, buttons, defaultId, cancelId } = content
+  const shown = buttons.map((label, index) =>
+    make(
+      'button',
+      { type: 'button', className: index === defaultId ? 'main' : '', onclick: () => answer(index) },
+      label,
+    ),
+  )
+  const card = make(
+    'div',
+    { className: 'card message' },
+    make('header', {}, make('h1', {}, title || message)),
+    make(
+      'div',
+      { className: 'body' },
+      title && title !== message && make('p', {}, message),
+      detail && make('p', {}, detail),
+    ),
+    make('footer', {}, make('span', { className: 'space' }), ...shown),
+  )
+  card.setAttribute('role', 'alertdialog')
+  const cover = make('div', { className: 'cover veiled' }, card)
+  root.append(cover)
+  shown[defaultId]?.focus()
+  return {
+    element: cover,
+    onKey: (event) => {
+      if (event.key === 'Escape') answer(cancelId)
+      const step = { ArrowLeft: -1, ArrowRight: 1, Tab: event.shiftKey ? -1 : 1 }[event.key]
+      if (!step) return
+      event.preventDefault()
+      const at = shown.indexOf(root.activeElement as HTMLButtonElement)
+      shown.at((at + step) % shown.length)?.focus()
+    },
+  }
+}

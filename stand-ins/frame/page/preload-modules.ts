@@ -1,0 +1,37 @@
+import { Emitter } from './emitter'
+import { pathOf } from './files'
+import type { Host } from './host'
+import { joinWorlds } from './worlds'
+
+/** What a preload script gets for `require('electron')`. */
+export function preloadModules(host: Host, secret: string) {
+  const events = new Emitter()
+  const ipcRenderer = Object.assign(events, {
+    send: (channel: string, ...args: unknown[]) => host.send('send', channel, args),
+    invoke: (channel: string, ...args: unknown[]) => host.invoke(channel, args),
+    sendSync: (channel: string, ...args: unknown[]) => host.askSync('ask', channel, args),
+  })
+  host.onPush = (channel, args) => void events.emit(channel, { sender: ipcRenderer, ports: [] }, ...args)
+
+  const { keep, reach } = joinWorlds(secret, 'isolated')
+  const expose = reach(1)
+  const runInPage = reach(2)
+  keep((url: string, name: string, features: string) => host.send('open-window', url, name, features, 'new-window'))
+  keep((permission: string, details: object) => host.ask('permission', permission, details))
+
+  const contextBridge = {
+    exposeInMainWorld: (name: string, value: unknown) => void expose(name, value),
+    executeInMainWorld: ({ func, args = [] }: { func: (...args: never[]) => unknown; args?: unknown[] }) => {
+      const eventName = crypto.randomUUID()
+      return runInPage(eventName, args, () => {
+        // Only a script element runs text in the page's world without a question to the main process.
+        const script = document.createElement('script')
+        script.textContent = `window.dispatchEvent(new CustomEvent('${eventName}',{detail:(${func})}))`
+        const parent = document.documentElement ?? document
+        parent.append(script)
+        script.remove()
+      })
+    },
+  }
+  return { contextBridge, ipcRenderer, webUtils: { getPathForFile: pathOf } }
+}

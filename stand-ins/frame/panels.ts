@@ -1,0 +1,81 @@
+import type { WebContents } from './web-contents'
+
+/** A row of a menu as a page draws it. */
+export interface MenuRow {
+  id: number
+  type: 'normal' | 'separator' | 'submenu' | 'checkbox' | 'radio'
+  label: string
+  sublabel?: string
+  keys?: string
+  icon?: string
+  enabled: boolean
+  checked: boolean
+  rows?: MenuRow[]
+}
+
+/** What the frame draws above a page. Each panel ends with one answer; null means dismissed. */
+export type Panel =
+  | { kind: 'menu'; rows: MenuRow[]; x?: number; y?: number }
+  | { kind: 'bar'; buttons: { key: string; label: string; icon?: string; tooltip?: string }[] }
+  | {
+      kind: 'files'
+      title: string
+      action: string
+      folder: string
+      name?: string
+      saves: boolean
+      takesFiles: boolean
+      takesFolders: boolean
+      takesSeveral: boolean
+      makesFolders: boolean
+      showsHidden: boolean
+      filters: { name: string; extensions: string[] }[]
+    }
+  | {
+      kind: 'message'
+      type: string
+      title: string
+      message: string
+      detail: string
+      buttons: string[]
+      defaultId: number
+      cancelId: number
+    }
+
+interface Shown {
+  id: number
+  panel: Panel
+  page: WebContents
+  answer(value: unknown): void
+}
+
+const shown = new Map<number, Shown>()
+let lastId = 0
+
+export const shownPanels = (): Shown[] => [...shown.values()]
+
+/** Draws a panel above a page and waits for its answer. */
+export function showPanel(page: WebContents, panel: Panel, onShown?: (id: number) => void): Promise<unknown> {
+  return new Promise((resolve) => {
+    const id = ++lastId
+    shown.set(id, {
+      id,
+      panel,
+      page,
+      answer: (value) => {
+        if (!shown.delete(id)) return
+        page.tellPanels(['close', id])
+        resolve(value)
+      },
+    })
+    onShown?.(id)
+    page.tellPanels(['open', id, panel])
+  })
+}
+
+export const answerPanel = (id: number, value: unknown): void => shown.get(id)?.answer(value)
+
+/** A page that is gone or loads anew has dropped what was drawn on it. */
+export function dropPanels(page: WebContents): void {
+  for (const panel of shownPanels()) if (panel.page === page) panel.answer(null)
+}

@@ -1,0 +1,40 @@
+import { EventEmitter } from 'node:events'
+import type { PowerSaveBlocker } from 'electron'
+import { chromium, whenChromiumRuns } from './chromium'
+
+/** Sleep and resume are told by a test alone; a locked screen also by Chromium. */
+export const powerMonitor = new EventEmitter()
+powerMonitor.setMaxListeners(0)
+
+whenChromiumRuns(({ onDesktopEvent }) => {
+  let isLocked = false
+  onDesktopEvent('chrome.idle.onStateChanged', (state) => {
+    if ((state === 'locked') === isLocked) return
+    isLocked = !isLocked
+    powerMonitor.emit(isLocked ? 'lock-screen' : 'unlock-screen')
+  })
+})
+
+const blockers = new Set<number>()
+let lastId = 0
+
+const apply = () => {
+  const call = blockers.size > 0 ? `chrome.power.requestKeepAwake('system')` : 'chrome.power.releaseKeepAwake()'
+  chromium()
+    .then(({ desktop }) => desktop(call))
+    .catch(() => {})
+}
+
+export const powerSaveBlocker: PowerSaveBlocker = {
+  start: () => {
+    blockers.add(++lastId)
+    apply()
+    return lastId
+  },
+  stop: (id) => {
+    const wasThere = blockers.delete(id)
+    if (wasThere) apply()
+    return wasThere
+  },
+  isStarted: (id) => blockers.has(id),
+}

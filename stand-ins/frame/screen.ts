@@ -1,0 +1,80 @@
+import { EventEmitter } from 'node:events'
+import type { Display, Point, Rectangle, Screen } from 'electron'
+import { whenChromiumRuns } from './chromium'
+
+type Bounds = Pick<Display, 'id' | 'bounds' | 'workArea'> & { isPrimary: boolean; scaleFactor: number }
+
+const describe = ({ id, bounds, workArea, scaleFactor }: Bounds) =>
+  ({
+    id,
+    bounds,
+    workArea,
+    scaleFactor,
+    size: { width: bounds.width, height: bounds.height },
+    workAreaSize: { width: workArea.width, height: workArea.height },
+    rotation: 0,
+  }) as Display
+
+const whole = { x: 0, y: 0, width: 1920, height: 1080 }
+
+/** How much of a rectangle lies in another, and how far a point is from it. */
+const shared = (a: Rectangle, b: Rectangle) =>
+  Math.max(0, Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x)) *
+  Math.max(0, Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y))
+const distance = ({ x, y }: Point, { x: left, y: top, width, height }: Rectangle) =>
+  Math.hypot(Math.max(left - x, 0, x - left - width), Math.max(top - y, 0, y - top - height))
+
+const best = <T>(list: T[], rate: (item: T) => number): T =>
+  list.reduce((found, item) => (rate(item) > rate(found) ? item : found))
+
+type Members = Pick<
+  Screen,
+  'getAllDisplays' | 'getPrimaryDisplay' | 'getDisplayMatching' | 'getDisplayNearestPoint' | 'getCursorScreenPoint'
+>
+
+class FrameScreen extends EventEmitter implements Members {
+  #displays: Bounds[] = [{ id: 1, bounds: whole, workArea: whole, isPrimary: true, scaleFactor: 1 }]
+  cursor: Point = { x: 0, y: 0 }
+
+  getAllDisplays = () => this.#displays.map(describe)
+  getPrimaryDisplay = () => describe(this.#displays.find((display) => display.isPrimary) ?? this.#displays[0]!)
+  getDisplayMatching = (rectangle: Rectangle) =>
+    describe(best(this.#displays, ({ bounds }) => shared(bounds, rectangle)))
+  getDisplayNearestPoint = (point: Point) => describe(best(this.#displays, ({ bounds }) => -distance(point, bounds)))
+  getCursorScreenPoint = () => ({ ...this.cursor })
+
+  /** Takes over the displays that there are now, and tells what changed. */
+  update(displays: Bounds[], silently = false) {
+    const before = this.#displays
+    this.#displays = displays
+    if (silently) return
+    const find = (list: Bounds[], id: number) => list.find((display) => display.id === id)
+    for (const display of displays) {
+      const old = find(before, display.id)
+      if (!old) this.emit('display-added', {}, describe(display))
+      else if (JSON.stringify(old) !== JSON.stringify(display))
+        this.emit('display-metrics-changed', {}, describe(display), ['bounds', 'workArea'])
+    }
+    for (const old of before) if (!find(displays, old.id)) this.emit('display-removed', {}, describe(old))
+  }
+}
+
+export const screen = new FrameScreen()
+screen.setMaxListeners(0)
+
+const readDisplays = `chrome.system.display.getInfo().then((all) => {
+  const place = ({ left, top, width, height }) => ({ x: left, y: top, width, height })
+  return all.map(({ id, bounds, workArea, isPrimary, deviceScaleFactor }, index) => ({
+    id: Number(id) || index + 1, bounds: place(bounds), workArea: place(workArea), isPrimary, scaleFactor: deviceScaleFactor ?? 1
+  }))
+})`
+
+whenChromiumRuns(({ desktop, onDesktopEvent }) => {
+  const read = (silently: boolean) =>
+    desktop<Bounds[]>(readDisplays).then(
+      (displays) => displays.length > 0 && screen.update(displays, silently),
+      () => {},
+    )
+  void read(true)
+  onDesktopEvent('chrome.system.display.onDisplayChanged', () => void read(false))
+})

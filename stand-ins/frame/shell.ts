@@ -1,0 +1,41 @@
+import { spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { dirname } from 'node:path'
+import type { Shell } from 'electron'
+import { isHeadless } from './chromium'
+import { noteOutside } from './outside'
+
+/** Without a display, or under a test, nothing is opened: it is only noted. */
+const opensNothing = isHeadless || Boolean(process.env.VESK_FRAME_CONTROL)
+
+const opener = (target: string): [string, string[]] => {
+  if (process.platform === 'darwin') return ['open', [target]]
+  if (process.platform === 'win32') return ['rundll32', ['url.dll,FileProtocolHandler', target]]
+  return ['xdg-open', [target]]
+}
+
+const open = (target: string): Promise<string> =>
+  new Promise((resolve) => {
+    if (opensNothing) return resolve('')
+    const [program, words] = opener(target)
+    const child = spawn(program, words, { stdio: 'ignore', detached: true })
+    child.on('error', (error) => resolve(error.message))
+    child.on('spawn', () => resolve(''))
+    child.unref()
+  })
+
+export const shell: Pick<Shell, 'openExternal' | 'openPath' | 'showItemInFolder'> = {
+  openExternal: async (url) => {
+    noteOutside({ kind: 'open-external', url })
+    const problem = await open(new URL(url).href)
+    if (problem) throw new Error(problem)
+  },
+  openPath: async (path) => {
+    noteOutside({ kind: 'open-path', path })
+    return existsSync(path) ? open(path) : `${path} does not exist`
+  },
+  showItemInFolder: (path) => {
+    noteOutside({ kind: 'show-item', path })
+    void open(dirname(path))
+  },
+}

@@ -1,0 +1,101 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './vesk'
+
+/** The application's own screens stand, not what is shown before them. */
+const hasStarted = (page: Page) => expect(page.locator('#root main')).toBeVisible()
+
+const isDark = (page: Page) => page.evaluate(() => document.documentElement.classList.contains('dark'))
+
+/** The background of every frame that the window shows while its page starts anew, as shares of white. */
+async function paintsOfReload(page: Page): Promise<number[]> {
+  const frames: string[] = []
+  const session = await page.context().newCDPSession(page)
+  session.on('Page.screencastFrame', ({ data, sessionId }) => {
+    frames.push(data)
+    session.send('Page.screencastFrameAck', { sessionId }).catch(() => {})
+  })
+  await session.send('Page.startScreencast', { format: 'png', everyNthFrame: 1 })
+  await expect.poll(() => frames.length).toBeGreaterThan(0)
+  await page.reload()
+  await hasStarted(page)
+  await page.waitForTimeout(1000)
+  await session.send('Page.stopScreencast')
+  return page.evaluate(async (pictures) => {
+    const shades = []
+    for (const data of pictures) {
+      const picture = new Image()
+      picture.src = `data:image/png;base64,${data}`
+      await picture.decode()
+      const canvas = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!
+      canvas.drawImage(picture, 0, 0)
+      const [red, green, blue] = canvas.getImageData(picture.width - 3, 3, 1, 1).data
+      shades.push((red! + green! + blue!) / 765)
+    }
+    return shades
+  }, frames)
+}
+
+test('a dark window is never light, whether the person or the system wants it dark', async ({ vesk }) => {
+  await vesk.start({ settings: { theme: 'dark', useSystemTheme: false } })
+  const page = await vesk.page()
+  await hasStarted(page)
+  const chosen = await paintsOfReload(page)
+  expect(chosen.length).toBeGreaterThan(1)
+  expect(Math.max(...chosen)).toBeLessThan(0.2)
+
+  await page.evaluate(() => window.desktopBridge.setSetting('useSystemTheme', true))
+  await page.evaluate(() => window.desktopBridge.setThemeSource('system'))
+  await vesk.desktop.setSystemTheme('dark')
+  expect(Math.max(...(await paintsOfReload(page)))).toBeLessThan(0.2)
+  await vesk.desktop.setSystemTheme('light')
+  await expect.poll(() => isDark(page)).toBe(false)
+})
+
+test('windows follow one another’s theme', async ({ vesk }) => {
+  await vesk.start()
+  const first = await vesk.page()
+  await first.evaluate(() => window.desktopBridge.createChatWindow())
+  const second = await vesk.page(1)
+  await hasStarted(second)
+  for (const [name, dark] of [
+    ['Dark', true],
+    ['Light', false],
+  ] as const) {
+    await first.getByRole('radio', { name }).click()
+    await expect.poll(() => isDark(second)).toBe(dark)
+    await expect(second.getByRole('radio', { name })).toBeChecked()
+  }
+})
+
+test('the page speaks the language of the settings or of the system, and English without either', async ({ vesk }) => {
+  await vesk.start({ env: { MARLO_LOCALE: '' }, settings: { language: 'fr' } })
+  const page = await vesk.page()
+  for (const [language, texts] of [
+    ['fr', 'fr'],
+    ['zh-TW', 'zh-TW'],
+    ['en', 'en'],
+  ] as const) {
+    await page.evaluate((chosen) => window.desktopBridge.setSetting('language', chosen), language)
+    await page.reload()
+    await hasStarted(page)
+    await expect(page.locator('html')).toHaveAttribute('lang', texts)
+  }
+})
+
+test('a page that fails says why, and starts again on request', async ({ vesk }) => {
+  await vesk.start()
+  const page = await vesk.page()
+  await page.addInitScript(() => {
+    if (sessionStorage.getItem('failed')) return
+    sessionStorage.setItem('failed', 'once')
+    history.replaceState = () => {
+      throw new Error('The history is full')
+    }
+  })
+  await page.reload()
+  await expect(page.getByTestId('error-screen')).toContainText('The history is full')
+  await expect.poll(() => vesk.log).toContain('[ERROR] Error: The history is full')
+  await page.getByRole('button', { name: 'Reload' }).click()
+  await expect(page.getByTestId('error-screen')).toHaveCount(0)
+  await hasStarted(page)
+})

@@ -1,0 +1,149 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { dirname, join, resolve } from 'node:path'
+import { type Browser, test as base, chromium, expect, type Page } from '@playwright/test'
+import { order } from '../stand-ins/engine/control-client.ts'
+import { connectDesktop, type Desktop } from '../stand-ins/frame/control-client.ts'
+
+const out = resolve(process.env.VESK_OUT ?? 'out')
+
+const freePort = () =>
+  new Promise<number>((done) => {
+    const server = createServer().listen(0, '127.0.0.1', () => {
+      const { port } = server.address() as { port: number }
+      server.close(() => done(port))
+    })
+  })
+
+export interface Start {
+  args?: string[]
+  env?: Record<string, string>
+  /** Written before the start: paths below the home folder, with their texts. */
+  files?: Record<string, string>
+  /** The desktop settings that the profile begins with. */
+  settings?: object
+  /** Whether a window is waited for. */
+  expectsWindow?: boolean
+}
+
+/** One running Vesk with folders of its own, and the desktop and the engine around it. */
+export class Vesk {
+  readonly home = mkdtempSync(join(tmpdir(), 'vesk-'))
+  readonly userData = join(this.home, 'profile')
+  log = ''
+  desktop!: Desktop
+  private child?: ChildProcess
+  private browser?: Browser
+  private ended?: Promise<number | null>
+
+  /** The environment that the application and its engine see. Nobody's real folders are touched. */
+  environment(port = 0): NodeJS.ProcessEnv {
+    const { MARLO_PATH_ROOT, DISPLAY, WAYLAND_DISPLAY, ...inherited } = process.env
+    return {
+      ...inherited,
+      HOME: this.home,
+      XDG_CONFIG_HOME: join(this.home, '.config'),
+      XDG_DATA_HOME: join(this.home, '.local/share'),
+      XDG_STATE_HOME: join(this.home, '.local/state'),
+      MARLO_USER_DATA_DIR: this.userData,
+      MARLO_LOCALE: 'en',
+      VESK_HEADLESS: '1',
+      VESK_FRAME_CONTROL: join(this.home, 'desktop.sock'),
+      VESK_ENGINE_CONTROL: join(this.home, 'engine.sock'),
+      ENABLE_PLAYWRIGHT: '1',
+      PLAYWRIGHT_DEBUG_PORT: String(port),
+    }
+  }
+
+  async start({ args = [], env = {}, files = {}, settings, expectsWindow = true }: Start = {}): Promise<void> {
+    const port = await freePort()
+    mkdirSync(this.userData, { recursive: true })
+    if (settings) this.write('profile/settings.json', JSON.stringify(settings))
+    for (const [path, text] of Object.entries(files)) this.write(path, text)
+    const child = spawn(process.execPath, [join(out, 'frame/launch.cjs'), join(out, 'main/index.cjs'), ...args], {
+      env: { ...this.environment(port), ...env },
+      cwd: resolve('.'),
+    })
+    this.child = child
+    for (const stream of [child.stdout, child.stderr])
+      stream.on('data', (text) => {
+        this.log += text
+      })
+    this.ended = new Promise((done) => child.once('exit', done))
+    this.desktop = await connectDesktop(join(this.home, 'desktop.sock'))
+    await expect
+      .poll(
+        () =>
+          fetch(`http://127.0.0.1:${port}/json/version`).then(
+            ({ ok }) => ok,
+            () => false,
+          ),
+        { timeout: 20_000 },
+      )
+      .toBe(true)
+    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true })
+    if (expectsWindow) await this.page()
+  }
+
+  /** The pages of Vesk's windows, the oldest first. */
+  pages(): Page[] {
+    return (this.browser?.contexts() ?? [])
+      .flatMap((context) => context.pages())
+      .filter((page) => page.url().includes('/main_window/index.html'))
+  }
+
+  /** The page of the n-th window, once it is there. */
+  async page(n = 0): Promise<Page> {
+    await expect.poll(() => this.pages().length, { timeout: 20_000 }).toBeGreaterThan(n)
+    return this.pages()[n]!
+  }
+
+  /** Asks the engine that the application runs to behave. */
+  engine = <T>(wanted: Parameters<typeof order>[1]) => order<T>(join(this.home, 'engine.sock'), wanted)
+
+  read = (path: string) => readFileSync(join(this.home, path), 'utf8')
+
+  write(path: string, text: string): void {
+    mkdirSync(dirname(join(this.home, path)), { recursive: true })
+    writeFileSync(join(this.home, path), text)
+  }
+
+  /** Resolves with the exit code, when the application has ended. */
+  async end(): Promise<number | null> {
+    return (await this.ended) ?? null
+  }
+
+  async quit(): Promise<number | null> {
+    await this.desktop.quit().catch(() => {})
+    return this.end()
+  }
+
+  kill = (signal: NodeJS.Signals = 'SIGKILL') => void this.child?.kill(signal)
+
+  async dispose(): Promise<void> {
+    await this.browser?.close().catch(() => {})
+    this.desktop?.disconnect()
+    if (this.child?.exitCode === null && this.child.signalCode === null) {
+      this.kill('SIGTERM')
+      const late = setTimeout(() => this.kill(), 5_000)
+      await this.end()
+      clearTimeout(late)
+    }
+    rmSync(this.home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
+  }
+}
+
+/** Tests get an application that is not started yet: `await vesk.start({ … })`. */
+export const test = base.extend<{ vesk: Vesk }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the fixture's first argument must be a pattern
+  vesk: async ({}, use, info) => {
+    const vesk = new Vesk()
+    await use(vesk)
+    if (info.status !== info.expectedStatus) await info.attach('application log', { body: vesk.log })
+    await vesk.dispose()
+  },
+})
+
+export { expect }
