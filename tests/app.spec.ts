@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import { expect, test, type Vesk } from './vesk'
 
 const env = { MARLO_DEFAULT_PROVIDER: 'practice', MARLO_DEFAULT_MODEL: 'practice' }
@@ -21,6 +21,7 @@ async function startWith(vesk: Vesk, seeds: Seed[], settings?: object): Promise<
   const ids = await vesk.engine<string[]>({ do: 'set', sessions })
   const page = await vesk.page()
   await page.reload()
+  await expect(page.getByTestId('nav-trees')).toBeVisible()
   return { page, ids }
 }
 
@@ -88,7 +89,7 @@ test('a new name shows everywhere, also in the other window', async ({ vesk }) =
 
   await page.getByTestId(`session-row-${ids[0]}`).click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Rename' }).click()
-  await page.getByLabel('Name').fill('Roadmap')
+  await page.getByLabel('Name', { exact: true }).fill('Roadmap')
   await page.getByTestId('rename-save').click()
   for (const window of [page, second])
     await expect(window.getByTestId(`session-row-${ids[0]}`)).toContainText('Roadmap')
@@ -112,4 +113,188 @@ test('closing a window over a running answer asks first', async ({ vesk }) => {
   await vesk.desktop.closeWindow(id)
   await page.getByRole('button', { name: 'Stop the answer and close' }).click()
   await expect.poll(() => vesk.pages().length).toBe(0)
+})
+
+test('the session history finds, copies, exports and deletes', async ({ vesk }) => {
+  const { page, ids } = await startWith(vesk, [
+    { title: 'Rate limits' },
+    { title: 'Changelog' },
+    { title: 'Changelog' },
+  ])
+  await page.getByRole('button', { name: 'Sessions', exact: true }).click()
+  await expect(page.getByRole('heading', { name: 'Session history' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Today' })).toBeVisible()
+  const cards = page.getByTestId(/^session-card-/)
+  await expect(cards).toHaveCount(3)
+  await expect(cards.filter({ hasText: 'Changelog · 2' })).toHaveCount(1)
+
+  await page.keyboard.press('Control+f')
+  await page.keyboard.type('limits')
+  await expect(cards).toHaveCount(1)
+  await page.keyboard.press('Escape')
+  await expect(cards).toHaveCount(3)
+
+  const first = page.getByTestId(`session-card-${ids[0]}`)
+  await first.hover()
+  await first.getByRole('button', { name: 'Duplicate session' }).click()
+  await expect(cards).toHaveCount(4)
+
+  await first.hover()
+  await vesk.desktop.answerDialogs([`${vesk.home}/rates.json`])
+  await first.getByRole('button', { name: 'Export session' }).click()
+  await expect(page.getByTestId('toast').filter({ hasText: 'Session exported successfully' })).toBeVisible()
+  expect(vesk.read('rates.json')).toContain('Rate limits')
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/session/export', error: { message: 'The disk is full' } })
+  await first.getByRole('button', { name: 'Export session' }).click()
+  await expect(page.getByTestId('toast').filter({ hasText: 'The disk is full' })).toBeVisible()
+
+  await first.hover()
+  await first.getByRole('button', { name: 'Delete session' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete Session' }).click()
+  await expect(first).toHaveCount(0)
+  await expect(page.getByTestId(`session-row-${ids[0]}`)).toHaveCount(0)
+})
+
+test('two thousand sessions of one day scroll without a pause', async ({ vesk }) => {
+  const { page } = await startWith(
+    vesk,
+    Array.from({ length: 2000 }, (_, i) => ({ title: `Session ${i}` })),
+  )
+  await goTo(page, '/sessions')
+  const cards = page.getByTestId(/^session-card-/)
+  await expect(cards.first()).toBeVisible()
+  await expect(page.getByText('Loading more sessions...')).toHaveCount(0, { timeout: 30_000 })
+  const longest = await page.getByTestId('session-history').evaluate(async (area) => {
+    const viewport = area.querySelector('[data-radix-scroll-area-viewport]')!
+    const frame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve))
+    let last = await frame()
+    let longest = 0
+    while (viewport.scrollTop + viewport.clientHeight < viewport.scrollHeight - 1) {
+      viewport.scrollTop += 900
+      const now = await frame()
+      longest = Math.max(longest, now - last)
+      last = now
+    }
+    return longest
+  })
+  expect(longest).toBeLessThan(500)
+  await expect(cards.filter({ hasText: /^Session 0\D/ })).toBeVisible()
+  expect(await cards.count()).toBeLessThan(200)
+})
+
+test('a recipe link makes nothing before the person trusts it, and asks once', async ({ vesk }) => {
+  await vesk.start({ env })
+  await expect((await vesk.page()).getByTestId('nav-trees')).toBeVisible()
+  const recipe = {
+    title: 'Weather',
+    description: 'Tells the weather',
+    prompt: 'How is the weather in {{city}}?',
+    extensions: [{ type: 'stdio', name: 'sky', cmd: 'look-outside', args: ['--window'] }],
+    parameters: [{ key: 'city', input_type: 'string', requirement: 'required', description: 'Where' }],
+  }
+  const link = `quorvane-agent://recipe?config=${Buffer.from(JSON.stringify(recipe)).toString('base64url')}`
+  const made = async () =>
+    (await vesk.engine<{ method: string }[]>({ do: 'calls' })).filter(({ method }) => method === 'session/new').length
+
+  await vesk.desktop.openUrl(link)
+  const page = await vesk.page(1)
+  const question = page.getByTestId('recipe-warning-modal')
+  await expect(question.getByTestId('recipe-commands')).toHaveText('look-outside --window')
+  expect(await made()).toBe(0)
+  await question.getByRole('button', { name: 'Trust and Execute' }).click()
+
+  const form = page.getByTestId('recipe-parameter-modal')
+  await form.getByRole('button', { name: 'Start Recipe' }).click()
+  await expect(form).toContainText('Where is required')
+  await form.getByRole('textbox', { name: 'Where' }).fill('Oslo')
+  await form.getByRole('button', { name: 'Start Recipe' }).click()
+  await expect(page.getByTestId('conversation-pane')).toContainText('How is the weather in')
+  expect(await made()).toBe(1)
+
+  await vesk.desktop.openUrl(link)
+  await expect((await vesk.page(2)).getByTestId('recipe-parameter-modal')).toBeVisible()
+})
+
+test('a fatal error stands in every window until it is loaded anew', async ({ vesk }) => {
+  await vesk.start({ env })
+  const first = await vesk.page()
+  await first.evaluate(() => window.desktopBridge.createChatWindow())
+  const windows = [first, await vesk.page(1)]
+  for (const page of windows) await expect(page.getByTestId('nav-trees')).toBeVisible()
+  for (const page of windows) {
+    await page.evaluate(() => window.desktopBridge.emit('fatal-error', null, 'The engine is gone'))
+    await expect(page.getByTestId('error-screen')).toContainText('The engine is gone')
+    await page.getByRole('button', { name: 'Reload' }).click()
+    await expect(page.getByTestId('nav-trees')).toBeVisible()
+  }
+})
+
+test('the sidebar takes the width that it is given, and steps aside in a narrow window', async ({ vesk }) => {
+  await vesk.start({ env })
+  const page = await vesk.page()
+  const frame = page.getByTestId('nav-frame')
+  const width = async () => Math.round((await frame.boundingBox())!.width)
+  await expect(frame).toBeVisible()
+  const before = await width()
+
+  const { x, y, height } = (await page.getByTestId('nav-resize-handle').boundingBox())!
+  await page.mouse.move(x + 4, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.move(x + 64, y + height / 2, { steps: 5 })
+  await page.mouse.up()
+  await expect.poll(width).toBe(before + 60)
+  await page.getByTestId('nav-resize-handle').press('ArrowLeft')
+  await expect.poll(width).toBe(before + 44)
+  await page.reload()
+  await expect.poll(width).toBe(before + 44)
+
+  const toggle = page.getByTestId('sidebar-toggle')
+  await page.setViewportSize({ width: 650, height: 700 })
+  await expect(toggle).toHaveAttribute('data-nav-expanded', 'false')
+  await page.setViewportSize({ width: 900, height: 700 })
+  await expect(toggle).toHaveAttribute('data-nav-expanded', 'true')
+  await toggle.click()
+  await page.setViewportSize({ width: 650, height: 700 })
+  await page.setViewportSize({ width: 900, height: 700 })
+  await expect(toggle).toHaveAttribute('data-nav-expanded', 'false')
+  await toggle.press('Enter')
+  await page.keyboard.press('Tab')
+  await expect(page.getByRole('button', { name: 'Nodes' })).toBeFocused()
+})
+
+test('a window with ten open chats that nobody touches asks and draws nothing', async ({ vesk }) => {
+  const names = Array.from({ length: 10 }, (_, i) => `Chat ${i}`)
+  const { page, ids } = await startWith(
+    vesk,
+    names.map((title) => ({ title })),
+  )
+  for (const id of ids) {
+    await goTo(page, `/pair?resumeSessionId=${id}`)
+    await expect(composer(page)).toBeVisible()
+  }
+  await expect(page.locator('[data-session-id]')).toHaveCount(10)
+  // What follows a start (names, extensions, notices) has to end first.
+  await page.waitForTimeout(5000)
+
+  const calls = async () => (await vesk.engine<{ method: string }[]>({ do: 'calls' })).map(({ method }) => method)
+  const before = (await calls()).length
+  const changes = await page.evaluate(
+    () =>
+      new Promise<string[]>((resolve) => {
+        const seen: string[] = []
+        const observer = new MutationObserver((records) =>
+          seen.push(
+            ...records.map(({ type, target }) => `${type} ${(target as Element).outerHTML ?? target.nodeValue}`),
+          ),
+        )
+        observer.observe(document, { subtree: true, childList: true, attributes: true, characterData: true })
+        setTimeout(() => resolve(seen), 11_000)
+      }),
+  )
+  // The one thing that the sidebar has to know: what the sessions are doing.
+  const asked = (await calls()).slice(before)
+  expect(new Set(asked)).toEqual(new Set(['_marlo/unstable/session_activity/get']))
+  expect(asked.length).toBeLessThanOrEqual(3)
+  // A time in a row may have become a minute older.
+  expect(changes.filter((change) => !/^characterData \d+m$/.test(change))).toEqual([])
 })

@@ -88,6 +88,8 @@ test('a page that fails says why, and starts again on request', async ({ vesk })
   await page.addInitScript(() => {
     if (sessionStorage.getItem('failed')) return
     sessionStorage.setItem('failed', 'once')
+    // The application's router writes its place there, when it finds none.
+    history.replaceState(null, '')
     history.replaceState = () => {
       throw new Error('The history is full')
     }

@@ -28,8 +28,9 @@ const packageRecord = (() => {
 
 type PathName = Parameters<App['getPath']>[0]
 
-/** What windows do when the application quits; they register themselves here. */
-interface QuitSteps {
+/** What stands around the application's own life: windows, and the Chromium that shows them. */
+interface Around {
+  begin(): void
   windows(): { close(): void; destroy(): void }[]
   end(): Promise<void>
 }
@@ -39,7 +40,7 @@ class FrameApp extends EventEmitter {
   readonly dock = dock
   readonly isPackaged = false
   name: string = packageRecord.productName ?? packageRecord.name ?? 'Electron'
-  quitSteps: QuitSteps = { windows: () => [], end: async () => {} }
+  around: Around = { begin: () => {}, windows: () => [], end: async () => {} }
 
   #instance: SingleInstance | undefined
   readonly #paths = new Map<string, string>()
@@ -89,9 +90,12 @@ class FrameApp extends EventEmitter {
 
   requestSingleInstanceLock = (additionalData: unknown = null): boolean => {
     this.#instance ??= new SingleInstance(this.getPath('userData'))
-    return this.#instance.take({ argv: process.argv, cwd: process.cwd(), additionalData }, (launch) =>
+    const isHeld = this.#instance.take({ argv: process.argv, cwd: process.cwd(), additionalData }, (launch) =>
       this.emit('second-instance', new FrameEvent(), launch.argv, launch.cwd, launch.additionalData),
     )
+    // Whoever holds the lock will go on, so Chromium can start while the rest of the application loads.
+    if (isHeld) this.around.begin()
+    return isHeld
   }
   hasSingleInstanceLock = () => this.#instance?.isHeld ?? false
   releaseSingleInstanceLock = () => this.#instance?.release()
@@ -108,6 +112,7 @@ class FrameApp extends EventEmitter {
     mkdirSync(this.getPath('userData'), { recursive: true })
     this.emit('will-finish-launching')
     if (this.#quitting) return
+    this.around.begin()
     this.#isReady = true
     this.emit('ready', new FrameEvent(), {})
     this.#resolveReady()
@@ -123,7 +128,7 @@ class FrameApp extends EventEmitter {
     this.emit('before-quit', event)
     if (event.defaultPrevented) return
     this.#quitting = true
-    const windows = this.quitSteps.windows()
+    const windows = this.around.windows()
     if (windows.length === 0) this.#finish()
     else for (const window of windows) window.close()
   }
@@ -155,9 +160,9 @@ class FrameApp extends EventEmitter {
     if (this.#ended) return
     this.#ended = true
     this.#quitting = true
-    for (const window of this.quitSteps.windows()) window.destroy()
+    for (const window of this.around.windows()) window.destroy()
     this.emit('quit', new FrameEvent(), code)
-    await this.quitSteps.end()
+    await this.around.end()
     this.releaseSingleInstanceLock()
     if (this.#relaunch) this.#startAgain(this.#relaunch)
     process.exit(code)

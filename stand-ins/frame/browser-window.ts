@@ -59,14 +59,12 @@ export class BrowserWindow extends EventEmitter {
     this.#isVisible = show
     this.#isAlwaysOnTop = alwaysOnTop
     this.#title = title
-    // Without a display a hidden window is as good as a shown one, and its page need not wait to be painted.
-    const isHidden = !show && !isHeadless
     this.webContents = new WebContents(options.webPreferences ?? {}, {
       width,
       height,
       left: x,
       top: y,
-      ...(isHidden ? { state: 'minimized' } : { focused: show }),
+      isShown: show,
     })
     this.webContents.window = {
       accelerators: () => shownAccelerators(this),
@@ -277,4 +275,4 @@ whenChromiumRuns(({ onDesktopEvent }) => {
   })
 })
 
-app.quitSteps = { windows: BrowserWindow.getAllWindows, end: closeChromium }
+app.around = { begin: () => void chromium().catch(() => {}), windows: BrowserWindow.getAllWindows, end: closeChromium }

@@ -66,6 +66,9 @@ export class WebContents extends EventEmitter {
   #url = ''
   #title = ''
   #expected: string | null = null
+  #loader = ''
+  /** Whether the application has sent the page anywhere yet. */
+  #isLed = false
   #isLoading = false
   #isCrashed = false
   #isDestroyed = false
@@ -84,7 +87,7 @@ export class WebContents extends EventEmitter {
     all.set(this.id, this)
     const started = chromium()
     this.opened = started.then(({ openWindow }) => openWindow(options))
-    this.#page = Promise.all([started, this.opened]).then(([running, { targetId }]) => this.#attach(running, targetId))
+    this.#page = Promise.all([started, this.opened]).then(([running, opened]) => this.#prepare(running, opened))
     this.#page.catch((error) => {
       if (this.#isDestroyed) return
       console.error('A page could not be opened:', error)
@@ -93,24 +96,20 @@ export class WebContents extends EventEmitter {
     app.emit('web-contents-created', new FrameEvent(), this)
   }
 
-  async #attach({ connection, browser, process: child }: Chromium, targetId: string): Promise<Channel> {
+  async #prepare({ browser, process: child }: Chromium, { targetId, page }: OpenedWindow): Promise<Channel> {
     this.#targetId = targetId
-    const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
-    const page = connection.channel(sessionId)
     const binding = `frame${this.#secret.replaceAll('-', '')}`
     const syncAddress = `http://127.0.0.1:1/${this.#secret}`
     this.#follow(page, browser, binding)
     child.once('exit', () => this.#gone())
     const isolated = this.#isolatedScript({ secret: this.#secret, binding, syncAddress, asksBeforeClose: !isHeadless })
     await Promise.all([
-      page.send('Page.enable'),
-      page.send('Runtime.enable'),
       page.send('Runtime.addBinding', { name: binding, executionContextName: WORLD }),
       page.send('Page.addScriptToEvaluateOnNewDocument', {
         source: `(()=>{${pageScript()};frame.startPageWorld('${this.#secret}')})()`,
       }),
       page.send('Page.addScriptToEvaluateOnNewDocument', { source: isolated, worldName: WORLD }),
-      page.send('Security.enable'),
+      page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       page.send('Security.setOverrideCertificateErrors', { override: true }),
       this.#showTheme(page),
       watchRequests({
@@ -147,6 +146,10 @@ function(require,process,module){const {exports}=module;const global=globalThis;
 
   #follow(page: Channel, browser: Channel, binding: string) {
     const isMain = (frameId: string) => frameId === this.#targetId
+    const onBrowser: Channel['on'] = (event, listener) => {
+      browser.on(event, listener)
+      this.once('destroyed', () => browser.off(event, listener))
+    }
     page.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       if (name === binding) this.#hear(decode(payload) as ToMain, executionContextId)
     })
@@ -154,28 +157,32 @@ function(require,process,module){const {exports}=module;const global=globalThis;
       this.#innerContexts.delete(executionContextId)
     })
     page.on('Page.frameStartedLoading', ({ frameId }) => {
-      if (!isMain(frameId) || this.#isLoading) return
+      if (!isMain(frameId) || !this.#isLed || this.#isLoading) return
       this.#isLoading = true
       this.emit('did-start-loading', new FrameEvent())
     })
     page.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (!isMain(frameId) || !this.#url) return
+      if (!isMain(frameId) || !this.#isLed) return
       this.#isLoading = false
       this.emit('did-stop-loading', new FrameEvent())
     })
     page.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.parentId) return
+      if (frame.parentId || !this.#isLed) return
       this.#url = frame.url + (frame.urlFragment ?? '')
+      this.#loader = frame.loaderId
       this.#isCrashed = false
       this.emit('did-navigate', new FrameEvent(), this.#url, 200, '')
+    })
+    page.on('Page.lifecycleEvent', ({ loaderId, name }) => {
+      if (loaderId !== this.#loader) return
+      if (name === 'DOMContentLoaded') this.emit('dom-ready', new FrameEvent())
+      if (name === 'load') this.emit('did-finish-load', new FrameEvent())
     })
     page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (!isMain(frameId)) return
       this.#url = url
       this.emit('did-navigate-in-page', new FrameEvent(), url, true)
     })
-    page.on('Page.domContentEventFired', () => this.#url && this.emit('dom-ready', new FrameEvent()))
-    page.on('Page.loadEventFired', () => this.#url && this.emit('did-finish-load', new FrameEvent()))
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') void this.#answerUnload(page)
     })
@@ -187,24 +194,24 @@ function(require,process,module){const {exports}=module;const global=globalThis;
         page.send('Security.handleCertificateError', { eventId, action: accepted ? 'continue' : 'cancel' }),
       )
     })
-    browser.on('Target.targetInfoChanged', ({ targetInfo: { targetId, title } }) => {
+    onBrowser('Target.targetInfoChanged', ({ targetInfo: { targetId, title } }) => {
       if (!isMain(targetId) || title === this.#title || !this.#url) return
       this.#title = title
       this.emit('page-title-updated', new FrameEvent(), title, true)
     })
-    browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
+    onBrowser('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       if (!isMain(targetId)) return
       this.#isCrashed = true
       const details = { reason: status === 'crashed' ? 'crashed' : 'killed', exitCode: errorCode }
       this.emit('render-process-gone', new FrameEvent(), details)
       app.emit('render-process-gone', new FrameEvent(), this, details)
     })
-    browser.on('Target.targetCreated', ({ targetInfo: { openerId, targetId } }) => {
+    onBrowser('Target.targetCreated', ({ targetInfo: { openerId, targetId } }) => {
       if (openerId !== this.#targetId) return
       const [url = 'about:blank', name = '', features = ''] = this.#lastOpened.shift() ?? []
       if (!this.#mayOpen(url, name, features)) browser.send('Target.closeTarget', { targetId }).catch(() => {})
     })
-    browser.on('Target.targetDestroyed', ({ targetId }) => {
+    onBrowser('Target.targetDestroyed', ({ targetId }) => {
       if (isMain(targetId)) this.#gone()
     })
     const showTheme = () => void this.#showTheme(page).catch(() => {})
@@ -462,8 +469,8 @@ function(require,process,module){const {exports}=module;const global=globalThis;
   loadURL = async (url: string): Promise<void> => {
     this.#isLoading = true
     this.#expected = url
-    this.#url ||= 'about:blank'
     const page = await this.#page
+    this.#isLed = true
     const loaded = new Promise<void>((resolve) => this.once('did-finish-load', () => resolve()))
     const { errorText, loaderId } = await page.send('Page.navigate', { url })
     if (!errorText) return loaderId ? loaded : undefined
@@ -497,7 +504,11 @@ function(require,process,module){const {exports}=module;const global=globalThis;
   setZoomLevel = (level: number) => {
     this.#zoomLevel = level
     Promise.all([chromium(), this.opened])
-      .then(([{ desktop }, { tabId }]) => desktop(`chrome.tabs.setZoom(${tabId}, ${1.2 ** level})`))
+      .then(([{ desktop }, { windowId }]) =>
+        desktop(
+          `chrome.tabs.query({ windowId: ${windowId} }).then(([tab]) => chrome.tabs.setZoom(tab.id, ${1.2 ** level}))`,
+        ),
+      )
       .catch(() => {})
   }
 

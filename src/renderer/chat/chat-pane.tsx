@@ -1,64 +1,78 @@
-import { type FormEvent, type KeyboardEvent, useEffect, useState } from 'react'
-import { useHoldsWork } from '../app/open-chats/held-work.ts'
-import { fireAppEvent } from '../engine/app-event.ts'
-import { chatSessionReader } from '../engine/chat/chat-session-store.ts'
-import { useChatSession } from '../engine/chat/use-chat-session.ts'
-import { buildUserMessage } from '../engine/chat/user-message.ts'
+import { type ComponentType, useEffect, useMemo, useRef, useState } from 'react'
+import { fireAppEvent, onAppEvent } from '../engine/app-event.ts'
 import { sessionActions } from '../engine/sessions/session-actions.ts'
-import { Button } from '../foundation/kit/button.tsx'
-import { textareaClass } from '../foundation/look/field-classes.ts'
+import { PageLayout } from '../foundation/kit/page-layout.tsx'
+import { ScrollArea, type ScrollAreaHandle } from '../foundation/kit/scroll-area.tsx'
+import { useStore } from '../foundation/small/use-store.ts'
 import type { ChatPaneProps } from './chat-pane-props.ts'
+import { useDroppedFiles } from './composer/dropped-files.ts'
+import { ChatComposer } from './composer-slot.tsx'
+import { createChatController, type SubmitPayload } from './controller/chat-controller.ts'
+import { type ChatScope, ChatScopeContext } from './controller/chat-scope.ts'
+import { MessageList } from './conversation/message-list.tsx'
+import { dialogs, openings, rails, rowsUnderList, topDock, trays } from './places.ts'
 
-export default function ChatPane({ sessionId, initialMessage, noAutoSubmit, isActiveSession }: ChatPaneProps) {
-  const chat = useChatSession(sessionId)
-  const [draft, setDraft] = useState(noAutoSubmit ? (initialMessage?.msg ?? '') : '')
-  useHoldsWork(sessionId, 'draft', draft !== '')
+const Place = ({ parts }: { parts: readonly ComponentType[] }) =>
+  parts.map((Part) => <Part key={Part.displayName ?? Part.name} />)
 
-  const send = (text: string) =>
-    sessionActions.submitMessage(sessionId, buildUserMessage(text), {
-      getCurrentSnapshot: () => chatSessionReader.getSnapshot(sessionId),
-      onFinish: () => {},
-      preAppend: true,
-    })
+/** An answer that nobody watches is looked at less often. */
+const SEEN_PAUSE_MS = 16
+const HIDDEN_PAUSE_MS = 400
+
+export default function ChatPane(props: ChatPaneProps) {
+  const { sessionId, isActiveSession, initialMessage, noAutoSubmit } = props
+  const scrollArea = useRef<ScrollAreaHandle>(null)
+  const isSeen = useRef(isActiveSession)
+  isSeen.current = isActiveSession
+  const [controller] = useState(() =>
+    createChatController(sessionId, {}, () => (isSeen.current ? SEEN_PAUSE_MS : HIDDEN_PAUSE_MS)),
+  )
+
+  const scope = useMemo((): ChatScope => {
+    const send = (payload: SubmitPayload) => {
+      scrollArea.current?.scrollToBottom()
+      return controller.get().handleSubmit(payload)
+    }
+    const append: ChatScope['append'] = (msg, options) => send({ msg, images: [], ...options })
+    return { sessionId, isActiveSession, controller, send, append }
+  }, [sessionId, isActiveSession, controller])
 
   useEffect(() => void sessionActions.loadSession(sessionId), [sessionId])
 
-  const isLoaded = chat?.session !== undefined
+  const isLoaded = useStore(controller, ({ session }) => session !== undefined)
   // biome-ignore lint/correctness/useExhaustiveDependencies: an initial message is sent once
   useEffect(() => {
     if (!isLoaded || !initialMessage || noAutoSubmit) return
     fireAppEvent('clear-initial-message', { sessionId })
-    void send(initialMessage.msg)
+    scope.send(initialMessage)
   }, [isLoaded, initialMessage, noAutoSubmit])
 
-  const submit = (event: FormEvent | KeyboardEvent) => {
-    event.preventDefault()
-    if (!draft.trim()) return
-    setDraft('')
-    void send(draft)
-  }
+  useEffect(() => onAppEvent('scroll-chat-to-bottom', () => void scrollArea.current?.scrollToBottom()), [])
 
+  const { handleDrop, handleDragOver, ...dropped } = useDroppedFiles()
   return (
-    <div className="flex h-full flex-col gap-3 p-qv-page pt-12" data-testid="conversation-pane">
-      <div className="min-h-0 flex-1 overflow-y-auto" data-active={isActiveSession} data-testid="messages">
-        {chat?.sessionLoadError ?? chat?.submitError}
-        {chat?.messages.map(({ id, role, content }) => (
-          <p key={id} data-role={role} className="my-2 max-w-[70ch] whitespace-pre-wrap">
-            {content.map((item) => (item.type === 'text' ? item.text : `[${item.type}]`)).join('\n')}
-          </p>
-        ))}
-      </div>
-      <form onSubmit={submit} className="flex gap-2" data-testid="chat-input-card" data-chat-state={chat?.chatState}>
-        <textarea
-          className={textareaClass}
-          value={draft}
-          onChange={(event) => setDraft(event.target.value)}
-          onKeyDown={(event) => event.key === 'Enter' && !event.shiftKey && submit(event)}
-        />
-        <Button type="submit" variant="primary">
-          Send
-        </Button>
-      </form>
-    </div>
+    <ChatScopeContext value={scope}>
+      <PageLayout removeTopPadding>
+        <div className="flex min-h-0 flex-1 flex-col pt-12" data-testid="conversation-pane">
+          <ScrollArea
+            ref={scrollArea}
+            autoScroll
+            className="min-h-0 flex-1"
+            data-drop-zone="true"
+            onDrop={handleDrop}
+            onDragOver={handleDragOver}
+          >
+            <Place parts={topDock} />
+            <Place parts={openings} />
+            <MessageList />
+            <Place parts={rowsUnderList} />
+          </ScrollArea>
+          <Place parts={rails} />
+          <Place parts={trays} />
+          <ChatComposer {...dropped} initialValue={noAutoSubmit ? (initialMessage?.msg ?? '') : ''} />
+        </div>
+      </PageLayout>
+      <Place parts={dialogs} />
+    </ChatScopeContext>
   )
 }

@@ -17,7 +17,6 @@ import { cn } from '../../foundation/look/cn.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { askAboutSessionPrompt, CHAT_RECALL_EXTENSION } from '../sessions/ask-about-session.ts'
 import { useListedSession, useRecentSessions } from '../sessions/recent-sessions.ts'
-import { SESSION_LIST_CAP } from '../sessions/session-lists.ts'
 import {
   SectionFoldButton,
   SIDEBAR_TICK_LIMIT,
@@ -49,7 +48,7 @@ export function ProjectsSection({ className }: { className?: string }) {
   const foldLabel = useSectionFoldLabel(isFolded, title)
 
   const groups = useProjectGroups() ?? NO_GROUPS
-  const isListFull = (useRecentSessions().sessions?.length ?? 0) >= SESSION_LIST_CAP
+  const { hasOlder } = useRecentSessions()
   useListedSession(openSessionId)
   useEffect(() => registerProjectPaths(groups.map(({ path }) => path)), [groups])
   const { pages, load } = useFolderPages()
@@ -178,7 +177,7 @@ export function ProjectsSection({ className }: { className?: string }) {
                 matches={matches}
                 expanded={expanded}
                 state={pages.get(path)}
-                mayHaveOlder={isListFull}
+                mayHaveOlder={hasOlder}
                 showAll={showingAll.has(path)}
                 activeSessionId={openSessionId}
                 isActive={isActive}

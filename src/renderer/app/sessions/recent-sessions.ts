@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
-import { listRecentSessions, readSessionListItem } from '../../engine/sessions/session-calls.ts'
+import { listSessionsPage, readSessionListItem } from '../../engine/sessions/session-calls.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
 import { DEFAULT_SESSION_NAME, type SessionListItem } from '../../engine/sessions/session-record.ts'
 import { createStore } from '../../foundation/small/create-store.ts'
@@ -13,6 +13,8 @@ type Sessions = readonly SessionListItem[]
 export interface RecentSessions {
   /** Null until they have been read. */
   sessions: Sessions | null
+  /** The engine has more than these. */
+  hasOlder: boolean
   /** Why the last read failed. */
   error?: string
 }
@@ -23,7 +25,7 @@ const BURST_READS = Math.ceil(10_000 / BURST_PAUSE_MS)
 const isSettled = ({ sessions }: RecentSessions) =>
   sessions?.every(({ name, messageCount }) => messageCount > 0 && normalizeSessionName(name) !== DEFAULT_SESSION_NAME)
 
-const recent = createStore<RecentSessions>({ sessions: null })
+const recent = createStore<RecentSessions>({ sessions: null, hasOlder: false })
 const change = (edit: (sessions: Sessions) => Sessions) =>
   recent.set({ ...recent.get(), sessions: edit(recent.get().sessions ?? []) })
 
@@ -34,11 +36,14 @@ let isReading = false
 export async function refreshRecentSessions(): Promise<void> {
   const mine = ++reads
   isReading = true
-  const answer = await listRecentSessions(SESSION_LIST_CAP).then(
-    (fresh): RecentSessions => ({ sessions: mergeNewSessions(recent.get().sessions ?? [], fresh) }),
+  const answer = await listSessionsPage().then(
+    ({ sessions, nextCursor }): RecentSessions => ({
+      sessions: mergeNewSessions(recent.get().sessions ?? [], sessions),
+      hasOlder: nextCursor !== null || sessions.length > SESSION_LIST_CAP,
+    }),
     (error): RecentSessions => {
       console.error('Failed to fetch sessions:', error)
-      return { sessions: recent.get().sessions ?? [], error: errorText(error) }
+      return { sessions: recent.get().sessions ?? [], hasOlder: recent.get().hasOlder, error: errorText(error) }
     },
   )
   if (mine !== reads) return

@@ -2,14 +2,14 @@ import { fireAppEvent } from '../../engine/app-event.ts'
 import { exportSession, importSession } from '../../engine/sessions/session-calls.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 
-/** Offers a session as a file. */
-export async function downloadSession({ id, name }: SessionListItem): Promise<void> {
-  const url = URL.createObjectURL(new Blob([await exportSession(id)], { type: 'application/json' }))
-  const link = document.createElement('a')
-  link.href = url
-  link.download = `${name}.json`
-  link.click()
-  URL.revokeObjectURL(url)
+/** Saves a session as a file. False when the person chose no place for it. */
+export async function saveSessionFile({ id, name }: SessionListItem): Promise<boolean> {
+  const text = await exportSession(id)
+  const { showSaveDialog, writeFile } = window.desktopBridge
+  const { canceled, filePath } = await showSaveDialog({ defaultPath: `${name.replace(/[/\\:]/g, '-')}.json` })
+  if (canceled || !filePath) return false
+  if (!(await writeFile(filePath, text))) throw new Error(`${filePath} could not be written.`)
+  return true
 }
 
 export async function importSessionText(input: string, source: 'json' | 'nostr'): Promise<void> {

@@ -31,7 +31,7 @@ import { EditSessionModal } from './edit-session-modal.tsx'
 import { ImportLinkDialog } from './import-link-dialog.tsx'
 import { sessionsMessages as messages } from './messages.ts'
 import { SessionCard, type SessionCardActions } from './session-card.tsx'
-import { downloadSession, importSessionFile, importSessionText } from './session-commands.ts'
+import { importSessionFile, importSessionText, saveSessionFile } from './session-commands.ts'
 import { type DayGroup, groupSessionsByDate } from './session-lists.ts'
 import { SessionSkeleton } from './session-skeleton.tsx'
 import { ShareLinkDialog } from './share-link-dialog.tsx'
@@ -107,11 +107,10 @@ export function SessionListView({
   )
 
   const actions = useMemo((): SessionCardActions => {
-    /** Tells how an action ended. */
+    /** Tells how an action ended, unless the person gave it up, for which it answers false. */
     const attempt = async (work: () => Promise<unknown>, done: string, failure: (error: string) => string) => {
       try {
-        await work()
-        toastSuccess(done)
+        if ((await work()) !== false) toastSuccess(done)
       } catch (error) {
         console.error(failure(''), error)
         toastError(failure(errorText(error, 'Unknown error')))
@@ -149,7 +148,7 @@ export function SessionListView({
       },
       exportFile: (session) =>
         attempt(
-          () => downloadSession(session),
+          () => saveSessionFile(session),
           formatMessage(messages.toastExported),
           (error) => formatMessage(messages.toastExportFailed, { error }),
         ),
@@ -213,7 +212,12 @@ export function SessionListView({
         />
         {navigation}
       </div>
-      <ScrollArea data-search-scroll-area handleScroll={showMoreDays} className="min-h-0 flex-1">
+      <ScrollArea
+        data-testid="session-history"
+        data-search-scroll-area
+        handleScroll={showMoreDays}
+        className="min-h-0 flex-1"
+      >
         <SearchContainer
           onSearch={setSearch}
           placeholder={formatMessage(messages.searchPlaceholder)}

@@ -4,6 +4,7 @@ import X from 'lucide-react/icons/x'
 import { useEffect, useRef, useState } from 'react'
 import { fontWeight, surfaces, typeScale } from '../look/class-maps'
 import { cn } from '../look/cn'
+import { copyText } from '../small/copy-text.ts'
 import { Button } from './button'
 import { Chip } from './chip'
 import { Dialog, DialogLayer, DialogOverlay, DialogPortal, DialogTitle } from './dialog'
@@ -38,7 +39,7 @@ export function RevealTextDialog({
   }, [copied])
 
   const copy = async () => {
-    await navigator.clipboard.writeText(text)
+    await copyText(text)
     setCopied((times) => times + 1)
   }
 

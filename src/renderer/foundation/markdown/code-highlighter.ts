@@ -39,9 +39,9 @@ export interface HighlightedCode {
 }
 
 /** A part is cut well before the end of what was looked at, so that nothing in it was still open there. */
-const WINDOW = 8000
-const PART = 4000
-const WINDOWS_AT_ONCE = 4
+const WINDOW = 4000
+const PART = 2000
+const WINDOWS_AT_ONCE = 5
 
 const lengthOf = (token: Token): number =>
   token.type === 'text' ? token.value.length : token.children.reduce((sum, child) => sum + lengthOf(child as Token), 0)

@@ -13,8 +13,9 @@ const draw = (tokens: readonly Token[]): ReactNode[] =>
     ),
   )
 
-const Tokens = memo(function Tokens({ tokens }: { tokens: readonly Token[] }) {
-  return draw(tokens)
+/** Each part is laid out by itself, so that a long code does not become slower with every line. */
+const Part = memo(function Part({ tokens }: { tokens: readonly Token[] }) {
+  return <span className="block">{draw(tokens)}</span>
 })
 
 export default function HighlightedCode({ code, language }: { code: string; language: string }) {
@@ -30,6 +31,6 @@ export default function HighlightedCode({ code, language }: { code: string; lang
 
   return [...highlighted.parts, highlighted.rest].map((tokens, i) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: a part never changes its place
-    <Tokens key={i} tokens={tokens} />
+    <Part key={i} tokens={tokens} />
   ))
 }

@@ -30,11 +30,27 @@ export function formatShortDate(text: string, locale?: string): string {
   return date.toLocaleDateString(locale, { year: 'numeric', month: 'short', day: 'numeric' })
 }
 
+const timeFormats = new Map<string, Intl.DateTimeFormat>()
+
+/** Making a format takes far longer than using it, and lists show hundreds of times at once. */
+function timeFormat(locale: string | undefined, parts: 'time' | 'day' | 'year'): Intl.DateTimeFormat {
+  const key = `${locale} ${parts}`
+  const known = timeFormats.get(key)
+  if (known) return known
+  const format = new Intl.DateTimeFormat(locale, {
+    ...(parts !== 'time' && { month: 'short', day: 'numeric' }),
+    ...(parts === 'year' && { year: 'numeric' }),
+    hour: 'numeric',
+    minute: '2-digit',
+  })
+  timeFormats.set(key, format)
+  return format
+}
+
 /** When a message was sent, as its reader needs it: the hour today, and the day besides for an older one. */
 export function formatMessageTime(unixTime: number, locale?: string, now = new Date()): string {
   const date = unixTime ? new Date(unixTime * 1000) : now
-  const time = { hour: 'numeric', minute: '2-digit' } as const
-  if (date.toDateString() === now.toDateString()) return date.toLocaleTimeString(locale, time)
-  const year = date.getFullYear() === now.getFullYear() ? undefined : 'numeric'
-  return date.toLocaleString(locale, { month: 'short', day: 'numeric', year, ...time })
+  const isToday = date.toDateString() === now.toDateString()
+  const isThisYear = date.getFullYear() === now.getFullYear()
+  return timeFormat(locale, isToday ? 'time' : isThisYear ? 'day' : 'year').format(date)
 }

@@ -1,6 +1,7 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import ChevronUp from 'lucide-react/icons/chevron-up'
 import { useEffect, useId, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { extensionErrorMessage } from '../../engine/extensions/extension-error-message.ts'
 import { Button } from '../kit/button.tsx'
@@ -75,10 +76,13 @@ export function GroupedExtensionLoadingToast({
   rows,
   totalCount,
   isComplete,
+  onFold,
 }: {
   rows: readonly ExtensionLoadRow[]
   totalCount: number
   isComplete: boolean
+  /** The details were folded in or out. */
+  onFold: () => void
 }) {
   const { formatMessage } = useIntl()
   const [isOpen, setIsOpen] = useState(false)
@@ -97,7 +101,10 @@ export function GroupedExtensionLoadingToast({
     type: 'button',
     'aria-expanded': isOpen,
     'aria-controls': detailsId,
-    onClick: () => setIsOpen(!isOpen),
+    onClick: () => {
+      flushSync(() => setIsOpen(!isOpen))
+      onFold()
+    },
   } as const
   return (
     <div data-testid="extension-loading-toast" className="flex flex-col gap-2">

@@ -37,7 +37,11 @@ export function ToastNotice({
     <div
       data-testid="toast"
       onClick={closesOnClick ? close : undefined}
-      className={cn('flex w-89 max-w-[calc(100vw-2rem)] items-start gap-2 p-3', surfaces.overlay, typeScale.body)}
+      className={cn(
+        'flex w-89 font-sans max-w-[calc(100vw-2rem)] items-start gap-2 p-3',
+        surfaces.overlay,
+        typeScale.body,
+      )}
     >
       <div className="min-w-0 flex-1">{children}</div>
       {renderStudioCloseButton(close)}

@@ -39,8 +39,13 @@ export function toastLoading(title?: string, message?: string, options?: Externa
 /** One notice for all extensions that are loading. Each call brings it up to date. */
 function extensionLoading(rows: readonly ExtensionLoadRow[], totalCount: number, isComplete = false): string {
   const isGood = isComplete && rows.every(({ status }) => status !== 'error')
-  const body = createElement(GroupedExtensionLoadingToast, { rows, totalCount, isComplete })
-  show(body, { id: EXTENSION_LOADING, duration: isGood ? ERROR_MS : UNTIL_CLOSED, closesOnClick: false })
+  const options = { id: EXTENSION_LOADING, duration: isGood ? ERROR_MS : UNTIL_CLOSED, closesOnClick: false }
+  // Notices find their place when they are shown, so one whose height changes is shown again.
+  const update = () => {
+    const body = createElement(GroupedExtensionLoadingToast, { rows, totalCount, isComplete, onFold: update })
+    show(body, options)
+  }
+  update()
   return EXTENSION_LOADING
 }
 

@@ -90,7 +90,7 @@ export function openFiles(content: Content, { root, answer, host }: PanelTools):
     rows.scrollTop = 0
   }
 
-  const enter = (entry: FolderEntry | undefined) => {
+  const enter = (entry: FolderEntry | undefined): unknown => {
     return entry?.isFolder ? visit(join(list.path, entry.name)) : finish()
   }
 
@@ -102,7 +102,7 @@ export function openFiles(content: Content, { root, answer, host }: PanelTools):
     return takesFolders && chosen.size === 0 && !list.error ? [list.path] : []
   }
 
-  const finish = () => {
+  const finish = (): unknown => {
     const entry = current()
     if (entry?.isFolder && !takesFolders) return enter(entry)
     const paths = result()

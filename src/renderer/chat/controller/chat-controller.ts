@@ -1,0 +1,116 @@
+import type { ChatState, Messages, TokenState, ToolCallNotification } from '../../engine/chat/chat-message.ts'
+import { type ChatSessionSnapshot, chatSessionReader } from '../../engine/chat/chat-session-store.ts'
+import { followChatSession } from '../../engine/chat/use-chat-session.ts'
+import type { Attachment } from '../../engine/chat/user-message.ts'
+import type { SessionRecord } from '../../engine/sessions/session-record.ts'
+import type { Store } from '../../foundation/small/create-store.ts'
+import { groupBy } from '../../foundation/small/group-by.ts'
+import { type ChatOperations, chatOperations, type TurnEvents } from './chat-operations.ts'
+
+/** What a person sends. */
+export interface SubmitPayload {
+  msg: string
+  images: Attachment[]
+  /** The agent's open questions that it answers. */
+  needsYouAnswers?: string[]
+  /** The node that is to answer this one prompt. */
+  answerOn?: string
+}
+
+/** One chat as its views see it, and what they can do with it. The functions stay the same while the chat is open. */
+export interface ChatController extends ChatOperations {
+  readonly session?: SessionRecord
+  readonly messages: Messages
+  readonly chatState: ChatState
+  /** Why the chat could not be opened. */
+  readonly sessionLoadError?: string
+  /** Why the last prompt failed. */
+  readonly submitError?: string
+  readonly tokenState: TokenState
+  /** What the tools of this turn have told, by the id of their call. */
+  readonly notifications: ReadonlyMap<string, readonly ToolCallNotification[]>
+  readonly pauseQueueOnStop: boolean
+  /** A prompt was stopped and has not returned yet. */
+  readonly queueProcessingBlocked: boolean
+}
+
+export type ChatControllerStore = Pick<Store<ChatController>, 'get' | 'subscribe'>
+
+const NO_TOKENS: TokenState = {
+  totalTokens: 0,
+  accumulatedInputTokens: 0,
+  accumulatedOutputTokens: 0,
+  accumulatedTotalTokens: 0,
+}
+
+const NOTHING_YET: ChatSessionSnapshot = {
+  messages: [],
+  tokenState: NO_TOKENS,
+  notifications: [],
+  chatState: 'loadingConversation',
+  activePromptAttemptId: null,
+  activeRunId: null,
+  pendingCancelPromptAttemptId: null,
+}
+
+/** All who read it during one rendering see the same moment, however fast the answer comes. */
+export function createChatController(
+  sessionId: string,
+  events: TurnEvents = {},
+  pauseMs?: () => number,
+): ChatControllerStore {
+  const operations = chatOperations(sessionId, events)
+  const listeners = new Set<() => void>()
+  const read = () => chatSessionReader.getSnapshot(sessionId) ?? NOTHING_YET
+  let snapshot = read()
+  let toldNotifications = snapshot.notifications
+  let notifications = noticesByCall(toldNotifications)
+  let stopFollowing: (() => void) | undefined
+
+  const toController = (): ChatController => {
+    const { session, messages, chatState, sessionLoadError, submitError, tokenState } = snapshot
+    if (snapshot.notifications !== toldNotifications) {
+      toldNotifications = snapshot.notifications
+      notifications = noticesByCall(toldNotifications)
+    }
+    return {
+      ...operations,
+      session,
+      messages,
+      chatState,
+      sessionLoadError,
+      submitError,
+      tokenState,
+      notifications,
+      pauseQueueOnStop: false,
+      queueProcessingBlocked: snapshot.pendingCancelPromptAttemptId !== null,
+    }
+  }
+  let controller = toController()
+
+  const refresh = () => {
+    const next = read()
+    if (next === snapshot) return
+    snapshot = next
+    controller = toController()
+    for (const listener of [...listeners]) listener()
+  }
+
+  return {
+    get: () => controller,
+    subscribe: (listener) => {
+      const own = () => listener()
+      listeners.add(own)
+      stopFollowing ??= followChatSession(sessionId, refresh, pauseMs)
+      refresh()
+      return () => {
+        listeners.delete(own)
+        if (listeners.size > 0) return
+        stopFollowing?.()
+        stopFollowing = undefined
+      }
+    },
+  }
+}
+
+const noticesByCall = (notices: readonly ToolCallNotification[]) => groupBy(notices, ({ request_id }) => request_id)

@@ -1,0 +1,123 @@
+import { fireAppEvent } from '../../engine/app-event.ts'
+import type { Messages } from '../../engine/chat/chat-message.ts'
+import { type ChatSessionSnapshot, chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
+import { buildUserMessage } from '../../engine/chat/user-message.ts'
+import { submitElicitation } from '../../engine/questions/elicitations.ts'
+import { answerOnNodeMeta, mergePromptMeta, needsYouAnswersMeta, steerSession } from '../../engine/sessions/prompt.ts'
+import { sessionActions } from '../../engine/sessions/session-actions.ts'
+import type { SessionRecord } from '../../engine/sessions/session-record.ts'
+import type { SubmitPayload } from './chat-controller.ts'
+
+export interface ChatOperations {
+  /**
+   * Sends a prompt; without a text or an image, the newest message again. False when the chat cannot take it now:
+   * whoever holds the text must then keep it, or it is lost.
+   */
+  readonly handleSubmit: (payload: SubmitPayload) => boolean
+  /** Sends a text into the running turn; false when it did not get there. */
+  readonly onSteerQueuedMessage: (payload: Pick<SubmitPayload, 'msg' | 'images'>) => Promise<boolean>
+  /** False when the form no longer waits. */
+  readonly submitElicitationResponse: (elicitationId: string, content: Record<string, unknown>) => Promise<boolean>
+  readonly stopStreaming: () => void
+  /**
+   * "fork" sends the new text in a chat of its own; "edit" replaces the message and all that followed it. False when
+   * nothing came of it, so that the text is not lost.
+   */
+  readonly onMessageUpdate: (messageId: string, text: string, mode?: 'fork' | 'edit') => Promise<boolean>
+  readonly updateSession: (patch: (session: SessionRecord) => SessionRecord) => void
+}
+
+export interface TurnEvents {
+  /** A turn has ended, with the text of its failure if it failed. A stopped one is not told. */
+  onFinish?: (error?: string) => void
+  onUpdateFailed?: (error: unknown) => void
+}
+
+const BUSY: readonly string[] = ['loadingConversation', 'streaming', 'thinking', 'compacting']
+
+const takesPrompt = (chat: ChatSessionSnapshot | undefined): chat is ChatSessionSnapshot =>
+  chat?.session !== undefined &&
+  !BUSY.includes(chat.chatState) &&
+  chat.activePromptAttemptId === null &&
+  chat.pendingCancelPromptAttemptId === null
+
+/** Each of them reads the chat afresh when it runs, since much can happen between a view's drawing and a click. */
+export function chatOperations(sessionId: string, { onFinish, onUpdateFailed }: TurnEvents): ChatOperations {
+  const current = () => chatSessionReader.getSnapshot(sessionId)
+  const turn = { getCurrentSnapshot: current, onFinish: (error?: string) => onFinish?.(error) }
+
+  return {
+    handleSubmit({ msg, images, needsYouAnswers = [], answerOn }) {
+      const chat = current()
+      if (!takesPrompt(chat)) return false
+      const { messages } = chat
+      const hasContent = msg.trim() !== '' || images.length > 0
+      const message = hasContent ? buildUserMessage(msg, images) : messages.at(-1)
+      if (!message) return false
+      if (messages.length === 0) fireAppEvent('session-created')
+
+      const isClear = msg.trim() === '/clear'
+      if (hasContent) chatSessionWriter.setMessages(sessionId, isClear ? [] : [...messages, message])
+      const meta = mergePromptMeta(
+        needsYouAnswers.length ? needsYouAnswersMeta(needsYouAnswers) : undefined,
+        answerOn === undefined ? undefined : answerOnNodeMeta(answerOn),
+      )
+      const finished = (error?: string) => {
+        if (isClear && error !== undefined) bringBack(sessionId, messages)
+        turn.onFinish(error)
+      }
+      void sessionActions.submitMessage(sessionId, message, { ...turn, onFinish: finished, meta })
+      return true
+    },
+
+    async onSteerQueuedMessage({ msg, images }) {
+      const text = msg.trim()
+      const runId = current()?.activeRunId
+      if (!text || text.startsWith('/') || !runId) return false
+      try {
+        const message = buildUserMessage(msg, images)
+        const { messageId: id } = await steerSession(sessionId, message, runId)
+        if (current()?.activeRunId !== runId) return false
+        const metadata = { ...message.metadata, steer: true as const }
+        chatSessionWriter.addPendingLocalSteerMessage(sessionId, { ...message, id, metadata })
+        return true
+      } catch (error) {
+        console.error('Failed to steer ACP session:', error)
+        return false
+      }
+    },
+
+    async submitElicitationResponse(elicitationId, content) {
+      const chat = current()
+      if (!chat?.session || chat.chatState === 'loadingConversation') return false
+      if (submitElicitation(sessionId, elicitationId, content)) return true
+      console.error('No pending ACP elicitation request found', { sessionId, elicitationId })
+      return false
+    },
+
+    stopStreaming: () => void sessionActions.stop(sessionId),
+
+    async onMessageUpdate(messageId, text, mode = 'fork') {
+      try {
+        await sessionActions.updateMessage(sessionId, messageId, text, mode, turn)
+        // While an answer is being written, a message stays as it is.
+        return mode === 'fork' || current()?.messages.every(({ id }) => id !== messageId) === true
+      } catch (error) {
+        console.error('Failed to edit message:', error)
+        onUpdateFailed?.(error)
+        return false
+      }
+    },
+
+    updateSession(patch) {
+      const session = current()?.session
+      if (session) chatSessionWriter.setSessionMetadata(sessionId, patch(session))
+    },
+  }
+}
+
+/** The engine did not clear the conversation after all. */
+function bringBack(sessionId: string, cleared: Messages) {
+  const since = chatSessionReader.getSnapshot(sessionId)?.messages ?? []
+  chatSessionWriter.setMessages(sessionId, [...cleared, ...since])
+}

@@ -1,0 +1,94 @@
+import { memo, useRef } from 'react'
+import { useIntl } from 'react-intl'
+import { findElicitationContent, messageTextAndImages, messageThinkingText } from '../../engine/chat/message-reading.ts'
+import { useElicitationPending } from '../../engine/activity/use-session-activity.ts'
+import { seenOnHover, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
+import { formatMessageTime } from '../../foundation/small/times.ts'
+import { useChatScope } from '../controller/chat-scope.ts'
+import { CopyMessageButton } from '../tool-calls/copy-message-button.tsx'
+import { ElicitationCard } from '../tool-calls/elicitation-card.tsx'
+import { ImagePreview } from '../tool-calls/image-preview.tsx'
+import { ThinkingContent } from '../tool-calls/thinking-content.tsx'
+import ToolCallCard from '../tool-calls/tool-call-card.tsx'
+import { ToolConfirmation } from '../tool-calls/tool-confirmation.tsx'
+import { readEnding } from './answer-notices.tsx'
+import type { AnswerFacts, CallFacts } from './conversation-rows.ts'
+
+/** One message of the agent: what it thought, said and did, and how it ended. */
+export function AssistantMessage({ message, isStreaming, isLast, retryText, calls, isInnerStep, confirmation }: AnswerFacts) {
+  const { sessionId, controller, append } = useChatScope()
+  const text = useRef<HTMLDivElement>(null)
+  const { textContent, imagePaths } = messageTextAndImages(message)
+  const thinking = messageThinkingText(message)
+  const { answer, draw } = readEnding(message, textContent)
+  const elicitation = findElicitationContent(message)
+  const isAskedInTray = useElicitationPending(elicitation?.data.id)
+
+  const hasText = answer.trim() !== ''
+  const hasAnswer = hasText || imagePaths.length > 0 || calls.length > 0
+  const onRetry = isLast && retryText !== undefined ? () => void append(retryText) : undefined
+  const canCopy = !isStreaming && hasText && message.content.every(({ type }) => type === 'text' || type === 'thinking')
+  const isDated = !isStreaming && !isInnerStep && (hasAnswer || draw !== undefined || thinking !== null)
+
+  return (
+    <div className="group flex flex-col gap-3">
+      {thinking && <ThinkingContent content={thinking} isExpanded={isStreaming && !hasAnswer} />}
+      {hasText && (
+        <div ref={text}>
+          <MarkdownContent content={answer} />
+        </div>
+      )}
+      {imagePaths.length > 0 && (
+        <div className="flex flex-wrap gap-2">
+          {imagePaths.map((src, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: pictures only join the end
+            <ImagePreview key={at} src={src} />
+          ))}
+        </div>
+      )}
+      {calls.map((call) => (
+        <Call key={call.toolRequest.id} {...call} />
+      ))}
+      {confirmation && (
+        <ToolConfirmation sessionId={sessionId} isClicked={false} actionRequiredContent={confirmation} />
+      )}
+      {elicitation && !isAskedInTray && (
+        <ElicitationCard
+          isCancelledMessage={elicitation.data.isCancelled === true}
+          isClicked={elicitation.data.isSubmitted === true}
+          actionRequiredContent={elicitation}
+          onSubmit={controller.get().submitElicitationResponse}
+        />
+      )}
+      {!isStreaming && draw?.({ hasAnswer, onRetry })}
+      {isDated && <Dated created={message.created}>{canCopy && <CopyMessageButton text={answer} contentRef={text} />}</Dated>}
+    </div>
+  )
+}
+
+const Call = memo(function Call(call: CallFacts) {
+  const { sessionId, append } = useChatScope()
+  return <ToolCallCard {...call} sessionId={sessionId} append={append} />
+})
+
+/** When it was said; with the pointer there, what can be done with it. */
+function Dated({ created, children }: { created: number; children: React.ReactNode }) {
+  const { locale } = useIntl()
+  return (
+    <div className="relative -mt-1 flex h-7 items-center">
+      <span
+        className={cn(
+          'transition-opacity duration-120',
+          children && 'absolute group-hover:opacity-0 group-has-focus-visible:opacity-0',
+          typeScale.meta,
+          tabularNums,
+        )}
+      >
+        {formatMessageTime(created, locale)}
+      </span>
+      {children && <div className={cn('-ml-2.5', seenOnHover)}>{children}</div>}
+    </div>
+  )
+}

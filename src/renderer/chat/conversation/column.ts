@@ -1,0 +1,2 @@
+/** The column in which a chat is read. Everything in the conversation keeps to it. */
+export const columnClass = 'mx-auto w-full max-w-[816px] px-6'

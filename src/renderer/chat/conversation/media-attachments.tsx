@@ -1,0 +1,89 @@
+import Pause from 'lucide-react/icons/pause'
+import Play from 'lucide-react/icons/play'
+import { useRef, useState } from 'react'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { focusRing, radii, surfaces, transitionColors, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+
+const kinds = {
+  audio: { label: 'Audio', unnamed: 'Audio clip', node: 5 },
+  video: { label: 'Video', unnamed: 'Video clip', node: 2 },
+} as const
+
+/** A sound or a film of a message, which can be played where it stands. */
+export function MediaAttachments({
+  kind,
+  src,
+  name,
+  mimeType,
+  compact = false,
+}: {
+  kind: 'audio' | 'video'
+  /** A data URL, once it has been read. */
+  src?: string
+  name?: string
+  mimeType: string
+  compact?: boolean
+}) {
+  const player = useRef<HTMLMediaElement>(null)
+  const [isPlaying, setPlaying] = useState(false)
+  const { label, unnamed, node } = kinds[kind]
+  const title = name || unnamed
+
+  const toggle = () => void (isPlaying ? player.current?.pause() : player.current?.play())
+  const playback = {
+    src,
+    preload: 'metadata',
+    onPlay: () => setPlaying(true),
+    onPause: () => setPlaying(false),
+    onEnded: () => setPlaying(false),
+  } as const
+
+  return (
+    <div
+      data-testid="media-attachment"
+      data-kind={kind}
+      className={cn('flex flex-col gap-2 overflow-hidden p-2.5', compact ? 'w-[200px]' : 'w-[280px]', surfaces.card)}
+    >
+      {src &&
+        (kind === 'video' ? (
+          <video
+            {...playback}
+            ref={player as React.RefObject<HTMLVideoElement>}
+            playsInline
+            className={cn('-mx-2.5 -mt-2.5 w-[calc(100%+20px)] max-w-none cursor-pointer', surfaces.inset)}
+            onClick={toggle}
+          />
+        ) : (
+          <audio {...playback} ref={player as React.RefObject<HTMLAudioElement>} hidden />
+        ))}
+      <div className="flex items-center gap-2.5">
+        {src && (
+          <button
+            type="button"
+            data-testid="media-play"
+            aria-label={isPlaying ? 'Pause' : 'Play'}
+            onClick={toggle}
+            className={cn(
+              'flex size-8 shrink-0 items-center justify-center rounded-full [&_svg]:size-3.5 [&_svg]:fill-current',
+              'bg-qv-accent text-qv-accent-ink hover:bg-qv-accent-hover',
+              focusRing,
+              transitionColors,
+            )}
+          >
+            {isPlaying ? <Pause /> : <Play />}
+          </button>
+        )}
+        <div className="min-w-0 flex-1">
+          <p title={title} className="truncate text-qv-body text-qv-ink">
+            {title}
+          </p>
+          <p className={cn('truncate', typeScale.meta)}>{mimeType}</p>
+        </div>
+        <span data-testid={`media-badge-${kind}`} className={cn('self-start', radii.control)}>
+          <Chip node={node}>{label}</Chip>
+        </span>
+      </div>
+    </div>
+  )
+}

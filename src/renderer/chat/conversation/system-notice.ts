@@ -1,0 +1,24 @@
+import { REPLY_CHECK } from '../../../shared/engine-words.ts'
+import { isRecord } from '../../../shared/protocol/schema.ts'
+import type { SystemNotificationContent, TurnStopped } from '../../engine/chat/chat-message.ts'
+
+type Notice = Pick<SystemNotificationContent, 'msg' | 'data'>
+
+/** How long a turn ran that the person stopped, and how much it had written. */
+export function stoppedTurnRecord({ data }: Pick<Notice, 'data'>): TurnStopped | undefined {
+  if (!isRecord(data) || data.kind !== 'turnStopped' || typeof data.elapsedMs !== 'number') return
+  const { elapsedMs, outputTokens } = data
+  return { kind: 'turnStopped', elapsedMs, ...(typeof outputTokens === 'number' && { outputTokens }) }
+}
+
+/** What the check of a reply found. */
+export const replyCheckText = ({ msg }: Notice): string | undefined =>
+  msg.startsWith(REPLY_CHECK) ? msg.slice(REPLY_CHECK.length).trim() : undefined
+
+/** Where more credits are to be had, when that is a web page. */
+export function topUpLink({ data }: Pick<Notice, 'data'>): string | undefined {
+  const text = isRecord(data) ? data.top_up_url : undefined
+  if (typeof text !== 'string' || !URL.canParse(text)) return
+  const { protocol, href } = new URL(text)
+  return protocol === 'https:' || protocol === 'http:' ? href : undefined
+}

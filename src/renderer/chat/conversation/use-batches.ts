@@ -1,0 +1,42 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { isMacPlatform } from '../../foundation/find/shortcut-labels.ts'
+
+/** So many messages are drawn at once; of a longer conversation first the newest, and then the others step by step. */
+const AT_ONCE = 50
+const STEP = 20
+const STEP_MS = 20
+
+const firstStep = (total: number) => (total > AT_ONCE ? total - STEP : 0)
+
+/** The index of the oldest message that is drawn by now. */
+export function useBatches(total: number, isActive: boolean): number {
+  const [drawn, setDrawn] = useState({ from: firstStep(total), total })
+  // Many messages that come at once are another conversation, or the rest of one.
+  const isJump = total - drawn.total > AT_ONCE
+  const from = isJump ? firstStep(total) : Math.min(drawn.from, total)
+  if (drawn.total !== total) setDrawn({ from, total })
+
+  useEffect(() => {
+    if (from === 0) return
+    const timer = setTimeout(() => setDrawn({ from: Math.max(0, from - STEP), total }), STEP_MS)
+    return () => clearTimeout(timer)
+  }, [from, total])
+
+  const drawAll = useEffectEvent(() => isActive && setDrawn({ from: 0, total }))
+  const isLoading = from > 0
+  useEffect(() => {
+    if (!isLoading) return
+    const press = ({ key, metaKey, ctrlKey }: KeyboardEvent) => {
+      if (key === 'f' && (isMacPlatform() ? metaKey : ctrlKey)) drawAll()
+    }
+    const asked = () => drawAll()
+    window.addEventListener('keydown', press)
+    window.desktopBridge.on('find-command', asked)
+    return () => {
+      window.removeEventListener('keydown', press)
+      window.desktopBridge.off('find-command', asked)
+    }
+  }, [isLoading])
+
+  return from
+}

@@ -1,0 +1,111 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { FormattedMessage, useIntl } from 'react-intl'
+import { logInfo } from '../../foundation/errors/report-error.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { fontWeight, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { textareaClass } from '../../foundation/look/field-classes.ts'
+import { useChat } from '../controller/chat-scope.ts'
+import { userMessageMessages as messages } from './messages.ts'
+
+const FOCUS_MS = 50
+
+/** Rewrites a message, here or in a chat of its own. What is typed stays out of the log. */
+export function UserMessageEditor({
+  text,
+  initialDraft,
+  cancel,
+  save,
+}: {
+  text: string
+  initialDraft: string
+  cancel: () => void
+  save: (draft: string, mode: 'fork' | 'edit') => void
+}) {
+  const { formatMessage } = useIntl()
+  const isBusy = useChat(({ chatState }) => chatState !== 'idle' && chatState !== 'waitingForUserInput')
+  const [draft, setDraft] = useState(initialDraft)
+  const [isEmpty, setEmpty] = useState(false)
+  const field = useRef<HTMLTextAreaElement>(null)
+
+  useEffect(() => {
+    logInfo('Editing a message')
+    const timer = setTimeout(() => {
+      const { current } = field
+      current?.focus()
+      current?.setSelectionRange(current.value.length, current.value.length)
+    }, FOCUS_MS)
+    return () => clearTimeout(timer)
+  }, [])
+
+  const leave = () => {
+    logInfo('Left the message as it was')
+    cancel()
+  }
+
+  const finish = (mode: 'fork' | 'edit') => {
+    if (!draft.trim()) return setEmpty(true)
+    if (mode === 'edit' && draft.trim() === text.trim()) return leave()
+    logInfo(mode === 'fork' ? 'Sends the edited message in a new chat' : 'Replaces the message in its chat')
+    save(draft, mode)
+  }
+
+  const press = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Escape') leave()
+    else if (event.key === 'Enter' && (event.metaKey || event.ctrlKey)) finish('fork')
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  const bold = (parts: React.ReactNode[]) => <b className={fontWeight.semibold}>{parts}</b>
+  return (
+    <div className={cn('flex flex-col gap-3 p-3', surfaces.card)}>
+      <textarea
+        ref={field}
+        className={cn('field-sizing-content max-h-[300px] min-h-[120px] resize-none', textareaClass)}
+        value={draft}
+        placeholder={formatMessage(messages.editPlaceholder)}
+        aria-label={formatMessage(messages.editAriaLabel)}
+        aria-invalid={isEmpty || undefined}
+        onChange={(event) => {
+          setDraft(event.target.value)
+          setEmpty(false)
+        }}
+        onKeyDown={press}
+      />
+      {isEmpty && (
+        <p role="alert" className={toneText.err}>
+          {formatMessage(messages.emptyError)}
+        </p>
+      )}
+      <div className="flex flex-wrap items-center justify-end gap-2">
+        <p className={cn('min-w-56 flex-1', typeScale.meta)}>
+          <FormattedMessage {...messages.editInPlaceDescription} values={{ b: bold }} />
+        </p>
+        <Button size="sm" variant="ghost" aria-label={formatMessage(messages.cancelAriaLabel)} onClick={leave}>
+          {formatMessage(messages.cancel)}
+        </Button>
+        <Button
+          size="sm"
+          aria-label={formatMessage(messages.editInPlaceAriaLabel)}
+          title={formatMessage(messages.editInPlaceTitle)}
+          disabled={isBusy}
+          onClick={() => finish('edit')}
+        >
+          {formatMessage(messages.editInPlace)}
+        </Button>
+        <Button
+          size="sm"
+          variant="primary"
+          aria-label={formatMessage(messages.forkSessionAriaLabel)}
+          title={formatMessage(messages.forkSessionTitle)}
+          onClick={() => finish('fork')}
+        >
+          {formatMessage(messages.forkSession)}
+        </Button>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,141 @@
+import { type ClipboardEvent, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { ChatMessage } from '../../engine/chat/chat-message.ts'
+import { messageMedia, messageTextAndImages } from '../../engine/chat/message-reading.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { seenOnHover, surfaces, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
+import { formatMessageTime } from '../../foundation/small/times.ts'
+import { useChatScope } from '../controller/chat-scope.ts'
+import { CopyMessageButton } from '../tool-calls/copy-message-button.tsx'
+import { ImagePreview } from '../tool-calls/image-preview.tsx'
+import { LoopThisButton } from './loop-this-button.tsx'
+import { MediaAttachments } from './media-attachments.tsx'
+import { userMessageMessages as messages } from './messages.ts'
+import { useOverflowsViewport } from './use-overflows-viewport.ts'
+import { UserMessageEditor } from './user-message-editor.tsx'
+
+const PREVIEW_LENGTH = 50
+/** As much of the text must be selected for a copy to mean the whole message. */
+const MOST = 0.9
+
+const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
+
+/** What the person typed and attached. */
+export function UserMessage({ message, opensConversation }: { message: ChatMessage; opensConversation: boolean }) {
+  const { formatMessage, locale } = useIntl()
+  const { controller } = useChatScope()
+  /** The text as it is being rewritten. */
+  const [draft, setDraft] = useState<string>()
+  const [isExpanded, setExpanded] = useState(false)
+  const body = useRef<HTMLDivElement>(null)
+  const { textContent: text, imagePaths } = messageTextAndImages(message)
+  const media = messageMedia(message)
+  const foldedHeight = useOverflowsViewport(body, draft === undefined)
+  const hasText = text.trim() !== ''
+  const isFolded = foldedHeight !== undefined && !isExpanded
+
+  const copy = (event: ClipboardEvent) => {
+    const selected = oneLine(window.getSelection()?.toString() ?? '')
+    // biome-ignore lint/performance/useDomNodeTextContent: a selection holds the text as it is seen
+    if (selected.length < oneLine(body.current?.innerText ?? '').length * MOST) return
+    event.preventDefault()
+    event.clipboardData.setData('text/plain', text)
+  }
+
+  const save = async (edited: string, mode: 'fork' | 'edit') => {
+    setDraft(undefined)
+    if (message.id && !(await controller.get().onMessageUpdate(message.id, edited, mode))) setDraft(edited)
+  }
+
+  if (draft !== undefined)
+    return <UserMessageEditor text={text} initialDraft={draft} cancel={() => setDraft(undefined)} save={save} />
+
+  const preview = text.length > PREVIEW_LENGTH ? `${text.slice(0, PREVIEW_LENGTH)}...` : text
+  return (
+    <div className="group flex flex-col items-end gap-1.5">
+      {hasText && (
+        <div className={cn('max-w-[min(100%,620px)] rounded-[16px] rounded-br-[4px] px-3.5 py-2.5', surfaces.inset)}>
+          <div
+            data-testid="user-message-body"
+            data-collapsed={isFolded || undefined}
+            className={cn('overflow-clip', isFolded && 'mask-b-from-70%')}
+            style={isFolded ? { maxHeight: foldedHeight } : undefined}
+            onCopy={copy}
+          >
+            <div ref={body}>
+              <MarkdownContent content={text} className="qv-bubble" />
+            </div>
+          </div>
+          {foldedHeight !== undefined && (
+            <div className="mt-2 border-t border-qv-border-strong pt-1.5">
+              <Button
+                size="sm"
+                variant="ghost"
+                className="-ml-1.5"
+                data-testid="user-message-toggle"
+                aria-expanded={isExpanded}
+                onClick={() => setExpanded(!isExpanded)}
+              >
+                {formatMessage(
+                  isExpanded
+                    ? messages.showLess
+                    : opensConversation
+                      ? messages.showFullBrief
+                      : messages.showFullMessage,
+                )}
+              </Button>
+            </div>
+          )}
+        </div>
+      )}
+      {imagePaths.length > 0 && (
+        <div className="flex flex-wrap justify-end gap-2">
+          {imagePaths.map((src, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the pictures of a message stay as they are
+            <ImagePreview key={at} src={src} />
+          ))}
+        </div>
+      )}
+      {media.length > 0 && (
+        <div data-testid="message-media" className="flex flex-wrap justify-end gap-2">
+          {media.map(({ kind, data, mimeType, name }, at) => (
+            <MediaAttachments
+              // biome-ignore lint/suspicious/noArrayIndexKey: nor does this list change
+              key={at}
+              kind={kind}
+              src={`data:${mimeType};base64,${data}`}
+              name={name}
+              mimeType={mimeType}
+            />
+          ))}
+        </div>
+      )}
+      <div className="relative flex min-h-7 min-w-16 items-center justify-end">
+        <span
+          className={cn(
+            'absolute right-1 transition-opacity duration-120 group-hover:opacity-0 group-has-focus-visible:opacity-0',
+            typeScale.meta,
+            tabularNums,
+          )}
+        >
+          {formatMessageTime(message.created, locale)}
+        </span>
+        <div className={cn('flex items-center gap-1', seenOnHover)}>
+          <Button
+            size="sm"
+            variant="ghost"
+            title={formatMessage(messages.editMessageTitle)}
+            aria-label={formatMessage(messages.editMessageAriaLabel, { preview })}
+            onClick={() => setDraft(text)}
+          >
+            {formatMessage(messages.editButton)}
+          </Button>
+          {hasText && <CopyMessageButton text={text} />}
+          {hasText && <LoopThisButton text={text} />}
+        </div>
+      </div>
+    </div>
+  )
+}

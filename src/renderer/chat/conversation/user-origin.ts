@@ -1,0 +1,44 @@
+import { crossNoteOpening } from '../../../shared/engine-words.ts'
+import type { ChatMessage } from '../../engine/chat/chat-message.ts'
+import { CROSSNOTE_PREFIX, messageTextAndImages } from '../../engine/chat/message-reading.ts'
+import { parseLoopTickMessageId } from '../../engine/loops/tick-message-id.ts'
+
+/** Who is behind a message of the user's side. */
+export type UserOrigin =
+  | { kind: 'person' }
+  | { kind: 'tick'; tick: NonNullable<ChatMessage['metadata']['loopTick']> }
+  | { kind: 'sender'; sender: 'overseer' | 'engine' }
+  | { kind: 'note'; from: string }
+
+export function originOfUserMessage(message: ChatMessage): UserOrigin {
+  const { id, role, metadata } = message
+  const tick = metadata.loopTick ?? tickOfId(id)
+  if (tick) return { kind: 'tick', tick }
+  const { sender } = metadata
+  if (role === 'user' && (sender === 'overseer' || sender === 'engine')) return { kind: 'sender', sender }
+  const from = crossNoteSourceName(message)
+  return from === undefined ? { kind: 'person' } : { kind: 'note', from }
+}
+
+function tickOfId(id: string | undefined) {
+  const tick = id ? parseLoopTickMessageId(id) : null
+  return tick && id ? { loopId: tick.loopId, n: tick.n, messageId: id } : undefined
+}
+
+const [BEFORE_NAME, AFTER_NAME] = crossNoteOpening('\n').split('\n') as [string, string]
+
+/** The chat from which a note was delivered. */
+export function crossNoteSourceName(message: ChatMessage): string | undefined {
+  if (message.role !== 'user' || !message.id?.startsWith(CROSSNOTE_PREFIX)) return
+  const { textContent: text } = messageTextAndImages(message)
+  const end = text.indexOf(AFTER_NAME, BEFORE_NAME.length)
+  return text.startsWith(BEFORE_NAME) && end > 0 ? text.slice(BEFORE_NAME.length, end) : undefined
+}
+
+const twoDigits = (value: number) => String(value).padStart(2, '0')
+
+/** The hour and minute on the person's clock, such as 09:05. */
+export function clockTime(unixSeconds: number): string {
+  const date = new Date(unixSeconds * 1000)
+  return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+}

@@ -1,0 +1,13 @@
+import { defineMessages } from 'react-intl'
+
+export const baseChatMessages = defineMessages({
+  failedToLoadSession: { id: 'baseChat.failedToLoadSession', defaultMessage: 'Failed to Load Session' },
+  goHome: { id: 'baseChat.goHome', defaultMessage: 'Go home' },
+  promptFailed: { id: 'baseChat.promptFailed', defaultMessage: 'That message did not go through' },
+  promptFailedHint: {
+    id: 'baseChat.promptFailedHint',
+    defaultMessage: 'Your conversation is safe. Send again to retry.',
+  },
+  dismiss: { id: 'baseChat.dismiss', defaultMessage: 'Dismiss' },
+  jumpToLatest: { id: 'baseChat.jumpToLatest', defaultMessage: 'Jump to latest' },
+})

@@ -1,0 +1,34 @@
+import { readStoredJson, writeStoredJson } from '../../foundation/small/page-storage.ts'
+
+const KEY = 'marlo.linkDropNames'
+const LINK_DROP_NAMES_MAX = 200
+
+const isPair = (entry: unknown): entry is [string, string] =>
+  Array.isArray(entry) && typeof entry[0] === 'string' && typeof entry[1] === 'string'
+
+let names: Map<string, string> | undefined
+
+/** Read when it is first wanted, the oldest first. */
+function load(): Map<string, string> {
+  names ??= new Map(
+    readStoredJson<unknown[]>(KEY, Array.isArray, [])
+      .filter(isPair)
+      .map(([key, name]) => [key, name]),
+  )
+  return names
+}
+
+/** The Mac that dropped the answer of a message, also after it has gone. */
+export const linkDropName = (messageKey: string): string | undefined => load().get(messageKey)
+
+export function rememberLinkDropName(messageKey: string, name: string) {
+  const known = load()
+  if (known.get(messageKey) === name) return
+  known.delete(messageKey)
+  known.set(messageKey, name)
+  for (const oldest of known.keys()) {
+    if (known.size <= LINK_DROP_NAMES_MAX) break
+    known.delete(oldest)
+  }
+  writeStoredJson(KEY, [...known])
+}

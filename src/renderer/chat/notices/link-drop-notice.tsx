@@ -1,0 +1,30 @@
+import { useEffect } from 'react'
+import { useIntl } from 'react-intl'
+import type { AnswerNoticeProps } from '../conversation/answer-notices.ts'
+import { FailureNotice } from './failure-notice.tsx'
+import type { LinkDrop } from './link-drop.ts'
+import { linkDropName, rememberLinkDropName } from './link-drop-names.ts'
+import { linkDropMessages as messages } from './messages.ts'
+
+export function LinkDropNotice({ found: drop, message, hasAnswer, onRetry }: AnswerNoticeProps<LinkDrop>) {
+  const { formatMessage } = useIntl()
+  const messageKey = message.id ?? String(message.created)
+  const mac = drop.macName ?? linkDropName(messageKey)
+
+  useEffect(() => {
+    if (mac) rememberLinkDropName(messageKey, mac)
+  }, [messageKey, mac])
+
+  return (
+    <FailureNotice
+      name="link-drop"
+      headline={formatMessage(hasAnswer ? messages.midAnswer : messages.noAnswer, {
+        cause: drop.cause ?? 'none',
+        mac: mac ?? formatMessage(messages.unnamed),
+      })}
+      retry={onRetry && { label: formatMessage(messages.retry), onRetry }}
+      details={{ label: formatMessage(messages.details), text: drop.raw }}
+      detailsTestId="link-drop-raw"
+    />
+  )
+}

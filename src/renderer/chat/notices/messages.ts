@@ -1,0 +1,47 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const linkDropMessages = defineMessages<{
+  unnamed: NoValues
+  midAnswer: { cause: string; mac: string }
+  noAnswer: { cause: string; mac: string }
+  retry: NoValues
+  details: NoValues
+}>({
+  unnamed: { id: 'linkDropNotice.unnamed', defaultMessage: 'The linked Mac' },
+  midAnswer: {
+    id: 'linkDropNotice.midAnswer',
+    defaultMessage:
+      '{cause, select, quit {{mac} quit Vesk mid-answer} restart {{mac} restarted Vesk mid-answer} other {{mac} stopped answering mid-reply}} — the answer above stops there.',
+  },
+  noAnswer: {
+    id: 'linkDropNotice.noAnswer',
+    defaultMessage:
+      '{cause, select, quit {{mac} quit Vesk} restart {{mac} restarted Vesk} other {{mac} stopped answering}} — this turn got no answer.',
+  },
+  retry: { id: 'linkDropNotice.retry', defaultMessage: 'Retry' },
+  details: { id: 'linkDropNotice.details', defaultMessage: 'Details' },
+})
+
+export const providerErrorMessages = defineMessages<{
+  headline: { class: string }
+  transient: NoValues
+  permanent: NoValues
+  retry: NoValues
+  details: NoValues
+}>({
+  headline: {
+    id: 'providerErrorNotice.headline',
+    defaultMessage:
+      '{class, select, request {The model’s server refused this request} auth {The provider did not accept Vesk’s credentials} rate_limit {The provider is limiting how often Vesk can ask} server {The model’s server failed while answering} network {Vesk lost the connection to the model} context_length {The conversation is too long for this model} not_implemented {The model does not support this request} endpoint_not_found {The model’s server has no endpoint for this request} execution {Vesk could not send this request} other {The model returned an error}}',
+  },
+  transient: {
+    id: 'providerErrorNotice.transient',
+    defaultMessage: 'This can pass on its own — send it again in a moment.',
+  },
+  permanent: {
+    id: 'providerErrorNotice.permanent',
+    defaultMessage: 'Sending the same request again will fail the same way until its cause is fixed.',
+  },
+  retry: { id: 'providerErrorNotice.retry', defaultMessage: 'Retry' },
+  details: { id: 'providerErrorNotice.details', defaultMessage: 'Details' },
+})

@@ -1,0 +1,25 @@
+import LoaderCircle from 'lucide-react/icons/loader-circle'
+import { useIntl } from 'react-intl'
+import { backgroundWorkLabel } from '../../engine/activity/background-work.ts'
+import { sessionActivityStates } from '../../engine/activity/session-activity.ts'
+import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { useChat, useChatScope } from '../controller/chat-scope.ts'
+import { columnClass } from '../conversation/column.ts'
+
+/** What the engine still does for a chat that is at rest. */
+export function BackgroundWorkLine() {
+  const intl = useIntl()
+  const { sessionId } = useChatScope()
+  const isIdle = useChat((chat) => chat.chatState === 'idle')
+  const activity = useSessionActivity(sessionId)
+  const { background } = activity
+  if (!isIdle || !background || !sessionActivityStates(activity).includes('background')) return null
+  return (
+    <div className={columnClass}>
+      <div data-testid="chat-background-work" data-kind={background} className="mt-4">
+        <Chip icon={<LoaderCircle className="animate-spin" />}>{backgroundWorkLabel(intl, background)}</Chip>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,20 @@
+import { Fragment, type ReactNode } from 'react'
+import { tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+
+/** What is known of something that goes on, in one line. */
+export function Figures({ testId, figures }: { testId: string; figures: readonly ReactNode[] }) {
+  const known = figures.filter((figure) => figure !== undefined && figure !== false && figure !== '')
+  if (known.length === 0) return null
+  return (
+    <p data-testid={testId} className={cn(typeScale.meta, tabularNums)}>
+      {known.map((figure, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: they are nothing but text
+        <Fragment key={at}>
+          {at > 0 && ' · '}
+          {figure}
+        </Fragment>
+      ))}
+    </p>
+  )
+}

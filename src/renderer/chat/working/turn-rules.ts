@@ -1,0 +1,62 @@
+import type { ChatMessage, ChatState, MessageContent, Messages } from '../../engine/chat/chat-message.ts'
+import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
+import type { SubmitPayload } from '../controller/chat-controller.ts'
+import { digestOf } from '../conversation/message-digest.ts'
+
+/** Whether a turn runs and no reply has begun. What it says about itself meanwhile is none. */
+export function turnWorkingRowDue(chatState: ChatState, messages: Messages): boolean {
+  if (chatState !== 'thinking' && chatState !== 'streaming') return false
+  return messages.findLast((message) => !digestOf(message).status)?.role === 'user'
+}
+
+/** A turn that ended without a reply, or in the middle of its work. */
+export interface UnansweredPrompt {
+  kind: 'prompt' | 'midway'
+  message: ChatMessage
+}
+
+type ChatFacts = Pick<
+  ChatSessionSnapshot,
+  'chatState' | 'activePromptAttemptId' | 'activeRunId' | 'pendingCancelPromptAttemptId' | 'submitError' | 'messages'
+>
+
+export function unansweredPromptOf(
+  chat: ChatFacts,
+  /** Undefined as long as the engine has not said what it is doing. */
+  isRunning: boolean | undefined,
+): UnansweredPrompt | undefined {
+  const isAtRest =
+    chat.chatState === 'idle' &&
+    chat.activePromptAttemptId === null &&
+    chat.activeRunId === null &&
+    chat.pendingCancelPromptAttemptId === null &&
+    chat.submitError === undefined
+  const newest = chat.messages.at(-1)
+  if (!isAtRest || isRunning !== false || !newest?.metadata.userVisible) return
+  if (newest.role === 'user' && newest.content.some(hasVisibleText)) return { kind: 'prompt', message: newest }
+  const message = midwayToolMessage(chat.messages)
+  return message && { kind: 'midway', message }
+}
+
+export const hasVisibleText = (item: MessageContent) => item.type === 'text' && item.text.trim() !== ''
+
+/** The message with the tool call or the result after which nothing was said. */
+export function midwayToolMessage(messages: Messages): ChatMessage | undefined {
+  for (let at = messages.length - 1; at >= 0; at--) {
+    const message = messages[at]!
+    const last = message.content.findLast((item) => item.type !== 'thinking' && (item.type !== 'text' || hasVisibleText(item)))
+    if (!last) continue
+    const isTool = last.type === 'toolRequest' || last.type === 'toolResponse'
+    return isTool && message.metadata.userVisible ? message : undefined
+  }
+}
+
+export const resendPayloadOf = ({ content }: ChatMessage): SubmitPayload => ({
+  msg: content.map((item) => (item.type === 'text' ? item.text : '')).join(''),
+  images: content.flatMap((item) => {
+    if (item.type === 'image') return { data: item.data, mimeType: item.mimeType }
+    if (item.type !== 'media') return []
+    const { kind, data, mimeType, name } = item
+    return { kind, data, mimeType, name }
+  }),
+})

@@ -1,0 +1,92 @@
+import { useIntl } from 'react-intl'
+import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
+import { useSecondClock } from '../../foundation/kit/use-second-clock.ts'
+import { phaseFill, typeScale } from '../../foundation/look/class-maps.ts'
+import { formatTokenRate } from '../../foundation/small/counts.ts'
+import { formatAge, formatElapsed } from '../../foundation/small/durations.ts'
+import { useChat, useChatScope } from '../controller/chat-scope.ts'
+import { columnClass } from '../conversation/column.ts'
+import { digestOf } from '../conversation/message-digest.ts'
+import { Figures } from './figures.tsx'
+import { promptReadMessages, turnWorkingMessages as messages } from './messages.ts'
+import { formatCompactTokens, freshReadText, PromptReadBar, PromptReadText, promptReadBar } from './prompt-read.tsx'
+import { type TurnReading, useComposerWaitShown, useTurnReading } from './turn-reading.ts'
+import { turnWorkingRowDue } from './turn-rules.ts'
+import { WorkingPill } from './working-pill.tsx'
+
+/** The turn runs, and no reply has begun. */
+export function TurnWorkingRow() {
+  const { sessionId } = useChatScope()
+  const isDue = useChat((chat) => turnWorkingRowDue(chat.chatState, chat.messages))
+  const statusSpeaks = useChat((chat) => isStatus(chat.messages.at(-1)))
+  const reading = useTurnReading(sessionId)
+  const isWaitShown = useComposerWaitShown(sessionId)
+  if (!isDue || (!reading && (isWaitShown || statusSpeaks))) return null
+  return (
+    <div className={columnClass}>
+      <div data-testid="turn-working-row" data-stage={reading ? 'reading' : 'waiting'} className="mt-5 space-y-2">
+        {reading ? <ReadingTurn reading={reading} /> : <WaitingTurn />}
+      </div>
+    </div>
+  )
+}
+
+const isStatus = (message: Parameters<typeof digestOf>[0] | undefined) =>
+  message !== undefined && digestOf(message).status !== undefined
+
+function WaitingTurn() {
+  const { formatMessage } = useIntl()
+  const { sessionId } = useChatScope()
+  const { runningSince } = useSessionActivity(sessionId)
+  const now = useSecondClock()
+  return (
+    <WorkingPill>
+      {runningSince
+        ? formatMessage(messages.waitingFor, { elapsed: formatAge(runningSince, now) })
+        : formatMessage(messages.waiting)}
+    </WorkingPill>
+  )
+}
+
+function ReadingTurn({ reading }: { reading: TurnReading }) {
+  const intl = useIntl()
+  const { formatMessage, locale } = intl
+  const { cache, progress, elapsedS, tokens, tps, leftS } = reading
+  const bar = promptReadBar(reading)
+  const elapsed = formatElapsed(elapsedS)
+  const count = (value: number) => formatCompactTokens(intl, value)
+  return (
+    <>
+      <WorkingPill fill={phaseFill.reading}>{formatMessage(messages.reading)}</WorkingPill>
+      <Figures
+        testId="turn-working-figures"
+        figures={[
+          cache && <PromptReadText cache={cache} />,
+          cache && cache.cached > 0
+            ? freshReadText(intl, cache)
+            : progress && formatMessage(messages.readOf, { done: count(progress.done), total: count(progress.total) }),
+          cache && !progress && formatMessage(promptReadMessages.soFar, { elapsed }),
+          !cache &&
+            !progress &&
+            tokens !== undefined &&
+            formatMessage(messages.readSize, { tokens: count(tokens), elapsed }),
+          tps !== undefined && formatMessage(messages.rate, { rate: formatTokenRate(tps, locale) }),
+          leftS !== undefined && formatMessage(messages.left, { left: formatElapsed(leftS) }),
+        ]}
+      />
+      {bar && (
+        <PromptReadBar
+          bar={bar}
+          cache={cache}
+          label={formatMessage(messages.progress)}
+          testId="turn-working-progress"
+        />
+      )}
+      {cache && cache.cached > 0 && (
+        <p data-testid="turn-working-why" className={typeScale.meta}>
+          {formatMessage(promptReadMessages.why)}
+        </p>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,74 @@
+import CircleStop from 'lucide-react/icons/circle-stop'
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useActivityLoaded, useSessionActivity } from '../../engine/activity/use-session-activity.ts'
+import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { fontWeight, radii, toneFill, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { useChat, useChatScope } from '../controller/chat-scope.ts'
+import { columnClass } from '../conversation/column.ts'
+import { unansweredPromptMessages as messages } from './messages.ts'
+import { resendPayloadOf, type UnansweredPrompt as Unanswered, unansweredPromptOf } from './turn-rules.ts'
+
+/** A prompt that got no answer, or a turn that broke off, and the way to go on. */
+export function UnansweredPrompt() {
+  const { formatMessage } = useIntl()
+  const { sessionId, send } = useChatScope()
+  const isLoaded = useActivityLoaded()
+  const { runningSince, failedAt, failedReason } = useSessionActivity(sessionId)
+  // Whatever changes in the chat changes its controller; the rest is read from the chat itself.
+  const isBlocked = useChat((chat) => chat.queueProcessingBlocked)
+  useChat((chat) => chat.chatState === 'idle' && chat.messages)
+  const chat = chatSessionReader.getSnapshot(sessionId)
+  const found = chat && unansweredPromptOf(chat, isLoaded ? runningSince !== undefined : undefined)
+  const isSteady = useSteady(found && keyOf(found))
+  if (!found || !isSteady) return null
+
+  const failure =
+    failedAt !== undefined &&
+    (failedReason
+      ? formatMessage(messages.failedWithReason, { reason: failedReason })
+      : formatMessage(messages.failed))
+  const isPrompt = found.kind === 'prompt'
+  const title = isPrompt ? messages.title : failure ? messages.midway : messages.midwayAppClosed
+  const detail = failure || (isPrompt && formatMessage(messages.appClosed))
+  const goOn = () =>
+    send(isPrompt ? resendPayloadOf(found.message) : { msg: formatMessage(messages.continueMessage), images: [] })
+
+  return (
+    <div className={columnClass}>
+      <div
+        role="status"
+        data-testid="unanswered-prompt"
+        data-kind={found.kind}
+        className="mt-5 flex flex-wrap items-center gap-x-3 gap-y-2"
+      >
+        <span
+          className={cn(
+            'inline-flex min-h-6 items-center gap-1.5 px-2.5 py-0.5 text-qv-meta [&_svg]:size-3.5 [&_svg]:shrink-0',
+            fontWeight.semibold,
+            radii.pill,
+            toneFill.stopped,
+          )}
+        >
+          <CircleStop aria-hidden />
+          {formatMessage(title)}
+        </span>
+        {detail && <span className={cn('min-w-48 flex-1 wrap-anywhere', typeScale.bodyMuted)}>{detail}</span>}
+        <Button size="sm" disabled={isBlocked} onClick={() => void goOn()}>
+          {formatMessage(isPrompt ? messages.resend : messages.continue)}
+        </Button>
+      </div>
+    </div>
+  )
+}
+
+const keyOf = ({ kind, message }: Unanswered) => `${kind} ${message.id ?? message.created}`
+
+/** Whether it was the same when the page was drawn last: what passes between the end of a turn and the next is not shown. */
+function useSteady(key: string | undefined): boolean {
+  const [seen, setSeen] = useState<string>()
+  useEffect(() => setSeen(key), [key])
+  return key !== undefined && key === seen
+}

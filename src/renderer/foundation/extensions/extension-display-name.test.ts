@@ -1,0 +1,13 @@
+import { expect, it } from 'vitest'
+import type { ExtensionConfig } from '../../engine/extensions/extension-config.ts'
+import { extensionDisplayName } from './extension-display-name.ts'
+
+it.each([
+  [{ type: 'builtin', name: 'computercontroller' }, 'Computer Controller'],
+  [{ type: 'builtin', name: 'Auto Visualiser', display_name: null }, 'Auto Visualiser'],
+  [{ type: 'platform', name: 'todo', display_name: 'to-do list' }, 'To Do list'],
+  [{ type: 'platform', name: 'chat_recall' }, 'Chat Recall'],
+  [{ type: 'stdio', name: 'my_tool-box', cmd: '' }, 'My Tool Box'],
+] as [ExtensionConfig, string][])('%j is called %s', (extension, name) => {
+  expect(extensionDisplayName(extension)).toBe(name)
+})
