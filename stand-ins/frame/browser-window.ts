@@ -85,6 +85,8 @@ export class BrowserWindow extends EventEmitter {
       ({ windowId }) => byChromium.set(windowId, this),
       () => {},
     )
+    // Chromium has no hidden windows. One that is not shown soon goes out of the way.
+    if (!show && !isHeadless) setTimeout(() => this.isVisible() || this.#change({ state: 'minimized' }), 3000).unref()
     if (useContentSize) this.setContentSize(width, height)
     all.set(this.id, this)
     if (show) this.gotFocus()
@@ -213,17 +215,17 @@ export class BrowserWindow extends EventEmitter {
   }
   show = () => {
     if (this.#isDestroyed) return
-    const wasVisible = this.isVisible()
-    this.#isVisible = true
-    this.#change(this.#state === 'minimized' ? { state: 'normal' } : isHeadless ? {} : { state: this.#state })
-    this.#enter(this.#state === 'minimized' ? 'normal' : this.#state)
+    this.#appear()
     this.focus()
-    if (!wasVisible) this.emit('show', new FrameEvent())
   }
   showInactive = () => {
-    if (this.#isVisible || this.#isDestroyed) return
+    if (!this.#isDestroyed) this.#appear()
+  }
+  #appear() {
+    if (this.isVisible()) return
     this.#isVisible = true
-    this.#change({ state: 'normal' })
+    if (!isHeadless) this.#change({ state: 'normal' })
+    this.#enter('normal')
     this.emit('show', new FrameEvent())
   }
   hide = () => {

@@ -33,7 +33,7 @@ const FLAGS = [
 
 /** Off screen, Chromium opens the first window by itself while the application still prepares for it. */
 const FIRST_WINDOW = isHeadless
-  ? ['--headless', '--screen-info={1920x1080}', `--app=${pathToFileURL(join(__dirname, 'blank.html'))}`]
+  ? ['--headless', '--screen-info={1920x1080}', `--app=${pathToFileURL(join(__dirname, 'desktop/blank.html'))}`]
   : ['--no-startup-window']
 
 export interface Chromium extends DesktopWorker {
@@ -148,9 +148,7 @@ async function start(): Promise<Chromium> {
       await browser.send('Browser.setWindowBounds', { windowId, bounds }).catch(() => {})
       return taken
     }
-    // With a display, what is not to be seen yet waits minimized.
-    const state = isShown ? { ...bounds, focused: true } : isHeadless ? bounds : { state: 'minimized' }
-    const options = JSON.stringify({ type: 'popup', url: 'about:blank', ...state })
+    const options = JSON.stringify({ type: 'popup', url: 'blank.html', focused: isShown, ...bounds })
     const windowId = await worker.desktop<number>(`chrome.windows.create(${options}).then(({ id }) => id)`)
     return attach(await takePage(async (targetId) => (await windowOf(targetId)) === windowId), windowId)
   }

@@ -168,6 +168,8 @@ function(require,process,module){const {exports}=module;const global=globalThis;
     })
     page.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId || !this.#isLed) return
+      // Nothing lies before the application's first page.
+      if (!this.#url) page.send('Page.resetNavigationHistory').catch(() => {})
       this.#url = frame.url + (frame.urlFragment ?? '')
       this.#loader = frame.loaderId
       this.#isCrashed = false

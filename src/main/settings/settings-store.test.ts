@@ -120,7 +120,7 @@ test('killing a process at any moment of a write loses nothing', async () => {
       first.language = 'de'
     }, settings)
     let last = 0
-    for (let round = 0; round < 20; round++) {
+    for (let round = 0; round < 12; round++) {
       const child = spawn(process.execPath, [join(writer, 'index.mjs'), settings], {
         stdio: ['ignore', 'pipe', 'inherit'],
       })

@@ -113,7 +113,7 @@ export function AppInner() {
   usePush('focus-input', focusComposer)
   usePush('fatal-error', (message) => {
     console.error('Encountered a fatal error:', message)
-    setFatalError(errorText(message, 'Unknown error'))
+    setFatalError(errorText(message || 'Unknown error'))
   })
   usePush('confirm-close-run', (prompt) => {
     const request = { runs: listOr(prompt?.runs), turns: listOr(prompt?.turns) }

@@ -86,7 +86,7 @@ export function ContinueLanding({
           ) : sessions.length === 0 ? (
             <p className={cn('p-4', typeScale.bodyMuted)}>{formatMessage(messages.noSessionsYet, { project })}</p>
           ) : (
-            <div data-testid="landing-recent-sessions" className="flex flex-col divide-y divide-qv-border">
+            <div data-testid="landing-recent-sessions" className="@container flex flex-col divide-y divide-qv-border">
               {ordered.map((session) => (
                 <LandingSession
                   key={session.id}
@@ -114,7 +114,7 @@ function LandingSession({ session, label, folder }: { session: SessionListItem; 
       {...useSessionActivityAttrs(id)}
       onClick={() => navigate(resumeSessionPath(id))}
       className={cn(
-        'flex h-11 w-full items-center gap-3 px-4 text-left',
+        'flex min-h-11 w-full flex-wrap items-center gap-x-3 gap-y-1 px-4 py-2 text-left',
         surfaces.hover,
         focusRing,
         'focus-visible:-outline-offset-2',
@@ -122,8 +122,8 @@ function LandingSession({ session, label, folder }: { session: SessionListItem; 
       )}
     >
       <MessageSquare aria-hidden className="size-4 shrink-0 text-qv-ink-3" />
-      <span className={cn('min-w-0 flex-1 truncate', typeScale.body)}>{label}</span>
-      <span className={cn('max-w-2/5 truncate', typeScale.meta)}>{folder || workingDir}</span>
+      <span className={cn('min-w-0 flex-1 basis-32 truncate', typeScale.body)}>{label}</span>
+      <span className={cn('hidden max-w-2/5 truncate @md:inline', typeScale.meta)}>{folder || workingDir}</span>
       <SessionActivityMarker
         sessionId={id}
         idle={

@@ -115,6 +115,7 @@ export function ProjectSessionRow({
       >
         <span className="min-w-0 flex-1 truncate">{name}</span>
         <SessionActivityMarker
+          compact
           sessionId={id}
           idle={
             <span className={cn('shrink-0', typeScale.meta)}>

@@ -15,10 +15,13 @@ import {
 export function SessionActivityMarker({
   sessionId,
   idle = null,
+  compact = false,
   className,
 }: {
   sessionId: string
   idle?: ReactNode
+  /** Only the marks are seen, for a narrow row. */
+  compact?: boolean
   className?: string
 }) {
   const flags = useSessionActivity(sessionId)
@@ -26,7 +29,14 @@ export function SessionActivityMarker({
   const { notesWaiting, runningSince, background, stoppedElapsedMs } = flags
   if (states[0] === 'idle' && notesWaiting === 0) return idle
   return (
-    <span data-testid="session-activity-marker" className={cn('inline-flex shrink-0 items-center gap-1', className)}>
+    <span
+      data-testid="session-activity-marker"
+      className={cn(
+        'inline-flex shrink-0 items-center gap-1',
+        compact && '[&_[data-slot=pill-text]]:sr-only [&>*]:min-w-5 [&>*]:justify-center [&>*]:px-1',
+        className,
+      )}
+    >
       {notesWaiting > 0 && <SessionNotePill count={notesWaiting} from={flags.noteFrom} />}
       {states.includes('needs-you') && <SessionNeedsYouPill count={flags.needsYou} />}
       {runningSince !== undefined && <SessionRunningPill since={runningSince} />}

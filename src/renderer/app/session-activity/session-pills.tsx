@@ -18,7 +18,7 @@ interface PillProps {
 }
 
 export const PillDot = ({ live }: { live?: boolean }) => (
-  <span className={cn('size-1.5 rounded-full bg-current', live && 'animate-qv-live')} />
+  <span className={cn('mx-px size-1.5 rounded-full bg-current', live && 'animate-qv-live')} />
 )
 
 export function SessionRunningPill({ since, className }: PillProps & { since: string }) {

@@ -80,24 +80,27 @@ export const SessionCard = memo(function SessionCard({
       <div dir="rtl" className={cn('mt-auto truncate text-left', typeScale.meta)} title={workingDir}>
         <bdi>{workingDir}</bdi>
       </div>
+      {/* Where both do not fit, what goes on is seen, and the rest wraps out of sight. */}
       <div
         className={cn(
-          'flex h-7 items-center gap-2.5 transition-opacity duration-120',
+          'mt-1 flex h-5 flex-row-reverse flex-wrap overflow-hidden transition-opacity duration-120',
           'group-hover:opacity-0 group-has-focus-visible:opacity-0',
           typeScale.meta,
           tabularNums,
         )}
       >
-        <span className="truncate">{formatMessageTime(sessionActivityMs(session) / 1000, locale)}</span>
-        <span className="inline-flex shrink-0 items-center gap-1">
-          <MessageSquare aria-hidden className="size-3" />
-          {messageCount}
+        <SessionActivityMarker sessionId={id} />
+        <span className="mr-auto flex h-5 items-center gap-2.5">
+          {formatMessageTime(sessionActivityMs(session) / 1000, locale)}
+          <span className="inline-flex items-center gap-1">
+            <MessageSquare aria-hidden className="size-3" />
+            {messageCount}
+          </span>
         </span>
-        <SessionActivityMarker sessionId={id} className="ml-auto" />
       </div>
       <div
         className={cn(
-          'absolute bottom-3 left-2 flex gap-0.5 transition-opacity duration-120',
+          'absolute bottom-2.5 left-2 flex gap-0.5 transition-opacity duration-120',
           !isSharing && 'opacity-0 group-hover:opacity-100 group-has-focus-visible:opacity-100',
         )}
       >

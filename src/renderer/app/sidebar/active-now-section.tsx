@@ -63,13 +63,18 @@ export function ActiveNowSection() {
                 transitionColors,
               )}
             >
-              <span data-testid="active-now-title" className={cn('w-full truncate', typeScale.body, fontWeight.medium)}>
-                {title}
-              </span>
-              <span data-testid="active-now-badges" className="flex flex-wrap gap-1">
-                {notesWaiting > 0 && <SessionNotePill count={notesWaiting} from={noteFrom} />}
-                {needsYou > 0 && <SessionNeedsYouPill count={needsYou} />}
-                {runningSince && <SessionRunningPill since={runningSince} />}
+              <span className="flex w-full flex-wrap items-center gap-x-2 gap-y-1">
+                <span
+                  data-testid="active-now-title"
+                  className={cn('min-w-0 flex-1 basis-20 truncate', typeScale.body, fontWeight.medium)}
+                >
+                  {title}
+                </span>
+                <span data-testid="active-now-badges" className="flex gap-1">
+                  {notesWaiting > 0 && <SessionNotePill count={notesWaiting} from={noteFrom} />}
+                  {needsYou > 0 && <SessionNeedsYouPill count={needsYou} />}
+                  {runningSince && <SessionRunningPill since={runningSince} />}
+                </span>
               </span>
               {detail && (
                 <span data-testid="active-now-detail" className={cn('w-full truncate', typeScale.meta)}>

@@ -32,13 +32,18 @@ interface Reading<Found> {
 type Drawn = (facts: Pick<AnswerNoticeProps<never>, 'hasAnswer' | 'onRetry'>) => ReactNode
 
 const notice =
-  <Found,>(read: (ending: AnswerEnding) => Reading<Found> | undefined, Notice: ComponentType<AnswerNoticeProps<Found>>) =>
+  <Found,>(
+    read: (ending: AnswerEnding) => Reading<Found> | undefined,
+    Notice: ComponentType<AnswerNoticeProps<Found>>,
+  ) =>
   (ending: AnswerEnding): { answer: string; draw: Drawn } | undefined => {
     const reading = read(ending)
-    return reading && {
-      answer: reading.answer,
-      draw: (facts) => <Notice {...ending} {...facts} found={reading.found} />,
-    }
+    return (
+      reading && {
+        answer: reading.answer,
+        draw: (facts) => <Notice {...ending} {...facts} found={reading.found} />,
+      }
+    )
   }
 
 /** Where other rooms explain how an answer ended. The first that recognises the ending draws it. */

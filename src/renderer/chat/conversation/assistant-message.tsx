@@ -1,7 +1,7 @@
 import { memo, useRef } from 'react'
 import { useIntl } from 'react-intl'
-import { findElicitationContent, messageTextAndImages, messageThinkingText } from '../../engine/chat/message-reading.ts'
 import { useElicitationPending } from '../../engine/activity/use-session-activity.ts'
+import { findElicitationContent, messageTextAndImages, messageThinkingText } from '../../engine/chat/message-reading.ts'
 import { seenOnHover, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
@@ -17,7 +17,15 @@ import { readEnding } from './answer-notices.tsx'
 import type { AnswerFacts, CallFacts } from './conversation-rows.ts'
 
 /** One message of the agent: what it thought, said and did, and how it ended. */
-export function AssistantMessage({ message, isStreaming, isLast, retryText, calls, isInnerStep, confirmation }: AnswerFacts) {
+export function AssistantMessage({
+  message,
+  isStreaming,
+  isLast,
+  retryText,
+  calls,
+  isInnerStep,
+  confirmation,
+}: AnswerFacts) {
   const { sessionId, controller, append } = useChatScope()
   const text = useRef<HTMLDivElement>(null)
   const { textContent, imagePaths } = messageTextAndImages(message)
@@ -63,7 +71,9 @@ export function AssistantMessage({ message, isStreaming, isLast, retryText, call
         />
       )}
       {!isStreaming && draw?.({ hasAnswer, onRetry })}
-      {isDated && <Dated created={message.created}>{canCopy && <CopyMessageButton text={answer} contentRef={text} />}</Dated>}
+      {isDated && (
+        <Dated created={message.created}>{canCopy && <CopyMessageButton text={answer} contentRef={text} />}</Dated>
+      )}
     </div>
   )
 }

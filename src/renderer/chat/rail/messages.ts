@@ -7,6 +7,7 @@ export const changesRailMessages = defineMessages<{
   close: NoValues
   editOf: { index: string; count: string }
   showInChat: NoValues
+  tabChanges: { count: string }
 }>({
   title: { id: 'changes.rail.title', defaultMessage: 'Changes' },
   fileCount: { id: 'changes.rail.fileCount', defaultMessage: '{count, plural, one {# file} other {# files}}' },
@@ -14,6 +15,7 @@ export const changesRailMessages = defineMessages<{
   close: { id: 'changes.rail.close', defaultMessage: 'Close changes' },
   editOf: { id: 'changes.rail.editOf', defaultMessage: 'Change {index} of {count}' },
   showInChat: { id: 'changes.rail.showInChat', defaultMessage: 'Show in chat' },
+  tabChanges: { id: 'loops.rail.tabChanges', defaultMessage: 'Changes {count}' },
 })
 
 export const contextRailMessages = defineMessages<{

@@ -50,3 +50,11 @@ export const sessionActionsMessages = defineMessages<{
   copyText: { id: 'sessionActionsHeader.copyText', defaultMessage: 'Copy text' },
   copiedText: { id: 'sessionActionsHeader.copiedText', defaultMessage: 'Text copied' },
 })
+
+export const windowTitleMessages = defineMessages<{
+  withState: { session: string; state: string }
+  running: NoValues
+}>({
+  withState: { id: 'windowTitle.withState', defaultMessage: '{session} — {state}' },
+  running: { id: 'windowTitle.running', defaultMessage: 'Running' },
+})

@@ -1,10 +1,10 @@
-import { Fragment, type ReactNode } from 'react'
+import { Children, Fragment, type ReactNode } from 'react'
 import { tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 
-/** What is known of something that goes on, in one line. */
-export function Figures({ testId, figures }: { testId: string; figures: readonly ReactNode[] }) {
-  const known = figures.filter((figure) => figure !== undefined && figure !== false && figure !== '')
+/** What is known of something that goes on, in one line. Nothing without any of it. */
+export function Figures({ testId, children }: { testId: string; children: ReactNode }) {
+  const known = Children.toArray(children)
   if (known.length === 0) return null
   return (
     <p data-testid={testId} className={cn(typeScale.meta, tabularNums)}>

@@ -17,7 +17,10 @@ export interface PromptBarFractions {
 
 const fraction = (part: number, whole: number) => Math.min(1, Math.max(0, part / whole))
 
-export function promptReadBar({ progress, cache }: Pick<TurnReading, 'progress' | 'cache'>): PromptBarFractions | undefined {
+export function promptReadBar({
+  progress,
+  cache,
+}: Pick<TurnReading, 'progress' | 'cache'>): PromptBarFractions | undefined {
   if (!progress || progress.total <= 0) return
   if (cache?.freshDone === undefined) return { cached: 0, read: fraction(progress.done, progress.total) }
   return {
@@ -61,7 +64,10 @@ export function PromptReadBar({
       }
       data-testid={testId}
       data-cached={cache?.cached}
-      className={cn('flex h-2 w-full max-w-sm overflow-hidden border border-qv-border-strong bg-qv-surface', radii.pill)}
+      className={cn(
+        'flex h-2 w-full max-w-sm overflow-hidden border border-qv-border-strong bg-qv-surface',
+        radii.pill,
+      )}
     >
       {bar.cached > 0 && <div data-testid="prompt-read-cached" className={parts.cached} style={width(bar.cached)} />}
       <div data-testid="prompt-read-new" className={parts.read} style={width(bar.read)} />

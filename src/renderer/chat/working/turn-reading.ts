@@ -1,5 +1,6 @@
-import { useEffect, useSyncExternalStore } from 'react'
-import { createStore } from '../../foundation/small/create-store.ts'
+import { useEffect } from 'react'
+import { createStore, type Store } from '../../foundation/small/create-store.ts'
+import { useStore } from '../../foundation/small/use-store.ts'
 
 /** How much of a prompt the engine remembers from before, and how much it reads anew; all in tokens. */
 export interface ReadCache {
@@ -23,38 +24,36 @@ export interface TurnReading {
 }
 
 /**
- * Something that the composer of a chat knows and other parts of the chat show. It is there for as long as the composer
- * says so.
+ * What the composer of a chat knows and other parts of the chat show, by the chat's id. It is there for as long as the
+ * composer says so.
  */
-function createPublished<T>() {
-  const store = createStore<ReadonlyMap<string, T>>(new Map())
-  const put = (sessionId: string, value: T | undefined) => {
-    const entries = new Map(store.get())
-    if (value === undefined) entries.delete(sessionId)
-    else entries.set(sessionId, value)
-    store.set(entries)
-  }
-  return {
-    usePublish(sessionId: string | undefined, value: T | undefined) {
-      useEffect(() => {
-        if (sessionId === undefined || value === undefined) return
-        put(sessionId, value)
-        return () => put(sessionId, undefined)
-      }, [sessionId, value])
-    },
-    usePublished: (sessionId: string | undefined): T | undefined =>
-      useSyncExternalStore(store.subscribe, () => (sessionId === undefined ? undefined : store.get().get(sessionId))),
-  }
+type Published<T> = Store<ReadonlyMap<string, T>>
+
+function put<T>(published: Published<T>, sessionId: string, value: T | undefined) {
+  const entries = new Map(published.get())
+  if (value === undefined) entries.delete(sessionId)
+  else entries.set(sessionId, value)
+  published.set(entries)
 }
 
-const readings = createPublished<TurnReading>()
-const waits = createPublished<true>()
+function usePublish<T>(published: Published<T>, sessionId: string | undefined, value: T | undefined) {
+  useEffect(() => {
+    if (sessionId === undefined || value === undefined) return
+    put(published, sessionId, value)
+    return () => put(published, sessionId, undefined)
+  }, [published, sessionId, value])
+}
 
-/** The composer publishes both. */
-export const usePublishTurnReading = readings.usePublish
-export const useTurnReading = readings.usePublished
+const readings = createStore<ReadonlyMap<string, TurnReading>>(new Map())
+const waits = createStore<ReadonlyMap<string, true>>(new Map())
+
+export const usePublishTurnReading = (sessionId: string | undefined, reading: TurnReading | undefined) =>
+  usePublish(readings, sessionId, reading)
+export const useTurnReading = (sessionId: string | undefined): TurnReading | undefined =>
+  useStore(readings, (all) => (sessionId === undefined ? undefined : all.get(sessionId)))
 
 /** The composer's banner says already that the turn waits. */
 export const usePublishComposerWait = (sessionId: string | undefined, isShown: boolean) =>
-  waits.usePublish(sessionId, isShown || undefined)
-export const useComposerWaitShown = (sessionId: string | undefined): boolean => waits.usePublished(sessionId) === true
+  usePublish(waits, sessionId, isShown || undefined)
+export const useComposerWaitShown = (sessionId: string | undefined): boolean =>
+  useStore(waits, (all) => sessionId !== undefined && all.has(sessionId))

@@ -44,7 +44,9 @@ export const hasVisibleText = (item: MessageContent) => item.type === 'text' && 
 export function midwayToolMessage(messages: Messages): ChatMessage | undefined {
   for (let at = messages.length - 1; at >= 0; at--) {
     const message = messages[at]!
-    const last = message.content.findLast((item) => item.type !== 'thinking' && (item.type !== 'text' || hasVisibleText(item)))
+    const last = message.content.findLast(
+      (item) => item.type !== 'thinking' && (item.type !== 'text' || hasVisibleText(item)),
+    )
     if (!last) continue
     const isTool = last.type === 'toolRequest' || last.type === 'toolResponse'
     return isTool && message.metadata.userVisible ? message : undefined

@@ -8,7 +8,7 @@ import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { columnClass } from '../conversation/column.ts'
 import { digestOf } from '../conversation/message-digest.ts'
 import { Figures } from './figures.tsx'
-import { promptReadMessages, turnWorkingMessages as messages } from './messages.ts'
+import { turnWorkingMessages as messages, promptReadMessages } from './messages.ts'
 import { formatCompactTokens, freshReadText, PromptReadBar, PromptReadText, promptReadBar } from './prompt-read.tsx'
 import { type TurnReading, useComposerWaitShown, useTurnReading } from './turn-reading.ts'
 import { turnWorkingRowDue } from './turn-rules.ts'
@@ -58,22 +58,19 @@ function ReadingTurn({ reading }: { reading: TurnReading }) {
   return (
     <>
       <WorkingPill fill={phaseFill.reading}>{formatMessage(messages.reading)}</WorkingPill>
-      <Figures
-        testId="turn-working-figures"
-        figures={[
-          cache && <PromptReadText cache={cache} />,
-          cache && cache.cached > 0
-            ? freshReadText(intl, cache)
-            : progress && formatMessage(messages.readOf, { done: count(progress.done), total: count(progress.total) }),
-          cache && !progress && formatMessage(promptReadMessages.soFar, { elapsed }),
-          !cache &&
-            !progress &&
-            tokens !== undefined &&
-            formatMessage(messages.readSize, { tokens: count(tokens), elapsed }),
-          tps !== undefined && formatMessage(messages.rate, { rate: formatTokenRate(tps, locale) }),
-          leftS !== undefined && formatMessage(messages.left, { left: formatElapsed(leftS) }),
-        ]}
-      />
+      <Figures testId="turn-working-figures">
+        {cache && <PromptReadText cache={cache} />}
+        {cache && cache.cached > 0
+          ? freshReadText(intl, cache)
+          : progress && formatMessage(messages.readOf, { done: count(progress.done), total: count(progress.total) })}
+        {cache && !progress && formatMessage(promptReadMessages.soFar, { elapsed })}
+        {!cache &&
+          !progress &&
+          tokens !== undefined &&
+          formatMessage(messages.readSize, { tokens: count(tokens), elapsed })}
+        {tps !== undefined && formatMessage(messages.rate, { rate: formatTokenRate(tps, locale) })}
+        {leftS !== undefined && formatMessage(messages.left, { left: formatElapsed(leftS) })}
+      </Figures>
       {bar && (
         <PromptReadBar
           bar={bar}

@@ -27,9 +27,7 @@ export function UnansweredPrompt() {
 
   const failure =
     failedAt !== undefined &&
-    (failedReason
-      ? formatMessage(messages.failedWithReason, { reason: failedReason })
-      : formatMessage(messages.failed))
+    (failedReason ? formatMessage(messages.failedWithReason, { reason: failedReason }) : formatMessage(messages.failed))
   const isPrompt = found.kind === 'prompt'
   const title = isPrompt ? messages.title : failure ? messages.midway : messages.midwayAppClosed
   const detail = failure || (isPrompt && formatMessage(messages.appClosed))

@@ -19,9 +19,9 @@ export function PageHeader({
     <header
       data-testid="qv-page-header"
       data-clear-of-chrome="true"
-      className={cn('flex items-start justify-between gap-6', className)}
+      className={cn('flex flex-wrap items-start justify-between gap-x-6 gap-y-3', className)}
     >
-      <div className="flex min-w-0 flex-col gap-1">
+      <div className="flex min-w-0 flex-1 basis-60 flex-col gap-1">
         {eyebrow && <div className={cn(typeScale.zone, fontWeight.semibold)}>{eyebrow}</div>}
         <h1 className={cn('truncate', typeScale.display, fontWeight.semibold)}>{title}</h1>
         {subtitle && <div className={typeScale.bodyMuted}>{subtitle}</div>}

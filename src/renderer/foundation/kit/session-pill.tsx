@@ -44,7 +44,7 @@ export function SessionPill({
       <span aria-hidden className="contents">
         {icon}
       </span>
-      {children}
+      <span data-slot="pill-text">{children}</span>
     </span>
   )
 }

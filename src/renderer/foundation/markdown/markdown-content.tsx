@@ -21,6 +21,17 @@ function useIsGrowing(text: string) {
   return text !== still
 }
 
+/** How many groups to draw: a long text that is opened comes one after another, so that the page stays awake. */
+function useDrawn(groups: number) {
+  const [drawn, setDrawn] = useState(1)
+  useEffect(() => {
+    if (drawn >= groups) return
+    const timer = setTimeout(() => setDrawn(drawn + 1))
+    return () => clearTimeout(timer)
+  }, [drawn, groups])
+  return drawn
+}
+
 const Group = memo(function Group({
   blocks,
   references,
@@ -58,12 +69,13 @@ export const MarkdownContent = memo(function MarkdownContent({
   const [reading, setReading] = useState(() => readBlocks(content))
   if (reading.text !== content) setReading(readBlocks(content, reading))
   const { groups, isOpen } = reading
+  const drawn = useDrawn(groups.length)
   // A target that is still being written would lead elsewhere with every letter.
   const { references } = isGrowing ? reading.draft : reading
   return (
     <LinkOpener>
       <div className={cn('qv-prose', className)}>
-        {groups.map((blocks, i) => (
+        {groups.slice(0, drawn).map((blocks, i) => (
           <Group
             // biome-ignore lint/suspicious/noArrayIndexKey: a group never changes its place
             key={i}

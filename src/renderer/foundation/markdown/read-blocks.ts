@@ -37,7 +37,7 @@ export interface Reading {
   lastLine: number
 }
 
-const GROUP = 32
+const GROUP = 16
 const ROWS = 16
 
 const RULE = /^ {0,3}(?:(?:\*[ \t]*){3,}|(?:-[ \t]*){3,}|(?:_[ \t]*){3,})$/

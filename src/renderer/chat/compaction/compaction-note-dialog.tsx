@@ -1,0 +1,69 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Button } from '../../foundation/kit/button.tsx'
+import { DialogFooter, DialogTitle } from '../../foundation/kit/dialog.tsx'
+import { ModalDialog } from '../../foundation/kit/modal-dialog.tsx'
+import { surfaces, toneText } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { CompactionNoteFields } from './compaction-note-fields.tsx'
+import { compactionMessages as messages } from './messages.ts'
+
+interface CompactionNoteDialogProps {
+  open: boolean
+  title: string
+  initialNote: string
+  initialStanding: boolean
+  saveError?: string
+  confirmLabel: string
+  onConfirm: (note: string, standing: boolean) => Promise<unknown>
+  onClose: () => void
+}
+
+/** Rewrites the note for a compaction. It begins anew each time it opens. */
+export const CompactionNoteDialog = ({ open, title, onClose, ...rest }: CompactionNoteDialogProps) => (
+  <ModalDialog open={open} onClose={onClose} panelClassName={cn('flex w-[480px] flex-col gap-4 p-5', surfaces.overlay)}>
+    <DialogTitle>{title}</DialogTitle>
+    <NoteForm {...rest} onClose={onClose} />
+  </ModalDialog>
+)
+
+function NoteForm({
+  initialNote,
+  initialStanding,
+  saveError,
+  confirmLabel,
+  onConfirm,
+  onClose,
+}: Omit<CompactionNoteDialogProps, 'open' | 'title'>) {
+  const { formatMessage } = useIntl()
+  const [note, setNote] = useState(initialNote)
+  const [standing, setStanding] = useState(initialStanding)
+  return (
+    <>
+      <CompactionNoteFields
+        note={note}
+        standing={standing}
+        onNote={setNote}
+        onStanding={setStanding}
+        rows={4}
+        autoFocus
+        testIdPrefix="compaction-note-dialog"
+      />
+      {saveError !== undefined && (
+        <p role="alert" data-testid="compaction-note-dialog-error" className={toneText.err}>
+          {formatMessage(messages.noteSaveFailed, { error: saveError })}
+        </p>
+      )}
+      <DialogFooter>
+        <Button onClick={onClose}>{formatMessage(messages.cancel)}</Button>
+        <Button
+          variant="primary"
+          data-testid="compaction-note-dialog-confirm"
+          onClick={() => onConfirm(note, standing)}
+        >
+          {confirmLabel}
+        </Button>
+      </DialogFooter>
+    </>
+  )
+}

@@ -1,0 +1,25 @@
+import { isRecord } from '../../../shared/protocol/schema.ts'
+import { readStoredJson, writeStoredJson } from '../../foundation/small/page-storage.ts'
+
+const TABS = ['loop', 'changes', 'context'] as const
+export type RailTabId = (typeof TABS)[number]
+
+export interface SessionRailState {
+  open: boolean
+  tab: RailTabId
+}
+
+const CLOSED: SessionRailState = { open: false, tab: 'changes' }
+
+const hasTab = (value: unknown): value is { tab: RailTabId; open: unknown } =>
+  isRecord(value) && TABS.includes(value.tab as RailTabId)
+
+const keyOf = (sessionId: string) => `marlo.sessionRail.${sessionId}`
+
+export function readSessionRailState(sessionId: string): SessionRailState {
+  const { open, tab } = readStoredJson(keyOf(sessionId), hasTab, CLOSED)
+  return { open: open === true, tab }
+}
+
+export const writeSessionRailState = (sessionId: string, state: SessionRailState) =>
+  writeStoredJson(keyOf(sessionId), state)

@@ -1,0 +1,150 @@
+import X from 'lucide-react/icons/x'
+import { type KeyboardEvent, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Segmented } from '../../foundation/kit/segmented.tsx'
+import { layers, surfaces } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { iconButtonClass } from '../../foundation/look/field-classes.ts'
+import { registerContextRailOpener } from '../compaction/compaction-calls.ts'
+import { useChatScope } from '../controller/chat-scope.ts'
+import { contextRailMessages } from './messages.ts'
+import { type RailTabId, readSessionRailState, type SessionRailState, writeSessionRailState } from './rail-state.ts'
+import { railTabs } from './rail-tabs.tsx'
+
+/** What a chat has besides its messages: pills in the corner, and the panel that they open. */
+export function SessionRail() {
+  const { formatMessage } = useIntl()
+  const { sessionId, railHeight } = useChatScope()
+  const panelId = useId()
+  const [state, setState] = useState(() => readSessionRailState(sessionId))
+  /** The pill by which the panel was opened last gets the focus back. */
+  const openedBy = useRef<RailTabId>('changes')
+  const returnsFocus = useRef(false)
+  const panel = useRef<HTMLDivElement>(null)
+  const pills = useRef<HTMLDivElement>(null)
+  const pillOf = useRef(new Map<RailTabId, HTMLButtonElement>())
+
+  const tabs = railTabs.map((tab) => ({ ...tab, ...tab.useNames(), isThere: tab.pill?.useIsThere() ?? false }))
+  const isAnythingThere = tabs.some(({ isThere }) => isThere)
+  const wanted = tabs.find(({ id }) => id === state.tab)
+  const isOpen = state.open && (isAnythingThere || (wanted !== undefined && !wanted.pill))
+  const shown = wanted ?? tabs[0]!
+
+  const change = (next: SessionRailState) => {
+    setState(next)
+    writeSessionRailState(sessionId, next)
+  }
+
+  useEffect(
+    () =>
+      registerContextRailOpener((asked) => {
+        if (asked !== sessionId) return false
+        const next = { open: true, tab: 'context' as const }
+        setState(next)
+        writeSessionRailState(sessionId, next)
+        return true
+      }),
+    [sessionId],
+  )
+
+  const wasOpen = useRef(isOpen)
+  useEffect(() => {
+    if (isOpen === wasOpen.current) return
+    wasOpen.current = isOpen
+    if (isOpen) panel.current?.focus()
+    else if (returnsFocus.current) {
+      returnsFocus.current = false
+      const { current } = pillOf
+      ;(current.get(openedBy.current) ?? [...current.values()][0])?.focus()
+    }
+  }, [isOpen])
+
+  const hasPills = isAnythingThere && !isOpen
+  useLayoutEffect(() => {
+    const element = pills.current
+    if (!hasPills || !element) return railHeight.set(0)
+    // A chat that is not seen has no height, and keeps the room that it had.
+    const measure = () => element.offsetHeight > 0 && railHeight.set(element.offsetHeight)
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [hasPills, railHeight])
+
+  const close = () => {
+    returnsFocus.current = true
+    change({ ...state, open: false })
+  }
+
+  const press = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.defaultPrevented) return
+    event.preventDefault()
+    close()
+  }
+
+  const place = cn('absolute top-2 right-4', layers.chrome)
+  if (isOpen) {
+    const { Body } = shown
+    return (
+      <div
+        ref={panel}
+        id={panelId}
+        role="dialog"
+        aria-label={shown.panel}
+        tabIndex={-1}
+        data-testid="session-rail-panel"
+        data-tab={shown.id}
+        onKeyDown={press}
+        className={cn(
+          'flex max-h-[65vh] w-[min(32rem,calc(100%-2rem))] flex-col overflow-hidden outline-none',
+          surfaces.overlay,
+          place,
+        )}
+      >
+        <div className="flex items-center gap-2 border-b border-qv-border p-2">
+          <Segmented
+            as="tabs"
+            aria-label={formatMessage(contextRailMessages.tabsLabel)}
+            options={tabs.map(({ id, label }) => ({ value: id, label, testId: `rail-tab-${id}` }))}
+            value={shown.id}
+            onChange={(tab) => change({ open: true, tab })}
+          />
+          <button
+            type="button"
+            data-testid="session-rail-close"
+            aria-label={shown.close}
+            title={shown.close}
+            onClick={close}
+            className={cn(iconButtonClass, 'ml-auto border-transparent')}
+          >
+            <X />
+          </button>
+        </div>
+        <Body />
+      </div>
+    )
+  }
+
+  if (!hasPills) return null
+  return (
+    <div
+      ref={pills}
+      data-testid="session-rail-pills"
+      data-floating-chrome
+      className={cn('flex gap-2 max-[560px]:flex-col max-[560px]:items-end', place)}
+    >
+      {tabs.map(({ id, isThere, pill }) => {
+        if (!isThere || !pill) return null
+        const keep = (element: HTMLButtonElement | null) => {
+          if (element) pillOf.current.set(id, element)
+          else pillOf.current.delete(id)
+        }
+        const open = () => {
+          openedBy.current = id
+          change({ open: true, tab: id })
+        }
+        return <pill.Pill key={id} ref={keep} panelId={panelId} onOpen={open} />
+      })}
+    </div>
+  )
+}

@@ -1,0 +1,78 @@
+import { type FormEvent, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { fireAppEvent } from '../../engine/app-event.ts'
+import { renameSession } from '../../engine/sessions/session-calls.ts'
+import { sessionDisplayName } from '../../engine/sessions/session-name.ts'
+import type { SessionRecord } from '../../engine/sessions/session-record.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Dialog, DialogContent, DialogFooter, DialogTitle } from '../../foundation/kit/dialog.tsx'
+import { inputClass } from '../../foundation/look/field-classes.ts'
+import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import type { ChatController } from '../controller/chat-controller.ts'
+import { sessionActionsMessages as messages } from './messages.ts'
+
+const LONGEST_NAME = 200
+
+export function RenameDialog({
+  session,
+  onSessionChange,
+  onClose,
+}: {
+  session: SessionRecord
+  onSessionChange: ChatController['updateSession']
+  onClose: () => void
+}) {
+  const { formatMessage } = useIntl()
+  const [text, setText] = useState(() => sessionDisplayName(session))
+  const [isSaving, setSaving] = useState(false)
+
+  const save = async (event: FormEvent) => {
+    event.preventDefault()
+    const name = text.trim()
+    if (!name || isSaving) return
+    if (name === session.name) return onClose()
+    setSaving(true)
+    try {
+      await renameSession(session.id, name)
+      onSessionChange((now) => ({ ...now, name, user_set_name: true }))
+      fireAppEvent('session-renamed', { sessionId: session.id, newName: name, userInitiated: true })
+      onClose()
+      toastSuccess(formatMessage(messages.renamed))
+    } catch (error) {
+      setSaving(false)
+      toastError(formatMessage(messages.renameFailed, { error: errorText(error, 'Unknown error') }))
+    }
+  }
+
+  return (
+    <Dialog open onOpenChange={(open) => !open && !isSaving && onClose()}>
+      <DialogContent aria-describedby={undefined} className="sm:max-w-[420px]">
+        <form onSubmit={save} className="contents">
+          <DialogTitle>{formatMessage(messages.renameTitle)}</DialogTitle>
+          <input
+            type="text"
+            // biome-ignore lint/a11y/noAutofocus: the dialog asks for nothing else
+            autoFocus
+            value={text}
+            maxLength={LONGEST_NAME}
+            disabled={isSaving}
+            placeholder={formatMessage(messages.renamePlaceholder)}
+            aria-label={formatMessage(messages.renamePlaceholder)}
+            onFocus={(event) => event.target.select()}
+            onChange={(event) => setText(event.target.value)}
+            className={inputClass}
+          />
+          <DialogFooter>
+            <Button disabled={isSaving} onClick={onClose}>
+              {formatMessage(messages.cancel)}
+            </Button>
+            <Button type="submit" variant="primary" disabled={isSaving || !text.trim()}>
+              {formatMessage(isSaving ? messages.saving : messages.save)}
+            </Button>
+          </DialogFooter>
+        </form>
+      </DialogContent>
+    </Dialog>
+  )
+}

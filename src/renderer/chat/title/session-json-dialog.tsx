@@ -1,0 +1,76 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Dialog, DialogContent, DialogFooter, DialogTitle } from '../../foundation/kit/dialog.tsx'
+import { radii, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { Loader } from '../../foundation/mascot/loader.tsx'
+import { copyText } from '../../foundation/small/copy-text.ts'
+import { toastSuccess } from '../../foundation/toast/toast.ts'
+import type { parseSessionJson } from './json-view.ts'
+import { sessionActionsMessages as messages } from './messages.ts'
+import { SessionJsonTree } from './session-json-tree.tsx'
+
+const boxClass = cn('min-h-0 overflow-auto border border-qv-border bg-qv-surface-2 p-3', radii.control)
+const dialogClass = 'flex max-h-[85dvh] flex-col sm:max-w-[860px]'
+
+/** The session as the engine stores it. `json` is absent while it is read. */
+export function SessionJsonDialog({
+  json,
+  onClose,
+}: {
+  json?: ReturnType<typeof parseSessionJson>
+  onClose: () => void
+}) {
+  const { formatMessage } = useIntl()
+  const [opened, setOpened] = useState<{ path: string; value: string }>()
+  const copy = async (text: string, done: keyof typeof messages) => {
+    await copyText(text)
+    toastSuccess(formatMessage(messages[done] as never))
+  }
+
+  return (
+    <>
+      <Dialog open onOpenChange={(open) => !open && onClose()}>
+        <DialogContent aria-describedby={undefined} className={dialogClass}>
+          <DialogTitle>{formatMessage(messages.jsonTitle)}</DialogTitle>
+          {json ? (
+            <div data-testid="session-json" className={boxClass}>
+              <SessionJsonTree value={json.value} onOpenText={setOpened} />
+            </div>
+          ) : (
+            <p className={cn('flex items-center gap-2', typeScale.bodyMuted)}>
+              <Loader />
+              {formatMessage(messages.loadingJson)}
+            </p>
+          )}
+          <DialogFooter>
+            <Button onClick={onClose}>{formatMessage(messages.close)}</Button>
+            <Button variant="primary" disabled={!json} onClick={() => json && copy(json.pretty, 'copiedJson')}>
+              {formatMessage(messages.copyJson)}
+            </Button>
+          </DialogFooter>
+        </DialogContent>
+      </Dialog>
+      {opened && (
+        <Dialog open onOpenChange={(open) => !open && setOpened(undefined)}>
+          <DialogContent aria-describedby={undefined} className={dialogClass}>
+            <DialogTitle>{formatMessage(messages.fullTextTitle)}</DialogTitle>
+            <p title={opened.path} className={cn('truncate', typeScale.meta)}>
+              {opened.path}
+            </p>
+            <pre className={cn(boxClass, 'font-mono text-qv-mono wrap-anywhere whitespace-pre-wrap')}>
+              {opened.value}
+            </pre>
+            <DialogFooter>
+              <Button onClick={() => setOpened(undefined)}>{formatMessage(messages.close)}</Button>
+              <Button variant="primary" onClick={() => copy(opened.value, 'copiedText')}>
+                {formatMessage(messages.copyText)}
+              </Button>
+            </DialogFooter>
+          </DialogContent>
+        </Dialog>
+      )}
+    </>
+  )
+}

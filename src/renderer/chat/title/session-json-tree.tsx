@@ -1,0 +1,118 @@
+import ChevronRight from 'lucide-react/icons/chevron-right'
+import { useState } from 'react'
+import { isRecord } from '../../../shared/protocol/schema.ts'
+import { focusRing } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { childPath, isLongString, shownString } from './json-view.ts'
+
+type OpenText = (text: { path: string; value: string }) => void
+
+/** A session's export, to be looked through. */
+export const SessionJsonTree = ({ value, onOpenText }: { value: unknown; onOpenText: OpenText }) => (
+  <div className="font-mono text-qv-mono">
+    <JsonTreeNode value={value} depth={0} path="root" onOpenText={onOpenText} />
+  </div>
+)
+
+const OPEN_DEPTH = 2
+
+interface NodeProps {
+  value: unknown
+  /** The key, or the index in a list. */
+  label?: string
+  depth: number
+  path: string
+  onOpenText: OpenText
+}
+
+function JsonTreeNode({ value, label, depth, path, onOpenText }: NodeProps) {
+  const [isOpen, setOpen] = useState(depth <= OPEN_DEPTH)
+  const isList = Array.isArray(value)
+  const name = label !== undefined && <span className="text-qv-syntax-key">{label}: </span>
+  if (!isList && !isRecord(value))
+    return (
+      <div className="pl-5 wrap-anywhere">
+        {name}
+        <JsonValueText value={value} path={path} onOpenText={onOpenText} />
+      </div>
+    )
+
+  const entries = Object.entries(value)
+  const count = entries.length
+  const [opening, closing] = isList ? ['[', ']'] : ['{', '}']
+  if (count === 0)
+    return (
+      <div className="pl-5">
+        {name}
+        {opening}
+        {closing}
+      </div>
+    )
+  const unit = isList ? (count === 1 ? 'item' : 'items') : count === 1 ? 'key' : 'keys'
+  return (
+    <div>
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+        className={cn('flex items-center rounded text-left hover:bg-qv-surface-2', focusRing)}
+      >
+        <ChevronRight
+          aria-hidden
+          className={cn('mr-1 size-4 shrink-0 text-qv-ink-3 transition-transform duration-120', isOpen && 'rotate-90')}
+        />
+        <span>
+          {name}
+          {opening}
+          {!isOpen && (
+            <>
+              <span className="px-1 text-qv-ink-3">
+                {count} {unit}
+              </span>
+              {closing}
+            </>
+          )}
+        </span>
+      </button>
+      {isOpen && (
+        <>
+          <div className="ml-2 border-l border-qv-border pl-3">
+            {entries.map(([key, child]) => (
+              <JsonTreeNode
+                key={key}
+                value={child}
+                label={isList ? key : JSON.stringify(key)}
+                depth={depth + 1}
+                path={childPath(path, key, isList)}
+                onOpenText={onOpenText}
+              />
+            ))}
+          </div>
+          <div className="pl-5">{closing}</div>
+        </>
+      )}
+    </div>
+  )
+}
+
+function JsonValueText({ value, path, onOpenText }: Pick<NodeProps, 'value' | 'path' | 'onOpenText'>) {
+  if (typeof value !== 'string') {
+    const color = typeof value === 'number' ? 'text-qv-syntax-number' : 'text-qv-syntax-bool'
+    return <span className={color}>{String(value)}</span>
+  }
+  const text = shownString(value)
+  if (!isLongString(value)) return <span className="text-qv-syntax-string">{text}</span>
+  return (
+    <button
+      type="button"
+      title={path}
+      onClick={() => onOpenText({ path, value })}
+      className={cn(
+        'rounded text-left text-qv-syntax-string underline decoration-dotted hover:bg-qv-surface-2',
+        focusRing,
+      )}
+    >
+      {text}
+    </button>
+  )
+}

@@ -1,0 +1,133 @@
+import Braces from 'lucide-react/icons/braces'
+import ChevronDown from 'lucide-react/icons/chevron-down'
+import Copy from 'lucide-react/icons/copy'
+import LoaderCircle from 'lucide-react/icons/loader-circle'
+import Pencil from 'lucide-react/icons/pencil'
+import { useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { useChromeClearance } from '../../app/layout/floating-chrome.ts'
+import { labelFromEntry } from '../../engine/activity/session-labels.ts'
+import { useSessionLabelEntry } from '../../engine/activity/use-session-label.ts'
+import { fireAppEvent } from '../../engine/app-event.ts'
+import { exportSession, forkSession } from '../../engine/sessions/session-calls.ts'
+import { sessionDisplayName } from '../../engine/sessions/session-name.ts'
+import type { SessionRecord } from '../../engine/sessions/session-record.ts'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from '../../foundation/kit/dropdown-menu.tsx'
+import { focusRing, fontWeight, radii, transitionColors } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import type { ChatController } from '../controller/chat-controller.ts'
+import { parseSessionJson } from './json-view.ts'
+import { sessionActionsMessages as messages } from './messages.ts'
+import { RenameDialog } from './rename-dialog.tsx'
+import { SessionJsonDialog } from './session-json-dialog.tsx'
+import { useSessionWindowTitle } from './window-title.ts'
+
+/** Between the title and what floats beside it. */
+const TITLE_BAND_CHROME_GAP = 8
+
+interface SessionTitleBandProps {
+  session: SessionRecord
+  /** The chat is the one that is seen. */
+  active: boolean
+  onSessionChange: ChatController['updateSession']
+  className?: string
+}
+
+/** What the chat is called, in the middle of the window's top edge, and what can be done with it as a whole. */
+export function SessionTitleBand({ session, active, onSessionChange, className }: SessionTitleBandProps) {
+  const { formatMessage } = useIntl()
+  const [element, setElement] = useState<HTMLElement | null>(null)
+  const { left, right } = useChromeClearance(element)
+  const title = labelFromEntry(sessionDisplayName(session), useSessionLabelEntry(session.id))
+  useSessionWindowTitle(active, session.id, title)
+
+  const [isRenaming, setRenaming] = useState(false)
+  const [isDuplicating, setDuplicating] = useState(false)
+  const [json, setJson] = useState<'loading' | ReturnType<typeof parseSessionJson>>()
+  /** The dialog may be closed before the session has been read. */
+  const asked = useRef(0)
+
+  const duplicate = async () => {
+    setDuplicating(true)
+    try {
+      await forkSession(session.id)
+      fireAppEvent('session-created')
+      toastSuccess(formatMessage(messages.duplicated))
+    } catch (error) {
+      toastError(formatMessage(messages.duplicateFailed, { error: errorText(error, 'Unknown error') }))
+    }
+    setDuplicating(false)
+  }
+
+  const closeJson = () => {
+    asked.current++
+    setJson(undefined)
+  }
+
+  const viewJson = async () => {
+    const mine = ++asked.current
+    setJson('loading')
+    try {
+      const read = parseSessionJson(await exportSession(session.id))
+      if (mine === asked.current) setJson(read)
+    } catch (error) {
+      if (mine !== asked.current) return
+      setJson(undefined)
+      toastError(formatMessage(messages.jsonFailed, { error: errorText(error, 'Unknown error') }))
+    }
+  }
+
+  const side = (covered: number) => `minmax(${covered + TITLE_BAND_CHROME_GAP}px, 1fr)`
+  const spinner = <LoaderCircle className="animate-spin" />
+  return (
+    <div
+      ref={setElement}
+      className={cn('pointer-events-none grid items-center', className)}
+      style={{ gridTemplateColumns: `${side(left)} minmax(0, auto) ${side(right)}` }}
+    >
+      <DropdownMenu>
+        <DropdownMenuTrigger
+          data-testid="session-title-trigger"
+          aria-label={formatMessage(messages.actionsLabel)}
+          title={title}
+          className={cn(
+            'pointer-events-auto col-start-2 flex h-8 max-w-[36rem] min-w-0 items-center gap-1.5 px-2.5 text-qv-h2 text-qv-ink hover:bg-qv-surface-2 data-[state=open]:bg-qv-surface-2',
+            '[-webkit-app-region:no-drag]',
+            fontWeight.semibold,
+            radii.control,
+            focusRing,
+            transitionColors,
+          )}
+        >
+          <span className="truncate">{title}</span>
+          <ChevronDown aria-hidden className="size-4 shrink-0 text-qv-ink-3" />
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="center">
+          <DropdownMenuItem onSelect={() => setRenaming(true)}>
+            <Pencil />
+            {formatMessage(messages.renameSession)}
+          </DropdownMenuItem>
+          <DropdownMenuItem disabled={isDuplicating} onSelect={() => void duplicate()}>
+            {isDuplicating ? spinner : <Copy />}
+            {formatMessage(messages.duplicateSession)}
+          </DropdownMenuItem>
+          <DropdownMenuItem onSelect={() => void viewJson()}>
+            {json === 'loading' ? spinner : <Braces />}
+            {formatMessage(messages.viewJson)}
+          </DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      {isRenaming && (
+        <RenameDialog session={session} onSessionChange={onSessionChange} onClose={() => setRenaming(false)} />
+      )}
+      {json && <SessionJsonDialog json={json === 'loading' ? undefined : json} onClose={closeJson} />}
+    </div>
+  )
+}

@@ -1,0 +1,48 @@
+import { useEffect } from 'react'
+import { type IntlShape, useIntl } from 'react-intl'
+import { sessionActivityMessages } from '../../app/session-activity/messages.ts'
+import { backgroundWorkShortLabel } from '../../engine/activity/background-work.ts'
+import { type SessionActivityFlags, sessionActivityStates } from '../../engine/activity/session-activity.ts'
+import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
+import { ASSISTANT_DISPLAY_NAME } from '../../engine/product.ts'
+import { sessionActivityMessages as stoppedMessages } from '../../foundation/kit/messages.ts'
+import { windowTitleMessages as messages } from './messages.ts'
+
+/** What a chat is doing, in a word; nothing while it rests. */
+export function windowTitleStateLabel(intl: IntlShape, activity: SessionActivityFlags): string | undefined {
+  const { formatMessage } = intl
+  switch (sessionActivityStates(activity)[0]) {
+    case 'needs-you':
+      return formatMessage(sessionActivityMessages.needsYou)
+    case 'running':
+      return formatMessage(messages.running)
+    case 'background':
+      return activity.background && backgroundWorkShortLabel(intl, activity.background)
+    case 'looping':
+      return formatMessage(
+        activity.loopError ? sessionActivityMessages.loopUnreadable : sessionActivityMessages.looping,
+      )
+    case 'failed':
+      return formatMessage(sessionActivityMessages.failed)
+    case 'stopped':
+      return formatMessage(stoppedMessages.stopped)
+  }
+}
+
+/** Names the window after the chat that it shows. */
+export function useSessionWindowTitle(isActive: boolean, sessionId: string, session: string) {
+  const intl = useIntl()
+  const state = windowTitleStateLabel(intl, useSessionActivity(sessionId))
+  const title = state ? intl.formatMessage(messages.withState, { session, state }) : session
+
+  useEffect(() => {
+    if (isActive) document.title = title
+  }, [isActive, title])
+
+  useEffect(() => {
+    if (!isActive) return
+    return () => {
+      document.title = ASSISTANT_DISPLAY_NAME
+    }
+  }, [isActive])
+}

@@ -1,0 +1,66 @@
+import { useEffect, useState } from 'react'
+import { isRecord } from '../../../shared/protocol/schema.ts'
+import { readStoredJson, writeStoredJson } from '../../foundation/small/page-storage.ts'
+
+/** Which cards of a chat's tray are folded. */
+export interface FoldState {
+  stackFolded: boolean
+  folded: readonly string[]
+  /** Shown before. */
+  seen: readonly string[]
+}
+
+const UNFOLDED: FoldState = { stackFolded: false, folded: [], seen: [] }
+
+const isTextList = (value: unknown): value is string[] =>
+  Array.isArray(value) && value.every((entry) => typeof entry === 'string')
+
+const isFoldState = (value: unknown): value is FoldState =>
+  isRecord(value) && typeof value.stackFolded === 'boolean' && isTextList(value.folded) && isTextList(value.seen)
+
+const keyOf = (sessionId: string) => `marlo.needsYou.fold.${sessionId}`
+export const readFoldState = (sessionId: string) => readStoredJson(keyOf(sessionId), isFoldState, UNFOLDED)
+export const writeFoldState = (sessionId: string, state: FoldState) => writeStoredJson(keyOf(sessionId), state)
+
+/** Something new opens the stack; of several new ones only the first stands open. */
+export function reconcileFoldState(state: FoldState, shownIds: readonly string[]): FoldState {
+  if (shownIds.length === 0) return state
+  const fresh = shownIds.filter((id) => !state.seen.includes(id))
+  const next = {
+    stackFolded: state.stackFolded && fresh.length === 0,
+    folded: [...state.folded.filter((id) => shownIds.includes(id) && !fresh.includes(id)), ...fresh.slice(1)],
+    seen: shownIds,
+  }
+  return isSameFoldState(state, next) ? state : next
+}
+
+const isSameList = (a: readonly string[], b: readonly string[]) =>
+  a.length === b.length && a.every((id, at) => id === b[at])
+
+const isSameFoldState = (a: FoldState, b: FoldState) =>
+  a.stackFolded === b.stackFolded && isSameList(a.folded, b.folded) && isSameList(a.seen, b.seen)
+
+export function useNeedsYouFolds(sessionId: string, shownIds: readonly string[]) {
+  const [stored, setStored] = useState(() => readFoldState(sessionId))
+  const state = reconcileFoldState(stored, shownIds)
+
+  useEffect(() => {
+    if (state === stored) return
+    writeFoldState(sessionId, state)
+    setStored(state)
+  }, [sessionId, state, stored])
+
+  const change = (next: FoldState) => {
+    writeFoldState(sessionId, next)
+    setStored(next)
+  }
+  return {
+    stackFolded: state.stackFolded,
+    isFolded: (id: string) => state.folded.includes(id),
+    toggleStack: () => change({ ...state, stackFolded: !state.stackFolded }),
+    toggle(id: string) {
+      const folded = state.folded.includes(id) ? state.folded.filter((known) => known !== id) : [...state.folded, id]
+      change({ ...state, folded })
+    },
+  }
+}

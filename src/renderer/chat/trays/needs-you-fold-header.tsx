@@ -1,0 +1,79 @@
+import ChevronRight from 'lucide-react/icons/chevron-right'
+import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import { firstSentence } from '../../app/session-activity/activity-texts.ts'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import {
+  focusRing,
+  fontWeight,
+  tabularNums,
+  toneText,
+  transitionColors,
+  typeScale,
+} from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { needsYouMessages as messages } from './messages.ts'
+
+/** The line that stays of a card when it is folded. */
+export function NeedsYouFoldHeader({
+  icon,
+  title,
+  summary,
+  isQueued = false,
+  index,
+  total,
+  isFolded,
+  onToggle,
+}: {
+  icon: ReactNode
+  title: string
+  /** What is asked. */
+  summary: string
+  isQueued?: boolean
+  index: number
+  total: number
+  isFolded: boolean
+  onToggle: () => void
+}) {
+  const { formatMessage } = useIntl()
+  return (
+    <button
+      type="button"
+      data-testid="needs-you-fold"
+      aria-expanded={!isFolded}
+      onClick={onToggle}
+      className={cn(
+        'flex w-full min-w-0 items-center gap-2 px-3 py-2 text-left text-qv-body hover:bg-qv-surface-2 [&_svg]:size-4 [&_svg]:shrink-0',
+        focusRing,
+        'focus-visible:-outline-offset-2',
+        transitionColors,
+      )}
+    >
+      <ChevronRight
+        aria-hidden
+        className={cn('text-qv-ink-3 transition-transform duration-120', !isFolded && 'rotate-90')}
+      />
+      <span aria-hidden className={cn('contents', toneText.warn)}>
+        {icon}
+      </span>
+      <span className={cn('shrink-0', fontWeight.semibold)}>{title}</span>
+      <span className="min-w-0 flex-1 truncate text-qv-ink-2">
+        {isFolded && (
+          <span data-testid="needs-you-fold-summary" title={summary}>
+            {firstSentence(summary)}
+          </span>
+        )}
+      </span>
+      {isQueued && (
+        <span data-testid="needs-you-fold-queued" className="contents">
+          <Chip tone="secondary">{formatMessage(messages.queuedChip)}</Chip>
+        </span>
+      )}
+      {total > 1 && (
+        <span className={cn('shrink-0', typeScale.meta, tabularNums)}>
+          {formatMessage(messages.position, { index: String(index), total: String(total) })}
+        </span>
+      )}
+    </button>
+  )
+}

@@ -1,0 +1,198 @@
+import ChevronRight from 'lucide-react/icons/chevron-right'
+import CircleHelp from 'lucide-react/icons/circle-question-mark'
+import X from 'lucide-react/icons/x'
+import { useEffect, useEffectEvent } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
+import { useHoldsWork } from '../../app/open-chats/held-work.ts'
+import { firstSentence } from '../../app/session-activity/activity-texts.ts'
+import { resolveNeedsYouItem } from '../../engine/activity/session-activity-store.ts'
+import { useSessionActivitySnapshot } from '../../engine/activity/use-session-activity.ts'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { focusRing, fontWeight, radii, toneOutline, toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { iconButtonClass } from '../../foundation/look/field-classes.ts'
+import { useChat, useChatScope } from '../controller/chat-scope.ts'
+import { columnClass } from '../conversation/column.ts'
+import {
+  deliverAnswers,
+  dropUnsentAnswer,
+  flushQueuedAnswers,
+  hasHeldAnswers,
+  keepUnsent,
+  queueAnswer,
+  takeQueuedAnswer,
+  type UnsentAnswer,
+  useAnswerQueue,
+} from './answer-queue.ts'
+import { useNeedsYouFolds } from './fold-state.ts'
+import { needsYouMessages as messages } from './messages.ts'
+import { NeedsYouCard } from './needs-you-card.tsx'
+import { NeedsYouElicitationCard } from './needs-you-elicitation-card.tsx'
+
+/** What the agent, and the extensions that it uses, want to know before they go on. */
+export function NeedsYouTray() {
+  const { formatMessage } = useIntl()
+  const { sessionId, send, controller } = useChatScope()
+  const activity = useSessionActivitySnapshot()
+  const items = activity.needsYou.filter((item) => item.sessionId === sessionId)
+  const forms = activity.elicitations.filter((form) => form.sessionId === sessionId)
+  const isFree = useChat((chat) => chat.chatState === 'idle' && !chat.queueProcessingBlocked)
+  const queue = useAnswerQueue(sessionId)
+  const isQueueing = !isFree || hasHeldAnswers(queue)
+  const openIds = items.map(({ id }) => id)
+  const folds = useNeedsYouFolds(sessionId, [...openIds, ...forms.map(({ id }) => id)])
+  useHoldsWork(sessionId, 'answer', hasHeldAnswers(queue) || queue.unsent.length > 0)
+
+  const delivery = {
+    openIds,
+    resolve: (itemId: string, answer: string) => resolveNeedsYouItem({ id: itemId, sessionId }, 'answer', answer),
+    send: (msg: string, needsYouAnswers: string[]) => send({ msg, images: [], needsYouAnswers }),
+    errorTextOf: errorText,
+    refusal: formatMessage(messages.chatBusy),
+  }
+
+  const canFlush = isFree && queue.queued.length > 0 && queue.sending.length === 0
+  const flush = useEffectEvent(() => void flushQueuedAnswers(sessionId, delivery))
+  useEffect(() => {
+    if (canFlush) flush()
+  }, [canFlush])
+
+  const answer = async (item: NeedsYouItem, text: string) => {
+    if (isQueueing) return queueAnswer(item, text)
+    const entry = { itemId: item.id, question: item.question, answer: text }
+    const [unsent] = await deliverAnswers([entry], delivery)
+    if (!unsent) return
+    // While its card is there, it says itself what went wrong, and keeps the text.
+    if (unsent.error !== delivery.refusal) throw new Error(unsent.error)
+    keepUnsent(sessionId, [unsent])
+  }
+
+  const dismiss = async (item: NeedsYouItem) => {
+    await resolveNeedsYouItem(item, 'dismiss')
+    takeQueuedAnswer(sessionId, item.id)
+  }
+
+  const orphans = queue.queued.filter(({ itemId }) => !openIds.includes(itemId) && !queue.sending.includes(itemId))
+  const total = items.length + forms.length
+  if (total + orphans.length + queue.unsent.length === 0) return null
+
+  const first = items[0]?.question ?? forms[0]?.request.message ?? ''
+  return (
+    <div className={columnClass}>
+      <div data-testid="needs-you-tray" className="flex flex-col gap-2 pb-2">
+        {queue.unsent.map((entry) => (
+          <UnsentNotice key={entry.itemId} entry={entry} close={() => dropUnsentAnswer(sessionId, entry.itemId)} />
+        ))}
+        {orphans.map((entry) => (
+          <UnsentNotice
+            key={entry.itemId}
+            entry={{ ...entry, reason: 'closed' }}
+            close={() => takeQueuedAnswer(sessionId, entry.itemId)}
+          />
+        ))}
+        {total > 1 && (
+          <button
+            type="button"
+            data-testid="needs-you-stack"
+            aria-expanded={!folds.stackFolded}
+            onClick={folds.toggleStack}
+            className={cn(
+              'flex min-w-0 items-center gap-2 bg-qv-surface px-3 py-2 text-left text-qv-body [&_svg]:size-4 [&_svg]:shrink-0',
+              radii.card,
+              toneOutline.warn,
+              focusRing,
+            )}
+          >
+            <ChevronRight
+              aria-hidden
+              className={cn('text-qv-ink-3 transition-transform duration-120', !folds.stackFolded && 'rotate-90')}
+            />
+            <CircleHelp aria-hidden className={toneText.warn} />
+            <span className={cn('shrink-0', fontWeight.semibold)}>
+              {formatMessage(messages.stack, { count: total })}
+            </span>
+            <span data-testid="needs-you-stack-first" title={first} className="min-w-0 flex-1 truncate text-qv-ink-2">
+              — {firstSentence(first)}
+            </span>
+            {queue.queued.length > 0 && (
+              <span data-testid="needs-you-stack-queued" className="contents">
+                <Chip tone="secondary">
+                  {formatMessage(messages.stackQueued, { count: String(queue.queued.length) })}
+                </Chip>
+              </span>
+            )}
+          </button>
+        )}
+        {total > 0 && (
+          <div
+            data-testid="needs-you-list"
+            hidden={total > 1 && folds.stackFolded}
+            className="flex max-h-[45vh] flex-col gap-2 overflow-y-auto [&[hidden]]:hidden"
+          >
+            {items.map((item, at) => (
+              <NeedsYouCard
+                key={item.id}
+                item={item}
+                index={at + 1}
+                total={total}
+                isQueueing={isQueueing}
+                queued={queue.queued.find(({ itemId }) => itemId === item.id)}
+                isSending={queue.sending.includes(item.id)}
+                isFolded={folds.isFolded(item.id)}
+                onToggle={() => folds.toggle(item.id)}
+                onAnswer={(text) => answer(item, text)}
+                onDismiss={() => dismiss(item)}
+                onCancelQueued={() => takeQueuedAnswer(sessionId, item.id)}
+              />
+            ))}
+            {forms.map((form, at) => (
+              <NeedsYouElicitationCard
+                key={form.id}
+                form={form}
+                index={items.length + at + 1}
+                total={total}
+                isFolded={folds.isFolded(form.id)}
+                onToggle={() => folds.toggle(form.id)}
+                onSubmit={controller.get().submitElicitationResponse}
+              />
+            ))}
+          </div>
+        )}
+      </div>
+    </div>
+  )
+}
+
+function UnsentNotice({ entry, close }: { entry: UnsentAnswer; close: () => void }) {
+  const { formatMessage } = useIntl()
+  const { reason, error = '', question, answer } = entry
+  return (
+    <div
+      role="alert"
+      data-testid="needs-you-unsent"
+      className={cn('flex items-start gap-3 bg-qv-surface p-3 text-qv-body', radii.card, toneOutline.err)}
+    >
+      <div className="min-w-0 flex-1 wrap-anywhere">
+        <p className={fontWeight.semibold}>
+          {reason === 'closed' ? formatMessage(messages.unsentClosed) : formatMessage(messages.unsentFailed, { error })}
+        </p>
+        <p title={question} className={typeScale.meta}>
+          {firstSentence(question)}
+        </p>
+        <p className="whitespace-pre-wrap text-qv-ink-2">{formatMessage(messages.unsentAnswer, { answer })}</p>
+      </div>
+      <button
+        type="button"
+        data-testid="needs-you-unsent-close"
+        aria-label={formatMessage(messages.closeNotice)}
+        title={formatMessage(messages.closeNotice)}
+        onClick={close}
+        className={iconButtonClass}
+      >
+        <X />
+      </button>
+    </div>
+  )
+}
