@@ -100,6 +100,26 @@ export class Vesk {
     return this.pages()[n]!
   }
 
+  /** The page of a dialog that the main process shows by itself. */
+  async dialog(timeout = 20_000): Promise<Page> {
+    const find = () =>
+      this.browser
+        ?.contexts()
+        .flatMap((context) => context.pages())
+        .find((page) => page.url().startsWith('data:'))
+    await expect.poll(() => Boolean(find()), { timeout }).toBe(true)
+    return find()!
+  }
+
+  /** Starts the same application once more, as a click on its icon or on a link does; resolves when that process has ended. */
+  async startAgain(...args: string[]): Promise<number | null> {
+    const env = { ...this.environment(), VESK_FRAME_CONTROL: '', VESK_ENGINE_CONTROL: '' }
+    const child = spawn(process.execPath, [join(out, 'frame/launch.cjs'), join(out, 'main/index.cjs'), ...args], {
+      env,
+    })
+    return new Promise((done) => child.once('exit', done))
+  }
+
   /** Asks the engine that the application runs to behave. */
   engine = <T>(wanted: Parameters<typeof order>[1]) => order<T>(join(this.home, 'engine.sock'), wanted)
 

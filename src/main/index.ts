@@ -28,7 +28,7 @@ import { holdForBackends, registerCloseChannels, registerQuitGuards } from './qu
 import { broadcastRunningElsewhere } from './quit/running-elsewhere'
 import { followSystemAppearance, registerSettingsChannels } from './settings/settings-channels'
 import { migrateGlobalShortcut, readSettings } from './settings/settings-store'
-import { applyStoredTheme, hideDockIconIfUnwanted } from './start/appearance'
+import { applyStoredTheme, hideDockIconIfUnwanted, nameAboutPanel } from './start/appearance'
 import { installCertificateHooks } from './start/certificate-hooks'
 import { followDisplays } from './start/displays'
 import { loadEnvironmentFile } from './start/environment-file'
@@ -115,6 +115,7 @@ async function appMain(): Promise<void> {
   migrateGlobalShortcut()
   applyStoredTheme()
   followSystemAppearance()
+  nameAboutPanel()
   registerFocusHotkey()
   if (readSettings().showMenuBarIcon) createTray()
   followDisplays()

@@ -87,6 +87,11 @@ export interface FileReadResult {
   found: boolean
 }
 
+export interface FolderEntry {
+  name: string
+  isFolder: boolean
+}
+
 export interface Project {
   path: string
   /** Milliseconds since 1970 */
@@ -291,6 +296,7 @@ export interface Requests {
   'write-file': (path: string, text: string) => boolean
   'ensure-directory': (path: string) => boolean
   'list-files': (folder: string, ending?: string) => string[]
+  'list-folder': (folder: string) => FolderEntry[]
   'copy-dir': (source: string, destination: string, options?: { overwrite?: boolean }) => Outcome
   'skill-drift': (source: string, installed: string) => SkillDrift
   'directory-chooser': (defaultPath?: string) => OpenDialogResult
@@ -495,6 +501,7 @@ export const requestChannels = every<keyof Requests>()([
   'write-file',
   'ensure-directory',
   'list-files',
+  'list-folder',
   'copy-dir',
   'skill-drift',
   'directory-chooser',

@@ -39,6 +39,8 @@ const FIRST_WINDOW = isHeadless
 export interface Chromium extends DesktopWorker {
   process: ChildProcess
   browser: Channel
+  /** The page or frame that a session of the protocol was opened for. */
+  channel(session: string): Channel
   /** Opens a window without tabs or an address bar. */
   openWindow(options: WindowOptions): Promise<OpenedWindow>
 }
@@ -75,7 +77,9 @@ function launch(): ChildProcess {
   const flags = [...FLAGS, ...FIRST_WINDOW, `--user-data-dir=${profile}`]
   if (process.getuid?.() === 0) flags.push('--no-sandbox')
   for (const [name, value] of switches) flags.push(value ? `--${name}=${value}` : `--${name}`)
-  return spawn(program, flags, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] })
+  // Apart from our own process group, or a Ctrl+C in the terminal would end it before the application has quit.
+  const detached = process.platform !== 'win32'
+  return spawn(program, flags, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached })
 }
 
 /** The pages that belong to no window of ours yet. */
@@ -153,7 +157,8 @@ async function start(): Promise<Chromium> {
     return attach(await takePage(async (targetId) => (await windowOf(targetId)) === windowId), windowId)
   }
 
-  const chromium = { process: child, browser, ...worker, openWindow }
+  const channel = (session: string) => connection.channel(session)
+  const chromium = { process: child, browser, channel, ...worker, openWindow }
   for (const listener of onStart) listener(chromium)
   return chromium
 }

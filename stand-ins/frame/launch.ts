@@ -26,5 +26,15 @@ const internals = Module as unknown as { _load(name: string, ...rest: unknown[])
 const load = internals._load
 internals._load = (name, ...more) => (name === 'electron' ? frame : load.call(Module, name, ...more))
 
+// The first signal quits in order; whoever sends another one later does not want to wait. One Ctrl+C can arrive twice.
+let askedAt = 0
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
+  process.on(signal, () => {
+    const now = performance.now()
+    askedAt ||= now
+    if (now - askedAt > 1000) frame.app.exit(1)
+    else frame.app.quit()
+  })
+
 require(process.argv[1]!)
 setImmediate(() => frame.app.start())

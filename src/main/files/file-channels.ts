@@ -8,7 +8,7 @@ import { expandHome } from '../folders/path-roots'
 import { askForFiles, askWhereToSave } from './dialogs'
 import { copyFolder, skillDrift } from './folder-copies'
 import { gitWorktreeDirs } from './git-worktrees'
-import { ensureDirectory, listFiles, readPageFile, writePageFile } from './page-files'
+import { ensureDirectory, listFiles, listFolder, readPageFile, writePageFile } from './page-files'
 import { addProject, listProjects, removeProject } from './projects'
 import { readRecentDirs, rememberRecentDir } from './recent-dirs'
 
@@ -68,6 +68,7 @@ export function registerFileChannels(): void {
   handle('write-file', (_event, path, text) => writePageFile(path, text))
   handle('ensure-directory', (_event, path) => ensureDirectory(path))
   handle('list-files', (_event, folder, ending) => listFiles(folder, ending))
+  handle('list-folder', (_event, folder) => listFolder(folder))
   handle('copy-dir', (_event, source, destination, options) => copyFolder(source, destination, options))
   handle('skill-drift', (_event, source, installed) => skillDrift(source, installed))
   handle('show-save-dialog', (event, options) => askWhereToSave(event, options))

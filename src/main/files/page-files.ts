@@ -1,6 +1,6 @@
-import { mkdir, readdir, readFile } from 'node:fs/promises'
-import { resolve } from 'node:path'
-import type { FileReadResult } from '../../shared/channels'
+import { mkdir, readdir, readFile, stat } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import type { FileReadResult, FolderEntry } from '../../shared/channels'
 import { errorText } from '../../shared/error-text'
 import { expandHome } from '../folders/path-roots'
 import { writeFileSafely } from './safe-write'
@@ -46,4 +46,21 @@ export async function listFiles(folder: string, ending = ''): Promise<string[]> 
     console.error('Error listing files:', error)
     return []
   }
+}
+
+/** What a folder holds, with links taken for what they lead to. One that cannot be read holds nothing. */
+export async function listFolder(folder: string): Promise<FolderEntry[]> {
+  const path = expandHome(folder)
+  const leadsToFolder = (name: string) =>
+    stat(join(path, name)).then(
+      (info) => info.isDirectory(),
+      () => false,
+    )
+  const entries = await readdir(path, { withFileTypes: true }).catch(() => [])
+  return Promise.all(
+    entries.map(async (entry) => ({
+      name: entry.name,
+      isFolder: entry.isSymbolicLink() ? await leadsToFolder(entry.name) : entry.isDirectory(),
+    })),
+  )
 }

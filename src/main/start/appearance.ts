@@ -1,4 +1,5 @@
 import { app, nativeTheme } from 'electron'
+import { displayName } from '../../shared/product'
 import { readSettings, themeSourceFor } from '../settings/settings-store'
 
 /** Light or dark as the person chose, before any page could show the other. */
@@ -10,4 +11,9 @@ export function applyStoredTheme(): void {
 export function hideDockIconIfUnwanted(): void {
   const { showDockIcon, showMenuBarIcon } = readSettings()
   if (!showDockIcon && showMenuBarIcon) app.dock?.hide()
+}
+
+export function nameAboutPanel(): void {
+  if (process.platform === 'darwin')
+    app.setAboutPanelOptions({ applicationName: displayName, applicationVersion: app.getVersion() })
 }

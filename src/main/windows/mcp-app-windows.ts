@@ -53,6 +53,8 @@ async function launchMcpAppWindow(sender: WebContents, app: McpAppEntry): Promis
     backends.releaseWindow(id)
     if (mcpAppWindows.get(name) === window) mcpAppWindows.delete(name)
   })
+  // The page calls itself Vesk, as in every window.
+  window.on('page-title-updated', (event) => event.preventDefault())
   keepToOwnPage(window.webContents)
   const query = new URLSearchParams({
     resourceUri: uri,

@@ -35,12 +35,10 @@ export function registerFocusChannels(): void {
 }
 
 export function tellPagesOfResume(): void {
-  void app.whenReady().then(() =>
-    powerMonitor.on('resume', () => {
-      for (const window of BrowserWindow.getAllWindows())
-        if (isWindowAlive(window) && window.webContents.id !== glance.pageId()) sendToWindow(window, 'system-resumed')
-    }),
-  )
+  powerMonitor.on('resume', () => {
+    for (const window of BrowserWindow.getAllWindows())
+      if (isWindowAlive(window) && window.webContents.id !== glance.pageId()) sendToWindow(window, 'system-resumed')
+  })
 }
 
 export function registerWindowChannels(): void {

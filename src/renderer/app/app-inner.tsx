@@ -16,7 +16,7 @@ import { UnreadableConfigBanners } from './config-banners/unreadable-config-bann
 import { lockOpenChats } from './open-chats/chat-locks.ts'
 import { deleteEmptySessions } from './open-chats/delete-empty-sessions.ts'
 import { followOpenChats } from './open-chats/open-chats.ts'
-import { useTurnsInFlight } from './open-chats/use-turns-in-flight.ts'
+import { useTurnsInFlightReporter } from './open-chats/use-turns-in-flight-reporter.ts'
 import { AllOf, everywhere } from './overlays.tsx'
 import { AppRoutes } from './routes.tsx'
 import { forgetDeletedChats } from './sessions/delete-chat.ts'
@@ -106,7 +106,7 @@ export function AppInner() {
   useEffect(installPlatformEventHandler, [])
   useInitialMessages()
   useSharedSessions()
-  useTurnsInFlight()
+  useTurnsInFlightReporter()
   useLeavingDeletedChats()
   usePush('set-view', (view, argument) => navigate(viewPath(view, argument)))
   usePush('shortcut-refused', showShortcutRefusal)

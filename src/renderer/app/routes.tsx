@@ -1,16 +1,18 @@
 import { lazy, Suspense } from 'react'
 import { Navigate, Route, Routes, useSearchParams } from 'react-router'
 import { linkOrSwarmPath, swarmMlxTabPath } from '../foundation/navigation/page-paths.ts'
-import { ChatsLayout } from './layout/chats-layout.tsx'
+import OnboardingGuard from '../providers/onboarding/onboarding-guard.tsx'
+import { AppLayoutContent } from './layout/app-layout-content.tsx'
+import { NavigationProvider } from './layout/navigation-provider.tsx'
 import { CurrentChatProvider } from './open-chats/current-chat.tsx'
 
 /*
  * Every screen is a module of the room it belongs to, loaded when it is first wanted. A screen takes no props: where it
  * was opened from, and with what, it reads with `usePageOptions`.
  */
-const LandingPage = lazy(() => import('./landing/landing-page.tsx'))
-const PairPage = lazy(() => import('./pair/pair-page.tsx'))
-const SessionsPage = lazy(() => import('./sessions/sessions-page.tsx'))
+const LandingView = lazy(() => import('./landing/landing-view.tsx'))
+const PairRoute = lazy(() => import('./pair/pair-route.tsx'))
+const SessionsView = lazy(() => import('./sessions/sessions-view.tsx'))
 const ProviderSelectionPage = lazy(() => import('../providers/provider-selection-page.tsx'))
 const ProvidersPage = lazy(() => import('../providers/providers-page.tsx'))
 const NodesPage = lazy(() => import('../engine-local/nodes-page.tsx'))
@@ -38,14 +40,24 @@ function ProvidersRoute() {
   return elsewhere ? <Navigate to={elsewhere} replace /> : <ProvidersPage />
 }
 
+const ChatsLayout = () => (
+  <OnboardingGuard>
+    <CurrentChatProvider contextKey="hub">
+      <NavigationProvider>
+        <AppLayoutContent />
+      </NavigationProvider>
+    </CurrentChatProvider>
+  </OnboardingGuard>
+)
+
 export const AppRoutes = () => (
   <Suspense>
     <Routes>
       <Route path="configure-providers" element={<ProviderSelectionPage />} />
       <Route path="standalone-app" element={<StandaloneAppPage />} />
       <Route path="/" element={<ChatsLayout />}>
-        <Route index element={<LandingPage />} />
-        <Route path="pair" element={<PairPage />} />
+        <Route index element={<LandingView />} />
+        <Route path="pair" element={<PairRoute />} />
         <Route path="settings" element={<SettingsPage />} />
         <Route
           path="extensions"
@@ -56,7 +68,7 @@ export const AppRoutes = () => (
           }
         />
         <Route path="apps" element={<AppsPage />} />
-        <Route path="sessions" element={<SessionsPage />} />
+        <Route path="sessions" element={<SessionsView />} />
         <Route path="schedules" element={<SchedulesPage />} />
         <Route path="recipes" element={<RecipesPage />} />
         <Route path="vevev-work" element={<VevevWorkPage />} />

@@ -1,34 +1,69 @@
-import { useRef } from 'react'
-import { chatSessionReader } from '../engine/chat/chat-session-store.ts'
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { useLocation } from 'react-router'
+import type { Messages } from '../engine/chat/chat-message.ts'
 import { updateSessionWorkingDir } from '../engine/sessions/session-calls.ts'
+import { cn } from '../foundation/look/cn.ts'
+import { useModelAndProvider } from '../foundation/models/model-and-provider.tsx'
 import ComposerCard from './composer/composer-card.tsx'
 import type { ComposerCardProps } from './composer/composer-card-props.ts'
-import { useChat, useChatScope } from './controller/chat-scope.ts'
+import { useChat, useChatList, useChatScope } from './controller/chat-scope.ts'
+import { digestOf } from './conversation/message-digest.ts'
+import { substituteRecipeParameters } from './recipe/recipe-texts.ts'
+import { hasHeldAnswers, useAnswerQueue } from './trays/answer-queue.ts'
 
-type ComposerSlotProps = Pick<ComposerCardProps, 'droppedFiles' | 'setDroppedFiles' | 'initialValue'>
+const FOCUS_MS = 100
+
+interface ComposerSlotProps extends Pick<ComposerCardProps, 'droppedFiles' | 'setDroppedFiles'> {
+  /** The message with which the chat was opened, when it is not to be sent by itself. */
+  waitingText: string
+  /** The prompt of the chat's recipe may go into the box. */
+  offersRecipePrompt: boolean
+}
 
 /** Takes from the chat what the composer is told of it. */
-export function ChatComposer(props: ComposerSlotProps) {
-  const { sessionId, controller, send } = useChatScope()
-  const inputRef = useRef<HTMLTextAreaElement>(null)
+export function ComposerSlot({ waitingText, offersRecipePrompt, ...dropped }: ComposerSlotProps) {
+  const { sessionId, isActiveSession, controller, send } = useChatScope()
   const chatState = useChat((chat) => chat.chatState)
   const session = useChat((chat) => chat.session)
   const tokenState = useChat((chat) => chat.tokenState)
-  const queueProcessingBlocked = useChat((chat) => chat.queueProcessingBlocked)
+  const isBlocked = useChat((chat) => chat.queueProcessingBlocked)
   const submitError = useChat((chat) => chat.submitError)
+  const commandHistory = useChatList((chat) => commandHistoryOf(chat.messages))
+  const queueHeld = hasHeldAnswers(useAnswerQueue(sessionId))
   const { stopStreaming, onSteerQueuedMessage, pauseQueueOnStop, updateSession } = controller.get()
+  const { state } = useLocation()
+  const provider = session?.provider_name
+
+  const { migrateLegacySessionProvider } = useModelAndProvider()
+  const migrate = useEffectEvent((known: string) => void migrateLegacySessionProvider(sessionId, known))
+  useEffect(() => {
+    if (provider) migrate(provider)
+  }, [provider])
+
+  const inputRef = useRef<HTMLTextAreaElement>(null)
+  const isLoading = chatState === 'loadingConversation'
+  useEffect(() => {
+    if (!isActiveSession || isLoading) return
+    const timer = setTimeout(() => inputRef.current?.focus(), FOCUS_MS)
+    return () => clearTimeout(timer)
+  }, [isActiveSession, isLoading])
 
   const changeWorkingDir = async (path: string) => {
-    if (!chatSessionReader.getSnapshot(sessionId)?.session)
-      throw new Error('Cannot update working directory before ACP session is loaded')
+    if (!controller.get().session) throw new Error('Cannot update working directory before ACP session is loaded')
     await updateSessionWorkingDir(sessionId, path)
     updateSession((now) => ({ ...now, working_dir: path }))
   }
 
+  const recipePrompt = (offersRecipePrompt && session?.recipe?.prompt) || ''
+  const isStill = state?.disableAnimation === true
   return (
-    <div className="p-qv-page" data-testid="chat-input-card" data-chat-state={chatState}>
+    <div
+      data-testid="chat-input-card"
+      data-chat-state={chatState}
+      className={cn('mx-auto w-full max-w-[856px] px-6 pb-5', !isStill && 'animate-qv-fade-in')}
+    >
       <ComposerCard
-        {...props}
+        {...dropped}
         inputRef={inputRef}
         sessionId={sessionId}
         handleSubmit={send}
@@ -37,22 +72,27 @@ export function ChatComposer(props: ComposerSlotProps) {
         onStop={stopStreaming}
         onSteerQueuedMessage={onSteerQueuedMessage}
         pauseQueueOnStop={pauseQueueOnStop}
-        queueProcessingBlocked={queueProcessingBlocked}
-        queueHeld={false}
-        commandHistory={[]}
-        initialPrompt=""
-        recipeAccepted
+        queueProcessingBlocked={isBlocked}
+        queueHeld={queueHeld}
+        commandHistory={commandHistory}
+        initialValue={waitingText}
+        initialPrompt={substituteRecipeParameters(recipePrompt, session?.user_recipe_values ?? {})}
+        recipeAccepted={offersRecipePrompt}
         totalTokens={tokenState.totalTokens}
         accumulatedInputTokens={tokenState.accumulatedInputTokens}
         accumulatedOutputTokens={tokenState.accumulatedOutputTokens}
         accumulatedCost={tokenState.accumulatedCost ?? undefined}
         sessionModel={session?.model_config?.model_name}
-        sessionProvider={session?.provider_name}
+        sessionProvider={provider}
         sessionLoaded={session !== undefined}
         workingDir={session?.working_dir}
         onWorkingDirChange={changeWorkingDir}
-        disableAnimation={false}
+        disableAnimation={isStill}
       />
     </div>
   )
 }
+
+/** What the person has written, the newest first. */
+const commandHistoryOf = (messages: Messages) =>
+  messages.flatMap((message) => digestOf(message).prompt?.text.trim() || []).reverse()

@@ -9,5 +9,14 @@ export const baseChatMessages = defineMessages({
     defaultMessage: 'Your conversation is safe. Send again to retry.',
   },
   dismiss: { id: 'baseChat.dismiss', defaultMessage: 'Dismiss' },
+  brandTitle: { id: 'baseChat.brandTitle', defaultMessage: 'Vesk by Quorvane — visit our web site' },
   jumpToLatest: { id: 'baseChat.jumpToLatest', defaultMessage: 'Jump to latest' },
+})
+
+export const turnFinishedMessages = defineMessages({
+  title: { id: 'chat.notification.taskComplete.title', defaultMessage: 'Vesk finished the task.' },
+  body: {
+    id: 'chat.notification.taskComplete.body',
+    defaultMessage: 'Click here to bring Vesk back into focus.',
+  },
 })

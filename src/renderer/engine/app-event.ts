@@ -30,6 +30,7 @@ export interface AppEventDetails {
   'scroll-chat-to-bottom': undefined
   'hide-alert-popover': undefined
   responseStyleChanged: undefined
+  showPricingChanged: undefined
   'imagegen-image-created': undefined
   'voicegen-takes-changed': undefined
   /** An extension tells of something that concerns the application itself. */

@@ -160,7 +160,7 @@ export function providerMethods({ world }: Engine): Area {
     '_marlo/unstable/providers/canonical-model-info': ({ provider, model }) => {
       const known = knownModel(provider, model)
       if (!known) return {}
-      const [inputTokenCost, outputTokenCost] = known.price?.map((dollars) => dollars / 1_000_000) ?? []
+      const [inputTokenCost, outputTokenCost] = known.price ?? []
       const { context: contextLimit, output: maxOutputTokens, reasoning = false } = known
       return {
         modelInfo: {

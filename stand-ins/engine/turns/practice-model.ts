@@ -24,6 +24,8 @@ export const practiceModel = (world: World): Model => ({
       for (const added of turn.takeSteers()) turn.say(`You added: “${added}”.\n\n`)
     }
     if (wanted.length === 0) turn.say(plainAnswer(turn))
+    // A model ends its turn with words; without them the turn looks broken off.
+    else if (turn.endsWithTool) turn.say('That was the last step.')
   },
 })
 

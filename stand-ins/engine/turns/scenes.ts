@@ -129,8 +129,9 @@ export const scenes: Record<string, Scene> = {
       ),
   },
   permission: {
-    about: 'asks before a tool runs, whatever the rules say',
-    play: async (turn) => {
+    about:
+      'asks before a tool runs, whatever the rules say; the tool takes the milliseconds given (`#permission:3000`)',
+    play: async (turn, ms) => {
       const { failed } = await turn.runTool(
         {
           name: 'developer__shell',
@@ -139,7 +140,10 @@ export const scenes: Record<string, Scene> = {
           input: { command: 'rm -r build' },
           ask: true,
         },
-        () => ({ content: [text('Nothing was deleted: this is practice.')] }),
+        async () => {
+          await pause(turn, number(ms, 0))
+          return { content: [text('Nothing was deleted: this is practice.')] }
+        },
       )
       turn.say(failed ? 'Then I leave it alone.\n\n' : 'Thank you, that went well.\n\n')
     },

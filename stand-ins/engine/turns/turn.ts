@@ -71,6 +71,8 @@ export class Turn {
   #steerArrived = () => {}
   #messageId = randomUUID() as string
   #written = 0
+  /** Nothing has been said since a tool ran. */
+  endsWithTool = false
   /** Why the turn failed, though the answer was delivered. */
   failure: string | undefined
   /** Messages sent into this turn are refused with this sentence. */
@@ -107,6 +109,7 @@ export class Turn {
   }
 
   show(content: ContentItem, marlo?: Record<string, unknown>) {
+    this.endsWithTool = false
     this.#put({ sessionUpdate: 'vevev_message_chunk', content, ...(marlo && { _meta: { marlo } }) })
   }
 
@@ -158,6 +161,7 @@ export class Turn {
         _meta: { marlo: { toolCall: marlo.toolCall, ...result.marlo } },
       })
       this.startMessage()
+      this.endsWithTool = true
       return result
     }
 

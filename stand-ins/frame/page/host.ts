@@ -26,7 +26,8 @@ export type ToMain =
   | [kind: 'invoke', id: number, channel: string, args: unknown[]]
   | [kind: 'ask', id: number, question: string, args: unknown[]]
   | [kind: 'panel', id: number, answer: unknown]
-  | [kind: 'system-dark', dark: boolean]
+  | [kind: 'sees-dark', dark: boolean]
+  | [kind: 'title', title: string]
   | FromAnyFrame
 
 /** What frames inside a page tell as well: the person works in them like in the page itself. */

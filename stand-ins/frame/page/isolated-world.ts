@@ -1,4 +1,5 @@
 import { holdFiles } from './files'
+import { offerMenuBar } from './handle'
 import { Host } from './host'
 import { watchInput } from './input'
 import { watchLinks } from './links'
@@ -9,8 +10,8 @@ export interface IsolatedConfig {
   /** The name under which the main process listens; it exists in this world alone. */
   binding: string
   syncAddress: string
-  /** With a display the person can close a window by its own button, of which Chromium tells no one beforehand. */
-  asksBeforeClose: boolean
+  /** Whether a person can see the window, and close it by its own button. */
+  isOnScreen: boolean
   process: Record<string, unknown>
 }
 
@@ -28,8 +29,12 @@ export function startIsolatedWorld(config: IsolatedConfig, preload: Preload): vo
   if (!isTop) return
 
   holdFiles(host)
-  tellSystemTheme(host)
-  if (config.asksBeforeClose) askBeforeClose(host)
+  tellTheme(host)
+  tellTitle(host)
+  if (config.isOnScreen) {
+    askBeforeClose(host)
+    offerMenuBar(host)
+  }
   const modules = preloadModules(host, config.secret)
   const require = (name: string) => {
     if (name === 'electron') return modules
@@ -38,13 +43,28 @@ export function startIsolatedWorld(config: IsolatedConfig, preload: Preload): vo
   preload(require, config.process, { exports: {} })
 }
 
-function tellSystemTheme(host: Host): void {
+function tellTheme(host: Host): void {
   const dark = matchMedia('(prefers-color-scheme: dark)')
-  const tell = () => host.send('system-dark', dark.matches)
+  const tell = () => host.send('sees-dark', dark.matches)
   dark.addEventListener('change', tell)
-  if (dark.matches) tell()
+  tell()
 }
 
+/** Chromium tells of a title with the next navigation only. */
+function tellTitle(host: Host): void {
+  let told = ''
+  const tell = () => {
+    if (told === document.title) return
+    told = document.title
+    host.send('title', told)
+  }
+  addEventListener('DOMContentLoaded', () => {
+    tell()
+    new MutationObserver(tell).observe(document.head, { childList: true, subtree: true, characterData: true })
+  })
+}
+
+/** Chromium tells no one that a window is about to be closed, but it asks its page. */
 function askBeforeClose(host: Host): void {
   let isExpected = false
   host.onClosing = () => {

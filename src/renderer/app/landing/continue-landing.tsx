@@ -65,7 +65,7 @@ export function ContinueLanding({
                 title={first.path}
                 disabled={starting.has(first.path)}
                 onClick={() => start(first.path)}
-                className="max-w-72 [&_svg]:shrink-0"
+                className="max-w-72 min-w-0 shrink [&_svg]:shrink-0"
               >
                 <span className="truncate">{formatMessage(messages.newSessionIn, { project })}</span>
               </Button>
@@ -127,7 +127,7 @@ function LandingSession({ session, label, folder }: { session: SessionListItem; 
       <SessionActivityMarker
         sessionId={id}
         idle={
-          <span className={cn('w-16 shrink-0 text-right', typeScale.meta, tabularNums)}>
+          <span className={cn('ml-auto w-16 shrink-0 text-right', typeScale.meta, tabularNums)}>
             <RelativeTime time={sessionActivityTime(session)} />
           </span>
         }

@@ -19,22 +19,21 @@ export function NavigationFrame() {
       animate={{ width: isNavExpanded ? navWidth : 0 }}
       transition={isDragging ? { duration: 0 } : SPRING}
       style={{ zIndex: navPeeking ? Z_INDEX.HEADER + 5 : undefined }}
-      className={cn(
-        'relative h-full shrink-0 overflow-hidden',
-        navPeeking && `absolute inset-y-0 left-0 ${surfaces.page}`,
-      )}
+      className={cn('relative h-full shrink-0', navPeeking && `absolute inset-y-0 left-0 ${surfaces.page}`)}
     >
-      {/* As wide as it will be, so that the rows don't reflow on the way. */}
-      <div className="h-full py-2 pl-2" style={{ width: navWidth }}>
-        <div
-          data-testid="nav-frame"
-          className={cn(
-            'h-full overflow-hidden transition-opacity duration-120',
-            surfaces.card,
-            !isNavExpanded && 'opacity-0',
-          )}
-        >
-          <NavigationSidebar />
+      <div className="h-full overflow-hidden">
+        {/* As wide as it will be, so that the rows don't reflow on the way. */}
+        <div className="h-full py-2 pl-2" style={{ width: navWidth }}>
+          <div
+            data-testid="nav-frame"
+            className={cn(
+              'h-full overflow-hidden transition-opacity duration-120',
+              surfaces.card,
+              !isNavExpanded && 'opacity-0',
+            )}
+          >
+            <NavigationSidebar />
+          </div>
         </div>
       </div>
       {isNavExpanded && <ResizeHandle isDragging={isDragging} onDragging={setDragging} />}

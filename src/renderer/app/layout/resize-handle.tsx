@@ -49,7 +49,7 @@ export function ResizeHandle({ isDragging, onDragging }: { isDragging: boolean; 
       onPointerCancel={() => onDragging(false)}
       onDoubleClick={() => setNavWidth(NAV_WIDTH)}
       onKeyDown={press}
-      className={cn('group absolute inset-y-2 right-0 z-10 w-2 cursor-col-resize touch-none', focusRing)}
+      className={cn('group absolute inset-y-2 -right-1.5 z-10 w-2 cursor-col-resize touch-none', focusRing)}
     >
       <div
         className={cn(

@@ -4,20 +4,20 @@ import { createStore } from '../../foundation/small/create-store.ts'
 import { holdsWork } from './held-work.ts'
 
 /** A chat that stays mounted while the person is elsewhere. */
-export type OpenChat = AppEventDetails['add-active-session']
+export type ActiveSessionEntry = AppEventDetails['add-active-session']
 
 /** As many stay open, unless more of them hold work. */
 const MOST = 10
 
 /** From the one that was brought forward longest ago to the newest. */
-export const openChats = createStore<readonly OpenChat[]>([])
+export const openChats = createStore<readonly ActiveSessionEntry[]>([])
 
 /** Puts a chat last. What it was opened with the first time stays. */
 export function broughtForward(
-  chats: readonly OpenChat[],
-  opened: OpenChat,
+  chats: readonly ActiveSessionEntry[],
+  opened: ActiveSessionEntry,
   isNeeded: (sessionId: string) => boolean,
-): OpenChat[] {
+): ActiveSessionEntry[] {
   const chat = chats.find(({ sessionId }) => sessionId === opened.sessionId) ?? opened
   const others = chats.filter((other) => other !== chat)
   while (others.length >= MOST) {

@@ -5,6 +5,7 @@ import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { groupBy } from '../../foundation/small/group-by.ts'
 import { useRecentSessions } from '../sessions/recent-sessions.ts'
 import { newestFirst, sessionActivityMs } from '../sessions/session-lists.ts'
+import { SIDEBAR_TICK_LIMIT } from '../sidebar/tick-limit.ts'
 import { disambiguateFolderNames } from './folder-labels.ts'
 import { useProjects } from './project-registry.ts'
 
@@ -70,6 +71,19 @@ export function filterProjectGroups(
     const matches = sessions.filter(({ name }) => fits(normalizeSessionName(name)))
     return matches.length ? [{ project, matches }] : []
   })
+}
+
+/** Which of a folder's sessions its row shows: those that are active now come first, and the open one is always there. */
+export function shownSessions(
+  sessions: readonly SessionListItem[],
+  { isActive, openId, showsAll }: { isActive: (id: string) => boolean; openId: string | null; showsAll: boolean },
+) {
+  const active = sessions.filter(({ id }) => isActive(id))
+  const ordered = [...active, ...sessions.filter(({ id }) => !isActive(id))]
+  if (showsAll) return { activeCount: active.length, shown: ordered }
+  const limit = Math.max(SIDEBAR_TICK_LIMIT, active.length)
+  const open = ordered.slice(limit).filter(({ id }) => id === openId)
+  return { activeCount: active.length, shown: [...ordered.slice(0, limit), ...open] }
 }
 
 /** Null until both sessions and projects are known. */

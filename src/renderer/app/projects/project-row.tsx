@@ -31,30 +31,17 @@ import { copyText } from '../../foundation/small/copy-text.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
 import {
   rowActionsClass,
-  SIDEBAR_TICK_LIMIT,
   SidebarList,
   sidebarFolderRowClass,
   sidebarHintClass,
   sidebarRowClass,
 } from '../sidebar/sidebar-kit.tsx'
+import { SIDEBAR_TICK_LIMIT } from '../sidebar/tick-limit.ts'
 import { formatFolderLabel } from './folder-labels.ts'
 import type { FolderSessionsState } from './folder-pages.ts'
 import { projectsSectionMessages as messages } from './messages.ts'
-import { allSessionsOf, type FilteredProject } from './project-groups.ts'
+import { allSessionsOf, type FilteredProject, shownSessions } from './project-groups.ts'
 import { ProjectSessionRow } from './project-session-row.tsx'
-
-/** Which of a folder's sessions its row shows: those that are active now come first, and the open one is always there. */
-export function shownSessions(
-  sessions: readonly SessionListItem[],
-  { isActive, openId, showsAll }: { isActive: (id: string) => boolean; openId: string | null; showsAll: boolean },
-) {
-  const active = sessions.filter(({ id }) => isActive(id))
-  const ordered = [...active, ...sessions.filter(({ id }) => !isActive(id))]
-  if (showsAll) return { activeCount: active.length, shown: ordered }
-  const limit = Math.max(SIDEBAR_TICK_LIMIT, active.length)
-  const open = ordered.slice(limit).filter(({ id }) => id === openId)
-  return { activeCount: active.length, shown: [...ordered.slice(0, limit), ...open] }
-}
 
 const actionClass = cn(
   'flex size-6 items-center justify-center text-qv-ink-3 hover:text-qv-ink disabled:text-qv-ink-4 [&_svg]:size-3.5',
@@ -179,7 +166,7 @@ export function ProjectRow({
           aria-expanded={expanded}
           title={path}
           onClick={onToggle}
-          className={cn(sidebarFolderRowClass, surfaces.hover)}
+          className={cn(sidebarFolderRowClass, 'group-hover:bg-qv-surface-2')}
         >
           <Chevron aria-hidden className="size-3.5 shrink-0 text-qv-ink-3" />
           <FolderIcon aria-hidden className="size-4 shrink-0 text-qv-ink-3" />

@@ -17,13 +17,8 @@ import { cn } from '../../foundation/look/cn.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { askAboutSessionPrompt, CHAT_RECALL_EXTENSION } from '../sessions/ask-about-session.ts'
 import { useListedSession, useRecentSessions } from '../sessions/recent-sessions.ts'
-import {
-  SectionFoldButton,
-  SIDEBAR_TICK_LIMIT,
-  sidebarHintClass,
-  useSectionFolded,
-  useSectionFoldLabel,
-} from '../sidebar/sidebar-kit.tsx'
+import { SectionFoldButton, sidebarHintClass, useSectionFolded, useSectionFoldLabel } from '../sidebar/sidebar-kit.tsx'
+import { SIDEBAR_TICK_LIMIT } from '../sidebar/tick-limit.ts'
 import { registerProjectPaths } from './folder-labels.ts'
 import { useFolderPages } from './folder-pages.ts'
 import { projectsSectionMessages as messages } from './messages.ts'

@@ -47,7 +47,7 @@ export function RenameSessionDialog({
       title={title}
       onClose={onCancel}
       actions={
-        <div className="flex justify-end gap-2 pb-4">
+        <div className="flex justify-end gap-2 px-6 pb-6">
           <Button variant="ghost" disabled={busy} onClick={onCancel}>
             {cancelLabel}
           </Button>
@@ -62,7 +62,7 @@ export function RenameSessionDialog({
         </div>
       }
     >
-      <form onSubmit={submit} className="flex flex-col gap-1.5">
+      <form onSubmit={submit} className="-mx-8 flex flex-col gap-1.5">
         <label htmlFor={id} className={fieldLabelClass}>
           {label}
         </label>

@@ -32,7 +32,7 @@ import { ImportLinkDialog } from './import-link-dialog.tsx'
 import { sessionsMessages as messages } from './messages.ts'
 import { SessionCard, type SessionCardActions } from './session-card.tsx'
 import { importSessionFile, importSessionText, saveSessionFile } from './session-commands.ts'
-import { type DayGroup, groupSessionsByDate } from './session-lists.ts'
+import { groupSessionsByDate, groupsShown } from './session-lists.ts'
 import { SessionSkeleton } from './session-skeleton.tsx'
 import { ShareLinkDialog } from './share-link-dialog.tsx'
 import { useDebouncedValue } from './use-debounced-value.ts'
@@ -43,21 +43,6 @@ const SEARCH_PAUSE_MS = 300
 const DAYS = 15
 const MORE_DAYS = 5
 const NEAR_END = 200
-
-/** The days, with what is going on taken out of them and put on top. */
-export function groupsShown(
-  days: readonly DayGroup[],
-  count: number,
-  activeIds: ReadonlySet<string>,
-  activeLabel: string,
-): Pick<DayGroup, 'label' | 'sessions'>[] {
-  const isActive = ({ id }: SessionListItem) => activeIds.has(id)
-  const active = days.flatMap(({ sessions }) => sessions.filter(isActive))
-  const shown = days.slice(0, count)
-  if (active.length === 0) return shown
-  const idle = shown.map(({ label, sessions }) => ({ label, sessions: sessions.filter((one) => !isActive(one)) }))
-  return [{ label: activeLabel, sessions: active }, ...idle.filter(({ sessions }) => sessions.length > 0)]
-}
 
 /** As a text, which is the same as long as they are. */
 const activeIds = (activity: SessionActivity) =>
@@ -107,13 +92,15 @@ export function SessionListView({
   )
 
   const actions = useMemo((): SessionCardActions => {
-    /** Tells how an action ended, unless the person gave it up, for which it answers false. */
+    /** Tells how an action ended, unless the person gave it up, for which `work` answers false. */
     const attempt = async (work: () => Promise<unknown>, done: string, failure: (error: string) => string) => {
       try {
         if ((await work()) !== false) toastSuccess(done)
+        return true
       } catch (error) {
         console.error(failure(''), error)
         toastError(failure(errorText(error, 'Unknown error')))
+        return false
       }
     }
     return {
@@ -139,12 +126,14 @@ export function SessionListView({
           cancelLabel: formatMessage(messages.cancel),
           confirmVariant: 'destructive',
         })
-        if (isWanted)
-          await attempt(
-            () => deleteChat(id),
-            formatMessage(messages.toastDeleted),
-            (error) => formatMessage(messages.toastDeleteFailed, { name, error }),
-          )
+        if (!isWanted) return
+        const isDeleted = await attempt(
+          () => deleteChat(id),
+          formatMessage(messages.toastDeleted),
+          (error) => formatMessage(messages.toastDeleteFailed, { name, error }),
+        )
+        // It may be gone already, deleted from elsewhere.
+        if (!isDeleted) void reload()
       },
       exportFile: (session) =>
         attempt(
@@ -164,7 +153,7 @@ export function SessionListView({
           }
         : undefined,
     }
-  }, [formatMessage, confirm, onSelectSession, isSharingOn])
+  }, [formatMessage, confirm, onSelectSession, isSharingOn, reload])
 
   /** Whether something was imported. */
   const importing = async (work: () => Promise<boolean>) => {

@@ -73,3 +73,18 @@ export function groupSessionsByDate(sessions: readonly SessionListItem[], now = 
       return { label: dayLabel(date, now), sessions: ofDay, date }
     })
 }
+
+/** The days, with what is going on taken out of them and put on top. */
+export function groupsShown(
+  days: readonly DayGroup[],
+  count: number,
+  activeIds: ReadonlySet<string>,
+  activeLabel: string,
+): Pick<DayGroup, 'label' | 'sessions'>[] {
+  const isActive = ({ id }: SessionListItem) => activeIds.has(id)
+  const active = days.flatMap(({ sessions }) => sessions.filter(isActive))
+  const shown = days.slice(0, count)
+  if (active.length === 0) return shown
+  const idle = shown.map(({ label, sessions }) => ({ label, sessions: sessions.filter((one) => !isActive(one)) }))
+  return [{ label: activeLabel, sessions: active }, ...idle.filter(({ sessions }) => sessions.length > 0)]
+}

@@ -35,7 +35,7 @@ function useFocusOnOpening() {
   const container = useRef<HTMLDivElement>(null)
   useEffect(() => {
     const frame = requestAnimationFrame(() => {
-      if (document.activeElement?.closest('[data-testid="header-left-chrome"]')) container.current?.focus()
+      if (!document.activeElement?.matches('input, textarea, [contenteditable]')) container.current?.focus()
     })
     return () => cancelAnimationFrame(frame)
   }, [])

@@ -15,9 +15,6 @@ import { createStore } from '../../foundation/small/create-store.ts'
 import { readStoredJson, writeStoredJson } from '../../foundation/small/page-storage.ts'
 import { useStore } from '../../foundation/small/use-store.ts'
 
-/** How many rows a list shows before its "Show more". */
-export const SIDEBAR_TICK_LIMIT = 5
-
 export const sectionFoldMessages = defineMessages<{ expand: { section: string }; collapse: { section: string } }>({
   expand: { id: 'sidebarSection.expand', defaultMessage: 'Expand {section}' },
   collapse: { id: 'sidebarSection.collapse', defaultMessage: 'Collapse {section}' },
@@ -128,7 +125,7 @@ export const sidebarHintClass = cn('px-2 py-1', typeScale.meta)
 /** The actions over the end of a row that carries `group relative`; `shown` while a menu or an action of theirs is open. */
 export const rowActionsClass = (shown: boolean) =>
   cn(
-    'absolute inset-y-0 right-1 flex items-center gap-0.5 bg-qv-surface-2 pl-1 transition-opacity duration-120',
+    'absolute inset-y-0 right-1 flex items-center gap-0.5 bg-qv-surface-2 transition-opacity duration-120',
     !shown && 'opacity-0 group-hover:opacity-100 group-has-focus-visible:opacity-100',
   )
 

@@ -1,27 +1,43 @@
 import { type DragEvent, useState } from 'react'
+import { droppedRecord, readAttachment } from './attachments/read-attachment.ts'
 
-/** A file that was dropped or chosen. */
+/** A file that goes with the next message. */
 export interface DroppedFile {
   id: string
-  /** On disk; empty when it could not be had. */
+  /** On disk; empty when it has none, or when it could not be had. */
   path: string
   name: string
   /** As the platform reports it, possibly empty. */
   type: string
   isImage: boolean
   mediaKind?: 'audio' | 'video'
+  /** A picture from the clipboard or the file chooser. A message carries a limited number of these. */
+  isPasted?: true
   isLoading?: boolean
   error?: string
   dataUrl?: string
 }
 
+export type DroppedFiles = readonly DroppedFile[]
+export type ChangeDroppedFiles = (update: (files: DroppedFiles) => DroppedFiles) => void
+
+/** Adds files that were let go over the page, and reads those that go as data. */
+export function addDropped(files: Iterable<File>, change: ChangeDroppedFiles) {
+  const dropped = [...files].map((file) => ({ file, record: droppedRecord(file) }))
+  change((known) => [...known, ...dropped.map(({ record }) => record)])
+  for (const { file, record } of dropped) void readAttachment(file, record, change)
+}
+
 /** The files that were dropped on one part of the page, which spreads the two handlers over its element. */
 export function useDroppedFiles() {
-  const [droppedFiles, setDroppedFiles] = useState<readonly DroppedFile[]>([])
+  const [droppedFiles, setDroppedFiles] = useState<DroppedFiles>([])
   return {
     droppedFiles,
     setDroppedFiles,
-    handleDrop: (event: DragEvent) => event.preventDefault(),
+    handleDrop: (event: DragEvent) => {
+      event.preventDefault()
+      addDropped(event.dataTransfer.files, setDroppedFiles)
+    },
     handleDragOver: (event: DragEvent) => event.preventDefault(),
   }
 }

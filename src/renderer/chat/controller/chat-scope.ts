@@ -1,4 +1,5 @@
-import { createContext, useContext } from 'react'
+import { createContext, useContext, useState } from 'react'
+import type { Store } from '../../foundation/small/create-store.ts'
 import { useStore } from '../../foundation/small/use-store.ts'
 import type { ChatController, ChatControllerStore, SubmitPayload } from './chat-controller.ts'
 
@@ -14,6 +15,8 @@ export interface ChatScope {
   /** Sends a prompt and shows the end of the conversation. False when the chat cannot take it now. */
   readonly send: (payload: SubmitPayload) => boolean
   readonly append: Append
+  /** The height of what floats over the top corner of the conversation, which begins below it. */
+  readonly railHeight: Store<number>
 }
 
 export const ChatScopeContext = createContext<ChatScope | null>(null)
@@ -29,3 +32,16 @@ export function useChatScope(): ChatScope {
  * value or a part of the chat itself: an answer that streams changes `messages` sixty times a second.
  */
 export const useChat = <T>(select: (chat: ChatController) => T): T => useStore(useChatScope().controller, select)
+
+/** The same for a list that `select` makes anew each time: it stays the same one for as long as its items do. */
+export function useChatList<T>(select: (chat: ChatController) => readonly T[]): readonly T[] {
+  const [keep] = useState(() => {
+    let kept: readonly T[] = []
+    return (list: readonly T[]) => {
+      const isSame = list.length === kept.length && list.every((item, at) => item === kept[at])
+      if (!isSame) kept = list
+      return kept
+    }
+  })
+  return useChat((chat) => keep(select(chat)))
+}

@@ -1,7 +1,12 @@
 import { memo, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { useElicitationPending } from '../../engine/activity/use-session-activity.ts'
-import { findElicitationContent, messageTextAndImages, messageThinkingText } from '../../engine/chat/message-reading.ts'
+import {
+  findElicitationContent,
+  messageMedia,
+  messageTextAndImages,
+  messageThinkingText,
+} from '../../engine/chat/message-reading.ts'
 import { seenOnHover, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
@@ -15,6 +20,7 @@ import ToolCallCard from '../tool-calls/tool-call-card.tsx'
 import { ToolConfirmation } from '../tool-calls/tool-confirmation.tsx'
 import { readEnding } from './answer-notices.tsx'
 import type { AnswerFacts, CallFacts } from './conversation-rows.ts'
+import { MessageMedia } from './media-attachments.tsx'
 
 /** One message of the agent: what it thought, said and did, and how it ended. */
 export function AssistantMessage({
@@ -29,13 +35,14 @@ export function AssistantMessage({
   const { sessionId, controller, append } = useChatScope()
   const text = useRef<HTMLDivElement>(null)
   const { textContent, imagePaths } = messageTextAndImages(message)
+  const media = messageMedia(message)
   const thinking = messageThinkingText(message)
   const { answer, draw } = readEnding(message, textContent)
   const elicitation = findElicitationContent(message)
   const isAskedInTray = useElicitationPending(elicitation?.data.id)
 
   const hasText = answer.trim() !== ''
-  const hasAnswer = hasText || imagePaths.length > 0 || calls.length > 0
+  const hasAnswer = hasText || imagePaths.length + media.length + calls.length > 0
   const onRetry = isLast && retryText !== undefined ? () => void append(retryText) : undefined
   const canCopy = !isStreaming && hasText && message.content.every(({ type }) => type === 'text' || type === 'thinking')
   const isDated = !isStreaming && !isInnerStep && (hasAnswer || draw !== undefined || thinking !== null)
@@ -56,12 +63,11 @@ export function AssistantMessage({
           ))}
         </div>
       )}
+      <MessageMedia media={media} />
       {calls.map((call) => (
         <Call key={call.toolRequest.id} {...call} />
       ))}
-      {confirmation && (
-        <ToolConfirmation sessionId={sessionId} isClicked={false} actionRequiredContent={confirmation} />
-      )}
+      {confirmation && <ToolConfirmation sessionId={sessionId} actionRequiredContent={confirmation} />}
       {elicitation && !isAskedInTray && (
         <ElicitationCard
           isCancelledMessage={elicitation.data.isCancelled === true}

@@ -1,6 +1,7 @@
 import Pause from 'lucide-react/icons/pause'
 import Play from 'lucide-react/icons/play'
 import { useRef, useState } from 'react'
+import type { MediaContent } from '../../engine/chat/chat-message.ts'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { focusRing, radii, surfaces, transitionColors, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -87,3 +88,26 @@ export function MediaAttachments({
     </div>
   )
 }
+
+/** The sounds and films of a message. */
+export const MessageMedia = ({
+  media,
+  className,
+}: {
+  media: readonly Omit<MediaContent, 'type'>[]
+  className?: string
+}) =>
+  media.length > 0 && (
+    <div data-testid="message-media" className={cn('flex flex-wrap gap-2', className)}>
+      {media.map(({ kind, data, mimeType, name }, at) => (
+        <MediaAttachments
+          // biome-ignore lint/suspicious/noArrayIndexKey: they only join the end
+          key={at}
+          kind={kind}
+          src={`data:${mimeType};base64,${data}`}
+          name={name}
+          mimeType={mimeType}
+        />
+      ))}
+    </div>
+  )

@@ -6,7 +6,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { columnClass } from './column.ts'
 import { conversationRows, type Row, type Turn } from './conversation-rows.ts'
-import { LoadingIndicator } from './loading-indicator.tsx'
+import { LoadingIndicator, useChatStateText } from './loading-indicator.tsx'
 import { MessageRow } from './message-row.tsx'
 import { messageListMessages as messages } from './messages.ts'
 import { useBatches } from './use-batches.ts'
@@ -37,21 +37,37 @@ function inBlocks(rows: readonly Row[], before: readonly (readonly Row[])[]) {
   return blocks
 }
 
+const NONE: Messages = []
+
 /** The conversation, from its oldest message that is drawn by now. */
 export function MessageList() {
   const { formatMessage } = useIntl()
   const { isActiveSession } = useChatScope()
-  const list = useChat((chat) => chat.messages)
+  const isOpening = useChat((chat) => chat.chatState === 'loadingConversation')
+  // A conversation arrives piece by piece. It is shown when it is whole.
+  const list = useChat((chat) => (chat.chatState === 'loadingConversation' ? NONE : chat.messages))
   const notifications = useChat((chat) => chat.notifications)
   const isRunning = useChat((chat) => chat.chatState !== 'idle')
+  const openingText = useChatStateText('loadingConversation')
   const [readRows] = useState(createRowReader)
   const blocks = readRows(list, { isRunning, notifications })
   const from = useBatches(list.length, isActiveSession)
 
+  if (isOpening)
+    return (
+      <div
+        className={cn(
+          columnClass,
+          'flex animate-qv-fade-in justify-center pt-16 [animation-delay:300ms] [animation-fill-mode:backwards]',
+        )}
+      >
+        <LoadingIndicator message={openingText} />
+      </div>
+    )
   return (
-    <div data-testid="message-list" className={cn(columnClass, 'flex flex-col pt-4')}>
+    <div data-testid="message-list">
       {from > 0 && (
-        <div className="flex flex-col items-center gap-1 pb-8">
+        <div className={cn(columnClass, 'flex flex-col items-center gap-1 py-6')}>
           <LoadingIndicator
             message={formatMessage(messages.loadingMessages, {
               renderedCount: String(list.length - from),
@@ -62,8 +78,7 @@ export function MessageList() {
         </div>
       )}
       {blocks.map((rows, at) => {
-        const last = rows.at(-1)!
-        if (last.index < from) return null
+        if (rows.at(-1)!.index < from) return null
         // biome-ignore lint/suspicious/noArrayIndexKey: rows join at the end, and a block is nothing but its place
         return <Block key={at} rows={rows} from={rows[0]!.index >= from ? 0 : from} />
       })}
@@ -71,6 +86,23 @@ export function MessageList() {
   )
 }
 
+/** What a message is likely to take, until it has been seen. */
+const ROW_HEIGHT = 140
+
+/**
+ * What is far from being seen is not laid out. A block keeps the height that it had when it was seen last, and it is as
+ * wide as the page, since it cuts off what reaches beyond it.
+ */
 const Block = memo(function Block({ rows, from }: { rows: readonly Row[]; from: number }) {
-  return rows.map((row) => row.index >= from && <MessageRow key={row.key} row={row} />)
+  const shown = rows.filter((row) => row.index >= from)
+  return (
+    <div
+      className={cn(columnClass, '[content-visibility:auto]')}
+      style={{ containIntrinsicHeight: `auto ${shown.length * ROW_HEIGHT}px` }}
+    >
+      {shown.map((row) => (
+        <MessageRow key={row.key} row={row} />
+      ))}
+    </div>
+  )
 })

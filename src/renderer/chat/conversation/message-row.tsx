@@ -8,7 +8,7 @@ import { SystemNotice } from './system-notices.tsx'
 import { UserSideMessage } from './user-side-message.tsx'
 
 /** The distance to what stands above: steps of the same work stay together. */
-const spaces = { message: 'not-first:mt-5', step: 'not-first:mt-2' }
+const spaces = { message: 'mt-5', step: 'mt-2' }
 
 export const MessageRow = memo(function MessageRow({ row }: { row: Row }) {
   if (row.kind === 'status') return <TurnStatusRow text={row.text} />

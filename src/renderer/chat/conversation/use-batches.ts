@@ -17,10 +17,10 @@ export function useBatches(total: number, isActive: boolean): number {
   if (drawn.total !== total) setDrawn({ from, total })
 
   useEffect(() => {
-    if (from === 0) return
+    if (from === 0 || !isActive) return
     const timer = setTimeout(() => setDrawn({ from: Math.max(0, from - STEP), total }), STEP_MS)
     return () => clearTimeout(timer)
-  }, [from, total])
+  }, [from, total, isActive])
 
   const drawAll = useEffectEvent(() => isActive && setDrawn({ from: 0, total }))
   const isLoading = from > 0

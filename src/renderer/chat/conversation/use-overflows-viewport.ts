@@ -1,4 +1,5 @@
-import { type RefObject, useLayoutEffect, useState } from 'react'
+import { type RefObject, useEffect, useState } from 'react'
+import { flushSync } from 'react-dom'
 
 /** A body higher than this part of the window is folded, down to `FOLDED` of it. */
 const TALL = 1 / 3
@@ -9,21 +10,24 @@ export function useOverflowsViewport(element: RefObject<HTMLElement | null>, wat
   const [folded, setFolded] = useState<number>()
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the watched value decides whether the element is there
-  useLayoutEffect(() => {
+  useEffect(() => {
     const node = element.current
     if (!node) return
-    const measure = () => {
-      // A hidden chat has no height.
-      if (node.offsetHeight === 0) return
-      setFolded(node.offsetHeight > window.innerHeight * TALL ? Math.round(window.innerHeight * FOLDED) : undefined)
+    const measure = (height: number) => {
+      // What is not drawn, such as a hidden chat, has no height.
+      if (height === 0) return
+      const next = height > window.innerHeight * TALL ? Math.round(window.innerHeight * FOLDED) : undefined
+      // At once, so that nobody sees the whole of it for a moment.
+      flushSync(() => setFolded(next))
     }
-    measure()
-    const observer = new ResizeObserver(measure)
+    // The height is never asked for: that would lay out the whole conversation for every message of it.
+    const observer = new ResizeObserver(([entry]) => measure(entry!.borderBoxSize[0]!.blockSize))
+    const resized = () => measure(node.offsetHeight)
     observer.observe(node)
-    window.addEventListener('resize', measure)
+    window.addEventListener('resize', resized)
     return () => {
       observer.disconnect()
-      window.removeEventListener('resize', measure)
+      window.removeEventListener('resize', resized)
     }
   }, [element, watched])
 

@@ -11,7 +11,7 @@ import { useChatScope } from '../controller/chat-scope.ts'
 import { CopyMessageButton } from '../tool-calls/copy-message-button.tsx'
 import { ImagePreview } from '../tool-calls/image-preview.tsx'
 import { LoopThisButton } from './loop-this-button.tsx'
-import { MediaAttachments } from './media-attachments.tsx'
+import { MessageMedia } from './media-attachments.tsx'
 import { userMessageMessages as messages } from './messages.ts'
 import { useOverflowsViewport } from './use-overflows-viewport.ts'
 import { UserMessageEditor } from './user-message-editor.tsx'
@@ -98,20 +98,7 @@ export function UserMessage({ message, opensConversation }: { message: ChatMessa
           ))}
         </div>
       )}
-      {media.length > 0 && (
-        <div data-testid="message-media" className="flex flex-wrap justify-end gap-2">
-          {media.map(({ kind, data, mimeType, name }, at) => (
-            <MediaAttachments
-              // biome-ignore lint/suspicious/noArrayIndexKey: nor does this list change
-              key={at}
-              kind={kind}
-              src={`data:${mimeType};base64,${data}`}
-              name={name}
-              mimeType={mimeType}
-            />
-          ))}
-        </div>
-      )}
+      <MessageMedia media={media} className="justify-end" />
       <div className="relative flex min-h-7 min-w-16 items-center justify-end">
         <span
           className={cn(

@@ -3,7 +3,7 @@ import RotateCcw from 'lucide-react/icons/rotate-ccw'
 import type { ReactNode } from 'react'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Disclosure } from '../../foundation/kit/disclosure.tsx'
-import { fontWeight, radii, toneText } from '../../foundation/look/class-maps.ts'
+import { fontWeight, radii, toneFill } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 
 /** Says what cut an answer short and, where that helps, offers to ask again. */
@@ -19,38 +19,52 @@ export function FailureNotice({
   /** Begins the names by which tests find the parts. */
   name: string
   headline: string
+  /** What else there is to say; the headline then stands out. */
   children?: ReactNode
   retry?: { label: string; onRetry: () => void }
   details: { label: string; text: string }
   detailsTestId: string
   [data: `data-${string}`]: string
 }) {
+  const head = (
+    <>
+      <CircleAlert aria-hidden className="mt-0.5 size-4 shrink-0" />
+      <p data-testid={`${name}-headline`} className={cn('min-w-0 wrap-anywhere', fontWeight.semibold)}>
+        {headline}
+      </p>
+    </>
+  )
+  const retryButton = retry && (
+    <Button variant="primary" icon={<RotateCcw />} data-testid={`${name}-retry`} onClick={retry.onRetry}>
+      {retry.label}
+    </Button>
+  )
   return (
     <div
       {...data}
       role="alert"
       data-testid={`${name}-notice`}
-      className={cn('flex flex-col gap-2.5 border border-qv-err bg-qv-surface p-3.5', radii.card)}
+      className={cn('overflow-clip border border-qv-err-solid bg-qv-surface text-qv-body', radii.card)}
     >
-      <div className="flex items-start gap-2.5">
-        <CircleAlert aria-hidden className={cn('mt-0.5 size-4 shrink-0', toneText.err)} />
-        <div className="min-w-0 flex-1 space-y-1 text-qv-body wrap-anywhere text-qv-ink-2">
-          <p data-testid={`${name}-headline`} className={cn('text-qv-ink', fontWeight.semibold)}>
-            {headline}
-          </p>
-          {children}
+      {children ? (
+        <>
+          <div className={cn('flex items-start gap-2 px-3.5 py-2', toneFill.err)}>{head}</div>
+          <div className="flex items-start gap-3 px-3.5 pt-3">
+            <div className="min-w-0 flex-1 space-y-1 wrap-anywhere text-qv-ink-2">{children}</div>
+            {retryButton}
+          </div>
+        </>
+      ) : (
+        <div className="flex items-start gap-3 px-3.5 pt-3">
+          <div className="flex min-w-0 flex-1 items-start gap-2 [&>svg]:text-qv-err">{head}</div>
+          {retryButton}
         </div>
-        {retry && (
-          <Button variant="primary" icon={<RotateCcw />} data-testid={`${name}-retry`} onClick={retry.onRetry}>
-            {retry.label}
-          </Button>
-        )}
-      </div>
-      <Disclosure variant="plain" title={details.label} testId={`${name}-details`}>
+      )}
+      <Disclosure variant="plain" title={details.label} testId={`${name}-details`} className="px-2.5 pt-1 pb-2">
         <pre
           data-testid={detailsTestId}
           className={cn(
-            'max-h-60 overflow-y-auto bg-qv-surface-2 p-2.5 font-mono text-qv-mono wrap-anywhere whitespace-pre-wrap text-qv-ink-2',
+            'mx-1 max-h-60 overflow-y-auto bg-qv-surface-2 p-2.5 font-mono text-qv-mono wrap-anywhere whitespace-pre-wrap text-qv-ink-2',
             radii.control,
           )}
         >

@@ -4,17 +4,13 @@ import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
 import { focusRing, tabularNums, transitionColors, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { useChat } from '../controller/chat-scope.ts'
 import { DiffCounts } from '../tool-calls/diff-counts.tsx'
 import { DiffView } from '../tool-calls/diff-view.tsx'
-import type { ChangedFile } from '../tool-calls/file-changes.ts'
+import { type ChangedFile, splitFilePath } from '../tool-calls/file-changes.ts'
+import { FilePath } from '../tool-calls/file-path.tsx'
 import { revealToolCall } from '../tool-calls/reveal-tool-call.ts'
 import { changesRailMessages as messages } from './messages.ts'
-
-/** A path in two: the name, and the folder that holds it. */
-export function splitFilePath(path: string): { name: string; folder: string } {
-  const at = Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\'))
-  return { name: path.slice(at + 1), folder: path.slice(0, Math.max(0, at)) }
-}
 
 export const FileChangesList = ({ files, className }: { files: readonly ChangedFile[]; className?: string }) => (
   <ul className={className}>
@@ -26,6 +22,7 @@ export const FileChangesList = ({ files, className }: { files: readonly ChangedF
 
 function ChangesRailFile({ file, startOpen }: { file: ChangedFile; startOpen: boolean }) {
   const { formatMessage } = useIntl()
+  const workingDir = useChat((chat) => chat.session?.working_dir)
   const [isOpen, setOpen] = useState(startOpen)
   const bodyId = useId()
   const { path, added, removed, edits } = file
@@ -51,7 +48,7 @@ function ChangesRailFile({ file, startOpen }: { file: ChangedFile; startOpen: bo
         />
         <span className="min-w-0 flex-1">
           <span className="block truncate text-qv-body text-qv-ink">{name}</span>
-          {folder && <span className={cn('block truncate', typeScale.meta)}>{folder}</span>}
+          {folder && <FilePath path={folder} workingDir={workingDir} className={cn('font-sans', typeScale.meta)} />}
         </span>
         <DiffCounts added={added} removed={removed} className={tabularNums} />
       </button>

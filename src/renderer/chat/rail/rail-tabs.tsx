@@ -16,36 +16,37 @@ export interface RailPillProps {
 
 export interface RailTab {
   id: RailTabId
-  /** What the tab and the open panel are called. */
-  useNames: () => { label: string; panel: string; close: string }
+  label: string
+  /** What the open panel and its close button are called. */
+  panelName: string
+  closeName: string
   Body: ComponentType
-  /** What stands for the tab while the rail is closed, if the chat has something for it. */
-  pill?: { useIsThere: () => boolean; Pill: ComponentType<RailPillProps> }
+  /** Stands for the tab while the rail is closed. A tab without one opens at any time. */
+  Pill?: ComponentType<RailPillProps>
+  /** Whether the chat has something for the tab. */
+  isThere: boolean
 }
 
-/** The views of a chat that are not messages, in their order. The list is the same as long as the page lives. */
-export const railTabs: readonly RailTab[] = [
-  {
+function useChangesTab(): RailTab {
+  const { formatMessage } = useIntl()
+  const { files } = useFileChanges()
+  return {
     id: 'changes',
-    useNames() {
-      const { formatMessage } = useIntl()
-      const { files } = useFileChanges()
-      return {
-        label: formatMessage(changesRailMessages.tabChanges, { count: String(files.length) }),
-        panel: formatMessage(changesRailMessages.title),
-        close: formatMessage(changesRailMessages.close),
-      }
-    },
+    label: formatMessage(changesRailMessages.tabChanges, { count: String(files.length) }),
+    panelName: formatMessage(changesRailMessages.title),
+    closeName: formatMessage(changesRailMessages.close),
     Body: ChangesRailBody,
-    pill: { useIsThere: () => useFileChanges().files.length > 0, Pill: ChangesRailPill },
-  },
-  {
-    id: 'context',
-    useNames() {
-      const { formatMessage } = useIntl()
-      const label = formatMessage(contextRailMessages.tab)
-      return { label, panel: label, close: formatMessage(contextRailMessages.close) }
-    },
-    Body: ContextRail,
-  },
-]
+    Pill: ChangesRailPill,
+    isThere: files.length > 0,
+  }
+}
+
+function useContextTab(): RailTab {
+  const { formatMessage } = useIntl()
+  const label = formatMessage(contextRailMessages.tab)
+  const closeName = formatMessage(contextRailMessages.close)
+  return { id: 'context', label, panelName: label, closeName, Body: ContextRail, isThere: false }
+}
+
+/** The views of a chat that are not messages, in their order. */
+export const useRailTabs = (): readonly RailTab[] => [useChangesTab(), useContextTab()]

@@ -9,7 +9,7 @@ import { registerContextRailOpener } from '../compaction/compaction-calls.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { contextRailMessages } from './messages.ts'
 import { type RailTabId, readSessionRailState, type SessionRailState, writeSessionRailState } from './rail-state.ts'
-import { railTabs } from './rail-tabs.tsx'
+import { useRailTabs } from './rail-tabs.tsx'
 
 /** What a chat has besides its messages: pills in the corner, and the panel that they open. */
 export function SessionRail() {
@@ -20,14 +20,14 @@ export function SessionRail() {
   /** The pill by which the panel was opened last gets the focus back. */
   const openedBy = useRef<RailTabId>('changes')
   const returnsFocus = useRef(false)
-  const panel = useRef<HTMLDivElement>(null)
+  const panel = useRef<HTMLElement>(null)
   const pills = useRef<HTMLDivElement>(null)
   const pillOf = useRef(new Map<RailTabId, HTMLButtonElement>())
 
-  const tabs = railTabs.map((tab) => ({ ...tab, ...tab.useNames(), isThere: tab.pill?.useIsThere() ?? false }))
+  const tabs = useRailTabs()
   const isAnythingThere = tabs.some(({ isThere }) => isThere)
   const wanted = tabs.find(({ id }) => id === state.tab)
-  const isOpen = state.open && (isAnythingThere || (wanted !== undefined && !wanted.pill))
+  const isOpen = state.open && (isAnythingThere || (wanted !== undefined && !wanted.Pill))
   const shown = wanted ?? tabs[0]!
 
   const change = (next: SessionRailState) => {
@@ -86,11 +86,10 @@ export function SessionRail() {
   if (isOpen) {
     const { Body } = shown
     return (
-      <div
+      <section
         ref={panel}
         id={panelId}
-        role="dialog"
-        aria-label={shown.panel}
+        aria-label={shown.panelName}
         tabIndex={-1}
         data-testid="session-rail-panel"
         data-tab={shown.id}
@@ -112,8 +111,8 @@ export function SessionRail() {
           <button
             type="button"
             data-testid="session-rail-close"
-            aria-label={shown.close}
-            title={shown.close}
+            aria-label={shown.closeName}
+            title={shown.closeName}
             onClick={close}
             className={cn(iconButtonClass, 'ml-auto border-transparent')}
           >
@@ -121,7 +120,7 @@ export function SessionRail() {
           </button>
         </div>
         <Body />
-      </div>
+      </section>
     )
   }
 
@@ -133,8 +132,8 @@ export function SessionRail() {
       data-floating-chrome
       className={cn('flex gap-2 max-[560px]:flex-col max-[560px]:items-end', place)}
     >
-      {tabs.map(({ id, isThere, pill }) => {
-        if (!isThere || !pill) return null
+      {tabs.map(({ id, isThere, Pill }) => {
+        if (!isThere || !Pill) return null
         const keep = (element: HTMLButtonElement | null) => {
           if (element) pillOf.current.set(id, element)
           else pillOf.current.delete(id)
@@ -143,7 +142,7 @@ export function SessionRail() {
           openedBy.current = id
           change({ open: true, tab: id })
         }
-        return <pill.Pill key={id} ref={keep} panelId={panelId} onOpen={open} />
+        return <Pill key={id} ref={keep} panelId={panelId} onOpen={open} />
       })}
     </div>
   )

@@ -52,7 +52,6 @@ export function RenameDialog({
           <DialogTitle>{formatMessage(messages.renameTitle)}</DialogTitle>
           <input
             type="text"
-            // biome-ignore lint/a11y/noAutofocus: the dialog asks for nothing else
             autoFocus
             value={text}
             maxLength={LONGEST_NAME}

@@ -1,6 +1,10 @@
-import type { RefObject } from 'react'
+import { type RefObject, useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
 import { copyText } from '../../foundation/small/copy-text.ts'
+import { copyMessages as messages } from './messages.ts'
+
+const COPIED_MS = 2000
 
 interface CopyMessageButtonProps {
   text: string
@@ -8,8 +12,46 @@ interface CopyMessageButtonProps {
   contentRef?: RefObject<HTMLElement | null>
 }
 
-export const CopyMessageButton = ({ text }: CopyMessageButtonProps) => (
-  <Button size="sm" variant="ghost" onClick={() => copyText(text)}>
-    Copy
-  </Button>
-)
+export function CopyMessageButton({ text, contentRef }: CopyMessageButtonProps) {
+  const { formatMessage } = useIntl()
+  const [copied, setCopied] = useState(0)
+
+  useEffect(() => {
+    if (copied === 0) return
+    const timer = setTimeout(() => setCopied(0), COPIED_MS)
+    return () => clearTimeout(timer)
+  }, [copied])
+
+  const copy = async () => {
+    if (await copyAnswer(text, contentRef?.current)) setCopied((times) => times + 1)
+  }
+  return (
+    <Button size="sm" variant="ghost" onClick={copy}>
+      {formatMessage(copied ? messages.copied : messages.copy)}
+    </Button>
+  )
+}
+
+/** Copies an answer as it is drawn, so that a mail or a document keeps its form, or else its plain text. */
+async function copyAnswer(text: string, drawn: HTMLElement | null | undefined): Promise<boolean> {
+  if (drawn)
+    try {
+      await navigator.clipboard.write([new ClipboardItem({ 'text/plain': text, 'text/html': markupOf(drawn) })])
+      return true
+    } catch (error) {
+      console.error('Failed to copy text: ', error)
+    }
+  try {
+    await copyText(text)
+    return true
+  } catch (error) {
+    console.error('Failed to copy text (fallback): ', error)
+    return false
+  }
+}
+
+function markupOf(drawn: HTMLElement): string {
+  const copy = drawn.cloneNode(true) as HTMLElement
+  for (const button of copy.querySelectorAll('button')) button.remove()
+  return copy.innerHTML
+}

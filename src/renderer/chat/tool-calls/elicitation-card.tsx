@@ -1,6 +1,17 @@
+import Check from 'lucide-react/icons/check'
+import Clock from 'lucide-react/icons/clock'
+import { type ReactNode, useState } from 'react'
+import { useIntl } from 'react-intl'
 import type { ActionRequiredContent, Elicitation } from '../../engine/chat/chat-message.ts'
-import { Card } from '../../foundation/kit/card.tsx'
+import { elicitationTimeLeft } from '../../engine/questions/elicitations.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { useSecondClock } from '../../foundation/kit/use-second-clock.ts'
+import { tabularNums, toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
 import type { ChatController } from '../controller/chat-controller.ts'
+import { JsonSchemaForm } from './json-schema-form.tsx'
+import { elicitationMessages as messages } from './messages.ts'
+import { formFieldsOf } from './schema-form.ts'
 
 interface ElicitationCardProps {
   /** The form was cancelled. */
@@ -12,6 +23,105 @@ interface ElicitationCardProps {
 }
 
 /** A form that an extension has the person fill in. */
-export const ElicitationCard = ({ actionRequiredContent }: ElicitationCardProps) => (
-  <Card>{actionRequiredContent.data.message}</Card>
-)
+export function ElicitationCard({
+  isCancelledMessage,
+  isClicked,
+  actionRequiredContent: { data },
+  onSubmit,
+}: ElicitationCardProps) {
+  const [state, setState] = useState<'open' | 'sending' | 'sent' | 'refused'>('open')
+  const { id, message, requested_schema: schema } = data
+
+  const send = async (content: Record<string, unknown>) => {
+    setState('sending')
+    const isTaken = await onSubmit(id, content).catch((error) => {
+      console.error('Error submitting elicitation response:', error)
+      return false
+    })
+    setState(isTaken ? 'sent' : 'refused')
+  }
+
+  if (isCancelledMessage) return <Ending of={elicitationTimeLeft(id) === 0 ? 'expired' : 'cancelled'} />
+  if (isClicked || state === 'sent') return <Ending of="submitted" />
+  return (
+    <>
+      {state === 'sending' && <Ending of="submitted" />}
+      {/* What was filled in is kept until it has arrived. */}
+      <div hidden={state === 'sending'}>
+        <OpenForm id={id} message={message} schema={schema} isRefused={state === 'refused'} onSend={send} />
+      </div>
+    </>
+  )
+}
+
+interface OpenFormProps {
+  id: string
+  message: string
+  schema: Record<string, unknown>
+  isRefused: boolean
+  onSend: (content: Record<string, unknown>) => void
+}
+
+const HURRY_S = 60
+
+function OpenForm({ id, message, schema, isRefused, onSend }: OpenFormProps) {
+  const { formatMessage } = useIntl()
+  useSecondClock()
+  const secondsLeft = Math.ceil((elicitationTimeLeft(id) ?? 0) / 1000)
+  if (secondsLeft === 0) return <Ending of="expired" />
+
+  const timeRemaining = `${Math.floor(secondsLeft / 60)}:${String(secondsLeft % 60).padStart(2, '0')}`
+  const countdown = (
+    <p
+      className={cn(
+        'ml-auto flex items-center gap-1.5',
+        typeScale.meta,
+        tabularNums,
+        secondsLeft <= HURRY_S && toneText.err,
+      )}
+    >
+      <Clock aria-hidden className="size-3.5 animate-pulse" />
+      {formatMessage(messages.waitingForResponse, { timeRemaining })}
+    </p>
+  )
+  return (
+    <div className="flex flex-col gap-3.5">
+      <p className={cn('wrap-anywhere whitespace-pre-wrap', typeScale.body)}>
+        {message || formatMessage(messages.defaultMessage)}
+      </p>
+      {formFieldsOf(schema).length > 0 ? (
+        <JsonSchemaForm schema={schema} submitLabel={formatMessage(messages.submit)} onSubmit={onSend}>
+          {countdown}
+        </JsonSchemaForm>
+      ) : (
+        <div className="flex flex-wrap items-center gap-2">
+          <Button variant="primary" onClick={() => onSend({})}>
+            {formatMessage(messages.accept)}
+          </Button>
+          {countdown}
+        </div>
+      )}
+      {isRefused && (
+        <p role="alert" className={toneText.err}>
+          {formatMessage(messages.submitError)}
+        </p>
+      )}
+    </div>
+  )
+}
+
+const endings: Record<'submitted' | 'cancelled' | 'expired', ReactNode> = {
+  submitted: <Check className={toneText.ok} />,
+  cancelled: null,
+  expired: <Clock />,
+}
+
+function Ending({ of: ending }: { of: keyof typeof endings }) {
+  const { formatMessage } = useIntl()
+  return (
+    <p className={cn('flex items-center gap-1.5 [&>svg]:size-4 [&>svg]:shrink-0', typeScale.bodyMuted)}>
+      {endings[ending]}
+      {formatMessage(messages[ending])}
+    </p>
+  )
+}

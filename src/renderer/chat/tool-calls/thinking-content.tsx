@@ -1,7 +1,47 @@
-/** What the model thought, folded unless `isExpanded` or the person opens it. */
-export const ThinkingContent = ({ content }: { content: string; isExpanded: boolean }) => (
-  <details>
-    <summary>Thinking</summary>
-    {content}
-  </details>
-)
+import ChevronRight from 'lucide-react/icons/chevron-right'
+import { useId, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { focusRing, radii, transitionColors } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
+import { thinkingMessages as messages } from './messages.ts'
+
+/** What the model thought, folded unless `isExpanded` or the person opens it. It also folds when that ends. */
+export function ThinkingContent({ content, isExpanded }: { content: string; isExpanded: boolean }) {
+  const { formatMessage } = useIntl()
+  const bodyId = useId()
+  const [choice, setChoice] = useState<boolean>()
+  const [wasExpanded, setWasExpanded] = useState(isExpanded)
+  if (wasExpanded !== isExpanded) {
+    setWasExpanded(isExpanded)
+    if (wasExpanded) setChoice(undefined)
+  }
+  const isOpen = choice ?? isExpanded
+  return (
+    <div>
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        aria-controls={bodyId}
+        onClick={() => setChoice(!isOpen)}
+        className={cn(
+          'flex items-center gap-2 py-0.5 pr-2 text-qv-body text-qv-ink-3 hover:text-qv-ink',
+          radii.control,
+          focusRing,
+          transitionColors,
+        )}
+      >
+        <ChevronRight
+          aria-hidden
+          className={cn('size-3.5 transition-transform duration-120 ease-qv', isOpen && 'rotate-90')}
+        />
+        {formatMessage(messages.label)}
+      </button>
+      {isOpen && (
+        <div id={bodyId} className="mt-1.5 ml-1.5 border-l-2 border-qv-border pl-3.5">
+          <MarkdownContent content={content} className="text-qv-ink-2" />
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,11 +1,96 @@
-import { Card } from '../../foundation/kit/card.tsx'
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
+import { radii, toneText } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { toolCallMessages as messages } from './messages.ts'
+import { toolResultViews } from './places.ts'
+import { toolCallElementId, useToolCallReveal } from './reveal-tool-call.ts'
 import type { ToolCallCardProps } from './tool-call-card-props.ts'
+import { type Repeat, repeatMarkerOf, toolFailureText } from './tool-call-status.ts'
+import { modelLabelOf } from './tool-call-title.ts'
+import { ToolCallWithResponse } from './tool-call-with-response.tsx'
+import { ToolQuestion, usePermissionDecision } from './tool-question.tsx'
 
-export default function ToolCallCard({ toolRequest, toolResponse, isPendingApproval }: ToolCallCardProps) {
-  const state = isPendingApproval ? 'Waiting for you' : (toolResponse?.toolResult.status ?? 'Working')
+const RING_MS = 1600
+
+const repeatTexts: Record<Repeat, { id: string; defaultMessage: string }> = {
+  skipped: messages.repeatSkipped,
+  same_output: messages.repeatSameOutput,
+  in_answer: messages.repeatInAnswer,
+}
+
+/** Lines that belong to the title begin where it does, when there is room for that. */
+const underTitle = 'px-3.5 pb-2.5 @sm:pl-[61px]'
+
+/** One tool call of an answer: what it does, whether it may, and what came of it. */
+export default function ToolCallCard(call: ToolCallCardProps) {
+  const { sessionId, toolRequest, toolResponse, isPendingApproval, confirmationContent: confirmation } = call
+  const { formatMessage } = useIntl()
+  const { id, toolCall } = toolRequest
+  const revealToken = useToolCallReveal(id)
+  const isRinging = useIsRinging(revealToken)
+  const isUndecided = usePermissionDecision(sessionId, id) === undefined
+
+  if (!toolCall.value.name) return null
+  const isAsking = isPendingApproval && confirmation !== undefined
+  const failure = toolFailureText(toolResponse)
+  const repeat = repeatMarkerOf(toolResponse)
+  const label = modelLabelOf(toolRequest)
+  const view = toolResultViews.find(({ takes }) => takes(call))
+
   return (
-    <Card data-testid="tool-call-card">
-      {toolRequest.toolCall.value.name} · {state}
-    </Card>
+    <>
+      <div
+        id={toolCallElementId(id)}
+        data-testid="tool-call-card"
+        className={cn(
+          '@container overflow-clip border bg-qv-surface transition-shadow duration-200',
+          radii.card,
+          isAsking ? 'border-qv-warn' : 'border-qv-border',
+          isRinging && 'ring-2 ring-qv-accent',
+        )}
+      >
+        <ToolCallWithResponse
+          toolCall={toolCall.value}
+          modelLabel={label}
+          toolResponse={toolResponse}
+          notifications={call.notifications}
+          isStreamingMessage={call.isStreamingMessage}
+          isCancelledMessage={call.isCancelledMessage}
+          isAsked={isAsking && isUndecided}
+          revealToken={revealToken}
+          workingDir={chatSessionReader.getSnapshot(sessionId)?.session?.working_dir}
+        />
+        {failure && (
+          <pre
+            data-testid="tool-call-failure"
+            className={cn(underTitle, 'text-qv-mono wrap-anywhere whitespace-pre-wrap', toneText.err)}
+          >
+            {failure}
+          </pre>
+        )}
+        {repeat && (
+          <p className={cn(underTitle, 'text-qv-meta', toneText.warn)}>{formatMessage(repeatTexts[repeat])}</p>
+        )}
+        {isAsking && (
+          <div className="border-t border-qv-border">
+            <ToolQuestion sessionId={sessionId} confirmation={confirmation} showsArguments={label !== undefined} />
+          </div>
+        )}
+      </div>
+      {view && <view.View {...call} />}
+    </>
   )
+}
+
+/** For a moment after each time that the card was asked to show itself. */
+function useIsRinging(token: number): boolean {
+  const [shown, setShown] = useState(0)
+  useEffect(() => {
+    if (token === 0) return
+    const timer = setTimeout(() => setShown(token), RING_MS)
+    return () => clearTimeout(timer)
+  }, [token])
+  return token !== shown
 }

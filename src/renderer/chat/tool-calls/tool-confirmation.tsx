@@ -1,14 +1,16 @@
 import type { ActionRequiredContent, ToolConfirmation as Confirmation } from '../../engine/chat/chat-message.ts'
-import { Card } from '../../foundation/kit/card.tsx'
+import { radii } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { ToolQuestion } from './tool-question.tsx'
 
 interface ToolConfirmationProps {
   sessionId: string
-  /** It has been answered. */
-  isClicked: boolean
   actionRequiredContent: ActionRequiredContent<Confirmation>
 }
 
 /** A question about a tool call that the conversation does not show. */
-export const ToolConfirmation = ({ actionRequiredContent }: ToolConfirmationProps) => (
-  <Card>{actionRequiredContent.data.prompt ?? actionRequiredContent.data.toolName}</Card>
+export const ToolConfirmation = ({ sessionId, actionRequiredContent: { data } }: ToolConfirmationProps) => (
+  <div data-testid="tool-confirmation" className={cn('overflow-clip border border-qv-warn bg-qv-surface', radii.card)}>
+    <ToolQuestion sessionId={sessionId} confirmation={data} showsArguments />
+  </div>
 )

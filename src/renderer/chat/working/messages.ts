@@ -82,3 +82,23 @@ export const promptReadMessages = defineMessages<{
     defaultMessage: '{evicted} of it was cached, then pushed out of the engine’s memory',
   },
 })
+export const turnElsewhereMessages = defineMessages({
+  title: { id: 'turnElsewhere.title', defaultMessage: 'Running in another window' },
+  detail: {
+    id: 'turnElsewhere.detail',
+    defaultMessage:
+      'Vesk is answering this chat in another window. Stop ends it there; a message sent now waits until it finishes.',
+  },
+  show: { id: 'turnElsewhere.show', defaultMessage: 'Show that window' },
+  stop: { id: 'turnElsewhere.stop', defaultMessage: 'Stop the turn running in another window' },
+  backgroundTitle: { id: 'turnElsewhere.backgroundTitle', defaultMessage: 'Running in the background' },
+  backgroundDetail: {
+    id: 'turnElsewhere.backgroundDetail',
+    defaultMessage:
+      'Vesk is answering this chat outside any window — for an agent another chat started, or a linked Mac. Stop ends it; a message sent now waits until it finishes.',
+  },
+  backgroundStop: {
+    id: 'turnElsewhere.backgroundStop',
+    defaultMessage: 'Stop the turn Vesk is running in the background',
+  },
+})

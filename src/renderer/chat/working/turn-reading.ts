@@ -1,6 +1,4 @@
-import { useEffect } from 'react'
-import { createStore, type Store } from '../../foundation/small/create-store.ts'
-import { useStore } from '../../foundation/small/use-store.ts'
+import { createPublished, usePublish, usePublished } from './published.ts'
 
 /** How much of a prompt the engine remembers from before, and how much it reads anew; all in tokens. */
 export interface ReadCache {
@@ -23,37 +21,15 @@ export interface TurnReading {
   leftS?: number
 }
 
-/**
- * What the composer of a chat knows and other parts of the chat show, by the chat's id. It is there for as long as the
- * composer says so.
- */
-type Published<T> = Store<ReadonlyMap<string, T>>
+const readings = createPublished<TurnReading>()
+const waits = createPublished<true>()
 
-function put<T>(published: Published<T>, sessionId: string, value: T | undefined) {
-  const entries = new Map(published.get())
-  if (value === undefined) entries.delete(sessionId)
-  else entries.set(sessionId, value)
-  published.set(entries)
-}
-
-function usePublish<T>(published: Published<T>, sessionId: string | undefined, value: T | undefined) {
-  useEffect(() => {
-    if (sessionId === undefined || value === undefined) return
-    put(published, sessionId, value)
-    return () => put(published, sessionId, undefined)
-  }, [published, sessionId, value])
-}
-
-const readings = createStore<ReadonlyMap<string, TurnReading>>(new Map())
-const waits = createStore<ReadonlyMap<string, true>>(new Map())
-
+/** The composer publishes both. */
 export const usePublishTurnReading = (sessionId: string | undefined, reading: TurnReading | undefined) =>
   usePublish(readings, sessionId, reading)
-export const useTurnReading = (sessionId: string | undefined): TurnReading | undefined =>
-  useStore(readings, (all) => (sessionId === undefined ? undefined : all.get(sessionId)))
+export const useTurnReading = (sessionId: string | undefined) => usePublished(readings, sessionId)
 
-/** The composer's banner says already that the turn waits. */
+/** Its banner says already that the turn waits. */
 export const usePublishComposerWait = (sessionId: string | undefined, isShown: boolean) =>
   usePublish(waits, sessionId, isShown || undefined)
-export const useComposerWaitShown = (sessionId: string | undefined): boolean =>
-  useStore(waits, (all) => sessionId !== undefined && all.has(sessionId))
+export const useComposerWaitShown = (sessionId: string | undefined) => usePublished(waits, sessionId) === true

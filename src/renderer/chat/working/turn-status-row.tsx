@@ -9,7 +9,7 @@ export function TurnStatusRow({ text }: { text: string }) {
   const reading = useTurnReading(sessionId)
   if (isSaid || reading) return null
   return (
-    <div data-testid="turn-status-row" className="not-first:mt-5">
+    <div data-testid="turn-status-row" className="mt-5">
       <WorkingPill testId="turn-status-text">{text}</WorkingPill>
     </div>
   )

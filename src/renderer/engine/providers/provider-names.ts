@@ -38,7 +38,10 @@ export const isCustomProvider = ({ name, provider_type }: { name: string; provid
 export const hasLocalProviderWord = (name: string) =>
   LOCAL_PROVIDER_WORDS.some((word) => name.toLowerCase().includes(word))
 
-export const isLocalProviderName = (name: string) => name.toLowerCase() === 'local' || hasLocalProviderWord(name)
+/** Whether a provider runs models on the person's own machines. What a cloud provider is called says nothing of that. */
+export const isLocalProviderName = (name: string) =>
+  !isKnownCloudProvider(name) &&
+  (name.toLowerCase() === 'local' || name === LOCAL_ENGINE_PROVIDER || hasLocalProviderWord(name))
 
 export const isSwarmOrCloudProvider = (providerId: string) =>
   providerId === SWARM_PROVIDER || isKnownCloudProvider(providerId)

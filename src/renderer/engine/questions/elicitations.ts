@@ -12,6 +12,7 @@ interface Waiting {
   elicitation: PendingElicitation
   answer: (answer: ElicitationAnswer) => void
   timer: ReturnType<typeof setTimeout>
+  deadline: number
 }
 
 const CANCEL: ElicitationAnswer = { action: 'cancel' }
@@ -19,13 +20,27 @@ const CANCEL: ElicitationAnswer = { action: 'cancel' }
 /** In the order of their arrival. */
 const store = createStore<readonly Waiting[]>([])
 
+/** The forms that nobody filled in. */
+const expired = new Set<string>()
+
+/** How many milliseconds a form still waits: 0 when its time has run out, undefined when it ended otherwise. */
+export function elicitationTimeLeft(elicitationId: string): number | undefined {
+  if (expired.has(elicitationId)) return 0
+  const found = store.get().find(({ elicitation }) => elicitation.id === elicitationId)
+  return found && Math.max(0, found.deadline - Date.now())
+}
+
 export async function handleElicitationRequest(request: ElicitationRequest): Promise<ElicitationAnswer> {
   const { mode, sessionId } = request
   if (mode !== 'form' || typeof sessionId !== 'string') return CANCEL
   const elicitation = { id: `acp_elicitation_${crypto.randomUUID()}`, sessionId, request }
   return new Promise((answer) => {
-    const timer = setTimeout(() => end(sessionId, elicitation.id, 'cancelled', CANCEL), LIMIT_MS)
-    store.set([...store.get(), { elicitation, answer, timer }])
+    const giveUp = () => {
+      expired.add(elicitation.id)
+      end(sessionId, elicitation.id, 'cancelled', CANCEL)
+    }
+    const timer = setTimeout(giveUp, LIMIT_MS)
+    store.set([...store.get(), { elicitation, answer, timer, deadline: Date.now() + LIMIT_MS }])
     chatSessionWriter.applyElicitationRequest(elicitation)
   })
 }

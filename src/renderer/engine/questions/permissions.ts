@@ -1,4 +1,5 @@
 import type { PermissionAnswer, PermissionOption, PermissionRequest } from '../../../shared/protocol/acp.ts'
+import { createStore } from '../../foundation/small/create-store.ts'
 import { chatSessionWriter } from '../chat/chat-session-store.ts'
 
 /** The engine asks whether a tool may run; the turn waits until the person has said so. */
@@ -21,9 +22,24 @@ const CANCELLED: PermissionAnswer = { outcome: { outcome: 'cancelled' } }
 const waiting = new Map<string, Waiting>()
 const keyOf = (sessionId: string, toolCallId: string) => `${sessionId}\0${toolCallId}`
 
+/** What was said about each call, until the engine asks about it again. */
+const decisions = createStore<ReadonlyMap<string, PermissionDecision>>(new Map())
+
+function remember(key: string, decision?: PermissionDecision) {
+  const next = new Map(decisions.get())
+  if (decision) next.set(key, decision)
+  else if (!next.delete(key)) return
+  decisions.set(next)
+}
+
+export const permissionDecision = (sessionId: string, toolCallId: string) =>
+  decisions.get().get(keyOf(sessionId, toolCallId))
+export const subscribePermissionDecisions = decisions.subscribe
+
 export function handlePermissionRequest(request: PermissionRequest): Promise<PermissionAnswer> {
   const key = keyOf(request.sessionId, request.toolCall.toolCallId)
   waiting.get(key)?.answer(CANCELLED)
+  remember(key)
   return new Promise((answer) => {
     waiting.set(key, { request, answer })
     chatSessionWriter.applyPermissionRequest(request)
@@ -36,6 +52,7 @@ export function answerPermission(sessionId: string, toolCallId: string, decision
   const found = waiting.get(key)
   if (!found) return false
   waiting.delete(key)
+  remember(key, decision)
   chatSessionWriter.resolveUserInputRequest(sessionId, `permission:${toolCallId}`)
   const option = decision !== 'cancel' && found.request.options.find(({ kind }) => kind === kinds[decision])
   found.answer(option ? { outcome: { outcome: 'selected', optionId: option.optionId } } : CANCELLED)

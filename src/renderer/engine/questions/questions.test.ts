@@ -4,12 +4,18 @@ import { chatSessionReader } from '../chat/chat-session-store.ts'
 import { findElicitationContent } from '../chat/message-reading.ts'
 import {
   cancelSessionElicitations,
+  elicitationTimeLeft,
   handleElicitationRequest,
   listElicitationRequests,
   submitElicitation,
   subscribeElicitationRequests,
 } from './elicitations.ts'
-import { answerPermission, handlePermissionRequest, type PermissionDecision } from './permissions.ts'
+import {
+  answerPermission,
+  handlePermissionRequest,
+  type PermissionDecision,
+  permissionDecision,
+} from './permissions.ts'
 import {
   getRecipeParameterRequests,
   handleRecipeParameterRequest,
@@ -46,6 +52,15 @@ test.each<[PermissionDecision, object]>([
   await expect(newer).resolves.toEqual({ outcome })
 })
 
+test('what was said about a call is known until the engine asks about it again', () => {
+  void handlePermissionRequest(permission)
+  answerPermission('s', 'c', 'deny_once')
+  expect(permissionDecision('s', 'c')).toBe('deny_once')
+  expect(permissionDecision('other', 'c')).toBeUndefined()
+  void handlePermissionRequest(permission)
+  expect(permissionDecision('s', 'c')).toBeUndefined()
+})
+
 const form = (sessionId: string) => handleElicitationRequest({ mode: 'form', sessionId, message: 'Where to?' })
 
 test('a form that nobody fills in is given up after five minutes', async () => {
@@ -53,8 +68,10 @@ test('a form that nobody fills in is given up after five minutes', async () => {
   const { id } = listElicitationRequests()[0]!
   await vi.advanceTimersByTimeAsync(299_999)
   expect(listElicitationRequests()).toHaveLength(1)
+  expect(elicitationTimeLeft(id)).toBe(1)
   await vi.advanceTimersByTimeAsync(1)
   await expect(answer).resolves.toEqual({ action: 'cancel' })
+  expect(elicitationTimeLeft(id)).toBe(0)
   expect(submitElicitation('f', id, {})).toBe(false)
   const [message] = chatSessionReader.getSnapshot('f')!.messages
   expect(findElicitationContent(message!)?.data).toMatchObject({ isCancelled: true, isSubmitted: false })

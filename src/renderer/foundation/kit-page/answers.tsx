@@ -1,21 +1,24 @@
 import { useEffect, useState } from 'react'
 import { SearchContainer } from '../find/search-container'
+import { findShortcutLabel } from '../find/shortcut-labels'
 import { Button } from '../kit/button'
+import { monoTextareaClass } from '../look/field-classes'
 import { MarkdownContent } from '../markdown/markdown-content'
 import answer from './answer.md?raw'
-import { Section } from './sample'
+import { Labelled, Section } from './sample'
 
-const PIECE = 12
-const STEP_MS = 30
+/** As quick as a good model writes. */
+const PIECE = 4
+const STEP_MS = 16
 
-/** A long text as a model writes it, all at once or piece by piece. */
 export function Answers() {
-  const [length, setLength] = useState(answer.length)
-  const isWriting = length < answer.length
+  const [text, setText] = useState(answer)
+  const [written, setWritten] = useState(Number.POSITIVE_INFINITY)
+  const isWriting = written < text.length
 
   useEffect(() => {
     if (!isWriting) return
-    const timer = setInterval(() => setLength((now) => now + PIECE), STEP_MS)
+    const timer = setInterval(() => setWritten((length) => length + PIECE), STEP_MS)
     return () => clearInterval(timer)
   }, [isWriting])
 
@@ -23,16 +26,31 @@ export function Answers() {
     <Section
       id="answers"
       title="Answers"
-      lead="Texts of a model: everything that markdown has, and what it may not do."
+      lead={`Texts of a model, as they are read. ${findShortcutLabel()} finds words in them, also while they are written.`}
     >
-      <Button size="sm" className="self-start" onClick={() => setLength(isWriting ? answer.length : 0)}>
-        {isWriting ? 'Show all of it' : 'Write it again'}
-      </Button>
-      <SearchContainer>
-        <div data-testid="kit-answer" className="max-w-[760px]">
-          <MarkdownContent content={answer.slice(0, length)} />
+      <SearchContainer className="flex max-w-[760px] flex-col gap-5">
+        <Button
+          size="sm"
+          className="self-start"
+          onClick={() => setWritten(isWriting ? Number.POSITIVE_INFINITY : PIECE)}
+        >
+          {isWriting ? 'Show all of it' : 'Write it again'}
+        </Button>
+        <div data-testid="kit-answer">
+          <MarkdownContent content={text.slice(0, written)} />
         </div>
       </SearchContainer>
+      <Labelled name="Its text">
+        {(id) => (
+          <textarea
+            id={id}
+            rows={8}
+            value={text}
+            onChange={(event) => setText(event.target.value)}
+            className={monoTextareaClass}
+          />
+        )}
+      </Labelled>
     </Section>
   )
 }

@@ -26,7 +26,7 @@ export function PageHeader({
         <h1 className={cn('truncate', typeScale.display, fontWeight.semibold)}>{title}</h1>
         {subtitle && <div className={typeScale.bodyMuted}>{subtitle}</div>}
       </div>
-      {actions && <div className="flex shrink-0 items-center gap-2">{actions}</div>}
+      {actions && <div className="flex max-w-full shrink-0 flex-wrap items-center gap-2">{actions}</div>}
     </header>
   )
 }

@@ -21,6 +21,11 @@ const EDITABLE = 'input, textarea, select, [contenteditable]:not([contenteditabl
 /** Dispatched, bubbling, on an element just before it is scrolled into view, so that its area stops following. */
 export const SCROLL_INTENT = 'marlo:scroll-intent'
 
+export function scrollIntoViewWithIntent(element: Element | null | undefined, options?: ScrollIntoViewOptions) {
+  element?.dispatchEvent(new CustomEvent(SCROLL_INTENT, { bubbles: true }))
+  element?.scrollIntoView(options)
+}
+
 export interface ScrollAreaHandle {
   scrollToBottom: () => void
   scrollToPosition: (position: { top: number; behavior?: ScrollBehavior }) => void

@@ -6,8 +6,8 @@ const ONLY_MARKS =
   /^[ \t>]*(?:#{1,6}|[-*_=+|: \t]*|\d{1,9}[.)]?|`{1,2}|~{1,2}|(?:[-*+]|\d{1,9}[.)])[ \t]+\[[ x]?\]?)[ \t]*$/i
 /** The head of a table, before the line below it that makes it one. */
 const TABLE_HEAD = /(?:^|\n)[ \t]*\|[^\n]*(?:\n[ \t|:-]*)?$/
-/** The target of links that name it by its label. */
-const REFERENCE = /^ {0,3}\[[^\]^][^\]]*\]:/
+/** The target of links that name it by its label, or a line that may become one. */
+const REFERENCE = /^ {0,3}\[[^\]^][^\]]*(?:\]:.*|\]?)$/
 /** All that stands before the last paragraph, heading, item or row. */
 const EARLIER_UNITS = /^.*(?:\n[ \t]*\n|(?:^|\n)[ \t>]*(?:[-*+]|\d{1,9}[.)]|#{1,6}|\|)[ \t]+)/s
 const INLINE_MARK = /\\.?|`+|\$\$|\$$|!\[|[[\]]|\*+|_+|~+|<(?:[a-z/!][^\s>]*)?$/gis

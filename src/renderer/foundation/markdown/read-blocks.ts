@@ -146,7 +146,8 @@ function addLine(draft: Draft, line: string, isWhole: boolean) {
     push(draft, { kind: 'code', pieces: [`\`\`\`html\n${line}`] })
   } else {
     const [, label, target] = REFERENCE.exec(line) ?? []
-    if (label && target?.trim())
+    // The first one of a name counts.
+    if (label && target?.trim() && !draft.references.some((known) => known.label === label))
       draft.references = [...draft.references, { label, line: label.startsWith('^') ? `[${label}]: .` : line }]
     addTextLine(draft, line)
   }

@@ -3,5 +3,14 @@ import { useResolvedTheme } from '../theme/theme-provider.tsx'
 
 /** Where a window shows its notices. It is mounted once. */
 export function ToastContainer() {
-  return <Toaster position="top-right" theme={useResolvedTheme()} gap={10} offset={16} visibleToasts={4} />
+  return (
+    <Toaster
+      containerAriaLabel="Toast notifications"
+      position="top-right"
+      theme={useResolvedTheme()}
+      gap={10}
+      offset={16}
+      visibleToasts={4}
+    />
+  )
 }

@@ -8,7 +8,7 @@ import { ProjectLanding } from './project-landing.tsx'
 const LANDING_RECENT_LIMIT = 8
 
 /** Where a window begins when no session is open. */
-export default function LandingPage() {
+export default function LandingView() {
   const groups = useProjectGroups()
   const { sessions, error } = useRecentSessions()
   if (!groups || !sessions) return <div data-testid="landing-loading" />

@@ -1,13 +1,14 @@
-import { lazy, Suspense } from 'react'
+import { lazy, memo, Suspense } from 'react'
 import { useSearchParams } from 'react-router'
 import { useChatContext } from '../../engine/sessions/chat-context.tsx'
 import { useStore } from '../../foundation/small/use-store.ts'
 import { openChats } from './open-chats.ts'
 
-const ChatPane = lazy(() => import('../../chat/chat-pane.tsx'))
+/** Going from chat to chat concerns the two of them, not all that are open. */
+const ChatPane = memo(lazy(() => import('../../chat/chat-pane.tsx')))
 
 /** Every open chat, one of which is seen. A chat that only the address names shows at once. */
-export function ChatStack({ isShown }: { isShown: boolean }) {
+export function ActiveChatStack({ isShown }: { isShown: boolean }) {
   const [query] = useSearchParams()
   const { setChat } = useChatContext()!
   const chats = useStore(openChats)

@@ -17,7 +17,7 @@ function reportTurns() {
 }
 
 /** Lets the main process know what this window answers, and stops a turn when another window asks for it. */
-export function useTurnsInFlight() {
+export function useTurnsInFlightReporter() {
   useEffect(reportTurns, [])
   usePush('stop-turn-for-another-window', (sessionId) => {
     if (typeof sessionId === 'string' && chatSessionReader.getSnapshot(sessionId)?.activePromptAttemptId)

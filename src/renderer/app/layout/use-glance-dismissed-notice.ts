@@ -4,7 +4,7 @@ import { usePush } from '../window-events/use-push.ts'
 import { glanceDismissedMessages as messages } from './messages.ts'
 
 /** Says how the floating window comes back after the person closed it. */
-export function GlanceDismissedNotice() {
+export function useGlanceDismissedNotice() {
   const { formatMessage } = useIntl()
   usePush('engine-glance-dismissed', (state) =>
     toastSuccess(
@@ -13,5 +13,4 @@ export function GlanceDismissedNotice() {
       { duration: 8000, id: 'engine-glance-dismissed' },
     ),
   )
-  return null
 }

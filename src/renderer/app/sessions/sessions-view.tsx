@@ -2,7 +2,7 @@ import { useCallback } from 'react'
 import { useViewNavigation } from '../../foundation/navigation/view-navigation.ts'
 import { SessionListView } from './session-list-view.tsx'
 
-export default function SessionsPage() {
+export default function SessionsView() {
   const setView = useViewNavigation()
   const open = useCallback(
     (resumeSessionId: string) => setView('pair', { disableAnimation: true, resumeSessionId }),

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { isLeftBehind } from './delete-empty-sessions.ts'
+import { type ActiveSessionEntry, broughtForward } from './open-chats.ts'
+
+const open = (ids: string) => [...ids].map((sessionId): ActiveSessionEntry => ({ sessionId }))
+const idsOf = (chats: readonly ActiveSessionEntry[]) => chats.map(({ sessionId }) => sessionId).join('')
+
+test.each([
+  ['abc', 'd', '', 'abcd'],
+  ['abc', 'a', '', 'bca'],
+  ['abcdefghij', 'k', '', 'bcdefghijk'],
+  ['abcdefghij', 'c', '', 'abdefghijc'],
+  ['abcdefghij', 'k', 'abd', 'abdefghijk'],
+  ['abcdefghij', 'k', 'abcdefghij', 'abcdefghijk'],
+  ['abcdefghijk', 'l', 'bcdefghij', 'bcdefghijl'],
+])('of %s, when %s comes and %s hold work, %s stay open', (before, id, needed, after) => {
+  expect(idsOf(broughtForward(open(before), { sessionId: id }, (other) => needed.includes(other)))).toBe(after)
+})
+
+test('a chat that is open keeps the message that it has not sent yet, and is not closed before', () => {
+  const initialMessage = { msg: 'First', images: [] }
+  const chats = [{ sessionId: 'a', initialMessage }, ...open('bcdefghij')]
+  const later = { sessionId: 'a', initialMessage: { msg: 'Second', images: [] } }
+  expect(broughtForward(chats, later, () => false).at(-1)).toEqual({ sessionId: 'a', initialMessage })
+  expect(idsOf(broughtForward(chats, { sessionId: 'k' }, () => false))).toBe('acdefghijk')
+})
+
+test.each<[Partial<SessionListItem>, boolean]>([
+  [{}, true],
+  [{ messageCount: 1 }, false],
+  [{ userSetName: true }, false],
+  [{ hasRecipe: true }, false],
+  [{ id: 'open' }, false],
+  [{ createdAt: '2025-01-01T11:59:30Z' }, false],
+  [{ createdAt: '' }, true],
+])('an empty session that is %j is cleared away: %s', (facts, expected) => {
+  const session = { id: 'a', messageCount: 0, createdAt: '2025-01-01T10:00:00Z', ...facts } as SessionListItem
+  expect(isLeftBehind(session, (id) => id === 'open', Date.parse('2025-01-01T12:00:00Z'))).toBe(expected)
+})

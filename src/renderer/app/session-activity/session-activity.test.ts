@@ -1,0 +1,48 @@
+import { createIntl } from 'react-intl'
+import { expect, test } from 'vitest'
+import type { LoopStatus } from '../../../shared/protocol/loops.ts'
+import { activeNowDetail, firstSentence, needsYouCountText } from './activity-texts.ts'
+import { loopingPillText } from './looping-pill-text.ts'
+
+const intl = createIntl({ locale: 'en', timeZone: 'UTC' })
+const row = { sessionId: 's', sessionName: '', workingDir: '', needsYou: 0, notesWaiting: 0 }
+
+test.each([
+  ['Which one? I need to know.', 'Which one?'],
+  ['Take it; leave it', 'Take it'],
+  ['Use 2.5 GB\r\nor more?', 'Use 2.5 GB'],
+  ['  No   mark  here', 'No mark here'],
+  [`${'a'.repeat(600)}. b`, 'a'.repeat(600)],
+])('%j begins with %j', (question, sentence) => expect(firstSentence(question)).toBe(sentence))
+
+test.each([
+  [{ runningSince: '2025-01-01T09:05:00Z' }, '', 'started 09:05 AM'],
+  [{ needsYou: 1, notesWaiting: 2 }, 'api', 'api · waiting for your answer · 2 notes waiting'],
+  [
+    { needsYou: 1, waitingSince: '2025-01-01T09:05:00Z', runningSince: '1' },
+    'api',
+    'api · waiting for your answer since 09:05 AM',
+  ],
+])('%j in "%s" reads %s', (facts, folder, text) => {
+  expect(activeNowDetail(intl, { ...row, ...facts }, folder).replace(/\s/g, ' ')).toBe(text)
+})
+
+test.each([
+  [2, 2, '2 need you'],
+  [3, 2, '3 questions in 2 chats'],
+])('%i questions in %i chats read %s', (questions, chats, text) =>
+  expect(needsYouCountText(intl, questions, chats)).toBe(text),
+)
+
+test.each<[LoopStatus | undefined, string | undefined, string | undefined, string | undefined]>([
+  [undefined, undefined, undefined, undefined],
+  ['ended', undefined, undefined, undefined],
+  ['ended', undefined, 'No such file', 'Loop unreadable err'],
+  ['waiting', undefined, undefined, 'Looping accent'],
+  ['waiting', '2025-01-01T09:05:00Z', undefined, 'Next 9:05 AM accent'],
+  ['waiting', 'soon', undefined, 'Looping accent'],
+  ['paused', undefined, undefined, 'Paused stopped'],
+])('a loop that is %s (%s, %s) reads %s', (status, next, error, expected) => {
+  const pill = loopingPillText(intl, status, next, error)
+  expect(pill && `${pill.text} ${pill.tone}`.replace(/\s/g, ' ')).toBe(expected)
+})

@@ -1,0 +1,31 @@
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { usePush } from './use-push.ts'
+
+/** Lets an idle window show a benchmark that runs. It does so once; whoever goes back stays there. */
+export function BenchmarkAutoOpen() {
+  const { pathname } = useLocation()
+  const navigate = useNavigate()
+  const wasOpened = useRef(false)
+
+  const open = () => {
+    if (wasOpened.current || pathname !== '/') return
+    wasOpened.current = true
+    navigate('/benchmark')
+  }
+  const openNow = useEffectEvent(open)
+  usePush('benchmark-started', open)
+
+  useEffect(() => {
+    if (wasOpened.current || pathname !== '/') return
+    let isCurrent = true
+    window.desktopBridge.benchmarkStatus().then(
+      ({ running }) => isCurrent && running && openNow(),
+      () => {},
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [pathname])
+  return null
+}

@@ -1,0 +1,118 @@
+import { type ComponentType, type RefObject, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useIsLocalEdition } from '../engine/edition/use-edition.ts'
+import { SearchContainer } from '../foundation/find/search-container.tsx'
+import { Button } from '../foundation/kit/button.tsx'
+import { IconArrowDown } from '../foundation/kit/icons.tsx'
+import { PageLayout } from '../foundation/kit/page-layout.tsx'
+import { ScrollArea, type ScrollAreaHandle } from '../foundation/kit/scroll-area.tsx'
+import { SubmitErrorBanner } from './chat-errors.tsx'
+import type { ChatPaneProps } from './chat-pane-props.ts'
+import { ChatWorkspace, useLiveRun } from './chat-workspace.tsx'
+import { useDroppedFiles } from './composer/dropped-files.ts'
+import { ComposerSlot } from './composer-slot.tsx'
+import { useChat, useChatScope } from './controller/chat-scope.ts'
+import { useAutoSubmitInitialMessage } from './controller/initial-message.ts'
+import { ConversationTopDock } from './conversation/conversation-top-dock.tsx'
+import { MessageList } from './conversation/message-list.tsx'
+import { baseChatMessages as messages } from './messages.ts'
+import { dialogs, openings, rails, rowsUnderList, runSide, topDock, trays } from './places.ts'
+import { useRecipeAccepted } from './recipe/use-recipe-accepted.ts'
+import { TopBand } from './top-band.tsx'
+import { useBandHeight } from './use-band-height.ts'
+import { useCurrentChat } from './use-current-chat.ts'
+
+const Place = ({ parts }: { parts: readonly ComponentType[] }) =>
+  // biome-ignore lint/suspicious/noArrayIndexKey: the list is the same as long as the page lives
+  parts.map((Part, at) => <Part key={at} />)
+
+interface ChatFrameProps extends Pick<ChatPaneProps, 'initialMessage' | 'noAutoSubmit' | 'setChat'> {
+  scrollArea: RefObject<ScrollAreaHandle | null>
+}
+
+/** Where everything in a chat stands. What stands there is named in `places.ts`. */
+export function ChatFrame({ scrollArea, initialMessage, noAutoSubmit = false, setChat }: ChatFrameProps) {
+  const { sessionId } = useChatScope()
+  const isEmpty = useChat((chat) => chat.messages.length === 0)
+  const isRecipeAccepted = useRecipeAccepted()
+  const isLocal = useIsLocalEdition()
+  const isLive = useLiveRun(sessionId)
+  const bandHeight = useBandHeight()
+  useCurrentChat(setChat)
+  useAutoSubmitInitialMessage(initialMessage, isRecipeAccepted && !(noAutoSubmit && isEmpty))
+
+  const conversation = (
+    <Conversation
+      scrollArea={scrollArea}
+      waitingText={noAutoSubmit && isEmpty ? (initialMessage?.msg ?? '') : ''}
+      // What is sent by itself does not also wait in the box.
+      offersRecipePrompt={isRecipeAccepted && isEmpty && !initialMessage}
+    />
+  )
+  return (
+    <PageLayout removeTopPadding className="relative" style={{ paddingTop: bandHeight }}>
+      <TopBand height={bandHeight} />
+      <SubmitErrorBanner />
+      {isLocal ? (
+        <ChatWorkspace conversation={conversation} run={<Place parts={runSide} />} active={isLive} />
+      ) : (
+        conversation
+      )}
+      <Place parts={dialogs} />
+    </PageLayout>
+  )
+}
+
+function Conversation({
+  scrollArea,
+  waitingText,
+  offersRecipePrompt,
+}: {
+  scrollArea: ChatFrameProps['scrollArea']
+  waitingText: string
+  offersRecipePrompt: boolean
+}) {
+  const { formatMessage } = useIntl()
+  const { handleDrop, handleDragOver, ...dropped } = useDroppedFiles()
+  const [isFollowing, setFollowing] = useState(true)
+  const isEmpty = useChat((chat) => chat.messages.length === 0)
+  return (
+    <div data-testid="conversation-pane" className="relative flex min-h-0 flex-1 flex-col">
+      <div className="relative flex min-h-0 flex-1 flex-col">
+        <ScrollArea
+          ref={scrollArea}
+          autoScroll
+          onScrollChange={setFollowing}
+          className="min-h-0 flex-1"
+          data-drop-zone="true"
+          onDrop={handleDrop}
+          onDragOver={handleDragOver}
+        >
+          <ConversationTopDock>
+            <Place parts={topDock} />
+          </ConversationTopDock>
+          <Place parts={openings} />
+          <SearchContainer>
+            <MessageList />
+            <Place parts={rowsUnderList} />
+            <div className="h-8" />
+          </SearchContainer>
+        </ScrollArea>
+        {!isFollowing && !isEmpty && (
+          <Button
+            size="sm"
+            data-testid="jump-to-latest"
+            icon={<IconArrowDown />}
+            className="absolute bottom-2 left-1/2 -translate-x-1/2 rounded-qv-pill shadow-qv-overlay dark:shadow-qv-overlay-dark"
+            onClick={() => scrollArea.current?.scrollToBottom()}
+          >
+            {formatMessage(messages.jumpToLatest)}
+          </Button>
+        )}
+        <Place parts={rails} />
+      </div>
+      <Place parts={trays} />
+      <ComposerSlot {...dropped} waitingText={waitingText} offersRecipePrompt={offersRecipePrompt} />
+    </div>
+  )
+}

@@ -1,0 +1,121 @@
+import { type KeyboardEvent, type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
+import { segmentClass } from '../foundation/kit/segmented.tsx'
+import { cn } from '../foundation/look/cn.ts'
+import { createPublished, usePublish, usePublished } from './working/published.ts'
+
+/** From this width on, the conversation and the run stand side by side. */
+const CHAT_WORKSPACE_WIDE_MIN = 1080
+
+const liveRuns = createPublished<true>()
+
+/** Says that a build runs in the chat's folder, so that the chat shows its run side. */
+export const usePublishLiveRun = (sessionId: string, isLive: boolean) =>
+  usePublish(liveRuns, sessionId, isLive || undefined)
+export const useLiveRun = (sessionId: string) => usePublished(liveRuns, sessionId) === true
+
+const tabs = [
+  { id: 'conversation', label: 'Conversation' },
+  { id: 'run', label: 'Run' },
+] as const
+type TabId = (typeof tabs)[number]['id']
+
+/** The conversation and, while a build runs, what becomes of it. */
+export function ChatWorkspace({
+  conversation,
+  run,
+  active,
+}: {
+  conversation: ReactNode
+  run: ReactNode
+  active: boolean
+}) {
+  const element = useRef<HTMLDivElement>(null)
+  const [isWide, setWide] = useState(false)
+  const [chosen, setChosen] = useState<TabId>('conversation')
+  const id = useId()
+
+  useLayoutEffect(() => {
+    const node = element.current!
+    const measure = () => node.offsetWidth > 0 && setWide(node.offsetWidth >= CHAT_WORKSPACE_WIDE_MIN)
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(node)
+    return () => observer.disconnect()
+  }, [])
+
+  useEffect(() => {
+    if (!active) setChosen('conversation')
+  }, [active])
+
+  const press = (event: KeyboardEvent<HTMLDivElement>) => {
+    const other = chosen === 'run' ? 'conversation' : 'run'
+    const next = event.key === 'Home' ? 'conversation' : event.key === 'End' ? 'run' : other
+    if (next === other && !event.key.startsWith('Arrow') && event.key !== 'Home' && event.key !== 'End') return
+    event.preventDefault()
+    setChosen(next)
+    event.currentTarget.querySelector<HTMLElement>(`[data-tab="${next}"]`)?.focus()
+  }
+
+  const hasTabs = active && !isWide
+  const isSplit = active && isWide
+  const panelOf = (tab: TabId) => ({
+    'data-testid': `swarm-workspace-${tab}`,
+    hidden: hasTabs ? chosen !== tab : tab === 'run' && !active,
+    ...(hasTabs
+      ? { role: 'tabpanel', id: `${id}-${tab}`, 'aria-labelledby': `${id}-${tab}-tab` }
+      : { role: 'region', 'aria-label': tabs.find((known) => known.id === tab)!.label }),
+  })
+
+  return (
+    <div
+      ref={element}
+      data-testid="swarm-workspace"
+      data-layout={active ? (isWide ? 'wide' : 'narrow') : 'conversation'}
+      className="flex min-h-0 flex-1 flex-col"
+    >
+      {hasTabs && (
+        <div
+          role="tablist"
+          tabIndex={-1}
+          aria-label="Active swarm workspace"
+          onKeyDown={press}
+          className="flex justify-center gap-5 border-b border-qv-border"
+        >
+          {tabs.map((tab) => (
+            <button
+              key={tab.id}
+              type="button"
+              role="tab"
+              id={`${id}-${tab.id}-tab`}
+              data-tab={tab.id}
+              aria-selected={chosen === tab.id}
+              aria-controls={`${id}-${tab.id}`}
+              tabIndex={chosen === tab.id ? 0 : -1}
+              onClick={() => setChosen(tab.id)}
+              className={segmentClass({ active: chosen === tab.id, size: 'md', variant: 'underline' })}
+            >
+              {tab.label}
+            </button>
+          ))}
+        </div>
+      )}
+      <div className="flex min-h-0 flex-1 [&>[hidden]]:hidden">
+        <div
+          {...panelOf('conversation')}
+          className={cn('relative flex min-w-0 flex-col', isSplit ? 'min-w-[360px] flex-[0.9]' : 'flex-1')}
+        >
+          {conversation}
+        </div>
+        <div
+          {...panelOf('run')}
+          className={cn(
+            'flex min-w-0 flex-col',
+            isSplit ? 'min-w-[520px] flex-[1.1] border-l border-qv-border' : 'flex-1',
+          )}
+        >
+          {active && run}
+        </div>
+      </div>
+    </div>
+  )
+}

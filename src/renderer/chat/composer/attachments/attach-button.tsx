@@ -1,0 +1,58 @@
+import Paperclip from 'lucide-react/icons/paperclip'
+import { useRef } from 'react'
+import { useIntl } from 'react-intl'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { TooltipWrapper } from '../../../foundation/kit/tooltip.tsx'
+import { insertText } from '../insert-text.ts'
+import { chatInputMessages as messages } from '../messages.ts'
+import { useComposerScope } from '../scope.ts'
+import { pickImage } from './pasted-images.ts'
+import { droppedRecord, readAttachment } from './read-attachment.ts'
+
+/** Pictures, sounds and films go along; of any other file the text gets the path. */
+export function AttachButton() {
+  const { formatMessage } = useIntl()
+  const { files, changeFiles, inputRef } = useComposerScope()
+  const chooser = useRef<HTMLInputElement>(null)
+
+  const take = (file: File) => {
+    const record = droppedRecord(file)
+    const box = inputRef.current
+    if (record.isImage)
+      pickImage(file, { files, change: changeFiles, unreadable: formatMessage(messages.failedToReadImage) })
+    else if (record.mediaKind || record.error !== undefined) {
+      changeFiles((known) => [...known, record])
+      void readAttachment(file, record, changeFiles)
+    } else if (box) {
+      const text = box.value.trimEnd()
+      insertText(box, text ? ` ${record.path}` : record.path, text.length, box.value.length)
+    }
+    box?.focus()
+  }
+
+  return (
+    <>
+      <input
+        ref={chooser}
+        type="file"
+        hidden
+        data-testid="attach-input"
+        onChange={({ target }) => {
+          const [file] = target.files ?? []
+          // The same file can then be chosen again.
+          target.value = ''
+          if (file) take(file)
+        }}
+      />
+      <TooltipWrapper tooltipContent="Attach file">
+        <Button
+          variant="ghost"
+          iconOnly
+          icon={<Paperclip />}
+          aria-label="Attach file"
+          onClick={() => chooser.current?.click()}
+        />
+      </TooltipWrapper>
+    </>
+  )
+}

@@ -1,0 +1,46 @@
+import type { ChangeDroppedFiles, DroppedFile, DroppedFiles } from '../dropped-files.ts'
+import { attachmentId, readAttachment } from './read-attachment.ts'
+
+const MAX_IMAGES_PER_MESSAGE = 10
+const REFUSAL_MS = 5000
+
+const pasted = (fields: Partial<DroppedFile>): DroppedFile => ({
+  id: attachmentId('img'),
+  path: '',
+  name: '',
+  type: '',
+  isImage: true,
+  isPasted: true,
+  ...fields,
+})
+
+const roomFor = (images: readonly File[], files: DroppedFiles) =>
+  files.filter(({ isPasted }) => isPasted).length + images.length <= MAX_IMAGES_PER_MESSAGE
+
+interface Place {
+  files: DroppedFiles
+  change: ChangeDroppedFiles
+  /** What is said of a picture that cannot be read. */
+  unreadable: string
+}
+
+function addImages(images: readonly File[], { change, unreadable }: Place) {
+  const added = images.map((file) => ({ file, record: pasted({ name: file.name, type: file.type, isLoading: true }) }))
+  change((known) => [...known, ...added.map(({ record }) => record)])
+  for (const { file, record } of added) void readAttachment(file, record, change, unreadable)
+}
+
+/** Takes all of them, or says for a moment why not. */
+export function pasteImages(images: readonly File[], place: Place) {
+  if (roomFor(images, place.files)) return addImages(images, place)
+  const current = place.files.filter(({ isPasted }) => isPasted).length
+  const error = `Cannot paste ${images.length} image(s). Maximum ${MAX_IMAGES_PER_MESSAGE} images per message allowed. Currently have ${current}.`
+  const refusal = pasted({ id: attachmentId('error'), error })
+  place.change((known) => [...known, refusal])
+  setTimeout(() => place.change((known) => known.filter((file) => file !== refusal)), REFUSAL_MS)
+}
+
+export function pickImage(image: File, place: Place) {
+  if (roomFor([image], place.files)) addImages([image], place)
+  else console.info(`Maximum ${MAX_IMAGES_PER_MESSAGE} images per message`)
+}

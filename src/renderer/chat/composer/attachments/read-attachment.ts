@@ -1,0 +1,74 @@
+import { errorText } from '../../../../shared/error-text.ts'
+import { downscaleImage } from '../../../engine/chat/downscale-image.ts'
+import { mediaKindOfMime } from '../../../engine/chat/message-content.ts'
+import type { ChangeDroppedFiles, DroppedFile } from '../dropped-files.ts'
+import { decodeAudioToWav } from './wav.ts'
+
+const MEDIA_ATTACHMENT_CAP = 50 * 1024 * 1024
+
+let made = 0
+export const attachmentId = (origin: string) => `${origin}-${Date.now()}-${++made}`
+
+/** What is known of a file before it is read. */
+export function droppedRecord(file: File): DroppedFile {
+  const isImage = file.type.startsWith('image/')
+  const mediaKind = mediaKindOfMime(file.type) ?? undefined
+  const known = { name: file.name, type: file.type, mediaKind }
+  try {
+    const path = window.desktopBridge.getPathForFile(file)
+    return { ...known, id: attachmentId('dropped'), path, isImage, isLoading: isImage || mediaKind !== undefined }
+  } catch (error) {
+    const reason = errorText(error, 'Unknown error')
+    const id = attachmentId('dropped-error')
+    return { ...known, id, path: '', isImage: false, error: `Failed to get file path: ${reason}` }
+  }
+}
+
+/** Reads a picture, a sound or a film into its record. Other files go by their paths. */
+export async function readAttachment(
+  file: File,
+  { id, isImage, mediaKind, error }: DroppedFile,
+  change: ChangeDroppedFiles,
+  unreadable = 'Failed to load image',
+) {
+  if (error !== undefined || !(isImage || mediaKind)) return
+  const news = await (isImage ? readImage(file, unreadable) : readMedia(file, mediaKind))
+  change((files) => files.map((known) => (known.id === id ? { ...known, ...news, isLoading: false } : known)))
+}
+
+type Read = Pick<DroppedFile, 'dataUrl'> | Required<Pick<DroppedFile, 'error'>>
+
+async function readImage(file: File, unreadable: string): Promise<Read> {
+  let url: string
+  try {
+    url = await toDataUrl(file)
+  } catch {
+    return { error: unreadable }
+  }
+  try {
+    return { dataUrl: await downscaleImage(url) }
+  } catch {
+    return { error: 'Failed to compress image' }
+  }
+}
+
+async function readMedia(file: File, kind?: DroppedFile['mediaKind']): Promise<Read> {
+  if (file.size > MEDIA_ATTACHMENT_CAP) return { error: 'Over 50 MB' }
+  try {
+    if (kind === 'video') return { dataUrl: await toDataUrl(file) }
+    const wav = await decodeAudioToWav(await file.arrayBuffer())
+    if (wav && wav.size > MEDIA_ATTACHMENT_CAP) return { error: 'Over 50 MB as audio (about 26 minutes)' }
+    return { dataUrl: await toDataUrl(wav ?? file) }
+  } catch {
+    return { error: 'Failed to read file' }
+  }
+}
+
+function toDataUrl(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(reader.result as string)
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(blob)
+  })
+}

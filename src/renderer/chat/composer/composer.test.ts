@@ -1,0 +1,94 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { createComposer, type Surroundings } from './composer.ts'
+import { withDictated } from './draft.ts'
+import type { DroppedFiles } from './dropped-files.ts'
+
+beforeEach(() => {
+  const stored = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, text: string) => stored.set(key, text),
+  })
+})
+
+const notes: DroppedFiles = [{ id: 'n', path: '/notes.txt', name: 'notes.txt', type: '', isImage: false }]
+
+function composerIn(chat: Partial<Surroundings> = {}) {
+  const around: Surroundings = {
+    isBusy: false,
+    isStopping: false,
+    isHeld: false,
+    files: notes,
+    changeFiles: (update) => {
+      around.files = update(around.files)
+    },
+    prompts: [],
+    send: vi.fn(() => true),
+    steer: vi.fn(async () => true),
+    stop: vi.fn(),
+    commandLoop: vi.fn(),
+    ...chat,
+  }
+  const composer = createComposer(() => around)
+  const say = (text: string) => {
+    composer.type(text, text.length)
+    composer.submit()
+  }
+  const waiting = () => composer.queue.get().entries.map(({ content }) => content)
+  return { around, composer, say, waiting }
+}
+
+describe('what the person sends', () => {
+  it('goes with its files, and leaves an empty box', () => {
+    const { around, composer, say } = composerIn()
+    say(' look ')
+    expect(around.send).toHaveBeenCalledWith({ msg: 'look /notes.txt', images: [] })
+    expect([composer.draft.get().text, around.files]).toEqual(['', []])
+    composer.recall('older')
+    expect(composer.draft.get().text).toBe(' look ')
+  })
+
+  it.each<[string, Partial<Surroundings>]>([
+    ['the chat refuses it', { send: () => false }],
+    ['a stopped turn has not returned', { isStopping: true }],
+    ['a file is still being read', { files: [{ ...notes[0]!, isLoading: true }] }],
+  ])('stays in the box with its files while %s', (_, chat) => {
+    const { around, composer, say, waiting } = composerIn(chat)
+    say('look')
+    expect([composer.draft.get().text, around.files.length, waiting()]).toEqual(['look', 1, []])
+    composer.put('')
+    composer.recall('older')
+    expect(composer.draft.get().text).toBe('')
+  })
+
+  it('waits while a turn runs, and ends it when it says so', () => {
+    const { around, composer, say, waiting } = composerIn({ isBusy: true })
+    say('look')
+    expect(around.stop).not.toHaveBeenCalled()
+    say('stop')
+    expect(around.stop).toHaveBeenCalledOnce()
+    expect([waiting(), composer.draft.get().text, around.files]).toEqual([['stop', 'look /notes.txt'], '', []])
+    expect(around.send).not.toHaveBeenCalled()
+  })
+
+  it.each([
+    ['/loop pause', true, 1],
+    ['/loop tidy up', true, 0],
+    ['/loop pause', false, 0],
+  ])('%j is answered at once in a busy chat (%j)', (text, isBusy, times) => {
+    const { around, say, waiting } = composerIn({ isBusy, files: [] })
+    say(text)
+    expect(around.commandLoop).toHaveBeenCalledTimes(times)
+    expect(waiting().length + vi.mocked(around.send).mock.calls.length).toBe(1 - times)
+  })
+})
+
+it.each([
+  ['', 'fix the (cough) tests', 'fix the  tests', false],
+  ['Please', 'fix the tests. Submit.', 'Please fix the tests.', true],
+  ['Please', 'submit', 'Please', true],
+  ['', 'submit', '', false],
+  ['', 'resubmit the form', 'resubmit the form', false],
+])('%j and then %j spoken', (text, said, whole, isSent) => {
+  expect(withDictated(text, said)).toEqual({ text: whole, isSent })
+})

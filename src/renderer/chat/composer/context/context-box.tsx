@@ -1,0 +1,136 @@
+import Pencil from 'lucide-react/icons/pencil'
+import { type KeyboardEvent, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { fontWeight, radii, tabularNums, toneFill, transitionColors } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { contextAlertLevel, type Fullness, fullness } from './context-limit.ts'
+import { alertBoxMessages as messages } from './messages.ts'
+import { useThreshold } from './use-threshold.ts'
+
+const fills: Record<Fullness, string> = {
+  info: 'bg-background-inverse text-text-inverse',
+  warning: toneFill.warn,
+  error: toneFill.err,
+}
+
+const onFill = cn('outline-none focus-visible:outline-2 focus-visible:outline-current', radii.control, transitionColors)
+
+/** How full the window is, and when the engine compacts the chat by itself. */
+export function ContextBox({ tokens, limit }: { tokens: number; limit: number }) {
+  const { formatMessage, formatNumber } = useIntl()
+  const threshold = useThreshold()
+  const [isEditing, setEditing] = useState(false)
+  const count = (number: number) => formatNumber(number, { notation: 'compact', maximumFractionDigits: 1 })
+  const floor = String(threshold.percent)
+  return (
+    <div
+      className={cn(
+        'flex flex-col gap-1 px-3 py-2.5 text-qv-meta',
+        tabularNums,
+        fills[contextAlertLevel(tokens, limit)],
+      )}
+    >
+      <p data-testid="alert-context-line" className={fontWeight.semibold}>
+        {limit > 0
+          ? formatMessage(messages.context, {
+              current: count(tokens),
+              total: count(limit),
+              percent: String(Math.round(fullness(tokens, limit))),
+            })
+          : formatMessage(messages.contextUnknown, { current: count(tokens) })}
+      </p>
+      {isEditing ? (
+        <ThresholdField {...threshold} close={() => setEditing(false)} />
+      ) : (
+        <div className="flex items-start gap-1.5">
+          {threshold.isSet ? (
+            <span>{`${formatMessage(messages.autoCompactAt)} ${threshold.percent}%`}</span>
+          ) : (
+            <span
+              data-testid="alert-threshold-reserve"
+              title={formatMessage(messages.autoCompactReserveHint, { floor })}
+            >
+              {formatMessage(messages.autoCompactReserve, { floor })}
+            </span>
+          )}
+          <button
+            type="button"
+            aria-label={formatMessage(messages.editThreshold)}
+            title={formatMessage(messages.editThreshold)}
+            onClick={() => setEditing(true)}
+            className={cn('flex size-4 shrink-0 items-center justify-center opacity-80 hover:opacity-100', onFill)}
+          >
+            <Pencil aria-hidden className="size-3" />
+          </button>
+        </div>
+      )}
+      {threshold.error !== undefined && (
+        <p role="alert" data-testid="alert-threshold-error" className="wrap-anywhere">
+          {formatMessage(messages.failedToSaveThreshold, { error: threshold.error })}
+        </p>
+      )}
+    </div>
+  )
+}
+
+const clamp = (percent: number) => Math.min(100, Math.max(1, percent))
+
+function ThresholdField({
+  percent,
+  save,
+  close,
+}: Pick<ReturnType<typeof useThreshold>, 'percent' | 'save'> & { close: () => void }) {
+  const { formatMessage } = useIntl()
+  const [value, setValue] = useState(percent)
+  const [isSaving, setSaving] = useState(false)
+
+  const store = async () => {
+    if (isSaving) return
+    setSaving(true)
+    const isStored = await save(value)
+    setSaving(false)
+    if (isStored) close()
+  }
+  const press = (event: KeyboardEvent) => {
+    if (event.key === 'Enter') void store()
+    else if (event.key === 'Escape') close()
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  return (
+    <div className="flex items-center gap-1.5">
+      <label className="flex items-center gap-1.5">
+        {formatMessage(messages.autoCompactAt)}
+        <input
+          type="number"
+          min={1}
+          max={100}
+          step={1}
+          value={value}
+          disabled={isSaving}
+          // biome-ignore lint/a11y/noAutofocus: the person has just asked to edit it
+          autoFocus
+          onFocus={({ target }) => target.select()}
+          onKeyDown={press}
+          onChange={({ target }) => {
+            setValue(clamp(Math.round(target.valueAsNumber) || 1))
+            // What is typed next takes the place of the figure that an emptied field falls back to.
+            if (target.value === '') requestAnimationFrame(() => target.select())
+          }}
+          className={cn('h-6 w-12 border border-current bg-transparent px-1 text-center', onFill)}
+        />
+        %
+      </label>
+      <button
+        type="button"
+        disabled={isSaving}
+        onClick={() => void store()}
+        className={cn('h-6 border border-current px-2 disabled:opacity-60', fontWeight.semibold, onFill)}
+      >
+        {formatMessage(messages.saveThreshold)}
+      </button>
+    </div>
+  )
+}

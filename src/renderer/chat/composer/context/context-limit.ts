@@ -1,0 +1,93 @@
+import { useEffect, useState } from 'react'
+import { listProvidersWithStatus, readCanonicalModelInfo } from '../../../engine/providers/provider-calls.ts'
+import { LOCAL_ENGINE_PROVIDER, SWARM_PROVIDER } from '../../../engine/providers/provider-names.ts'
+import { readPredefinedModels } from '../../../foundation/models/predefined-models.ts'
+import { createPublished, usePublish, usePublished } from '../../working/published.ts'
+
+const DEFAULT_CONTEXT_LIMIT = 128_000
+
+/** Who answers a chat. */
+export interface ModelTarget {
+  model?: string
+  provider?: string
+}
+
+/** What the person's own machines tell of a chat that they answer. */
+export interface ServedChat {
+  /** In tokens. "unread" as long as nobody has said, "unknown" when the machine does not know it itself. */
+  contextWindow: number | 'unread' | 'unknown'
+  /** Of the request that is being answered. */
+  promptTokens?: number
+  completionTokens?: number
+}
+
+const servedChats = createPublished<ServedChat>()
+
+/** For whoever follows the machines. */
+export const usePublishServedChat = (sessionId: string | undefined, served: ServedChat | undefined) =>
+  usePublish(servedChats, sessionId, served)
+export const useServedChat = (sessionId: string) => usePublished(servedChats, sessionId)
+
+const isServedByOwnMachines = ({ model = '', provider }: ModelTarget) =>
+  provider === SWARM_PROVIDER || provider === LOCAL_ENGINE_PROVIDER || /^(node|strategy):/.test(model)
+
+/** How much a model of a provider can hold, by the first who knows it. */
+export async function readContextLimit(model: string, provider: string): Promise<number> {
+  const predefined = readPredefinedModels().find(({ name }) => name === model)?.context_limit
+  if (predefined) return predefined
+  try {
+    const canonical = await readCanonicalModelInfo(provider, model).catch(() => null)
+    if (canonical?.contextLimit) return canonical.contextLimit
+    const entry = (await listProvidersWithStatus()).find(({ name }) => name === provider)
+    return entry?.metadata.known_models.find(({ name }) => name === model)?.context_limit || DEFAULT_CONTEXT_LIMIT
+  } catch (error) {
+    console.error('Error loading providers or token limit:', error)
+    return DEFAULT_CONTEXT_LIMIT
+  }
+}
+
+/**
+ * The context window of whoever answers the chat; 0 while it is not known. One that a machine has told stays when the
+ * machine falls silent, until another model is chosen.
+ */
+export function useContextLimit(sessionId: string, { model, provider }: ModelTarget): number {
+  const [known, setKnown] = useState({ key: '', limit: 0 })
+  const window = useServedChat(sessionId)?.contextWindow ?? 'unread'
+  const key = `${provider}:${model}`
+  const isOwn = isServedByOwnMachines({ model, provider })
+
+  useEffect(() => {
+    if (!model || !provider) return
+    if (isOwn) {
+      if (window !== 'unread') setKnown({ key, limit: window === 'unknown' ? 0 : window })
+      return
+    }
+    let isCurrent = true
+    void readContextLimit(model, provider).then((limit) => isCurrent && setKnown({ key, limit }))
+    return () => {
+      isCurrent = false
+    }
+  }, [model, provider, key, isOwn, window])
+
+  return isOwn && known.key !== key ? 0 : known.limit
+}
+
+/** The tokens of a chat: the total that was last reported, or as much as is being read, when that is more. */
+export function useContextTokens(sessionId: string, total = 0): number {
+  const [read, setRead] = useState({ total: 0, tokens: 0 })
+  const promptTokens = useServedChat(sessionId)?.promptTokens ?? 0
+  const isMore = promptTokens > (read.total === total ? read.tokens : 0)
+  if (isMore) setRead({ total, tokens: promptTokens })
+  return read.total === total ? Math.max(total, read.tokens) : total
+}
+
+/** How full the window is, in percent. */
+export const fullness = (tokens: number, limit: number) => (limit > 0 ? (tokens / limit) * 100 : 0)
+
+export type Fullness = 'info' | 'warning' | 'error'
+
+export function contextAlertLevel(tokens: number, limit: number): Fullness {
+  const percent = fullness(tokens, limit)
+  if (percent > 90) return 'error'
+  return percent > 75 ? 'warning' : 'info'
+}

@@ -1,0 +1,176 @@
+import * as Popover from 'radix-ui/popover'
+import { useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { onAppEvent } from '../../../engine/app-event.ts'
+import { placedMotion } from '../../../foundation/kit/dropdown-menu.tsx'
+import { focusRing, layers, radii, surfaces, tabularNums, toneDot } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { useChatScope } from '../../controller/chat-scope.ts'
+import { useComposerScope } from '../scope.ts'
+import { CompactionMenu } from './compaction-menu.tsx'
+import { ContextBox } from './context-box.tsx'
+import { contextAlertLevel, type Fullness, fullness } from './context-limit.ts'
+import { contextWindowMessages as messages } from './messages.ts'
+
+const HOVER_MS = 150
+const HIDE_MS = 200
+
+/** 1.5M tokens read 2M here, and 1,500 read 2k: the figure stands in little room, and moves while one looks at it. */
+export function roughCount(tokens: number): string {
+  if (tokens >= 1_000_000) return `${Math.round(tokens / 1_000_000)}M`
+  return tokens >= 1000 ? `${Math.round(tokens / 1000)}k` : String(tokens)
+}
+
+const inks: Record<Fullness, string> = { info: 'text-qv-ink-2', warning: 'text-qv-warn', error: 'text-qv-err' }
+
+interface ContextWindowIndicatorProps {
+  tokens: number
+  /** 0 while nobody knows it. */
+  limit: number
+  /** Those that are being written right now. */
+  liveTokens?: number
+  /** The machine that answered does not know its window. */
+  isWindowUnknown?: boolean
+  /** Compacts the chat; nothing when there is nothing to compact, or no time for it. */
+  compact?: () => void
+}
+
+/** How much of the model's memory the chat fills, with what can be done about it. */
+export function ContextWindowIndicator(props: ContextWindowIndicatorProps) {
+  const { tokens, limit, liveTokens = 0, isWindowUnknown = false, compact } = props
+  const { formatMessage, formatNumber } = useIntl()
+  const { isActiveSession } = useChatScope()
+  const [isOpen, setOpen] = useState(false)
+  /** A note that has been typed and is not stored yet outlives the card in which it was typed. */
+  const [note, setNote] = useState<string>()
+  const trigger = useRef<HTMLButtonElement>(null)
+  const content = useRef<HTMLDivElement>(null)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const isPressed = useRef(false)
+  const { draft } = useComposerScope().composer
+
+  const after = (ms: number, action: () => void) => {
+    clearTimeout(timer.current)
+    timer.current = setTimeout(action, ms)
+  }
+  const hideSoon = () =>
+    after(HIDE_MS, () => {
+      if (!content.current?.contains(document.activeElement)) setOpen(false)
+    })
+
+  useEffect(() => () => clearTimeout(timer.current), [])
+  // Whoever writes has turned to something else.
+  useEffect(() => (isOpen ? draft.subscribe(() => setOpen(false)) : undefined), [isOpen, draft])
+  useEffect(() => onAppEvent('hide-alert-popover', () => setOpen(false)), [])
+
+  const used = tokens + liveTokens
+  if (isWindowUnknown ? used === 0 : !limit) return null
+
+  const level = contextAlertLevel(Math.round(fullness(used, limit)), 100)
+  const title = isWindowUnknown
+    ? formatMessage(messages.windowUnknownTitle, { context: formatNumber(used) })
+    : liveTokens > 0
+      ? formatMessage(messages.liveTitle, {
+          context: formatNumber(tokens),
+          live: formatNumber(liveTokens),
+          limit: formatNumber(limit),
+        })
+      : undefined
+
+  const open = (byPress: boolean) => {
+    isPressed.current = byPress
+    setOpen(true)
+  }
+  return (
+    <Popover.Root open={isOpen && isActiveSession} onOpenChange={setOpen}>
+      <Popover.Anchor asChild>
+        <button
+          ref={trigger}
+          type="button"
+          aria-haspopup="dialog"
+          aria-expanded={isOpen}
+          title={title}
+          onClick={() => open(true)}
+          onPointerEnter={() => after(HOVER_MS, () => open(false))}
+          onPointerLeave={() => isOpen || clearTimeout(timer.current)}
+          className={cn(
+            'relative inline-flex h-8 shrink-0 items-center gap-1.5 px-1.5 text-qv-meta whitespace-nowrap',
+            surfaces.hover,
+            radii.control,
+            focusRing,
+            tabularNums,
+          )}
+        >
+          {!isWindowUnknown && <Ring percent={fullness(used, limit)} level={level} />}
+          <span
+            data-testid="context-window-indicator"
+            data-window={isWindowUnknown ? 'unknown' : undefined}
+            className={isWindowUnknown ? inks.info : inks[level]}
+          >
+            {roughCount(tokens)}
+            {liveTokens > 0 && (
+              <>
+                {' + '}
+                <span data-testid="context-window-live" className="text-qv-accent-text">
+                  {roughCount(liveTokens)}
+                </span>
+              </>
+            )}{' '}
+            {isWindowUnknown ? formatMessage(messages.windowUnknown) : `/ ${roughCount(limit)}`}
+          </span>
+          {level !== 'info' && (
+            <span
+              data-testid="alert-indicator-dot"
+              className={cn('size-1.5 rounded-full', toneDot[level === 'error' ? 'err' : 'warn'])}
+            />
+          )}
+        </button>
+      </Popover.Anchor>
+      <Popover.Portal>
+        <Popover.Content
+          ref={content}
+          side="top"
+          sideOffset={8}
+          collisionPadding={10}
+          aria-label={title}
+          onPointerEnter={() => clearTimeout(timer.current)}
+          onPointerLeave={hideSoon}
+          onOpenAutoFocus={(event) => {
+            if (isPressed.current) return
+            // The pointer came by while the person was writing.
+            event.preventDefault()
+          }}
+          onCloseAutoFocus={(event) => event.preventDefault()}
+          onEscapeKeyDown={() => trigger.current?.focus()}
+          className={cn('w-[275px] overflow-hidden', placedMotion, layers.overlay, surfaces.overlay)}
+        >
+          <ContextBox tokens={tokens} limit={isWindowUnknown ? 0 : limit} />
+          <CompactionMenu note={note} setNote={setNote} compact={compact} />
+        </Popover.Content>
+      </Popover.Portal>
+    </Popover.Root>
+  )
+}
+
+const RADIUS = 5.5
+const LENGTH = 2 * Math.PI * RADIUS
+
+const strokes: Record<Fullness, string> = {
+  info: 'stroke-qv-accent',
+  warning: 'stroke-qv-warn',
+  error: 'stroke-qv-err',
+}
+
+function Ring({ percent, level }: { percent: number; level: Fullness }) {
+  const circle = { cx: 8, cy: 8, r: RADIUS, fill: 'none', strokeWidth: 3 }
+  return (
+    <svg aria-hidden viewBox="0 0 16 16" className="size-4 shrink-0 -rotate-90">
+      <circle {...circle} className="stroke-qv-border-strong" />
+      <circle
+        {...circle}
+        strokeDasharray={`${(LENGTH * Math.min(100, percent)) / 100} ${LENGTH}`}
+        className={strokes[level]}
+      />
+    </svg>
+  )
+}

@@ -1,0 +1,97 @@
+import CircleDollarSign from 'lucide-react/icons/circle-dollar-sign'
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { CanonicalModelInfo } from '../../../../shared/protocol/providers.ts'
+import { onAppEvent } from '../../../engine/app-event.ts'
+import { readCanonicalModelInfo } from '../../../engine/providers/provider-calls.ts'
+import { isLocalProviderName } from '../../../engine/providers/provider-names.ts'
+import { TooltipWrapper } from '../../../foundation/kit/tooltip.tsx'
+import { tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { costTrackerMessages as messages } from './messages.ts'
+
+type Price = Pick<CanonicalModelInfo, 'inputTokenCost' | 'outputTokenCost' | 'currency'>
+
+/** What the chat has cost so far, where somebody asks for money. */
+export function CostTracker({
+  inputTokens = 0,
+  outputTokens = 0,
+  accumulatedCost,
+  model,
+  provider,
+}: {
+  inputTokens?: number
+  outputTokens?: number
+  accumulatedCost?: number
+  model?: string
+  provider?: string
+}) {
+  const { formatMessage, formatNumber } = useIntl()
+  const isWanted = useShowsPricing()
+  const price = usePrice(model, provider)
+  if (!isWanted || !model || !provider || price === 'reading' || isLocalProviderName(provider)) return null
+  const hasPrice = price !== undefined && (price.inputTokenCost ?? price.outputTokenCost ?? null) !== null
+  if (accumulatedCost === undefined && !hasPrice) return null
+
+  const currency = price?.currency || '$'
+  const costOf = (tokens: number, perMillion: number | null | undefined) =>
+    `${currency}${((tokens * (perMillion ?? 0)) / 1_000_000).toFixed(6)}`
+  const tokenLine = formatMessage(messages.inputOutputTooltip, {
+    inputTokens: formatNumber(inputTokens),
+    inputCost: costOf(inputTokens, price?.inputTokenCost),
+    outputTokens: formatNumber(outputTokens),
+    outputCost: costOf(outputTokens, price?.outputTokenCost),
+  })
+  const total =
+    accumulatedCost !== undefined &&
+    formatMessage(messages.totalSessionCost, { cost: `${currency}${accumulatedCost.toFixed(4)}` })
+  return (
+    <TooltipWrapper
+      tooltipContent={
+        price ? (
+          <>
+            {total && <p>{total}</p>}
+            <p>{tokenLine}</p>
+          </>
+        ) : (
+          formatMessage(messages.pricingUnavailable, { model: `${provider}/${model}` })
+        )
+      }
+    >
+      <span
+        data-testid="cost-readout"
+        className={cn('inline-flex h-8 shrink-0 items-center gap-1 px-1.5', typeScale.meta, tabularNums)}
+      >
+        <CircleDollarSign aria-hidden className="size-3.5" />
+        {(accumulatedCost ?? 0).toFixed(2)}
+      </span>
+    </TooltipWrapper>
+  )
+}
+
+function useShowsPricing(): boolean {
+  const [isShown, setShown] = useState(true)
+  useEffect(() => {
+    const read = () => void window.desktopBridge.getSetting('showPricing').then(setShown)
+    read()
+    return onAppEvent('showPricingChanged', read)
+  }, [])
+  return isShown
+}
+
+/** Nothing when nobody knows it. */
+function usePrice(model: string | undefined, provider: string | undefined): Price | undefined | 'reading' {
+  const [price, setPrice] = useState<Price | 'reading'>()
+  useEffect(() => {
+    if (!model || !provider || isLocalProviderName(provider)) return
+    let isCurrent = true
+    setPrice('reading')
+    void readCanonicalModelInfo(provider, model)
+      .catch(() => null)
+      .then((info) => isCurrent && setPrice(info ?? undefined))
+    return () => {
+      isCurrent = false
+    }
+  }, [model, provider])
+  return price
+}

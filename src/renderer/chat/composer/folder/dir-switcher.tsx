@@ -1,0 +1,171 @@
+import Folder from 'lucide-react/icons/folder'
+import FolderGit2 from 'lucide-react/icons/folder-git-2'
+import FolderOpen from 'lucide-react/icons/folder-open'
+import FolderSearch from 'lucide-react/icons/folder-search'
+import { type MouseEvent, type ReactNode, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { formatFolderLabel, useFolderLabels } from '../../../app/projects/folder-labels.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '../../../foundation/kit/dropdown-menu.tsx'
+import { Tooltip, TooltipContent, TooltipProvider, TooltipTrigger } from '../../../foundation/kit/tooltip.tsx'
+import { typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { toastError } from '../../../foundation/toast/toast.ts'
+import { useComposerScope } from '../scope.ts'
+import { dirSwitcherMessages as messages } from './messages.ts'
+
+interface Folders {
+  worktrees: readonly string[]
+  recent: readonly string[]
+}
+
+const NO_FOLDERS: Folders = { worktrees: [], recent: [] }
+
+const openFolder = (path: string) => void window.desktopBridge.openDirectoryInExplorer(path)
+
+/** The folder in which the chat works, with the way to another one. */
+export function DirSwitcher({
+  workingDir,
+  onWorkingDirChange,
+}: {
+  workingDir: string
+  onWorkingDirChange: (path: string) => Promise<void>
+}) {
+  const { formatMessage } = useIntl()
+  const { inputRef } = useComposerScope()
+  const [isOpen, setOpen] = useState(false)
+  const [isHinted, setHinted] = useState(false)
+  const [isChoosing, setChoosing] = useState(false)
+  const [folders, setFolders] = useState(NO_FOLDERS)
+  const loads = useRef(0)
+  const labelOf = useFolderLabels([workingDir, ...folders.worktrees, ...folders.recent])
+  const nameOf = (path: string) => formatFolderLabel(labelOf(path)) || path
+
+  const load = async () => {
+    const mine = ++loads.current
+    setFolders(NO_FOLDERS)
+    const { listGitWorktreeDirs, listRecentDirs } = window.desktopBridge
+    const [worktrees, recent] = await Promise.all([
+      listGitWorktreeDirs(workingDir).catch(() => []),
+      listRecentDirs().catch(() => []),
+    ])
+    if (mine === loads.current) setFolders({ worktrees, recent })
+  }
+
+  const changeTo = async (path: string) => {
+    if (path === workingDir) return
+    void window.desktopBridge.addRecentDir(path)
+    try {
+      await onWorkingDirChange(path)
+    } catch (error) {
+      console.error('[DirSwitcher] Failed to update working directory:', error)
+      toastError(formatMessage(messages.failedToUpdateWorkingDir))
+    }
+  }
+
+  const choose = async () => {
+    if (isChoosing) return
+    setChoosing(true)
+    const { canceled, filePaths } = await window.desktopBridge
+      .directoryChooser(workingDir)
+      .finally(() => setChoosing(false))
+    if (!canceled && filePaths[0]) await changeTo(filePaths[0])
+  }
+
+  const others = (paths: readonly string[]) => paths.filter((path) => path !== workingDir)
+  const worktrees = others(folders.worktrees)
+  const recent = others(folders.recent)
+  const rows = (paths: readonly string[], icon: ReactNode) =>
+    paths.map((path) => (
+      <DropdownMenuItem key={path} title={path} onSelect={() => void changeTo(path)}>
+        {icon}
+        <span className="truncate">{nameOf(path)}</span>
+      </DropdownMenuItem>
+    ))
+
+  return (
+    <DropdownMenu
+      open={isOpen}
+      onOpenChange={(next) => {
+        setOpen(next)
+        if (next) void load()
+      }}
+    >
+      <TooltipProvider delayDuration={400}>
+        <Tooltip open={isHinted && !isOpen && !isChoosing} onOpenChange={setHinted}>
+          <TooltipTrigger asChild>
+            <DropdownMenuTrigger asChild>
+              <Button
+                variant="ghost"
+                icon={<Folder />}
+                data-testid="dir-switcher"
+                disabled={isChoosing}
+                className="max-w-64 min-w-0 shrink px-2 font-normal"
+                onPointerDown={(event: MouseEvent) => {
+                  if (!event.metaKey && !event.ctrlKey) return
+                  event.preventDefault()
+                  openFolder(workingDir)
+                }}
+              >
+                <span className="truncate">{nameOf(workingDir)}</span>
+              </Button>
+            </DropdownMenuTrigger>
+          </TooltipTrigger>
+          <TooltipContent side="top" className="wrap-anywhere">
+            {workingDir}
+          </TooltipContent>
+        </Tooltip>
+      </TooltipProvider>
+      <DropdownMenuContent
+        side="top"
+        align="start"
+        className="w-80"
+        // Whoever has chosen goes on writing.
+        onCloseAutoFocus={(event) => {
+          event.preventDefault()
+          inputRef.current?.focus()
+        }}
+      >
+        <Label>{formatMessage(messages.currentDirectory)}</Label>
+        <DropdownMenuItem title={workingDir} onSelect={() => openFolder(workingDir)}>
+          <FolderOpen />
+          <span className="truncate">{workingDir}</span>
+        </DropdownMenuItem>
+        <DropdownMenuSeparator />
+        <Label>{formatMessage(messages.gitWorktrees)}</Label>
+        {worktrees.length > 0 ? (
+          rows(worktrees, <FolderGit2 />)
+        ) : (
+          <DropdownMenuItem disabled>{formatMessage(messages.noWorktreesFound)}</DropdownMenuItem>
+        )}
+        {recent.length > 0 && (
+          <>
+            <DropdownMenuSeparator />
+            <Label>{formatMessage(messages.recentDirectories)}</Label>
+            {rows(recent, <Folder />)}
+          </>
+        )}
+        <DropdownMenuSeparator />
+        <DropdownMenuItem onSelect={() => void choose()}>
+          <FolderSearch />
+          {formatMessage(messages.chooseDirectory)}
+        </DropdownMenuItem>
+        <DropdownMenuItem onSelect={() => openFolder(workingDir)}>
+          <FolderOpen />
+          {formatMessage(messages.openInFinder)}
+        </DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}
+
+const Label = ({ children }: { children: ReactNode }) => (
+  <DropdownMenuLabel className={cn('py-1', typeScale.meta)}>{children}</DropdownMenuLabel>
+)

@@ -1,0 +1,52 @@
+import { getEngineClient } from '../../../engine/connection/engine-connection.ts'
+
+const KINDS = ['Vevev', 'Directory', 'File', 'Builtin', 'Skill', 'Recipe'] as const
+export type MentionKind = (typeof KINDS)[number]
+
+export interface MentionItem {
+  name: string
+  /** The path of a file or folder, and of others what they are for. */
+  extra: string
+  itemType: MentionKind
+  /** Below the chat's folder; of agents and commands the name. */
+  relativePath: string
+  insertText?: string
+}
+
+export const kindOrder = ({ itemType }: MentionItem) => KINDS.indexOf(itemType)
+
+export function textToInsert({ insertText, itemType, name, extra }: MentionItem): string {
+  if (insertText) return insertText
+  if (itemType === 'Vevev') return `@${name} `
+  return itemType === 'File' || itemType === 'Directory' ? extra : `/${name}`
+}
+
+const scope = (workingDir: string, sessionId?: string) => ({
+  ...(workingDir.trim() && { cwd: workingDir }),
+  ...(sessionId && { sessionId }),
+})
+
+const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
+
+export async function listSlashCommandItems(workingDir: string, sessionId?: string): Promise<MentionItem[]> {
+  const { marlo } = await getEngineClient()
+  const { availableCommands } = await marlo.slashCommandsList_unstable(scope(workingDir, sessionId))
+  return availableCommands.flatMap(({ name, description, _meta }): MentionItem[] => {
+    const { commandType, sourcePath } = _meta ?? {}
+    if (commandType !== 'Builtin' && commandType !== 'Recipe' && commandType !== 'Skill') return []
+    const extra = commandType === 'Recipe' && isText(sourcePath) ? sourcePath : description
+    return [{ name, extra, itemType: commandType, relativePath: name }]
+  })
+}
+
+export async function listVevevMentionItems(workingDir: string, sessionId?: string): Promise<MentionItem[]> {
+  const { marlo } = await getEngineClient()
+  const { agents } = await marlo.vevevMentionsList_unstable(scope(workingDir, sessionId))
+  return agents.map(({ name, description, mention }) => ({
+    name,
+    extra: description,
+    itemType: 'Vevev',
+    relativePath: name,
+    insertText: `${mention.trim() || `@${name}`} `,
+  }))
+}

@@ -1,0 +1,207 @@
+import {
+  type KeyboardEvent,
+  type Ref,
+  useDeferredValue,
+  useEffect,
+  useImperativeHandle,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { useIntl } from 'react-intl'
+import { layers, radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { Loader } from '../../../foundation/mascot/loader.tsx'
+import { useStore } from '../../../foundation/small/use-store.ts'
+import { useChatScope } from '../../controller/chat-scope.ts'
+import { insertText } from '../insert-text.ts'
+import { useComposerScope } from '../scope.ts'
+import { mentionItemIcon } from './mention-icon.tsx'
+import { type MentionItem, textToInsert } from './mention-item.ts'
+import { mentionPopoverMessages as messages } from './messages.ts'
+import { rankMentions } from './rank.ts'
+import { useMentionItems } from './use-mention-items.ts'
+
+export interface MentionPopoverHandle {
+  /** A key that was pressed in the text box. True when it meant the list. */
+  press: (event: KeyboardEvent) => boolean
+}
+
+const ROW_HEIGHT = 44
+const LIST_HEIGHT = 280
+
+const NONE: MentionItem[] = []
+
+/** What the person may mean by the "@" or "/" before the caret. It stands above the text box. */
+export function MentionPopover({ ref }: { ref: Ref<MentionPopoverHandle> }) {
+  const { formatMessage } = useIntl()
+  const { sessionId } = useChatScope()
+  const { composer, inputRef, workingDir } = useComposerScope()
+  const mention = useStore(composer.draft, (draft) => draft.mention)
+  const isCommand = mention?.isCommand === true
+  const known = useMentionItems(mention && (isCommand ? 'commands' : 'things'), workingDir, sessionId)
+  // Thousands of files can be ranked while the next letter is typed.
+  const query = useDeferredValue(mention?.query ?? '')
+  const items = useMemo(() => (known ? rankMentions(known, query, workingDir) : NONE), [known, query, workingDir])
+  /** Each letter begins the choice anew. */
+  const [choice, setChoice] = useState({ mention, index: 0 })
+  const selected = choice.mention === mention ? choice.index : isCommand ? 0 : -1
+  const panel = useRef<HTMLDivElement>(null)
+  const isOpen = mention !== undefined
+
+  useEffect(() => {
+    if (!isOpen) return
+    const press = ({ target }: PointerEvent) => {
+      if (!panel.current?.contains(target as Node)) composer.closeMention()
+    }
+    document.addEventListener('pointerdown', press)
+    return () => document.removeEventListener('pointerdown', press)
+  }, [isOpen, composer])
+
+  const select = (index: number) => setChoice({ mention, index })
+
+  /** False when the text stands there already. */
+  const pick = (item: MentionItem) => {
+    const box = inputRef.current
+    if (!mention || !box) return false
+    const end = mention.start + 1 + mention.query.length
+    const text = textToInsert(item)
+    const isNews = box.value.slice(mention.start, end) !== text.trimEnd()
+    if (isNews) insertText(box, text, mention.start, end)
+    composer.closeMention()
+    return isNews
+  }
+
+  useImperativeHandle(ref, () => ({
+    press({ key, shiftKey, metaKey, ctrlKey, altKey }) {
+      if (!isOpen || shiftKey || metaKey || ctrlKey || altKey) return false
+      const chosen = items[selected]
+      switch (key) {
+        case 'ArrowDown':
+          select(Math.min(selected + 1, items.length - 1))
+          return true
+        case 'ArrowUp':
+          select(Math.max(selected - 1, 0))
+          return true
+        case 'Tab':
+          return items[0] !== undefined && (pick(chosen ?? items[0]) || true)
+        case 'Enter':
+          if (chosen) return pick(chosen)
+          composer.closeMention()
+          return false
+        case 'Escape':
+          composer.closeMention()
+          return true
+      }
+      return false
+    },
+  }))
+
+  const isEmpty = known !== undefined && items.length === 0
+  if (!isOpen || (isEmpty && !query)) return null
+  return (
+    <div
+      ref={panel}
+      data-testid="mention-popover"
+      className={cn(
+        'absolute bottom-full left-3 mb-4 max-h-80 w-lg max-w-[calc(100%-24px)] animate-qv-fade-in p-1.5',
+        layers.overlay,
+        surfaces.overlay,
+      )}
+    >
+      {known === undefined ? (
+        <p role="status" className={cn('flex items-center gap-2 px-2 py-1.5', typeScale.meta)}>
+          <Loader />
+          {formatMessage(isCommand ? messages.loadingCommands : messages.scanningFiles)}
+        </p>
+      ) : !isEmpty ? (
+        <>
+          <p role="status" className={cn('px-2 pt-0.5 pb-1.5', typeScale.meta)}>
+            {formatMessage(messages.itemsFound, { count: items.length })}
+          </p>
+          <MentionList items={items} selected={selected} pick={pick} />
+        </>
+      ) : (
+        <p role="status" className={cn('truncate px-2 py-1.5', typeScale.meta)}>
+          {formatMessage(isCommand ? messages.noCommandsFound : messages.noItemsFound, { query })}
+        </p>
+      )}
+    </div>
+  )
+}
+
+/** Draws only the rows that are seen, for there can be thousands. */
+function MentionList({
+  items,
+  selected,
+  pick,
+}: {
+  items: readonly MentionItem[]
+  selected: number
+  pick: (item: MentionItem) => void
+}) {
+  const list = useRef<HTMLDivElement>(null)
+  const [top, setTop] = useState(0)
+  const first = Math.max(0, Math.floor(top / ROW_HEIGHT) - 2)
+  const shown = items.slice(first, first + Math.ceil(LIST_HEIGHT / ROW_HEIGHT) + 5)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another list can bring the selected row elsewhere
+  useEffect(() => {
+    const box = list.current
+    if (!box) return
+    const rowTop = Math.max(0, selected) * ROW_HEIGHT
+    const isAbove = rowTop < box.scrollTop
+    const isBelow = rowTop + ROW_HEIGHT > box.scrollTop + box.clientHeight
+    if (isAbove || isBelow)
+      box.scrollTo({ top: isAbove ? rowTop : rowTop + ROW_HEIGHT - box.clientHeight, behavior: 'smooth' })
+  }, [selected, items.length])
+
+  return (
+    <div
+      ref={list}
+      role="listbox"
+      tabIndex={-1}
+      onScroll={({ currentTarget }) => setTop(currentTarget.scrollTop)}
+      style={{ maxHeight: LIST_HEIGHT }}
+      className="overflow-y-auto"
+    >
+      <div className="relative" style={{ height: items.length * ROW_HEIGHT }}>
+        {shown.map((item, i) => {
+          const index = first + i
+          const [Icon, tint] = mentionItemIcon(item)
+          return (
+            // biome-ignore lint/a11y/useKeyWithClickEvents: its keys are those of the text box
+            <div
+              key={`${item.itemType}:${item.relativePath}`}
+              role="option"
+              tabIndex={-1}
+              aria-selected={index === selected}
+              data-selected={index === selected}
+              title={item.extra}
+              // The text box keeps the focus.
+              onMouseDown={(event) => event.preventDefault()}
+              onClick={() => pick(item)}
+              style={{ top: index * ROW_HEIGHT, height: ROW_HEIGHT }}
+              className={cn(
+                'absolute inset-x-0 flex cursor-pointer items-center gap-2.5 px-2',
+                radii.control,
+                index === selected ? surfaces.inset : surfaces.hover,
+              )}
+            >
+              <span
+                style={{ '--tint': tint } as React.CSSProperties}
+                className="shrink-0 text-(--tint) dark:text-[color-mix(in_oklab,var(--tint),white_35%)]"
+              >
+                <Icon className="size-4" />
+              </span>
+              <span className="min-w-0">
+                <span className={cn('block truncate', typeScale.body)}>{item.name}</span>
+                <span className={cn('block truncate', typeScale.meta)}>{item.extra}</span>
+              </span>
+            </div>
+          )
+        })}
+      </div>
+    </div>
+  )
+}

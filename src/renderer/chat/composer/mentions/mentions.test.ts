@@ -1,0 +1,96 @@
+import { describe, expect, it } from 'vitest'
+import type { FolderEntry } from '../../../../shared/channels.ts'
+import { walkFolder } from './file-walk.ts'
+import type { MentionItem } from './mention-item.ts'
+import { rankMentions } from './rank.ts'
+import { mentionAt } from './trigger.ts'
+
+it.each([
+  ['see @rea|', { start: 4, query: 'rea', isCommand: false }],
+  ['@|', { start: 0, query: '', isCommand: false }],
+  ['(@a|', { start: 1, query: 'a', isCommand: false }],
+  ['“@a|', { start: 1, query: 'a', isCommand: false }],
+  ['@a, then @b|', { start: 9, query: 'b', isCommand: false }],
+  ['me@example|', undefined],
+  ['@rea me|', undefined],
+  ['|@rea', undefined],
+  ['/com|', { start: 0, query: 'com', isCommand: true }],
+  ['/compact with @a|', undefined],
+  ['a /b|', undefined],
+])('%s', (text, mention) => {
+  expect(mentionAt(text.replace('|', ''), text.indexOf('|'))).toEqual(mention)
+})
+
+/** Folders are written with a "/" at their end. */
+function disk(paths: string[]) {
+  const asked: string[] = []
+  const list = async (folder: string): Promise<FolderEntry[]> => {
+    asked.push(folder)
+    const inside = paths.filter((path) => path.startsWith(`${folder}/`)).map((path) => path.slice(folder.length + 1))
+    const names = new Set(inside.map((path) => path.replace(/(?<=\/).*/, '')).filter(Boolean))
+    return [...names].map((name) => ({ name: name.replace('/', ''), isFolder: name.endsWith('/') }))
+  }
+  return { asked, walk: { list, isOver: () => false } }
+}
+
+describe('the files that can be mentioned', () => {
+  it('are those that people name, each folder followed by what it holds', async () => {
+    const { asked, walk } = disk([
+      '/p/zeta.md',
+      '/p/src/a.ts',
+      '/p/src/a.unknown',
+      '/p/Makefile',
+      '/p/other',
+      '/p/.env',
+      '/p/.github/ci.yml',
+      '/p/node_modules/x/index.js',
+      '/p/dist/a.js',
+      '/p/1/2/3/dist/b.js',
+    ])
+    const found = await walkFolder('/p', walk)
+    expect(found.map(({ relativePath }) => relativePath)).toEqual([
+      'src',
+      'src/a.ts',
+      '.github',
+      '.github/ci.yml',
+      '1',
+      '1/2',
+      '1/2/3',
+      '1/2/3/dist',
+      '1/2/3/dist/b.js',
+      'Makefile',
+      'zeta.md',
+    ])
+    expect(found[1]).toMatchObject({ name: 'a.ts', extra: '/p/src/a.ts', itemType: 'File' })
+    expect(asked).not.toContain('/p/node_modules')
+  })
+
+  it('are few enough to be found at once', async () => {
+    const names = Array.from({ length: 60 }, (_, i) => `/p/${String(i).padStart(2, '0')}.md`)
+    const { walk } = disk([...names, '/p/a/b/c/d/e/f.md', '/p/a/b/c/d/src/g.md'])
+    const found = (await walkFolder('/p', walk)).map(({ relativePath }) => relativePath)
+    expect(found.filter((path) => !path.includes('/'))).toHaveLength(50)
+
+    const deep = (await walkFolder('/p/a', walk)).map(({ relativePath }) => relativePath)
+    expect(deep).toEqual(['b', 'b/c', 'b/c/d', 'b/c/d/src', 'b/c/d/src/g.md', 'b/c/d/e', 'b/c/d/e/f.md'])
+  })
+})
+
+describe('the order', () => {
+  const file = (path: string): MentionItem => ({
+    name: path.slice(path.lastIndexOf('/') + 1),
+    extra: `/p/${path}`,
+    itemType: 'File',
+    relativePath: path,
+  })
+  const agent: MentionItem = { name: 'reader', extra: 'Reads', itemType: 'Vevev', relativePath: 'reader' }
+  const items = [file('docs/reading.md'), file('docs/deep/a/area.md'), file('README.md'), agent, file('zebra.md')]
+
+  it.each([
+    ['rea', ['reader', 'README.md', 'reading.md', 'area.md']],
+    ['', ['reader', 'README.md', 'zebra.md', 'reading.md', 'area.md']],
+    ['nothing', []],
+  ])('for %j', (query, names) => {
+    expect(rankMentions(items, query, '/p').map(({ name }) => name)).toEqual(names)
+  })
+})

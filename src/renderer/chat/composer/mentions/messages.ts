@@ -1,0 +1,18 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const mentionPopoverMessages = defineMessages<{
+  scanningFiles: NoValues
+  loadingCommands: NoValues
+  itemsFound: { count: number }
+  noItemsFound: { query: string }
+  noCommandsFound: { query: string }
+}>({
+  scanningFiles: { id: 'mentionPopover.scanningFiles', defaultMessage: 'Scanning files...' },
+  loadingCommands: { id: 'mentionPopover.loadingCommands', defaultMessage: 'Loading commands...' },
+  itemsFound: {
+    id: 'mentionPopover.itemsFound',
+    defaultMessage: '{count, plural, one {# item} other {# items}} found',
+  },
+  noItemsFound: { id: 'mentionPopover.noItemsFound', defaultMessage: 'No items found matching "{query}"' },
+  noCommandsFound: { id: 'mentionPopover.noCommandsFound', defaultMessage: 'No commands found matching "{query}"' },
+})

@@ -1,0 +1,58 @@
+import { kindOrder, type MentionItem } from './mention-item.ts'
+
+/** How well a text answers a query whose letters it holds in their order; -1 when it does not. */
+export function fuzzyScore(query: string, text: string): number {
+  if (!query) return 0
+  const wanted = query.toLowerCase()
+  const given = text.toLowerCase()
+  let score = 0
+  let found = 0
+  let run = 0
+  for (let i = 0; i < given.length && found < wanted.length; i++) {
+    if (given[i] !== wanted[found]) {
+      run = 0
+      continue
+    }
+    found++
+    run++
+    score += run * 3
+    if (i === 0 || '/_-.'.includes(given[i - 1]!)) score += 10
+    if (given[i - 1] === '/') score += 15
+  }
+  if (found < wanted.length) return -1
+  score -= given.length * 0.05
+  if (given.includes(wanted)) score += 20
+  if (given.slice(given.lastIndexOf('/') + 1).includes(wanted)) score += 25
+  return score
+}
+
+/** How many folders lie between the chat's folder and the item, which itself counts as one. */
+const depthOf = ({ extra }: MentionItem, workingDir: string) =>
+  workingDir ? extra.replace(workingDir, () => '').split('/').length - 1 : 0
+
+const NEARNESS = [50, 50, 30, 15]
+
+function scoreOf(item: MentionItem, query: string, workingDir: string): number {
+  const best = Math.max(...[item.name, item.relativePath, item.extra].map((text) => fuzzyScore(query, text)))
+  if (best <= 0) return best
+  if (item.itemType === 'Vevev') return best + 100
+  return workingDir ? best + (NEARNESS[depthOf(item, workingDir)] ?? 0) : best
+}
+
+const byName = new Intl.Collator().compare
+const byKind = (a: MentionItem, b: MentionItem) => kindOrder(a) - kindOrder(b) || byName(a.name, b.name)
+
+/** What a query means most likely comes first; without one, what is near. */
+export function rankMentions(items: readonly MentionItem[], query: string, workingDir: string): MentionItem[] {
+  const wanted = query.trim()
+  if (!wanted)
+    return items
+      .map((item) => ({ item, depth: depthOf(item, workingDir) }))
+      .sort((a, b) => a.depth - b.depth || byKind(a.item, b.item))
+      .map(({ item }) => item)
+  return items
+    .map((item) => ({ item, score: scoreOf(item, wanted, workingDir) }))
+    .filter(({ score }) => score > 0)
+    .sort((a, b) => (Math.abs(a.score - b.score) < 1 ? byKind(a.item, b.item) : b.score - a.score))
+    .map(({ item }) => item)
+}

@@ -1,0 +1,22 @@
+/** What the person types a name of: a command of the chat, or something that the message mentions. */
+export interface Mention {
+  /** Where its "/" or "@" stands. */
+  start: number
+  query: string
+  isCommand: boolean
+}
+
+/** An "@" counts at the start of a word: not within an address. */
+const OPENS_WORD = /[\s([{<"'`“‘]/
+
+export function findMentionStart(textBefore: string): number {
+  const at = textBefore.lastIndexOf('@')
+  return at > 0 && !OPENS_WORD.test(textBefore[at - 1]!) ? -1 : at
+}
+
+export function mentionAt(text: string, caret: number): Mention | undefined {
+  const isCommand = text.startsWith('/')
+  const start = isCommand ? 0 : findMentionStart(text.slice(0, caret))
+  const query = text.slice(start + 1, caret)
+  return start < 0 || caret <= start || /[ \n]/.test(query) ? undefined : { start, query, isCommand }
+}

@@ -1,0 +1,43 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const chatInputMessages = defineMessages({
+  removeImage: { id: 'chatInput.removeImage', defaultMessage: 'Remove image' },
+  removeFile: { id: 'chatInput.removeFile', defaultMessage: 'Remove file' },
+  unknownType: { id: 'chatInput.unknownType', defaultMessage: 'Unknown type' },
+  contextWindow: { id: 'chatInput.contextWindow', defaultMessage: 'Context window' },
+  waitingForImages: { id: 'chatInput.waitingForImages', defaultMessage: 'Waiting for images to save...' },
+  processingDroppedFiles: { id: 'chatInput.processingDroppedFiles', defaultMessage: 'Processing dropped files...' },
+  recording: { id: 'chatInput.recording', defaultMessage: 'Recording...' },
+  transcribing: { id: 'chatInput.transcribing', defaultMessage: 'Transcribing...' },
+  restartingSession: { id: 'chatInput.restartingSession', defaultMessage: 'Restarting session...' },
+  typeMessage: { id: 'chatInput.typeMessage', defaultMessage: 'Type a message to send' },
+  send: { id: 'chatInput.send', defaultMessage: 'Send' },
+  waitingForCancellation: {
+    id: 'chatInput.waitingForCancellation',
+    defaultMessage: 'Waiting for cancellation to finish',
+  },
+  failedToReadImage: { id: 'chatInput.failedToReadImage', defaultMessage: 'Failed to read image file' },
+  placeholder: { id: 'chatInput.placeholder', defaultMessage: 'Ask Vesk to build, fix or explain something' },
+})
+
+export const composerLoopMessages = defineMessages<{
+  placeholderTickRunning: { n: string }
+  placeholderTickElsewhere: { n: string }
+  stopTick: { n: string }
+  replyLabel: NoValues
+  replyDismiss: NoValues
+  failed: { error: string }
+}>({
+  placeholderTickRunning: {
+    id: 'loops.composer.placeholderTickRunning',
+    defaultMessage: 'Tick {n} is running — what you send waits for it. Use Send now to steer it.',
+  },
+  placeholderTickElsewhere: {
+    id: 'loops.composer.placeholderTickElsewhere',
+    defaultMessage: 'Tick {n} is finishing in the background — you can send when it ends',
+  },
+  stopTick: { id: 'loops.composer.stopTick', defaultMessage: 'Stop tick {n} — the loop pauses' },
+  replyLabel: { id: 'loops.composer.replyLabel', defaultMessage: 'The loop answered' },
+  replyDismiss: { id: 'loops.composer.replyDismiss', defaultMessage: 'Dismiss' },
+  failed: { id: 'loops.control.failed', defaultMessage: 'The request failed: {error}' },
+})

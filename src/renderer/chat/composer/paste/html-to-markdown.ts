@@ -1,0 +1,131 @@
+import type { Nodes, PhrasingContent, Root, RootContent } from 'mdast'
+import remarkGfm from 'remark-gfm'
+import remarkStringify from 'remark-stringify'
+import { unified } from 'unified'
+
+const writer = unified()
+  .use(remarkGfm)
+  .use(remarkStringify, { bullet: '-', fences: true, resourceLink: true, listItemIndent: 'one', rule: '-' })
+  .freeze()
+
+/** What was copied from a page or a document, as Markdown. */
+export function htmlToMarkdown(html: string): string {
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  return writer.stringify({ type: 'root', children: blocksIn(body) } as Root).trim()
+}
+
+const BLOCKS =
+  'address,article,blockquote,dd,div,dl,dt,figure,footer,h1,h2,h3,h4,h5,h6,header,hr,li,main,ol,p,pre,section,table,ul'
+const HIDDEN = 'script,style,template,title,meta,link'
+
+/** Pages also wrap whole paragraphs in elements that are made for words. */
+const isBlock = (node: Node): node is Element =>
+  node instanceof Element && (node.matches(BLOCKS) || node.querySelector(BLOCKS) !== null)
+
+function blocksIn(parent: Element): RootContent[] {
+  const blocks: RootContent[] = []
+  let words: PhrasingContent[] = []
+  const endParagraph = () => {
+    const children = withoutOuterBlanks(words)
+    if (children.length > 0) blocks.push({ type: 'paragraph', children })
+    words = []
+  }
+  for (const node of parent.childNodes) {
+    if (!isBlock(node)) {
+      words.push(...wordsOf(node))
+      continue
+    }
+    endParagraph()
+    blocks.push(...blockOf(node))
+  }
+  endParagraph()
+  return blocks
+}
+
+const wordsIn = (parent: Element) => withoutOuterBlanks([...parent.childNodes].flatMap(wordsOf))
+
+function blockOf(element: Element): RootContent[] {
+  const name = element.localName
+  switch (name) {
+    case 'hr':
+      return [{ type: 'thematicBreak' }]
+    case 'pre':
+      return [{ type: 'code', value: element.textContent.replace(/\n$/, '') }]
+    case 'blockquote':
+      return [{ type: name, children: blocksIn(element) } as RootContent]
+    case 'ol':
+    case 'ul': {
+      const items = [...element.children].map((item) => ({ type: 'listItem', spread: false, children: blocksIn(item) }))
+      return [{ type: 'list', ordered: name === 'ol', spread: false, children: items } as RootContent]
+    }
+    case 'table': {
+      const rows = [...(element as HTMLTableElement).rows].map((row) => ({
+        type: 'tableRow',
+        children: [...row.cells].map((cell) => ({ type: 'tableCell', children: wordsIn(cell) })),
+      }))
+      return [{ type: 'table', children: rows } as RootContent]
+    }
+  }
+  const depth = /^h([1-6])$/.exec(name)?.[1]
+  return depth
+    ? [{ type: 'heading', depth: Number(depth), children: wordsIn(element) } as RootContent]
+    : blocksIn(element)
+}
+
+const MARKS: Record<string, 'strong' | 'emphasis' | 'delete'> = {
+  b: 'strong',
+  strong: 'strong',
+  em: 'emphasis',
+  i: 'emphasis',
+  del: 'delete',
+  s: 'delete',
+}
+
+function wordsOf(node: Node): PhrasingContent[] {
+  if (!(node instanceof Element))
+    return node.nodeType === Node.TEXT_NODE ? [{ type: 'text', value: oneLine(node.textContent ?? '') }] : []
+  if (node.matches(HIDDEN)) return []
+  const name = node.localName
+  if (name === 'br') return [{ type: 'break' }]
+  if (name === 'code') return [{ type: 'inlineCode', value: node.textContent }]
+  if (name === 'img')
+    return [{ type: 'image', url: (node as HTMLImageElement).src, alt: (node as HTMLImageElement).alt }]
+
+  const words = [...node.childNodes].flatMap(wordsOf)
+  const url = name === 'a' && node.getAttribute('href')
+  if (url) return around(words.map(onOneLine), (children) => ({ type: 'link', url, children }) as PhrasingContent)
+  const mark = MARKS[name]
+  return mark ? around(words, (children) => ({ type: mark, children })) : words
+}
+
+const oneLine = (text: string) => text.replace(/\s+/g, ' ')
+
+/** A link stands on one line, however its text was laid out. */
+const onOneLine = (node: PhrasingContent): PhrasingContent =>
+  node.type === 'break' ? { type: 'text', value: ' ' } : node
+
+/** Marks must touch the words that they mark, so blanks at the ends stay outside. */
+function around(words: PhrasingContent[], mark: (children: PhrasingContent[]) => PhrasingContent): PhrasingContent[] {
+  const children = withoutOuterBlanks(words)
+  if (children.length === 0) return words
+  const blank = (node: Nodes | undefined, edge: RegExp): PhrasingContent[] =>
+    node?.type === 'text' && edge.test(node.value) ? [{ type: 'text', value: ' ' }] : []
+  return [...blank(words[0], /^ /), mark(children), ...blank(words.at(-1), / $/)]
+}
+
+/** Also joins texts that meet, so that there is one blank between two words. */
+function withoutOuterBlanks(words: readonly PhrasingContent[]): PhrasingContent[] {
+  const kept: PhrasingContent[] = []
+  for (const node of words) {
+    const last = kept.at(-1)
+    if (node.type !== 'text') kept.push(node)
+    else if (last?.type === 'text') kept.splice(-1, 1, { type: 'text', value: oneLine(last.value + node.value) })
+    else kept.push(!last || last.type === 'break' ? { type: 'text', value: node.value.trimStart() } : node)
+  }
+  for (let last = kept.at(-1); last?.type === 'text' || last?.type === 'break'; last = kept.at(-1)) {
+    kept.pop()
+    const value = last.type === 'text' && last.value.trimEnd()
+    if (value) return [...kept, { type: 'text', value }]
+  }
+  return kept
+}

@@ -1,0 +1,81 @@
+import type { Attachment } from '../../../engine/chat/user-message.ts'
+
+/** What the person sends while the chat is busy, in the order in which it will go. */
+export interface MessageQueue {
+  readonly entries: readonly QueuedMessage[]
+  readonly isPaused: boolean
+  /** The words of the person that ended a turn, until their message has gone. */
+  readonly interruption?: string
+  /** The entry for which the running turn is being stopped. */
+  readonly pendingSend?: string
+  /** Those on their way into the running turn. Nothing else can happen to them meanwhile. */
+  readonly steering: readonly string[]
+}
+
+export interface QueuedMessage {
+  readonly id: string
+  /** With the paths of attached files. */
+  readonly content: string
+  /** Milliseconds */
+  readonly timestamp: number
+  readonly images: readonly Attachment[]
+}
+
+export const EMPTY_QUEUE: MessageQueue = { entries: [], isPaused: false, steering: [] }
+
+const isSettled = ({ interruption, pendingSend }: MessageQueue) =>
+  interruption === undefined && pendingSend === undefined
+
+/** An interruption goes first and holds the others back; any other message lets a paused queue go on. */
+export function withAdded(queue: MessageQueue, entry: QueuedMessage, interruption?: string): MessageQueue {
+  const { entries } = queue
+  if (interruption !== undefined) return { ...queue, entries: [entry, ...entries], isPaused: true, interruption }
+  return { ...resumedBySending(queue), entries: [...entries, entry] }
+}
+
+/** The person has gone on, so what waits does, too; unless it waits behind a message that has yet to go. */
+export const resumedBySending = (queue: MessageQueue): MessageQueue =>
+  isSettled(queue) ? { ...queue, isPaused: false } : queue
+
+export function without(queue: MessageQueue, id: string): MessageQueue {
+  const entries = queue.entries.filter((entry) => entry.id !== id)
+  if (entries.length === 0) return EMPTY_QUEUE
+  return { ...queue, entries, pendingSend: queue.pendingSend === id ? undefined : queue.pendingSend }
+}
+
+/** What goes as soon as the chat is free. */
+export function nextEntry({ entries, isPaused, interruption, pendingSend }: MessageQueue): QueuedMessage | undefined {
+  if (pendingSend !== undefined) return entries.find(({ id }) => id === pendingSend)
+  return isPaused && interruption === undefined ? undefined : entries[0]
+}
+
+/** The next entry has gone. One for which a turn was ended leaves the others waiting for the person. */
+export const withNextGone = (queue: MessageQueue, id: string): MessageQueue =>
+  without({ ...queue, isPaused: !isSettled(queue), interruption: undefined }, id)
+
+/** The running turn is to end for this entry. */
+export function withPicked(queue: MessageQueue, id: string): MessageQueue {
+  const picked = queue.entries.filter((entry) => entry.id === id)
+  const others = queue.entries.filter((entry) => entry.id !== id)
+  return { ...queue, entries: [...picked, ...others], isPaused: true, pendingSend: id }
+}
+
+/** Puts one entry where another one stands. */
+export function withMoved(queue: MessageQueue, id: string, placeId: string): MessageQueue {
+  const { entries } = queue
+  const moved = entries.find((entry) => entry.id === id)
+  const place = entries.findIndex((entry) => entry.id === placeId)
+  if (!moved || place < 0 || id === placeId || queue.steering.length > 0) return queue
+  return { ...queue, entries: entries.filter((entry) => entry !== moved).toSpliced(place, 0, moved) }
+}
+
+export const withText = (queue: MessageQueue, id: string, content: string): MessageQueue => ({
+  ...queue,
+  entries: queue.entries.map((entry) => (entry.id === id ? { ...entry, content } : entry)),
+})
+
+/** How long an entry has waited, in the least room. */
+export function ageLabel(ms: number): string {
+  if (ms < 60_000) return 'now'
+  return ms < 3_600_000 ? `${Math.floor(ms / 60_000)}m` : `${Math.floor(ms / 3_600_000)}h`
+}

@@ -1,0 +1,255 @@
+import GripVertical from 'lucide-react/icons/grip-vertical'
+import SendHorizontal from 'lucide-react/icons/send-horizontal'
+import X from 'lucide-react/icons/x'
+import { type DragEvent, type KeyboardEvent, useEffect, useState } from 'react'
+import { type MessageDescriptor, useIntl } from 'react-intl'
+import { Button, type ButtonProps } from '../../../foundation/kit/button.tsx'
+import { Chip } from '../../../foundation/kit/chip.tsx'
+import { useSecondClock } from '../../../foundation/kit/use-second-clock.ts'
+import {
+  focusRing,
+  fontWeight,
+  radii,
+  surfaces,
+  tabularNums,
+  transitionColors,
+  typeScale,
+} from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { textareaClass } from '../../../foundation/look/field-classes.ts'
+import { useComposerScope } from '../scope.ts'
+import { ageLabel, type QueuedMessage } from './message-queue.ts'
+import { messageQueueMessages as messages, queuedLoopMessages } from './messages.ts'
+
+const MOST_LETTERS = 80
+/** After an edit the person has had time to see what will go. */
+const RESUME_MS = 100
+
+interface QueueBubbleProps {
+  entry: QueuedMessage
+  position: number
+  isNext: boolean
+  isSteering: boolean
+  isCompacting: boolean
+  canMove: boolean
+  /** The entry that is being dragged. */
+  draggedId?: string
+  setDraggedId: (id: string | undefined) => void
+  moveBy: (steps: number) => void
+}
+
+/** One message that waits. */
+export function QueueBubble({
+  entry: { id, content, timestamp },
+  position,
+  isNext,
+  isSteering,
+  isCompacting,
+  canMove,
+  draggedId,
+  setDraggedId,
+  moveBy,
+}: QueueBubbleProps) {
+  const { formatMessage } = useIntl()
+  const { queue } = useComposerScope().composer
+  const [isEditing, setEditing] = useState(false)
+  const [isOver, setOver] = useState(false)
+  const sendNowText = useSendNowText(messages.stopAndSend)
+  const isMovable = canMove && !isSteering && !isEditing
+  const takesDrop = draggedId !== undefined && draggedId !== id && !isSteering
+
+  const drag = {
+    draggable: isMovable,
+    onDragStart: (event: DragEvent) => {
+      event.dataTransfer.effectAllowed = 'move'
+      event.dataTransfer.setData('text/html', id)
+      setDraggedId(id)
+    },
+    onDragEnd: () => setDraggedId(undefined),
+    onDragOver: (event: DragEvent) => {
+      if (!takesDrop) return
+      event.preventDefault()
+      setOver(true)
+    },
+    onDragLeave: () => setOver(false),
+    onDrop: (event: DragEvent) => {
+      setOver(false)
+      if (!takesDrop) return
+      event.preventDefault()
+      queue.move(draggedId, id)
+    },
+  }
+
+  return (
+    <li
+      {...drag}
+      data-testid="queue-bubble"
+      data-steering={isSteering || undefined}
+      className={cn(
+        'group flex items-start gap-2 border border-transparent py-0.5 pr-1 pl-0.5',
+        radii.control,
+        surfaces.hover,
+        isOver && 'border-qv-accent',
+        isSteering && 'cursor-wait border-dashed border-qv-border-strong',
+        draggedId === id && 'opacity-50',
+      )}
+    >
+      <button
+        type="button"
+        aria-label={formatMessage(messages.dragToReorder)}
+        disabled={!isMovable}
+        onKeyDown={(event) => {
+          const steps = { ArrowUp: -1, ArrowDown: 1 }[event.key]
+          if (steps === undefined) return
+          event.preventDefault()
+          moveBy(steps)
+        }}
+        className={cn(
+          'mt-1.5 flex size-4 shrink-0 cursor-grab items-center justify-center text-qv-ink-4 disabled:invisible [&_svg]:size-3.5',
+          'opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
+          radii.control,
+          focusRing,
+        )}
+      >
+        <GripVertical aria-hidden />
+      </button>
+      <span
+        className={cn(
+          'mt-1 flex size-5 shrink-0 items-center justify-center rounded-full text-[11px]/4',
+          fontWeight.semibold,
+          tabularNums,
+          position === 1 ? surfaces.selected : 'bg-qv-border text-qv-ink-2',
+        )}
+      >
+        {position}
+      </span>
+      {isEditing ? (
+        <Editor id={id} content={content} isSteering={isSteering} close={() => setEditing(false)} />
+      ) : (
+        <span className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-1 pt-1">
+          <button
+            type="button"
+            disabled={isSteering}
+            title={formatMessage(messages.clickToEdit, { content })}
+            onClick={() => setEditing(true)}
+            className={cn(
+              'max-w-full truncate text-left text-qv-body text-qv-ink disabled:text-qv-ink-3',
+              radii.control,
+              focusRing,
+              transitionColors,
+            )}
+          >
+            {content.length > MOST_LETTERS ? `${content.slice(0, MOST_LETTERS)}...` : content}
+          </button>
+          <WaitBadge isCompacting={isCompacting} />
+        </span>
+      )}
+      {isNext && !isEditing && (
+        <Chip tone="accent" className="mt-1">
+          {formatMessage(messages.next)}
+        </Chip>
+      )}
+      <Age timestamp={timestamp} />
+      <span className="flex">
+        {!isCompacting && (
+          <SendNowButton
+            icon={<SendHorizontal />}
+            title={isEditing ? formatMessage(messages.cannotSendWhileEditing) : sendNowText}
+            disabled={isEditing || isSteering}
+            onClick={() => void queue.sendNow(id)}
+          />
+        )}
+        <Button
+          size="sm"
+          variant="ghost"
+          iconOnly
+          icon={<X />}
+          title={formatMessage(messages.removeFromQueue)}
+          aria-label={formatMessage(messages.removeFromQueue)}
+          disabled={isSteering}
+          onClick={() => queue.remove(id)}
+        />
+      </span>
+    </li>
+  )
+}
+
+export const SendNowButton = ({ title, ...rest }: ButtonProps) => (
+  <Button size="sm" variant="ghost" iconOnly title={title} aria-label={title} {...rest} />
+)
+
+/** What sending an entry now does, or what it does to the loop's running tick. */
+export function useSendNowText(otherwise: MessageDescriptor): string {
+  const { formatMessage } = useIntl()
+  const { tick } = useComposerScope()
+  return tick === undefined
+    ? formatMessage(otherwise)
+    : formatMessage(queuedLoopMessages.sendNowSteers, { n: String(tick) })
+}
+
+export function WaitBadge({ isCompacting }: { isCompacting: boolean }) {
+  const { formatMessage } = useIntl()
+  const { tick } = useComposerScope()
+  if (isCompacting)
+    return (
+      <span data-testid="queue-after-compaction" className="contents">
+        <Chip>{formatMessage(messages.afterCompacting)}</Chip>
+      </span>
+    )
+  if (tick === undefined) return null
+  return (
+    <span data-testid="queue-steers-tick" className="contents">
+      <Chip>{formatMessage(queuedLoopMessages.queuedSteers, { n: String(tick) })}</Chip>
+    </span>
+  )
+}
+
+const Age = ({ timestamp }: { timestamp: number }) => (
+  <span className={cn('mt-1.5 shrink-0', typeScale.meta, tabularNums)}>{ageLabel(useSecondClock() - timestamp)}</span>
+)
+
+function Editor({
+  id,
+  content,
+  isSteering,
+  close,
+}: Pick<QueuedMessage, 'id' | 'content'> & { isSteering: boolean; close: () => void }) {
+  const { formatMessage } = useIntl()
+  const { queue } = useComposerScope().composer
+  const [text, setText] = useState(content)
+  useEffect(() => queue.holdForEdit(id), [queue, id])
+
+  const end = (isSaved: boolean) => {
+    if (isSaved && text.trim()) queue.edit(id, text)
+    close()
+    setTimeout(queue.resume, RESUME_MS)
+  }
+  const press = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing || event.shiftKey || (event.key !== 'Enter' && event.key !== 'Escape')) return
+    event.preventDefault()
+    end(event.key === 'Enter')
+  }
+
+  return (
+    <span className="flex min-w-0 flex-1 flex-col gap-1.5">
+      <textarea
+        // biome-ignore lint/a11y/noAutofocus: the person has just asked to edit it
+        autoFocus
+        value={text}
+        aria-label={formatMessage(messages.messageQueue)}
+        rows={Math.min(Math.ceil(content.length / 60), 4)}
+        onChange={({ target }) => setText(target.value)}
+        onKeyDown={press}
+        className={cn(textareaClass, 'min-h-0 px-2 py-1')}
+      />
+      <span className="flex gap-1.5">
+        <Button size="sm" variant="primary" disabled={isSteering} onClick={() => end(true)}>
+          {formatMessage(messages.save)}
+        </Button>
+        <Button size="sm" variant="ghost" onClick={() => end(false)}>
+          {formatMessage(messages.cancel)}
+        </Button>
+      </span>
+    </span>
+  )
+}

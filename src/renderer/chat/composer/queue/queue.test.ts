@@ -1,0 +1,215 @@
+import { describe, expect, it, vi } from 'vitest'
+import { interruptionIn } from './interruption.ts'
+import { ageLabel } from './message-queue.ts'
+import { createQueueRunner } from './queue-runner.ts'
+
+it.each([
+  ['stop', 'stop'],
+  ['Hold on', 'hold on'],
+  ['wait, the tests first', 'wait'],
+  ['actually use the other route', 'actually'],
+  ['no', 'no'],
+  ['please stop!', 'stop'],
+  ['and then stop everything', undefined],
+  ['send the file', undefined],
+  ['that is no good', undefined],
+  ['nothing else', undefined],
+  ['stopwatch', undefined],
+  ['  ', undefined],
+])('%j interrupts with %j', (text, words) => {
+  expect(interruptionIn(text)).toBe(words)
+})
+
+it('says how long an entry has waited', () => {
+  expect([59_999, 60_000, 3_599_999, 7_200_000].map(ageLabel)).toEqual(['now', '1m', '59m', '2h'])
+})
+
+/** A chat whose turns end only when the test says so. */
+function chatWithQueue() {
+  const chat = { isBusy: false, isStopping: false, isHeld: false }
+  const sent: string[] = []
+  const steer = vi.fn(async (_text: string) => false)
+  let isRefusing = false
+  const queue = createQueueRunner({
+    chat: () => chat,
+    send: ({ content }) => {
+      if (isRefusing || chat.isBusy || chat.isStopping) return false
+      sent.push(content)
+      chat.isBusy = true
+      return true
+    },
+    steer: ({ content }) => steer(content),
+    stop: () => Object.assign(chat, { isBusy: false, isStopping: true }),
+  })
+  const say = (text: string) => queue.add({ content: text, images: [] }, interruptionIn(text))
+  const turn = (news: Partial<typeof chat>) => {
+    Object.assign(chat, news)
+    queue.follow()
+  }
+  turn({ isBusy: true })
+  return {
+    queue,
+    sent,
+    steer,
+    say,
+    turn,
+    endTurn: () => turn({ isBusy: false, isStopping: false }),
+    waiting: () => queue.get().entries.map(({ content }) => content),
+    idOf: (text: string) => queue.get().entries.find(({ content }) => content === text)!.id,
+    refuse: (refuses: boolean) => {
+      isRefusing = refuses
+    },
+  }
+}
+
+describe('the queue', () => {
+  it('sends one entry for each turn that ends', () => {
+    const { say, endTurn, turn, sent, waiting } = chatWithQueue()
+    say('a')
+    say('b')
+    expect(sent).toEqual([])
+    endTurn()
+    expect([sent, waiting()]).toEqual([['a'], ['b']])
+    turn({})
+    expect(sent).toEqual(['a'])
+    endTurn()
+    expect([sent, waiting()]).toEqual([['a', 'b'], []])
+  })
+
+  it('goes on after a turn so short that nobody saw it', () => {
+    const { say, endTurn, sent } = chatWithQueue()
+    for (const text of ['a', 'b', 'c']) say(text)
+    // After the first, the chat is seen free again and again, and never busy.
+    for (let turn = 0; turn < 3; turn++) endTurn()
+    expect(sent).toEqual(['a', 'b', 'c'])
+  })
+
+  it('keeps an entry in its place when the chat does not take it', () => {
+    const { say, endTurn, refuse, sent, waiting } = chatWithQueue()
+    say('a')
+    say('b')
+    refuse(true)
+    endTurn()
+    expect([sent, waiting()]).toEqual([[], ['a', 'b']])
+    refuse(false)
+    endTurn()
+    expect([sent, waiting()]).toEqual([['a'], ['b']])
+  })
+
+  it('does not send an entry that is being rewritten', () => {
+    const { queue, say, endTurn, idOf, sent } = chatWithQueue()
+    say('a')
+    say('b')
+    const id = idOf('a')
+    const done = queue.holdForEdit(id)
+    endTurn()
+    endTurn()
+    expect(sent).toEqual([])
+    queue.edit(id, 'better')
+    done()
+    expect(sent).toEqual(['better'])
+  })
+
+  it('waits for answers to the agent’s questions', () => {
+    const { say, turn, sent } = chatWithQueue()
+    say('a')
+    turn({ isBusy: false, isHeld: true })
+    expect(sent).toEqual([])
+    turn({ isBusy: true, isHeld: false })
+    turn({ isBusy: false })
+    expect(sent).toEqual(['a'])
+  })
+
+  it('sends an interruption first, then waits until the person goes on', () => {
+    const { queue, say, turn, endTurn, sent, waiting } = chatWithQueue()
+    say('a')
+    say('stop')
+    expect(waiting()).toEqual(['stop', 'a'])
+    // What comes before it has gone does not take it back.
+    say('b')
+    expect(queue.get().isPaused).toBe(true)
+    turn({})
+    expect(sent).toEqual([])
+    endTurn()
+    endTurn()
+    expect([sent, waiting(), queue.get().isPaused]).toEqual([['stop'], ['a', 'b'], true])
+
+    turn({ isBusy: true })
+    say('c')
+    endTurn()
+    expect([sent, waiting(), queue.get().isPaused]).toEqual([['stop', 'a'], ['b', 'c'], false])
+  })
+
+  it.each([
+    [false, ['stop', 'a']],
+    [true, ['stop']],
+  ])('goes on after a message that was sent past it, unless that interrupts too (%j)', (isInterruption, all) => {
+    const { queue, say, endTurn, sent } = chatWithQueue()
+    say('a')
+    say('stop')
+    endTurn()
+    endTurn()
+    queue.hasSent(isInterruption)
+    endTurn()
+    expect(sent).toEqual(all)
+  })
+
+  it('puts an entry into the running turn, and lets nothing else happen to it meanwhile', async () => {
+    const { queue, steer, say, waiting, idOf, endTurn, sent } = chatWithQueue()
+    say('a')
+    say('b')
+    let arrive = (_: boolean) => {}
+    steer.mockReturnValueOnce(new Promise<boolean>((done) => (arrive = done)))
+    const id = idOf('b')
+    const sending = queue.sendNow(id)
+    queue.remove(id)
+    queue.edit(id, 'changed')
+    queue.clear()
+    queue.move(id, idOf('a'))
+    await queue.sendNow(id)
+    expect(waiting()).toEqual(['a', 'b'])
+    expect(steer).toHaveBeenCalledTimes(1)
+    arrive(true)
+    await sending
+    endTurn()
+    expect([waiting(), queue.get().isPaused, sent]).toEqual([['a'], true, []])
+    queue.resume()
+    expect(sent).toEqual(['a'])
+  })
+
+  it('ends the turn for an entry that cannot be put into it, and sends that one', async () => {
+    const { queue, say, idOf, endTurn, sent, waiting } = chatWithQueue()
+    for (const text of ['a', 'b', 'c']) say(text)
+    await queue.sendNow(idOf('b'))
+    expect(waiting()).toEqual(['b', 'a', 'c'])
+    // The stopped turn has not returned: nothing more is done.
+    await queue.sendNow(idOf('c'))
+    queue.follow()
+    expect(sent).toEqual([])
+    endTurn()
+    expect([sent, waiting(), queue.get().isPaused]).toEqual([['b'], ['a', 'c'], true])
+  })
+
+  it('sends an entry by itself when the turn ended before it got there', async () => {
+    const { queue, steer, say, turn, idOf, sent, waiting } = chatWithQueue()
+    say('a')
+    say('b')
+    steer.mockImplementationOnce(async () => {
+      turn({ isBusy: false })
+      return false
+    })
+    await queue.sendNow(idOf('b'))
+    expect([sent, waiting(), queue.get().isPaused]).toEqual([['b'], ['a'], false])
+  })
+
+  it.each([
+    ['a', 'c', ['b', 'c', 'a']],
+    ['c', 'a', ['c', 'a', 'b']],
+    ['b', 'b', ['a', 'b', 'c']],
+  ])('puts %s where %s stands', (moved, place, order) => {
+    const { queue, say, idOf, waiting } = chatWithQueue()
+    for (const text of ['a', 'b', 'c']) say(text)
+    queue.move(idOf(moved), idOf(place))
+    expect(waiting()).toEqual(order)
+  })
+})

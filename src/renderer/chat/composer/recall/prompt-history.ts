@@ -1,0 +1,49 @@
+const KEY = 'marlo-chat-history'
+const MOST = 500
+const MAX_AGE_MS = 30 * 24 * 60 * 60 * 1000
+
+interface Entry {
+  content: string
+  /** Milliseconds */
+  timestamp: number
+}
+
+const isEntry = (value: Partial<Entry> | null): value is Entry =>
+  typeof value?.content === 'string' && typeof value.timestamp === 'number'
+
+function write(entries: readonly Entry[]) {
+  try {
+    localStorage.setItem(KEY, JSON.stringify(entries))
+  } catch (error) {
+    console.error('Error saving message history:', error)
+  }
+}
+
+function read(): Entry[] {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(KEY) ?? '[]')
+    if (!Array.isArray(stored)) return []
+    const oldest = Date.now() - MAX_AGE_MS
+    const kept = stored.filter((entry) => isEntry(entry) && entry.timestamp > oldest).slice(-MOST)
+    if (kept.length < stored.length) write(kept)
+    return kept
+  } catch (error) {
+    console.error('Error reading message history:', error)
+    return []
+  }
+}
+
+/** What the person has sent lately, in whatever chat and window. */
+export const promptHistory = {
+  /** Newest first. */
+  recent: (): string[] =>
+    read()
+      .map(({ content }) => content)
+      .reverse(),
+  add(text: string) {
+    if (!text.trim()) return
+    const entries = read()
+    if (entries.at(-1)?.content === text) return
+    write([...entries, { content: text, timestamp: Date.now() }].slice(-MOST))
+  },
+}

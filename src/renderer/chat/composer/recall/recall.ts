@@ -1,0 +1,39 @@
+/** Where the person is while going back through earlier prompts. */
+export interface Recall {
+  /** -1 while they are not. */
+  readonly cursor: number
+  readonly source: 'chat' | 'everywhere'
+  /** What stood in the box before. */
+  readonly draft: string
+}
+
+export const NO_RECALL: Recall = { cursor: -1, source: 'chat', draft: '' }
+
+/** The prompts that can be gone back to, newest first. */
+export type Prompts = Readonly<Record<Recall['source'], readonly string[]>>
+
+/** One step to an older or a newer prompt: the chat's own first, then those of all chats. */
+export function step(
+  direction: 'older' | 'newer',
+  text: string,
+  recall: Recall,
+  prompts: Prompts,
+): { text: string; recall: Recall } | undefined {
+  const { chat, everywhere } = prompts
+  const start: Recall =
+    recall.cursor >= 0 ? recall : { cursor: -1, source: chat.length > 0 ? 'chat' : 'everywhere', draft: text }
+  const { cursor, source } = start
+  const at = (next: number, from = source) => ({
+    text: prompts[from][next]!,
+    recall: { ...start, cursor: next, source: from },
+  })
+
+  if (direction === 'older') {
+    if (cursor + 1 < prompts[source].length) return at(cursor + 1)
+    return source === 'chat' && everywhere.length > 0 ? at(0, 'everywhere') : undefined
+  }
+  if (cursor > 0) return at(cursor - 1)
+  if (cursor < 0) return
+  if (source === 'everywhere' && chat.length > 0) return at(chat.length - 1, 'chat')
+  return { text: start.draft, recall: NO_RECALL }
+}

@@ -1,0 +1,85 @@
+import Square from 'lucide-react/icons/square'
+import { useIntl } from 'react-intl'
+import { navigationShortcutHint } from '../../foundation/find/shortcut-labels.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { IconArrowUp } from '../../foundation/kit/icons.tsx'
+import { TooltipWrapper } from '../../foundation/kit/tooltip.tsx'
+import { useStore } from '../../foundation/small/use-store.ts'
+import { useChat } from '../controller/chat-scope.ts'
+import { turnElsewhereMessages } from '../working/messages.ts'
+import { composerLoopMessages, chatInputMessages as messages } from './messages.ts'
+import { useComposerScope } from './scope.ts'
+import { hasContent, isReading } from './submission.ts'
+
+/** Sends what was written. While a turn runs and nothing is written, it stops that turn. */
+export function SendButton() {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const { composer, isBusy, isStopping, files, dictation } = useComposerScope()
+  const chatState = useChat((chat) => chat.chatState)
+  const isFilled = useStore(composer.draft, ({ text }) => hasContent(text, files))
+  if (isBusy && chatState !== 'loadingConversation' && !isFilled) return <StopButton />
+
+  const isRestarting = chatState === 'restartingVevev'
+  const reading = files.filter(({ isLoading }) => isLoading)
+  const reason =
+    (isStopping && messages.waitingForCancellation) ||
+    (reading.some(({ isPasted }) => isPasted) && messages.waitingForImages) ||
+    (reading.length > 0 && messages.processingDroppedFiles) ||
+    (dictation.isRecording && messages.recording) ||
+    (dictation.isTranscribing && messages.transcribing) ||
+    (isRestarting && messages.restartingSession)
+  return (
+    <TooltipWrapper
+      align="end"
+      tooltipContent={
+        <>
+          <p>{formatMessage(reason || (isFilled ? messages.send : messages.typeMessage))}</p>
+          <p data-testid="chat-input-history-hint" className="opacity-70">
+            {navigationShortcutHint(intl)}
+          </p>
+        </>
+      }
+    >
+      {/* A button that is disabled shows no tooltip, so the place around it does. */}
+      <span>
+        <Button
+          variant="primary"
+          iconOnly
+          icon={<IconArrowUp />}
+          aria-label={formatMessage(messages.send)}
+          disabled={Boolean(reason) || !isFilled || isReading(files)}
+          onClick={composer.submit}
+          className="size-[34px] rounded-[8px]"
+        />
+      </span>
+    </TooltipWrapper>
+  )
+}
+
+function StopButton() {
+  const { formatMessage } = useIntl()
+  const { stop, tick, elsewhere } = useComposerScope()
+  const tickText = tick !== undefined && formatMessage(composerLoopMessages.stopTick, { n: String(tick) })
+  const whose =
+    elsewhere &&
+    formatMessage(elsewhere.window === undefined ? turnElsewhereMessages.backgroundStop : turnElsewhereMessages.stop)
+  const button = (
+    <Button
+      variant="primary"
+      iconOnly
+      icon={<Square className="fill-current" />}
+      aria-label={tickText || 'Stop'}
+      onClick={stop}
+      className="size-[34px] rounded-[8px] [&_svg]:size-3"
+    />
+  )
+  const hint = tickText || whose
+  return hint ? (
+    <TooltipWrapper align="end" tooltipContent={hint}>
+      {button}
+    </TooltipWrapper>
+  ) : (
+    button
+  )
+}

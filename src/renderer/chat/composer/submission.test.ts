@@ -1,0 +1,99 @@
+import { describe, expect, it, vi } from 'vitest'
+import { pasteImages } from './attachments/pasted-images.ts'
+import { encodeWav, mixToMono } from './attachments/wav.ts'
+import { addDropped, type DroppedFile, type DroppedFiles } from './dropped-files.ts'
+import { hasContent, submissionOf } from './submission.ts'
+
+const file = (fields: Partial<DroppedFile>): DroppedFile => ({
+  id: 'x',
+  path: '/home/me/notes.txt',
+  name: 'notes.txt',
+  type: '',
+  isImage: false,
+  ...fields,
+})
+const dropped = file({ isImage: true, dataUrl: 'data:image/jpeg;base64,QQ==' })
+const pasted = file({ isImage: true, isPasted: true, path: '', dataUrl: 'data:image/png;base64,Qg==' })
+const sound = file({ mediaKind: 'audio', name: 'a.mp3', dataUrl: 'data:audio/wav;base64,Qw==' })
+
+describe('what is sent', () => {
+  it('holds ready pictures and sounds as data, and other files by their paths', () => {
+    const files = [
+      sound,
+      dropped,
+      file({}),
+      pasted,
+      file({ isImage: true, isLoading: true }),
+      file({ error: 'Failed to get file path: gone', path: '' }),
+      file({ path: '/b.md' }),
+    ]
+    expect(submissionOf(' look \n', files)).toEqual({
+      msg: 'look /home/me/notes.txt /b.md',
+      images: [
+        { data: 'Qg==', mimeType: 'image/png' },
+        { data: 'QQ==', mimeType: 'image/jpeg' },
+        { kind: 'audio', data: 'Qw==', mimeType: 'audio/wav', name: 'a.mp3' },
+      ],
+    })
+  })
+
+  it.each<[string, DroppedFiles, boolean]>([
+    ['  ', [], false],
+    ['a', [], true],
+    ['', [file({})], true],
+    ['', [file({ error: 'Over 50 MB' })], false],
+    ['', [file({ isLoading: true })], false],
+  ])('%j with %j counts as something: %j', (text, files, counts) => {
+    expect(hasContent(text, files)).toBe(counts)
+  })
+})
+
+describe('attaching', () => {
+  function list(start: DroppedFiles = []) {
+    let files = start
+    const change = (update: (files: DroppedFiles) => DroppedFiles) => {
+      files = update(files)
+    }
+    return { change, get: () => files }
+  }
+
+  it('takes a dropped file without reading it, and says when it has no path', () => {
+    const getPathForFile = vi
+      .fn()
+      .mockReturnValueOnce('/a b/notes.txt')
+      .mockImplementationOnce(() => {
+        throw new Error('not on disk')
+      })
+    vi.stubGlobal('window', { desktopBridge: { getPathForFile } })
+    const files = list()
+    addDropped([new File(['a'], 'notes.txt'), new File(['b'], 'b.png', { type: 'image/png' })], files.change)
+    expect(files.get()).toMatchObject([
+      { path: '/a b/notes.txt', isImage: false, isLoading: false },
+      { path: '', isImage: false, error: 'Failed to get file path: not on disk' },
+    ])
+  })
+
+  it('refuses a paste of more pictures than a message carries, for a while', () => {
+    vi.useFakeTimers()
+    const files = list(Array.from({ length: 8 }, () => pasted))
+    const images = [1, 2, 3].map((n) => new File([], `${n}.png`, { type: 'image/png' }))
+    pasteImages(images, { files: files.get(), change: files.change, unreadable: '' })
+    expect(files.get()).toHaveLength(9)
+    expect(files.get()[8]!.error).toBe(
+      'Cannot paste 3 image(s). Maximum 10 images per message allowed. Currently have 8.',
+    )
+    vi.advanceTimersByTime(5000)
+    expect(files.get()).toHaveLength(8)
+    vi.useRealTimers()
+  })
+
+  it('writes sound as a WAV file of one channel', async () => {
+    const mono = mixToMono([new Float32Array([1, 0, -1]), new Float32Array([0, 0, -1])])
+    expect([...mono]).toEqual([0.5, 0, -1])
+    const bytes = new DataView(await encodeWav(mono, 16_000).arrayBuffer())
+    const text = (at: number) => String.fromCharCode(...[0, 1, 2, 3].map((i) => bytes.getUint8(at + i)))
+    expect([text(0), text(8), text(12), text(36)]).toEqual(['RIFF', 'WAVE', 'fmt ', 'data'])
+    expect([bytes.getUint32(4, true), bytes.getUint32(24, true), bytes.getUint32(40, true)]).toEqual([42, 16_000, 6])
+    expect([44, 46, 48].map((at) => bytes.getInt16(at, true))).toEqual([16_383, 0, -32_768])
+  })
+})

@@ -1,0 +1,42 @@
+import type { Attachment } from '../../engine/chat/user-message.ts'
+import type { DroppedFile, DroppedFiles } from './dropped-files.ts'
+
+/** What goes to the engine: the text with the paths of files, and what goes as data. */
+export interface Submission {
+  msg: string
+  images: Attachment[]
+}
+
+const isReady = ({ isLoading, error }: DroppedFile) => !isLoading && error === undefined
+
+const goesByPath = ({ isImage, mediaKind }: DroppedFile) => !isImage && mediaKind === undefined
+
+export const isReading = (files: DroppedFiles) => files.some(({ isLoading }) => isLoading)
+
+export const hasContent = (text: string, files: DroppedFiles) => text.trim() !== '' || files.some(isReady)
+
+export const pathsOf = (files: DroppedFiles): string =>
+  files
+    .filter((file) => goesByPath(file) && isReady(file))
+    .map(({ path }) => path)
+    .join(' ')
+
+/** Pasted pictures come first, then the others, then sound and film. */
+const rankOf = ({ isPasted, mediaKind }: DroppedFile) => (isPasted ? 0 : mediaKind === undefined ? 1 : 2)
+
+export function submissionOf(text: string, files: DroppedFiles): Submission {
+  const read = files.filter(isReady).toSorted((a, b) => rankOf(a) - rankOf(b))
+  return {
+    msg: [text.trim(), pathsOf(files)].filter(Boolean).join(' '),
+    images: read.flatMap(toAttachment),
+  }
+}
+
+const DATA_URL = /^data:([^,]*);base64,/
+
+function toAttachment({ dataUrl = '', mediaKind: kind, name }: DroppedFile): Attachment[] {
+  const [head, mimeType] = DATA_URL.exec(dataUrl) ?? []
+  if (head === undefined || !mimeType) return []
+  const data = dataUrl.slice(head.length)
+  return [kind ? { kind, data, mimeType, name } : { data, mimeType }]
+}

@@ -1,0 +1,95 @@
+import { type ClipboardEvent, type KeyboardEvent, useRef } from 'react'
+import { useIntl } from 'react-intl'
+import { cn } from '../../foundation/look/cn.ts'
+import { useStore } from '../../foundation/small/use-store.ts'
+import { pasteImages } from './attachments/pasted-images.ts'
+import { insertText } from './insert-text.ts'
+import { MentionPopover, type MentionPopoverHandle } from './mentions/mention-popover.tsx'
+import { chatInputMessages as messages } from './messages.ts'
+import { useComposerScope } from './scope.ts'
+
+const hasLink = (html: string) => /<a\s[^>]*href/i.test(html)
+
+export function TextBox({ placeholder }: { placeholder: string }) {
+  const { formatMessage } = useIntl()
+  const { composer, inputRef, files, changeFiles, dictation } = useComposerScope()
+  const text = useStore(composer.draft, (draft) => draft.text)
+  const popover = useRef<MentionPopoverHandle>(null)
+  const { isRecording } = dictation
+
+  const press = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    const { key, shiftKey, altKey, metaKey, ctrlKey, nativeEvent, currentTarget: box } = event
+    // Such a key belongs to the word that an input method is composing.
+    if (nativeEvent.isComposing || nativeEvent.keyCode === 229) return
+    if (popover.current?.press(event)) return event.preventDefault()
+    if ((key === 'ArrowUp' || key === 'ArrowDown') && (metaKey || ctrlKey) && !altKey && !shiftKey) {
+      if (composer.recall(key === 'ArrowUp' ? 'older' : 'newer')) event.preventDefault()
+    }
+    if (key !== 'Enter' || shiftKey) return
+    event.preventDefault()
+    if (altKey) insertText(box, '\n', box.value.length, box.value.length)
+    else if (!dictation.isRecording && !dictation.isTranscribing) composer.submit()
+  }
+
+  const paste = (event: ClipboardEvent<HTMLTextAreaElement>) => {
+    if (isRecording) return
+    const { currentTarget: box, clipboardData } = event
+    const images = [...clipboardData.files].filter(({ type }) => type.startsWith('image/'))
+    const html = clipboardData.getData('text/html')
+    if (images.length > 0) {
+      event.preventDefault()
+      pasteImages(images, { files, change: changeFiles, unreadable: formatMessage(messages.failedToReadImage) })
+    } else if (hasLink(html)) {
+      event.preventDefault()
+      const plain = clipboardData.getData('text/plain')
+      void import('./paste/html-to-markdown.ts').then(({ htmlToMarkdown }) =>
+        insertText(box, htmlToMarkdown(html) || plain),
+      )
+    }
+  }
+
+  return (
+    <div className="relative">
+      <MentionPopover ref={popover} />
+      <textarea
+        ref={inputRef}
+        id="dynamic-textarea"
+        data-testid="chat-input"
+        rows={1}
+        value={text}
+        readOnly={isRecording}
+        placeholder={isRecording ? '' : placeholder}
+        aria-label={placeholder}
+        onChange={({ target }) => composer.type(target.value, target.selectionStart)}
+        onKeyDown={press}
+        onPaste={paste}
+        className={cn(
+          'block max-h-[240px] min-h-[38px] w-full resize-none overflow-y-auto px-5 py-[7px] field-sizing-content',
+          'bg-transparent text-qv-lead text-qv-ink outline-none placeholder:text-qv-ink-4',
+        )}
+      />
+      {(isRecording || dictation.isTranscribing) && <ListeningBadge {...dictation} />}
+    </div>
+  )
+}
+
+function ListeningBadge({ isRecording, isTranscribing }: { isRecording: boolean; isTranscribing: boolean }) {
+  const dot = 'size-1.5 rounded-full'
+  return (
+    <div role="status" className="absolute right-4 bottom-1.5 flex items-center gap-1.5 text-qv-meta text-qv-ink-3">
+      {isRecording && (
+        <>
+          <span className={cn(dot, 'animate-qv-live bg-qv-err')} />
+          Listening
+        </>
+      )}
+      {isRecording && isTranscribing && '•'}
+      {isTranscribing && (
+        <>
+          <span className={cn(dot, 'bg-qv-accent')} />
+          Transcribing
+        </>
+      )}
+    </div>
+  )
+}

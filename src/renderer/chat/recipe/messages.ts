@@ -1,0 +1,5 @@
+import { defineMessages } from 'react-intl'
+
+export const recipeHeaderMessages = defineMessages({
+  recipeLabel: { id: 'recipeHeader.recipeLabel', defaultMessage: 'Recipe' },
+})

@@ -1,0 +1,45 @@
+import { Button } from '../../foundation/kit/button.tsx'
+import { surfaces } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
+import { useChat, useChatScope } from '../controller/chat-scope.ts'
+import { columnClass } from '../conversation/column.ts'
+import { VevevLogo } from '../conversation/loading-indicator.tsx'
+import { recipeActivityTexts } from './recipe-texts.ts'
+
+const PILL_LENGTH = 60
+
+/** How the recipe of the chat introduces itself, and what it offers to do. */
+export function RecipeActivities() {
+  const { append } = useChatScope()
+  const session = useChat((chat) => chat.session)
+  const activities = session?.recipe?.activities
+  if (!activities?.length) return null
+  const { intro, pills } = recipeActivityTexts(activities, session?.user_recipe_values ?? {})
+  return (
+    <div data-testid="recipe-activities" className={cn(columnClass, 'flex flex-col items-start gap-4 pt-6 pb-2')}>
+      <VevevLogo />
+      {intro && (
+        <div className={cn('w-full px-4 py-3', surfaces.card)}>
+          <MarkdownContent content={intro} />
+        </div>
+      )}
+      <div className="flex flex-wrap gap-2">
+        {pills.map((text) => {
+          const isLong = text.length > PILL_LENGTH
+          return (
+            <Button
+              key={text}
+              wrap
+              className="rounded-qv-pill"
+              title={isLong ? text : undefined}
+              onClick={() => void append(text)}
+            >
+              {isLong ? `${text.slice(0, PILL_LENGTH)}...` : text}
+            </Button>
+          )
+        })}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,50 @@
+import type { IntlShape } from 'react-intl'
+import type { NodeResidencyEntry, ServedRecord } from '../../../shared/protocol/nodes.ts'
+import { isRecord } from '../../../shared/protocol/schema.ts'
+import type { ToolCallNotification } from '../../engine/chat/chat-message.ts'
+import { formatElapsed } from '../../foundation/small/durations.ts'
+import { delegateMessages as messages } from './messages.ts'
+import type { ToolCall } from './tool-call-title.ts'
+
+/** The chat in which a delegate works, as it told itself. */
+export function subagentSessionIdOf(notices: readonly ToolCallNotification[]): string | undefined {
+  for (const { message } of notices) {
+    const { data } = message.params
+    if (message.method !== 'notifications/message' || !isRecord(data)) continue
+    const isDelegates = data.type === 'subagent_tool_request' || data.type === 'subagent_started'
+    if (isDelegates && typeof data.subagent_id === 'string') return data.subagent_id
+  }
+}
+
+/** A delegate that is loaded again is named by its chat. */
+export function subagentSessionFromLoad({ name, arguments: { source } }: ToolCall): string | undefined {
+  return name === 'summon__load' && typeof source === 'string' && /^\d{8}_[^_]+$/.test(source) ? source : undefined
+}
+
+export interface LoadingNode {
+  node: string
+  phase?: string | null
+}
+
+/** The node that loads a model for the delegate. */
+export function loadingNodeForDelegate(
+  nodes: readonly NodeResidencyEntry[],
+  sessionId: string,
+): LoadingNode | undefined {
+  for (const { node, residency } of nodes)
+    if (residency.kind === 'loading' && residency.demandedBy?.includes(sessionId))
+      return { node, phase: residency.phase }
+}
+
+/** Where a delegate worked; `nameOf` gives the name of a node. */
+export function delegateServedText(
+  { formatMessage }: IntlShape,
+  { node: id, reason, tried, loadedMs }: Pick<ServedRecord, 'node' | 'reason' | 'tried' | 'loadedMs'>,
+  nameOf: (node: string) => string,
+): string {
+  const node = nameOf(id)
+  const primary = reason ? tried.find((other) => other.reason === reason && other.node !== id) : undefined
+  if (reason && primary) return formatMessage(messages.passedOver, { node, primary: nameOf(primary.node), reason })
+  if (typeof loadedMs !== 'number') return formatMessage(messages.on, { node })
+  return formatMessage(messages.loaded, { node, duration: formatElapsed(loadedMs / 1000) })
+}

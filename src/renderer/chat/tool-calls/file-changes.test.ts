@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import type { ChatMessage } from '../../engine/chat/chat-message.ts'
+import { diffRows, numberWidth, rowBudget } from './diff-rows.ts'
+import { fileChangeTotals, parseUnifiedDiff, readFileDiff, splitFilePath } from './file-changes.ts'
+
+const record = (path: string, more: object = {}) => ({
+  path,
+  before: 'file',
+  added: 2,
+  removed: 1,
+  unified: '',
+  ...more,
+})
+
+test('a change is read hunk by hunk, with the numbers of its lines', () => {
+  const hunks = parseUnifiedDiff(
+    '--- a\n+++ b\n@@ -3 +3 @@ here\n-old\n+new\n\n\\ No newline at end of file\n@@ -98,2 +99,2 @@\n kept\n+--- x\n',
+  )
+  expect(hunks).toEqual([
+    {
+      oldStart: 3,
+      newStart: 3,
+      lines: [
+        { kind: 'del', text: 'old', oldNo: 3 },
+        { kind: 'add', text: 'new', newNo: 3 },
+        { kind: 'eof', text: 'No newline at end of file' },
+      ],
+    },
+    {
+      oldStart: 98,
+      newStart: 99,
+      lines: [
+        { kind: 'ctx', text: 'kept', oldNo: 98, newNo: 99 },
+        { kind: 'add', text: '--- x', newNo: 100 },
+      ],
+    },
+  ])
+  expect(numberWidth(diffRows(hunks))).toBe(3)
+})
+
+test('half of the window is filled with rows, the headers among them', () => {
+  expect(rowBudget(720)).toBe(20)
+  expect(rowBudget(10)).toBe(1)
+  expect(diffRows(parseUnifiedDiff('@@ -1 +0,0 @@\n-a')).map(({ kind }) => kind)).toEqual(['hunk', 'del'])
+})
+
+test.each([{ before: 'deleted' }, { added: '2' }, { unified: undefined }])('%o is no change', (more) => {
+  expect(readFileDiff({ metadata: { fileDiff: record('a', more) } })).toBeUndefined()
+})
+
+test('the changes of a chat are added up by file, in their order', () => {
+  const messages = [record('/b.ts'), record('/a.ts'), record('/b.ts'), record('/c.ts', { before: 'deleted' })].map(
+    (fileDiff, at): ChatMessage => ({
+      role: 'user',
+      created: 0,
+      metadata: { userVisible: true, vevevVisible: true },
+      content: [
+        { type: 'toolResponse', id: `${at}`, toolResult: { status: 'error', error: '' }, metadata: { fileDiff } },
+      ],
+    }),
+  )
+  const { files, added, removed } = fileChangeTotals(messages)
+  expect({ added, removed }).toEqual({ added: 6, removed: 3 })
+  expect(
+    files.map(({ path, edits, ...file }) => [path, file.added, edits.map(({ toolCallId }) => toolCallId)]),
+  ).toEqual([
+    ['/b.ts', 4, ['0', '2']],
+    ['/a.ts', 2, ['1']],
+  ])
+})
+
+test.each([
+  ['/a/b.ts', 'b.ts', '/a'],
+  ['C:\\a/b\\c.ts', 'c.ts', 'C:\\a/b'],
+  ['c.ts', 'c.ts', ''],
+])('%s', (path, name, folder) => {
+  expect(splitFilePath(path)).toEqual({ name, folder })
+})

@@ -1,0 +1,24 @@
+import { cn } from '../../foundation/look/cn.ts'
+import { splitFilePath } from './file-changes.ts'
+
+interface FilePathProps {
+  path: string
+  /** The chat's own folder, which goes without saying. */
+  workingDir?: string
+  className?: string
+}
+
+/** A path on one line, which gives up its folders before its name. */
+export function FilePath({ path, workingDir = '', className }: FilePathProps) {
+  const { name } = splitFilePath(path)
+  const isBelow = workingDir && path.startsWith(workingDir) && /^[\\/]/.test(path.slice(workingDir.length))
+  const unsaid = isBelow ? workingDir.length + 1 : 0
+  const folder = path.slice(unsaid, path.length - name.length)
+  return (
+    <code title={path} className={cn('flex min-w-0 text-qv-mono', className)}>
+      {isBelow && <span hidden>{path.slice(0, unsaid)}</span>}
+      {folder && <span className="min-w-0 shrink-[9999] truncate">{folder}</span>}
+      <span className="min-w-0 truncate">{name}</span>
+    </code>
+  )
+}

@@ -1,0 +1,190 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const toolCallMessages = defineMessages<{
+  viewSubagentSession: NoValues
+  toolDetails: NoValues
+  code: NoValues
+  output: NoValues
+  toolResultAlt: NoValues
+  activityCount: { count: string }
+  logs: NoValues
+  loadingSpinner: NoValues
+  skipped: NoValues
+  repeatSkipped: NoValues
+  repeatSameOutput: NoValues
+  repeatInAnswer: NoValues
+  whatChanged: NoValues
+}>({
+  viewSubagentSession: { id: 'toolCallWithResponse.viewSubagentSession', defaultMessage: 'View subagent session' },
+  toolDetails: { id: 'toolCallWithResponse.toolDetails', defaultMessage: 'Tool Details' },
+  code: { id: 'toolCallWithResponse.code', defaultMessage: 'Code' },
+  output: { id: 'toolCallWithResponse.output', defaultMessage: 'Output' },
+  toolResultAlt: { id: 'toolCallWithResponse.toolResultAlt', defaultMessage: 'Tool result' },
+  activityCount: { id: 'toolCallWithResponse.activityCount', defaultMessage: 'Activity ({count})' },
+  logs: { id: 'toolCallWithResponse.logs', defaultMessage: 'Logs' },
+  loadingSpinner: { id: 'toolCallWithResponse.loadingSpinner', defaultMessage: 'Loading spinner' },
+  skipped: { id: 'toolCallWithResponse.skipped', defaultMessage: 'Skipped' },
+  repeatSkipped: {
+    id: 'toolCallWithResponse.repeatSkipped',
+    defaultMessage: 'Skipped — identical to an earlier call this turn, same output',
+  },
+  repeatSameOutput: {
+    id: 'toolCallWithResponse.repeatSameOutput',
+    defaultMessage: 'Same call and same output as an earlier call this turn — the model was told',
+  },
+  repeatInAnswer: {
+    id: 'toolCallWithResponse.repeatInAnswer',
+    defaultMessage: 'Skipped — identical to an earlier call in this same answer',
+  },
+  whatChanged: { id: 'toolCallWithResponse.whatChanged', defaultMessage: 'What changed' },
+})
+
+export const toolStatusMessages = defineMessages<{ toolStatus: { status: string } }>({
+  toolStatus: { id: 'toolCallStatusIndicator.toolStatus', defaultMessage: 'Tool status: {status}' },
+})
+
+export const thinkingMessages = defineMessages({ label: { id: 'thinkingContent.label', defaultMessage: 'Thinking' } })
+
+export const imagePreviewMessages = defineMessages({
+  unableToLoad: { id: 'imagePreview.unableToLoad', defaultMessage: 'Unable to load image' },
+  altText: { id: 'imagePreview.altText', defaultMessage: 'Vesk image' },
+  clickToCollapse: { id: 'imagePreview.clickToCollapse', defaultMessage: 'Click to collapse' },
+  clickToExpand: { id: 'imagePreview.clickToExpand', defaultMessage: 'Click to expand' },
+})
+
+export const copyMessages = defineMessages({
+  copy: { id: 'messageCopyLink.copy', defaultMessage: 'Copy' },
+  copied: { id: 'messageCopyLink.copied', defaultMessage: 'Copied!' },
+})
+
+export const approvalMessages = defineMessages({
+  allowOnce: { id: 'toolApprovalButtons.allowOnce', defaultMessage: 'Allow Once' },
+  alwaysAllow: { id: 'toolApprovalButtons.alwaysAllow', defaultMessage: 'Always Allow' },
+  deny: { id: 'toolApprovalButtons.deny', defaultMessage: 'Deny' },
+  allowedOnce: { id: 'toolApprovalButtons.allowedOnce', defaultMessage: 'Allowed once' },
+  alwaysAllowed: { id: 'toolApprovalButtons.alwaysAllowed', defaultMessage: 'Always allowed' },
+  denied: { id: 'toolApprovalButtons.denied', defaultMessage: 'Denied' },
+  deniedOnce: { id: 'toolApprovalButtons.deniedOnce', defaultMessage: 'Denied once' },
+  cancelled: { id: 'toolApprovalButtons.cancelled', defaultMessage: 'Cancelled' },
+  staleApprovalRequest: {
+    id: 'toolApprovalButtons.staleApprovalRequest',
+    defaultMessage: 'This approval request is no longer active.',
+  },
+})
+
+export const confirmationMessages = defineMessages<{
+  allowToolCallWithName: { toolName: string }
+  marloWouldLikeToCallWithName: { toolName: string }
+}>({
+  allowToolCallWithName: { id: 'toolConfirmation.allowToolCallWithName', defaultMessage: 'Allow {toolName}?' },
+  marloWouldLikeToCallWithName: {
+    id: 'toolConfirmation.marloWouldLikeToCallWithName',
+    defaultMessage: 'Vesk would like to call {toolName}. Allow?',
+  },
+})
+
+export const schemaFormMessages = defineMessages<{
+  submit: NoValues
+  cancel: NoValues
+  fieldRequired: NoValues
+  minLength: { minLength: string }
+  maxLength: { maxLength: string }
+  minValue: { minimum: string }
+  maxValue: { maximum: string }
+  selectPlaceholder: NoValues
+  noFields: NoValues
+}>({
+  submit: { id: 'jsonSchemaForm.submit', defaultMessage: 'Submit' },
+  cancel: { id: 'jsonSchemaForm.cancel', defaultMessage: 'Cancel' },
+  fieldRequired: { id: 'jsonSchemaForm.fieldRequired', defaultMessage: 'This field is required' },
+  minLength: { id: 'jsonSchemaForm.minLength', defaultMessage: 'Minimum length is {minLength}' },
+  maxLength: { id: 'jsonSchemaForm.maxLength', defaultMessage: 'Maximum length is {maxLength}' },
+  minValue: { id: 'jsonSchemaForm.minValue', defaultMessage: 'Minimum value is {minimum}' },
+  maxValue: { id: 'jsonSchemaForm.maxValue', defaultMessage: 'Maximum value is {maximum}' },
+  selectPlaceholder: { id: 'jsonSchemaForm.selectPlaceholder', defaultMessage: 'Select...' },
+  noFields: { id: 'jsonSchemaForm.noFields', defaultMessage: 'No fields to display' },
+})
+
+export const elicitationMessages = defineMessages<{
+  cancelled: NoValues
+  submitted: NoValues
+  expired: NoValues
+  defaultMessage: NoValues
+  submit: NoValues
+  accept: NoValues
+  waitingForResponse: { timeRemaining: string }
+  submitError: NoValues
+}>({
+  cancelled: { id: 'elicitationRequest.cancelled', defaultMessage: 'Information request was cancelled.' },
+  submitted: { id: 'elicitationRequest.submitted', defaultMessage: 'Information submitted' },
+  expired: {
+    id: 'elicitationRequest.expired',
+    defaultMessage: 'This request has expired. The extension will need to ask again.',
+  },
+  defaultMessage: { id: 'elicitationRequest.defaultMessage', defaultMessage: 'Vesk needs some information from you.' },
+  submit: { id: 'elicitationRequest.submit', defaultMessage: 'Submit' },
+  accept: { id: 'elicitationRequest.accept', defaultMessage: 'Accept' },
+  waitingForResponse: {
+    id: 'elicitationRequest.waitingForResponse',
+    defaultMessage: 'Waiting for your response ({timeRemaining} remaining)',
+  },
+  submitError: {
+    id: 'elicitationRequest.submitError',
+    defaultMessage: 'This request is no longer active. The extension will need to ask again.',
+  },
+})
+
+export const diffMessages = defineMessages<{
+  hunkLine: { line: string }
+  showInChat: NoValues
+  showAll: { count: number }
+  noLinesChanged: NoValues
+  newFile: NoValues
+  unreadableBefore: NoValues
+  addedLabel: { count: number }
+  removedLabel: { count: number }
+}>({
+  hunkLine: { id: 'changes.diff.hunkLine', defaultMessage: 'Line {line}' },
+  showInChat: { id: 'changes.diff.showInChat', defaultMessage: 'Show in chat' },
+  showAll: { id: 'changes.diff.showAll', defaultMessage: 'Show all {count, plural, one {# line} other {# lines}}' },
+  noLinesChanged: {
+    id: 'changes.diff.noLinesChanged',
+    defaultMessage: 'No lines changed — the file already held this text.',
+  },
+  newFile: { id: 'changes.diff.newFile', defaultMessage: 'New file' },
+  unreadableBefore: {
+    id: 'changes.diff.unreadableBefore',
+    defaultMessage: 'The file held something that was not text before — only the new text is shown.',
+  },
+  addedLabel: {
+    id: 'changes.diff.addedLabel',
+    defaultMessage: '{count, plural, one {# line added} other {# lines added}}',
+  },
+  removedLabel: {
+    id: 'changes.diff.removedLabel',
+    defaultMessage: '{count, plural, one {# line removed} other {# lines removed}}',
+  },
+})
+
+export const delegateMessages = defineMessages<{
+  on: { node: string }
+  loaded: { node: string; duration: string }
+  passedOver: { node: string; primary: string; reason: string }
+  loading: { node: string; phase: string }
+  unread: { error: string }
+}>({
+  on: { id: 'delegateServed.on', defaultMessage: 'on {node}' },
+  loaded: { id: 'delegateServed.loaded', defaultMessage: 'on {node} · loaded for this delegate in {duration}' },
+  passedOver: { id: 'delegateServed.passedOver', defaultMessage: 'on {node}: {primary} can’t run ({reason})' },
+  loading: { id: 'delegateServed.loading', defaultMessage: 'Loading {node} for this delegate: {phase}' },
+  unread: { id: 'delegateServed.unread', defaultMessage: 'The node this delegate ran on could not be read: {error}' },
+})
+
+export const loadPhaseMessages = defineMessages({
+  phaseWaitingForLoad: { id: 'nodes.phaseWaitingForLoad', defaultMessage: 'Waiting for another load to finish' },
+  makingRoom: { id: 'mlxStateTile.makingRoom', defaultMessage: 'Making room' },
+  startingEngine: { id: 'mlxStateTile.startingEngine', defaultMessage: 'Starting the engine' },
+  loadingWeights: { id: 'mlxStateTile.loadingWeights', defaultMessage: 'Loading weights' },
+  warming: { id: 'mlxStateTile.warming', defaultMessage: 'Warming up' },
+  phaseUnnamed: { id: 'nodes.phaseUnnamed', defaultMessage: 'Loading' },
+})

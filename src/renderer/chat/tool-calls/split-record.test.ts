@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { SPLIT_RECORD } from '../../../shared/engine-words.ts'
+import { parseSplitRecord, readSplitRecord } from './split-record.ts'
+
+const record = {
+  state: 'failed',
+  turnStartedMs: 5,
+  modelId: null,
+  nodes: [],
+  configNodes: ['This Mac', 'Studio'],
+  events: [{ atMs: 7, kind: 'failed', message: 'Gone', node: 1 }],
+}
+const line = SPLIT_RECORD + JSON.stringify(record)
+
+test('the record goes with its paragraph', () => {
+  expect(readSplitRecord(`A\n\n${line}\n\nB`)).toEqual({
+    kind: 'record',
+    text: 'A\n\nB',
+    record: {
+      state: 'failed',
+      turnStartedMs: 5,
+      macs: ['This Mac', 'Studio'],
+      events: [{ atMs: 7, kind: 'failed', message: 'Gone' }],
+    },
+  })
+  expect(readSplitRecord(line).text).toBe('')
+})
+
+test('an answer that only speaks of a record, or holds a broken one, stays as it is', () => {
+  expect(readSplitRecord(`It says ${line}`)).toEqual({ kind: 'none', text: `It says ${line}` })
+  const broken = `A\n${SPLIT_RECORD}{"state":"x"}\nB`
+  expect(readSplitRecord(broken)).toEqual({ kind: 'unreadable', text: broken, reason: 'no turnStartedMs' })
+})
+
+test.each([
+  [null, 'not an object'],
+  [{ ...record, state: 1 }, 'no state'],
+  [{ ...record, events: {} }, 'no events'],
+  [{ ...record, events: [{ atMs: 1, kind: 'x' }] }, 'an event without atMs, kind or message'],
+  [{ ...record, nodes: [1] }, 'no nodes'],
+  [{ ...record, configNodes: 'x' }, 'configNodes is not a list of names'],
+])('%o', (given, reason) => {
+  expect(parseSplitRecord(JSON.stringify(given))).toBe(reason)
+})

@@ -1,0 +1,60 @@
+import ChevronRight from 'lucide-react/icons/chevron-right'
+import { useState } from 'react'
+import { focusRing, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { argumentValueText } from './tool-result.ts'
+
+const LONG = 60
+
+interface ToolArgumentsViewProps {
+  args: Record<string, unknown>
+  /** Shows long values whole to begin with. */
+  isStartExpanded?: boolean
+}
+
+/** What a tool was asked, member by member. */
+export const ToolArgumentsView = ({ args, isStartExpanded = false }: ToolArgumentsViewProps) => (
+  <div className="flex flex-col gap-1.5">
+    {Object.entries(args).map(([name, value]) => (
+      <Argument key={name} name={name} text={argumentValueText(value).trim()} isStartExpanded={isStartExpanded} />
+    ))}
+  </div>
+)
+
+const nameClass = cn('w-[140px] shrink-0 text-left wrap-anywhere', typeScale.meta, 'leading-[18px]')
+const valueClass = cn('min-w-0 flex-1', typeScale.mono)
+
+function Argument({ name, text, isStartExpanded }: { name: string; text: string; isStartExpanded: boolean }) {
+  const [isOpen, setOpen] = useState(isStartExpanded)
+  if (text.length <= LONG && !text.includes('\n'))
+    return (
+      <div className="flex gap-3">
+        <span className={nameClass}>{name}</span>
+        <span className={cn(valueClass, 'wrap-anywhere')}>{text}</span>
+      </div>
+    )
+
+  const toggle = () => {
+    // Whoever has just marked a piece of the text wants to copy it.
+    if (window.getSelection()?.isCollapsed !== false) setOpen(!isOpen)
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the name is the control, and the row a larger target for it
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard presses the name
+    <div className="flex cursor-pointer gap-3" onClick={toggle}>
+      <button type="button" aria-expanded={isOpen} className={cn('cursor-pointer rounded', nameClass, focusRing)}>
+        {name}
+      </button>
+      <span className={cn(valueClass, isOpen ? 'cursor-text wrap-anywhere whitespace-pre-wrap' : 'truncate')}>
+        {isOpen ? text : text.split('\n', 1)[0]}
+      </span>
+      <ChevronRight
+        aria-hidden
+        className={cn(
+          'mt-0.5 size-3.5 shrink-0 text-qv-ink-3 transition-transform duration-120',
+          isOpen && 'rotate-90',
+        )}
+      />
+    </div>
+  )
+}

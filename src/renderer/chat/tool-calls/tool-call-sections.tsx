@@ -1,0 +1,100 @@
+import { useIntl } from 'react-intl'
+import type { ToolCallNotification, ToolResponseContent } from '../../engine/chat/chat-message.ts'
+import { fontWeight } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import type { useLoadingNode } from './delegate-nodes.ts'
+import { DelegateSection } from './delegate-section.tsx'
+import { DiffCounts } from './diff-counts.tsx'
+import { DiffView } from './diff-view.tsx'
+import type { FileDiff } from './file-changes.ts'
+import { FilePath } from './file-path.tsx'
+import { toolCallMessages as messages } from './messages.ts'
+import { ToolArgumentsView } from './tool-arguments-view.tsx'
+import type { ToolCall } from './tool-call-title.ts'
+import { ToolCodeGraphView } from './tool-code-graph-view.tsx'
+import { ToolLogsSection } from './tool-logs-section.tsx'
+import { toolGraphOf, toolLogLines, toolProgressOf } from './tool-notices.ts'
+import { ToolOutputSection } from './tool-output-section.tsx'
+import { ToolProgressBar } from './tool-progress-bar.tsx'
+import { toolResultItems } from './tool-result.ts'
+import { ToolSection } from './tool-section.tsx'
+
+interface ToolCallSectionsProps {
+  toolCall: ToolCall
+  toolResponse?: ToolResponseContent
+  notifications: readonly ToolCallNotification[]
+  fileDiff?: FileDiff
+  isLoading: boolean
+  isDetailed: boolean
+  /** The chat in which a delegate works. */
+  delegate?: string
+  loadingNode: ReturnType<typeof useLoadingNode>
+  workingDir?: string
+}
+
+/** What is inside an open tool call. */
+export function ToolCallSections({
+  toolCall,
+  toolResponse,
+  notifications,
+  fileDiff,
+  isLoading,
+  isDetailed,
+  delegate,
+  loadingNode,
+  workingDir,
+}: ToolCallSectionsProps) {
+  const logs = toolLogLines(notifications)
+  const results = toolResultItems(toolResponse?.toolResult)
+  return (
+    <div className="divide-y divide-qv-border border-t border-qv-border">
+      <Asked toolCall={toolCall} isDetailed={isDetailed} />
+      {fileDiff && <FileChange diff={fileDiff} workingDir={workingDir} />}
+      {logs.length > 0 && <ToolLogsSection logs={logs} working={isLoading} isStartExpanded={isLoading || isDetailed} />}
+      {results.length === 0 &&
+        toolProgressOf(notifications).map(({ progressToken, ...progress }) => (
+          <ToolProgressBar key={progressToken} {...progress} />
+        ))}
+      {results.map((result, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: results never change their places
+        <ToolOutputSection key={at} result={result} isStartExpanded={isDetailed} />
+      ))}
+      {(loadingNode || (delegate && !isLoading)) && (
+        <DelegateSection sessionId={delegate ?? ''} running={isLoading} loadingNode={loadingNode} />
+      )}
+    </div>
+  )
+}
+
+function Asked({ toolCall: { name, arguments: args }, isDetailed }: { toolCall: ToolCall; isDetailed: boolean }) {
+  const { formatMessage } = useIntl()
+  if (
+    name === 'code_execution__execute_typescript' &&
+    (typeof args.code === 'string' || Array.isArray(args.tool_graph))
+  )
+    return (
+      <ToolCodeGraphView toolGraph={toolGraphOf(args)} code={typeof args.code === 'string' ? args.code : undefined} />
+    )
+  if (Object.keys(args).length === 0) return null
+  return (
+    <ToolSection label={formatMessage(messages.toolDetails)} isStartExpanded={isDetailed}>
+      <div className="px-3.5 pb-3">
+        <ToolArgumentsView args={args} />
+      </div>
+    </ToolSection>
+  )
+}
+
+function FileChange({ diff, workingDir }: { diff: FileDiff; workingDir?: string }) {
+  const { formatMessage } = useIntl()
+  return (
+    <div data-testid="tool-call-diff">
+      <div className="flex items-center gap-2.5 px-3.5 py-2 text-qv-meta text-qv-ink-2">
+        <span className={cn('shrink-0', fontWeight.medium)}>{formatMessage(messages.whatChanged)}</span>
+        <FilePath path={diff.path} workingDir={workingDir} className="flex-1 text-qv-ink-3" />
+        <DiffCounts added={diff.added} removed={diff.removed} />
+      </div>
+      <DiffView diff={diff} className="pb-2" />
+    </div>
+  )
+}

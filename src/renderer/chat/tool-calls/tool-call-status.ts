@@ -1,0 +1,54 @@
+import type { IntlShape } from 'react-intl'
+import type { ToolResponseContent } from '../../engine/chat/chat-message.ts'
+import { toolCallMessages as messages } from './messages.ts'
+
+export type ToolCallStatus = 'loading' | 'pending' | 'error' | 'success'
+
+type ToolResult = ToolResponseContent['toolResult']
+
+/** A call without a result is at work for as long as its turn is. */
+export function deriveToolCallStatus(
+  result: ToolResult | undefined,
+  isStreaming: boolean,
+  isCancelled: boolean,
+): ToolCallStatus {
+  if (!result) return isStreaming && !isCancelled ? 'loading' : 'pending'
+  return result.status
+}
+
+/** How a call repeats an earlier one: it did not run again, or it did and told nothing new. */
+const REPEATS = ['skipped', 'same_output', 'in_answer'] as const
+export type Repeat = (typeof REPEATS)[number]
+
+export const repeatMarkerOf = (response: ToolResponseContent | undefined): Repeat | undefined =>
+  REPEATS.find((repeat) => repeat === response?.metadata?.repeat)
+
+export const isSkippedRepeat = (repeat: Repeat | undefined) => repeat === 'skipped' || repeat === 'in_answer'
+
+interface Circumstances {
+  repeat: Repeat | undefined
+  isCancelled: boolean
+  /** The person has not said yet whether the tool may run. */
+  isAsked: boolean
+}
+
+/** How a call stands, in a word. */
+export function toolStatusWord(
+  { formatMessage }: IntlShape,
+  status: ToolCallStatus,
+  { repeat, isCancelled, isAsked }: Circumstances,
+): string {
+  if (status === 'pending') return isCancelled ? 'Cancelled' : 'No result received'
+  if (status === 'loading') return isAsked ? 'Waiting for you' : 'Working'
+  if (isSkippedRepeat(repeat)) return formatMessage(messages.skipped)
+  return status === 'error' ? 'Failed' : 'Completed'
+}
+
+const LONGEST_FAILURE = 400
+
+/** What went wrong, as far as a glance can take it in. A call that was skipped has not failed itself. */
+export function toolFailureText(response: ToolResponseContent | undefined): string | undefined {
+  if (response?.toolResult.status !== 'error' || isSkippedRepeat(repeatMarkerOf(response))) return
+  const text = response.toolResult.error.trim()
+  return text.length > LONGEST_FAILURE ? `${text.slice(0, LONGEST_FAILURE - 1)}…` : text || undefined
+}

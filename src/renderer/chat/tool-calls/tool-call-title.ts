@@ -1,0 +1,130 @@
+import type { ToolRequestContent } from '../../engine/chat/chat-message.ts'
+import { toolDisplayName, toolPartOf } from './tool-name.ts'
+import { toolGraphOf } from './tool-notices.ts'
+
+export type ToolCall = ToolRequestContent['toolCall']['value']
+
+/** A tool call in one line. */
+export interface ToolCallTitle {
+  action: string
+  /** What it is done to. */
+  subject?: string
+  /** How the subject reads: the end of a path says most, and words are no code. */
+  kind?: 'path' | 'code' | 'words'
+}
+
+const SUMMARY_KEYS = ['path', 'file', 'command', 'query', 'url', 'uri', 'name', 'pattern', 'source']
+const SUMMARY_LENGTH = 80
+
+const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
+const firstLineOf = (text: string) => text.trim().split('\n', 1)[0]!.trimEnd()
+
+/** The argument that says most about a call, on one line. */
+export function summarizeToolArguments(args: Record<string, unknown>): string | undefined {
+  const value = [...SUMMARY_KEYS.map((key) => args[key]), ...Object.values(args)].find(isText)
+  if (value === undefined) return
+  const line = firstLineOf(value)
+  return line.length > SUMMARY_LENGTH ? `${line.slice(0, SUMMARY_LENGTH - 1)}…` : line
+}
+
+interface Call {
+  /** The tool's name as a title. */
+  title: string
+  /** What the model itself calls this very call. */
+  label?: string
+  args: Record<string, unknown>
+  /** An argument as text; empty when it is missing. */
+  text: (key: string) => string
+}
+
+type Reader = (call: Call) => ToolCallTitle | undefined
+
+const titled = (action: string, subject = '', kind?: ToolCallTitle['kind']): ToolCallTitle | undefined =>
+  subject ? { action, subject, kind } : undefined
+
+const ofFile: Reader = ({ title, label, text }) =>
+  titled(title, text('path'), 'path') ??
+  titled('Read', text('uri') && `file ${text('uri').replace('gdrive:///', '')}`, 'code') ??
+  titled('Read', text('url'), 'code') ??
+  titled(title, label, 'words')
+
+const ofDocument =
+  (place: string, id: string): Reader =>
+  ({ text }) =>
+    text('operation') && text(id) ? { action: `${text('operation')} in ${place} ${text(id)}` } : undefined
+
+const EDITOR_ACTIONS: Record<string, string> = { write: 'Write', view: 'Read', str_replace: 'Edit' }
+
+const ofEditor: Reader = ({ text }) => {
+  const [command, path] = [text('command'), text('path')]
+  if (!command || !path) return
+  const action = Object.hasOwn(EDITOR_ACTIONS, command) && EDITOR_ACTIONS[command]
+  return action ? { action, subject: path, kind: 'path' } : { action: `${command} ${path}` }
+}
+
+const ofCode: Reader = ({ args }) => {
+  const steps = toolGraphOf(args)
+  if (steps.length > 2) return { action: `${steps.length} tools used` }
+  const [first, second] = steps
+  if (!first) return { action: 'Execute code' }
+  return { action: second ? `${first.tool}, ${second.tool}` : `${first.description}` }
+}
+
+const ofDelegate: Reader = ({ text }) => {
+  const task = text('instructions')
+  const short = task.length > SUMMARY_LENGTH ? `${task.slice(0, SUMMARY_LENGTH)}…` : task
+  return titled('Delegate', short || text('source'), 'words') ?? { action: 'Delegate task' }
+}
+
+/** The tools that deserve a line of their own, by their own names. */
+const readers: Record<string, Reader> = {
+  text_editor: ofEditor,
+  shell: ({ label, text }) => titled('Shell', label, 'words') ?? titled('Shell', firstLineOf(text('command')), 'code'),
+  search: ({ text }) =>
+    titled('Search', text('name') && `"${text('name')}"`, 'words') ??
+    titled('Search', text('mimeType') && `${text('mimeType')} files`, 'words'),
+  write: ofFile,
+  edit: ofFile,
+  read: ofFile,
+  create_file: ({ text }) => titled('Create', text('name'), 'path'),
+  update_file: ({ text }) => titled('Update', text('fileId'), 'code'),
+  sheets_tool: ofDocument('sheet', 'spreadsheetId'),
+  docs_tool: ofDocument('document', 'documentId'),
+  web_scrape: ({ text }) => titled('Read page', text('url'), 'code'),
+  remember_memory: ({ text }) =>
+    titled('Store', text('category') && text('data') && `${text('category')}: ${text('data')}`, 'words'),
+  retrieve_memories: ({ text }) => titled('Retrieve', text('category') && `${text('category')} memories`, 'words'),
+  screen_capture: ({ text }) =>
+    titled('Capture window', text('window_title') && `"${text('window_title')}"`, 'words') ?? {
+      action: 'Capture screen',
+    },
+  automation_script: ({ text }) => (text('language') ? { action: `${text('language')} script` } : undefined),
+  delegate: ofDelegate,
+  load: ({ text }) => titled('Load', text('source'), 'words') ?? { action: 'Load source' },
+  final_output: () => ({ action: 'final output' }),
+  computer_control: () => ({ action: 'Computer action' }),
+  execute_typescript: ofCode,
+}
+
+/** `label`: what the model itself calls this very call. */
+export function toolCallTitle({ name, arguments: args }: ToolCall, label?: string): ToolCallTitle {
+  const tool = toolPartOf(name)
+  const title = toolDisplayName(name)
+  const text = (key: string) => {
+    const value = args[key] ?? ''
+    return typeof value === 'string' ? value : JSON.stringify(value)
+  }
+  const own = Object.hasOwn(readers, tool) ? readers[tool]!({ title, label, args, text }) : undefined
+  const summary = summarizeToolArguments(args)
+  const kind = summary && [args.path, args.file].includes(summary) ? 'path' : 'code'
+  return own ?? titled(title, label, 'words') ?? titled(title, summary, kind) ?? { action: title }
+}
+
+/** The same as a text. */
+export function toolCallSummary(call: ToolCall, label?: string): string {
+  const { action, subject } = toolCallTitle(call, label)
+  return subject === undefined ? action : `${action} · ${subject}`
+}
+
+export const modelLabelOf = ({ metadata }: ToolRequestContent): string | undefined =>
+  (metadata?.titleFromModel && metadata.title?.trim()) || undefined

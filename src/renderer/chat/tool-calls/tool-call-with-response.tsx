@@ -1,0 +1,129 @@
+import { useRef } from 'react'
+import { useIntl } from 'react-intl'
+import type { ToolCallNotification, ToolResponseContent } from '../../engine/chat/chat-message.ts'
+import { CollapsibleSection } from '../../foundation/kit/collapsible-section.tsx'
+import { TooltipWrapper } from '../../foundation/kit/tooltip.tsx'
+import { fontWeight, toneText } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { subagentSessionFromLoad, subagentSessionIdOf } from './delegate.ts'
+import { useLoadingNode } from './delegate-nodes.ts'
+import { DiffCounts } from './diff-counts.tsx'
+import { readFileDiff } from './file-changes.ts'
+import { FilePath } from './file-path.tsx'
+import { ToolCallSections } from './tool-call-sections.tsx'
+import { deriveToolCallStatus, repeatMarkerOf, toolStatusWord } from './tool-call-status.ts'
+import { type ToolCall, type ToolCallTitle, toolCallTitle } from './tool-call-title.ts'
+import { ToolIconWithStatus, toolCallIcon } from './tool-icons.tsx'
+import { toolExtensionHint } from './tool-name.ts'
+import { tellsOfWork } from './tool-notices.ts'
+import { useIsDetailed } from './use-response-style.ts'
+
+interface ToolCallWithResponseProps {
+  toolCall: ToolCall
+  modelLabel?: string
+  toolResponse?: ToolResponseContent
+  notifications?: readonly ToolCallNotification[]
+  isStreamingMessage: boolean
+  isCancelledMessage: boolean
+  isAsked: boolean
+  /** Opens the sections at every change. */
+  revealToken: number
+  /** Files below it are named from there. */
+  workingDir?: string
+}
+
+const NONE: readonly never[] = []
+
+/** A tool call in one line, which opens into what was asked, told and returned. */
+export function ToolCallWithResponse({
+  toolCall,
+  modelLabel,
+  toolResponse,
+  notifications = NONE,
+  isStreamingMessage,
+  isCancelledMessage: isCancelled,
+  isAsked,
+  revealToken,
+  workingDir,
+}: ToolCallWithResponseProps) {
+  const intl = useIntl()
+  const isDetailed = useIsDetailed()
+  const status = deriveToolCallStatus(toolResponse?.toolResult, isStreamingMessage, isCancelled)
+  const isLoading = status === 'loading'
+
+  // What a call told is forgotten when the next turn begins, but its delegate's chat is still there.
+  const delegate = useRef<string>(undefined)
+  delegate.current ??= subagentSessionIdOf(notifications)
+  const loadingNode = useLoadingNode(isLoading ? (delegate.current ?? subagentSessionFromLoad(toolCall)) : undefined)
+
+  const fileDiff = toolResponse && readFileDiff(toolResponse)
+  const word = toolStatusWord(intl, status, { repeat: repeatMarkerOf(toolResponse), isCancelled, isAsked })
+  const hint = toolExtensionHint(toolCall.name)
+  const row = (
+    <span className={cn('flex min-w-0 flex-1 items-center gap-2.5', hint && 'cursor-pointer')}>
+      <ToolIconWithStatus icon={toolCallIcon(toolCall.name)} status={status} />
+      <Title title={toolCallTitle(toolCall, modelLabel)} workingDir={workingDir} />
+      {fileDiff && <DiffCounts added={fileDiff.added} removed={fileDiff.removed} />}
+      <span
+        className={cn(
+          'shrink-0 text-qv-meta text-qv-ink-3',
+          status === 'error' && toneText.err,
+          isLoading && isAsked && toneText.warn,
+        )}
+      >
+        {word}
+      </span>
+    </span>
+  )
+
+  return (
+    <CollapsibleSection
+      isStartExpanded={isDetailed || loadingNode !== undefined || (isLoading && tellsOfWork(notifications))}
+      expandToken={revealToken}
+      className="[&>button]:gap-2.5 [&>button]:rounded-qv-card [&>button]:px-3.5 [&>button]:py-[7px]"
+      label={
+        hint ? (
+          <TooltipWrapper tooltipContent={hint} side="top" align="start">
+            {row}
+          </TooltipWrapper>
+        ) : (
+          row
+        )
+      }
+    >
+      <ToolCallSections
+        toolCall={toolCall}
+        toolResponse={toolResponse}
+        notifications={notifications}
+        fileDiff={fileDiff}
+        isLoading={isLoading}
+        isDetailed={isDetailed}
+        delegate={delegate.current}
+        loadingNode={loadingNode}
+        workingDir={workingDir}
+      />
+    </CollapsibleSection>
+  )
+}
+
+function Title({
+  title: { action, subject, kind },
+  workingDir,
+}: {
+  title: ToolCallTitle
+  workingDir: string | undefined
+}) {
+  if (subject === undefined) return <span className={cn('flex-1 truncate', fontWeight.medium)}>{action}</span>
+  const Subject = kind === 'code' ? 'code' : 'span'
+  return (
+    <span className="flex min-w-0 flex-1 items-baseline">
+      <span className={cn('shrink-0', fontWeight.medium)}>{action}</span>
+      <span className="shrink-0 whitespace-pre text-qv-ink-4"> · </span>
+      {kind === 'path' ? (
+        <FilePath path={subject} workingDir={workingDir} className="text-qv-ink-2" />
+      ) : (
+        <Subject className={cn('truncate text-qv-ink-2', kind === 'code' && 'text-qv-mono')}>{subject}</Subject>
+      )}
+    </span>
+  )
+}

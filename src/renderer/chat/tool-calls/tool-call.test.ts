@@ -1,0 +1,200 @@
+import { createIntl } from 'react-intl'
+import { describe, expect, test } from 'vitest'
+import type { ChatMessage, MessageContent, ToolCallNotification } from '../../engine/chat/chat-message.ts'
+import { delegateServedText, subagentSessionFromLoad, subagentSessionIdOf } from './delegate.ts'
+import { deriveToolCallStatus, repeatMarkerOf, toolFailureText, toolStatusWord } from './tool-call-status.ts'
+import { summarizeToolArguments, toolCallSummary } from './tool-call-title.ts'
+import { toolChainRuns } from './tool-chains.ts'
+import { toolExtensionHint } from './tool-name.ts'
+import { tellsOfWork, toolLogLines, toolProgressOf } from './tool-notices.ts'
+
+const intl = createIntl({ locale: 'en' })
+
+describe('a call in one line', () => {
+  const graph = (...tools: string[]) => ({ tool_graph: tools.map((tool) => ({ tool, description: `use ${tool}` })) })
+
+  test.each<[name: string, args: Record<string, unknown>, line: string, label?: string]>([
+    ['developer__text_editor', { command: 'str_replace', path: '/a/b.ts' }, 'Edit · /a/b.ts'],
+    ['developer__text_editor', { command: 'insert', path: '/a/b.ts' }, 'insert /a/b.ts'],
+    ['developer__text_editor', { path: '/a/b.ts' }, 'Text Editor · /a/b.ts'],
+    ['developer__shell', { command: 'cd /a\nls' }, 'Shell · cd /a'],
+    ['developer__shell', { command: 'ls' }, 'Shell · List the files', 'List the files'],
+    ['shell', {}, 'Shell'],
+    ['drive__read', { uri: 'gdrive:///42' }, 'Read · file 42'],
+    ['drive__write', { url: 'https://a.b', uri: '' }, 'Read · https://a.b'],
+    ['drive__search', { name: 'plan' }, 'Search · "plan"'],
+    ['drive__sheets_tool', { operation: 'update', spreadsheetId: 7 }, 'update in sheet 7'],
+    ['memory__remember_memory', { category: 'work', data: ['a'] }, 'Store · work: ["a"]'],
+    ['x__screen_capture', {}, 'Capture screen'],
+    ['summon__delegate', { instructions: 'x'.repeat(81) }, `Delegate · ${'x'.repeat(80)}…`],
+    ['code__execute_typescript', graph('a'), 'use a'],
+    ['code__execute_typescript', graph('a', 'b'), 'a, b'],
+    ['code__execute_typescript', graph('a', 'b', 'c'), '3 tools used'],
+    ['code__execute_typescript', {}, 'Execute code'],
+    ['a__b__get_forecast', { days: 3, city: ' Oslo \nand around' }, 'Get Forecast · Oslo'],
+    ['a__constructor', {}, 'Constructor'],
+  ])('%s %o', (name, args, line, label) => {
+    expect(toolCallSummary({ name, arguments: args }, label)).toBe(line)
+  })
+
+  test.each([
+    [{ pattern: '  ', query: 'tea' }, 'tea'],
+    [{ other: 'first', url: 'https://a.b' }, 'https://a.b'],
+    [{ days: 3 }, undefined],
+    [{ path: 'x'.repeat(80) }, 'x'.repeat(80)],
+    [{ path: 'x'.repeat(81) }, `${'x'.repeat(79)}…`],
+  ])('%o says most by %s', (args, summary) => {
+    expect(summarizeToolArguments(args)).toBe(summary)
+  })
+
+  test('the extension is everything before the last two underscores', () => {
+    expect(toolExtensionHint('a__b__c')).toBe('a__b extension')
+    expect(toolExtensionHint('shell')).toBeUndefined()
+  })
+})
+
+describe('how a call stands', () => {
+  const response = (repeat?: string, error?: string) => ({
+    type: 'toolResponse' as const,
+    id: 'c',
+    toolResult:
+      error === undefined
+        ? { status: 'success' as const, value: { content: [], isError: false as const } }
+        : { status: 'error' as const, error },
+    metadata: { repeat },
+  })
+
+  test.each([
+    ['Working', undefined, { isStreaming: true }],
+    ['Waiting for you', undefined, { isStreaming: true, isAsked: true }],
+    ['No result received', undefined, {}],
+    ['Cancelled', undefined, { isStreaming: true, isCancelled: true }],
+    ['Completed', response(), { isCancelled: true }],
+    ['Completed', response('same_output'), {}],
+    ['Completed', response('sometimes'), {}],
+    ['Failed', response(undefined, 'no'), {}],
+    ['Skipped', response('in_answer', 'no'), {}],
+  ])('%s', (word, given, { isStreaming = false, isCancelled = false, isAsked = false }) => {
+    const status = deriveToolCallStatus(given?.toolResult, isStreaming, isCancelled)
+    expect(toolStatusWord(intl, status, { repeat: repeatMarkerOf(given), isCancelled, isAsked })).toBe(word)
+  })
+
+  test.each([
+    [response(undefined, 'x'.repeat(400)), 'x'.repeat(400)],
+    [response(undefined, 'x'.repeat(401)), `${'x'.repeat(399)}…`],
+    [response('same_output', ' no '), 'no'],
+    [response('skipped', 'no'), undefined],
+    [response(), undefined],
+  ])('a failure is told as far as it fits', (given, text) => {
+    expect(toolFailureText(given)).toBe(text)
+  })
+})
+
+describe('what a tool tells while it runs', () => {
+  const notice = (method: string, params: Record<string, unknown>): ToolCallNotification => ({
+    type: 'Notification',
+    request_id: 'c',
+    message: { method: `notifications/${method}`, params },
+  })
+  const log = (data: unknown) => notice('message', { data })
+  const toolRequest = (name: string, args?: object) =>
+    log({ type: 'subagent_tool_request', subagent_id: '20260101_7', tool_call: { name, arguments: args } })
+
+  test('a log is worded line by line', () => {
+    const steps = [
+      { tool: 'a', description: 'b' },
+      { tool: 'c', description: 'd', depends_on: [0] },
+    ]
+    const lines = toolLogLines([
+      log('plain'),
+      log({ stream: 'stderr', output: 'oh' }),
+      log({ type: 'subagent_started', subagent_id: '20260101_7' }),
+      toolRequest('developer__shell'),
+      toolRequest('code__execute_typescript', { tool_graph: steps }),
+      log({ any: 1 }),
+    ])
+    expect(lines).toEqual([
+      'plain',
+      '[stderr] oh',
+      '[subagent:7] shell | developer',
+      '[subagent:7] 2 tool calls | execute_typescript\n  1. a: b\n  2. c: d (uses 1)',
+      '{"any":1}',
+    ])
+  })
+
+  test('progress never goes back', () => {
+    const progress = [10, 30, 20].map((done) => notice('progress', { progressToken: 't', progress: done, total: 40 }))
+    expect(toolProgressOf([...progress, notice('progress', { progressToken: 2, progress: 1 })])).toEqual([
+      { progressToken: 't', progress: 30, total: 40 },
+      { progressToken: 2, progress: 1 },
+    ])
+  })
+
+  test('a delegate is known by its first word, which is nothing to look at yet', () => {
+    const started = [log({ type: 'subagent_started', subagent_id: '20260101_7' })]
+    expect(subagentSessionIdOf(started)).toBe('20260101_7')
+    expect(tellsOfWork(started)).toBe(false)
+    expect(subagentSessionIdOf([log('plain')])).toBeUndefined()
+  })
+})
+
+test.each([
+  ['summon__load', '20260101_tea', '20260101_tea'],
+  ['summon__load', '2026010_tea', undefined],
+  ['summon__load', '20260101_tea_2', undefined],
+  ['other__load', '20260101_tea', undefined],
+])('%s of %s', (name, source, session) => {
+  expect(subagentSessionFromLoad({ name, arguments: { source } })).toBe(session)
+})
+
+test.each([
+  [{ node: 'a', tried: [] }, 'on Studio'],
+  [{ node: 'a', tried: [], loadedMs: 65_000 }, 'on Studio · loaded for this delegate in 1m 5s'],
+  [{ node: 'a', reason: 'busy', tried: [{ node: 'b', reason: 'busy' }], loadedMs: 1 }, 'on Studio: b can’t run (busy)'],
+  [{ node: 'a', reason: 'busy', tried: [{ node: 'a', reason: 'busy' }] }, 'on Studio'],
+])('a delegate ran %s', (record, text) => {
+  expect(delegateServedText(intl, record, (node) => (node === 'a' ? 'Studio' : node))).toBe(text)
+})
+
+describe('steps of the same work', () => {
+  const message = (...content: MessageContent[]): ChatMessage => ({
+    role: 'assistant',
+    created: 0,
+    content,
+    metadata: { userVisible: true, vevevVisible: true },
+  })
+  const text = { type: 'text' as const, text: 'Next' }
+  const call: MessageContent = {
+    type: 'toolRequest',
+    id: 'c',
+    toolCall: { status: 'success', value: { name: 'a', arguments: {} } },
+  }
+  const result: MessageContent = {
+    type: 'toolResponse',
+    id: 'c',
+    toolResult: { status: 'success', value: { content: [], isError: false } },
+  }
+  const question: MessageContent = {
+    type: 'actionRequired',
+    data: { actionType: 'toolConfirmation', id: 'c', toolName: 'a', arguments: {} },
+  }
+
+  test.each<[string, MessageContent[][], number[][]]>([
+    [
+      'results and questions part nothing',
+      [[call], [question], [result], [call], [result], [call], [text]],
+      [[0, 3, 5]],
+    ],
+    ['a single step is no run', [[call], [result], [text]], []],
+    [
+      'words begin a new run',
+      [[call], [call], [text, call], [call]],
+      [
+        [0, 1],
+        [2, 3],
+      ],
+    ],
+  ])('%s', (_, contents, runs) => {
+    expect(toolChainRuns(contents.map((content) => message(...content)))).toEqual(runs)
+  })
+})

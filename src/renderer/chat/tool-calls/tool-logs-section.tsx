@@ -1,0 +1,87 @@
+import LoaderCircle from 'lucide-react/icons/loader-circle'
+import { memo, useLayoutEffect, useRef } from 'react'
+import { useIntl } from 'react-intl'
+import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { toolCallMessages as messages } from './messages.ts'
+import { SUBAGENT_LINE } from './tool-notices.ts'
+import { ToolSection } from './tool-section.tsx'
+
+interface ToolLogsSectionProps {
+  logs: readonly string[]
+  working: boolean
+  isStartExpanded: boolean
+}
+
+/** What a tool told while it ran. */
+export function ToolLogsSection({ logs, working, isStartExpanded }: ToolLogsSectionProps) {
+  const { formatMessage } = useIntl()
+  const activities = logs.filter((line) => SUBAGENT_LINE.test(line)).length
+  const label = activities
+    ? formatMessage(messages.activityCount, { count: String(activities) })
+    : formatMessage(messages.logs)
+  return (
+    <ToolSection
+      isStartExpanded={isStartExpanded}
+      label={
+        <>
+          {label}
+          {working && (
+            <LoaderCircle
+              role="img"
+              aria-label={formatMessage(messages.loadingSpinner)}
+              className="size-3 animate-spin text-qv-ink-3"
+            />
+          )}
+        </>
+      }
+    >
+      <Lines logs={logs} working={working} />
+    </ToolSection>
+  )
+}
+
+function Lines({ logs, working }: { logs: readonly string[]; working: boolean }) {
+  const list = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new lines are what it waits for
+  useLayoutEffect(() => {
+    list.current!.scrollTop = list.current!.scrollHeight
+  }, [logs.length])
+  return (
+    <div
+      ref={list}
+      className={cn(
+        'flex flex-col gap-0.5 overflow-y-auto overscroll-contain px-3.5 pb-2.5',
+        working ? 'max-h-16' : 'max-h-80',
+      )}
+    >
+      {logs.map((line, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a line never changes its place
+        <ToolLogLine key={at} line={line} />
+      ))}
+    </div>
+  )
+}
+
+export const ToolLogLine = memo(function ToolLogLine({ line }: { line: string }) {
+  const head = SUBAGENT_LINE.exec(line)
+  if (!head) return <p className={cn('wrap-anywhere whitespace-pre-wrap text-qv-ink-2', typeScale.mono)}>{line}</p>
+  const [first = '', ...steps] = line.slice(head[0].length).split('\n')
+  const [tool = '', extension] = first.split(' | ')
+  return (
+    <div className="text-qv-body">
+      <p className="flex items-baseline gap-2">
+        <span aria-hidden className="size-1.5 shrink-0 -translate-y-px rounded-full bg-qv-accent" />
+        <span className="wrap-anywhere">
+          <span className={fontWeight.medium}>{tool.trim()}</span>
+          {extension && <span className="text-qv-ink-3"> · {extension}</span>}
+        </span>
+      </p>
+      {steps.length > 0 && (
+        <pre className={cn('pl-3.5 wrap-anywhere whitespace-pre-wrap text-qv-ink-2', typeScale.mono)}>
+          {steps.join('\n')}
+        </pre>
+      )}
+    </div>
+  )
+})

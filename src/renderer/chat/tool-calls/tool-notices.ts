@@ -1,0 +1,91 @@
+import { isRecord } from '../../../shared/protocol/schema.ts'
+import type { ToolCallNotification } from '../../engine/chat/chat-message.ts'
+import { extensionPartOf, toolPartOf } from './tool-name.ts'
+
+/** What a tool tells while it runs. */
+type Notices = readonly ToolCallNotification[]
+
+export interface ToolProgress {
+  progressToken: string | number
+  progress: number
+  total?: number
+  message?: string
+}
+
+const METHODS = { message: 'notifications/message', progress: 'notifications/progress' }
+
+const dataOf = ({ message: { method, params } }: ToolCallNotification) =>
+  method === METHODS.message ? { data: params.data } : undefined
+
+/** Only says that the work of a delegate has begun. */
+export const isSubagentStartedLog = (notice: ToolCallNotification) => {
+  const data = dataOf(notice)?.data
+  return isRecord(data) && data.type === 'subagent_started'
+}
+
+const isLog = (notice: ToolCallNotification) =>
+  notice.message.method === METHODS.message && !isSubagentStartedLog(notice)
+const isProgress = ({ message }: ToolCallNotification) => message.method === METHODS.progress
+
+/** Whether there is something to look at while the tool runs. */
+export const tellsOfWork = (notices: Notices) => notices.some((notice) => isProgress(notice) || isLog(notice))
+
+/** The steps of a script that calls tools: each has a `tool`, a `description`, and in `depends_on` the steps it uses. */
+export type ToolGraph = readonly Record<string, unknown>[]
+
+export const toolGraphOf = (args: unknown): ToolGraph =>
+  isRecord(args) && Array.isArray(args.tool_graph) ? args.tool_graph.filter(isRecord) : []
+
+export const toolGraphLines = (graph: ToolGraph): string[] =>
+  graph.map(({ tool, description, depends_on: uses }, at) => {
+    const used = Array.isArray(uses) && uses.length ? ` (uses ${uses.map((step) => Number(step) + 1).join(', ')})` : ''
+    return `${at + 1}. ${tool}: ${description}${used}`
+  })
+
+/** Begins the lines about what a delegate does, with its short id. */
+export const SUBAGENT_LINE = /^\[subagent:\w+\]/
+
+/** A tool call of a delegate. */
+export function subagentToolLine(subagentId: string, call: { name: string; arguments?: unknown }): string {
+  const head = `[subagent:${subagentId.split('_').at(-1)}] `
+  const [extension, tool] = [extensionPartOf(call.name), toolPartOf(call.name)]
+  const graph = tool === 'execute_typescript' ? toolGraphOf(call.arguments) : []
+  if (graph.length === 0) return `${head}${tool || 'unknown'}${extension && ` | ${extension}`}`
+  const steps = `${graph.length} tool call${graph.length === 1 ? '' : 's'}`
+  return [`${head}${steps} | ${tool}`, ...toolGraphLines(graph).map((line) => `  ${line}`)].join('\n')
+}
+
+export function toolLogLine(data: unknown): string {
+  if (typeof data === 'string') return data
+  if (isRecord(data)) {
+    const { type, subagent_id: id, tool_call: call } = data
+    if (type === 'subagent_tool_request' && typeof id === 'string' && isRecord(call) && typeof call.name === 'string')
+      return subagentToolLine(id, { name: call.name, arguments: call.arguments })
+    if ('output' in data && 'stream' in data) return `[${data.stream}] ${data.output}`
+  }
+  return JSON.stringify(data) ?? ''
+}
+
+const lines = new WeakMap<ToolCallNotification, string>()
+
+/** The log of a call. A line is worded once, however often a long log is read again. */
+export const toolLogLines = (notices: Notices): string[] =>
+  notices.filter(isLog).map((notice) => {
+    const known = lines.get(notice)
+    if (known !== undefined) return known
+    const line = toolLogLine(notice.message.params.data)
+    lines.set(notice, line)
+    return line
+  })
+
+/** How far each thing is that the tool reports on. */
+export function toolProgressOf(notices: Notices): ToolProgress[] {
+  const furthest = new Map<ToolProgress['progressToken'], ToolProgress>()
+  for (const notice of notices) {
+    if (!isProgress(notice)) continue
+    const entry = notice.message.params as unknown as ToolProgress
+    const known = furthest.get(entry.progressToken)
+    if (!known || entry.progress > known.progress) furthest.set(entry.progressToken, entry)
+  }
+  return [...furthest.values()]
+}

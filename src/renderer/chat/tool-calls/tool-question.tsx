@@ -1,0 +1,107 @@
+import { useState, useSyncExternalStore } from 'react'
+import { useIntl } from 'react-intl'
+import type { ToolConfirmation } from '../../engine/chat/chat-message.ts'
+import {
+  answerPermission,
+  type PermissionDecision,
+  permissionDecision,
+  subscribePermissionDecisions,
+} from '../../engine/questions/permissions.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { toneFill, toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { approvalMessages, confirmationMessages } from './messages.ts'
+import { ToolArgumentsView } from './tool-arguments-view.tsx'
+import { toolDisplayName } from './tool-name.ts'
+
+/** What the person said about a call that the engine asked about. */
+export const usePermissionDecision = (sessionId: string, toolCallId: string) =>
+  useSyncExternalStore(subscribePermissionDecisions, () => permissionDecision(sessionId, toolCallId))
+
+interface ToolQuestionProps {
+  sessionId: string
+  confirmation: Omit<ToolConfirmation, 'actionType'>
+  /** Whether what the tool would do has to be told here. */
+  showsArguments: boolean
+}
+
+/** Whether a tool may run, and what was said about it. */
+export function ToolQuestion({ sessionId, confirmation, showsArguments }: ToolQuestionProps) {
+  const { id, toolName, arguments: args, prompt } = confirmation
+  return (
+    <>
+      {prompt && <p className={cn('px-3.5 py-2 wrap-anywhere whitespace-pre-wrap', toneFill.warn)}>{prompt}</p>}
+      {showsArguments && Object.keys(args).length > 0 && (
+        <div className="max-h-72 overflow-y-auto border-b border-qv-border px-3.5 py-2.5">
+          <ToolArgumentsView args={args} isStartExpanded />
+        </div>
+      )}
+      <div className="px-3.5 py-2.5">
+        <ToolApprovalButtons sessionId={sessionId} id={id} toolName={toolName} prompt={prompt} />
+      </div>
+    </>
+  )
+}
+
+const decided: Record<PermissionDecision, { id: string; defaultMessage: string }> = {
+  allow_once: approvalMessages.allowedOnce,
+  always_allow: approvalMessages.alwaysAllowed,
+  deny_once: approvalMessages.deniedOnce,
+  always_deny: approvalMessages.denied,
+  cancel: approvalMessages.cancelled,
+}
+
+interface ToolApprovalButtonsProps {
+  sessionId: string
+  /** That of the tool call. */
+  id: string
+  toolName: string
+  /** The engine's own question, which is answered for this once. */
+  prompt?: string
+}
+
+export function ToolApprovalButtons({ sessionId, id, toolName, prompt }: ToolApprovalButtonsProps) {
+  const { formatMessage } = useIntl()
+  const decision = usePermissionDecision(sessionId, id)
+  const [isStale, setStale] = useState(false)
+
+  if (decision)
+    return (
+      <p role="status" className={cn('wrap-anywhere', typeScale.bodyMuted)}>
+        {toolName} - {formatMessage(decided[decision])}
+      </p>
+    )
+
+  const answer = (wanted: PermissionDecision) => () => {
+    try {
+      setStale(!answerPermission(sessionId, id, wanted))
+    } catch (error) {
+      console.error('Error confirming tool action:', error)
+    }
+  }
+
+  const { allowToolCallWithName, marloWouldLikeToCallWithName } = confirmationMessages
+  return (
+    <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+      <p className={cn('min-w-40 flex-1 wrap-anywhere', typeScale.bodyMuted)}>
+        {formatMessage(prompt ? allowToolCallWithName : marloWouldLikeToCallWithName, {
+          toolName: toolDisplayName(toolName),
+        })}
+      </p>
+      <div className="flex flex-wrap gap-2">
+        <Button variant="primary" onClick={answer('allow_once')}>
+          {formatMessage(approvalMessages.allowOnce)}
+        </Button>
+        {!prompt && <Button onClick={answer('always_allow')}>{formatMessage(approvalMessages.alwaysAllow)}</Button>}
+        <Button variant="ghost" onClick={answer('deny_once')}>
+          {formatMessage(approvalMessages.deny)}
+        </Button>
+      </div>
+      {isStale && (
+        <p role="alert" className={cn('w-full', toneText.err)}>
+          {formatMessage(approvalMessages.staleApprovalRequest)}
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,13 @@
+import type { ToolResponseContent, ToolResultItem } from '../../engine/chat/chat-message.ts'
+import { isUserAudience } from '../../engine/chat/message-reading.ts'
+
+/** What a tool returned, as far as it is meant for the person. */
+export function toolResultItems(result: ToolResponseContent['toolResult'] | undefined): ToolResultItem[] {
+  if (!result) return []
+  return result.status === 'error'
+    ? [{ type: 'text', text: result.error }]
+    : result.value.content.filter(isUserAudience)
+}
+
+export const argumentValueText = (value: unknown): string =>
+  typeof value === 'object' && value !== null ? JSON.stringify(value, null, 2) : String(value)

@@ -1,0 +1,18 @@
+import { useEffect, useEffectEvent } from 'react'
+import type { ChatPaneProps } from './chat-pane-props.ts'
+import { useChat, useChatScope } from './controller/chat-scope.ts'
+
+/** Tells the window which chat it shows, and again when that chat gets another name. */
+export function useCurrentChat(setChat: ChatPaneProps['setChat']) {
+  const { sessionId, isActiveSession, controller } = useChatScope()
+  const name = useChat((chat) => chat.session?.name)
+
+  const report = useEffectEvent((named: string) => {
+    const { messages, session } = controller.get()
+    const recipeParameterValues = session?.user_recipe_values ?? null
+    setChat({ sessionId, name: named, messages, recipe: session?.recipe ?? null, recipeParameterValues })
+  })
+  useEffect(() => {
+    if (isActiveSession && name) report(name)
+  }, [isActiveSession, name])
+}

@@ -1,0 +1,28 @@
+import { isRecord } from '../../../shared/protocol/schema.ts'
+import type { ChatMessage } from '../../engine/chat/chat-message.ts'
+import { useChat, useChatScope } from '../controller/chat-scope.ts'
+import { createPublished, usePublish, usePublished } from './published.ts'
+
+/** The tool calls that a turn is writing, as the engine describes them. */
+export type FormingCalls = Record<string, unknown> & { calls: unknown[] }
+
+export function formingCallsOf(message: ChatMessage | undefined): FormingCalls | undefined {
+  if (message?.role !== 'assistant') return
+  const notice = message.content.find(
+    (item) => item.type === 'systemNotification' && item.notificationType === 'thinkingMessage',
+  )
+  const data = notice?.type === 'systemNotification' ? notice.data : undefined
+  return isRecord(data) && Array.isArray(data.calls) && data.calls.length > 0 ? (data as FormingCalls) : undefined
+}
+
+const forming = createPublished<FormingCalls>()
+
+export const useFormingCalls = (sessionId: string | undefined) => usePublished(forming, sessionId)
+
+/** Tells the rest of the window which calls this chat's turn is writing. */
+export function FormingCallsPublisher() {
+  const { sessionId } = useChatScope()
+  const calls = useChat((chat) => (chat.chatState === 'idle' ? undefined : formingCallsOf(chat.messages.at(-1))))
+  usePublish(forming, sessionId, calls)
+  return null
+}

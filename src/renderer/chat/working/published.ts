@@ -1,0 +1,29 @@
+import { useEffect } from 'react'
+import { createStore, type Store } from '../../foundation/small/create-store.ts'
+import { useStore } from '../../foundation/small/use-store.ts'
+
+/**
+ * What one part of a chat knows and distant parts of the window show, by the chat's id. It is there for as long as that
+ * part says so.
+ */
+export type Published<T> = Store<ReadonlyMap<string, T>>
+
+export const createPublished = <T>(): Published<T> => createStore<ReadonlyMap<string, T>>(new Map())
+
+function put<T>(published: Published<T>, sessionId: string, value: T | undefined) {
+  const entries = new Map(published.get())
+  if (value === undefined) entries.delete(sessionId)
+  else entries.set(sessionId, value)
+  published.set(entries)
+}
+
+export function usePublish<T>(published: Published<T>, sessionId: string | undefined, value: T | undefined) {
+  useEffect(() => {
+    if (sessionId === undefined || value === undefined) return
+    put(published, sessionId, value)
+    return () => put(published, sessionId, undefined)
+  }, [published, sessionId, value])
+}
+
+export const usePublished = <T>(published: Published<T>, sessionId: string | undefined): T | undefined =>
+  useStore(published, (all) => (sessionId === undefined ? undefined : all.get(sessionId)))

@@ -1,0 +1,38 @@
+import { useIntl } from 'react-intl'
+import { SessionRunningPill } from '../../app/session-activity/session-pills.tsx'
+import { Button } from '../../foundation/kit/button.tsx'
+import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { useChat, useChatScope } from '../controller/chat-scope.ts'
+import { turnElsewhereMessages as messages } from './messages.ts'
+import { useTurnElsewhere } from './turn-elsewhere.ts'
+
+/** Says that the chat is being answered elsewhere, and leads there. */
+export function TurnElsewhereBanner() {
+  const { formatMessage } = useIntl()
+  const { sessionId } = useChatScope()
+  const isBusyHere = useChat((chat) => chat.chatState !== 'idle')
+  const turn = useTurnElsewhere(sessionId, isBusyHere)
+  if (!turn) return null
+  const isWindow = turn.window !== undefined
+  return (
+    <div
+      role="status"
+      data-testid="turn-elsewhere"
+      className="flex flex-wrap items-center gap-x-3 gap-y-2 border-b border-qv-border px-4 py-2.5"
+    >
+      <SessionRunningPill since={turn.since} />
+      <div className="min-w-56 flex-1">
+        <p className={cn(typeScale.body, fontWeight.semibold)}>
+          {formatMessage(isWindow ? messages.title : messages.backgroundTitle)}
+        </p>
+        <p className={typeScale.meta}>{formatMessage(isWindow ? messages.detail : messages.backgroundDetail)}</p>
+      </div>
+      {isWindow && (
+        <Button size="sm" onClick={() => window.desktopBridge.showTurnWindow(sessionId)}>
+          {formatMessage(messages.show)}
+        </Button>
+      )}
+    </div>
+  )
+}

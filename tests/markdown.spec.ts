@@ -1,0 +1,254 @@
+import { readFile } from 'node:fs/promises'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { extname, join, resolve } from 'node:path'
+import { expect, type Page, test } from '@playwright/test'
+
+const pages = resolve(process.env.VESK_OUT ?? 'out', 'renderer/main_window')
+const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
+
+let server: Server
+
+test.use({
+  viewport: { width: 1280, height: 900 },
+  permissions: ['clipboard-read', 'clipboard-write'],
+  launchOptions: { executablePath: process.env.VESK_CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] },
+})
+
+test.beforeAll(async () => {
+  server = createServer(async (request, response) => {
+    const path = join(pages, new URL(request.url!, 'http://kit').pathname)
+    const body = await readFile(path).catch(() => undefined)
+    response.writeHead(body ? 200 : 404, { 'content-type': types[extname(path)] ?? 'font/woff2' }).end(body)
+  })
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening))
+})
+
+test.afterAll(() => {
+  server.close()
+})
+
+test.beforeEach(async ({ page }) => {
+  await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}/index.html#/kit`)
+  await expect(page.getByTestId('kit-answer')).toBeVisible()
+})
+
+const answerOf = (page: Page) => page.getByTestId('kit-answer')
+const write = (page: Page, text: string) => page.getByRole('textbox', { name: 'Its text' }).fill(text)
+
+test('nothing in a message runs, loads or leads anywhere by itself', async ({ page }) => {
+  const asked: string[] = []
+  page.on('request', (request) => asked.push(request.url()))
+  page.on('dialog', () => asked.push('a dialog'))
+  const run = 'document.documentElement.dataset.hacked=1'
+  await write(
+    page,
+    [
+      `<script>${run}</script>`,
+      `<img src=x onerror="${run}">`,
+      `text <svg/onload=${run}> and <details open ontoggle=${run}>`,
+      `<iframe srcdoc="<script>parent.${run}</script>"></iframe>`,
+      `<style>body{display:none}</style>`,
+      `- <a href="javascript:${run}">item</a>`,
+      `[plain](javascript:${run}) [upper](JaVaScRiPt:${run}) [entity](&#106;avascript:${run})`,
+      `[tab](java&Tab;script:${run}) [space](<  javascript:${run}>) [reference][bad] <javascript:${run}>`,
+      `[data](data:text/html,<script>${run}</script>) [file](file:///etc/passwd) [vb](vbscript:x) [blob](blob:x)`,
+      `![data](data:image/svg+xml,<svg/onload=${run}>) ![file](file:///etc/passwd) ![share](//evil.example/share/x.png)`,
+      `$$\\href{javascript:${run}}{x} \\htmlData{a=b}{y} \\includegraphics{https://evil.example/x.png}$$`,
+      `[bad]: javascript:${run}`,
+    ].join('\n\n'),
+  )
+  const answer = answerOf(page)
+  await expect(answer.locator('.katex')).toBeVisible()
+  await expect(answer).toContainText('<script>document')
+  await expect(answer.locator('script, iframe, svg:not(button svg), object, details, [onerror], [onload]')).toHaveCount(
+    0,
+  )
+  const targets = await answer
+    .locator('a, img')
+    .evaluateAll((all) => all.map((element) => element.getAttribute('href') ?? element.getAttribute('src') ?? ''))
+  expect(targets.length).toBeGreaterThan(9)
+  expect(targets.filter((target) => /^\s*(?:\w+:|\/\/)/.test(target))).toEqual([])
+  for (const link of await answer.getByRole('link').all()) await link.click()
+  await page.waitForTimeout(300)
+  await expect(page.locator('html')).not.toHaveAttribute('data-hacked')
+  expect(asked.filter((url) => !/\.(?:js|css|woff2)$/.test(url))).toEqual([])
+  expect(page.url()).toContain('#/kit')
+})
+
+test('links go to the system, and unknown ones only after a question', async ({ page, context }) => {
+  const opened = () => page.evaluate(() => document.documentElement.dataset.opened)
+  await page.evaluate(() => {
+    const openExternal = async (url: string) => {
+      document.documentElement.dataset.opened = url
+      if (url.startsWith('gopher:')) throw new Error('No application')
+    }
+    Object.assign(window, { desktopBridge: { openExternal, on() {}, off() {} } })
+  })
+  await write(
+    page,
+    '[web](https://a.example/b) [mail](mailto:a@b.c) [ftp](ftp://f.example/) [old](gopher://g/) [near](b)',
+  )
+  const link = (name: string) => answerOf(page).getByRole('link', { name })
+
+  await link('web').click()
+  expect(await opened()).toBe('https://a.example/b')
+  await link('mail').press('Enter')
+  expect(await opened()).toBe('mailto:a@b.c')
+  await link('near').click()
+  expect(await opened()).toBe('mailto:a@b.c')
+
+  const question = page.getByRole('dialog', { name: 'Open External Link' })
+  await link('ftp').click({ button: 'middle' })
+  await expect(question).toContainText('Open ftp: link?')
+  await expect(question).toContainText('This will open: ftp://f.example/')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  expect(await opened()).toBe('mailto:a@b.c')
+  await link('ftp').click()
+  await question.getByRole('button', { name: 'Open' }).click()
+  await expect(question).toHaveCount(0)
+  expect(await opened()).toBe('ftp://f.example/')
+
+  await link('old').click()
+  await question.getByRole('button', { name: 'Open' }).click()
+  const notice = page.getByRole('dialog', { name: 'Failed to Open Link' })
+  await expect(notice).toContainText('No application found to open this link.')
+  await expect(notice).toContainText('gopher://g/')
+  await notice.getByRole('button', { name: 'OK' }).click()
+  await expect(notice).toHaveCount(0)
+  expect(context.pages()).toHaveLength(1)
+})
+
+test('a text that is being written only ever grows', async ({ page }) => {
+  await write(
+    page,
+    `Here’s the **plan** for *today*, with \`code\`, [a link](https://a.example/x) and ~~less~~ more:
+- First, **bold words${' and more'.repeat(5)}**
+- [x] done
+1. One
+2. Two with [another][later] and a note.[^1]
+
+### Heading
+| Name | Use |
+|:--|--:|
+| **one** | \`a\` |
+| two | 5 $ |
+
+> A *quote* over
+> two lines
+
+\`\`\`ts
+const fence = '\`' // ${'long '.repeat(20)}
+\`\`\`
+
+$$
+\\frac{a}{b}
+$$
+
+And $$x^2$$, at the end.
+
+[later]: https://b.example/
+[^1]: A note.
+`,
+  )
+  const answer = answerOf(page)
+  await expect(answer.locator('.katex')).toHaveCount(2)
+  await answer.evaluate((element) => {
+    const read = () => {
+      const copy = element.cloneNode(true) as Element
+      for (const unseen of copy.querySelectorAll('.katex-mathml')) unseen.remove()
+      return copy.textContent!.replace(/\s+/g, '')
+    }
+    let [before, height, changes] = ['', 0, 0]
+    const jumps: string[] = []
+    new MutationObserver(() => {
+      const text = read()
+      // The first change empties the view.
+      if (changes++ && !text.startsWith(before)) jumps.push(`${before.slice(-40)} → ${text.slice(-40)}`)
+      if (changes > 1 && element.clientHeight < height - 8) jumps.push(`${height} px → ${element.clientHeight} px`)
+      before = text
+      height = element.clientHeight
+      document.documentElement.dataset.jumps = JSON.stringify(jumps)
+      document.documentElement.dataset.changes = String(changes)
+    }).observe(element, { childList: true, characterData: true, subtree: true })
+  })
+  await page.getByRole('button', { name: 'Write it again' }).click()
+  await expect(page.getByRole('button', { name: 'Write it again' })).toBeVisible({ timeout: 30_000 })
+  const { jumps, changes } = await page.evaluate(() => ({ ...document.documentElement.dataset }))
+  expect(Number(changes)).toBeGreaterThan(100)
+  expect(JSON.parse(jumps!)).toEqual([])
+})
+
+test('code takes the colours of its language, and is copied as it is', async ({ page }) => {
+  const blocks = answerOf(page).locator('[data-code-block]')
+  await expect(blocks).toHaveCount(11)
+  for (const block of await blocks.all()) await expect(block.locator('.token').first()).toBeAttached()
+  const keyword = blocks.first().locator('.keyword').first()
+  await expect(keyword).toHaveCSS('color', 'rgb(166, 38, 164)')
+  await page.getByRole('radio', { name: 'Dark', exact: true }).first().click()
+  await expect(keyword).toHaveCSS('color', 'rgb(211, 138, 232)')
+
+  const copy = blocks.nth(1).getByRole('button', { name: 'Copy code' })
+  const icon = () => copy.innerHTML()
+  const before = await icon()
+  await copy.click()
+  await expect.poll(icon).not.toBe(before)
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(/^@dataclass\nclass Bucket:[\s\S]*>= 1$/)
+  await page.waitForTimeout(1200)
+  await copy.click()
+  await page.waitForTimeout(1200)
+  expect(await icon()).not.toBe(before)
+  await expect.poll(icon).toBe(before)
+})
+
+test('words are found while the text is still being written', async ({ page }) => {
+  await write(
+    page,
+    'The wait is over. '.repeat(8) + 'Nothing more to say about it, or is there? '.repeat(12) + 'Wait. '.repeat(40),
+  )
+  await page.getByRole('button', { name: 'Write it again' }).click()
+  await page.keyboard.press('Control+f')
+  const input = page.getByRole('textbox', { name: 'Search conversation...' })
+  await expect(input).toBeFocused()
+  await input.fill('wait')
+  const counter = page.locator('.search-bar output')
+  await expect(counter).toHaveText(/^1\/\d+$/)
+  await input.press('Enter')
+  await input.press('ArrowDown')
+  await expect(counter).toHaveText(/^3\/\d+$/)
+  // It goes on where it was while more words arrive.
+  await expect(counter).toHaveText(/^3\/(?:1\d|[2-4]\d)$/, { timeout: 20_000 })
+  await expect(page.getByRole('button', { name: 'Write it again' })).toBeVisible({ timeout: 20_000 })
+  await expect(counter).toHaveText('3/48')
+  const marked = () =>
+    page.evaluate(() =>
+      ['marlo-search-match', 'marlo-search-current'].map((name) => [...CSS.highlights.get(name)!].map(String)),
+    )
+  const [all, current] = await marked()
+  expect(all).toHaveLength(48)
+  expect(current).toEqual(['wait'])
+  await expect(answerOf(page).locator('mark')).toHaveCount(0)
+
+  await input.press('ArrowUp')
+  await input.press('ArrowUp')
+  await input.press('ArrowUp')
+  await expect(counter).toHaveText('48/48')
+  await page.getByRole('button', { name: 'Aa' }).click()
+  await expect(counter).toHaveText('1/8')
+  await input.fill('w')
+  await expect(counter).toHaveCount(0)
+  expect(await marked()).toEqual([[], []])
+  await input.press('Escape')
+  await expect(input).toHaveCount(0)
+})
+
+test('an answer reads well in both themes, wide and narrow', async ({ page }, info) => {
+  await expect(answerOf(page).locator('.katex')).toHaveCount(2)
+  for (const theme of ['Light', 'Dark'])
+    for (const width of [1280, 420]) {
+      await page.setViewportSize({ width, height: 900 })
+      await page.getByRole('radio', { name: theme, exact: true }).first().click()
+      await answerOf(page).screenshot({ path: info.outputPath(`answer-${theme}-${width}.png`.toLowerCase()) })
+      expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width)
+    }
+})

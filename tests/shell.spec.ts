@@ -1,0 +1,223 @@
+import { execFileSync } from 'node:child_process'
+import { once } from 'node:events'
+import { createServer } from 'node:https'
+import type { AddressInfo } from 'node:net'
+import type { Page } from '@playwright/test'
+import { generate } from 'selfsigned'
+import { WebSocketServer } from 'ws'
+import { expect, test, type Vesk } from './vesk'
+
+const processesOf = (vesk: Vesk) =>
+  execFileSync('ps', ['-axww', '-o', 'pid=,args='], { encoding: 'utf8' })
+    .split('\n')
+    .filter((line) => line.includes(vesk.home))
+
+const enginePid = (vesk: Vesk) => Number(/qva serve backend \(pid (\d+)\)/.exec(vesk.log)?.[1])
+
+const isRunning = (pid: number) => {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}
+
+/** The window may be gone before the key is let go. */
+const pressLast = (dialog: Page, key: string) => dialog.keyboard.press(key).catch(() => {})
+
+const closeWindows = async (vesk: Vesk) => {
+  for (const { id } of await vesk.desktop.windows()) await vesk.desktop.closeWindow(id)
+}
+
+/** Keeps what the main process pushes to a page from now on. */
+const listen = (page: Page, ...channels: Parameters<typeof window.desktopBridge.on>[0][]) =>
+  page.evaluate((names) => {
+    const heard: unknown[] = []
+    Object.assign(window, { heard })
+    for (const name of names) window.desktopBridge.on(name, (_event, ...values) => heard.push([name, ...values]))
+  }, channels)
+
+const heard = (page: Page) => page.evaluate(() => (window as unknown as { heard: unknown[] }).heard)
+
+const canConnect = (page: Page, address: string | null) =>
+  page.evaluate(
+    (url) =>
+      new Promise((done) => {
+        const socket = new WebSocket(url!)
+        socket.onopen = () => done(true)
+        socket.onerror = () => done(false)
+      }),
+    address,
+  )
+
+test('the first start reports its engine, and pages speak to that certificate alone', async ({ vesk }) => {
+  await vesk.start()
+  const page = await vesk.page()
+  await expect.poll(async () => (await vesk.desktop.windows()).map(({ title }) => title)).toEqual(['Vesk'])
+
+  const address = await page.evaluate(() => window.desktopBridge.getAcpUrl())
+  expect(await canConnect(page, address)).toBe(true)
+  const { private: key, cert } = await generate([{ name: 'commonName', value: '127.0.0.1' }])
+  const impostor = createServer({ key, cert }).listen(0, '127.0.0.1')
+  new WebSocketServer({ server: impostor })
+  await once(impostor, 'listening')
+  const { port } = impostor.address() as AddressInfo
+  expect(await canConnect(page, `wss://127.0.0.1:${port}/acp`)).toBe(false)
+  impostor.close()
+
+  const reports = execFileSync('ls', [`${vesk.userData}/logs/startup`], { encoding: 'utf8' })
+    .trim()
+    .split('\n')
+  expect(reports).toHaveLength(1)
+  const report = vesk.read(`profile/logs/startup/${reports[0]}`)
+  expect(JSON.parse(report).healthCheckSucceeded).toBe(true)
+  expect(report).not.toContain(new URL(address!).searchParams.get('token'))
+})
+
+test('two windows share an engine, which ends with the last of them, and Vesk with it', async ({ vesk }) => {
+  await vesk.start()
+  const page = await vesk.page()
+  await page.evaluate(() => window.desktopBridge.createChatWindow({ viewType: 'settings' }))
+  const second = await vesk.page(1)
+  expect(second.url()).toMatch(/#\/settings/)
+  const addressOf = (asking: Page) => asking.evaluate(() => window.desktopBridge.getAcpUrl())
+  expect(await addressOf(second)).toBe(await addressOf(page))
+
+  const pid = enginePid(vesk)
+  const [first] = await vesk.desktop.windows()
+  await vesk.desktop.closeWindow(first!.id)
+  await expect.poll(() => vesk.pages().length).toBe(1)
+  expect(isRunning(pid)).toBe(true)
+  await closeWindows(vesk)
+  expect(await vesk.end()).toBe(0)
+  expect(isRunning(pid)).toBe(false)
+})
+
+test('an engine that cannot start is told of, and nothing is left behind', async ({ vesk }) => {
+  await vesk.start({
+    env: { VESK_ENGINE_CRASH_MS: '1', VESK_ENGINE_FATAL: 'error: no luck <today>' },
+    expectsWindow: false,
+  })
+  const dialog = await vesk.dialog()
+  await expect(dialog.getByRole('heading')).toHaveText('Vesk Failed to Start')
+  await expect(dialog.getByRole('alertdialog')).toContainText('The backend server failed to start.')
+  await expect(dialog.getByRole('alertdialog')).toContainText('error: no luck <today>')
+  await expect(dialog.getByRole('button', { name: 'OK' })).toBeFocused()
+  await pressLast(dialog, 'Enter')
+  expect(await vesk.end()).toBe(0)
+  expect(processesOf(vesk)).toEqual([])
+})
+
+test('an external engine that does not answer can be switched off', async ({ vesk }) => {
+  test.setTimeout(90_000)
+  await vesk.start({
+    settings: { externalMarlod: { enabled: true, url: 'http://127.0.0.1:9', secret: 'x' }, theme: 'dark' },
+    expectsWindow: false,
+  })
+  const dialog = await vesk.dialog(45_000)
+  await expect(dialog.getByRole('heading')).toHaveText('External Backend Unreachable')
+  await dialog.getByRole('button', { name: 'Disable External Backend & Retry' }).click()
+  const page = await vesk.page()
+  expect(await page.evaluate(() => window.desktopBridge.getAcpUrl())).toContain('wss://127.0.0.1:')
+  expect(JSON.parse(vesk.read('profile/settings.json'))).toMatchObject({
+    externalMarlod: { enabled: false, url: 'http://127.0.0.1:9', secret: 'x' },
+    theme: 'dark',
+  })
+})
+
+test('Escape dismisses a dialog, which means to quit', async ({ vesk }) => {
+  const externalMarlod = { enabled: true, url: 'http://127.0.0.1:9', secret: '', certFingerprint: 'AA:BB' }
+  await vesk.start({ settings: { externalMarlod }, expectsWindow: false })
+  const dialog = await vesk.dialog()
+  await expect(dialog.getByRole('alertdialog')).toContainText('requires an HTTPS external backend URL')
+  await pressLast(dialog, 'Escape')
+  expect(await vesk.end()).toBe(0)
+  expect(JSON.parse(vesk.read('profile/settings.json')).externalMarlod.enabled).toBe(true)
+})
+
+test('links open chats: they type a prompt, and send it only with the token of this computer', async ({ vesk }) => {
+  await vesk.start({
+    args: ['marlo://new-session?prompt=Hello%20there'],
+    env: { MARLO_DEFAULT_PROVIDER: 'practice', MARLO_DEFAULT_MODEL: 'practice' },
+  })
+  const composer = (page: Page) => page.getByTestId('chat-input-card').locator('textarea').filter({ visible: true })
+  const typed = await vesk.page()
+  await expect(composer(typed)).toHaveValue('Hello there')
+  expect(vesk.pages()).toHaveLength(1)
+
+  const token = vesk.read('.config/quorvane-agent/autorun-token').trim()
+  expect(await vesk.startAgain(`marlo://new-session?prompt=Good%20day&autorun=${token}`)).toBe(0)
+  const sent = await vesk.page(1)
+  await expect(sent.locator('[data-role="user"]')).toContainText('Good day')
+  await expect(typed.locator('[data-role="user"]')).toHaveCount(0)
+  expect(vesk.log).not.toContain(token)
+  expect(vesk.log).not.toContain('Hello there')
+})
+
+test('an error that nothing caught reaches every window, and Vesk goes on', async ({ vesk }) => {
+  await vesk.start()
+  const first = await vesk.page()
+  await first.evaluate(() => window.desktopBridge.createChatWindow())
+  const second = await vesk.page(1)
+  for (const page of [first, second]) await listen(page, 'fatal-error')
+  await vesk.desktop.openUrl('marlo://[?key=private')
+  for (const page of [first, second])
+    await expect.poll(() => heard(page)).toEqual([['fatal-error', 'This link cannot be read: marlo://[?key=REDACTED']])
+  expect(vesk.log).toContain('[main] unhandledRejection: This link cannot be read')
+  expect(await first.evaluate(() => window.desktopBridge.getVersion())).toBe('4.1.9')
+})
+
+test('without a window Vesk stays for the work of its engine, can be opened again, and ends with that work', async ({
+  vesk,
+}) => {
+  await vesk.start()
+  await vesk.page()
+  await vesk.engine({ do: 'lifetime', lifetime: { active_run_ids: ['run'] } })
+  await new Promise((done) => setTimeout(done, 1500))
+  await closeWindows(vesk)
+  await expect.poll(() => vesk.pages().length).toBe(0)
+
+  await vesk.startAgain()
+  await vesk.page()
+  await closeWindows(vesk)
+  await expect.poll(() => vesk.pages().length).toBe(0)
+  await vesk.engine({ do: 'lifetime', lifetime: { active_run_ids: [] } })
+  expect(await vesk.end()).toBe(0)
+})
+
+test('a window keeps to its own page; addresses of the web open outside', async ({ vesk }) => {
+  await vesk.start()
+  const page = await vesk.page()
+  const own = page.url()
+  await page.evaluate(() => {
+    window.open('https://example.org/opened')
+    window.open('file:///etc/passwd')
+    window.location.href = 'https://example.org/followed'
+  })
+  const addresses = async () =>
+    (await vesk.desktop.outside()).flatMap((event) => (event.kind === 'open-external' ? [event.url] : [])).sort()
+  await expect.poll(addresses).toEqual(['https://example.org/followed', 'https://example.org/opened'])
+  expect(page.url()).toBe(own)
+
+  const open = (url: string) => page.evaluate((address) => window.desktopBridge.openExternal(address), url)
+  await open('file:///etc/passwd')
+  await expect(open('no address')).rejects.toThrow('This is not an address that can be opened: no address')
+  expect(await addresses()).toHaveLength(2)
+})
+
+test('an app of a server gets a window that shares the engine and is found by its name', async ({ vesk }) => {
+  await vesk.start()
+  const page = await vesk.page()
+  const app = { name: 'weather_map-view', uri: 'ui://weather', mcpServers: ['weather'], width: 500, height: 400 }
+  const launch = () => page.evaluate((entry) => window.desktopBridge.launchApp(entry), app)
+  await launch()
+  await launch()
+  const apps = async () => (await vesk.desktop.windows()).filter(({ url }) => url.includes('#/standalone-app?'))
+  const [older, newer] = await apps()
+  expect(newer).toMatchObject({ title: 'Weather Map View', bounds: { width: 500, height: 400 } })
+
+  await vesk.desktop.closeWindow(older!.id)
+  await expect.poll(async () => (await apps()).length).toBe(1)
+  await page.evaluate(() => window.desktopBridge.closeApp('weather_map-view'))
+  await expect.poll(async () => (await apps()).length).toBe(0)
+})
