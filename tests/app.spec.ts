@@ -66,7 +66,7 @@ test('chats go on while one is elsewhere, and are found as they were left', asyn
   const conversation = page.locator(`[data-session-id="${ids[0]}"]`).getByTestId('conversation-pane')
   const scroller = conversation.locator('[data-radix-scroll-area-viewport]').first()
   await long!.click()
-  await say(page, '#long:120')
+  await say(page, '#long:2000')
   await composer(page).fill('A thought')
   await scroller.hover()
   await page.mouse.wheel(0, -900)

@@ -242,13 +242,37 @@ test('words are found while the text is still being written', async ({ page }) =
   await expect(input).toHaveCount(0)
 })
 
-test('an answer reads well in both themes, wide and narrow', async ({ page }, info) => {
+test('the match that one goes to stands in the middle of the view', async ({ page }) => {
   await expect(answerOf(page).locator('.katex')).toHaveCount(2)
+  await page.evaluate(() => document.fonts.ready)
+  await page.keyboard.press('Control+f')
+  const input = page.getByRole('textbox', { name: 'Search conversation...' })
+  await input.fill('wait')
+  const counter = page.locator('.search-bar output')
+  await expect(counter).toHaveText('1/22')
+  for (let match = 2; match <= 12; match++) await input.press('Enter')
+  await expect(counter).toHaveText('12/22')
+  const offset = await page.evaluate(() => {
+    const [match] = CSS.highlights.get('marlo-search-current')!
+    const view = document.querySelector('#answers [data-radix-scroll-area-viewport]')!.getBoundingClientRect()
+    const { top, bottom } = (match as Range).getBoundingClientRect()
+    return (top + bottom) / 2 - (view.top + view.bottom) / 2
+  })
+  expect(Math.abs(offset)).toBeLessThan(2)
+  await expect(input).toBeInViewport()
+})
+
+test('an answer reads well in both themes, wide and narrow', async ({ page }, info) => {
+  const answer = answerOf(page)
+  await expect(answer.locator('.katex')).toHaveCount(2)
+  await page.locator('#answers [data-search-scroll-area]').evaluate((area) => {
+    area.style.height = 'auto'
+  })
   for (const theme of ['Light', 'Dark'])
     for (const width of [1280, 420]) {
       await page.setViewportSize({ width, height: 900 })
       await page.getByRole('radio', { name: theme, exact: true }).first().click()
-      await answerOf(page).screenshot({ path: info.outputPath(`answer-${theme}-${width}.png`.toLowerCase()) })
+      await answer.screenshot({ path: info.outputPath(`answer-${theme}-${width}.png`.toLowerCase()) })
       expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width)
     }
 })

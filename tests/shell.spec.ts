@@ -39,16 +39,18 @@ const listen = (page: Page, ...channels: Parameters<typeof window.desktopBridge.
 
 const heard = (page: Page) => page.evaluate(() => (window as unknown as { heard: unknown[] }).heard)
 
+/** The page navigates all the while, as its router does when a window opens. */
 const canConnect = (page: Page, address: string | null) =>
-  page.evaluate(
-    (url) =>
-      new Promise((done) => {
-        const socket = new WebSocket(url!)
-        socket.onopen = () => done(true)
-        socket.onerror = () => done(false)
-      }),
-    address,
-  )
+  page.evaluate(async (url) => {
+    const navigating = setInterval(() => history.replaceState(history.state, ''), 5)
+    const isOpen = await new Promise((done) => {
+      const socket = new WebSocket(url!)
+      socket.onopen = () => done(true)
+      socket.onerror = () => done(false)
+    })
+    clearInterval(navigating)
+    return isOpen
+  }, address)
 
 test('the first start reports its engine, and pages speak to that certificate alone', async ({ vesk }) => {
   await vesk.start()

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
@@ -26,7 +27,12 @@ export interface Start {
   settings?: object
   /** Whether a window is waited for. */
   expectsWindow?: boolean
+  /** Begins as on a new machine: nobody answers yet, and the first questions are still to be asked. */
+  isFirstRun?: boolean
 }
+
+const ENGINE_CONFIG = '.config/quorvane-agent/config.yaml'
+const ANSWERED = 'MARLO_PROVIDER: practice\nMARLO_MODEL: practice\nMARLO_TELEMETRY_ENABLED: false\n'
 
 /** One running Vesk with folders of its own, and the desktop and the engine around it. */
 export class Vesk {
@@ -57,10 +63,18 @@ export class Vesk {
     }
   }
 
-  async start({ args = [], env = {}, files = {}, settings, expectsWindow = true }: Start = {}): Promise<void> {
+  async start({
+    args = [],
+    env = {},
+    files = {},
+    settings,
+    expectsWindow = true,
+    isFirstRun = false,
+  }: Start = {}): Promise<void> {
     const port = await freePort()
     mkdirSync(this.userData, { recursive: true })
     if (settings) this.write('profile/settings.json', JSON.stringify(settings))
+    if (!isFirstRun && !existsSync(join(this.home, ENGINE_CONFIG))) this.write(ENGINE_CONFIG, ANSWERED)
     for (const [path, text] of Object.entries(files)) this.write(path, text)
     const child = spawn(process.execPath, [join(out, 'frame/launch.cjs'), join(out, 'main/index.cjs'), ...args], {
       env: { ...this.environment(port), ...env },
@@ -151,7 +165,8 @@ export class Vesk {
       await this.end()
       clearTimeout(late)
     }
-    rmSync(this.home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
+    // The browser may still be writing to its profile.
+    await rm(this.home, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }).catch(() => {})
   }
 }
 

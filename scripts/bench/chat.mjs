@@ -1,8 +1,8 @@
 // A chat of 2,000 messages against an empty one, in the running application.
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
-import { request } from 'node:http'
 import { mkdtemp, rm } from 'node:fs/promises'
+import { request } from 'node:http'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
@@ -79,7 +79,11 @@ async function startVesk(home) {
       .connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true })
       .catch((error) => (tries < 120 ? undefined : Promise.reject(error)))
   }
-  const pageOf = () => browser.contexts().flatMap((context) => context.pages()).find((page) => page.url().includes('main_window'))
+  const pageOf = () =>
+    browser
+      .contexts()
+      .flatMap((context) => context.pages())
+      .find((page) => page.url().includes('main_window'))
   while (!pageOf()) await wait(100)
   const stop = async () => {
     await browser.close()
@@ -183,8 +187,16 @@ export async function benchChat() {
     const mb = (bytes) => `${(bytes / 1024 ** 2).toFixed(0)} MB`
     const long2000 = `a chat of ${MESSAGES.toLocaleString('en')} messages`
     return [
-      [`${UPDATES} updates of an answer in ${long2000}, against an empty one`, longBusy / emptyBusy, ms(longBusy * 1000)],
-      [`a key meanwhile, from its press to the screen, against a frame`, keys[KEYS >> 1] / FRAME_MS, `${ms(keys[KEYS >> 1])}, at worst ${ms(keys.at(-1))}`],
+      [
+        `${UPDATES} updates of an answer in ${long2000}, against an empty one`,
+        longBusy / emptyBusy,
+        ms(longBusy * 1000),
+      ],
+      [
+        `a key meanwhile, from its press to the screen, against a frame`,
+        keys[KEYS >> 1] / FRAME_MS,
+        `${ms(keys[KEYS >> 1])}, at worst ${ms(keys.at(-1))}`,
+      ],
       [`opening ${long2000}, against a second`, openMs / 1000, ms(openMs)],
       [`memory after ${CHATS} chats, against ${FEW_CHATS}`, heaps[1] / heaps[0], mb(heaps[1])],
     ]

@@ -5,6 +5,7 @@ export const CONTACT_URL = 'https://www.quorvane.example/api/contact'
 // What pages open for the person.
 export const MAKER_OVERVIEW_URL = 'https://www.quorvane.example/'
 export const PRODUCT_PAGE_URL = 'https://www.quorvane.example/vesk'
+export const QUICK_START_URL = 'https://www.quorvane.example/docs/quickstart'
 export const MAKER_CONTACT_URL = 'https://www.quorvane.example/contact'
 export const MAKER_CONTACT_EMAIL = 'contact@quorvane.example'
 export const COMMUNITY_CHAT_URL = 'https://chat.quorvane.example/invite/vesk'

@@ -35,7 +35,27 @@ interface Around {
   end(): Promise<void>
 }
 
-class FrameApp extends EventEmitter {
+type Members = Pick<
+  App,
+  | 'exit'
+  | 'getAppPath'
+  | 'getLocale'
+  | 'getName'
+  | 'getPath'
+  | 'getVersion'
+  | 'isPackaged'
+  | 'isReady'
+  | 'name'
+  | 'quit'
+  | 'relaunch'
+  | 'requestSingleInstanceLock'
+  | 'setAboutPanelOptions'
+  | 'setAsDefaultProtocolClient'
+  | 'setPath'
+  | 'whenReady'
+>
+
+class FrameApp extends EventEmitter implements Members {
   readonly commandLine = commandLine
   readonly dock = dock
   readonly isPackaged = false
@@ -56,9 +76,6 @@ class FrameApp extends EventEmitter {
   #relaunch: RelaunchOptions | undefined
 
   getName = () => this.name
-  setName = (name: string) => {
-    this.name = name
-  }
   getVersion = (): string => packageRecord.version ?? '0.0.0'
   getAppPath = (): string => packageRecord.folder
   getLocale = () => Intl.DateTimeFormat().resolvedOptions().locale
@@ -88,22 +105,20 @@ class FrameApp extends EventEmitter {
   }
   setPath = (name: string, path: string) => void this.#paths.set(name, path)
 
-  requestSingleInstanceLock = (additionalData: unknown = null): boolean => {
+  requestSingleInstanceLock = (): boolean => {
     this.#instance ??= new SingleInstance(this.getPath('userData'))
-    const isHeld = this.#instance.take({ argv: process.argv, cwd: process.cwd(), additionalData }, (launch) =>
-      this.emit('second-instance', new FrameEvent(), launch.argv, launch.cwd, launch.additionalData),
-    )
+    const isHeld = this.#instance.take({ argv: process.argv, cwd: process.cwd() }, async ({ argv, cwd }) => {
+      await this.#whenReady
+      this.emit('second-instance', new FrameEvent(), argv, cwd)
+    })
     // Whoever holds the lock will go on, so Chromium can start while the rest of the application loads.
     if (isHeld) this.around.begin()
     return isHeld
   }
-  hasSingleInstanceLock = () => this.#instance?.isHeld ?? false
-  releaseSingleInstanceLock = () => this.#instance?.release()
 
   /** The system knows installed applications only, and this one runs from its folder. */
   setAsDefaultProtocolClient = (_scheme: string) => true
   setAboutPanelOptions = (_options: object) => {}
-  setAppUserModelId = (_id: string) => {}
 
   /** Called once the main script has run. */
   start() {
@@ -163,7 +178,7 @@ class FrameApp extends EventEmitter {
     for (const window of this.around.windows()) window.destroy()
     this.emit('quit', new FrameEvent(), code)
     await this.around.end()
-    this.releaseSingleInstanceLock()
+    this.#instance?.release()
     if (this.#relaunch) this.#startAgain(this.#relaunch)
     process.exit(code)
   }

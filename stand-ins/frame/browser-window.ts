@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events'
-import type { BrowserWindowConstructorOptions, Rectangle } from 'electron'
+import type { BrowserWindowConstructorOptions, BrowserWindow as ElectronWindow, Rectangle } from 'electron'
 import { app } from './app'
 import { chromium, closeChromium, isHeadless, whenChromiumRuns } from './chromium'
 import { focusedWindow, setFocusedWindow } from './focus'
@@ -30,7 +30,41 @@ const STATE_EVENTS: Record<State, [entered: string, left: string]> = {
   fullscreen: ['enter-full-screen', 'leave-full-screen'],
 }
 
-export class BrowserWindow extends EventEmitter {
+type Members = Pick<
+  ElectronWindow,
+  | 'id'
+  | 'close'
+  | 'destroy'
+  | 'focus'
+  | 'getBounds'
+  | 'getNormalBounds'
+  | 'getTitle'
+  | 'hide'
+  | 'isAlwaysOnTop'
+  | 'isDestroyed'
+  | 'isFocused'
+  | 'isFullScreen'
+  | 'isMaximized'
+  | 'isMinimized'
+  | 'isVisible'
+  | 'loadURL'
+  | 'maximize'
+  | 'minimize'
+  | 'moveTop'
+  | 'reload'
+  | 'removeMenu'
+  | 'restore'
+  | 'setAlwaysOnTop'
+  | 'setBounds'
+  | 'setContentSize'
+  | 'setFullScreen'
+  | 'setTitle'
+  | 'show'
+  | 'showInactive'
+  | 'unmaximize'
+>
+
+export class BrowserWindow extends EventEmitter implements Members {
   readonly id = ++lastId
   readonly webContents: WebContents
   hasMenu = true
@@ -41,6 +75,9 @@ export class BrowserWindow extends EventEmitter {
   #isAlwaysOnTop: boolean
   #title: string
   #pendingChanges = 0
+  /** Whether the real window is minimized only because Chromium cannot hide it. */
+  #isOutOfTheWay = false
+  #modalChild: BrowserWindow | null = null
 
   static getAllWindows = () => [...all.values()]
   static getFocusedWindow = focusedWindow
@@ -85,8 +122,14 @@ export class BrowserWindow extends EventEmitter {
       ({ windowId }) => byChromium.set(windowId, this),
       () => {},
     )
-    // Chromium has no hidden windows. One that is not shown soon goes out of the way.
-    if (!show && !isHeadless) setTimeout(() => this.isVisible() || this.#change({ state: 'minimized' }), 3000).unref()
+    if (!show) setTimeout(() => this.isVisible() || this.#leaveTheWay(), 3000).unref()
+    if (options.modal && options.parent) {
+      const parent = options.parent as unknown as BrowserWindow
+      parent.#modalChild = this
+      this.once('closed', () => {
+        parent.#modalChild = null
+      })
+    }
     if (useContentSize) this.setContentSize(width, height)
     all.set(this.id, this)
     if (show) this.gotFocus()
@@ -97,16 +140,19 @@ export class BrowserWindow extends EventEmitter {
     if (this.#isDestroyed) return
     this.#isDestroyed = true
     all.delete(this.id)
+    for (const [id, window] of byChromium) if (window === this) byChromium.delete(id)
     if (focusedWindow() === this) setFocusedWindow(isHeadless ? (BrowserWindow.getAllWindows().at(-1) ?? null) : null)
     this.emit('closed')
     if (all.size === 0) app.allWindowsClosed()
   }
 
-  gotFocus() {
+  gotFocus(): void {
     const before = focusedWindow()
-    if (before === this) return
+    if (this.#modalChild) this.#modalChild.focus()
+    if (this.#modalChild || before === this) return
     before?.blurred()
     setFocusedWindow(this)
+    this.webContents.showFocus(true)
     this.emit('focus', new FrameEvent())
     app.emit('browser-window-focus', new FrameEvent(), this)
   }
@@ -114,13 +160,14 @@ export class BrowserWindow extends EventEmitter {
   blurred() {
     if (focusedWindow() !== this) return
     setFocusedWindow(null)
+    this.webContents.showFocus(false)
     this.emit('blur', new FrameEvent())
     app.emit('browser-window-blur', new FrameEvent(), this)
   }
 
   /** What the person did to the window, or what came of our own wish. */
   follow({ left, top, width, height, state }: ChromiumWindow) {
-    if (this.#pendingChanges > 0) return
+    if (this.#pendingChanges > 0 || this.#isOutOfTheWay) return
     this.#enter(state)
     if (state === 'normal') this.#place({ x: left, y: top, width, height })
   }
@@ -200,7 +247,6 @@ export class BrowserWindow extends EventEmitter {
   /** Chromium lifts no window above those of other applications. */
   setAlwaysOnTop = (isOnTop: boolean) => {
     this.#isAlwaysOnTop = isOnTop
-    this.emit('always-on-top-changed', new FrameEvent(), isOnTop)
   }
   removeMenu = () => {
     this.hasMenu = false
@@ -224,16 +270,23 @@ export class BrowserWindow extends EventEmitter {
   #appear() {
     if (this.isVisible()) return
     this.#isVisible = true
-    if (!isHeadless) this.#change({ state: 'normal' })
-    this.#enter('normal')
+    if (this.#state === 'minimized') this.#become('normal')
+    else if (this.#isOutOfTheWay) this.#change({ state: this.#state })
+    this.#isOutOfTheWay = false
     this.emit('show', new FrameEvent())
   }
   hide = () => {
     if (!this.#isVisible || this.#isDestroyed) return
     this.#isVisible = false
-    this.#change({ state: 'minimized' })
+    this.#leaveTheWay()
     this.blurred()
     this.emit('hide', new FrameEvent())
+  }
+  /** Chromium has no hidden windows, only minimized ones. */
+  #leaveTheWay() {
+    if (isHeadless || this.#isDestroyed) return
+    this.#isOutOfTheWay = true
+    this.#change({ state: 'minimized' })
   }
   minimize = () => {
     this.#become('minimized')

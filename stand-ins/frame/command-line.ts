@@ -3,15 +3,8 @@ import type { CommandLine } from 'electron'
 /** The frame's own switches, by name: given before the main script, or added by it. */
 export const switches = new Map<string, string>()
 
-export const commandLine: Pick<
-  CommandLine,
-  'appendSwitch' | 'getSwitchValue' | 'hasSwitch' | 'removeSwitch' | 'appendArgument'
-> = {
+export const commandLine: Pick<CommandLine, 'appendSwitch'> = {
   appendSwitch: (name, value = '') => void switches.set(name, value),
-  getSwitchValue: (name) => switches.get(name) ?? '',
-  hasSwitch: (name) => switches.has(name),
-  removeSwitch: (name) => void switches.delete(name),
-  appendArgument: () => {},
 }
 
 /** The whole command line of this process, for starting the same again. */

@@ -19,14 +19,20 @@ export type MenuName = 'application' | 'tray' | 'context'
 export interface ControlledItem {
   label: string
   type: string
-  accelerator?: string
+  accelerator?: string | null
   enabled: boolean
   checked: boolean
   items?: ControlledItem[]
 }
 
+const openPanel = () => shownPanels().find(({ panel, isDrawn }) => panel.kind === 'menu' && isDrawn)
+
 const menuCalled = (name: MenuName): Menu | null | undefined =>
-  ({ application: Menu.getApplicationMenu, tray: () => Tray.all()[0]?.menu, context: openedMenu })[name]()
+  ({
+    application: Menu.getApplicationMenu,
+    tray: () => Tray.all()[0]?.menu,
+    context: () => openPanel() && openedMenu(),
+  })[name]()
 
 const describe = (menu: Menu): ControlledItem[] =>
   menu.items
@@ -80,7 +86,7 @@ export const controls = {
   menu: (name: MenuName) => describe(menuCalled(name) ?? new Menu()),
   clickMenu(name: MenuName, ...path: string[]) {
     const item = itemAt(name, path)
-    const open = name === 'context' ? shownPanels().find(({ panel }) => panel.kind === 'menu') : undefined
+    const open = name === 'context' ? openPanel() : undefined
     if (open) return answerPanel(open.id, item.commandId)
     const menu = menuCalled(name)
     if (name === 'tray') menu?.emit('menu-will-show', {})
@@ -94,7 +100,7 @@ export const controls = {
   answerDialogs: (...answers: unknown[]) => void nextAnswers.push(...answers),
   dialogs: () =>
     shownPanels()
-      .filter(({ panel }) => panel.kind === 'files' || panel.kind === 'message')
+      .filter(({ panel, isDrawn }) => isDrawn && ['files', 'message'].includes(panel.kind))
       .map(({ id, panel }) => ({ id, ...panel })),
   answerDialog: (id: number, answer: unknown) => answerPanel(id, answer),
 

@@ -4,7 +4,7 @@ import { acceleratorChanges, type Chord, chordOf, sameChord } from './accelerato
 const registered = new Map<string, () => void>()
 
 /** Only the application's own windows hear these keys: Chromium offers none of the whole system. */
-export const globalShortcut: Pick<GlobalShortcut, 'register' | 'unregister' | 'unregisterAll' | 'isRegistered'> = {
+export const globalShortcut: Pick<GlobalShortcut, 'register' | 'unregisterAll'> = {
   register: (accelerator, callback) => {
     const { key, ...modifiers } = chordOf(accelerator)
     if (!key || !Object.values(modifiers).some(Boolean)) return false
@@ -12,9 +12,7 @@ export const globalShortcut: Pick<GlobalShortcut, 'register' | 'unregister' | 'u
     acceleratorChanges.emit('changed')
     return true
   },
-  unregister: (accelerator) => void registered.delete(accelerator),
   unregisterAll: () => registered.clear(),
-  isRegistered: (accelerator) => registered.has(accelerator),
 }
 
 export const registeredChords = (): Chord[] => [...registered.keys()].map(chordOf)

@@ -25,12 +25,6 @@ class IpcMain extends EventEmitter {
     if (this.#handlers.has(channel)) throw new Error(`Attempted to register a second handler for '${channel}'`)
     this.#handlers.set(channel, handler)
   }
-  handleOnce = (channel: string, handler: Handler) =>
-    this.handle(channel, (event, ...args) => {
-      this.removeHandler(channel)
-      return handler(event, ...args)
-    })
-  removeHandler = (channel: string) => void this.#handlers.delete(channel)
 
   async answer(event: IpcEvent, channel: string, args: unknown[]): Promise<{ value: unknown } | { failure: string }> {
     try {

@@ -1,24 +1,35 @@
 import { EventEmitter } from 'node:events'
-import type { KeyboardEvent, MenuItemConstructorOptions, PopupOptions } from 'electron'
+import type {
+  MenuItem as ElectronItem,
+  Menu as ElectronMenu,
+  KeyboardEvent,
+  MenuItemConstructorOptions,
+  PopupOptions,
+} from 'electron'
 import { acceleratorChanges } from './accelerators'
 import { app } from './app'
 import type { BrowserWindow } from './browser-window'
 import { focusedWindow } from './focus'
 import { roles } from './menu-roles'
-import { closeOpenMenu, openMenu } from './open-menu'
+import { openMenu } from './open-menu'
 
 type Options = MenuItemConstructorOptions
 type Click = (item: MenuItem, window: BrowserWindow | undefined, event: KeyboardEvent) => void
 
 let lastId = 0
 
-export class MenuItem {
+type ItemMembers = Pick<
+  ElectronItem,
+  'accelerator' | 'checked' | 'commandId' | 'enabled' | 'id' | 'label' | 'role' | 'sublabel' | 'type' | 'visible'
+>
+
+export class MenuItem implements ItemMembers {
   readonly commandId = ++lastId
   readonly id: string
   readonly type: NonNullable<Options['type']>
-  readonly role: Options['role']
+  readonly role: ElectronItem['role']
   readonly submenu: Menu | null
-  readonly accelerator: string | undefined
+  readonly accelerator: ElectronItem['accelerator']
   readonly icon: Options['icon']
   readonly sublabel: string
   readonly click: (event: KeyboardEvent, window?: BrowserWindow) => void
@@ -30,13 +41,13 @@ export class MenuItem {
 
   constructor(options: Options) {
     const role = options.role ? roles[options.role.toLowerCase()] : undefined
-    this.role = options.role
+    this.role = options.role as ElectronItem['role']
     const submenu = options.submenu ?? role?.submenu?.()
     this.submenu = submenu instanceof Menu ? submenu : submenu ? Menu.buildFromTemplate(submenu as Options[]) : null
     this.type = options.type ?? (this.submenu ? 'submenu' : 'normal')
     this.id = options.id ?? ''
     this.label = options.label ?? (typeof role?.label === 'function' ? role.label(app.name) : role?.label) ?? ''
-    this.accelerator = (options.accelerator as string | undefined) ?? role?.accelerator
+    this.accelerator = options.accelerator ?? role?.accelerator ?? null
     this.icon = options.icon
     this.sublabel = options.sublabel ?? ''
     this.enabled = options.enabled ?? true
@@ -54,7 +65,7 @@ export class MenuItem {
 
 let applicationMenu: Menu | null | undefined
 
-export class Menu extends EventEmitter {
+export class Menu extends EventEmitter implements Pick<ElectronMenu, 'popup'> {
   items: MenuItem[] = []
 
   static buildFromTemplate(template: (Options | MenuItem)[]): Menu {
@@ -89,14 +100,6 @@ export class Menu extends EventEmitter {
     item.menu = this
     this.items.splice(index, 0, item)
   }
-  getMenuItemById = (id: string): MenuItem | null => {
-    for (const item of this.items) {
-      const found = item.id === id ? item : item.submenu?.getMenuItemById(id)
-      if (found) return found
-    }
-    return null
-  }
   popup = ({ window, x, y, callback }: PopupOptions = {}) =>
     openMenu(this, (window as unknown as BrowserWindow) ?? focusedWindow(), { x, y }, callback)
-  closePopup = () => closeOpenMenu(this)
 }

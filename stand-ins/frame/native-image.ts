@@ -54,7 +54,5 @@ const read = (path: string) => {
 }
 
 export const nativeImage = {
-  createEmpty: () => new NativeImage(Buffer.alloc(0)),
   createFromPath: (path: string) => new NativeImage(read(path)),
-  createFromBuffer: (bytes: Buffer) => new NativeImage(bytes),
 }

@@ -26,5 +26,4 @@ function request(options: ClientRequestConstructorOptions | string): ClientReque
 export const net = {
   fetch: ((input: string, init?: RequestInit) => session.defaultSession.fetch(input, init)) as Net['fetch'],
   request,
-  isOnline: () => true,
 }

@@ -3,9 +3,13 @@ import { join } from 'node:path'
 import type { WebPreferences } from 'electron'
 import { isHeadless } from './chromium'
 import type { Channel } from './connection'
+import { localServer, offerBody } from './local-server'
 import type { FromAnyFrame, PageState, ToMain, ToPage } from './page/host'
 import type { IsolatedConfig } from './page/isolated-world'
-import { decode, encode } from './wire'
+import { decode, encode, isLarge, toBody } from './wire'
+
+/** From this size on, a message is fetched by the page. */
+const LARGE = 50_000
 
 const WORLD = 'Electron Isolated Context'
 
@@ -51,6 +55,7 @@ export class PageLink {
 
   async install(page: Channel, preferences: WebPreferences, channelOf: (session: string) => Channel): Promise<void> {
     await Promise.all([
+      localServer,
       page.send('Page.addScriptToEvaluateOnNewDocument', {
         source: `(()=>{${pageScript()};frame.startPageWorld('${this.#secret}')})()`,
       }),
@@ -135,20 +140,23 @@ function(require,process,module){const {exports}=module;const global=globalThis;
     else this.#listener.onFrameMessage(message as FromAnyFrame)
   }
 
-  #tell({ channel, context }: World, message: ToPage) {
-    const text = encode(message)
-    channel
-      .send('Runtime.callFunctionOn', {
-        functionDeclaration: 'function(text){frameHost.receive(text)}',
-        arguments: [{ value: text }],
-        executionContextId: context,
-        silent: true,
-      })
-      .catch(() => {})
+  #tell({ channel, context }: World, message: ToPage): Promise<void> {
+    const text = encode(isLarge(message, LARGE) ? ['large', offerBody(toBody(message))] : message)
+    const call = channel.send('Runtime.callFunctionOn', {
+      functionDeclaration: 'function(text){frameHost.receive(text)}',
+      arguments: [{ value: text }],
+      executionContextId: context,
+      silent: true,
+    })
+    return call.then(
+      () => {},
+      () => {},
+    )
   }
 
-  tell(message: ToPage): void {
-    if (this.#top) this.#tell(this.#top, message)
+  /** Resolves when the page has taken the message, or is gone. */
+  tell(message: ToPage): Promise<void> {
+    return this.#top ? this.#tell(this.#top, message) : Promise.resolve()
   }
 
   tellState(): void {
@@ -169,11 +177,10 @@ function(require,process,module){const {exports}=module;const global=globalThis;
     const asking = this.#top
     const given = await answer
     if (!asking || asking !== this.#top) return
-    if ('failure' in given) return this.#tell(asking, ['failure', id, given.failure])
     try {
-      this.#tell(asking, ['answer', id, given.value])
+      await this.#tell(asking, 'failure' in given ? ['failure', id, given.failure] : ['answer', id, given.value])
     } catch (error) {
-      this.#tell(asking, ['failure', id, String(error)])
+      await this.#tell(asking, ['failure', id, String(error)])
     }
   }
 

@@ -1,6 +1,6 @@
 import type { Protocol } from 'devtools-protocol'
 import type { Channel } from './connection'
-import { mediaAddress } from './media-server'
+import { mediaAddress } from './local-server'
 import { type HeaderLists, type Session, schemes } from './session'
 
 type Paused = Protocol.Fetch.RequestPausedEvent
@@ -31,7 +31,7 @@ export async function watchRequests(rules: Rules): Promise<void> {
     patterns: [
       { urlPattern: `${syncAddress}*` },
       { urlPattern: '*', resourceType: 'Document' },
-      ...[...schemes.keys()].map((scheme) => ({ urlPattern: `${scheme}:*` })),
+      ...[...schemes].map((scheme) => ({ urlPattern: `${scheme}:*` })),
       ...(hasHooks ? [{ urlPattern: 'http*' }] : []),
     ],
   })
@@ -50,8 +50,7 @@ async function answer(rules: Rules, paused: Paused, hasHooks: boolean): Promise<
       base64(rules.answerSync(request.postData ?? '')),
     )
   if (schemes.has(new URL(request.url).protocol.slice(0, -1))) {
-    if (resourceType === 'Media')
-      return fulfil(302, [{ name: 'Location', value: await mediaAddress(session, request.url) }])
+    if (resourceType === 'Media') return fulfil(302, [{ name: 'Location', value: mediaAddress(session, request.url) }])
     const { method, headers } = request
     const response = await session.answerScheme(new Request(request.url, { method, headers }))
     return fulfil(response.status, entries(response.headers), base64(await response.arrayBuffer()))

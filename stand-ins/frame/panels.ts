@@ -46,6 +46,8 @@ interface Shown {
   id: number
   panel: Panel
   page: WebContents
+  /** Whether the person can see it already. */
+  isDrawn: boolean
   answer(value: unknown): void
 }
 
@@ -62,6 +64,7 @@ export function showPanel(page: WebContents, panel: Panel, onShown?: (id: number
       id,
       panel,
       page,
+      isDrawn: false,
       answer: (value) => {
         if (!shown.delete(id)) return
         page.tellPanels(['close', id])
@@ -71,6 +74,11 @@ export function showPanel(page: WebContents, panel: Panel, onShown?: (id: number
     onShown?.(id)
     page.tellPanels(['open', id, panel])
   })
+}
+
+export function panelWasDrawn(id: number): void {
+  const panel = shown.get(id)
+  if (panel) panel.isDrawn = true
 }
 
 export const answerPanel = (id: number, value: unknown): void => shown.get(id)?.answer(value)

@@ -91,24 +91,11 @@ export function decodePng(bytes: Buffer): Pixels {
   return { width, height, data }
 }
 
-const crcTable = Uint32Array.from({ length: 256 }, (_, n) => {
-  let value = n
-  for (let bit = 0; bit < 8; bit++) value = value & 1 ? 0xedb88320 ^ (value >>> 1) : value >>> 1
-  return value
-})
-
-function checksum(bytes: Buffer): number {
-  if (zlibCrc32) return zlibCrc32(bytes)
-  let value = 0xffffffff
-  for (const byte of bytes) value = crcTable[(value ^ byte) & 0xff]! ^ (value >>> 8)
-  return (value ^ 0xffffffff) >>> 0
-}
-
 function chunk(type: string, data: Buffer): Buffer {
   const body = Buffer.concat([Buffer.from(type, 'latin1'), data])
   const [length, check] = [Buffer.alloc(4), Buffer.alloc(4)]
   length.writeUInt32BE(data.length)
-  check.writeUInt32BE(checksum(body))
+  check.writeUInt32BE(crc32(body))
   return Buffer.concat([length, body, check])
 }
 

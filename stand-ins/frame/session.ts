@@ -19,21 +19,19 @@ type PermissionHandler = Parameters<ElectronSession['setPermissionRequestHandler
 type SchemeHandler = (request: Request) => Response | Promise<Response>
 type HeaderHook = (details: never, callback: (answer: never) => void) => void
 
-/** Schemes that pages may use, with what they may do. */
-export const schemes = new Map<string, CustomScheme['privileges']>()
+/** Private schemes that pages may use. */
+export const schemes = new Set<string>()
 
 class Protocol {
   readonly handlers = new Map<string, SchemeHandler>()
 
   registerSchemesAsPrivileged = (list: CustomScheme[]) => {
-    for (const { scheme, privileges } of list) schemes.set(scheme, privileges)
+    for (const { scheme } of list) schemes.add(scheme)
   }
   handle = (scheme: string, handler: SchemeHandler) => {
     if (this.handlers.has(scheme)) throw new Error(`The scheme ${scheme} has a handler already.`)
     this.handlers.set(scheme, handler)
   }
-  unhandle = (scheme: string) => void this.handlers.delete(scheme)
-  isProtocolHandled = (scheme: string) => this.handlers.has(scheme)
 }
 
 /** Headers pass through one hook each way. */

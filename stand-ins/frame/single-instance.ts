@@ -33,7 +33,6 @@ const isAlive = (held: string): boolean => {
 export interface Launch {
   argv: string[]
   cwd: string
-  additionalData?: unknown
 }
 
 /**
@@ -50,10 +49,6 @@ export class SingleInstance {
     this.#folder = join(userData, 'instance')
     this.#lock = join(this.#folder, 'lock')
     this.#inbox = join(this.#folder, 'launches')
-  }
-
-  get isHeld() {
-    return Boolean(this.#end)
   }
 
   /** True when this process holds the folder now; false when another one does and has been told. */

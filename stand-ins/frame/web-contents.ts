@@ -1,10 +1,17 @@
 import { EventEmitter } from 'node:events'
-import type { WebPreferences, WindowOpenHandlerResponse } from 'electron'
+import { setTimeout } from 'node:timers/promises'
+import type {
+  WebContents as ElectronContents,
+  HandlerDetails,
+  WebPreferences,
+  WindowOpenHandlerResponse,
+} from 'electron'
 import { acceleratorChanges, type Chord } from './accelerators'
 import { app } from './app'
+import { judgeCertificates } from './certificate-questions'
 import { askForCertificate } from './certificates'
 import { type Chromium, chromium, isHeadless, type OpenedWindow, type WindowOptions } from './chromium'
-import type { Channel, Params } from './connection'
+import { type Channel, GoneError, type Params } from './connection'
 import { listFolder, makeFolder } from './folders'
 import { FrameEvent } from './frame-event'
 import { type IpcEvent, ipcMain, type SenderFrame } from './ipc-main'
@@ -12,19 +19,14 @@ import { nativeTheme } from './native-theme'
 import type { FromAnyFrame, KeyPress, ToMain } from './page/host'
 import { PageLink } from './page-link'
 import { watchRequests } from './page-requests'
-import { answerPanel, dropPanels } from './panels'
+import { answerPanel, dropPanels, panelWasDrawn } from './panels'
 import { type Session, session } from './session'
 import { decode, encode } from './wire'
 
 const all = new Map<number, WebContents>()
 let lastId = 0
 
-type OpenHandler = (details: {
-  url: string
-  frameName: string
-  features: string
-  disposition: string
-}) => WindowOpenHandlerResponse
+type OpenHandler = (details: HandlerDetails) => WindowOpenHandlerResponse
 
 /** What a page tells its window. */
 export interface WindowEvents {
@@ -35,7 +37,30 @@ export interface WindowEvents {
   appCommand(command: string): void
 }
 
-export class WebContents extends EventEmitter {
+type Members = Pick<
+  ElectronContents,
+  | 'id'
+  | 'executeJavaScript'
+  | 'focus'
+  | 'getTitle'
+  | 'getURL'
+  | 'getZoomLevel'
+  | 'invalidate'
+  | 'isCrashed'
+  | 'isDestroyed'
+  | 'isLoading'
+  | 'isLoadingMainFrame'
+  | 'loadURL'
+  | 'openDevTools'
+  | 'reload'
+  | 'reloadIgnoringCache'
+  | 'replaceMisspelling'
+  | 'send'
+  | 'setWindowOpenHandler'
+  | 'setZoomLevel'
+>
+
+export class WebContents extends EventEmitter implements Members {
   readonly id = ++lastId
   readonly session: Session
   /** The window that Chromium opened for this page. */
@@ -94,7 +119,6 @@ export class WebContents extends EventEmitter {
     await Promise.all([
       this.#link.install(page, this.#preferences, running.channel),
       page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
-      page.send('Security.setOverrideCertificateErrors', { override: true }),
       this.#showTheme(page),
       watchRequests({
         page,
@@ -116,9 +140,7 @@ export class WebContents extends EventEmitter {
       this.once('destroyed', () => browser.off(event, listener))
     }
     page.on('Page.frameStartedLoading', ({ frameId }) => {
-      if (!isMain(frameId) || !this.#isLed || this.#isLoading) return
-      this.#isLoading = true
-      this.emit('did-start-loading', new FrameEvent())
+      if (isMain(frameId) && this.#isLed) this.#isLoading = true
     })
     page.on('Page.frameStoppedLoading', ({ frameId }) => {
       if (!isMain(frameId) || !this.#isLed) return
@@ -131,8 +153,8 @@ export class WebContents extends EventEmitter {
       if (!this.#url) page.send('Page.resetNavigationHistory').catch(() => {})
       this.#url = frame.url + (frame.urlFragment ?? '')
       this.#loader = frame.loaderId
+      this.#expected = null
       this.#isCrashed = false
-      this.emit('did-navigate', new FrameEvent(), this.#url, 200, '')
     })
     page.on('Page.lifecycleEvent', ({ loaderId, name }) => {
       if (loaderId !== this.#loader) return
@@ -142,7 +164,6 @@ export class WebContents extends EventEmitter {
     page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (!isMain(frameId)) return
       this.#url = url
-      this.emit('did-navigate-in-page', new FrameEvent(), url, true)
     })
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') void this.#answerUnload(page)
@@ -150,11 +171,7 @@ export class WebContents extends EventEmitter {
     page.on('Page.windowOpen', ({ url, windowName, windowFeatures }) =>
       this.#lastOpened.push([url, windowName, windowFeatures.join()]),
     )
-    page.on('Security.certificateError', ({ eventId, errorType, requestURL }) => {
-      void this.#judgeCertificate(requestURL, errorType).then((accepted) =>
-        page.send('Security.handleCertificateError', { eventId, action: accepted ? 'continue' : 'cancel' }),
-      )
-    })
+    judgeCertificates(page, (url, problem) => this.#judgeCertificate(url, problem))
     onBrowser('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       if (!isMain(targetId)) return
       this.#isCrashed = true
@@ -219,18 +236,24 @@ export class WebContents extends EventEmitter {
     return !event.defaultPrevented
   }
 
-  #mayOpen(url: string, frameName = '', features = '', disposition = 'foreground-tab'): boolean {
-    return this.#openHandler?.({ url, frameName, features, disposition }).action !== 'deny'
+  #mayOpen(
+    url: string,
+    frameName = '',
+    features = '',
+    disposition: HandlerDetails['disposition'] = 'foreground-tab',
+  ): boolean {
+    const referrer = { url: this.#url, policy: 'default' } as const
+    return this.#openHandler?.({ url, frameName, features, disposition, referrer }).action !== 'deny'
   }
 
+  /** The page is asked whether it may be left: because of us, or because the person closes the window by its button. */
   async #answerUnload(page: Channel) {
-    const isOwnClose = this.#isClosing
+    const isPersonsClose = !isHeadless && !this.#isClosing && this.#expected === null
     const event = new FrameEvent()
-    if (isOwnClose || this.#expected !== null) this.emit('will-prevent-unload', event)
-    else this.emit('close-requested', event)
-    const accept = isOwnClose || this.#expected !== null ? event.defaultPrevented : !event.defaultPrevented
+    this.emit(isPersonsClose ? 'close-requested' : 'will-prevent-unload', event)
+    const accept = isPersonsClose ? !event.defaultPrevented : event.defaultPrevented
+    if (this.#isClosing && !accept) this.emit('close-refused')
     this.#isClosing = false
-    if (!accept && isOwnClose) this.emit('close-refused')
     await page.send('Page.handleJavaScriptDialog', { accept }).catch(() => {})
   }
 
@@ -247,16 +270,20 @@ export class WebContents extends EventEmitter {
   #hear(message: ToMain) {
     switch (message[0]) {
       case 'send':
-        this.emit('ipc-message', this.#event(), message[1], ...message[2])
         return void ipcMain.emit(message[1], this.#event(), ...message[2])
       case 'invoke':
         return void this.#link.answer(message[1], ipcMain.answer(this.#event(), message[2], message[3]))
       case 'ask':
         return void this.#link.answer(message[1], this.#help(message[2], message[3]))
+      case 'panel-drawn':
+        return panelWasDrawn(message[1])
       case 'panel':
         return answerPanel(message[1], message[2])
       case 'sees-dark':
         return this.#compareTheme(message[1])
+      case 'title':
+        this.#title = message[1]
+        return void this.emit('page-title-updated', new FrameEvent(), message[1], true)
       default:
         this.#hearFromAnyFrame(message as FromAnyFrame)
     }
@@ -349,6 +376,10 @@ export class WebContents extends EventEmitter {
     return event.defaultPrevented
   }
 
+  /** Off screen, Chromium takes every window for focused, and its pages hear of no change. */
+  showFocus = (isFocused: boolean) => {
+    if (isHeadless) void this.#link.tell(['focus', isFocused])
+  }
   tellState = () => this.#link.tellState()
   tellPanels = (message: unknown[]) => this.#link.tellPanels(message)
 
@@ -368,7 +399,7 @@ export class WebContents extends EventEmitter {
   isLoadingMainFrame = () => this.#isLoading
   getURL = () => this.#url
   getTitle = () => this.#title
-  send = (channel: string, ...args: unknown[]) => this.#link.tell(['push', channel, args])
+  send = (channel: string, ...args: unknown[]) => void this.#link.tell(['push', channel, args])
   setWindowOpenHandler = (handler: OpenHandler) => {
     this.#openHandler = handler
   }
@@ -377,33 +408,62 @@ export class WebContents extends EventEmitter {
     this.#isLoading = true
     this.#expected = url
     const page = await this.#page
+    await this.#announceLeaving()
     this.#isLed = true
-    const loaded = new Promise<void>((resolve) => this.once('did-finish-load', () => resolve()))
+    const loaded = this.#until('did-finish-load')
     const { errorText, loaderId } = await page.send('Page.navigate', { url })
-    if (!errorText) return loaderId ? loaded : undefined
+    if (loaderId && !errorText) {
+      await loaded
+      if (this.#isDestroyed) throw new GoneError()
+      return
+    }
     this.#isLoading = false
+    this.#expected = null
+    if (!errorText) return
     const code = Number(/\((-\d+)\)/.exec(errorText)?.[1] ?? -2)
     this.emit('did-fail-load', new FrameEvent(), code, errorText, url, true)
     throw Object.assign(new Error(`${errorText} loading '${url}'`), { code: errorText, errno: code, url })
   }
 
+  /** Resolves at the event, or when the page is gone. */
+  #until = (event: string) =>
+    new Promise<void>((resolve) => {
+      const done = () => {
+        this.off(event, done)
+        this.off('destroyed', done)
+        resolve()
+      }
+      this.once(event, done)
+      this.once('destroyed', done)
+    })
+
+  /** The page then knows that it is we who end it, and not the person. One that hangs is not waited for. */
+  async #announceLeaving() {
+    if (!isHeadless) await Promise.race([this.#link.tell(['leaving']), setTimeout(500)])
+  }
+
   #reload(ignoreCache: boolean) {
     this.#isLoading = true
     this.#expected = this.#url
-    this.#command('Page.reload', { ignoreCache }).catch(() => {})
+    this.#announceLeaving()
+      .then(() => this.#command('Page.reload', { ignoreCache }))
+      .catch(() => {})
   }
   reload = () => this.#reload(false)
   reloadIgnoringCache = () => this.#reload(true)
 
   executeJavaScript = async (expression: string, userGesture = false): Promise<unknown> => {
-    if (this.#isLoading) await new Promise<void>((resolve) => this.once('did-stop-loading', () => resolve()))
+    if (this.#isLoading) await this.#until('did-stop-loading')
     const { result, exceptionDetails } = await this.#command('Runtime.evaluate', {
       expression,
       userGesture,
       awaitPromise: true,
       returnByValue: true,
     })
-    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    if (exceptionDetails) {
+      const text = exceptionDetails.exception?.description ?? exceptionDetails.text
+      throw new Error(text.replace(/^Error: /, '').replace(/\n {4}at .*/s, ''))
+    }
     return result.value
   }
 
@@ -438,8 +498,10 @@ export class WebContents extends EventEmitter {
   async close(): Promise<void> {
     if (this.#isDestroyed || this.#isClosing) return
     this.#isClosing = true
-    this.#link.tell(['closing'])
+    await this.#announceLeaving()
     await this.#command('Page.close').catch(() => this.destroy())
+    await setTimeout(5000, undefined, { ref: false })
+    if (this.#isClosing) await this.destroy()
   }
 
   async destroy(): Promise<void> {

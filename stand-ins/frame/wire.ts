@@ -1,11 +1,14 @@
 /**
- * Values between the main process and pages, as text. Most are plain JSON; the rest of what a structured clone carries
- * is tagged. Used on both sides.
+ * Values between the main process and pages. Most are plain JSON; the rest of what a structured clone carries is
+ * tagged, and bytes travel beside the text. Used on both sides.
  */
 const TAG = '$frame'
 const MARK = '~'
 
+type Views = Record<string, new (buffer: ArrayBufferLike) => unknown>
+
 const kindOf = (value: object) => Object.prototype.toString.call(value).slice(8, -1)
+const hasBuffer = typeof Buffer === 'function'
 
 function isPlain(value: unknown): boolean {
   switch (typeof value) {
@@ -29,49 +32,31 @@ function isPlain(value: unknown): boolean {
   }
 }
 
-const toBase64 = (bytes: Uint8Array) => {
-  if (typeof Buffer === 'function')
-    return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64')
-  let text = ''
-  for (let i = 0; i < bytes.length; i += 0x8000) text += String.fromCharCode(...bytes.subarray(i, i + 0x8000))
-  return btoa(text)
-}
-
-const fromBase64 = (text: string) => {
-  if (typeof Buffer === 'function') return new Uint8Array(Buffer.from(text, 'base64'))
-  const binary = atob(text)
-  const bytes = new Uint8Array(binary.length)
-  for (let i = 0; i < binary.length; i++) bytes[i] = binary.charCodeAt(i)
-  return bytes
-}
-
 const tag = (type: string, value?: unknown) => ({ [TAG]: type, value })
 
-function pack(value: unknown): unknown {
+function pack(value: unknown, bytes: Uint8Array[]): unknown {
+  const inner = (item: unknown) => pack(item, bytes)
   if (value === undefined) return tag('undefined')
   if (typeof value === 'bigint') return tag('bigint', String(value))
   if (typeof value === 'number') return Number.isFinite(value) ? value : tag('number', String(value))
   if (typeof value === 'function' || typeof value === 'symbol') throw new Error('An object could not be cloned.')
   if (typeof value !== 'object' || value === null) return value
-  if (Array.isArray(value)) return value.map(pack)
+  if (Array.isArray(value)) return value.map(inner)
   if (ArrayBuffer.isView(value)) {
-    const bytes = new Uint8Array(value.buffer, value.byteOffset, value.byteLength)
-    return tag('view', [
-      typeof Buffer === 'function' && value instanceof Buffer ? 'Uint8Array' : kindOf(value),
-      toBase64(bytes),
-    ])
+    const kind = hasBuffer && value instanceof Buffer ? 'Uint8Array' : kindOf(value)
+    return tag('view', [kind, bytes.push(new Uint8Array(value.buffer, value.byteOffset, value.byteLength)) - 1])
   }
   switch (kindOf(value)) {
     case 'Date':
       return tag('date', (value as Date).getTime())
     case 'Map':
-      return tag('map', [...(value as Map<unknown, unknown>)].map(pack))
+      return tag('map', [...(value as Map<unknown, unknown>)].map(inner))
     case 'Set':
-      return tag('set', [...(value as Set<unknown>)].map(pack))
+      return tag('set', [...(value as Set<unknown>)].map(inner))
     case 'RegExp':
       return tag('regexp', [(value as RegExp).source, (value as RegExp).flags])
     case 'ArrayBuffer':
-      return tag('buffer', toBase64(new Uint8Array(value as ArrayBuffer)))
+      return tag('buffer', bytes.push(new Uint8Array(value as ArrayBuffer)) - 1)
     case 'Error': {
       const { name, message, stack } = value as Error
       return tag('error', [name, message, stack])
@@ -81,15 +66,17 @@ function pack(value: unknown): unknown {
     case 'WeakSet':
       throw new Error('An object could not be cloned.')
   }
-  const fields = Object.fromEntries(Object.entries(value).map(([key, field]) => [key, pack(field)]))
+  const fields = Object.fromEntries(Object.entries(value).map(([key, field]) => [key, inner(field)]))
   return TAG in value ? tag('object', fields) : fields
 }
 
-function unpack(value: unknown): unknown {
+function unpack(value: unknown, bytes: Uint8Array[]): unknown {
+  const inner = (item: unknown) => unpack(item, bytes)
+  const fieldsOf = (from: object) => Object.fromEntries(Object.entries(from).map(([key, field]) => [key, inner(field)]))
   if (typeof value !== 'object' || value === null) return value
-  if (Array.isArray(value)) return value.map(unpack)
+  if (Array.isArray(value)) return value.map(inner)
   const type = (value as Record<string, unknown>)[TAG]
-  if (type === undefined) return Object.fromEntries(Object.entries(value).map(([key, field]) => [key, unpack(field)]))
+  if (type === undefined) return fieldsOf(value)
   const content = (value as { value?: unknown }).value
   const list = content as unknown[]
   switch (type) {
@@ -100,33 +87,83 @@ function unpack(value: unknown): unknown {
     case 'date':
       return new Date(content as number)
     case 'map':
-      return new Map(list.map(unpack) as [unknown, unknown][])
+      return new Map(list.map(inner) as [unknown, unknown][])
     case 'set':
-      return new Set(list.map(unpack))
+      return new Set(list.map(inner))
     case 'regexp':
       return new RegExp(list[0] as string, list[1] as string)
     case 'buffer':
-      return fromBase64(content as string).buffer
+      return bytes[content as number]!.slice().buffer
     case 'view': {
-      const bytes = fromBase64(list[1] as string)
-      const View = (globalThis as unknown as Record<string, new (buffer: ArrayBufferLike) => unknown>)[
-        list[0] as string
-      ]
-      return list[0] === 'Uint8Array' || !View ? bytes : new View(bytes.buffer)
+      const [kind, index] = list as [string, number]
+      const View = (globalThis as unknown as Views)[kind]
+      return kind === 'Uint8Array' || !View ? bytes[index] : new View(bytes[index]!.slice().buffer)
     }
     case 'error': {
       const [name, message, stack] = list as string[]
       return Object.assign(new Error(message), { name, stack })
     }
     case 'object':
-      return Object.fromEntries(Object.entries(content as object).map(([key, field]) => [key, unpack(field)]))
+      return fieldsOf(content as object)
     default:
       return undefined
   }
 }
 
-export const encode = (value: unknown): string =>
-  isPlain(value) ? JSON.stringify(value) : MARK + JSON.stringify(pack(value))
+function toBase64(bytes: Uint8Array): string {
+  if (hasBuffer) return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64')
+  let text = ''
+  for (let i = 0; i < bytes.length; i += 0x8000) text += String.fromCharCode(...bytes.subarray(i, i + 0x8000))
+  return btoa(text)
+}
 
-export const decode = (text: string): unknown =>
-  text.startsWith(MARK) ? unpack(JSON.parse(text.slice(1))) : JSON.parse(text)
+function fromBase64(text: string): Uint8Array {
+  if (hasBuffer) return new Uint8Array(Buffer.from(text, 'base64'))
+  return Uint8Array.from(atob(text), (character) => character.charCodeAt(0))
+}
+
+export function encode(value: unknown): string {
+  if (isPlain(value)) return JSON.stringify(value)
+  const bytes: Uint8Array[] = []
+  const packed = pack(value, bytes)
+  return MARK + JSON.stringify([packed, bytes.map(toBase64)])
+}
+
+export function decode(text: string): unknown {
+  if (!text.startsWith(MARK)) return JSON.parse(text)
+  const [packed, bytes] = JSON.parse(text.slice(1))
+  return unpack(packed, bytes.map(fromBase64))
+}
+
+/** Whether a value holds so much text or bytes that the way by `encode` would be slow. */
+export function isLarge(value: unknown, limit: number): boolean {
+  let size = 0
+  const measure = (item: unknown): boolean => {
+    if (typeof item === 'string') size += item.length
+    else if (ArrayBuffer.isView(item)) size += item.byteLength
+    else if (Array.isArray(item)) return item.some(measure)
+    else if (typeof item === 'object' && item !== null) return Object.values(item).some(measure)
+    return size > limit
+  }
+  return measure(value)
+}
+
+/** A value as raw bytes: the length of its text, the text with the sizes of what follows, and that. */
+export function toBody(value: unknown): Uint8Array[] {
+  const bytes: Uint8Array[] = []
+  const content = isPlain(value) ? [value] : [pack(value, bytes), bytes.map(({ length }) => length)]
+  const text = new TextEncoder().encode(JSON.stringify(content))
+  return [new Uint8Array(new Uint32Array([text.length]).buffer), text, ...bytes]
+}
+
+export function fromBody(body: ArrayBuffer): unknown {
+  const length = new Uint32Array(body.slice(0, 4))[0]!
+  const [content, sizes] = JSON.parse(new TextDecoder().decode(new Uint8Array(body, 4, length)))
+  if (!sizes) return content
+  let end = 4 + length
+  const bytes = (sizes as number[]).map((size) => {
+    end += size
+    return new Uint8Array(body.slice(end - size, end))
+  })
+  return unpack(content, bytes)
+}

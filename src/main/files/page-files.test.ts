@@ -15,7 +15,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { copyFolder, skillDrift } from './folder-copies'
 import { gitWorktreeDirs } from './git-worktrees'
-import { ensureDirectory, listFiles, readPageFile, writePageFile } from './page-files'
+import { ensureDirectory, listFiles, listFolder, readPageFile, writePageFile } from './page-files'
 
 let folder: string
 const at = (...names: string[]) => join(folder, ...names)
@@ -65,6 +65,16 @@ test('copying leaves links out, and replaces only what it may', async () => {
   expect((await readPageFile(at('copy/deep/SKILL.md'))).file).toBe('two')
   expect(await copyFolder(at('nothing'), at('other'))).toMatchObject({ ok: false })
   expect(existsSync(at('other'))).toBe(false)
+})
+
+test('what a folder holds, and which of it are folders', async () => {
+  mkdirSync(at('home/docs'), { recursive: true })
+  writeFileSync(at('home/a.md'), '')
+  symlinkSync(at('home/docs'), at('home/linked'))
+  symlinkSync(at('gone'), at('home/broken'))
+  const entries = (await listFolder(at('home'))).map(({ name, isFolder }) => `${name}${isFolder ? '/' : ''}`)
+  expect(entries.sort()).toEqual(['a.md', 'broken', 'docs/', 'linked/'])
+  expect(await listFolder(at('home/a.md'))).toEqual([])
 })
 
 test('an installed skill lags behind by new, resized and later files', async () => {

@@ -5,13 +5,14 @@ import OnboardingGuard from '../providers/onboarding/onboarding-guard.tsx'
 import { AppLayoutContent } from './layout/app-layout-content.tsx'
 import { NavigationProvider } from './layout/navigation-provider.tsx'
 import { CurrentChatProvider } from './open-chats/current-chat.tsx'
+import { PairRoute } from './pair/pair-route.tsx'
 
 /*
  * Every screen is a module of the room it belongs to, loaded when it is first wanted. A screen takes no props: where it
- * was opened from, and with what, it reads with `usePageOptions`.
+ * was opened from, and with what, it reads with `usePageOptions`. Only the chats' route is there from the start, since it
+ * keeps count of the chats that are open.
  */
 const LandingView = lazy(() => import('./landing/landing-view.tsx'))
-const PairRoute = lazy(() => import('./pair/pair-route.tsx'))
 const SessionsView = lazy(() => import('./sessions/sessions-view.tsx'))
 const ProviderSelectionPage = lazy(() => import('../providers/provider-selection-page.tsx'))
 const ProvidersPage = lazy(() => import('../providers/providers-page.tsx'))

@@ -1,5 +1,76 @@
-import { NotBuiltYet } from '../app/not-built-yet.tsx'
+import { useCallback, useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../shared/error-text.ts'
+import { useEdition } from '../engine/edition/use-edition.ts'
+import { listProvidersWithStatus } from '../engine/providers/provider-calls.ts'
+import type { ProviderEntry } from '../engine/providers/provider-entry.ts'
+import { isCustomProvider, isSwarmOrCloudProvider } from '../engine/providers/provider-names.ts'
+import { Button } from '../foundation/kit/button.tsx'
+import { PageLayout } from '../foundation/kit/page-layout.tsx'
+import { ScrollArea } from '../foundation/kit/scroll-area.tsx'
+import { StatusRow } from '../foundation/kit/status-row.tsx'
+import { fontWeight, typeScale } from '../foundation/look/class-maps.ts'
+import { cn } from '../foundation/look/cn.ts'
+import { useViewNavigation } from '../foundation/navigation/view-navigation.ts'
+import { Spinner } from './cloud/dialog-frame.tsx'
+import { BackButton } from './selection/back-button.tsx'
+import { providerSettingsMessages as messages } from './selection/messages.ts'
+import { ProviderGrid } from './selection/provider-grid.tsx'
 
+/** Every provider that can be set up, on a page of its own. */
 export default function ProviderSelectionPage() {
-  return <NotBuiltYet name="The selection of providers" />
+  const { formatMessage } = useIntl()
+  const { isLocal } = useEdition()
+  const setView = useViewNavigation()
+  const [providers, setProviders] = useState<readonly ProviderEntry[]>()
+  const [error, setError] = useState<string>()
+  const shown = providers?.filter(
+    (provider) => !isLocal || isSwarmOrCloudProvider(provider.name) || isCustomProvider(provider),
+  )
+
+  const load = useCallback(async () => {
+    try {
+      setProviders(await listProvidersWithStatus())
+      setError(undefined)
+    } catch (reason) {
+      console.error('Failed to load providers:', reason)
+      setError(errorText(reason))
+    }
+  }, [])
+  useEffect(() => void load(), [load])
+
+  return (
+    <PageLayout>
+      <ScrollArea className="min-h-0 flex-1">
+        <div className="mx-auto flex w-full max-w-[920px] flex-col gap-5 px-qv-page pt-4 pb-10">
+          <BackButton onClick={() => setView('settings', { section: 'models' })} className="self-start" />
+          <h1 data-testid="provider-selection-heading" className={cn(typeScale.display, fontWeight.semibold)}>
+            {formatMessage(messages.configurationSettings)}
+          </h1>
+          {error !== undefined && (
+            <StatusRow
+              tone="err"
+              label={formatMessage(messages.loadFailed)}
+              text={error}
+              action={
+                <Button size="sm" onClick={load}>
+                  {formatMessage(messages.retry)}
+                </Button>
+              }
+            />
+          )}
+          {shown ? (
+            <ProviderGrid providers={shown} refreshProviders={load} setView={setView} allowCustomProvider={!isLocal} />
+          ) : (
+            error === undefined && (
+              <p role="status" className={cn('flex items-center gap-2', typeScale.bodyMuted)}>
+                <Spinner />
+                {formatMessage(messages.loadingProviders)}
+              </p>
+            )
+          )}
+        </div>
+      </ScrollArea>
+    </PageLayout>
+  )
 }

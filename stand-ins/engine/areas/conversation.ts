@@ -43,7 +43,7 @@ export function conversationRequests({ world, audience, turns }: Engine): Conver
         recipeParameters: recipeParameterRequests === true,
       })
       const features = process.env.VESK_ENGINE_FEATURES?.split(',').map((name) => name.trim()) ?? FEATURES
-      const marlo = Object.fromEntries(features.filter(Boolean).map((name) => [name, {}]))
+      const marlo = { keysInFile: {}, ...Object.fromEntries(features.filter(Boolean).map((name) => [name, {}])) }
       return { protocolVersion: PROTOCOL_VERSION, vevevCapabilities: { _meta: { marlo } } }
     },
     authenticate: () => ({}),

@@ -70,6 +70,11 @@ export function sourceMethods({ world }: Engine): Area {
         input: { hint: 'what must survive' },
         _meta: { commandType: 'Builtin' },
       }
+      const clear = {
+        name: 'clear',
+        description: 'Empties the conversation',
+        _meta: { commandType: 'Builtin' },
+      }
       const started = listRecipes(world, folder ?? '').flatMap(({ recipe, slash_command, file_path }) =>
         slash_command
           ? [
@@ -88,7 +93,7 @@ export function sourceMethods({ world }: Engine): Area {
           description,
           _meta: { commandType: 'Skill', sourcePath: path },
         }))
-      return { availableCommands: [compact, ...started, ...skills] }
+      return { availableCommands: [compact, clear, ...started, ...skills] }
     },
   }
 }

@@ -17,6 +17,10 @@ export const practiceModel = (world: World): Model => ({
   answer: async (turn) => {
     const [, note] = /^\/compact\b\s*([\s\S]*)$/.exec(turn.text) ?? []
     if (note !== undefined) return compact(turn, note.trim())
+    if (turn.text === '/clear') {
+      turn.session.entries = []
+      return
+    }
     const wanted = scenesIn(turn.text)
     for (const { scene, argument } of wanted) {
       await scene.play(turn, argument, world)

@@ -1,5 +1,5 @@
 import type { Chord } from '../accelerators'
-import { decode, encode } from '../wire'
+import { decode, encode, fromBody } from '../wire'
 
 /** What a page has to know of its window's keys. */
 export interface PageState {
@@ -25,6 +25,7 @@ export type ToMain =
   | [kind: 'send', channel: string, args: unknown[]]
   | [kind: 'invoke', id: number, channel: string, args: unknown[]]
   | [kind: 'ask', id: number, question: string, args: unknown[]]
+  | [kind: 'panel-drawn', id: number]
   | [kind: 'panel', id: number, answer: unknown]
   | [kind: 'sees-dark', dark: boolean]
   | [kind: 'title', title: string]
@@ -37,7 +38,7 @@ export type FromAnyFrame =
   | [kind: 'menu-bar']
   | [kind: 'app-command', command: string]
   | [kind: 'context-menu', params: object]
-  | [kind: 'open-window', url: string, name: string, features: string, disposition: string]
+  | [kind: 'open-window', url: string, name: string, features: string, disposition: 'new-window' | 'foreground-tab']
 
 export type ToPage =
   | [kind: 'push', channel: string, args: unknown[]]
@@ -45,12 +46,17 @@ export type ToPage =
   | [kind: 'failure', id: number, message: string]
   | [kind: 'state', state: PageState]
   | [kind: 'panel', message: unknown[]]
-  | [kind: 'closing']
+  | [kind: 'leaving']
+  | [kind: 'focus', isFocused: boolean]
+  /** A message too large for this way, to be fetched. */
+  | [kind: 'large', address: string]
 
 interface Waiting {
   resolve(value: unknown): void
   reject(error: Error): void
 }
+
+const fetchMessage = async (address: string) => fromBody(await (await fetch(address)).arrayBuffer()) as ToPage
 
 /** The way from a frame's isolated world to the main process. */
 export class Host {
@@ -64,12 +70,13 @@ export class Host {
   /** Draws what the frame shows above the page; there once it was needed. */
   panels: ((message: unknown[]) => void) | undefined
   onPush = (_channel: string, _args: unknown[]): void => {}
-  onClosing = (): void => {}
+  onLeaving = (): void => {}
 
   readonly #post: (text: string) => void
   readonly #syncAddress: string
   readonly #waiting = new Map<number, Waiting>()
   #lastId = 0
+  #last: Promise<void> | undefined
 
   constructor(post: (text: string) => void, syncAddress: string) {
     this.#post = post
@@ -108,6 +115,22 @@ export class Host {
 
   receive = (text: string): void => {
     const message = decode(text) as ToPage
+    if (message[0] !== 'large' && !this.#last) {
+      this.#take(message)
+      return
+    }
+    // What comes after a large message waits until that one is there.
+    const last = Promise.resolve(this.#last)
+      .then(() => (message[0] === 'large' ? fetchMessage(message[1]) : message))
+      .then(this.#take)
+      .catch((error) => console.error('A message of the main process was lost:', error))
+      .then(() => {
+        if (this.#last === last) this.#last = undefined
+      })
+    this.#last = last
+  }
+
+  #take = (message: ToPage): void => {
     switch (message[0]) {
       case 'push':
         this.onPush(message[1], message[2])
@@ -126,8 +149,11 @@ export class Host {
       case 'panel':
         this.panels?.(message[1])
         break
-      case 'closing':
-        this.onClosing()
+      case 'focus':
+        dispatchEvent(new FocusEvent(message[1] ? 'focus' : 'blur'))
+        break
+      case 'leaving':
+        this.onLeaving()
     }
   }
 }

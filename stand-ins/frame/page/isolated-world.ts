@@ -64,12 +64,19 @@ function tellTitle(host: Host): void {
   })
 }
 
-/** Chromium tells no one that a window is about to be closed, but it asks its page. */
+/** Chromium tells no one that a window is about to be closed, but it asks its page, as before any other end of it. */
 function askBeforeClose(host: Host): void {
   let isExpected = false
-  host.onClosing = () => {
+  const expect = () => {
     isExpected = true
+    setTimeout(() => {
+      isExpected = false
+    }, 1000)
   }
+  host.onLeaving = expect
+  navigation?.addEventListener('navigate', ({ destination }) => {
+    if (!destination.sameDocument) expect()
+  })
   addEventListener('beforeunload', (event) => {
     if (!isExpected) event.preventDefault()
   })

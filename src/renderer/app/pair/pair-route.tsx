@@ -13,7 +13,7 @@ import { PairState } from './pair-state.tsx'
 import { SessionStart } from './session-start.tsx'
 
 /** What lies behind the chats: it makes a session where the address asks for one, and leaves the rest to them. */
-export default function PairRoute() {
+export function PairRoute() {
   const { formatMessage } = useIntl()
   const { key, state } = useLocation()
   const [query, setQuery] = useSearchParams()

@@ -26,8 +26,10 @@ const isSettled = ({ sessions }: RecentSessions) =>
   sessions?.every(({ name, messageCount }) => messageCount > 0 && normalizeSessionName(name) !== DEFAULT_SESSION_NAME)
 
 const recent = createStore<RecentSessions>({ sessions: null, hasOlder: false })
-const change = (edit: (sessions: Sessions) => Sessions) =>
-  recent.set({ ...recent.get(), sessions: edit(recent.get().sessions ?? []) })
+function change(edit: (sessions: Sessions) => Sessions) {
+  const { sessions, ...rest } = recent.get()
+  if (sessions) recent.set({ ...rest, sessions: edit(sessions) })
+}
 
 /** Only the newest read counts. */
 let reads = 0
@@ -80,13 +82,12 @@ function follow(): () => void {
   const ends = [
     onAppEvent('session-created', (created) => {
       if (created) change((sessions) => addSessionToList(sessions, sessionRecordToListItem(created.session)))
-      if (burst !== undefined) return
-      burst = setTimeout(() => readBurst(BURST_READS))
+      // Where the person is not, the name comes with an event as well, only later.
+      burst ??= setTimeout(() => readBurst(document.hasFocus() ? BURST_READS : 1))
     }),
-    onAppEvent('session-deleted', ({ sessionId }) => {
-      change((sessions) => sessions.filter(({ id }) => id !== sessionId))
-      refresh()
-    }),
+    onAppEvent('session-deleted', ({ sessionId }) =>
+      changed((sessions) => sessions.filter(({ id }) => id !== sessionId)),
+    ),
     onAppEvent('session-renamed', ({ sessionId, newName }) =>
       changed((sessions) =>
         sessions.map((session) => (session.id === sessionId ? { ...session, name: newName } : session)),

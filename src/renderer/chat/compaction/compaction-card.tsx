@@ -246,7 +246,7 @@ function QuestionCard({ progress }: CardProps) {
         <Button
           variant="primary"
           data-testid="compaction-card-as-written"
-          onClick={() => saveAndCompact({ followAsWritten: true })}
+          onClick={() => saveAndCompact({ note, followAsWritten: true })}
         >
           {formatMessage(messages.asWritten)}
         </Button>

@@ -43,6 +43,11 @@ const Place = ({ parts }: { parts: readonly ComponentType[] }) =>
   // biome-ignore lint/suspicious/noArrayIndexKey: the list is the same as long as the page lives
   parts.map((Part, at) => <Part key={at} />)
 
+const CONTROLS = 'button, a, input, textarea, video, [role="option"], [data-testid="message-queue"]'
+
+/** The person sees what was understood before it goes. */
+const SUBMIT_MS = 100
+
 /** How many messages of each chat wait for their turn. Loops hold back their ticks meanwhile. */
 export const queuedMessageCounts = createPublished<number>()
 
@@ -122,6 +127,10 @@ export default function ComposerCard(props: ComposerCardProps) {
     tick,
     dictation,
     setDictation,
+    takeDictation: (transcription) => {
+      if (composer.dictate(transcription)) setTimeout(composer.submit, SUBMIT_MS)
+      else inputRef.current?.focus()
+    },
   }
 
   const placeholder =
@@ -133,14 +142,22 @@ export default function ComposerCard(props: ComposerCardProps) {
   const kind = isBuild(target) ? 'composer-build' : 'composer-agent'
   return (
     <ComposerScopeContext value={scope}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: files can be let go anywhere on it */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: it leads to the text box */}
       <section
         data-drop-zone="true"
         data-tour={props.sessionLoaded && target.provider ? `composer ${kind}` : 'composer'}
         onDragOver={(event) => event.preventDefault()}
         onDrop={(event) => {
+          const { files } = event.dataTransfer
+          // The text box takes a dragged text by itself.
+          if (files.length === 0 && event.target === inputRef.current) return
           event.preventDefault()
-          addDropped(event.dataTransfer.files, setDroppedFiles)
+          addDropped(files, setDroppedFiles)
+        }}
+        onClick={({ target, currentTarget }) => {
+          // What opens from within the card belongs to it, but lies elsewhere.
+          const isBlank = currentTarget.contains(target as Node) && !(target as Element).closest(CONTROLS)
+          if (isBlank) inputRef.current?.focus()
         }}
         className={cn('relative flex flex-col pt-2.5', surfaces.overlay, 'rounded-[14px] border-qv-border-strong')}
       >

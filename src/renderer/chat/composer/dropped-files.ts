@@ -22,7 +22,8 @@ export type DroppedFiles = readonly DroppedFile[]
 export type ChangeDroppedFiles = (update: (files: DroppedFiles) => DroppedFiles) => void
 
 /** Adds files that were let go over the page, and reads those that go as data. */
-export function addDropped(files: Iterable<File>, change: ChangeDroppedFiles) {
+export function addDropped(files: ArrayLike<File> & Iterable<File>, change: ChangeDroppedFiles) {
+  if (files.length === 0) return
   const dropped = [...files].map((file) => ({ file, record: droppedRecord(file) }))
   change((known) => [...known, ...dropped.map(({ record }) => record)])
   for (const { file, record } of dropped) void readAttachment(file, record, change)

@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import ModelsBottomBar from '../../providers/models-bar/models-bar.tsx'
 import { TurnElsewhereBanner } from '../working/turn-elsewhere-banner.tsx'
 
 /**
@@ -10,7 +11,7 @@ import { TurnElsewhereBanner } from '../working/turn-elsewhere-banner.tsx'
 export const composerBanners: ComponentType[] = [TurnElsewhereBanner]
 
 /** At the start of the footer row, such as the chat's model. They stay when the card is narrow. */
-export const composerChips: ComponentType[] = []
+export const composerChips: ComponentType[] = [ModelsBottomBar]
 
 /** After them, while the card is wide. */
 export const composerFooterItems: ComponentType[] = []

@@ -18,6 +18,8 @@ export interface ComposerScope extends Pick<Surroundings, 'isBusy' | 'isStopping
   readonly tick?: number
   readonly dictation: Dictation
   readonly setDictation: (dictation: Dictation) => void
+  /** Takes what the person has said. */
+  readonly takeDictation: (transcription: string) => void
 }
 
 export interface Dictation {

@@ -15,7 +15,7 @@ import { hasContent, isReading } from './submission.ts'
 export function SendButton() {
   const intl = useIntl()
   const { formatMessage } = intl
-  const { composer, isBusy, isStopping, files, dictation } = useComposerScope()
+  const { composer, inputRef, isBusy, isStopping, files, dictation } = useComposerScope()
   const chatState = useChat((chat) => chat.chatState)
   const isFilled = useStore(composer.draft, ({ text }) => hasContent(text, files))
   if (isBusy && chatState !== 'loadingConversation' && !isFilled) return <StopButton />
@@ -49,7 +49,11 @@ export function SendButton() {
           icon={<IconArrowUp />}
           aria-label={formatMessage(messages.send)}
           disabled={Boolean(reason) || !isFilled || isReading(files)}
-          onClick={composer.submit}
+          onClick={() => {
+            composer.submit()
+            // The button that takes this one's place would end the turn.
+            inputRef.current?.focus()
+          }}
           className="size-[34px] rounded-[8px]"
         />
       </span>
@@ -59,7 +63,7 @@ export function SendButton() {
 
 function StopButton() {
   const { formatMessage } = useIntl()
-  const { stop, tick, elsewhere } = useComposerScope()
+  const { stop, inputRef, tick, elsewhere } = useComposerScope()
   const tickText = tick !== undefined && formatMessage(composerLoopMessages.stopTick, { n: String(tick) })
   const whose =
     elsewhere &&
@@ -70,7 +74,10 @@ function StopButton() {
       iconOnly
       icon={<Square className="fill-current" />}
       aria-label={tickText || 'Stop'}
-      onClick={stop}
+      onClick={() => {
+        stop()
+        inputRef.current?.focus()
+      }}
       className="size-[34px] rounded-[8px] [&_svg]:size-3"
     />
   )

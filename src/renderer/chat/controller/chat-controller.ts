@@ -71,7 +71,7 @@ export function createChatController(
     const { session, messages, chatState, sessionLoadError, submitError, tokenState } = snapshot
     if (snapshot.notifications !== toldNotifications) {
       toldNotifications = snapshot.notifications
-      notifications = noticesByCall(toldNotifications)
+      notifications = noticesByCall(toldNotifications, notifications)
     }
     return {
       ...operations,
@@ -113,4 +113,13 @@ export function createChatController(
   }
 }
 
-const noticesByCall = (notices: readonly ToolCallNotification[]) => groupBy(notices, ({ request_id }) => request_id)
+type NoticesByCall = ReadonlyMap<string, readonly ToolCallNotification[]>
+
+/** A call that told nothing new keeps its list, so that only the cards of the others are drawn again. */
+const noticesByCall = (notices: readonly ToolCallNotification[], before: NoticesByCall = new Map()): NoticesByCall =>
+  new Map(
+    [...groupBy(notices, ({ request_id }) => request_id)].map(([id, told]) => {
+      const known = before.get(id)
+      return [id, known?.length === told.length ? known : told]
+    }),
+  )

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { startTransition, useEffect, useEffectEvent, useState } from 'react'
 import { isMacPlatform } from '../../foundation/find/shortcut-labels.ts'
 
 /** So many messages are drawn at once; of a longer conversation first the newest, and then the others step by step. */
@@ -18,7 +18,9 @@ export function useBatches(total: number, isActive: boolean): number {
 
   useEffect(() => {
     if (from === 0 || !isActive) return
-    const timer = setTimeout(() => setDrawn({ from: Math.max(0, from - STEP), total }), STEP_MS)
+    // In between, the page answers the person.
+    const draw = () => startTransition(() => setDrawn({ from: Math.max(0, from - STEP), total }))
+    const timer = setTimeout(draw, STEP_MS)
     return () => clearTimeout(timer)
   }, [from, total, isActive])
 

@@ -11,8 +11,29 @@ export const rowBudget = (windowHeight: number) => Math.max(1, Math.floor((windo
 export const diffRows = (hunks: readonly DiffHunk[]): DiffRow[] =>
   hunks.flatMap(({ oldStart, newStart, lines }) => [{ kind: 'hunk' as const, line: newStart || oldStart }, ...lines])
 
-const numbersOf = (row: DiffRow) => ({ oldNo: 0, newNo: 0, ...row })
+/** How many digits the largest line number has. */
+export function numberDigits(rows: readonly DiffRow[]): number {
+  const largest = rows.reduce((most, row) => {
+    const { oldNo, newNo } = { oldNo: 0, newNo: 0, ...row }
+    return Math.max(most, oldNo, newNo)
+  }, 0)
+  return String(largest).length
+}
 
-/** How many characters the largest line number takes. */
-export const numberWidth = (rows: readonly DiffRow[]) =>
-  String(rows.reduce((most, row) => Math.max(most, numbersOf(row).oldNo, numbersOf(row).newNo), 0)).length
+/** Tabs are four wide, and so many scripts have letters of double width that all beyond the first ones count as such. */
+function widthOf(text: string): number {
+  if (/^[ -~]*$/.test(text)) return text.length
+  let width = 0
+  for (const letter of text) width += letter === '\t' ? 4 : letter > '\u10ff' ? 2 : 1
+  return width
+}
+
+/** How many characters the longest line takes. */
+export const longestLine = (rows: readonly DiffRow[]) =>
+  rows.reduce((most, row) => (row.kind === 'hunk' ? most : Math.max(most, widthOf(row.text))), 0)
+
+const BLOCK = 100
+
+/** The rows in parts of equal length, of which only those that are seen are laid out. */
+export const diffBlocks = (rows: readonly DiffRow[]): DiffRow[][] =>
+  Array.from({ length: Math.ceil(rows.length / BLOCK) }, (_, at) => rows.slice(at * BLOCK, (at + 1) * BLOCK))

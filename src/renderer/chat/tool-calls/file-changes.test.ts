@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage } from '../../engine/chat/chat-message.ts'
-import { diffRows, numberWidth, rowBudget } from './diff-rows.ts'
+import { diffRows, longestLine, numberDigits, rowBudget } from './diff-rows.ts'
 import { fileChangeTotals, parseUnifiedDiff, readFileDiff, splitFilePath } from './file-changes.ts'
 
 const record = (path: string, more: object = {}) => ({
@@ -35,7 +35,14 @@ test('a change is read hunk by hunk, with the numbers of its lines', () => {
       ],
     },
   ])
-  expect(numberWidth(diffRows(hunks))).toBe(3)
+  expect(numberDigits(diffRows(hunks))).toBe(3)
+})
+
+test.each([
+  ['a\tb', 6],
+  ['日本 ok', 7],
+])('%s takes %i columns', (text, columns) => {
+  expect(longestLine([{ kind: 'add', text, newNo: 1 }])).toBe(columns)
 })
 
 test('half of the window is filled with rows, the headers among them', () => {

@@ -80,7 +80,7 @@ export function ToolCallWithResponse({
     <CollapsibleSection
       isStartExpanded={isDetailed || loadingNode !== undefined || (isLoading && tellsOfWork(notifications))}
       expandToken={revealToken}
-      className="[&>button]:gap-2.5 [&>button]:rounded-qv-card [&>button]:px-3.5 [&>button]:py-[7px]"
+      className="[&>button]:gap-2.5 [&>button]:rounded-qv-card [&>button]:px-3.5 [&>button]:py-[7px] [&>button]:ring-inset"
       label={
         hint ? (
           <TooltipWrapper tooltipContent={hint} side="top" align="start">

@@ -64,7 +64,7 @@ describe('how a call stands', () => {
     metadata: { repeat },
   })
 
-  test.each([
+  test.each<[string, ReturnType<typeof response> | undefined, Record<string, boolean>]>([
     ['Working', undefined, { isStreaming: true }],
     ['Waiting for you', undefined, { isStreaming: true, isAsked: true }],
     ['No result received', undefined, {}],

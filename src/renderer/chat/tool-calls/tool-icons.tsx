@@ -68,7 +68,7 @@ export const toolIcons = {
   },
   computerControlToolIcon: { ground: '#fff', glyph: disc(5.5, 5.5, 2.7, '#dc2626') },
   webScrapeToolIcon: {
-    ground: 'radial-gradient(circle at 40% 35%, #60a5fa, #1d4ed8 34%, #fff 36%)',
+    ground: 'radial-gradient(circle, #60a5fa, #1d4ed8 44%, #fff 48%)',
     glyph: (
       <path
         d="M2.4 5.5h6.2M5.5 2.2c-1.8 2-1.8 4.6 0 6.6M5.5 2.2c1.8 2 1.8 4.6 0 6.6"

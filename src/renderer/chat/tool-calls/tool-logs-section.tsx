@@ -63,9 +63,11 @@ function Lines({ logs, working }: { logs: readonly string[]; working: boolean })
   )
 }
 
+const plainLine = cn(typeScale.mono, 'wrap-anywhere whitespace-pre-wrap text-qv-ink-2')
+
 export const ToolLogLine = memo(function ToolLogLine({ line }: { line: string }) {
   const head = SUBAGENT_LINE.exec(line)
-  if (!head) return <p className={cn('wrap-anywhere whitespace-pre-wrap text-qv-ink-2', typeScale.mono)}>{line}</p>
+  if (!head) return <p className={plainLine}>{line}</p>
   const [first = '', ...steps] = line.slice(head[0].length).split('\n')
   const [tool = '', extension] = first.split(' | ')
   return (

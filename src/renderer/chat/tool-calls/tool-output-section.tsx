@@ -4,6 +4,7 @@ import type { ToolResultItem } from '../../engine/chat/chat-message.ts'
 import { radii, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MediaAttachments } from '../conversation/media-attachments.tsx'
+import { ROW_HEIGHT } from './diff-rows.ts'
 import { toolCallMessages as messages } from './messages.ts'
 import { ToolSection } from './tool-section.tsx'
 
@@ -43,9 +44,29 @@ function Output({ result }: { result: ToolResultItem }) {
   }
 }
 
-const Preformatted = ({ text }: { text: string }) => (
-  <pre className={cn('wrap-anywhere whitespace-pre-wrap', typeScale.mono)}>{text}</pre>
-)
+const LINES = 200
+
+/** Of a long text, only what is seen is laid out. */
+function Preformatted({ text }: { text: string }) {
+  const lines = text.split('\n')
+  const blocks = Array.from({ length: Math.ceil(lines.length / LINES) }, (_, at) =>
+    lines.slice(at * LINES, (at + 1) * LINES),
+  )
+  return (
+    <pre className={cn('wrap-anywhere whitespace-pre-wrap', typeScale.mono)}>
+      {blocks.map((block, at) => (
+        <span
+          // biome-ignore lint/suspicious/noArrayIndexKey: a block is nothing but its place
+          key={at}
+          className="block [content-visibility:auto]"
+          style={{ containIntrinsicHeight: `auto ${block.length * ROW_HEIGHT}px` }}
+        >
+          {`${block.join('\n')}\n`}
+        </span>
+      ))}
+    </pre>
+  )
+}
 
 function Picture({ src }: { src: string }) {
   const { formatMessage } = useIntl()

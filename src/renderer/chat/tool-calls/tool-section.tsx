@@ -14,7 +14,7 @@ export const ToolSection = ({ label, isStartExpanded, children }: ToolSectionPro
   <CollapsibleSection
     isStartExpanded={isStartExpanded}
     label={<span className={cn('flex items-center gap-2 text-qv-meta text-qv-ink-2', fontWeight.medium)}>{label}</span>}
-    className="[&>button]:gap-2 [&>button]:rounded-none [&>button]:px-3.5 [&>button]:py-2"
+    className="[&>button]:gap-2 [&>button]:rounded-none [&>button]:px-3.5 [&>button]:py-2 [&>button]:ring-inset"
   >
     {children}
   </CollapsibleSection>

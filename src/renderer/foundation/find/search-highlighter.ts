@@ -116,8 +116,7 @@ export class SearchHighlighter {
     if (!container) return
     container.dispatchEvent(new CustomEvent(SCROLL_INTENT, { bubbles: true }))
     const [match, view] = [range.getBoundingClientRect(), container.getBoundingClientRect()]
-    const distance = match.top + match.height / 2 - (view.top + view.height / 2)
-    container.scrollTo({ top: container.scrollTop + distance, behavior: 'smooth' })
+    container.scrollTop += match.top + match.height / 2 - (view.top + view.height / 2)
   }
 
   #viewChanged() {

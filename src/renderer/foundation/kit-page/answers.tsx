@@ -2,6 +2,9 @@ import { useEffect, useState } from 'react'
 import { SearchContainer } from '../find/search-container'
 import { findShortcutLabel } from '../find/shortcut-labels'
 import { Button } from '../kit/button'
+import { ScrollArea } from '../kit/scroll-area'
+import { surfaces } from '../look/class-maps'
+import { cn } from '../look/cn'
 import { monoTextareaClass } from '../look/field-classes'
 import { MarkdownContent } from '../markdown/markdown-content'
 import answer from './answer.md?raw'
@@ -28,29 +31,35 @@ export function Answers() {
       title="Answers"
       lead={`Texts of a model, as they are read. ${findShortcutLabel()} finds words in them, also while they are written.`}
     >
-      <SearchContainer className="flex max-w-[760px] flex-col gap-5">
-        <Button
-          size="sm"
-          className="self-start"
-          onClick={() => setWritten(isWriting ? Number.POSITIVE_INFINITY : PIECE)}
-        >
-          {isWriting ? 'Show all of it' : 'Write it again'}
-        </Button>
-        <div data-testid="kit-answer">
-          <MarkdownContent content={text.slice(0, written)} />
-        </div>
-      </SearchContainer>
-      <Labelled name="Its text">
-        {(id) => (
-          <textarea
-            id={id}
-            rows={8}
-            value={text}
-            onChange={(event) => setText(event.target.value)}
-            className={monoTextareaClass}
-          />
-        )}
-      </Labelled>
+      <Button size="sm" className="self-start" onClick={() => setWritten(isWriting ? Number.POSITIVE_INFINITY : PIECE)}>
+        {isWriting ? 'Show all of it' : 'Write it again'}
+      </Button>
+      <ScrollArea
+        data-search-scroll-area
+        autoScroll={isWriting}
+        paddingX={5}
+        paddingY={5}
+        className={cn('h-[720px] max-w-[802px]', surfaces.card)}
+      >
+        <SearchContainer>
+          <div data-testid="kit-answer">
+            <MarkdownContent content={text.slice(0, written)} />
+          </div>
+        </SearchContainer>
+      </ScrollArea>
+      <div className="max-w-[802px]">
+        <Labelled name="Its text">
+          {(id) => (
+            <textarea
+              id={id}
+              rows={8}
+              value={text}
+              onChange={(event) => setText(event.target.value)}
+              className={monoTextareaClass}
+            />
+          )}
+        </Labelled>
+      </div>
     </Section>
   )
 }

@@ -15,6 +15,9 @@ const OPEN_PICTURE = /!\[[^\]]*(?:\](?:\([^)]*|\[[^\]]*)?)?$/y
 /** Too short to tell a link from a number in brackets, a box to tick or a note. */
 const NO_LINK_YET = /\[(?:\^[^\]]*|\d*\]?|[ x]\]?)$/y
 
+/** Also with brackets in the address. */
+const LINK_TARGET = /\((?:[^()]|\([^()]*\))*\)|\[[^\]]*\]/y
+
 /** Formulas longer than this are none, but two dollars that nobody closes. */
 const LONGEST_FORMULA = 2000
 
@@ -67,16 +70,17 @@ function readInline(text: string): { open: Opener[]; end: number } {
         if (matchesAt(OPEN_PICTURE, text, at)) return { open, end: at }
         break
       case '[':
+        if (isWord(text[at - 1]) && next !== '^') break
         if (matchesAt(NO_LINK_YET, text, at)) return { open, end: at }
-        if (next !== '^' && !isWord(text[at - 1])) open.push({ at, mark, closer: ']()' })
+        if (next !== '^') open.push({ at, mark, closer: ']()' })
         break
       case ']': {
         const link = open.findLastIndex((opener) => opener.mark === '[')
         if (link < 0) break
-        const end = next === '(' || next === '[' ? text.indexOf(next === '(' ? ')' : ']', after + 1) : at
-        if (next === undefined || end < 0) return { open, end: at }
+        const hasTarget = next === '(' || next === '['
+        if (next === undefined || (hasTarget && !matchesAt(LINK_TARGET, text, after))) return { open, end: at }
         open.splice(link)
-        marks.lastIndex = Math.max(after, end + 1)
+        marks.lastIndex = hasTarget ? LINK_TARGET.lastIndex : after
         break
       }
       default: {
@@ -86,7 +90,8 @@ function readInline(text: string): { open: Opener[]; end: number } {
         const inWord = mark[0] === '_' && isWord(text[at - 1]) && isWord(next)
         const earlier = open.findLastIndex((opener) => opener.mark[0] === mark[0])
         if (earlier >= 0 && !isSpace(text[at - 1]) && !inWord) open.splice(earlier)
-        else if (!isSpace(next) && !inWord) open.push({ at, mark, closer: mark })
+        // Two numbers with a star between them are multiplied.
+        else if (!isSpace(next) && !inWord && !/\w/.test(text[at - 1] ?? '')) open.push({ at, mark, closer: mark })
       }
     }
   }
@@ -127,9 +132,9 @@ function closeText(source: string): string {
  * one thing and then turns into another: half a link is a link already, and the first line of a table waits for the next.
  */
 export function closeOpenSyntax(kind: Block['kind'], source: string): string {
+  if (kind === 'code') return closeCode(source, fenceAfter(source.split('\n', 1)[0]!, null)!)
   const lines = source.split('\n')
   const last = lines.at(-1)!
-  if (kind === 'code') return closeCode(source, fenceAfter(lines[0]!, null)!)
   if (kind === 'table') {
     const row = lines.length > 2 ? closeInline(last) : last
     return [...lines.slice(0, -1), ...(/^[ \t|]*$/.test(row) ? [] : [row])].join('\n')

@@ -29,20 +29,19 @@ export function fenceAfter(line: string, open: Fence | null): Fence | null {
   return run[0] === '`' && rest.includes('`') ? null : { character: run[0]!, length: run.length }
 }
 
-/** HTML is never rendered: a line with some of it is shown as code. */
-export function fenceHtmlLine(line: string): string {
-  if (!hasRawHtml(line)) return line
+function fenceLine(line: string): string {
   const longest = Math.max(0, ...(line.match(/`+/g) ?? []).map((run) => run.length))
   const fence = '`'.repeat(Math.max(3, longest + 1))
   return `${fence}html\n${line}\n${fence}`
 }
 
-export function fenceRawHtml(text: string): string {
-  let open: Fence | null = null
+/** HTML is never rendered: a line with some of it is shown as code. `open` is the fence in which the text begins. */
+export function fenceRawHtml(text: string, open: Fence | null = null): string {
+  let fence = open
   const lines = text.split('\n').map((line) => {
-    const before = open
-    open = fenceAfter(line, open)
-    return before || open ? line : fenceHtmlLine(line)
+    const before = fence
+    fence = fenceAfter(line, fence)
+    return before || fence || !hasRawHtml(line) ? line : fenceLine(line)
   })
   return lines.join('\n')
 }

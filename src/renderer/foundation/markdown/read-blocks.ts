@@ -1,4 +1,4 @@
-import { type Fence, fenceAfter, hasRawHtml } from './raw-html'
+import { type Fence, fenceAfter, fenceRawHtml, hasRawHtml } from './raw-html'
 
 /**
  * A part of a text that can be parsed without the rest of it. Lists and tables come in pieces, each with some of their
@@ -53,9 +53,9 @@ const INTERRUPTION = /^(?:#{1,6}(?:[ \t]|$)|>|[-*+][ \t]+\S|1[.)][ \t]+\S|\[\^[^
 /** What the items of one list have in common. */
 const listMark = (line: string) => (RULE.test(line) ? undefined : /^(?:([-*+])|\d{1,9}([.)]))(?:[ \t]|$)/.exec(line))
 
-const sameList = (open: Draft['open'], line: string) => {
-  if (open?.kind !== 'list') return false
-  const [one, other] = [listMark(open.pieces[0]!.split('\n', 1)[0]!), listMark(line)]
+const sameList = ({ kind, pieces }: NonNullable<Draft['open']>, line: string) => {
+  if (kind !== 'list') return false
+  const [one, other] = [listMark(pieces[0]!.split('\n', 1)[0]!), listMark(line)]
   return !!one && !!other && one[1] === other[1] && one[2] === other[2]
 }
 
@@ -68,7 +68,7 @@ const cells = (row: string) =>
 const lastLineOf = (text: string) => text.slice(text.lastIndexOf('\n') + 1)
 
 const isTableHead = (head: string, line: string) =>
-  head.includes('|') && DELIMITERS.test(line) && cells(head) === cells(line)
+  head.includes('|') && !head.startsWith('>') && DELIMITERS.test(line) && cells(head) === cells(line)
 
 function push(draft: Draft, block: Block) {
   const last = draft.groups.at(-1)
@@ -86,10 +86,23 @@ function begin(draft: Draft, kind: Block['kind'], line: string) {
   draft.open = { kind, pieces: [line], gap: false }
 }
 
-function goOn(open: NonNullable<Draft['open']>, line: string) {
+function goOn(open: NonNullable<Draft['open']>, line: string, gap = false) {
   open.pieces[open.pieces.length - 1] += `\n${line}`
-  open.gap = false
-  return open
+  open.gap = gap
+}
+
+/** The line above turned out to be the head of a table. */
+function beginTable(draft: Draft, text: string, delimiters: string) {
+  const head = lastLineOf(text)
+  draft.open = head === text ? null : { kind: 'text', pieces: [text.slice(0, -head.length - 1)], gap: false }
+  begin(draft, 'table', `${head}\n${delimiters}`)
+}
+
+/** Each piece of a table has its head, so that it is a table by itself. */
+function addRow({ pieces }: NonNullable<Draft['open']>, line: string) {
+  const [head, delimiters, ...rows] = pieces.at(-1)!.split('\n')
+  if (rows.length === ROWS) pieces.push(`${head}\n${delimiters}\n${line}`)
+  else pieces[pieces.length - 1] += `\n${line}`
 }
 
 /** Whether a line that is not blank belongs to the open block. */
@@ -104,21 +117,15 @@ function addTextLine(draft: Draft, line: string) {
   const { open } = draft
   if (!line.trim()) {
     // An indented line after a blank one can still belong to these.
-    if (open && (open.kind === 'list' || open.kind === 'note' || /^[ \t]/.test(open.pieces[0]!)))
-      Object.assign(goOn(open, line), { gap: true })
+    if (open && (open.kind === 'list' || open.kind === 'note' || /^[ \t]/.test(open.pieces[0]!))) goOn(open, line, true)
     else finish(draft)
-  } else if (sameList(open, line)) {
-    open!.pieces.push(line)
-    open!.gap = false
+  } else if (open && sameList(open, line)) {
+    open.pieces.push(line)
+    open.gap = false
   } else if (open?.kind === 'text' && isTableHead(lastLineOf(open.pieces[0]!), line)) {
-    const text = open.pieces[0]!
-    const head = lastLineOf(text)
-    open.pieces = [text.slice(0, -head.length - 1)]
-    if (head === text) draft.open = null
-    begin(draft, 'table', `${head}\n${line}`)
+    beginTable(draft, open.pieces[0]!, line)
   } else if (open && belongs(open, line)) {
-    const [head, delimiters, ...rows] = open.pieces.at(-1)!.split('\n', ROWS + 2)
-    if (open.kind === 'table' && rows.length === ROWS) open.pieces.push(`${head}\n${delimiters}\n${line}`)
+    if (open.kind === 'table') addRow(open, line)
     else goOn(open, line)
   } else {
     begin(draft, NOTE.test(line) ? 'note' : listMark(line) ? 'list' : 'text', line)
@@ -127,30 +134,28 @@ function addTextLine(draft: Draft, line: string) {
   }
 }
 
-/** `isWhole` is false for the last line of a text, which may be cut in the middle of a code span. */
-function addLine(draft: Draft, line: string, isWhole: boolean) {
+function addLine(draft: Draft, line: string) {
   const { open, fence } = draft
-  if (draft.isMath && open) {
-    goOn(open, line)
-    draft.isMath = !/^ {0,3}\$\$+[ \t]*$/.test(line)
-    if (!draft.isMath) finish(draft)
-    return
-  }
   draft.fence = fenceAfter(line, fence)
   if (fence && open) {
     if (open.kind !== 'code' || draft.fence) goOn(open, line)
     else finish(draft)
+  } else if (draft.isMath && open) {
+    goOn(open, line)
+    draft.isMath = !/^ {0,3}\$\$+[ \t]*$/.test(line)
+    if (!draft.isMath) finish(draft)
   } else if (draft.fence && /^[`~]/.test(line)) begin(draft, 'code', line)
-  else if (!draft.fence && hasRawHtml(line) && (isWhole || hasRawHtml(`${line}\``))) {
-    finish(draft)
-    push(draft, { kind: 'code', pieces: [`\`\`\`html\n${line}`] })
-  } else {
+  else {
     const [, label, target] = REFERENCE.exec(line) ?? []
     // The first one of a name counts.
     if (label && target?.trim() && !draft.references.some((known) => known.label === label))
       draft.references = [...draft.references, { label, line: label.startsWith('^') ? `[${label}]: .` : line }]
     addTextLine(draft, line)
   }
+}
+
+function addText(draft: Draft, text: string) {
+  for (const line of fenceRawHtml(text, draft.fence).split('\n')) addLine(draft, line)
 }
 
 const copy = (draft: Draft): Draft => ({
@@ -165,14 +170,16 @@ const nothing: Draft = { groups: [], references: [], fence: null, isMath: false,
 export function readBlocks(text: string, before?: Reading): Reading {
   const grows = before !== undefined && text.startsWith(before.text)
   const draft = copy(grows ? before.draft : nothing)
-  let lastLine = grows ? before.lastLine : 0
-  for (let end = text.indexOf('\n', lastLine); end >= 0; end = text.indexOf('\n', lastLine)) {
-    addLine(draft, text.slice(lastLine, end), true)
-    lastLine = end + 1
-  }
+  const newLines = grows ? before.lastLine : 0
+  const lastLine = text.lastIndexOf('\n') + 1
+  if (lastLine > newLines) addText(draft, text.slice(newLines, lastLine - 1))
+
   const shown = copy(draft)
-  if (lastLine < text.length) addLine(shown, text.slice(lastLine), false)
-  const isOpen = shown.open ? !shown.open.gap : lastLine < text.length
+  const last = text.slice(lastLine)
+  // It may end in the middle of a code span, and what looks like HTML be code.
+  if (hasRawHtml(last) && !hasRawHtml(`${last}\``)) addLine(shown, last)
+  else if (last) addText(shown, last)
+  const isOpen = shown.open ? !shown.open.gap : last !== ''
   finish(shown)
   return { text, groups: shown.groups, references: shown.references, isOpen, draft, lastLine }
 }

@@ -66,6 +66,7 @@ function open(id: number, content: PanelContent): void {
   host.hasPanel = true
   for (const event of host.earlyKeys ?? []) panel.onKey(event)
   host.earlyKeys = undefined
+  host.send('panel-drawn', id)
 }
 
 function close(id: number): void {

@@ -20,12 +20,16 @@ const MOST_ERROR_LETTERS = { pasted: 50, dropped: 30 }
 
 /** What goes with the next message. */
 export function AttachmentTiles() {
-  const { files, changeFiles } = useComposerScope()
+  const { files, changeFiles, inputRef } = useComposerScope()
   if (files.length === 0) return null
+  const remove = (file: DroppedFile) => {
+    changeFiles((all) => all.filter(({ id }) => id !== file.id))
+    inputRef.current?.focus()
+  }
   return (
     <ul data-testid="attachments" className="flex max-h-56 flex-wrap gap-2 overflow-y-auto px-5 pt-2 pb-1">
       {files.map((file) => (
-        <Tile key={file.id} file={file} remove={() => changeFiles((all) => all.filter(({ id }) => id !== file.id))} />
+        <Tile key={file.id} file={file} remove={() => remove(file)} />
       ))}
     </ul>
   )

@@ -239,6 +239,7 @@ function Editor({
         aria-label={formatMessage(messages.messageQueue)}
         rows={Math.min(Math.ceil(content.length / 60), 4)}
         onChange={({ target }) => setText(target.value)}
+        onFocus={({ target }) => target.setSelectionRange(text.length, text.length)}
         onKeyDown={press}
         className={cn(textareaClass, 'min-h-0 px-2 py-1')}
       />

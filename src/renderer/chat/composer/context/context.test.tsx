@@ -1,0 +1,65 @@
+// @vitest-environment happy-dom
+import { act, renderHook, waitFor } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
+import { listProvidersWithStatus, readCanonicalModelInfo } from '../../../engine/providers/provider-calls.ts'
+import {
+  contextAlertLevel,
+  type ServedChat,
+  useContextLimit,
+  useContextTokens,
+  usePublishServedChat,
+} from './context-limit.ts'
+import { roughCount } from './context-window-indicator.tsx'
+
+vi.mock('../../../engine/providers/provider-calls.ts', () => ({
+  readCanonicalModelInfo: vi.fn(async () => null),
+  listProvidersWithStatus: vi.fn(async () => []),
+}))
+vi.stubGlobal('appConfig', {
+  get: () => JSON.stringify([{ name: 'own', provider: 'openai', context_limit: 1000 }]),
+})
+
+it('says how full the window is', () => {
+  expect([999, 1499, 1500, 999_999, 1_500_000].map(roughCount)).toEqual(['999', '1k', '2k', '1000k', '2M'])
+  const levels = [75_000, 75_001, 90_000, 90_001].map((tokens) => contextAlertLevel(tokens, 100_000))
+  expect(levels).toEqual(['info', 'warning', 'warning', 'error'])
+  expect(contextAlertLevel(5, 0)).toBe('info')
+})
+
+it('takes the window of a model from the first who knows it', async () => {
+  const { result, rerender } = renderHook((model) => useContextLimit('s', { model, provider: 'openai' }), {
+    initialProps: 'own',
+  })
+  await waitFor(() => expect(result.current).toBe(1000))
+  vi.mocked(readCanonicalModelInfo).mockResolvedValueOnce({ contextLimit: 2000 } as never)
+  rerender('known')
+  await waitFor(() => expect(result.current).toBe(2000))
+  const metadata = { known_models: [{ name: 'listed', context_limit: 3000 }] }
+  vi.mocked(listProvidersWithStatus).mockResolvedValueOnce([{ name: 'openai', metadata } as never])
+  rerender('listed')
+  await waitFor(() => expect(result.current).toBe(3000))
+  rerender('strange')
+  await waitFor(() => expect(result.current).toBe(128_000))
+})
+
+it('follows the machine that answers', () => {
+  const { result, rerender } = renderHook(
+    ({ model, total, ...served }: ServedChat & { model: string; total: number }) => {
+      usePublishServedChat('s', served)
+      return [useContextLimit('s', { model, provider: 'vexel' }), useContextTokens('s', total)]
+    },
+    { initialProps: { model: 'a', contextWindow: 32_768, total: 20_000 } },
+  )
+  const see = (props: Parameters<typeof rerender>[0]) => {
+    act(() => rerender(props))
+    return result.current
+  }
+  expect(result.current).toEqual([32_768, 20_000])
+  const silent = { model: 'a', contextWindow: 'unread', total: 20_000 } as const
+  expect(see({ ...silent, promptTokens: 50_000 })).toEqual([32_768, 50_000])
+  expect(see(silent)).toEqual([32_768, 50_000])
+  expect(see({ ...silent, total: 60_000 })).toEqual([32_768, 60_000])
+  expect(see({ ...silent, model: 'b' })[0]).toBe(0)
+  expect(see({ ...silent, contextWindow: 'unknown' })[0]).toBe(0)
+  expect(see(silent)[0]).toBe(0)
+})

@@ -1,0 +1,75 @@
+import { createIntl } from 'react-intl'
+import { expect, test } from 'vitest'
+import {
+  splitStopAfterTurnStart,
+  splitStopForTurn,
+  splitStopHeadline,
+  splitStopMemoryLine,
+  splitStopOfEvents,
+} from './split-stop.ts'
+import { busyInHeadline, peerGoneText, turnWaitText } from './waiting-texts.ts'
+
+const intl = createIntl({ locale: 'en', timeZone: 'UTC' })
+const macs = ['This Mac', 'Studio']
+const at = (atMs: number, kind: string, message = '', node?: string) => ({ atMs, kind, message, node })
+
+test.each([
+  ['a rank that died', [at(1, 'ready'), at(5, 'rankDied', 'Studio: gone')], { mac: 'Studio', cause: 'ended' }],
+  [
+    'one that was warned',
+    [at(1, 'ready'), at(2, 'watchdogWarn', '', 'Studio'), at(5, 'hang')],
+    { mac: 'Studio', cause: 'memory' },
+  ],
+  [
+    'another than was warned',
+    [at(1, 'ready'), at(2, 'watchdogWarn', '', 'Studio'), at(5, 'rankFrozen', '', 'This Mac')],
+    { cause: 'frozen' },
+  ],
+  ['a wanted stop', [at(1, 'ready'), at(2, 'stopRequested'), at(5, 'rankDied')], undefined],
+  ['a split that never was ready', [at(5, 'rankDied')], undefined],
+  ['one that is ready again', [at(1, 'ready'), at(5, 'rankDied'), at(6, 'ready')], undefined],
+])('%s', (_, events, stop) => {
+  const found = splitStopOfEvents(events, macs)
+  if (stop) expect(found).toMatchObject(stop)
+  else expect(found).toBeUndefined()
+})
+
+test('a stop counts for a turn when it happened meanwhile', () => {
+  const record = {
+    state: 'failed',
+    turnStartedMs: 10,
+    modelId: 'm',
+    macs,
+    events: [at(1, 'ready'), at(12, 'rankDied')],
+  }
+  const live = { cause: 'ended' as const, atMs: 20, raw: '', macs }
+  expect(splitStopForTurn(record, 10)).toMatchObject({ atMs: 12, modelId: 'm' })
+  expect(splitStopForTurn(record, 10, 11)).toBeUndefined()
+  expect(splitStopAfterTurnStart(record, live)?.atMs).toBe(12)
+  expect(splitStopAfterTurnStart({ ...record, turnStartedMs: 15 }, live)).toBeUndefined()
+  expect(splitStopAfterTurnStart({ ...record, events: [] }, live)?.atMs).toBe(20)
+})
+
+test('a stop is told with the Mac that is known', () => {
+  const stop = { mac: 'Studio', cause: 'memory' as const, availableGb: 0.42, totalGb: 64, atMs: 0, raw: '', macs }
+  expect(splitStopHeadline(intl, stop)).toBe('The split across your Macs stopped — Studio ran out of memory')
+  expect(splitStopMemoryLine(intl, stop)).toBe('Studio had 0.4 GB of 64.0 GB free when it stopped.')
+  expect(splitStopMemoryLine(intl, { ...stop, cause: 'ended' })).toBeUndefined()
+  expect(splitStopHeadline(intl, { ...stop, mac: undefined, cause: 'ended' })).toContain(
+    'one part of the model stopped',
+  )
+})
+
+test.each([
+  [peerGoneText(intl, 'Studio', { because: 'said-quit' }), 'Studio’s Vesk isn’t running'],
+  [peerGoneText(intl, 'Studio', { because: 'silent', lostSinceMs: 0 }), /^Studio hasn’t answered since 12:00.AM — /],
+  [busyInHeadline(intl, { sessionId: 's', sessionName: '', work: null, elapsedS: null }), 'Busy in another chat'],
+  [busyInHeadline(intl, { sessionId: 's', sessionName: 'Tea', work: null, elapsedS: 65 }), 'Busy in ‘Tea’ · 1m 5s'],
+  [
+    turnWaitText(intl, { kind: 'leaving', rows: 1, sinceStopS: null }),
+    'Queued behind 1 stopped request still leaving the engine',
+  ],
+  [turnWaitText(intl, { kind: 'room' }), 'Queued until the running requests finish — no memory room to join them'],
+])('%s', (text, expected) => {
+  expect(text).toEqual(typeof expected === 'string' ? expected : expect.stringMatching(expected))
+})

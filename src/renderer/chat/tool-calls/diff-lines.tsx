@@ -1,0 +1,135 @@
+import { type CSSProperties, memo, useEffect, useMemo, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { focusRing, tabularNums, toneText, transitionColors } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { type DiffRow, diffBlocks, longestLine, ROW_HEIGHT } from './diff-rows.ts'
+import type { DiffLine } from './file-changes.ts'
+import { diffMessages as messages } from './messages.ts'
+
+interface RowsProps {
+  rows: readonly DiffRow[]
+  onShowInChat?: () => void
+}
+
+/** What the two numbers, the sign and the edges take beside a line's text. */
+const BESIDE = '6ch + 22px'
+
+/** The rows of a change. `digits`: those of the largest line number in all of it. */
+export const DiffLines = memo(function DiffLines({ rows, digits, onShowInChat }: RowsProps & { digits: number }) {
+  const blocks = useMemo(() => diffBlocks(rows), [rows])
+  const drawn = useDrawn(blocks.length)
+  const letters = useMemo(() => 2 * digits + longestLine(rows), [rows, digits])
+  const width = `max(100%, calc(${letters}ch + ${BESIDE}))`
+  return (
+    <div className="overflow-x-auto font-mono text-qv-mono [font-variant-ligatures:none]">
+      <div style={{ width, '--numbers': `${digits + 1}ch` } as CSSProperties} className={tabularNums}>
+        {blocks.map((block, at) => {
+          const height = `${block.length * ROW_HEIGHT}px`
+          return at < drawn ? (
+            <div
+              // biome-ignore lint/suspicious/noArrayIndexKey: a block is nothing but its place
+              key={at}
+              className="[content-visibility:auto]"
+              style={{ containIntrinsicHeight: `auto ${height}` }}
+            >
+              <Block rows={block} isFirst={at === 0} onShowInChat={onShowInChat} />
+            </div>
+          ) : (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a block is nothing but its place
+            <div key={at} style={{ height }} />
+          )
+        })}
+      </div>
+    </div>
+  )
+})
+
+const AT_ONCE = 5
+
+/** How many blocks to draw: those of a long change come one after another, so that the page stays awake. */
+function useDrawn(blocks: number) {
+  const [drawn, setDrawn] = useState(AT_ONCE)
+  useEffect(() => {
+    if (drawn >= blocks) return
+    const timer = setTimeout(() => setDrawn(drawn + AT_ONCE))
+    return () => clearTimeout(timer)
+  }, [drawn, blocks])
+  return drawn
+}
+
+const Block = memo(function Block({ rows, isFirst, onShowInChat }: RowsProps & { isFirst: boolean }) {
+  return rows.map((row, at) =>
+    row.kind === 'hunk' ? (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a row is nothing but its place
+      <DiffHunkHeader key={at} line={row.line} first={isFirst && at === 0} onShowInChat={onShowInChat} />
+    ) : (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a row is nothing but its place
+      <DiffLineRow key={at} line={row} />
+    ),
+  )
+})
+
+interface DiffHunkHeaderProps {
+  line: number
+  first: boolean
+  onShowInChat?: () => void
+}
+
+/** Where a piece of the change begins. */
+export function DiffHunkHeader({ line, first, onShowInChat }: DiffHunkHeaderProps) {
+  const { formatMessage } = useIntl()
+  const className = cn(
+    'flex h-[18px] w-full items-center gap-2 bg-qv-surface-2 px-3.5 font-sans text-[11px] text-qv-ink-3 select-none',
+    !first && 'mt-1.5',
+  )
+  const text = (
+    <span className={cn('sticky left-3.5', tabularNums)}>
+      {formatMessage(messages.hunkLine, { line: String(line) })}
+    </span>
+  )
+  if (!onShowInChat)
+    return (
+      <div data-testid="diff-hunk" className={className}>
+        {text}
+      </div>
+    )
+  return (
+    <button
+      type="button"
+      data-testid="diff-hunk"
+      onClick={onShowInChat}
+      className={cn(className, 'hover:text-qv-ink', focusRing, 'focus-visible:-outline-offset-2', transitionColors)}
+    >
+      {text}
+      <span className="rounded-qv-pill border border-qv-border-strong px-1.5 leading-[13px]">
+        {formatMessage(messages.showInChat)}
+      </span>
+    </button>
+  )
+}
+
+const numberClass = 'w-(--numbers) shrink-0 text-right text-qv-ink-4 select-none'
+const signClass = 'w-[4ch] shrink-0 text-center select-none'
+
+/** Put together once: a long change has thousands of lines. */
+const lineLooks = {
+  add: { row: 'bg-qv-diff-add text-qv-ink', sign: '+', tone: toneText.ok },
+  del: { row: 'bg-qv-diff-del text-qv-ink', sign: '−', tone: toneText.err },
+  ctx: { row: 'text-qv-ink-2', sign: '', tone: '' },
+  eof: { row: 'text-qv-ink-3 italic', sign: '', tone: '' },
+} satisfies Record<DiffLine['kind'], object>
+
+function DiffLineRow({ line }: { line: DiffLine }) {
+  const { row, sign, tone } = lineLooks[line.kind]
+  return (
+    <div
+      data-testid={`diff-line-${line.kind}`}
+      className={`flex h-[18px] pr-3.5 pl-2 whitespace-pre [tab-size:4] ${row}`}
+    >
+      <span className={numberClass}>{'oldNo' in line && line.oldNo}</span>
+      <span className={numberClass}>{'newNo' in line && line.newNo}</span>
+      <span className={`${signClass} ${tone}`}>{sign}</span>
+      <span>{line.text || ' '}</span>
+    </div>
+  )
+}

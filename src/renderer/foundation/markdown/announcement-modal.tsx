@@ -1,0 +1,47 @@
+import { lazy, Suspense, useState } from 'react'
+import { FormattedMessage } from 'react-intl'
+import { SimpleModal } from '../kit/simple-modal'
+import { VariantButton } from '../kit/variant-button'
+import { announcementMessages } from './messages'
+
+const MarkdownContent = lazy(() => import('./markdown-content').then((module) => ({ default: module.MarkdownContent })))
+
+/** What this version has to say when it first starts, as markdown, and what that is about. At the moment it is nothing. */
+const body: string = ''
+const announcements: readonly { id: string; title: string }[] = []
+
+async function rememberSeen() {
+  const { getSetting, setSetting } = window.desktopBridge
+  const seen = await getSetting('seenAnnouncementIds')
+  await setSetting('seenAnnouncementIds', [...new Set([...seen, ...announcements.map(({ id }) => id)])])
+}
+
+export function AnnouncementModal() {
+  const [isOpen, setIsOpen] = useState(true)
+  const [first, another] = announcements
+  if (!body || !first) return null
+
+  const close = async () => {
+    await rememberSeen()
+    setIsOpen(false)
+  }
+
+  return (
+    <SimpleModal
+      isOpen={isOpen}
+      title={another ? String(announcements.length) : first.title}
+      onClose={close}
+      actions={
+        <VariantButton className="w-full" onClick={close}>
+          <FormattedMessage {...announcementMessages.gotIt} />
+        </VariantButton>
+      }
+    >
+      <div className="max-h-96 overflow-y-auto">
+        <Suspense>
+          <MarkdownContent content={body} />
+        </Suspense>
+      </div>
+    </SimpleModal>
+  )
+}

@@ -1,0 +1,220 @@
+import { createElement } from 'react'
+import { renderToStaticMarkup } from 'react-dom/server'
+import Markdown from 'react-markdown'
+import remarkGfm from 'remark-gfm'
+import { describe, expect, it } from 'vitest'
+import { closeOpenSyntax } from './close-open-syntax'
+import { CodeHighlighter, type HighlightedCode, highlightCode, type Token } from './code-highlighter'
+import { isAllowedLinkProtocol, stripUnsafeUrl, urlProtocol } from './link-policy'
+import { fenceRawHtml, hasRawHtml } from './raw-html'
+import { type Reading, readBlocks } from './read-blocks'
+
+describe('links', () => {
+  it.each([
+    ['https://a.example', 'https:', true, true],
+    ['SLACK://open', 'slack:', true, true],
+    ['ftp://a.example', 'ftp:', false, true],
+    ['docs/page.md', null, false, true],
+    ['//a.example/x', null, false, true],
+    ['javascript:alert(1)', 'javascript:', false, false],
+    [' \u0001JaVa\tScRiPt:alert(1)', 'javascript:', false, false],
+    ['file:///etc/passwd', 'file:', false, false],
+    ['data:text/html,x', 'data:', false, false],
+  ])('%j', (url, protocol, isAllowed, isKept) => {
+    expect(urlProtocol(url)).toBe(protocol)
+    expect(isAllowedLinkProtocol(url)).toBe(isAllowed)
+    expect(stripUnsafeUrl(url)).toBe(isKept ? url : '')
+  })
+})
+
+describe('raw HTML', () => {
+  it.each([
+    ['a <b>bold</b> word', true],
+    ['<BR/>', true],
+    ['a <!-- hidden --> word', true],
+    ['use `<b>` or ```<i>```', false],
+    ['</div>', false],
+    ['<details>', false],
+    ['<body>', false],
+    ['a < b and b > a', false],
+  ])('%j', (line, isHtml) => {
+    expect(hasRawHtml(line)).toBe(isHtml)
+  })
+
+  it('becomes code, unless it is code', () => {
+    expect(fenceRawHtml('a\n<b>x</b> `````\nb')).toBe('a\n``````html\n<b>x</b> `````\n``````\nb')
+    for (const code of ['~~~~\n~~~\n<b>\n````\n<b>\n~~~~', '```js\n<b>\n```']) expect(fenceRawHtml(code)).toBe(code)
+    expect(fenceRawHtml('``` a`b\n<b>')).toContain('```html')
+  })
+
+  it('is found at once in a long hostile line', () => {
+    const began = performance.now()
+    for (const part of ['<!--', '<a ', '`', '<a <!-- `', '> <b ']) hasRawHtml(part.repeat(100_000))
+    expect(performance.now() - began).toBeLessThan(1000)
+  })
+})
+
+const text = `Intro with a [link][a] and a
+second line
+- one
+- two
+
+  still two
+  \`\`\`js
+  - no item
+
+  \`\`\`
+* other
+
+1. first
+2) second
+
+Title
+===
+text
+| a | b |
+|---|:-:|
+${'| 1 | **x** |\n'.repeat(40)}
+> quote
+lazy
+> - item
+
+~~~~py
+\`\`\`
+# no heading
+~~~~
+# Heading
+text right after
+***
+    code
+
+    more code
+
+$$
+a
+
+b
+$$
+
+[a]: https://a.example/
+End`
+
+describe('blocks', () => {
+  it('say the same as the text as a whole', () => {
+    const draw = (source: string) =>
+      renderToStaticMarkup(createElement(Markdown, { remarkPlugins: [remarkGfm] }, source)).replace(/<[^>]+>|\s/g, '')
+    const blocks = readBlocks(text).groups.flat()
+    const pieces = blocks.flatMap(({ kind, pieces }) =>
+      // All but the first piece of a table repeat its head.
+      pieces.map((piece, i) => draw(`[a]: x\n\n${piece}`).slice(kind === 'table' && i > 0 ? 'ab'.length : 0)),
+    )
+    expect(pieces.join('')).toBe(draw(text))
+    expect(blocks.map(({ kind, pieces }) => `${kind} ${pieces.length}`)).toMatchInlineSnapshot(`
+      [
+        "text 1",
+        "list 2",
+        "list 1",
+        "list 1",
+        "text 1",
+        "table 3",
+        "text 1",
+        "code 1",
+        "text 1",
+        "text 1",
+        "text 1",
+        "text 1",
+        "text 1",
+        "text 1",
+      ]
+    `)
+  })
+
+  it('are the same when the text comes letter by letter', () => {
+    let reading: Reading | undefined
+    for (let length = 1; length <= text.length; length++) {
+      reading = readBlocks(text.slice(0, length), reading)
+      expect(reading).toEqual(readBlocks(text.slice(0, length)))
+    }
+  })
+
+  it('stay what they are once they are finished', () => {
+    const reading = readBlocks(text.repeat(2))
+    const [first] = reading.groups
+    expect(readBlocks(`${text.repeat(2)} and more\n\nwords`, reading).groups[0]).toBe(first)
+  })
+})
+
+describe('half of a text', () => {
+  it.each([
+    ['a **bo', 'a **bo**'],
+    ['a **bold*', 'a **bold**'],
+    ['a **b** and *', 'a **b** and'],
+    ['***a', '***a***'],
+    ['**a [b `c', '**a [b `c`]()**'],
+    ['snake_case and _it', 'snake_case and _it_'],
+    ['5 * 3 * x', '5 * 3 * x'],
+    ['2*3 = 6', '2*3 = 6'],
+    ['中文**粗', '中文**粗**'],
+    ['about ~5', 'about ~5'],
+    ['a [li', 'a [li]()'],
+    ['a [link](ht', 'a [link]()'],
+    ['a [link](http://x.y) b', 'a [link](http://x.y) b'],
+    ['a [link](http://x.y/b_(1)', 'a [link]()'],
+    ['see [1', 'see'],
+    ['a[0', 'a[0'],
+    ['a ![picture](ht', 'a'],
+    ['use `<div', 'use `<div`'],
+    ['use ``', 'use'],
+    ['List<Str', 'List'],
+    ['a < b', 'a < b'],
+    ['a $$x^2', 'a'],
+    ['$$\nx^2', ''],
+    ['## ', ''],
+    ['text\n--', 'text'],
+    ['- a\n- ', '- a'],
+    ['- [ ] ', ''],
+    ['- a\n  ```js', '- a'],
+    ['- a\n  ```js\n  x\n  ``', '- a\n  ```js\n  x'],
+    ['Here:\n| a | b |\n|--', 'Here:'],
+    ['[docs]: https://x', ''],
+  ])('%j shows as %j', (source, shown) => {
+    expect(closeOpenSyntax('text', source)).toBe(shown)
+  })
+
+  it.each([
+    ['code', '```ty', ''],
+    ['code', '```ts\na\n``', '```ts\na'],
+    ['code', '~~~~\n```', '~~~~\n```'],
+    ['table', '|a|b|\n|-|-', '|a|b|\n|-|-'],
+    ['table', '|a|b|\n|-|-|\n|', '|a|b|\n|-|-|'],
+    ['table', '|a|b|\n|-|-|\n|1|**x', '|a|b|\n|-|-|\n|1|**x**'],
+  ] as const)('%s %j shows as %j', (kind, source, shown) => {
+    expect(closeOpenSyntax(kind, source)).toBe(shown)
+  })
+})
+
+describe('code', () => {
+  const textOf = (token: Token): string =>
+    token.type === 'text' ? token.value : token.children.map((child) => textOf(child as Token)).join('')
+
+  it('is highlighted in parts that are the same however it comes, and lose nothing', () => {
+    const code = Array.from({ length: 900 }, (_, i) => `/* ${i}\n */ const a${i} = \`x\n${i}\`\n`).join('')
+    let growing: HighlightedCode | undefined
+    for (let length = 0; length < code.length; length += 997)
+      growing = highlightCode(code.slice(0, length), 'ts', growing)
+    const highlighted = highlightCode(code, 'ts', growing)
+    let atOnce = highlightCode(code, 'ts')
+    while (!atOnce.isWhole) atOnce = highlightCode(code, 'ts', atOnce)
+    expect(highlighted).toEqual(atOnce)
+    const tokens = [...highlighted.parts, highlighted.rest].flat()
+    expect(tokens.map(textOf).join('')).toBe(code)
+    expect(
+      tokens.filter((token) => token.type === 'element' && token.properties.className?.toString().includes('comment')),
+    ).toHaveLength(900)
+  })
+
+  it('knows the languages by all their names', () => {
+    expect(CodeHighlighter.languages).toEqual(expect.arrayContaining(['typescript', 'ts', 'python', 'html', 'sh']))
+    expect(CodeHighlighter.highlight('a <b>', 'no-language')).toEqual([{ type: 'text', value: 'a <b>' }])
+  })
+})

@@ -1,0 +1,101 @@
+import KeyRound from 'lucide-react/icons/key-round'
+import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { fontWeight, surfaces, type Tone, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { type ConnectionState, providerConnectionState } from '../connections/connection-state.ts'
+import { ProviderTile } from '../marks/provider-tile.tsx'
+import { cloudProvidersMessages as messages } from './messages.ts'
+
+const states: Record<ConnectionState, { tone?: Tone; text: (typeof messages)['connected'] }> = {
+  failed: { tone: 'err', text: messages.checkFailed },
+  'not-running': { tone: 'stopped', text: messages.notRunning },
+  connected: { tone: 'ok', text: messages.connected },
+  unchecked: { tone: 'warn', text: messages.notChecked },
+  'not-set-up': { text: messages.notSetUp },
+}
+
+/** One provider: how it is connected, what it starts with, and the way to its dialog. */
+export function CloudProviderCard({
+  provider,
+  tileId,
+  detail,
+  warning,
+  onOpen,
+}: {
+  provider: ProviderEntry
+  /** Whose mark is shown. */
+  tileId: string
+  detail?: ReactNode
+  warning?: string
+  onOpen: () => unknown
+}) {
+  const { formatMessage } = useIntl()
+  const { name: id, default_model: model, connection_error, local_server_not_running: origin } = provider
+  const label = provider.metadata.display_name
+  const state = providerConnectionState(provider)
+  const isSetUp = state !== 'not-set-up'
+  return (
+    <article
+      data-testid={`cloud-provider-${id}`}
+      data-state={state}
+      className={cn(
+        'flex min-w-0 items-start gap-3 p-3.5',
+        surfaces.card,
+        (state === 'failed' || warning) && 'border-qv-err',
+      )}
+    >
+      <ProviderTile providerId={tileId} label={label} size="md" />
+      <div className="flex min-w-0 flex-1 flex-col gap-1">
+        <div className="flex min-h-5 items-center gap-2">
+          <h3 title={label} className={cn('min-w-0 truncate', typeScale.h2, fontWeight.semibold)}>
+            {label}
+          </h3>
+          <Chip tone={states[state].tone}>{formatMessage(states[state].text)}</Chip>
+        </div>
+        {detail}
+        {isSetUp &&
+          state !== 'failed' &&
+          (model ? (
+            <p title={model} className="truncate font-mono text-qv-mono text-qv-ink-2">
+              {model}
+            </p>
+          ) : (
+            <p className="text-qv-meta text-qv-warn">{formatMessage(messages.noDefault)}</p>
+          ))}
+        {state === 'failed' && (
+          <p role="alert" className="text-qv-meta text-qv-err wrap-anywhere">
+            {connection_error}
+          </p>
+        )}
+        {state === 'not-running' && (
+          <p data-testid={`cloud-provider-not-running-${id}`} className={cn('wrap-anywhere', typeScale.meta)}>
+            {formatMessage(messages.notRunningText, { origin: origin ?? '' })}
+          </p>
+        )}
+        {warning && (
+          <p
+            role="alert"
+            data-testid={`cloud-provider-warning-${id}`}
+            className={cn('text-qv-meta text-qv-err wrap-anywhere', fontWeight.semibold)}
+          >
+            {warning}
+          </p>
+        )}
+      </div>
+      <Button
+        size="sm"
+        variant={isSetUp ? 'secondary' : 'primary'}
+        icon={!isSetUp && <KeyRound />}
+        data-testid={`cloud-provider-open-${id}`}
+        aria-label={`${formatMessage(isSetUp ? messages.change : messages.setUp)}: ${label}`}
+        onClick={onOpen}
+      >
+        {formatMessage(isSetUp ? messages.change : messages.setUp)}
+      </Button>
+    </article>
+  )
+}

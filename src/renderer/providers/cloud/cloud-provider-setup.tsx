@@ -1,0 +1,300 @@
+import { type FormEvent, type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import {
+  deleteProviderConfig,
+  listSupportedModels,
+  readProviderConfig,
+  saveProviderConfig,
+  testProviderModel,
+} from '../../engine/providers/provider-calls.ts'
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { DialogFooter } from '../../foundation/kit/dialog.tsx'
+import { Input } from '../../foundation/kit/input.tsx'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import { typeScale } from '../../foundation/look/class-maps.ts'
+import { useKeyStorage } from '../configuration/key-storage.ts'
+import { ConnectionFailureRow } from '../connections/connection-help.tsx'
+import { FormField } from '../form-field.tsx'
+import { credentialsToSave, editableKeys, hasCredentials, isDeploymentOnly, shownSettings } from './credentials.ts'
+import { ProviderDialog, Spinner } from './dialog-frame.tsx'
+import { cloudProviderSetupMessages as messages } from './messages.ts'
+import { ModelCustomFields } from './model-custom-fields.tsx'
+import { type ConfigPair, officialValues, pairsText } from './openai-endpoint.ts'
+import { type ModelChoiceState, modelToSave, ProviderModelList } from './provider-model-list.tsx'
+
+type Step = 'key' | 'model' | 'remove'
+type Busy = 'list' | 'connect' | 'save' | 'remove'
+
+const NO_OVERRIDES: readonly ConfigPair[] = []
+
+/** Connects a cloud provider: its key first, then the model with which it starts, which proves the key. */
+export function CloudProviderSetup({
+  provider,
+  overrides = NO_OVERRIDES,
+  onClose,
+  onSaved,
+}: {
+  provider: ProviderEntry
+  /** Settings that send requests for OpenAI to somebody else. */
+  overrides?: readonly ConfigPair[]
+  onClose: () => void
+  /** Settles when the caller has read its list again. */
+  onSaved: () => Promise<unknown>
+}) {
+  const { formatMessage } = useIntl()
+  const storage = useKeyStorage()
+  const id = provider.name
+  const name = provider.metadata.display_name
+  const isStored = hasCredentials(provider)
+  const hasModels = !isDeploymentOnly(provider)
+  const keys = editableKeys(provider)
+
+  const [step, setStep] = useState<Step>(isStored && overrides.length === 0 ? 'model' : 'key')
+  const [typed, setTyped] = useState<Record<string, string>>({})
+  const [saved, setSaved] = useState<Readonly<Record<string, string>>>({})
+  const [missing, setMissing] = useState<readonly string[]>([])
+  const [busy, setBusy] = useState<Busy>()
+  const [error, setError] = useState<string>()
+  const [models, setModels] = useState<readonly string[]>()
+  const [source, setSource] = useState<'live' | 'registry'>('live')
+  const [choice, setChoice] = useState<ModelChoiceState>({ chosen: provider.default_model, typed: '' })
+  const model = modelToSave(choice)
+  const isBusy = busy !== undefined
+
+  const takeStored = useEffectEvent((fields: Awaited<ReturnType<typeof readProviderConfig>>) =>
+    setSaved(shownSettings(keys, fields)),
+  )
+  useEffect(() => {
+    if (!isStored) return
+    let isGone = false
+    readProviderConfig(id).then(
+      (fields) => isGone || takeStored(fields),
+      () => {},
+    )
+    return () => {
+      isGone = true
+    }
+  }, [id, isStored])
+
+  /** One thing at a time. A failure is shown, and what was entered stays. */
+  const attempt = async (what: Busy, work: () => Promise<unknown>) => {
+    setBusy(what)
+    setError(undefined)
+    try {
+      await work()
+    } catch (reason) {
+      setError(errorText(reason))
+      if (what === 'list') setModels((known) => known ?? [])
+    }
+    setBusy(undefined)
+  }
+
+  const list = () =>
+    attempt('list', async () => {
+      const live = await listSupportedModels(id)
+      setModels(live.length > 0 ? live : provider.metadata.known_models.map((known) => known.name))
+      setSource(live.length > 0 ? 'live' : 'registry')
+    })
+  const listFirst = useEffectEvent(() => void list())
+  const isListWanted = step === 'model' && models === undefined && hasModels && !isBusy
+  useEffect(() => {
+    if (isListWanted) listFirst()
+  }, [isListWanted])
+
+  const connect = (event: FormEvent) => {
+    event.preventDefault()
+    if (isBusy) return
+    const credentials = credentialsToSave(keys, typed, saved, isStored)
+    setMissing(credentials.missing)
+    if (credentials.missing.length > 0) return
+    void attempt('connect', async () => {
+      await saveProviderConfig(id, [...credentials.fields, ...officialValues(overrides)])
+      await onSaved()
+      if (!hasModels) return onClose()
+      setModels(undefined)
+      setStep('model')
+    })
+  }
+  const saveDefault = () =>
+    attempt('save', async () => {
+      await testProviderModel(id, model)
+      await onSaved()
+      onClose()
+    })
+  const remove = () =>
+    attempt('remove', async () => {
+      await deleteProviderConfig(id)
+      await onSaved()
+      onClose()
+    })
+  const goTo = (next: Step) => {
+    setError(undefined)
+    setStep(next)
+  }
+
+  const intro = () => {
+    if (step === 'remove') return formatMessage(messages.removeConfirm, { provider: name })
+    if (step === 'model') return formatMessage(messages.modelIntro)
+    if (isStored) return formatMessage(messages.keyIntroReplace, { provider: name })
+    return formatMessage(storage === 'file' ? messages.keyIntroFile : messages.keyIntro, { provider: name })
+  }
+  const failure = (action?: ReactNode) => <ConnectionFailureRow label={name} error={error} action={action} />
+
+  return (
+    <ProviderDialog
+      testId="cloud-provider-setup"
+      tile={{ id, label: name }}
+      title={formatMessage(step === 'key' ? messages.titleSetup : messages.titleModel, { provider: name })}
+      description={intro()}
+      onClose={() => isBusy || onClose()}
+      className="sm:max-w-[600px]"
+    >
+      {overrides.length > 0 && step !== 'remove' && (
+        <StatusRow
+          tone="err"
+          testId="cloud-provider-not-official"
+          label={formatMessage(messages.notOfficial)}
+          text={formatMessage(messages.notOfficialText, { where: pairsText(overrides) })}
+        />
+      )}
+
+      {step === 'key' && (
+        <form noValidate onSubmit={connect} className="flex min-w-0 flex-col gap-4">
+          {keys.map((key, at) => (
+            <FormField
+              key={key.name}
+              label={<span className="font-mono text-qv-mono">{key.name}</span>}
+              required={key.required}
+              beside={key.secret && isStored && <Chip tone="ok">{formatMessage(messages.savedKey)}</Chip>}
+              error={
+                missing.includes(key.name) ? formatMessage(messages.fieldRequired, { field: key.name }) : undefined
+              }
+            >
+              {(control) => (
+                <Input
+                  {...control}
+                  type={key.secret ? 'password' : 'text'}
+                  autoComplete="off"
+                  spellCheck={false}
+                  autoFocus={at === 0}
+                  disabled={isBusy}
+                  value={typed[key.name] ?? saved[key.name] ?? ''}
+                  onChange={({ target }) => setTyped((known) => ({ ...known, [key.name]: target.value }))}
+                />
+              )}
+            </FormField>
+          ))}
+          {failure()}
+          <DialogFooter>
+            {isStored ? (
+              <Button disabled={isBusy} onClick={() => goTo('model')}>
+                {formatMessage(messages.back)}
+              </Button>
+            ) : (
+              <Button disabled={isBusy} onClick={onClose}>
+                {formatMessage(messages.cancel)}
+              </Button>
+            )}
+            <Button
+              type="submit"
+              variant="primary"
+              data-testid="cloud-provider-connect"
+              disabled={isBusy}
+              icon={busy === 'connect' && <Spinner />}
+            >
+              {busy === 'connect'
+                ? formatMessage(messages.connecting, { provider: name })
+                : formatMessage(messages.connect)}
+            </Button>
+          </DialogFooter>
+        </form>
+      )}
+
+      {step === 'model' && (
+        <>
+          {hasModels ? (
+            <ProviderModelList
+              label={name}
+              models={models}
+              source={source}
+              isLoading={busy === 'list'}
+              currentDefault={provider.default_model}
+              choice={choice}
+              onChange={setChoice}
+            />
+          ) : (
+            <p className={typeScale.bodyMuted}>{formatMessage(messages.azureDone)}</p>
+          )}
+          {hasModels && model && <ModelCustomFields providerId={id} modelId={model} disabled={isBusy} />}
+          {failure(
+            hasModels && !isBusy && (
+              <Button size="sm" onClick={() => void list()}>
+                {formatMessage(messages.retryList)}
+              </Button>
+            ),
+          )}
+          <DialogFooter>
+            {isStored && (
+              <>
+                <Button
+                  variant="ghost"
+                  className="mr-auto text-qv-err hover:text-qv-err"
+                  disabled={isBusy}
+                  onClick={() => goTo('remove')}
+                >
+                  {formatMessage(messages.remove)}
+                </Button>
+                <Button disabled={isBusy} onClick={() => goTo('key')}>
+                  {formatMessage(messages.replaceKey)}
+                </Button>
+              </>
+            )}
+            {hasModels ? (
+              <Button
+                variant="primary"
+                data-testid="cloud-provider-save-default"
+                disabled={isBusy || !model}
+                icon={busy === 'save' && <Spinner />}
+                onClick={() => void saveDefault()}
+                className="max-w-full min-w-0 shrink"
+              >
+                <span className="truncate">
+                  {busy === 'save'
+                    ? formatMessage(messages.savingDefault, { model })
+                    : formatMessage(messages.saveDefault)}
+                </span>
+              </Button>
+            ) : (
+              <Button variant="primary" onClick={onClose}>
+                {formatMessage(messages.keep)}
+              </Button>
+            )}
+          </DialogFooter>
+        </>
+      )}
+
+      {step === 'remove' && (
+        <>
+          {failure()}
+          <DialogFooter>
+            <Button disabled={isBusy} onClick={() => goTo('model')}>
+              {formatMessage(messages.keep)}
+            </Button>
+            <Button
+              variant="destructive"
+              data-testid="cloud-provider-remove"
+              disabled={isBusy}
+              icon={busy === 'remove' && <Spinner />}
+              onClick={() => void remove()}
+            >
+              {formatMessage(messages.removeYes)}
+            </Button>
+          </DialogFooter>
+        </>
+      )}
+    </ProviderDialog>
+  )
+}

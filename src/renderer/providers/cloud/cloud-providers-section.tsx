@@ -1,0 +1,246 @@
+import Plus from 'lucide-react/icons/plus'
+import RefreshCw from 'lucide-react/icons/refresh-cw'
+import { type ReactNode, useId, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { isCustomProvider } from '../../engine/providers/provider-names.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import { TooltipWrapper } from '../../foundation/kit/tooltip.tsx'
+import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { useKeyStorage } from '../configuration/key-storage.ts'
+import { splitProvidersBySetup } from '../connections/connection-state.ts'
+import { ProviderTile } from '../marks/provider-tile.tsx'
+import { CloudProviderCard } from './cloud-provider-card.tsx'
+import { CloudProviderSetup } from './cloud-provider-setup.tsx'
+import { CompatibleEndpointDialog } from './compatible-endpoint-dialog.tsx'
+import { Spinner } from './dialog-frame.tsx'
+import { cloudProvidersMessages as messages } from './messages.ts'
+import { pairsText } from './openai-endpoint.ts'
+import { type CloudProviders, useCloudProviders } from './use-cloud-providers.ts'
+
+type OpenDialog = { kind: 'cloud' | 'endpoint'; id: string } | { kind: 'new-endpoint' }
+
+/** Whom one can connect to, and how the connections are. */
+export function CloudProvidersSection() {
+  const { formatMessage } = useIntl()
+  const storage = useKeyStorage()
+  const { known, error, isRechecking, load, recheck } = useCloudProviders()
+  const [dialog, setDialog] = useState<OpenDialog>()
+  const { configured, available, count } = splitProvidersBySetup(known?.providers ?? [])
+
+  return (
+    <div data-testid="cloud-providers-section" className="flex flex-col gap-6">
+      <div className="flex flex-wrap items-start justify-between gap-x-6 gap-y-3">
+        <div className="flex min-w-0 flex-1 basis-80 flex-col items-start gap-2">
+          <p className={cn('max-w-[80ch]', typeScale.bodyMuted)}>
+            {formatMessage(storage === 'file' ? messages.descriptionFile : messages.description)}
+          </p>
+          {known && <Chip tone="accent">{formatMessage(messages.configuredCount, count)}</Chip>}
+        </div>
+        <Button
+          icon={isRechecking ? <Spinner /> : <RefreshCw />}
+          disabled={isRechecking || !known}
+          onClick={() => void recheck()}
+        >
+          {formatMessage(isRechecking ? messages.checking : messages.recheck)}
+        </Button>
+      </div>
+
+      {error !== undefined ? (
+        <StatusRow
+          tone="err"
+          label={formatMessage(messages.loadFailed)}
+          text={error}
+          action={
+            <Button size="sm" onClick={load}>
+              {formatMessage(messages.retry)}
+            </Button>
+          }
+        />
+      ) : !known ? (
+        <p role="status" className={cn('flex items-center gap-2', typeScale.bodyMuted)}>
+          <Spinner />
+          {formatMessage(messages.loading)}
+        </p>
+      ) : (
+        <>
+          <Group title={formatMessage(messages.configured)} count={configured.length}>
+            {configured.length > 0 ? (
+              configured.map((provider) => (
+                <Card key={provider.name} provider={provider} known={known} open={setDialog} load={load} />
+              ))
+            ) : (
+              <p className={cn('col-span-full', typeScale.bodyMuted)}>{formatMessage(messages.noneConfigured)}</p>
+            )}
+          </Group>
+          <Group title={formatMessage(messages.available)} count={available.length}>
+            <AddEndpoint onOpen={() => setDialog({ kind: 'new-endpoint' })} />
+            {available.map((provider) => (
+              <Card key={provider.name} provider={provider} known={known} open={setDialog} load={load} />
+            ))}
+          </Group>
+        </>
+      )}
+
+      {known && dialog && (
+        <ProviderDialogOf
+          key={dialog.kind === 'new-endpoint' ? dialog.kind : dialog.id}
+          dialog={dialog}
+          known={known}
+          onClose={() => {
+            setDialog(undefined)
+            // A key that was turned down may have changed the state all the same.
+            void load()
+          }}
+          onSaved={load}
+        />
+      )}
+    </div>
+  )
+}
+
+function Group({ title, count, children }: { title: string; count: number; children: ReactNode }) {
+  const id = useId()
+  return (
+    <section aria-labelledby={id} className="@container flex flex-col gap-3">
+      <h2 id={id} className={cn('flex items-center gap-2', typeScale.zone, fontWeight.semibold)}>
+        {title}
+        {count > 0 && (
+          <span aria-hidden className="font-normal text-qv-ink-3">
+            {count}
+          </span>
+        )}
+      </h2>
+      <div className="grid gap-3 @min-[720px]:grid-cols-2">{children}</div>
+    </section>
+  )
+}
+
+const ChatOnly = () => {
+  const { formatMessage } = useIntl()
+  return (
+    <TooltipWrapper tooltipContent={formatMessage(messages.chatOnlyHint)}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard reaches its explanation */}
+      <span tabIndex={0} className="rounded outline-none focus-visible:outline-2 focus-visible:outline-ring">
+        <Chip tone="warn">{formatMessage(messages.chatOnly)}</Chip>
+      </span>
+    </TooltipWrapper>
+  )
+}
+
+function AddEndpoint({ onOpen }: { onOpen: () => void }) {
+  const { formatMessage } = useIntl()
+  return (
+    <article
+      data-testid="cloud-provider-add-compatible"
+      className={cn('flex min-w-0 items-start gap-3 border-dashed p-3.5', surfaces.card, 'border-qv-border-strong')}
+    >
+      <ProviderTile providerId="openai_compatible" label="" size="md" />
+      <div className="flex min-w-0 flex-1 flex-col gap-1">
+        <div className="flex min-h-5 flex-wrap items-center gap-2">
+          <h3 className={cn(typeScale.h2, fontWeight.semibold)}>{formatMessage(messages.compatible)}</h3>
+          <ChatOnly />
+        </div>
+        <p className={typeScale.meta}>{formatMessage(messages.compatibleHint)}</p>
+      </div>
+      <Button
+        size="sm"
+        variant="primary"
+        icon={<Plus />}
+        data-testid="cloud-provider-add-compatible-open"
+        onClick={onOpen}
+      >
+        {formatMessage(messages.addEndpoint)}
+      </Button>
+    </article>
+  )
+}
+
+function Card({
+  provider,
+  known: { endpoints, openAi },
+  open,
+  load,
+}: {
+  provider: ProviderEntry
+  known: CloudProviders
+  open: (dialog: OpenDialog) => void
+  load: () => Promise<void>
+}) {
+  const { formatMessage } = useIntl()
+  const id = provider.name
+  const unread = (error: string) => formatMessage(messages.endpointUnread, { error })
+
+  if (!isCustomProvider(provider)) {
+    const warning = () => {
+      if (id !== 'openai') return undefined
+      if ('error' in openAi) return unread(openAi.error)
+      const where = pairsText(openAi.overrides)
+      return where
+        ? `${formatMessage(messages.notOfficial)} — ${formatMessage(messages.notOfficialText, { where })}`
+        : undefined
+    }
+    return (
+      <CloudProviderCard
+        provider={provider}
+        tileId={id}
+        warning={warning()}
+        onOpen={() => open({ kind: 'cloud', id })}
+      />
+    )
+  }
+
+  const endpoint = endpoints.get(id)
+  const config = endpoint && 'config' in endpoint ? endpoint.config : undefined
+  return (
+    <CloudProviderCard
+      provider={provider}
+      tileId="openai_compatible"
+      detail={
+        <>
+          {config && (
+            <p title={config.apiUrl} className="truncate font-mono text-qv-mono text-qv-ink-3">
+              {config.apiUrl}
+            </p>
+          )}
+          <div className="flex flex-wrap gap-1.5">
+            <Chip>{formatMessage(messages.compatible)}</Chip>
+            <ChatOnly />
+          </div>
+        </>
+      }
+      warning={endpoint && 'error' in endpoint ? unread(endpoint.error) : undefined}
+      onOpen={config ? () => open({ kind: 'endpoint', id }) : load}
+    />
+  )
+}
+
+function ProviderDialogOf({
+  dialog,
+  known: { providers, endpoints, openAi },
+  ...actions
+}: {
+  dialog: OpenDialog
+  known: CloudProviders
+  onClose: () => void
+  onSaved: () => Promise<void>
+}) {
+  if (dialog.kind === 'new-endpoint') return <CompatibleEndpointDialog {...actions} />
+  const provider = providers.find(({ name }) => name === dialog.id)
+  if (!provider) return null
+  if (dialog.kind === 'cloud')
+    return (
+      <CloudProviderSetup
+        {...actions}
+        provider={provider}
+        overrides={provider.name === 'openai' && 'overrides' in openAi ? openAi.overrides : undefined}
+      />
+    )
+  const endpoint = endpoints.get(dialog.id)
+  return endpoint && 'config' in endpoint ? (
+    <CompatibleEndpointDialog {...actions} endpoint={{ provider, config: endpoint.config }} />
+  ) : null
+}

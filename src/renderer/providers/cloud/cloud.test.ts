@@ -1,0 +1,76 @@
+import { expect, it } from 'vitest'
+import type { ProviderKey } from '../../engine/providers/provider-entry.ts'
+import { credentialsToSave } from './credentials.ts'
+import { endpointRequest } from './endpoint-request.ts'
+import { committedNumber } from './model-fields.ts'
+import { officialValues, openAiEndpointOverrides } from './openai-endpoint.ts'
+
+it.each([
+  ['OPENAI_HOST', 'https://api.openai.com', true],
+  ['OPENAI_HOST', 'https://EU.api.openai.com/', true],
+  ['OPENAI_HOST', 'https://api.openai.com.example.org', false],
+  ['OPENAI_BASE_URL', 'api.openai.com', false],
+  ['OPENAI_BASE_PATH', '//v1/chat/completions', true],
+  ['OPENAI_BASE_PATH', 'v2', false],
+  ['OPENAI_HOST', ' ', true],
+])('%s=%s is official: %s', (key, value, isOfficial) =>
+  expect(openAiEndpointOverrides([{ key, value }])).toHaveLength(isOfficial ? 0 : 1),
+)
+
+it('leads requests that went elsewhere back to the official address', () => {
+  const overrides = openAiEndpointOverrides([
+    { key: 'OPENAI_BASE_PATH', value: 'v2' },
+    { key: 'OPENAI_HOST', value: 'http://localhost:1' },
+  ])
+  expect(officialValues(overrides)).toEqual([
+    { key: 'OPENAI_HOST', value: 'https://api.openai.com' },
+    { key: 'OPENAI_BASE_PATH', value: 'v1/chat/completions' },
+  ])
+})
+
+const secret = { name: 'K', required: true, secret: true } as ProviderKey
+const option = { name: 'H', required: false, secret: false } as ProviderKey
+it.each([
+  ['a new key', { K: ' sk ' }, {}, false, { K: 'sk' }, []],
+  ['no key', { K: ' ' }, {}, false, {}, ['K']],
+  ['a stored key', {}, {}, true, {}, []],
+  ['a setting left alone', { K: 'sk' }, { H: 'h' }, true, { K: 'sk', H: 'h' }, []],
+  ['a setting emptied', {}, { H: 'h' }, true, { H: 'h' }, []],
+  ['a setting emptied', { H: '' }, { H: 'h' }, true, { H: '' }, []],
+])('sends %s', (_, typed, saved, isStored, sent, missing) => {
+  const result = credentialsToSave([secret, option], typed, saved, isStored)
+  expect(Object.fromEntries(result.fields.map(({ key, value }) => [key, value]))).toEqual(sent)
+  expect(result.missing).toEqual(missing)
+})
+
+it.each([
+  ['a typed key', 'sk', false, false, true],
+  ['a stored key', '', false, true, true],
+  ['no key', '', false, false, false],
+  ['a stored key that is no longer needed', '', true, true, false],
+])('an endpoint with %s', (_, key, needsNoKey, isKeySaved, requires_auth) => {
+  const headers = [
+    { id: 1, name: 'X', value: 'a' },
+    { id: 2, name: ' X ', value: ' b ' },
+    { id: 3, name: ' ', value: 'c' },
+  ]
+  const fields = { name: ' Mine ', baseUrl: 'http://h ', needsNoKey, isKeySaved, headers }
+  expect(endpointRequest(fields, undefined, [], key)).toMatchObject({
+    display_name: 'Mine',
+    api_url: 'http://h',
+    api_key: key,
+    headers: { X: 'b' },
+    requires_auth,
+  })
+})
+
+it.each([
+  ['abc', { problem: 'notANumber' }],
+  ['1.5', { problem: 'notWhole' }],
+  ['-1', { problem: 'below' }],
+  ['9', { problem: 'above' }],
+  [' 3 ', { value: 3 }],
+  [' ', { value: undefined }],
+])('“%s” as a whole number from 0 to 8: %j', (text, expected) =>
+  expect(committedNumber(text, { min: 0, max: 8, integer: true })).toEqual(expected),
+)

@@ -1,0 +1,405 @@
+import Plus from 'lucide-react/icons/plus'
+import X from 'lucide-react/icons/x'
+import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import type { CustomProviderDetails } from '../../../shared/protocol/providers.ts'
+import {
+  createCustomProvider,
+  deleteCustomProvider,
+  listSupportedModels,
+  testProviderModel,
+  updateCustomProvider,
+} from '../../engine/providers/provider-calls.ts'
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Checkbox } from '../../foundation/kit/checkbox.tsx'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { DialogFooter } from '../../foundation/kit/dialog.tsx'
+import { Input } from '../../foundation/kit/input.tsx'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { ConnectionFailureRow } from '../connections/connection-help.tsx'
+import type { HeaderRow } from '../custom-provider/custom-headers.ts'
+import { FormField } from '../form-field.tsx'
+import { ProviderDialog, Spinner } from './dialog-frame.tsx'
+import { type EndpointFields, endpointRequest, modelFirst } from './endpoint-request.ts'
+import { compatibleEndpointMessages as messages } from './messages.ts'
+import { type ModelChoiceState, modelToSave, ProviderModelList } from './provider-model-list.tsx'
+
+type Step = 'connection' | 'model' | 'remove'
+type Busy = 'test' | 'list' | 'save' | 'close' | 'remove'
+
+export interface SavedEndpoint {
+  provider: ProviderEntry
+  config: CustomProviderDetails
+}
+
+const fieldsOf = (config: CustomProviderDetails | undefined): EndpointFields => ({
+  name: config?.displayName ?? '',
+  baseUrl: config?.apiUrl ?? '',
+  needsNoKey: false,
+  isKeySaved: config?.apiKeySet === true && config.requiresAuth,
+  headers: Object.entries(config?.headers ?? {}).map(([name, value], id) => ({ id, name, value })),
+})
+
+/**
+ * Adds, changes and removes a server that speaks the OpenAI API. The test of a new one stores it, since only the engine
+ * can ask it; it belongs to the dialog until it is saved, and goes with the dialog.
+ */
+export function CompatibleEndpointDialog({
+  endpoint,
+  onClose,
+  onSaved,
+}: {
+  /** Absent for a new one. */
+  endpoint?: SavedEndpoint
+  onClose: () => void
+  /** Settles when the caller has read its list again. */
+  onSaved: () => Promise<unknown>
+}) {
+  const { formatMessage } = useIntl()
+  // The caller's list changes while the dialog is open; what was entered counts.
+  const [{ provider, config }] = useState<Partial<SavedEndpoint>>(() => endpoint ?? {})
+  const [step, setStep] = useState<Step>(endpoint ? 'model' : 'connection')
+  const [fields, setFields] = useState(() => fieldsOf(config))
+  const [key, setKey] = useState('')
+  const [missing, setMissing] = useState<readonly ('name' | 'baseUrl')[]>([])
+  const [providerId, setProviderId] = useState(provider?.name)
+  const isOwned = useRef(false)
+  const [busy, setBusy] = useState<Busy>()
+  const [error, setError] = useState<string>()
+  const [listError, setListError] = useState<string>()
+  const [models, setModels] = useState<readonly string[] | undefined>(endpoint ? undefined : [])
+  const [choice, setChoice] = useState<ModelChoiceState>({ chosen: provider?.default_model, typed: '' })
+
+  const name = fields.name.trim() || formatMessage(messages.titleNew)
+  const model = modelToSave(choice)
+  const isBusy = busy !== undefined
+  const change = (next: Partial<EndpointFields>) => setFields((known) => ({ ...known, ...next }))
+
+  /** One thing at a time. A failure is shown, and what was entered stays. True when it was done. */
+  const attempt = async (what: Busy, work: () => Promise<unknown>) => {
+    setBusy(what)
+    setError(undefined)
+    try {
+      await work()
+      return true
+    } catch (reason) {
+      setError(errorText(reason))
+      return false
+    } finally {
+      setBusy(undefined)
+    }
+  }
+
+  const list = async (id: string) => {
+    setBusy('list')
+    setListError(undefined)
+    try {
+      const listed = await listSupportedModels(id)
+      setModels(listed)
+      setChoice((known) =>
+        known.chosen && !listed.includes(known.chosen) ? { chosen: undefined, typed: known.chosen } : known,
+      )
+    } catch (reason) {
+      setModels([])
+      setListError(errorText(reason))
+    }
+    setBusy(undefined)
+  }
+  const listSaved = useEffectEvent(() => {
+    if (providerId) void list(providerId)
+  })
+  useEffect(() => listSaved(), [])
+
+  const test = async (event: FormEvent) => {
+    event.preventDefault()
+    if (isBusy) return
+    const blank = (['name', 'baseUrl'] as const).filter((field) => !fields[field].trim())
+    setMissing(blank)
+    if (blank.length > 0) return
+    const sentKey = fields.needsNoKey ? '' : key.trim()
+    let id = providerId
+    const isStored = await attempt('test', async () => {
+      if (id) await updateCustomProvider(id, endpointRequest(fields, config, config?.models ?? [], sentKey))
+      else {
+        id = (await createCustomProvider(endpointRequest(fields, config, [], sentKey))).provider_name
+        isOwned.current = true
+        setProviderId(id)
+      }
+      change({ isKeySaved: !fields.needsNoKey && (sentKey !== '' || fields.isKeySaved) })
+      setKey('')
+      await onSaved()
+      setStep('model')
+    })
+    if (isStored && id) await list(id)
+  }
+
+  const save = () =>
+    attempt('save', async () => {
+      if (!providerId || !model) return
+      await testProviderModel(providerId, model)
+      await updateCustomProvider(providerId, endpointRequest(fields, config, modelFirst(model, models ?? []), ''))
+      isOwned.current = false
+      await onSaved()
+      onClose()
+    })
+
+  const removeAndClose = (what: Busy) =>
+    attempt(what, async () => {
+      if (providerId) {
+        await deleteCustomProvider(providerId)
+        isOwned.current = false
+        await onSaved()
+      }
+      onClose()
+    })
+
+  const close = () => {
+    if (isBusy) return
+    if (isOwned.current) void removeAndClose('close')
+    else onClose()
+  }
+  const goTo = (next: Step) => {
+    setError(undefined)
+    setStep(next)
+  }
+
+  const title =
+    step === 'model'
+      ? formatMessage(messages.titleModel, { name })
+      : config
+        ? formatMessage(messages.titleEdit, { name: config.displayName })
+        : formatMessage(messages.titleNew)
+  const intro =
+    step === 'remove'
+      ? formatMessage(messages.removeConfirm, { name })
+      : formatMessage(step === 'model' ? messages.modelIntro : messages.intro)
+  const failure = <ConnectionFailureRow label={name} error={error} />
+  const required = (field: 'name' | 'baseUrl') =>
+    missing.includes(field) ? formatMessage(messages.required, { field: formatMessage(messages[field]) }) : undefined
+
+  return (
+    <ProviderDialog
+      testId="compatible-endpoint-dialog"
+      tile={{ id: 'openai_compatible', label: name }}
+      title={title}
+      description={intro}
+      onClose={close}
+      className="sm:max-w-[640px]"
+    >
+      {step === 'connection' && (
+        <form noValidate onSubmit={test} className="flex min-w-0 flex-col gap-4">
+          <FormField label={formatMessage(messages.name)} required error={required('name')}>
+            {(control) => (
+              <Input
+                {...control}
+                autoFocus
+                value={fields.name}
+                disabled={isBusy}
+                placeholder={formatMessage(messages.namePlaceholder)}
+                onChange={({ target }) => change({ name: target.value })}
+              />
+            )}
+          </FormField>
+          <FormField
+            label={formatMessage(messages.baseUrl)}
+            required
+            hint={formatMessage(messages.baseUrlHint)}
+            error={required('baseUrl')}
+          >
+            {(control) => (
+              <Input
+                {...control}
+                value={fields.baseUrl}
+                disabled={isBusy}
+                spellCheck={false}
+                placeholder="http://192.168.1.20:8000/v1"
+                onChange={({ target }) => change({ baseUrl: target.value })}
+                className={cn('font-mono text-qv-mono', control.className)}
+              />
+            )}
+          </FormField>
+          <FormField
+            label={formatMessage(messages.apiKey)}
+            beside={
+              fields.isKeySaved && !fields.needsNoKey ? (
+                <Chip tone="ok">{formatMessage(messages.savedKey)}</Chip>
+              ) : (
+                formatMessage(messages.apiKeyOptional)
+              )
+            }
+          >
+            {(control) => (
+              <Input
+                {...control}
+                type="password"
+                autoComplete="off"
+                value={key}
+                disabled={isBusy || fields.needsNoKey}
+                onChange={({ target }) => setKey(target.value)}
+              />
+            )}
+          </FormField>
+          {(fields.isKeySaved || fields.needsNoKey) && (
+            <Checkbox
+              testId="compatible-endpoint-no-key"
+              checked={fields.needsNoKey}
+              disabled={isBusy}
+              onChange={(needsNoKey) => change({ needsNoKey })}
+              label={formatMessage(messages.noKey)}
+              description={formatMessage(messages.noKeyHint)}
+            />
+          )}
+          <Headers rows={fields.headers} setRows={(headers) => change({ headers })} disabled={isBusy} />
+          {failure}
+          <DialogFooter>
+            <Button disabled={isBusy} onClick={() => (providerId ? goTo('model') : close())}>
+              {formatMessage(providerId ? messages.back : messages.cancel)}
+            </Button>
+            <Button
+              type="submit"
+              variant="primary"
+              data-testid="compatible-endpoint-test"
+              disabled={isBusy}
+              icon={busy === 'test' && <Spinner />}
+              className="max-w-full min-w-0 shrink"
+            >
+              <span className="truncate">
+                {busy === 'test' ? formatMessage(messages.testing, { name }) : formatMessage(messages.test)}
+              </span>
+            </Button>
+          </DialogFooter>
+        </form>
+      )}
+
+      {step === 'model' && (
+        <>
+          {listError !== undefined && (
+            <StatusRow
+              tone="warn"
+              testId="compatible-endpoint-list-error"
+              label={formatMessage(messages.listFailed)}
+              text={`${listError} — ${formatMessage(messages.listFailedHint)}`}
+            />
+          )}
+          <ProviderModelList
+            label={name}
+            models={models}
+            source="live"
+            isLoading={busy === 'list'}
+            currentDefault={provider?.default_model}
+            choice={choice}
+            onChange={setChoice}
+          />
+          {failure}
+          <DialogFooter>
+            {endpoint && (
+              <Button
+                variant="ghost"
+                className="mr-auto text-qv-err hover:text-qv-err"
+                disabled={isBusy}
+                onClick={() => goTo('remove')}
+              >
+                {formatMessage(messages.remove)}
+              </Button>
+            )}
+            <Button disabled={isBusy} onClick={() => goTo('connection')}>
+              {formatMessage(messages.back)}
+            </Button>
+            <Button
+              variant="primary"
+              data-testid="compatible-endpoint-save"
+              disabled={isBusy || !model}
+              icon={busy === 'save' && <Spinner />}
+              onClick={() => void save()}
+              className="max-w-full min-w-0 shrink"
+            >
+              <span className="truncate">
+                {busy === 'save'
+                  ? formatMessage(messages.savingDefault, { model })
+                  : formatMessage(messages.saveDefault)}
+              </span>
+            </Button>
+          </DialogFooter>
+        </>
+      )}
+
+      {step === 'remove' && (
+        <>
+          {failure}
+          <DialogFooter>
+            <Button disabled={isBusy} onClick={() => goTo('model')}>
+              {formatMessage(messages.keep)}
+            </Button>
+            <Button
+              variant="destructive"
+              data-testid="compatible-endpoint-remove"
+              disabled={isBusy}
+              icon={busy === 'remove' && <Spinner />}
+              onClick={() => void removeAndClose('remove')}
+            >
+              {formatMessage(messages.removeYes)}
+            </Button>
+          </DialogFooter>
+        </>
+      )}
+    </ProviderDialog>
+  )
+}
+
+function Headers({
+  rows,
+  setRows,
+  disabled,
+}: {
+  rows: readonly HeaderRow[]
+  setRows: (rows: readonly HeaderRow[]) => void
+  disabled: boolean
+}) {
+  const { formatMessage } = useIntl()
+  const change = (row: HeaderRow, next: Partial<HeaderRow>) =>
+    setRows(rows.map((known) => (known === row ? { ...row, ...next } : known)))
+  const field = (row: HeaderRow, part: 'name' | 'value', label: string) => (
+    <Input
+      value={row[part]}
+      placeholder={label}
+      aria-label={label}
+      spellCheck={false}
+      disabled={disabled}
+      onChange={({ target }) => change(row, { [part]: target.value })}
+      className="font-mono text-qv-mono"
+    />
+  )
+  return (
+    <fieldset className="flex min-w-0 flex-col gap-2">
+      <legend className={cn('text-qv-meta text-qv-ink-2', fontWeight.medium)}>{formatMessage(messages.headers)}</legend>
+      <p className={typeScale.meta}>{formatMessage(messages.headersHint)}</p>
+      {rows.map((row) => (
+        <div key={row.id} className="flex items-center gap-2">
+          {field(row, 'name', formatMessage(messages.headerName))}
+          {field(row, 'value', formatMessage(messages.headerValue))}
+          <Button
+            variant="ghost"
+            iconOnly
+            icon={<X />}
+            disabled={disabled}
+            aria-label={formatMessage(messages.removeHeader, { name: row.name })}
+            onClick={() => setRows(rows.filter((known) => known !== row))}
+          />
+        </div>
+      ))}
+      <Button
+        size="sm"
+        icon={<Plus />}
+        disabled={disabled}
+        className="self-start"
+        onClick={() => setRows([...rows, { id: Math.max(-1, ...rows.map(({ id }) => id)) + 1, name: '', value: '' }])}
+      >
+        {formatMessage(messages.addHeader)}
+      </Button>
+    </fieldset>
+  )
+}

@@ -1,0 +1,36 @@
+import type { ProviderConfigField } from '../../../shared/protocol/providers.ts'
+
+const OFFICIAL_HOST = 'api.openai.com'
+
+const official = {
+  OPENAI_HOST: `https://${OFFICIAL_HOST}`,
+  OPENAI_BASE_URL: `https://${OFFICIAL_HOST}/v1`,
+  OPENAI_BASE_PATH: 'v1/chat/completions',
+}
+type EndpointKey = keyof typeof official
+const keys = Object.keys(official) as EndpointKey[]
+
+export interface ConfigPair {
+  key: string
+  value: string
+}
+
+function isOfficial(key: EndpointKey, value: string): boolean {
+  if (key === 'OPENAI_BASE_PATH') return value.replace(/^\/+/, '') === official[key]
+  if (!URL.canParse(value)) return false
+  const host = new URL(value).hostname.toLowerCase()
+  return host === OFFICIAL_HOST || host.endsWith(`.${OFFICIAL_HOST}`)
+}
+
+/** The saved settings that send requests for OpenAI to somebody else. */
+export const openAiEndpointOverrides = (fields: readonly Pick<ProviderConfigField, 'key' | 'value'>[]): ConfigPair[] =>
+  keys.flatMap((key) => {
+    const value = fields.find((field) => field.key === key)?.value?.trim()
+    return value && !isOfficial(key, value) ? { key, value } : []
+  })
+
+export const officialValues = (overrides: readonly ConfigPair[]): ConfigPair[] =>
+  overrides.map(({ key }) => ({ key, value: official[key as EndpointKey] }))
+
+/** As a sentence names them. */
+export const pairsText = (pairs: readonly ConfigPair[]) => pairs.map(({ key, value }) => `${key}=${value}`).join(', ')

@@ -1,0 +1,153 @@
+import Check from 'lucide-react/icons/check'
+import LoaderCircle from 'lucide-react/icons/loader-circle'
+import Search from 'lucide-react/icons/search'
+import { type KeyboardEvent, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { Input } from '../../foundation/kit/input.tsx'
+import { focusRing, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { FormField } from '../form-field.tsx'
+import { cloudProviderSetupMessages as messages } from './messages.ts'
+
+export interface ModelChoiceState {
+  /** A model of the list. */
+  chosen: string | undefined
+  /** One that is not in it. */
+  typed: string
+}
+
+export const modelToSave = ({ chosen, typed }: ModelChoiceState) => (chosen ?? typed).trim()
+
+/** Moves the focus along the options, or into them from the field above. */
+function moveAmong(list: HTMLElement | null, event: KeyboardEvent) {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+  if (!list || !step) return
+  const options = [...list.querySelectorAll<HTMLElement>('[role=option]')]
+  const at = options.indexOf(document.activeElement as HTMLElement)
+  const next = options[at < 0 ? (step > 0 ? 0 : -1) : at + step]
+  if (!next) return
+  event.preventDefault()
+  next.focus()
+}
+
+/** The models of a provider, of which one becomes its default; one that is not listed can be typed. */
+export function ProviderModelList({
+  label,
+  models,
+  source,
+  isLoading,
+  currentDefault,
+  choice,
+  onChange,
+}: {
+  label: string
+  /** Absent while nobody knows. */
+  models: readonly string[] | undefined
+  /** The provider's own list, or what the engine knows without asking. */
+  source: 'live' | 'registry'
+  isLoading: boolean
+  currentDefault: string | undefined
+  choice: ModelChoiceState
+  onChange: (choice: ModelChoiceState) => void
+}) {
+  const { formatMessage } = useIntl()
+  const [filter, setFilter] = useState('')
+  const list = useRef<HTMLDivElement>(null)
+  const { chosen, typed } = choice
+  const isKnown = !isLoading && models !== undefined
+  const wanted = filter.trim().toLowerCase()
+  const ordered =
+    chosen && models?.includes(chosen) ? [chosen, ...models.filter((id) => id !== chosen)] : (models ?? [])
+  const shown = ordered.filter((id) => id.toLowerCase().includes(wanted))
+
+  return (
+    <div className="flex min-w-0 flex-col gap-3">
+      {!(isKnown && models.length === 0) && (
+        <div className="flex items-center gap-2.5">
+          <div className="relative min-w-0 flex-1">
+            <Search aria-hidden className="absolute top-1/2 left-3 size-4 -translate-y-1/2 text-qv-ink-3" />
+            <Input
+              value={filter}
+              placeholder={formatMessage(messages.filter)}
+              aria-label={formatMessage(messages.filter)}
+              autoComplete="off"
+              onChange={({ target }) => setFilter(target.value)}
+              onKeyDown={(event) => moveAmong(list.current, event)}
+              className="pl-9"
+            />
+          </div>
+          {isKnown && (
+            <Chip tone={source === 'live' ? 'ok' : 'warn'} className="max-w-1/2 shrink">
+              <span className="truncate">
+                {source === 'live'
+                  ? formatMessage(messages.modelsLive, { count: models.length, provider: label })
+                  : label}
+              </span>
+            </Chip>
+          )}
+        </div>
+      )}
+      {source === 'registry' && isKnown && (
+        <p className={typeScale.meta}>{formatMessage(messages.modelsRegistry, { provider: label })}</p>
+      )}
+      {!isKnown ? (
+        <p role="status" className={cn('flex h-24 items-center justify-center gap-2', typeScale.bodyMuted)}>
+          <LoaderCircle aria-hidden className="size-4 animate-spin" />
+          {formatMessage(messages.listing, { provider: label })}
+        </p>
+      ) : (
+        models.length > 0 && (
+          <div
+            ref={list}
+            role="listbox"
+            aria-label={formatMessage(messages.titleModel, { provider: label })}
+            tabIndex={-1}
+            onKeyDown={(event) => moveAmong(list.current, event)}
+            className={cn('max-h-64 overflow-y-auto overscroll-contain p-1', surfaces.card)}
+          >
+            {shown.length === 0 && (
+              <p className={cn('px-2.5 py-1.5', typeScale.meta)}>{formatMessage(messages.noMatch)}</p>
+            )}
+            {shown.map((id, at) => (
+              <button
+                key={id}
+                type="button"
+                role="option"
+                aria-selected={id === chosen}
+                data-testid={`cloud-model-${id}`}
+                tabIndex={at === 0 ? 0 : -1}
+                title={id}
+                onClick={() => onChange({ chosen: id, typed: '' })}
+                className={cn(
+                  'flex h-8 w-full items-center gap-2 px-2.5 text-left',
+                  radii.control,
+                  id === chosen ? surfaces.selected : surfaces.hover,
+                  focusRing,
+                )}
+              >
+                <Check aria-hidden className={cn('size-3.5 shrink-0', id !== chosen && 'invisible')} />
+                <span className="min-w-0 flex-1 truncate font-mono text-qv-mono">{id}</span>
+                {id === currentDefault && (
+                  <Chip tone={id === chosen ? 'secondary' : 'accent'}>{formatMessage(messages.current)}</Chip>
+                )}
+              </button>
+            ))}
+          </div>
+        )
+      )}
+      <FormField label={formatMessage(messages.typeModel)}>
+        {(control) => (
+          <Input
+            {...control}
+            value={typed}
+            spellCheck={false}
+            autoComplete="off"
+            onChange={({ target }) => onChange({ chosen: undefined, typed: target.value })}
+            className="font-mono text-qv-mono"
+          />
+        )}
+      </FormField>
+    </div>
+  )
+}

@@ -1,0 +1,75 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import type { CustomProviderDetails } from '../../../shared/protocol/providers.ts'
+import {
+  listProvidersWithStatus,
+  readCustomProvider,
+  readProviderConfig,
+  recheckProviderConnections,
+} from '../../engine/providers/provider-calls.ts'
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { isCustomProvider } from '../../engine/providers/provider-names.ts'
+import { providerKindOf } from '../connections/connection-state.ts'
+import { type ConfigPair, openAiEndpointOverrides } from './openai-endpoint.ts'
+
+type Read<T> = T | { error: string }
+
+export interface CloudProviders {
+  /** Those that this page is for, by name. */
+  providers: readonly ProviderEntry[]
+  /** How the endpoints are set up, by their ids. */
+  endpoints: ReadonlyMap<string, Read<{ config: CustomProviderDetails }>>
+  /** The settings that send requests for OpenAI elsewhere. */
+  openAi: Read<{ overrides: readonly ConfigPair[] }>
+}
+
+const orError = <T>(read: Promise<T>): Promise<Read<T>> => read.catch((error) => ({ error: errorText(error) }))
+
+async function readCloudProviders(locale: string): Promise<CloudProviders> {
+  const listed = await listProvidersWithStatus()
+  const endpoint = async ({ name }: ProviderEntry) =>
+    [name, await orError(readCustomProvider(name).then(({ provider: config }) => ({ config })))] as const
+  const [endpoints, openAi] = await Promise.all([
+    Promise.all(listed.filter(isCustomProvider).map(endpoint)),
+    orError(readProviderConfig('openai').then((fields) => ({ overrides: openAiEndpointOverrides(fields) }))),
+  ])
+  const providers = listed
+    .filter((provider) => providerKindOf(provider) !== null)
+    .sort((a, b) => a.metadata.display_name.localeCompare(b.metadata.display_name, locale))
+  return { providers, endpoints: new Map(endpoints), openAi }
+}
+
+/** The cloud providers and the person's endpoints. Of several reads the newest counts. */
+export function useCloudProviders() {
+  const { locale } = useIntl()
+  const [known, setKnown] = useState<CloudProviders>()
+  const [error, setError] = useState<string>()
+  const [isRechecking, setRechecking] = useState(false)
+  const asked = useRef(0)
+
+  const load = useCallback(async () => {
+    const mine = ++asked.current
+    try {
+      const read = await readCloudProviders(locale)
+      if (mine !== asked.current) return
+      setKnown(read)
+      setError(undefined)
+    } catch (reason) {
+      if (mine === asked.current) setError(errorText(reason))
+    }
+  }, [locale])
+  useEffect(() => void load(), [load])
+
+  const recheck = async () => {
+    setRechecking(true)
+    try {
+      await recheckProviderConnections(known?.providers.filter(isCustomProvider).map(({ name }) => name))
+      await load()
+    } catch (reason) {
+      setError(errorText(reason))
+    }
+    setRechecking(false)
+  }
+  return { known, error, isRechecking, load, recheck }
+}

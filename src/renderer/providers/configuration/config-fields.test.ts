@@ -1,0 +1,74 @@
+import { expect, it } from 'vitest'
+import type { ProviderKey } from '../../engine/providers/provider-entry.ts'
+import {
+  type ConfigFieldValue,
+  fieldLabel,
+  missingKeys,
+  shownValue,
+  splitKeys,
+  valuesToSave,
+  withStoredValues,
+} from './config-fields.ts'
+
+const key = (more: Partial<ProviderKey> = {}): ProviderKey => ({
+  name: 'K',
+  required: true,
+  secret: false,
+  default: null,
+  oauth_flow: false,
+  device_code_flow: false,
+  primary: false,
+  ...more,
+})
+const masked = { maskedValue: '••••' }
+
+it.each<[string, Partial<ProviderKey>, ConfigFieldValue, { shown: string; sent?: string; isMissing?: boolean }]>([
+  ['nothing', {}, {}, { shown: '', isMissing: true }],
+  ['typed', {}, { value: 'new' }, { shown: 'new', sent: 'new' }],
+  ['typed over a stored one', {}, { value: 'new', serverValue: 'old' }, { shown: 'new', sent: 'new' }],
+  ['stored and left alone', {}, { serverValue: 'old' }, { shown: 'old', sent: 'old' }],
+  ['stored and emptied', { required: false }, { value: '', serverValue: 'old' }, { shown: '', sent: '' }],
+  ['needed, and emptied', {}, { value: '', serverValue: 'old' }, { shown: '', sent: '', isMissing: true }],
+  ['blanks', {}, { value: '  ' }, { shown: '  ', sent: '  ', isMissing: true }],
+  ['a stored secret', { secret: true }, { serverValue: masked }, { shown: '' }],
+  ['a secret typed and taken back', { secret: true }, { value: '', serverValue: masked }, { shown: '' }],
+  ['a new secret', { secret: true }, { value: 'sk', serverValue: masked }, { shown: 'sk', sent: 'sk' }],
+])('a setting with %s', (_, more, value, { shown, sent, isMissing = false }) => {
+  const keys = [key(more)]
+  expect(shownValue(keys[0]!, value)).toBe(shown)
+  expect(valuesToSave(keys, { K: value }).K).toBe(sent)
+  expect(missingKeys(keys, { K: value })).toEqual(isMissing ? ['K'] : [])
+})
+
+it('keeps what was typed when the stored values are read again', () => {
+  const keys = [
+    key({ name: 'A' }),
+    key({ name: 'B', secret: true }),
+    key({ name: 'C', default: 'x' }),
+    key({ name: 'D' }),
+  ]
+  const field = (name: string, value: string) => ({ key: name, value, isSet: true, isSecret: false, required: true })
+  const stored = [field('A', 'a'), field('B', '••••')]
+  expect(withStoredValues({ B: { value: 'typed' }, Other: { value: 'o' } }, keys, stored)).toEqual({
+    A: { serverValue: 'a' },
+    B: { value: 'typed', serverValue: masked },
+    C: { value: 'x' },
+    D: {},
+    Other: { value: 'o' },
+  })
+})
+
+it('shows what a provider needs first, and all when it needs nothing', () => {
+  const names = (keys: ProviderKey[]) => {
+    const { primary, secondary } = splitKeys(keys)
+    return [primary.map(({ name }) => name), secondary.map(({ name }) => name)]
+  }
+  const option = key({ name: 'HOST', required: false, default: 'h' })
+  expect(names([option, key({ name: 'KEY' })])).toEqual([['KEY'], ['HOST']])
+  expect(names([option])).toEqual([['HOST'], []])
+})
+
+it.each([
+  ['openai', 'OPENAI_API_KEY', { text: 'OpenAI API key' }],
+  ['my-cloud', 'MY_CLOUD_GCP_REGION', { text: 'GCP Region', key: 'MY_CLOUD_GCP_REGION' }],
+])('names the setting %s/%s', (provider, name, label) => expect(fieldLabel(provider, name)).toEqual(label))

@@ -1,0 +1,150 @@
+import LoaderCircle from 'lucide-react/icons/loader-circle'
+import { type Dispatch, type SetStateAction, useEffect, useEffectEvent, useId, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { ProviderEntry, ProviderKey } from '../../engine/providers/provider-entry.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Checkbox } from '../../foundation/kit/checkbox.tsx'
+import { Input } from '../../foundation/kit/input.tsx'
+import { typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { FormField } from '../form-field.tsx'
+import {
+  booleanLabel,
+  type ConfigFieldValues,
+  fieldLabel,
+  fieldPlaceholder,
+  isBooleanKey,
+  readStoredValues,
+  shownValue,
+  splitKeys,
+  withStoredValues,
+} from './config-fields.ts'
+import { defaultProviderSetupFormMessages as messages } from './messages.ts'
+
+interface FieldsProps {
+  provider: ProviderEntry
+  values: ConfigFieldValues
+  setValues: Dispatch<SetStateAction<ConfigFieldValues>>
+  /** By the names of the settings. */
+  errors?: Readonly<Record<string, string>>
+}
+
+/** The settings of a provider, with what the engine has stored of them. Their owner keeps what is typed. */
+export function DefaultProviderSetupForm({
+  showOptions = true,
+  autoFocus = false,
+  className,
+  ...fields
+}: FieldsProps & { showOptions?: boolean; autoFocus?: boolean; className?: string }) {
+  const { formatMessage } = useIntl()
+  const { provider, setValues, errors = {} } = fields
+  const [isLoading, setLoading] = useState(true)
+  const [isOpen, setOpen] = useState(false)
+  const optionsId = useId()
+  const keys = provider.metadata.config_keys
+  const { primary, secondary } = splitKeys(keys)
+
+  const take = useEffectEvent((stored: Awaited<ReturnType<typeof readStoredValues>>) => {
+    setValues((known) => withStoredValues(known, keys, stored))
+    setLoading(false)
+  })
+  useEffect(() => {
+    let isGone = false
+    void readStoredValues(provider.name).then((stored) => isGone || take(stored))
+    return () => {
+      isGone = true
+    }
+  }, [provider.name])
+
+  if (keys.length === 0)
+    return <p className={cn(typeScale.bodyMuted, className)}>{formatMessage(messages.noConfigParameters)}</p>
+  if (isLoading)
+    return (
+      <p role="status" className={cn('flex items-center gap-2', typeScale.bodyMuted, className)}>
+        <LoaderCircle aria-hidden className="size-4 animate-spin" />
+        {formatMessage(messages.loadingConfig)}
+      </p>
+    )
+
+  const count = secondary.length
+  // An error must be seen.
+  const isShown = isOpen || secondary.some(({ name }) => errors[name])
+  return (
+    <div className={cn('flex flex-col gap-4', className)}>
+      {primary.map((key, at) => (
+        <Field key={key.name} {...fields} field={key} autoFocus={autoFocus && at === 0} />
+      ))}
+      {showOptions && count > 0 && (
+        <>
+          <Button
+            variant="ghost"
+            size="sm"
+            aria-expanded={isShown}
+            aria-controls={optionsId}
+            className="-ml-2.5 self-start"
+            onClick={() => setOpen(!isShown)}
+          >
+            {`${formatMessage(isShown ? messages.hideOptions : messages.showOptions, { count })} ${isShown ? '↑' : '↓'}`}
+          </Button>
+          <div id={optionsId} hidden={!isShown} className={isShown ? 'flex flex-col gap-4' : undefined}>
+            {secondary.map((key) => (
+              <Field key={key.name} {...fields} field={key} />
+            ))}
+          </div>
+        </>
+      )}
+    </div>
+  )
+}
+
+function Field({
+  provider,
+  values,
+  setValues,
+  errors,
+  field,
+  autoFocus,
+}: FieldsProps & { field: ProviderKey; autoFocus?: boolean }) {
+  const { formatMessage } = useIntl()
+  const { name, required, secret } = field
+  const value = shownValue(field, values[name])
+  const type = (next: string) => setValues((known) => ({ ...known, [name]: { ...known[name], value: next } }))
+  const textOf = (text: ReturnType<typeof fieldPlaceholder>) => (typeof text === 'string' ? text : formatMessage(text))
+
+  if (isBooleanKey(field))
+    return (
+      <Checkbox
+        testId={`toggle-${name}`}
+        checked={(value || field.default || '').toLowerCase() === 'true'}
+        onChange={(checked) => type(String(checked))}
+        label={booleanLabel(provider.name, name)}
+      />
+    )
+
+  const label = fieldLabel(provider.name, name)
+  return (
+    <FormField
+      label={
+        <>
+          {textOf(label.text)}
+          {label.key && <span className="ml-1 font-mono font-normal text-qv-ink-3">({label.key})</span>}
+        </>
+      }
+      required={required}
+      error={errors?.[name]}
+    >
+      {(control) => (
+        <Input
+          {...control}
+          type={secret ? 'password' : 'text'}
+          autoComplete="off"
+          spellCheck={false}
+          autoFocus={autoFocus}
+          value={value}
+          placeholder={textOf(fieldPlaceholder(field, values[name]))}
+          onChange={(event) => type(event.target.value)}
+        />
+      )}
+    </FormField>
+  )
+}

@@ -1,0 +1,60 @@
+import { useCallback, useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { authenticateProvider, listProviderSecrets } from '../../engine/providers/provider-calls.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { fontWeight, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import { Spinner } from '../cloud/dialog-frame.tsx'
+import { huggingFaceSignInPromptMessages as messages } from './messages.ts'
+
+const PROVIDER = 'huggingface'
+const SECRET = `provider_cache:${PROVIDER}`
+
+async function isSignedIn(): Promise<boolean> {
+  const secrets = await listProviderSecrets().catch(() => [])
+  return secrets.some(({ id, hasSecret, status }) => id === SECRET && hasSecret && status !== 'expired')
+}
+
+/** Offers to sign in to Hugging Face, to whoever has not. */
+export function HuggingFaceSignInPrompt({
+  description,
+  onSignedIn,
+}: {
+  description: string
+  onSignedIn?: () => unknown
+}) {
+  const { formatMessage } = useIntl()
+  const [isWanted, setWanted] = useState(false)
+  const [isSigningIn, setSigningIn] = useState(false)
+  const check = useCallback(async () => setWanted(!(await isSignedIn())), [])
+  useEffect(() => void check(), [check])
+
+  const signIn = async () => {
+    setSigningIn(true)
+    try {
+      await authenticateProvider(PROVIDER)
+      toastSuccess(formatMessage(messages.signedIn))
+      setWanted(false)
+      onSignedIn?.()
+    } catch (error) {
+      toastError(formatMessage(messages.failedToConfigure, { error: errorText(error, 'Unknown error') }))
+      await check()
+    }
+    setSigningIn(false)
+  }
+
+  if (!isWanted) return null
+  return (
+    <div className={cn('flex items-center gap-3 p-3', surfaces.inset, radii.card)}>
+      <div className="min-w-0 flex-1">
+        <p className={fontWeight.medium}>{formatMessage(messages.title)}</p>
+        <p className={typeScale.meta}>{description}</p>
+      </div>
+      <Button size="sm" disabled={isSigningIn} icon={isSigningIn && <Spinner />} onClick={() => void signIn()}>
+        {formatMessage(isSigningIn ? messages.signingIn : messages.signIn)}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,36 @@
+import { useState } from 'react'
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { spacing, surfaces } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { AlertBox } from '../alert-box.tsx'
+import { ConnectionFailure } from '../connections/connection-help.tsx'
+import { ProviderCredentialsForm } from './provider-credentials-form.tsx'
+import { ProviderSignIn } from './provider-sign-in.tsx'
+
+/** Sets one provider up, in whichever way it wants to be set up. */
+export function OnboardingProviderForm({
+  provider,
+  onConfigured,
+  bare = false,
+}: {
+  provider: ProviderEntry
+  onConfigured: (providerId: string) => unknown
+  /** Without a frame of its own. */
+  bare?: boolean
+}) {
+  const [error, setError] = useState<string>()
+  const Form = provider.metadata.config_keys.some((key) => key.oauth_flow) ? ProviderSignIn : ProviderCredentialsForm
+  return (
+    <div
+      data-testid="onboarding-provider-form"
+      className={cn('flex flex-col gap-4', !bare && `${surfaces.card} ${spacing.card}`)}
+    >
+      <Form provider={provider} onConfigured={onConfigured} onError={setError} />
+      {error !== undefined && (
+        <AlertBox testId="provider-config-error">
+          <ConnectionFailure error={error} />
+        </AlertBox>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,73 @@
+import Trash2 from 'lucide-react/icons/trash-2'
+import { useIntl } from 'react-intl'
+import { Button } from '../../foundation/kit/button.tsx'
+import { DialogFooter } from '../../foundation/kit/dialog.tsx'
+import { AlertBox } from '../alert-box.tsx'
+import { Spinner } from '../cloud/dialog-frame.tsx'
+import { providerSetupActionsMessages as messages } from './messages.ts'
+
+/** Saves, leaves, or deletes after a question. */
+export function ProviderConfigFooter({
+  providerName,
+  isConfigured,
+  isInUse,
+  isDeleting,
+  hasKeys,
+  isChecking,
+  onSubmit,
+  onCancel,
+  onDelete,
+  onConfirmDelete,
+  onCancelDelete,
+}: {
+  providerName: string
+  isConfigured: boolean
+  /** New chats are answered by it. */
+  isInUse: boolean
+  /** The question is being asked. */
+  isDeleting: boolean
+  hasKeys: boolean
+  isChecking: boolean
+  onSubmit: () => unknown
+  onCancel: () => void
+  onDelete: () => unknown
+  onConfirmDelete: () => unknown
+  onCancelDelete: () => void
+}) {
+  const { formatMessage } = useIntl()
+  if (isDeleting)
+    return (
+      <>
+        <AlertBox tone={isInUse ? 'warn' : 'err'}>
+          {formatMessage(isInUse ? messages.cannotDeleteActive : messages.confirmDeleteMessage, { providerName })}
+        </AlertBox>
+        <DialogFooter>
+          <Button onClick={onCancelDelete}>{formatMessage(isInUse ? messages.ok : messages.cancel)}</Button>
+          {!isInUse && (
+            <Button variant="destructive" icon={<Trash2 />} onClick={onConfirmDelete}>
+              {formatMessage(messages.confirmDelete)}
+            </Button>
+          )}
+        </DialogFooter>
+      </>
+    )
+  return (
+    <DialogFooter>
+      {isConfigured && !isInUse && (
+        <Button
+          variant="ghost"
+          icon={<Trash2 />}
+          className="mr-auto text-qv-err hover:text-qv-err"
+          disabled={isChecking}
+          onClick={onDelete}
+        >
+          {formatMessage(messages.deleteProvider)}
+        </Button>
+      )}
+      <Button onClick={onCancel}>{formatMessage(messages.cancel)}</Button>
+      <Button variant="primary" disabled={isChecking} icon={isChecking && <Spinner />} onClick={() => void onSubmit()}>
+        {formatMessage(!hasKeys ? messages.enableProvider : isChecking ? messages.checking : messages.submit)}
+      </Button>
+    </DialogFooter>
+  )
+}

@@ -1,0 +1,278 @@
+import LogIn from 'lucide-react/icons/log-in'
+import TriangleAlert from 'lucide-react/icons/triangle-alert'
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import {
+  authenticateProvider,
+  deleteCustomProvider,
+  deleteProviderConfig,
+  saveProviderConfig,
+} from '../../engine/providers/provider-calls.ts'
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '../../foundation/kit/dialog.tsx'
+import { radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
+import { Spinner } from '../cloud/dialog-frame.tsx'
+import { ConnectionFailure } from '../connections/connection-help.tsx'
+import { ProviderLogo } from '../marks/provider-logo.tsx'
+import { OutsideLink } from '../outside-link.tsx'
+import { type ConfigFieldValues, missingKeys, saveProviderConfigValues, valuesToSave } from './config-fields.ts'
+import { DefaultProviderSetupForm } from './default-provider-setup-form.tsx'
+import { HuggingFaceSignInPrompt } from './hugging-face-sign-in-prompt.tsx'
+import { providerConfigurationModalMessages as messages } from './messages.ts'
+import { ProviderConfigFooter } from './provider-config-footer.tsx'
+import { SecureStorageNotice } from './secure-storage-notice.tsx'
+import { renderSetupStep } from './setup-step.tsx'
+
+/** Whether a provider answers in new chats. One that cannot be told counts as not. */
+export function useIsInUse() {
+  const { getCurrentModelAndProvider } = useModelAndProvider()
+  return async (providerId: string) => {
+    try {
+      return (await getCurrentModelAndProvider()).provider === providerId
+    } catch (error) {
+      console.error('Failed to check current provider:', error)
+      return false
+    }
+  }
+}
+
+/** Sets one provider up in the way that it wants, or takes its settings away. */
+export function ProviderConfigurationModal({
+  provider,
+  onClose,
+  onConfigured,
+}: {
+  provider: ProviderEntry
+  onClose: () => void
+  /** Otherwise it closes. */
+  onConfigured?: (provider: ProviderEntry) => void
+}) {
+  const { formatMessage } = useIntl()
+  const isInUse = useIsInUse()
+  const [values, setValues] = useState<ConfigFieldValues>({})
+  const [errors, setErrors] = useState<Record<string, string>>({})
+  const [isChecking, setChecking] = useState(false)
+  const [isSigningIn, setSigningIn] = useState(false)
+  const [deleting, setDeleting] = useState<{ isInUse: boolean }>()
+  const [failure, setFailure] = useState('')
+
+  const {
+    display_name: providerName,
+    config_keys: keys,
+    setup_steps: steps,
+    description,
+    model_doc_link,
+  } = provider.metadata
+  const plainKeys = keys.filter((key) => !key.oauth_flow)
+  const signsIn = plainKeys.length < keys.length
+  const isExternal = keys.length === 0 && steps.length > 0
+  const finish = () => (onConfigured ? onConfigured(provider) : onClose())
+
+  const save = async () => {
+    if (isChecking) return
+    const missing = missingKeys(keys, values)
+    setErrors(
+      Object.fromEntries(missing.map((name) => [name, formatMessage(messages.parameterRequired, { paramName: name })])),
+    )
+    if (missing.length > 0) return
+    setChecking(true)
+    try {
+      await saveProviderConfigValues(provider, valuesToSave(keys, values))
+      finish()
+    } catch (error) {
+      setFailure(errorText(error))
+    }
+    setChecking(false)
+  }
+
+  const signIn = async () => {
+    setSigningIn(true)
+    try {
+      const fields = Object.entries(valuesToSave(plainKeys, values)).map(([key, value]) => ({ key, value }))
+      if (fields.length > 0) await saveProviderConfig(provider.name, fields)
+      await authenticateProvider(provider.name)
+      finish()
+    } catch (error) {
+      setFailure(formatMessage(messages.oauthLoginFailed, { error: errorText(error) }))
+    }
+    setSigningIn(false)
+  }
+
+  const askToDelete = async () => setDeleting({ isInUse: await isInUse(provider.name) })
+  const remove = async () => {
+    await (provider.provider_type === 'Custom' ? deleteCustomProvider : deleteProviderConfig)(provider.name)
+    onClose()
+  }
+
+  if (failure)
+    return (
+      <Dialog open onOpenChange={(open) => !open && setFailure('')}>
+        <DialogContent data-testid="provider-configuration-failure">
+          <DialogHeader>
+            <DialogTitle>{formatMessage(messages.errorTitle)}</DialogTitle>
+            <DialogDescription>{formatMessage(messages.errorCheckingConfig)}</DialogDescription>
+          </DialogHeader>
+          <div
+            className={cn(
+              'max-h-60 overflow-y-auto p-3 whitespace-pre-wrap wrap-anywhere',
+              surfaces.inset,
+              radii.control,
+            )}
+          >
+            <ConnectionFailure error={failure} />
+          </div>
+          <p className={typeScale.bodyMuted}>{formatMessage(messages.checkConfigAgain)}</p>
+          <DialogFooter>
+            <Button variant="primary" onClick={() => setFailure('')}>
+              {formatMessage(messages.goBack)}
+            </Button>
+          </DialogFooter>
+        </DialogContent>
+      </Dialog>
+    )
+
+  const intro = () => {
+    if (deleting) return formatMessage(deleting.isInUse ? messages.cannotDeleteActive : messages.deleteConfirmation)
+    if (signsIn) return formatMessage(messages.oauthSignInDescription, { providerName })
+    return isExternal ? description : formatMessage(messages.addApiKeyDescription)
+  }
+  const fields = (shown: ProviderEntry) => (
+    <DefaultProviderSetupForm provider={shown} values={values} setValues={setValues} errors={errors} autoFocus />
+  )
+
+  return (
+    <Dialog open onOpenChange={(open) => !open && onClose()}>
+      <DialogContent data-testid="provider-configuration" onInteractOutside={(event) => event.preventDefault()}>
+        <div className="flex items-center gap-3.5 pr-8">
+          {deleting ? (
+            <TriangleAlert
+              aria-hidden
+              className={cn('size-8 shrink-0', deleting.isInUse ? toneText.warn : toneText.err)}
+            />
+          ) : (
+            <ProviderLogo providerId={provider.name} />
+          )}
+          <DialogHeader>
+            <DialogTitle>
+              {formatMessage(deleting ? messages.deleteConfigHeader : messages.configureHeader, { providerName })}
+            </DialogTitle>
+            <DialogDescription>{intro()}</DialogDescription>
+          </DialogHeader>
+        </div>
+
+        {!deleting && (
+          <form
+            noValidate
+            onSubmit={(event) => {
+              event.preventDefault()
+              void (signsIn ? signIn() : save())
+            }}
+            className="flex min-w-0 flex-col gap-4"
+          >
+            {signsIn && (
+              <div className="flex flex-col gap-2">
+                <Button
+                  variant="primary"
+                  disabled={isSigningIn}
+                  icon={isSigningIn ? <Spinner /> : <LogIn />}
+                  className="h-10 w-full"
+                  onClick={() => void signIn()}
+                >
+                  {isSigningIn
+                    ? formatMessage(messages.signingIn)
+                    : formatMessage(messages.signInWith, { providerName })}
+                </Button>
+                <p className={typeScale.meta}>
+                  {formatMessage(
+                    keys.some((key) => key.device_code_flow) ? messages.deviceCodeFlowHint : messages.browserWindowHint,
+                  )}
+                </p>
+              </div>
+            )}
+            {signsIn &&
+              plainKeys.length > 0 &&
+              fields({ ...provider, metadata: { ...provider.metadata, config_keys: plainKeys } })}
+            {provider.name === 'huggingface' && !signsIn && (
+              <HuggingFaceSignInPrompt
+                description={formatMessage(messages.huggingFaceOAuthDescription)}
+                onSignedIn={finish}
+              />
+            )}
+            {isExternal && (
+              <>
+                <p>{formatMessage(messages.externalSetupIntro)}</p>
+                <ol className="list-decimal space-y-2 pl-5">
+                  {steps.map((step, at) => (
+                    // biome-ignore lint/suspicious/noArrayIndexKey: steps are known by their place
+                    <li key={at} className="whitespace-pre-line wrap-anywhere">
+                      {renderSetupStep(step)}
+                    </li>
+                  ))}
+                </ol>
+                {model_doc_link && (
+                  <p className={typeScale.bodyMuted}>
+                    {formatMessage(messages.seeDocumentation, {
+                      link: (text) => (
+                        <OutsideLink key="link" href={model_doc_link}>
+                          {text}
+                        </OutsideLink>
+                      ),
+                    })}
+                  </p>
+                )}
+              </>
+            )}
+            {!signsIn && !isExternal && (
+              <>
+                {fields(provider)}
+                {keys.length > 0 && <SecureStorageNotice />}
+              </>
+            )}
+            {/* Enter in a field saves. */}
+            <button type="submit" hidden />
+          </form>
+        )}
+
+        {!deleting && signsIn ? (
+          <DialogFooter>
+            {provider.is_configured && (
+              <Button variant="destructive" className="mr-auto" onClick={askToDelete}>
+                {formatMessage(messages.removeConfiguration)}
+              </Button>
+            )}
+            <Button onClick={onClose}>{formatMessage(messages.cancel)}</Button>
+          </DialogFooter>
+        ) : !deleting && isExternal ? (
+          <Button className="w-full" onClick={onClose}>
+            {formatMessage(messages.close)}
+          </Button>
+        ) : (
+          <ProviderConfigFooter
+            providerName={providerName}
+            isConfigured={provider.is_configured}
+            isInUse={deleting?.isInUse === true}
+            isDeleting={deleting !== undefined}
+            hasKeys={keys.length > 0}
+            isChecking={isChecking}
+            onSubmit={save}
+            onCancel={onClose}
+            onDelete={askToDelete}
+            onConfirmDelete={remove}
+            onCancelDelete={() => setDeleting(undefined)}
+          />
+        )}
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,98 @@
+import ChevronRight from 'lucide-react/icons/chevron-right'
+import LoaderCircle from 'lucide-react/icons/loader-circle'
+import { type FormEvent, useId, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { type ConfigFieldValues, missingKeys, saveProviderConfigValues, valuesToSave } from './config-fields.ts'
+import { DefaultProviderSetupForm } from './default-provider-setup-form.tsx'
+import { providerConfigFormMessages as messages } from './messages.ts'
+import { SecureStorageNotice } from './secure-storage-notice.tsx'
+import { linkifySetupStep } from './setup-step.tsx'
+
+export interface ProviderFormProps {
+  provider: ProviderEntry
+  onConfigured: (providerId: string) => unknown
+  onError: (text: string) => void
+}
+
+/** Asks for the keys of a provider, and saves them once the provider has taken them. */
+export function ProviderCredentialsForm({ provider, onConfigured, onError }: ProviderFormProps) {
+  const { formatMessage } = useIntl()
+  const [values, setValues] = useState<ConfigFieldValues>({})
+  const [errors, setErrors] = useState<Record<string, string>>({})
+  const [isSaving, setSaving] = useState(false)
+  const { config_keys: keys, setup_steps: steps } = provider.metadata
+
+  const submit = async (event: FormEvent) => {
+    event.preventDefault()
+    if (isSaving) return
+    const missing = missingKeys(keys, values)
+    setErrors(Object.fromEntries(missing.map((name) => [name, formatMessage(messages.fieldRequired)])))
+    if (missing.length > 0) return
+    setSaving(true)
+    try {
+      await saveProviderConfigValues(provider, valuesToSave(keys, values))
+      await onConfigured(provider.name)
+    } catch (error) {
+      onError(errorText(error))
+    }
+    setSaving(false)
+  }
+
+  return (
+    <form noValidate onSubmit={submit} className="flex flex-col gap-4">
+      <DefaultProviderSetupForm
+        provider={provider}
+        values={values}
+        setValues={setValues}
+        errors={errors}
+        showOptions={false}
+        autoFocus
+      />
+      {keys.some(({ required, secret }) => required && secret) && <SecureStorageNotice />}
+      {steps.length > 0 && <SetupSteps steps={steps} />}
+      <Button
+        type="submit"
+        variant="primary"
+        disabled={isSaving}
+        icon={isSaving && <LoaderCircle className="animate-spin" />}
+        className="w-full"
+      >
+        {formatMessage(isSaving ? messages.configuring : messages.continue)}
+      </Button>
+    </form>
+  )
+}
+
+function SetupSteps({ steps }: { steps: readonly string[] }) {
+  const { formatMessage } = useIntl()
+  const [isOpen, setOpen] = useState(false)
+  const id = useId()
+  return (
+    <div className="flex flex-col gap-2">
+      <Button
+        variant="ghost"
+        size="sm"
+        icon={<ChevronRight className={cn('transition-transform', isOpen && 'rotate-90')} />}
+        aria-expanded={isOpen}
+        aria-controls={id}
+        className="-ml-2.5 self-start"
+        onClick={() => setOpen(!isOpen)}
+      >
+        {formatMessage(messages.noApiKey)}
+      </Button>
+      <ol id={id} hidden={!isOpen} className={cn('list-decimal space-y-1 pl-5', typeScale.bodyMuted)}>
+        {steps.map((step, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: steps are known by their place
+          <li key={at} className="wrap-anywhere">
+            {linkifySetupStep(step)}
+          </li>
+        ))}
+      </ol>
+    </div>
+  )
+}

@@ -1,0 +1,36 @@
+import { expect, it } from 'vitest'
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { connectionHelp } from './connection-help.tsx'
+import { providerConnectionState, providerKindOf } from './connection-state.ts'
+
+it.each([
+  [{ connection_error: 'No', local_server_not_running: 'http://localhost:1', connection_checked: true }, 'failed'],
+  [{ local_server_not_running: 'http://localhost:1', connection_checked: true }, 'not-running'],
+  [{ connection_checked: true }, 'connected'],
+  [{ credentials_saved: true }, 'unchecked'],
+  [{ name: 'mine', provider_type: 'Custom' }, 'unchecked'],
+  [{ name: 'custom_deepseek', provider_type: 'Custom' }, 'not-set-up'],
+])('the connection of %j is %s', (provider, state) => {
+  expect(providerConnectionState({ name: 'openai', provider_type: 'Builtin', ...provider } as ProviderEntry)).toBe(
+    state,
+  )
+})
+
+it('tells endpoints of the person from cloud providers, and leaves out all others', () => {
+  const kind = (name: string, provider_type: string) => providerKindOf({ name, provider_type } as ProviderEntry)
+  expect([kind('mine', 'Custom'), kind('custom_deepseek', 'Custom'), kind('swarm', 'Builtin')]).toEqual([
+    'endpoint',
+    'cloud',
+    null,
+  ])
+})
+
+it.each([
+  ['The key was not accepted (401).', 'key'],
+  ['Incorrect API key provided: sk-…', 'key'],
+  ['connect ECONNREFUSED 10.0.0.7:8000', 'address'],
+  ['The model `gpt-9` does not exist or you do not have access to it.', 'model'],
+  ['429 You exceeded your current quota', 'limit'],
+  ['Nothing is running at http://localhost:1 yet. Start the local server, then try again.', null],
+  ['Something else', null],
+])('helps with “%s”: %s', (error, help) => expect(connectionHelp(error)).toBe(help))

@@ -1,0 +1,24 @@
+import { expect, it } from 'vitest'
+import { headerProblem, headersOf, isNameAllowed } from './custom-headers.ts'
+
+const rows = [
+  { id: 1, name: 'X-Team', value: 'a' },
+  { id: 2, name: ' X-Other ', value: ' b ' },
+  { id: 3, name: 'X-Empty', value: ' ' },
+]
+
+it.each([
+  ['X-New', '', 'headerBothRequired'],
+  ['', 'v', 'headerBothRequired'],
+  ['X New', 'v', 'headerNoSpaces'],
+  ['x-other', 'v', 'headerDuplicate'],
+  ['X-New', 'v', undefined],
+])('the header “%s: %s”: %s', (name, value, problem) =>
+  expect(headerProblem({ name, value }, rows)?.problem).toBe(problem),
+)
+
+it('keeps each name once, and sends what is whole', () => {
+  const allowed = ['x-OTHER', 'X Team', 'X-Mine', 'x-team', ''].map((name) => isNameAllowed(name, rows[0]!, rows))
+  expect(allowed).toEqual([false, false, true, true, true])
+  expect(headersOf(rows)).toEqual({ 'X-Team': 'a', 'X-Other': 'b' })
+})

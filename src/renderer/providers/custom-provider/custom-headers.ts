@@ -1,0 +1,33 @@
+export interface HeaderRow {
+  id: number
+  name: string
+  value: string
+}
+
+export type HeaderProblem = 'headerBothRequired' | 'headerNoSpaces' | 'headerDuplicate'
+
+const sameName = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase()
+
+/** Why a header that is still being entered cannot be added, with the fields that it concerns. */
+export function headerProblem(
+  { name, value }: Pick<HeaderRow, 'name' | 'value'>,
+  rows: readonly HeaderRow[],
+): { problem: HeaderProblem; name: boolean; value: boolean } | null {
+  const blank = { name: !name.trim(), value: !value.trim() }
+  if (blank.name || blank.value) return { problem: 'headerBothRequired', ...blank }
+  if (name.includes(' ')) return { problem: 'headerNoSpaces', name: true, value: false }
+  if (rows.some((row) => sameName(row.name, name))) return { problem: 'headerDuplicate', name: true, value: false }
+  return null
+}
+
+export const isUntouched = ({ name, value }: Pick<HeaderRow, 'name' | 'value'>) => !name.trim() && !value.trim()
+
+/** Whether a row may take a new name. */
+export const isNameAllowed = (name: string, row: HeaderRow, rows: readonly HeaderRow[]) =>
+  !name.includes(' ') && !(name && rows.some((other) => other !== row && sameName(other.name, name)))
+
+/** What is sent: whole headers without the blanks around them. Of two with one name the later counts. */
+export const headersOf = (rows: readonly Pick<HeaderRow, 'name' | 'value'>[]): Record<string, string> =>
+  Object.fromEntries(
+    rows.map(({ name, value }) => [name.trim(), value.trim()] as const).filter(([name, value]) => name && value),
+  )

@@ -1,0 +1,421 @@
+import ExternalLink from 'lucide-react/icons/external-link'
+import LoaderCircle from 'lucide-react/icons/loader-circle'
+import Search from 'lucide-react/icons/search'
+import SlidersHorizontal from 'lucide-react/icons/sliders-horizontal'
+import Trash2 from 'lucide-react/icons/trash-2'
+import { type FormEvent, type ReactNode, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Checkbox } from '../../foundation/kit/checkbox.tsx'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { Input } from '../../foundation/kit/input.tsx'
+import { ThemedSelect } from '../../foundation/kit/themed-select.tsx'
+import { fontWeight, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { AlertBox } from '../alert-box.tsx'
+import { SecureStorageNotice } from '../configuration/secure-storage-notice.tsx'
+import { ConnectionFailure } from '../connections/connection-help.tsx'
+import { FormField } from '../form-field.tsx'
+import { ProviderChoiceCard } from '../onboarding/provider-choice-card.tsx'
+import { OutsideLink } from '../outside-link.tsx'
+import { headerProblem, headersOf, isUntouched } from './custom-headers.ts'
+import {
+  type CustomProviderDraft,
+  type DraftFields,
+  EMPTY_FIELDS,
+  type FieldProblem,
+  fieldProblems,
+  fieldsOfDraft,
+  modelNames,
+  type ProviderTemplate,
+  withoutTemplate,
+  withTemplate,
+} from './draft.ts'
+import { HeaderRows, NO_HEADER } from './header-rows.tsx'
+import { customProviderFormMessages as messages } from './messages.ts'
+import { ProviderCatalogPicker } from './provider-catalog-picker.tsx'
+
+export interface CustomProviderFormProps {
+  /** A failure is shown, and everything typed stays. */
+  onSubmit: (draft: CustomProviderDraft) => Promise<unknown>
+  onCancel: () => void
+  onDelete?: () => unknown
+  /** New chats are answered by it, so it cannot be deleted. */
+  isActiveProvider?: boolean
+  /** Of a provider that is edited. */
+  initialValues?: CustomProviderDraft
+  /** False when only the key can be changed. */
+  editable?: boolean
+}
+
+/** Describes an endpoint of the person's own, from a template or by hand. Its owner stores it. */
+export function CustomProviderForm({
+  onSubmit,
+  onCancel,
+  onDelete,
+  isActiveProvider = false,
+  initialValues,
+  editable = true,
+}: CustomProviderFormProps) {
+  const { formatMessage } = useIntl()
+  const [step, setStep] = useState<'choice' | 'catalog' | 'form'>(initialValues ? 'form' : 'choice')
+  const [fields, setFields] = useState(() => (initialValues ? fieldsOfDraft(initialValues) : EMPTY_FIELDS))
+  const [template, setTemplate] = useState<ProviderTemplate>()
+  const [pending, setPending] = useState(NO_HEADER)
+  const [problems, setProblems] = useState<FieldProblem[]>([])
+  const [error, setError] = useState<string>()
+  const [isSaving, setSaving] = useState(false)
+  const [isDeleting, setDeleting] = useState(false)
+  const form = useRef<HTMLFormElement>(null)
+  const change = (next: Partial<DraftFields>) => setFields((known) => ({ ...known, ...next }))
+  const hasStoredKey = initialValues !== undefined && (initialValues.requires_auth ?? true)
+
+  const submit = async (event: FormEvent) => {
+    event.preventDefault()
+    if (isSaving) return
+    setError(undefined)
+    const found = fieldProblems(fields, hasStoredKey)
+    const ofHeader = isUntouched(pending) ? null : headerProblem(pending, fields.headers)
+    setProblems(found)
+    if (ofHeader) setPending({ ...pending, problem: ofHeader })
+    if (found.length > 0 || ofHeader) {
+      // The first of them may be far above the button.
+      requestAnimationFrame(() => form.current?.querySelector<HTMLElement>('[aria-invalid=true]')?.focus())
+      return
+    }
+    setSaving(true)
+    try {
+      await onSubmit({
+        engine: fields.engine,
+        display_name: fields.displayName,
+        api_url: fields.apiUrl,
+        api_key: fields.apiKey,
+        models: modelNames(fields.models),
+        supports_streaming: fields.supportsStreaming,
+        requires_auth: fields.requiresKey,
+        headers: headersOf([...fields.headers, pending]),
+        catalog_provider_id: template?.providerId ?? initialValues?.catalog_provider_id ?? undefined,
+        base_path: fields.basePath || undefined,
+        preserves_thinking: initialValues?.preserves_thinking,
+      })
+    } catch (reason) {
+      console.error('Failed to save custom provider:', reason)
+      const text = errorText(reason).trim()
+      setError(
+        text ? formatMessage(messages.submitErrorWithReason, { reason: text }) : formatMessage(messages.submitError),
+      )
+    }
+    setSaving(false)
+  }
+
+  const cancel = <Button onClick={onCancel}>{formatMessage(messages.cancel)}</Button>
+
+  if (step === 'choice')
+    return (
+      <div className="flex flex-col gap-3">
+        <p className={typeScale.bodyMuted}>{formatMessage(messages.chooseSetup)}</p>
+        <ProviderChoiceCard
+          testId="custom-provider-from-template"
+          icon={<Search />}
+          title={formatMessage(messages.startFromTemplate)}
+          description={formatMessage(messages.startFromTemplateDesc)}
+          onSelect={() => setStep('catalog')}
+        />
+        <ProviderChoiceCard
+          testId="custom-provider-by-hand"
+          icon={<SlidersHorizontal />}
+          title={formatMessage(messages.configureManually)}
+          description={formatMessage(messages.configureManuallyDesc)}
+          onSelect={() => setStep('form')}
+        />
+        <div className="flex justify-end">{cancel}</div>
+      </div>
+    )
+  if (step === 'catalog')
+    return (
+      <div className="flex flex-col gap-4">
+        <ProviderCatalogPicker
+          embedded
+          onCancel={onCancel}
+          onSelect={(chosen) => {
+            setTemplate(chosen)
+            setFields((known) => withTemplate(known, chosen))
+            setStep('form')
+          }}
+        />
+        <div className="flex justify-between gap-2">
+          <Button variant="ghost" onClick={() => setStep('choice')}>
+            {formatMessage(messages.back)}
+          </Button>
+          {cancel}
+        </div>
+      </div>
+    )
+
+  const errorOf = (problem: FieldProblem) => (problems.includes(problem) ? formatMessage(messages[problem]) : undefined)
+  return (
+    <form ref={form} noValidate onSubmit={submit} className="flex min-w-0 flex-col gap-5">
+      {template && (
+        <TemplateBanner
+          template={template}
+          onClear={() => {
+            setTemplate(undefined)
+            setFields(withoutTemplate)
+            setStep('choice')
+          }}
+        />
+      )}
+      {!initialValues && !template && (
+        <Button variant="ghost" size="sm" className="-mt-2 -ml-2.5 self-start" onClick={() => setStep('choice')}>
+          {formatMessage(messages.back)}
+        </Button>
+      )}
+      {editable && <EndpointFields fields={fields} change={change} errorOf={errorOf} />}
+
+      <Section title={formatMessage(messages.authentication)} hint={formatMessage(messages.authHint)}>
+        <Switchable
+          id="requires-auth"
+          checked={fields.requiresKey}
+          onChange={(requiresKey) => change({ requiresKey, ...(!requiresKey && { apiKey: '' }) })}
+          label={formatMessage(messages.requiresApiKey)}
+        />
+        {fields.requiresKey && (
+          <FormField
+            id="api-key"
+            label={`${formatMessage(messages.apiKey)}${template?.envVar ? ` (${template.envVar})` : ''}`}
+            required={!initialValues}
+            error={errorOf('apiKeyRequired')}
+          >
+            {(control) => (
+              <Input
+                {...control}
+                type="password"
+                autoComplete="off"
+                value={fields.apiKey}
+                placeholder={formatMessage(
+                  initialValues ? messages.apiKeyPlaceholderExisting : messages.apiKeyPlaceholderNew,
+                )}
+                onChange={({ target }) => change({ apiKey: target.value })}
+              />
+            )}
+          </FormField>
+        )}
+      </Section>
+
+      {editable && (
+        <>
+          <FormField
+            id="available-models"
+            label={formatMessage(messages.availableModels)}
+            required
+            beside={<Capabilities template={template} />}
+            error={errorOf('modelsRequired')}
+          >
+            {(control) => (
+              <Input
+                {...control}
+                value={fields.models}
+                placeholder={formatMessage(messages.modelsPlaceholder)}
+                spellCheck={false}
+                onChange={({ target }) => change({ models: target.value })}
+              />
+            )}
+          </FormField>
+          <Switchable
+            id="supports-streaming"
+            checked={fields.supportsStreaming}
+            onChange={(supportsStreaming) => change({ supportsStreaming })}
+            label={formatMessage(messages.supportsStreaming)}
+          />
+          <Section title={formatMessage(messages.customHeaders)} hint={formatMessage(messages.customHeadersHint)}>
+            <HeaderRows
+              rows={fields.headers}
+              setRows={(headers) => change({ headers })}
+              pending={pending}
+              setPending={setPending}
+            />
+          </Section>
+        </>
+      )}
+
+      <SecureStorageNotice />
+      {error !== undefined && (
+        <AlertBox>
+          <ConnectionFailure error={error} />
+        </AlertBox>
+      )}
+      {isDeleting ? (
+        <DeleteQuestion isActiveProvider={isActiveProvider} onCancel={() => setDeleting(false)} onDelete={onDelete} />
+      ) : (
+        <div className="flex flex-wrap items-center justify-end gap-2">
+          {initialValues && onDelete && (
+            <Button icon={<Trash2 />} className="mr-auto text-qv-err" onClick={() => setDeleting(true)}>
+              {formatMessage(messages.deleteProvider)}
+            </Button>
+          )}
+          {cancel}
+          <Button
+            type="submit"
+            variant="primary"
+            disabled={isSaving}
+            icon={isSaving && <LoaderCircle className="animate-spin" />}
+          >
+            {formatMessage(initialValues ? messages.updateProvider : messages.createProvider)}
+          </Button>
+        </div>
+      )}
+    </form>
+  )
+}
+
+const Section = ({ title, hint, children }: { title: string; hint: string; children: ReactNode }) => (
+  <fieldset className="flex min-w-0 flex-col gap-2.5">
+    <legend className={cn(typeScale.h2, fontWeight.semibold)}>{title}</legend>
+    <p className={typeScale.meta}>{hint}</p>
+    {children}
+  </fieldset>
+)
+
+const Switchable = ({ id, ...checkbox }: { id: string } & Parameters<typeof Checkbox>[0]) => (
+  <div id={id}>
+    <Checkbox {...checkbox} testId={id} />
+  </div>
+)
+
+function EndpointFields({
+  fields,
+  change,
+  errorOf,
+}: {
+  fields: DraftFields
+  change: (next: Partial<DraftFields>) => void
+  errorOf: (problem: FieldProblem) => string | undefined
+}) {
+  const { formatMessage } = useIntl()
+  const engines = [
+    { value: 'openai_compatible', label: formatMessage(messages.openaiCompatible) },
+    { value: 'anthropic_compatible', label: formatMessage(messages.anthropicCompatible) },
+    { value: 'ollama_compatible', label: formatMessage(messages.ollamaCompatible) },
+  ]
+  return (
+    <>
+      <FormField id="provider-select" label={formatMessage(messages.providerType)} required>
+        {({ id }) => (
+          <ThemedSelect
+            inputId={id}
+            isSearchable={false}
+            options={engines}
+            value={engines.find(({ value }) => value === fields.engine)}
+            onChange={(option) => option && change({ engine: option.value })}
+          />
+        )}
+      </FormField>
+      <FormField
+        id="display-name"
+        label={formatMessage(messages.displayName)}
+        required
+        error={errorOf('displayNameRequired')}
+      >
+        {(control) => (
+          <Input
+            {...control}
+            value={fields.displayName}
+            placeholder={formatMessage(messages.displayNamePlaceholder)}
+            onChange={({ target }) => change({ displayName: target.value })}
+          />
+        )}
+      </FormField>
+      <FormField id="api-url" label={formatMessage(messages.apiUrl)} required error={errorOf('apiUrlRequired')}>
+        {(control) => (
+          <Input
+            {...control}
+            value={fields.apiUrl}
+            placeholder={formatMessage(messages.apiUrlPlaceholder)}
+            spellCheck={false}
+            onChange={({ target }) => change({ apiUrl: target.value })}
+          />
+        )}
+      </FormField>
+      <FormField
+        id="base-path"
+        label={formatMessage(messages.apiBasePath)}
+        hint={formatMessage(messages.apiBasePathHint)}
+      >
+        {(control) => (
+          <Input
+            {...control}
+            value={fields.basePath}
+            placeholder={formatMessage(messages.apiBasePathPlaceholder)}
+            spellCheck={false}
+            onChange={({ target }) => change({ basePath: target.value })}
+          />
+        )}
+      </FormField>
+    </>
+  )
+}
+
+function TemplateBanner({ template, onClear }: { template: ProviderTemplate; onClear: () => void }) {
+  const { formatMessage } = useIntl()
+  return (
+    <div className={cn('flex items-center gap-3 px-3.5 py-2.5', surfaces.inset, radii.card)}>
+      <div className="min-w-0 flex-1">
+        <p className={cn('truncate', fontWeight.medium)}>
+          {formatMessage(messages.usingTemplate, { name: template.name })}
+        </p>
+        <p className={cn('truncate text-qv-ink-3', typeScale.mono)}>{template.apiUrl}</p>
+      </div>
+      {template.docUrl && (
+        <OutsideLink href={template.docUrl} className="inline-flex items-center gap-1">
+          {formatMessage(messages.docs)}
+          <ExternalLink aria-hidden className="size-3.5" />
+        </OutsideLink>
+      )}
+      <Button size="sm" onClick={onClear}>
+        {formatMessage(messages.clear)}
+      </Button>
+    </div>
+  )
+}
+
+function Capabilities({ template }: { template: ProviderTemplate | undefined }) {
+  const { formatMessage } = useIntl()
+  const current = template?.models.filter(({ deprecated }) => !deprecated) ?? []
+  const badges = [
+    ['toolCall', messages.toolCalling],
+    ['reasoning', messages.reasoning],
+    ['attachment', messages.attachments],
+  ] as const
+  return badges.map(
+    ([name, text]) =>
+      current.some(({ capabilities }) => capabilities[name]) && <Chip key={name}>{formatMessage(text)}</Chip>,
+  )
+}
+
+function DeleteQuestion({
+  isActiveProvider,
+  onCancel,
+  onDelete,
+}: {
+  isActiveProvider: boolean
+  onCancel: () => void
+  onDelete?: () => unknown
+}) {
+  const { formatMessage } = useIntl()
+  return (
+    <div className="flex flex-col gap-3">
+      <AlertBox tone={isActiveProvider ? 'warn' : 'err'}>
+        {formatMessage(isActiveProvider ? messages.cannotDeleteActive : messages.deleteConfirmation)}
+      </AlertBox>
+      <div className="flex justify-end gap-2">
+        <Button onClick={onCancel}>{formatMessage(messages.cancel)}</Button>
+        {!isActiveProvider && (
+          <Button variant="destructive" icon={<Trash2 />} onClick={onDelete}>
+            {formatMessage(messages.confirmDelete)}
+          </Button>
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,33 @@
+import { expect, it } from 'vitest'
+import {
+  EMPTY_FIELDS,
+  fieldProblems,
+  modelNames,
+  type ProviderTemplate,
+  withoutTemplate,
+  withTemplate,
+} from './draft.ts'
+
+it('fills the form from a template, and keeps the key and the headers', () => {
+  const model = (id: string, deprecated: boolean) => ({ id, deprecated }) as ProviderTemplate['models'][number]
+  const template = {
+    name: 'Cloud',
+    apiUrl: 'https://c',
+    format: 'anthropic',
+    supportsStreaming: false,
+  } as ProviderTemplate
+  const typed = { ...EMPTY_FIELDS, apiKey: 'sk', headers: [{ id: 1, name: 'X', value: 'y' }] }
+  const filled = withTemplate(typed, { ...template, models: [model('old', true), model('new', false)] })
+  expect(filled).toMatchObject({ engine: 'anthropic_compatible', models: 'new', requiresKey: true, apiKey: 'sk' })
+  expect(withoutTemplate(filled)).toEqual(typed)
+})
+
+it.each([
+  [{}, false, ['displayNameRequired', 'apiUrlRequired', 'modelsRequired']],
+  [{ displayName: ' ', apiUrl: 'u', models: 'm', requiresKey: true }, false, ['apiKeyRequired']],
+  [{ displayName: 'n', apiUrl: 'u', models: 'm', requiresKey: true }, true, []],
+])('%j with a stored key %s misses %j', (fields, hasStoredKey, problems) =>
+  expect(fieldProblems({ ...EMPTY_FIELDS, ...fields }, hasStoredKey)).toEqual(problems),
+)
+
+it('takes the names between commas', () => expect(modelNames(' a, ,b,,')).toEqual(['a', 'b']))

@@ -1,0 +1,98 @@
+import type { CustomProviderDetails } from '../../../shared/protocol/providers.ts'
+import type { CustomProviderForm } from '../../engine/providers/custom-provider.ts'
+import { toCompatibleEngine } from '../../engine/providers/custom-provider.ts'
+import type { readProviderCatalogTemplate } from '../../engine/providers/provider-calls.ts'
+import type { HeaderRow } from './custom-headers.ts'
+
+/** An endpoint of the person's own, as it is handed over by the form and to it. */
+export type CustomProviderDraft = CustomProviderForm
+
+export type ProviderTemplate = Awaited<ReturnType<typeof readProviderCatalogTemplate>>
+
+/** What the form holds while it is filled in. */
+export interface DraftFields {
+  engine: string
+  displayName: string
+  apiUrl: string
+  basePath: string
+  apiKey: string
+  /** Parted by commas. */
+  models: string
+  requiresKey: boolean
+  supportsStreaming: boolean
+  headers: readonly HeaderRow[]
+}
+
+export const EMPTY_FIELDS: DraftFields = {
+  engine: 'openai_compatible',
+  displayName: '',
+  apiUrl: '',
+  basePath: '',
+  apiKey: '',
+  models: '',
+  requiresKey: false,
+  supportsStreaming: true,
+  headers: [],
+}
+
+/** The key stays with the engine. */
+export const fieldsOfDraft = (draft: CustomProviderDraft): DraftFields => ({
+  engine: toCompatibleEngine(draft.engine),
+  displayName: draft.display_name,
+  apiUrl: draft.api_url,
+  basePath: draft.base_path ?? '',
+  apiKey: '',
+  models: draft.models.join(', '),
+  requiresKey: draft.requires_auth ?? true,
+  supportsStreaming: draft.supports_streaming ?? true,
+  headers: Object.entries(draft.headers ?? {}).map(([name, value], id) => ({ id, name, value })),
+})
+
+/** A key and headers that were entered before stay. */
+export const withTemplate = (fields: DraftFields, template: ProviderTemplate): DraftFields => ({
+  ...fields,
+  engine: toCompatibleEngine(template.format),
+  displayName: template.name,
+  apiUrl: template.apiUrl,
+  basePath: '',
+  models: template.models
+    .filter(({ deprecated }) => !deprecated)
+    .map(({ id }) => id)
+    .join(', '),
+  requiresKey: true,
+  supportsStreaming: template.supportsStreaming,
+})
+
+export const withoutTemplate = ({ apiKey, headers }: DraftFields): DraftFields => ({ ...EMPTY_FIELDS, apiKey, headers })
+
+export type FieldProblem = 'displayNameRequired' | 'apiUrlRequired' | 'apiKeyRequired' | 'modelsRequired'
+
+/** A provider that is edited and has a key already needs none. */
+export function fieldProblems(fields: DraftFields, hasStoredKey: boolean): FieldProblem[] {
+  const problems: [FieldProblem, boolean][] = [
+    ['displayNameRequired', fields.displayName === ''],
+    ['apiUrlRequired', fields.apiUrl === ''],
+    ['apiKeyRequired', fields.requiresKey && fields.apiKey === '' && !hasStoredKey],
+    ['modelsRequired', fields.models === ''],
+  ]
+  return problems.filter(([, isMet]) => isMet).map(([problem]) => problem)
+}
+
+export const modelNames = (text: string) =>
+  text
+    .split(',')
+    .map((name) => name.trim())
+    .filter(Boolean)
+
+export const draftOfDetails = (details: CustomProviderDetails): CustomProviderDraft => ({
+  engine: details.engine,
+  display_name: details.displayName,
+  api_url: details.apiUrl,
+  base_path: details.basePath,
+  models: details.models,
+  supports_streaming: details.supportsStreaming,
+  requires_auth: details.requiresAuth,
+  headers: details.headers,
+  catalog_provider_id: details.catalogProviderId,
+  preserves_thinking: details.preservesThinking,
+})

@@ -1,0 +1,150 @@
+import ExternalLink from 'lucide-react/icons/external-link'
+import LoaderCircle from 'lucide-react/icons/loader-circle'
+import Search from 'lucide-react/icons/search'
+import { useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { listProviderCatalog, readProviderCatalogTemplate } from '../../engine/providers/provider-calls.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Input } from '../../foundation/kit/input.tsx'
+import { ThemedSelect } from '../../foundation/kit/themed-select.tsx'
+import { focusRing, fontWeight, surfaces, transitionColors, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { AlertBox } from '../alert-box.tsx'
+import { FormField } from '../form-field.tsx'
+import { OutsideLink } from '../outside-link.tsx'
+import type { ProviderTemplate } from './draft.ts'
+import { providerCatalogPickerMessages as messages } from './messages.ts'
+
+type CatalogEntry = Awaited<ReturnType<typeof listProviderCatalog>>[number]
+
+const reasonOf = (error: unknown) => (error instanceof Error ? error.message : 'Unknown error')
+
+const matching = (entries: readonly CatalogEntry[], query: string) =>
+  query.trim()
+    ? entries.filter(({ name, providerId }) =>
+        [name, providerId].some((text) => text.toLowerCase().includes(query.toLowerCase())),
+      )
+    : entries
+
+/** Finds a known provider by the API that it speaks, and hands its settings over. */
+export function ProviderCatalogPicker({
+  onSelect,
+  onCancel,
+  embedded,
+}: {
+  onSelect: (template: ProviderTemplate) => void
+  onCancel: () => void
+  /** Its owner has a way to cancel. */
+  embedded: boolean
+}) {
+  const { formatMessage } = useIntl()
+  const formats = [
+    { value: 'openai', label: formatMessage(messages.openaiCompatible) },
+    { value: 'anthropic', label: formatMessage(messages.anthropicCompatible) },
+  ]
+  const [format, setFormat] = useState('openai')
+  const [entries, setEntries] = useState<readonly CatalogEntry[]>([])
+  const [query, setQuery] = useState('')
+  const [isLoading, setLoading] = useState(true)
+  const [error, setError] = useState<string>()
+  const asked = useRef(0)
+
+  /** Only the newest question gets its answer shown. */
+  const [ask] = useState(() => async <T,>(question: Promise<T>, take: (answer: T) => void) => {
+    const mine = ++asked.current
+    setLoading(true)
+    setError(undefined)
+    try {
+      const answer = await question
+      if (mine === asked.current) take(answer)
+    } catch (reason) {
+      if (mine === asked.current) setError(reasonOf(reason))
+    }
+    if (mine === asked.current) setLoading(false)
+  })
+
+  useEffect(() => {
+    void ask(listProviderCatalog(format), setEntries)
+    return () => void asked.current++
+  }, [ask, format])
+
+  const shown = matching(entries, query)
+  return (
+    <div className="flex flex-col gap-4">
+      <div>
+        <h3 className={cn(typeScale.h2, fontWeight.semibold)}>{formatMessage(messages.chooseProvider)}</h3>
+        <p className={typeScale.bodyMuted}>{formatMessage(messages.selectFormatDescription)}</p>
+      </div>
+      <FormField label={formatMessage(messages.apiFormat)}>
+        {({ id }) => (
+          <ThemedSelect
+            inputId={id}
+            isSearchable={false}
+            options={formats}
+            value={formats.find(({ value }) => value === format)}
+            onChange={(option) => option && setFormat(option.value)}
+          />
+        )}
+      </FormField>
+      <div className="relative">
+        <Search aria-hidden className="absolute top-1/2 left-3 size-4 -translate-y-1/2 text-qv-ink-3" />
+        <Input
+          value={query}
+          placeholder={formatMessage(messages.searchProviders)}
+          aria-label={formatMessage(messages.searchProviders)}
+          onChange={(event) => setQuery(event.target.value)}
+          className="pl-9"
+        />
+      </div>
+      {isLoading ? (
+        <p role="status" className={cn('flex items-center justify-center gap-2 py-6', typeScale.bodyMuted)}>
+          <LoaderCircle aria-hidden className="size-4 animate-spin" />
+          {formatMessage(messages.loadingProviders)}
+        </p>
+      ) : error !== undefined ? (
+        <AlertBox>{formatMessage(messages.errorPrefix, { error })}</AlertBox>
+      ) : shown.length === 0 ? (
+        <p className={cn('py-6 text-center wrap-anywhere', typeScale.bodyMuted)}>
+          {query ? formatMessage(messages.noProvidersFound, { query }) : formatMessage(messages.noProvidersAvailable)}
+        </p>
+      ) : (
+        <ul className="-mx-1 flex max-h-96 flex-col gap-2 overflow-y-auto px-1 py-0.5">
+          {shown.map((entry) => (
+            <li key={entry.providerId} className="relative">
+              <button
+                type="button"
+                onClick={() =>
+                  void ask(readProviderCatalogTemplate(entry.providerId), (template) => template && onSelect(template))
+                }
+                className={cn(
+                  'flex w-full min-w-0 flex-col gap-0.5 px-3.5 py-2.5 text-left',
+                  surfaces.card,
+                  surfaces.hover,
+                  focusRing,
+                  transitionColors,
+                )}
+              >
+                <span className={cn('max-w-full truncate pr-8', fontWeight.medium)}>{entry.name}</span>
+                <span className={cn('max-w-full truncate text-qv-ink-3', typeScale.mono)}>{entry.apiUrl}</span>
+                <span className={typeScale.meta}>
+                  {formatMessage(messages.modelsAvailable, { count: entry.modelCount })}
+                  {entry.envVar && formatMessage(messages.requiresEnvVar, { envVar: entry.envVar })}
+                </span>
+              </button>
+              {entry.docUrl && (
+                <OutsideLink href={entry.docUrl} className="absolute top-2.5 right-3 p-1 no-underline">
+                  <ExternalLink aria-label={entry.docUrl} className="size-3.5" />
+                </OutsideLink>
+              )}
+            </li>
+          ))}
+        </ul>
+      )}
+      {!embedded && (
+        <Button className="self-start" onClick={onCancel}>
+          {formatMessage(messages.cancel)}
+        </Button>
+      )}
+    </div>
+  )
+}

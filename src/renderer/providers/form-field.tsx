@@ -1,0 +1,69 @@
+import { type ReactNode, useId } from 'react'
+import { fontWeight } from '../foundation/look/class-maps.ts'
+import { cn } from '../foundation/look/cn.ts'
+
+/** What a control needs to belong to its label and its error. */
+export interface FieldControl {
+  id: string
+  'aria-invalid'?: true
+  'aria-describedby'?: string
+  /** For the control's own class. */
+  className?: string
+}
+
+/** A label over a control, with a hint and an error below it. */
+export function FormField({
+  id: givenId,
+  label,
+  required = false,
+  beside,
+  hint,
+  error,
+  className,
+  children,
+}: {
+  id?: string
+  label: ReactNode
+  required?: boolean
+  /** Follows the label without being part of it. */
+  beside?: ReactNode
+  hint?: ReactNode
+  error?: string
+  className?: string
+  children: (control: FieldControl) => ReactNode
+}) {
+  const ownId = useId()
+  const id = givenId ?? ownId
+  const described = [error && `${id}-error`, hint && `${id}-hint`].filter(Boolean).join(' ')
+  return (
+    <div className={cn('flex min-w-0 flex-col gap-1.5', className)}>
+      <div className="flex min-w-0 flex-wrap items-center gap-x-2 gap-y-1 text-qv-meta text-qv-ink-3">
+        <label htmlFor={id} className={cn('min-w-0 text-qv-ink-2 wrap-anywhere', fontWeight.medium)}>
+          {label}
+          {required && (
+            <span aria-hidden className="text-qv-err">
+              {' '}
+              *
+            </span>
+          )}
+        </label>
+        {beside}
+      </div>
+      {children({
+        id,
+        'aria-describedby': described || undefined,
+        ...(error && { 'aria-invalid': true, className: 'border-qv-err-solid' }),
+      })}
+      {hint && (
+        <p id={`${id}-hint`} className="text-qv-meta text-qv-ink-3">
+          {hint}
+        </p>
+      )}
+      {error && (
+        <p id={`${id}-error`} role="alert" className="text-qv-meta text-qv-err">
+          {error}
+        </p>
+      )}
+    </div>
+  )
+}

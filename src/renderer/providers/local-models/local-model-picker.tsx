@@ -1,0 +1,250 @@
+import ChevronDown from 'lucide-react/icons/chevron-down'
+import LoaderCircle from 'lucide-react/icons/loader-circle'
+import { useEffect, useId, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { fontWeight, radii, spacing, surfaces, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import {
+  cancelLocalModelDownload,
+  downloadLocalModel,
+  listLocalModels,
+  localModelDownloadProgress,
+} from '../../foundation/models/local-models.ts'
+import { AlertBox } from '../alert-box.tsx'
+import { localModelPickerMessages as messages } from './messages.ts'
+import { formatByteSize, formatLocalModelSize, formatTimeLeft } from './sizes.ts'
+
+type Model = Awaited<ReturnType<typeof listLocalModels>>[number]
+type Progress = NonNullable<Awaited<ReturnType<typeof localModelDownloadProgress>>>
+
+const LOCAL_PROVIDER = 'local'
+const POLL_MS = 500
+
+const isDownloaded = ({ status }: Model) => status.state === 'Downloaded'
+const pause = () => new Promise((resolve) => setTimeout(resolve, POLL_MS))
+
+type Phase =
+  { name: 'loading' | 'select' } | { name: 'downloading'; progress?: Progress } | { name: 'error'; message: string }
+
+/** Finds a model that the engine can run on this machine, and downloads it when it has to. */
+export function LocalModelPicker({ onConfigured }: { onConfigured: (provider: string, model: string) => unknown }) {
+  const { formatMessage } = useIntl()
+  const [phase, setPhase] = useState<Phase>({ name: 'loading' })
+  const [models, setModels] = useState<Model[]>([])
+  const [selectedId, select] = useState<string>()
+  /** The download that is followed; any other has been given up. */
+  const followed = useRef<object>(undefined)
+  const selected = models.find(({ id }) => id === selectedId)
+
+  useEffect(() => {
+    let isGone = false
+    listLocalModels().then(
+      (found) => {
+        if (isGone) return
+        setModels(found)
+        select((found.find(isDownloaded) ?? found.find(({ recommended }) => recommended))?.id)
+        setPhase({ name: 'select' })
+      },
+      (error) => {
+        console.error('Failed to load local models:', error)
+        if (!isGone) setPhase({ name: 'error', message: formatMessage(messages.failedToLoad) })
+      },
+    )
+    return () => {
+      isGone = true
+      followed.current = undefined
+    }
+  }, [formatMessage])
+
+  const download = async (id: string) => {
+    const mine = {}
+    followed.current = mine
+    const fail = (message: string) => {
+      if (followed.current === mine) setPhase({ name: 'error', message })
+    }
+    setPhase({ name: 'downloading' })
+    try {
+      await downloadLocalModel({ spec: id })
+    } catch (error) {
+      console.error('Failed to start download:', error)
+      return fail(formatMessage(messages.failedToStartDownload))
+    }
+    while (true) {
+      await pause()
+      if (followed.current !== mine) return
+      const progress = await localModelDownloadProgress(id).catch(() => null)
+      if (followed.current !== mine) return
+      if (!progress) return fail(formatMessage(messages.lostConnection))
+      if (progress.status === 'completed') return onConfigured(LOCAL_PROVIDER, id)
+      if (progress.status === 'failed') return fail(progress.error || 'Download failed.')
+      if (progress.status === 'cancelled') return setPhase({ name: 'select' })
+      setPhase({ name: 'downloading', progress })
+    }
+  }
+
+  const cancel = () => {
+    followed.current = undefined
+    if (selectedId) cancelLocalModelDownload(selectedId).catch(() => {})
+    setPhase({ name: 'select' })
+  }
+
+  if (phase.name === 'loading')
+    return (
+      <p role="status" className={cn('flex items-center gap-2', surfaces.card, spacing.card, typeScale.bodyMuted)}>
+        <LoaderCircle aria-hidden className="size-4 animate-spin" />
+        {formatMessage(messages.checkingModels)}
+      </p>
+    )
+  return (
+    <div className={cn('flex animate-qv-fade-in flex-col gap-4', surfaces.card, spacing.card)}>
+      {phase.name === 'select' && (
+        <>
+          <ModelChoice models={models} selectedId={selectedId} select={select} />
+          <Button
+            variant="primary"
+            className="w-full"
+            disabled={!selected}
+            onClick={() =>
+              selected &&
+              (isDownloaded(selected) ? onConfigured(LOCAL_PROVIDER, selected.id) : void download(selected.id))
+            }
+          >
+            <span className="truncate">
+              {!selected
+                ? formatMessage(messages.selectModel)
+                : isDownloaded(selected)
+                  ? formatMessage(messages.useModel, { modelId: selected.id })
+                  : formatMessage(messages.downloadModel, {
+                      modelId: selected.id,
+                      size: formatLocalModelSize(selected.sizeBytes),
+                    })}
+            </span>
+          </Button>
+        </>
+      )}
+      {phase.name === 'downloading' && (
+        <>
+          <Download modelId={selectedId ?? ''} progress={phase.progress} />
+          <Button className="w-full" onClick={cancel}>
+            {formatMessage(messages.cancelDownload)}
+          </Button>
+        </>
+      )}
+      {phase.name === 'error' && (
+        <>
+          <AlertBox>{phase.message}</AlertBox>
+          <Button className="w-full" onClick={() => setPhase({ name: 'select' })}>
+            {formatMessage(messages.tryAgain)}
+          </Button>
+        </>
+      )}
+      <p className={typeScale.meta}>{formatMessage(messages.localModelsNote)}</p>
+    </div>
+  )
+}
+
+function ModelChoice({
+  models,
+  selectedId,
+  select,
+}: {
+  models: readonly Model[]
+  selectedId: string | undefined
+  select: (id: string) => void
+}) {
+  const { formatMessage } = useIntl()
+  const [isOpen, setOpen] = useState(false)
+  const name = useId()
+  const recommended = models.find((model) => model.recommended)
+  const others = models.filter((model) => model !== recommended)
+
+  const row = (model: Model) => {
+    const isSelected = model.id === selectedId
+    return (
+      <label
+        key={model.id}
+        className={cn(
+          'flex cursor-pointer items-center gap-3 border px-3 py-2.5 has-focus-visible:outline-2 has-focus-visible:outline-ring',
+          radii.control,
+          isSelected ? `border-qv-accent ${surfaces.selectedRing}` : `border-qv-border ${surfaces.hover}`,
+        )}
+      >
+        <input
+          type="radio"
+          name={name}
+          checked={isSelected}
+          onChange={() => select(model.id)}
+          className="size-4 shrink-0 accent-qv-accent outline-none"
+        />
+        <span className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-1">
+          <span className={cn('min-w-0 truncate', fontWeight.medium)}>{model.id}</span>
+          {model === recommended && <Chip tone="accent">{formatMessage(messages.bestForMachine)}</Chip>}
+          {isDownloaded(model) && <Chip tone="ok">{formatMessage(messages.ready)}</Chip>}
+        </span>
+        <span className={cn('shrink-0', typeScale.meta, tabularNums)}>{formatLocalModelSize(model.sizeBytes)}</span>
+      </label>
+    )
+  }
+
+  return (
+    <div className="flex flex-col gap-2">
+      {recommended && row(recommended)}
+      {others.length > 0 && (
+        <>
+          <Button
+            variant="ghost"
+            size="sm"
+            aria-expanded={isOpen}
+            icon={<ChevronDown className={cn('transition-transform', isOpen && 'rotate-180')} />}
+            className="-ml-2.5 self-start"
+            onClick={() => setOpen(!isOpen)}
+          >
+            {isOpen
+              ? formatMessage(messages.hideOtherSizes)
+              : formatMessage(messages.showOtherSizes, { count: others.length })}
+          </Button>
+          {isOpen && others.map(row)}
+        </>
+      )}
+    </div>
+  )
+}
+
+function Download({ modelId, progress }: { modelId: string; progress?: Progress }) {
+  const { formatMessage } = useIntl()
+  const percent = Math.round(progress?.progressPercent ?? 0)
+  return (
+    <div className="flex flex-col gap-2">
+      <p className={cn('truncate', typeScale.body, fontWeight.medium)}>
+        {formatMessage(messages.downloading, { modelId })}
+      </p>
+      {progress ? (
+        <>
+          <div
+            role="progressbar"
+            aria-label={formatMessage(messages.downloading, { modelId })}
+            aria-valuenow={percent}
+            className={cn('h-1.5 overflow-hidden', radii.pill, surfaces.inset)}
+          >
+            <div className="h-full bg-qv-accent transition-[width] duration-500" style={{ width: `${percent}%` }} />
+          </div>
+          <p className={cn('flex flex-wrap justify-between gap-x-3', typeScale.meta, tabularNums)}>
+            <span>{`${formatByteSize(progress.bytesDownloaded)} of ${formatByteSize(progress.totalBytes)}`}</span>
+            <span>{`${percent}%`}</span>
+          </p>
+          <p className={cn('flex flex-wrap justify-between gap-x-3', typeScale.meta, tabularNums)}>
+            <span>{progress.speedBps ? `${formatByteSize(progress.speedBps)}/s` : ''}</span>
+            <span>{formatTimeLeft(progress.etaSeconds)}</span>
+          </p>
+        </>
+      ) : (
+        <p className={cn('flex items-center gap-2', typeScale.meta)}>
+          <LoaderCircle aria-hidden className="size-3.5 animate-spin" />
+          {formatMessage(messages.startingDownload)}
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,40 @@
+import Bot from 'lucide-react/icons/bot'
+import { useIntl } from 'react-intl'
+import { providerLogoMessages as messages } from '../configuration/messages.ts'
+import { BrandMarkOf } from './brand-mark-of.tsx'
+import xai from './xai.png'
+
+/** The marks that stand for providers with a logo. */
+const logos: Readonly<Record<string, string>> = {
+  openai: 'openai',
+  anthropic: 'anthropic',
+  google: 'google',
+  openrouter: 'openrouter',
+  minimax: 'minimax',
+  ollama: 'ollama_cloud',
+  databricks: 'databricks',
+  snowflake: 'snowflake',
+  tanzu_ai: 'tanzu_ai',
+}
+
+/** The provider's mark in white on a small black circle. */
+export function ProviderLogo({ providerId }: { providerId: string }) {
+  const { formatMessage } = useIntl()
+  const id = providerId.toLowerCase()
+  const mark = Object.hasOwn(logos, id) ? logos[id] : undefined
+  return (
+    <span
+      role="img"
+      aria-label={formatMessage(messages.alt, { providerName: providerId })}
+      className="flex size-12 shrink-0 items-center justify-center overflow-hidden rounded-full bg-black text-white"
+    >
+      {mark ? (
+        <BrandMarkOf id={mark} className="size-6" />
+      ) : id === 'xai' ? (
+        <img src={xai} alt="" className="size-6 invert" />
+      ) : (
+        <Bot aria-hidden className="size-6" />
+      )}
+    </span>
+  )
+}

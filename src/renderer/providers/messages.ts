@@ -1,0 +1,16 @@
+import { defineMessages } from 'react-intl'
+
+export const providersMessages = defineMessages({
+  title: { id: 'providers.title', defaultMessage: 'Providers' },
+  subtitle: {
+    id: 'providers.subtitle',
+    defaultMessage:
+      "Where your models run: the Quorvane MLX engine on your Macs, and the cloud providers you've signed in to. Turn them into nodes under Nodes.",
+  },
+  sections: { id: 'providers.sections', defaultMessage: 'Providers sections' },
+  tabMlx: { id: 'providers.tabMlx', defaultMessage: 'Quorvane MLX' },
+})
+
+export const quorvaneSwarmMessages = defineMessages({
+  tabCloud: { id: 'quorvaneSwarm.tabCloud', defaultMessage: 'Cloud Providers' },
+})

@@ -1,0 +1,60 @@
+import { type ReactNode, useEffect, useRef } from 'react'
+import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { MascotTile } from '../../foundation/mascot/mascot-tile.tsx'
+
+/** The assistant speaks on one side, and the person answers on the other. */
+export function OnboardingLayout({
+  greeting,
+  lead,
+  foot,
+  testId,
+  children,
+}: {
+  greeting: string
+  lead?: string
+  foot?: string
+  testId: string
+  children: ReactNode
+}) {
+  const heading = useRef<HTMLHeadingElement>(null)
+  // Each step begins at its top, also for those who hear it.
+  useEffect(() => heading.current?.focus(), [])
+  return (
+    <div data-testid={testId} className={cn('flex h-full min-h-0 flex-col min-[820px]:flex-row', surfaces.page)}>
+      <header
+        data-testid="vesk-panel"
+        className={cn(
+          'flex shrink-0 items-center gap-5 bg-qv-accent px-8 pt-12 pb-6 text-qv-accent-ink',
+          // A whole pane of the accent would glare at night.
+          'dark:border-b dark:border-qv-border dark:bg-qv-surface dark:min-[820px]:border-r dark:min-[820px]:border-b-0',
+          'min-[820px]:min-w-90 min-[820px]:flex-2 min-[820px]:basis-0 min-[820px]:flex-col min-[820px]:items-start min-[820px]:justify-center min-[820px]:gap-7 min-[820px]:p-12',
+        )}
+      >
+        <MascotTile size="lg" className="hidden min-[820px]:flex" />
+        <MascotTile size="md" className="min-[820px]:hidden" />
+        <div className="flex max-w-90 min-w-0 flex-col gap-2">
+          <h1 ref={heading} tabIndex={-1} className={cn('text-qv-hero outline-none', fontWeight.semibold)}>
+            {greeting}
+          </h1>
+          {lead && <p className="text-qv-lead text-balance text-qv-accent-ink-2 wrap-anywhere">{lead}</p>}
+        </div>
+      </header>
+      <main className="min-h-0 min-w-0 flex-1 overflow-y-auto [scrollbar-gutter:stable] min-[820px]:flex-3 min-[820px]:basis-0">
+        {/* It begins at the same height however much is open, so that nothing moves away from the hand. */}
+        <div className="mx-auto flex w-full max-w-[664px] flex-col gap-6 px-8 py-10 min-[820px]:pt-[max(2.5rem,19vh)]">
+          <div className="flex flex-col gap-5">{children}</div>
+          {foot && <p className={typeScale.meta}>{foot}</p>}
+        </div>
+      </main>
+    </div>
+  )
+}
+
+/** Where one is, and what is asked there. */
+export const StepHeading = ({ step, title }: { step: string; title: string }) => (
+  <div className="flex flex-col gap-1">
+    <p className={cn(typeScale.zone, fontWeight.semibold, 'text-qv-ink-3')}>{step}</p>
+    <h2 className={cn(typeScale.display, fontWeight.semibold, 'text-balance')}>{title}</h2>
+  </div>
+)

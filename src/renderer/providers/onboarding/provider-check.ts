@@ -1,0 +1,39 @@
+import { readDefaultModel } from '../../engine/configuration/defaults.ts'
+
+const TRIES = 4
+const BETWEEN_TRIES_MS = 1000
+
+const isNamed = (text: string | null | undefined) => !!text?.trim()
+
+interface Answerer {
+  model: string
+  provider: string
+}
+
+/** Whether somebody answers in new chats. What the launch configuration names is taken when the engine has nobody. */
+async function hasDefaultProvider(readFallback: () => Promise<Answerer>, refresh: () => Promise<void>) {
+  if (isNamed((await readDefaultModel()).providerId)) return true
+  const { provider, model } = await readFallback()
+  if (!isNamed(provider) || !isNamed(model)) return false
+  const { providerId, modelId } = await readDefaultModel()
+  if (!isNamed(providerId) || !isNamed(modelId)) return false
+  await refresh()
+  return true
+}
+
+/** The same, patient with an engine that is still starting. Null when it could not be reached. */
+export async function checkProvider(
+  readFallback: () => Promise<Answerer>,
+  refresh: () => Promise<void>,
+  signal: AbortSignal,
+): Promise<boolean | null> {
+  for (let n = 1; n <= TRIES && !signal.aborted; n++) {
+    try {
+      return await hasDefaultProvider(readFallback, refresh)
+    } catch (error) {
+      console.error(`Error checking provider (attempt ${n}/${TRIES}):`, error)
+      if (n < TRIES) await new Promise((resolve) => setTimeout(resolve, BETWEEN_TRIES_MS))
+    }
+  }
+  return null
+}

@@ -1,0 +1,77 @@
+import ChevronDown from 'lucide-react/icons/chevron-down'
+import type { ReactNode } from 'react'
+import {
+  focusRing,
+  fontWeight,
+  radii,
+  surfaces,
+  transitionColors,
+  typeScale,
+} from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+
+/** One way to go on, as wide as its column. */
+export function ProviderChoiceCard({
+  icon,
+  title,
+  description,
+  selected,
+  expands = false,
+  disabled = false,
+  onSelect,
+  testId,
+}: {
+  icon: ReactNode
+  title: string
+  description?: string
+  /** Absent for a way that only leads on. */
+  selected?: boolean
+  /** Something opens below the cards when it is chosen. */
+  expands?: boolean
+  disabled?: boolean
+  onSelect: () => void
+  testId: string
+}) {
+  return (
+    <button
+      type="button"
+      data-testid={testId}
+      aria-expanded={expands ? selected : undefined}
+      aria-pressed={expands ? undefined : selected}
+      disabled={disabled}
+      onClick={onSelect}
+      className={cn(
+        'flex w-full items-center gap-3.5 p-3.5 text-left disabled:cursor-progress',
+        surfaces.card,
+        selected ? `border-qv-accent ${surfaces.selectedRing}` : `hover:border-qv-border-strong ${surfaces.hover}`,
+        focusRing,
+        transitionColors,
+      )}
+    >
+      <span
+        aria-hidden
+        className={cn(
+          'flex size-9 shrink-0 items-center justify-center [&_svg]:size-4.5',
+          radii.control,
+          transitionColors,
+          selected ? surfaces.selected : `text-qv-ink-2 ${surfaces.inset}`,
+        )}
+      >
+        {icon}
+      </span>
+      <span className="flex min-w-0 flex-1 flex-col gap-0.5">
+        <span className={cn(typeScale.h2, fontWeight.semibold)}>{title}</span>
+        {description && <span className={typeScale.bodyMuted}>{description}</span>}
+      </span>
+      {expands && (
+        <ChevronDown
+          aria-hidden
+          className={cn(
+            'size-4 shrink-0 text-qv-ink-3 transition-transform duration-120 ease-qv',
+            selected && 'rotate-180',
+          )}
+        />
+      )}
+    </button>
+  )
+}

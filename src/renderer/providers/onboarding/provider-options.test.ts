@@ -1,0 +1,35 @@
+import { expect, it } from 'vitest'
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { matchesProvider, namedProviders, providerOptions } from './provider-options.ts'
+
+const provider = (name: string, display_name: string, provider_type = 'Builtin') =>
+  ({ name, provider_type, metadata: { display_name } }) as ProviderEntry
+
+const all = [
+  provider('zai', 'Z.AI'),
+  provider('mistral', 'Mistral AI'),
+  provider('openai', 'OpenAI', 'Preferred'),
+  provider('swarm', 'Swarm'),
+  provider('google', 'Gemini', 'Preferred'),
+  provider('xai', 'xAI'),
+]
+
+it('offers what most people use first, and in the local edition only cloud providers', () => {
+  const names = (isLocal: boolean) => providerOptions(all, isLocal, 'en').map(({ label }) => label)
+  expect(names(true)).toEqual(['Gemini', 'OpenAI', 'Mistral AI', 'xAI', 'Z.AI'])
+  expect(names(false)).toContain('Swarm')
+})
+
+it('names three providers and counts the rest', () => {
+  const options = providerOptions(all, true, 'en')
+  expect(namedProviders(options, 'en')).toEqual({ providers: 'Gemini, OpenAI, Mistral AI', count: 2 })
+  expect(namedProviders(options.slice(0, 3), 'en')).toEqual({ providers: 'Gemini, OpenAI, and Mistral AI', count: 0 })
+})
+
+it.each([
+  ['open ai', true],
+  ['azure-openai', true],
+  ['azure claude', false],
+])('“%s” finds Azure Foundry: %s', (query, isFound) =>
+  expect(matchesProvider({ value: 'azure_openai', label: 'Azure Foundry' }, query)).toBe(isFound),
+)

@@ -1,0 +1,42 @@
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { isKnownCloudProvider } from '../../engine/providers/provider-names.ts'
+import type { SelectOption } from '../../foundation/kit/searchable-select.tsx'
+
+const MOST_NAMED = 3
+
+export interface ProviderOption extends SelectOption {
+  provider: ProviderEntry
+}
+
+/** The providers that the first start offers: those that most people use come first. */
+export function providerOptions(
+  providers: readonly ProviderEntry[],
+  isLocalEdition: boolean,
+  locale: string,
+): ProviderOption[] {
+  const byName = new Intl.Collator(locale)
+  const rank = ({ provider }: ProviderOption) => (provider.provider_type === 'Preferred' ? 0 : 1)
+  return providers
+    .filter(({ name }) => !isLocalEdition || isKnownCloudProvider(name))
+    .map((provider) => ({ value: provider.name, label: provider.metadata.display_name, provider }))
+    .sort((a, b) => rank(a) - rank(b) || byName.compare(a.label, b.label))
+}
+
+const squeezed = (text: string) => text.toLowerCase().replace(/[\s_-]/g, '')
+
+/** However a name is written: "open ai" finds OpenAI. */
+export const matchesProvider = ({ label, value }: SelectOption, query: string) =>
+  [label, value].some((text) => squeezed(text).includes(squeezed(query)))
+
+/** The first few by name, and how many there are besides. */
+export function namedProviders(
+  options: readonly ProviderOption[],
+  locale: string,
+): { providers: string; count: number } {
+  const type = options.length > MOST_NAMED ? 'unit' : 'conjunction'
+  const names = options.slice(0, MOST_NAMED).map(({ label }) => label)
+  return {
+    providers: new Intl.ListFormat(locale, { type }).format(names),
+    count: Math.max(0, options.length - MOST_NAMED),
+  }
+}

@@ -1,0 +1,192 @@
+import Cloud from 'lucide-react/icons/cloud'
+import Laptop from 'lucide-react/icons/laptop'
+import Network from 'lucide-react/icons/network'
+import Plus from 'lucide-react/icons/plus'
+import Wand from 'lucide-react/icons/wand'
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { useEdition } from '../../engine/edition/use-edition.ts'
+import { createCustomProvider, listProvidersWithStatus } from '../../engine/providers/provider-calls.ts'
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { SWARM_MODEL, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { ThemedSelect } from '../../foundation/kit/themed-select.tsx'
+import { spacing, surfaces } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { useFeatures } from '../../foundation/models/features.tsx'
+import { AlertBox } from '../alert-box.tsx'
+import { OnboardingProviderForm } from '../configuration/onboarding-provider-form.tsx'
+import { CustomProviderDialog } from '../custom-provider/custom-provider-dialog.tsx'
+import { FormField } from '../form-field.tsx'
+import { LocalModelPicker } from '../local-models/local-model-picker.tsx'
+import { PRACTICE_PROVIDER } from '../offered-providers.ts'
+import { providerSelectorMessages as messages } from './messages.ts'
+import { ProviderChoiceCard } from './provider-choice-card.tsx'
+import { matchesProvider, namedProviders, type ProviderOption, providerOptions } from './provider-options.ts'
+
+type Choice = 'local-model' | 'own-provider'
+
+/** The list, undefined while it is read, with the way to read it again after a failure. */
+function useProviders() {
+  const [providers, setProviders] = useState<ProviderEntry[]>()
+  const [error, setError] = useState<string>()
+  const load = useCallback(async () => {
+    try {
+      setProviders(await listProvidersWithStatus())
+      setError(undefined)
+    } catch (reason) {
+      console.error('Failed to fetch providers:', reason)
+      setError(errorText(reason))
+    }
+  }, [])
+  useEffect(() => void load(), [load])
+  return { providers, error, load }
+}
+
+/** The ways to a model that answers. */
+export function ProviderSelector({
+  onConfigured,
+}: {
+  onConfigured: (providerId: string, modelId?: string) => Promise<void>
+}) {
+  const { formatMessage, locale } = useIntl()
+  const { isLocal } = useEdition()
+  const { localInference } = useFeatures()
+  const { providers, error, load } = useProviders()
+  const [choice, setChoice] = useState<Choice>()
+  const [picked, setPicked] = useState<ProviderOption | null>(null)
+  /** The way that is being taken, of those that need nothing more from the person. */
+  const [taken, setTaken] = useState<string>()
+  const [isAdding, setAdding] = useState(false)
+
+  const options = useMemo(() => providerOptions(providers ?? [], isLocal, locale), [providers, isLocal, locale])
+  const offersLocalModel = localInference && !isLocal
+  const hasPractice = providers?.some(({ name }) => name === PRACTICE_PROVIDER)
+
+  const take = async (providerId: string, modelId?: string) => {
+    setChoice(undefined)
+    setTaken(providerId)
+    await onConfigured(providerId, modelId)
+    setTaken(undefined)
+  }
+
+  const cloudDescription = () => {
+    if (!isLocal || options.length === 0) return formatMessage(messages.connectProviderDescription)
+    const { providers: names, count } = namedProviders(options, locale)
+    return count
+      ? formatMessage(messages.connectCloudProviderDescriptionMore, { providers: names, count })
+      : formatMessage(messages.connectCloudProviderDescription, { providers: names })
+  }
+
+  return (
+    <div className="flex flex-col gap-2.5">
+      {isLocal && (
+        <ProviderChoiceCard
+          testId="onboarding-use-swarm"
+          icon={<Network />}
+          title={formatMessage(messages.useSwarm)}
+          description={formatMessage(messages.useSwarmDescription)}
+          selected={taken === SWARM_PROVIDER}
+          disabled={taken !== undefined}
+          onSelect={() => void take(SWARM_PROVIDER, SWARM_MODEL)}
+        />
+      )}
+      {offersLocalModel && (
+        <ProviderChoiceCard
+          testId="onboarding-use-local-model"
+          icon={<Laptop />}
+          title={formatMessage(messages.useLocalModel)}
+          description={formatMessage(messages.localModelDescription)}
+          selected={choice === 'local-model'}
+          expands
+          disabled={taken !== undefined}
+          onSelect={() => {
+            setChoice('local-model')
+            setPicked(null)
+          }}
+        />
+      )}
+      <ProviderChoiceCard
+        testId="onboarding-connect-provider"
+        icon={<Cloud />}
+        title={formatMessage(messages.connectProvider)}
+        description={cloudDescription()}
+        selected={choice === 'own-provider'}
+        expands
+        disabled={taken !== undefined}
+        onSelect={() => setChoice('own-provider')}
+      />
+      {choice === 'local-model' && offersLocalModel && <LocalModelPicker onConfigured={onConfigured} />}
+      {choice === 'own-provider' && (
+        <div
+          data-testid="onboarding-provider-card"
+          className={cn('flex animate-qv-fade-in flex-col gap-4', surfaces.card, spacing.card)}
+        >
+          {error !== undefined && (
+            <AlertBox>
+              <p>{formatMessage(messages.loadFailed, { error })}</p>
+              <Button size="sm" className="mt-2" onClick={load}>
+                {formatMessage(messages.retry)}
+              </Button>
+            </AlertBox>
+          )}
+          <FormField
+            id="onboarding-provider-picker"
+            label={formatMessage(messages.providerLabel)}
+            beside={
+              !isLocal && (
+                <Button variant="ghost" size="sm" icon={<Plus />} className="ml-auto" onClick={() => setAdding(true)}>
+                  {formatMessage(messages.addCustomProvider)}
+                </Button>
+              )
+            }
+          >
+            {({ id }) => (
+              <ThemedSelect
+                inputId={id}
+                options={options}
+                value={picked}
+                onChange={setPicked}
+                placeholder={formatMessage(messages.selectProvider)}
+                filterOption={matchesProvider}
+                loading={!providers && error === undefined}
+                autoFocus
+              />
+            )}
+          </FormField>
+          {picked && (
+            <OnboardingProviderForm
+              key={picked.value}
+              provider={picked.provider}
+              onConfigured={(id) => onConfigured(id)}
+              bare
+            />
+          )}
+        </div>
+      )}
+      {hasPractice && (
+        <ProviderChoiceCard
+          testId="onboarding-use-practice"
+          icon={<Wand />}
+          title={formatMessage(messages.usePractice)}
+          description={formatMessage(messages.usePracticeDescription)}
+          selected={taken === PRACTICE_PROVIDER}
+          disabled={taken !== undefined}
+          onSelect={() => void take(PRACTICE_PROVIDER)}
+        />
+      )}
+      {isAdding && (
+        <CustomProviderDialog
+          title={formatMessage(messages.addCustomProviderTitle)}
+          onClose={() => setAdding(false)}
+          onSubmit={async (draft) => {
+            const { provider_name } = await createCustomProvider(draft)
+            setAdding(false)
+            if (provider_name) await onConfigured(provider_name)
+          }}
+        />
+      )}
+    </div>
+  )
+}

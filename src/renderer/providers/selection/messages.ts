@@ -1,0 +1,66 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const providerSettingsMessages = defineMessages({
+  configurationSettings: {
+    id: 'providerSettings.configurationSettings',
+    defaultMessage: 'Provider Configuration Settings',
+  },
+  loadingProviders: { id: 'providerSettings.loadingProviders', defaultMessage: 'Loading providers...' },
+  loadFailed: { id: 'providerSettings.loadFailed', defaultMessage: 'The providers could not be read' },
+  retry: { id: 'providerSettings.retry', defaultMessage: 'Try again' },
+})
+
+export const providerGridMessages = defineMessages<{
+  addProvider: NoValues
+  fromTemplateOrManual: NoValues
+  editProvider: NoValues
+  configureProvider: NoValues
+  addProviderTitle: NoValues
+  chooseModel: NoValues
+  readFailed: { name: string }
+}>({
+  addProvider: { id: 'providerGrid.addProvider', defaultMessage: 'Add Provider' },
+  fromTemplateOrManual: { id: 'providerGrid.fromTemplateOrManual', defaultMessage: 'From template or manual setup' },
+  editProvider: { id: 'providerGrid.editProvider', defaultMessage: 'Edit  Provider' },
+  configureProvider: { id: 'providerGrid.configureProvider', defaultMessage: 'Configure  Provider' },
+  addProviderTitle: { id: 'providerGrid.addProviderTitle', defaultMessage: 'Add  Provider' },
+  chooseModel: { id: 'providerGrid.chooseModel', defaultMessage: 'Choose Model' },
+  readFailed: { id: 'providerGrid.readFailed', defaultMessage: '{name} could not be opened' },
+})
+
+export const providerCardMessages = defineMessages<{
+  noMetadata: NoValues
+  unknownProvider: NoValues
+  notRunning: NoValues
+  notRunningText: { origin: string }
+}>({
+  noMetadata: { id: 'providerCard.noMetadata', defaultMessage: 'ProviderCard error: No metadata provided' },
+  unknownProvider: { id: 'providerCard.unknownProvider', defaultMessage: 'Unknown Provider' },
+  notRunning: { id: 'providerCard.notRunning', defaultMessage: 'Not running' },
+  notRunningText: {
+    id: 'providerCard.notRunningText',
+    defaultMessage: 'Nothing is running at {origin} yet. Start the local server, then recheck connections.',
+  },
+})
+
+export const cardButtonsMessages = defineMessages({
+  configure: { id: 'cardButtons.configure', defaultMessage: 'Configure' },
+})
+
+export const defaultCardButtonsMessages = defineMessages<{
+  configureSettings: { name: string }
+  editSettings: { name: string }
+}>({
+  configureSettings: { id: 'defaultCardButtons.configureSettings', defaultMessage: 'Configure {name} settings' },
+  editSettings: { id: 'defaultCardButtons.editSettings', defaultMessage: 'Edit {name} settings' },
+})
+
+export const stringUtilsMessages = defineMessages<{
+  configuredProvider: { name: string }
+}>({
+  configuredProvider: { id: 'stringUtils.configuredProvider', defaultMessage: '{name} provider is configured' },
+})
+
+export const backButtonMessages = defineMessages({
+  back: { id: 'backButton.back', defaultMessage: 'Back' },
+})

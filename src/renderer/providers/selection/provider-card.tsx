@@ -1,0 +1,81 @@
+import CircleCheck from 'lucide-react/icons/circle-check'
+import Settings2 from 'lucide-react/icons/settings-2'
+import { useIntl } from 'react-intl'
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { TooltipWrapper } from '../../foundation/kit/tooltip.tsx'
+import { fontWeight, radii, toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { providerConnectionState } from '../connections/connection-state.ts'
+import {
+  cardButtonsMessages,
+  defaultCardButtonsMessages,
+  providerCardMessages as messages,
+  stringUtilsMessages,
+} from './messages.ts'
+import { ProviderCardFrame } from './provider-card-frame.tsx'
+
+/** A provider, whether it is set up, and the way to its settings. */
+export function ProviderCard({ provider, onConfigure }: { provider: ProviderEntry; onConfigure: () => void }) {
+  const { formatMessage } = useIntl()
+  const { name: id, metadata, is_configured, connection_error, local_server_not_running: origin } = provider
+  const testId = `provider-card-${id.toLowerCase()}`
+  if (!metadata) return <ProviderCardFrame testId={testId}>{formatMessage(messages.noMetadata)}</ProviderCardFrame>
+
+  const name = metadata.display_name || id || formatMessage(messages.unknownProvider)
+  const state = providerConnectionState(provider)
+  const settings = formatMessage(
+    is_configured ? defaultCardButtonsMessages.editSettings : defaultCardButtonsMessages.configureSettings,
+    { name },
+  )
+  const configured = formatMessage(stringUtilsMessages.configuredProvider, { name })
+  return (
+    <ProviderCardFrame testId={testId} onClick={onConfigure}>
+      <div className="flex min-w-0 items-start justify-between gap-3">
+        <h3 title={name} className={cn('min-w-0 truncate', typeScale.h2, fontWeight.semibold)}>
+          {name}
+        </h3>
+        {is_configured && (
+          <TooltipWrapper tooltipContent={configured}>
+            <span role="img" aria-label={configured} className={cn('mt-0.5 shrink-0', toneText.ok)}>
+              <CircleCheck className="size-4" />
+            </span>
+          </TooltipWrapper>
+        )}
+      </div>
+      <p data-testid="provider-description" className={cn('line-clamp-2', typeScale.bodyMuted)}>
+        {metadata.description}
+      </p>
+      {state === 'failed' && (
+        <p role="alert" className="text-qv-meta text-qv-err wrap-anywhere">
+          {connection_error}
+        </p>
+      )}
+      {state === 'not-running' && (
+        <div data-testid={`provider-card-not-running-${id}`} className="flex flex-col items-start gap-1">
+          <Chip tone="stopped">{formatMessage(messages.notRunning)}</Chip>
+          <p className={cn('wrap-anywhere', typeScale.meta)}>
+            {formatMessage(messages.notRunningText, { origin: origin ?? '' })}
+          </p>
+        </div>
+      )}
+      <div className="mt-auto pt-2">
+        <TooltipWrapper tooltipContent={settings}>
+          <Button
+            size="sm"
+            icon={<Settings2 />}
+            aria-label={settings}
+            className={radii.pill}
+            onClick={(event) => {
+              event.stopPropagation()
+              onConfigure()
+            }}
+          >
+            {formatMessage(cardButtonsMessages.configure)}
+          </Button>
+        </TooltipWrapper>
+      </div>
+    </ProviderCardFrame>
+  )
+}

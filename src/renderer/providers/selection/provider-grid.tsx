@@ -1,0 +1,150 @@
+import Plus from 'lucide-react/icons/plus'
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import {
+  createCustomProvider,
+  deleteCustomProvider,
+  readCustomProvider,
+  updateCustomProvider,
+} from '../../engine/providers/provider-calls.ts'
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { isCustomProvider } from '../../engine/providers/provider-names.ts'
+import { focusRing, fontWeight, surfaces, transitionColors, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import type { ViewNavigation } from '../../foundation/navigation/view-navigation.ts'
+import { toastError } from '../../foundation/toast/toast.ts'
+import { ProviderConfigurationModal, useIsInUse } from '../configuration/provider-configuration-modal.tsx'
+import { CustomProviderDialog } from '../custom-provider/custom-provider-dialog.tsx'
+import { type CustomProviderDraft, draftOfDetails } from '../custom-provider/draft.ts'
+import { SwitchModelModal } from '../switch-model/switch-model-modal.tsx'
+import { providerGridMessages as messages } from './messages.ts'
+import { ProviderCard } from './provider-card.tsx'
+
+interface EditedProvider {
+  id: string
+  draft: CustomProviderDraft
+  editable: boolean
+  isInUse: boolean
+}
+
+/** One at a time: each leads to the next. */
+type Open =
+  | { dialog: 'configure'; provider: ProviderEntry }
+  | { dialog: 'add' }
+  | { dialog: 'edit'; edited: EditedProvider }
+  | { dialog: 'choose-model'; providerId: string }
+
+/** All providers, each with the way to set it up and then to choose its model. */
+export function ProviderGrid({
+  providers,
+  refreshProviders,
+  setView,
+  onModelSelected,
+  allowCustomProvider = true,
+}: {
+  providers: readonly ProviderEntry[]
+  refreshProviders: () => Promise<void>
+  setView: ViewNavigation
+  onModelSelected?: (model: string, provider: string) => void
+  allowCustomProvider?: boolean
+}) {
+  const { formatMessage, locale } = useIntl()
+  const isInUse = useIsInUse()
+  const [open, setOpen] = useState<Open>()
+  const close = () => setOpen(undefined)
+  const sorted = [...providers].sort((a, b) =>
+    (a.metadata?.display_name ?? a.name).localeCompare(b.metadata?.display_name ?? b.name, locale),
+  )
+
+  const configure = async (provider: ProviderEntry) => {
+    if (!isCustomProvider(provider)) return setOpen({ dialog: 'configure', provider })
+    const id = provider.name
+    try {
+      const [{ provider: details, editable }, isActive] = await Promise.all([readCustomProvider(id), isInUse(id)])
+      setOpen({ dialog: 'edit', edited: { id, draft: draftOfDetails(details), editable, isInUse: isActive } })
+    } catch (error) {
+      toastError(formatMessage(messages.readFailed, { name: provider.metadata.display_name }), errorText(error))
+    }
+  }
+  const chooseModel = async (providerId: string) => {
+    close()
+    await refreshProviders()
+    setOpen({ dialog: 'choose-model', providerId })
+  }
+
+  return (
+    <>
+      <div data-testid="provider-grid-layout" className="grid gap-3 min-[720px]:grid-cols-2">
+        {sorted.map((provider) => (
+          <ProviderCard key={provider.name} provider={provider} onConfigure={() => void configure(provider)} />
+        ))}
+        {allowCustomProvider && (
+          <button
+            type="button"
+            data-testid="add-custom-provider-card"
+            onClick={() => setOpen({ dialog: 'add' })}
+            className={cn(
+              'flex min-h-30 flex-col items-center justify-center gap-1 border-dashed p-4',
+              surfaces.card,
+              'border-qv-border-strong',
+              surfaces.hover,
+              focusRing,
+              transitionColors,
+            )}
+          >
+            <Plus aria-hidden className="mb-1 size-5 text-qv-ink-3" />
+            <span className={cn(typeScale.h2, fontWeight.semibold)}>{formatMessage(messages.addProvider)}</span>
+            <span className={typeScale.bodyMuted}>{formatMessage(messages.fromTemplateOrManual)}</span>
+          </button>
+        )}
+      </div>
+
+      {open?.dialog === 'configure' && (
+        <ProviderConfigurationModal
+          provider={open.provider}
+          onClose={() => {
+            close()
+            void refreshProviders()
+          }}
+          onConfigured={({ name }) => void chooseModel(name)}
+        />
+      )}
+      {open?.dialog === 'add' && (
+        <CustomProviderDialog
+          title={formatMessage(messages.addProviderTitle)}
+          onClose={close}
+          onSubmit={async (draft) => chooseModel((await createCustomProvider(draft)).provider_name)}
+        />
+      )}
+      {open?.dialog === 'edit' && (
+        <CustomProviderDialog
+          title={formatMessage(open.edited.editable ? messages.editProvider : messages.configureProvider)}
+          initialValues={open.edited.draft}
+          editable={open.edited.editable}
+          isActiveProvider={open.edited.isInUse}
+          onClose={close}
+          onSubmit={async (draft) => {
+            await updateCustomProvider(open.edited.id, draft)
+            await chooseModel(open.edited.id)
+          }}
+          onDelete={async () => {
+            await deleteCustomProvider(open.edited.id)
+            close()
+            await refreshProviders()
+          }}
+        />
+      )}
+      {open?.dialog === 'choose-model' && (
+        <SwitchModelModal
+          sessionId={null}
+          titleOverride={formatMessage(messages.chooseModel)}
+          initialProvider={open.providerId}
+          onClose={close}
+          setView={setView}
+          onModelSelected={onModelSelected}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,39 @@
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { isCustomProvider, isSwarmOrCloudProvider } from '../../engine/providers/provider-names.ts'
+import type { SelectOption } from '../../foundation/kit/searchable-select.tsx'
+import type { ProviderModelsResult } from '../../foundation/models/provider-models.ts'
+import { PRACTICE_PROVIDER } from '../offered-providers.ts'
+import { CUSTOM_MODEL } from './preferred-model.ts'
+
+export interface ModelOption extends SelectOption {
+  reasoning?: boolean
+}
+
+/** What a provider offers. Of one that is not the person's own, a model that it does not list can be typed. */
+export function modelOptions({ provider, models }: ProviderModelsResult, notListed: string): ModelOption[] {
+  if (!models) return []
+  const options: ModelOption[] = models.map(({ name, reasoning }) => ({ value: name, label: name, reasoning }))
+  return provider.provider_type === 'Custom' ? options : [...options, { value: CUSTOM_MODEL, label: notListed }]
+}
+
+/** The options that contain a text, or else the text itself as a model. */
+export function searchModels(options: readonly ModelOption[], query: string): ModelOption[] {
+  const wanted = query.trim()
+  if (!wanted) return [...options]
+  const found = options.filter(
+    ({ value }) => value !== CUSTOM_MODEL && value.toLowerCase().includes(wanted.toLowerCase()),
+  )
+  return found.length > 0 ? found : [{ value: wanted, label: `Use: "${wanted}"` }]
+}
+
+/** Whom the dialog begins with: whoever was asked for, or else whoever answers now, if this edition offers them. */
+export function startingProvider(
+  wanted: readonly (string | undefined)[],
+  providers: readonly ProviderEntry[],
+  isLocalEdition: boolean,
+): string | undefined {
+  const isOwn = (id: string) => providers.some((provider) => provider.name === id && isCustomProvider(provider))
+  return wanted.find(
+    (id) => id && (!isLocalEdition || isSwarmOrCloudProvider(id) || id === PRACTICE_PROVIDER || isOwn(id)),
+  )
+}

@@ -1,0 +1,65 @@
+import { useId, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { fontWeight, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { type PredefinedModel, readPredefinedModels } from '../../foundation/models/predefined-models.ts'
+import { ChoiceError, type ChoiceProps } from './choice-props.tsx'
+import { switchModelModalMessages as messages } from './messages.ts'
+import { ThinkingEffortField } from './thinking-effort-field.tsx'
+import { useReasoning } from './use-reasoning.ts'
+
+/** One of the models that the launch configuration offers. */
+export function PredefinedChoice({ current, effort, setEffort, isAttempted, footer }: ChoiceProps) {
+  const { formatMessage } = useIntl()
+  const name = useId()
+  const [models] = useState(readPredefinedModels)
+  const [chosen, choose] = useState<PredefinedModel | undefined>(() =>
+    models.find((model) => model.name === current.model),
+  )
+  const reasons = useReasoning(chosen?.provider ?? '', chosen?.name ?? '', chosen?.reasoning)
+  return (
+    <>
+      <fieldset className="flex min-w-0 flex-col gap-2">
+        <legend className={cn('mb-2', fontWeight.medium)}>{formatMessage(messages.chooseModel)}</legend>
+        <div className="-mx-1 flex max-h-80 flex-col gap-2 overflow-y-auto p-1">
+          {models.map((model, at) => {
+            const title = model.alias || model.name
+            return (
+              <label
+                key={model.id ?? at}
+                className={cn(
+                  'flex cursor-pointer items-center gap-3 border px-3 py-2.5 has-focus-visible:outline-2 has-focus-visible:outline-ring',
+                  radii.control,
+                  model === chosen ? `border-qv-accent ${surfaces.selectedRing}` : `border-qv-border ${surfaces.hover}`,
+                )}
+              >
+                <span className="flex min-w-0 flex-1 flex-col">
+                  <span className="flex items-center gap-2">
+                    <span className={cn('truncate', fontWeight.medium)}>{title}</span>
+                    {model.alias?.includes('recommended') && (
+                      <Chip tone="accent">{formatMessage(messages.recommended)}</Chip>
+                    )}
+                  </span>
+                  <span className={cn('truncate', typeScale.meta)}>
+                    {[model.subtext, model.provider].filter(Boolean).join(' • ')}
+                  </span>
+                </span>
+                <input
+                  type="radio"
+                  name={name}
+                  checked={model === chosen}
+                  onChange={() => choose(model)}
+                  className="size-4 shrink-0 accent-qv-accent outline-none"
+                />
+              </label>
+            )
+          })}
+        </div>
+      </fieldset>
+      {isAttempted && !chosen && <ChoiceError>{formatMessage(messages.selectModel)}</ChoiceError>}
+      {chosen && reasons && <ThinkingEffortField effort={effort} onChange={setEffort} />}
+      {footer({ choice: chosen, reasons })}
+    </>
+  )
+}

@@ -1,0 +1,31 @@
+import type { SelectOption } from '../../foundation/kit/searchable-select.tsx'
+
+/** The entry under which a model that is not listed can be typed. */
+export const CUSTOM_MODEL = 'custom'
+
+/** Models that suit most people, the best first. */
+const preferred = [
+  /claude-sonnet-4/i,
+  /claude-4/i,
+  /gpt-4o(?!-mini)/i,
+  /claude-3-5-sonnet/i,
+  /claude-3\.5-sonnet/i,
+  /gpt-4-turbo/i,
+  /gpt-4(?![-o])/i,
+  /claude-3-opus/i,
+  /claude-3-sonnet/i,
+  /gemini-pro/i,
+  /llama-3/i,
+  /gpt-4o-mini/i,
+  /claude-3-haiku/i,
+  /gemini/i,
+]
+
+export function pickPreferredModel(options: readonly Pick<SelectOption, 'value'>[]): string | undefined {
+  const models = options.map(({ value }) => value).filter((value) => value !== CUSTOM_MODEL && !value.startsWith('__'))
+  for (const pattern of preferred) {
+    const found = models.find((model) => pattern.test(model))
+    if (found) return found
+  }
+  return models[0]
+}

@@ -1,0 +1,230 @@
+import { type ReactNode, useMemo, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useEdition } from '../../engine/edition/use-edition.ts'
+import { ASSISTANT_DISPLAY_NAME } from '../../engine/product.ts'
+import { SWARM_BUILD_MODEL, SWARM_MODEL, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Input } from '../../foundation/kit/input.tsx'
+import type { SelectOption } from '../../foundation/kit/searchable-select.tsx'
+import { ThemedSelect } from '../../foundation/kit/themed-select.tsx'
+import { fontWeight, radii, spacing, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import type { ViewName } from '../../foundation/navigation/view-navigation.ts'
+import { AlertBox } from '../alert-box.tsx'
+import { FormField } from '../form-field.tsx'
+import { isOfferedInLocalEdition } from '../offered-providers.ts'
+import { ChoiceError, type ChoiceProps } from './choice-props.tsx'
+import { switchModelModalMessages as messages } from './messages.ts'
+import { type ModelOption, modelOptions, searchModels, startingProvider } from './model-options.ts'
+import { poolModelLabel } from './pool-model-label.ts'
+import { CUSTOM_MODEL, pickPreferredModel } from './preferred-model.ts'
+import { ThinkingEffortField } from './thinking-effort-field.tsx'
+import { useProviderList, useProviderModels } from './use-provider-models.ts'
+import { useReasoning } from './use-reasoning.ts'
+
+const OTHER_PROVIDER = 'configure_providers'
+const LOCAL_PROVIDER = 'local'
+
+interface ProviderRow extends SelectOption {
+  provider: string
+  /** Of the rows that stand for one model. */
+  model?: string
+  description?: string
+}
+
+interface Selection {
+  provider: string | undefined
+  /** Absent as long as the provider's default is wanted. */
+  model?: string
+  /** The model is typed instead of chosen. */
+  isTyped?: boolean
+}
+
+/** A provider, and then one of its models. */
+export function ProviderChoice({
+  current,
+  initialProvider,
+  effort,
+  setEffort,
+  isAttempted,
+  footer,
+  onLeave,
+}: ChoiceProps & { initialProvider: string | undefined; onLeave: (view: ViewName) => void }) {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const { isLocal } = useEdition()
+  const { providers, error: listError, load } = useProviderList()
+  const [chosen, select] = useState<Selection>()
+  const [query, setQuery] = useState('')
+
+  const start = startingProvider([initialProvider, current.provider], providers ?? [], isLocal)
+  const isCurrent = start === current.provider && (!initialProvider || initialProvider === current.provider)
+  const selection: Selection = chosen ?? { provider: start, model: isCurrent ? current.model : undefined }
+  const { provider: id, isTyped = false } = selection
+
+  const isPool = isLocal && id === SWARM_PROVIDER
+  const entry = providers?.find(({ name }) => name === id)
+  const result = useProviderModels(entry?.is_configured && !isPool ? entry : undefined)
+  const isLoading = listError === undefined && (!providers || (entry?.is_configured === true && !result))
+  const options = useMemo(
+    () => (result ? modelOptions(result, formatMessage(messages.enterModelNotListed)) : []),
+    [result, formatMessage],
+  )
+  const fallback = isLoading ? '' : entry?.default_model || pickPreferredModel(options) || ''
+  const model = selection.model ?? (isPool ? '' : fallback)
+  const known = options.find(({ value }) => value === model)
+  const reasons = useReasoning(isPool ? '' : (id ?? ''), isLoading ? '' : model, known?.reasoning)
+
+  const rows = useMemo((): ProviderRow[] => {
+    const configured = (providers ?? []).filter(({ is_configured }) => is_configured)
+    const offered = isLocal ? configured.filter(isOfferedInLocalEdition) : configured
+    const pool: ProviderRow[] = [
+      {
+        value: SWARM_PROVIDER,
+        label: ASSISTANT_DISPLAY_NAME,
+        provider: SWARM_PROVIDER,
+        model: SWARM_MODEL,
+        description: formatMessage(messages.swarmChatHelper),
+      },
+      {
+        value: `${SWARM_PROVIDER}:${SWARM_BUILD_MODEL}`,
+        label: poolModelLabel(SWARM_BUILD_MODEL, { formatMessage }) ?? SWARM_BUILD_MODEL,
+        provider: SWARM_PROVIDER,
+        model: SWARM_BUILD_MODEL,
+        description: formatMessage(messages.swarmBuildHelper),
+      },
+    ]
+    return [
+      ...(isLocal ? pool : []),
+      ...offered.map(({ name, metadata }) => ({ value: name, label: metadata.display_name, provider: name })),
+      { value: OTHER_PROVIDER, label: formatMessage(messages.useOtherProvider), provider: OTHER_PROVIDER },
+    ]
+  }, [providers, isLocal, formatMessage])
+  const row = rows.find((option) => option.provider === id && (!option.model || option.model === model))
+
+  const chooseProvider = (option: ProviderRow | null) => {
+    if (option?.value === OTHER_PROVIDER) return onLeave('ConfigureProviders')
+    select({ provider: option?.provider, model: option?.model })
+  }
+  const chooseModel = (option: ModelOption | null) => {
+    const isToBeTyped = option?.value === CUSTOM_MODEL
+    select({ provider: id, model: isToBeTyped ? '' : (option?.value ?? ''), isTyped: isToBeTyped })
+  }
+
+  const missingModel = isAttempted && id && !model && (
+    <ChoiceError>{formatMessage(messages.selectOrEnterModel)}</ChoiceError>
+  )
+  const typedModel = (beside?: ReactNode) => (
+    <FormField label={formatMessage(messages.customModelName)} beside={beside}>
+      {(control) => (
+        <Input
+          {...control}
+          autoFocus={isTyped}
+          value={model}
+          spellCheck={false}
+          placeholder={formatMessage(messages.typeModelName)}
+          onChange={({ target }) => select({ ...selection, model: target.value })}
+        />
+      )}
+    </FormField>
+  )
+
+  const modelPart = () => {
+    if (isPool)
+      return (
+        <div
+          data-testid="swarm-row-panel"
+          className={cn('flex flex-col gap-0.5', surfaces.inset, radii.card, spacing.card)}
+        >
+          <p className={typeScale.mono}>{model}</p>
+          <p className={typeScale.meta}>{row?.description}</p>
+        </div>
+      )
+    if (id === LOCAL_PROVIDER && !isLoading && options.every(({ value }) => value === CUSTOM_MODEL))
+      return (
+        <div className={cn('flex flex-col items-start gap-2', surfaces.inset, radii.card, spacing.card)}>
+          <p className={fontWeight.semibold}>{formatMessage(messages.localModelsTitle)}</p>
+          <p className={typeScale.bodyMuted}>{formatMessage(messages.localModelsDescription)}</p>
+          <Button size="sm" onClick={() => onLeave('settings')}>
+            {formatMessage(messages.goToSettings)}
+          </Button>
+        </div>
+      )
+    if (result?.error)
+      return (
+        <>
+          <AlertBox tone="warn">
+            <p className={fontWeight.semibold}>{formatMessage(messages.couldNotContactProvider)}</p>
+            <p>{result.error}</p>
+            <p className={cn('mt-1', typeScale.meta)}>{formatMessage(messages.checkProviderConfig)}</p>
+          </AlertBox>
+          {typedModel()}
+        </>
+      )
+    if (isTyped)
+      return typedModel(
+        <Button variant="ghost" size="sm" className="ml-auto" onClick={() => select({ provider: id })}>
+          {formatMessage(messages.backToModelList)}
+        </Button>,
+      )
+    const label = formatMessage(isLoading ? messages.loadingModels : messages.selectModelPlaceholder)
+    return (
+      <>
+        <ThemedSelect
+          aria-label={formatMessage(messages.selectModelPlaceholder)}
+          placeholder={label}
+          options={searchModels(options, query)}
+          filterOption={() => true}
+          onSearch={setQuery}
+          value={!isLoading && model ? { value: model, label: model } : null}
+          onChange={chooseModel}
+          isClearable
+          disabled={isLoading}
+          loading={isLoading}
+          invalid={isAttempted && !model}
+        />
+        {result?.warning && <AlertBox tone="warn">{result.warning}</AlertBox>}
+      </>
+    )
+  }
+
+  return (
+    <>
+      <div className="flex min-w-0 flex-col gap-3">
+        {listError !== undefined && (
+          <AlertBox>
+            <p>{`${formatMessage(messages.providersFailed)}: ${listError}`}</p>
+            <Button size="sm" className="mt-2" onClick={load}>
+              {formatMessage(messages.retry)}
+            </Button>
+          </AlertBox>
+        )}
+        <ThemedSelect
+          aria-label={formatMessage(messages.providerPlaceholder)}
+          placeholder={formatMessage(messages.providerPlaceholder)}
+          options={rows}
+          value={row ?? null}
+          onChange={chooseProvider}
+          isClearable
+          loading={!providers && listError === undefined}
+          invalid={isAttempted && !id}
+          optionTestId={({ value }) => `provider-row-${value}`}
+          renderOption={({ label, description }) => (
+            <span className="flex min-w-0 flex-col py-1">
+              <span className="truncate">{label}</span>
+              {description && <span className="text-qv-meta whitespace-normal opacity-80">{description}</span>}
+            </span>
+          )}
+        />
+        {isAttempted && !id && <ChoiceError>{formatMessage(messages.selectProvider)}</ChoiceError>}
+        {id && modelPart()}
+        {missingModel}
+        {id && reasons && <ThinkingEffortField effort={effort} onChange={setEffort} />}
+      </div>
+      {footer({
+        choice: id && model ? { name: model, provider: id, subtext: entry?.metadata.display_name ?? id } : undefined,
+        reasons,
+      })}
+    </>
+  )
+}

@@ -1,0 +1,115 @@
+import Sparkles from 'lucide-react/icons/sparkles'
+import { type ReactNode, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { QUICK_START_URL } from '../../../shared/addresses.ts'
+import { saveThinkingEffort } from '../../engine/configuration/defaults.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '../../foundation/kit/dialog.tsx'
+import { radii, toneFill } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
+import { hasPredefinedModels } from '../../foundation/models/predefined-models.ts'
+import type { ViewNavigation } from '../../foundation/navigation/view-navigation.ts'
+import { OutsideLink } from '../outside-link.tsx'
+import type { Chosen } from './choice-props.tsx'
+import { switchModelModalMessages as messages } from './messages.ts'
+import { PredefinedChoice } from './predefined-choice.tsx'
+import { ProviderChoice } from './provider-choice.tsx'
+import { useThinkingEffort } from './thinking-effort-field.tsx'
+
+export interface SwitchModelModalProps {
+  /** Whose model is changed; null changes who answers in new chats. */
+  sessionId: string | null
+  onClose: () => void
+  setView: ViewNavigation
+  onModelSelected?: (model: string, provider: string) => void
+  /** The provider to begin with. */
+  initialProvider?: string
+  titleOverride?: string
+  /** Who answers in the session now. */
+  sessionModel?: string
+  sessionProvider?: string
+}
+
+/** Chooses who answers, from a provider's models or from those that the launch configuration offers. */
+export function SwitchModelModal({
+  sessionId,
+  onClose,
+  setView,
+  onModelSelected,
+  initialProvider,
+  titleOverride,
+  sessionModel,
+  sessionProvider,
+}: SwitchModelModalProps) {
+  const { formatMessage } = useIntl()
+  const { currentModel, currentProvider, changeModel } = useModelAndProvider()
+  const [isPredefined] = useState(hasPredefinedModels)
+  const [effort, setEffort] = useThinkingEffort()
+  const [isAttempted, setAttempted] = useState(false)
+  const current = { model: sessionModel || currentModel, provider: sessionProvider || currentProvider }
+
+  const select = async ({ choice, reasons }: Chosen) => {
+    setAttempted(true)
+    if (!choice) return
+    const { thinking_effort: ofChoice, ...others } = choice.request_params ?? {}
+    const thinking_effort = effort ?? ofChoice ?? 'off'
+    if (reasons)
+      saveThinkingEffort(thinking_effort).catch((error) => console.warn('Could not save thinking effort:', error))
+    const request_params = reasons ? { ...others, thinking_effort } : others
+    const isChanged = await changeModel(sessionId, { ...choice, reasoning: reasons, request_params })
+    if (isChanged) onModelSelected?.(choice.name, choice.provider ?? '')
+    onClose()
+  }
+
+  const footer = (chosen: Chosen): ReactNode => (
+    <DialogFooter className="items-center">
+      <OutsideLink href={QUICK_START_URL} className="mr-auto text-qv-meta">
+        {formatMessage(messages.quickStartGuide)}
+      </OutsideLink>
+      <Button onClick={onClose}>{formatMessage(messages.cancel)}</Button>
+      <Button variant="primary" disabled={isAttempted && !chosen.choice} onClick={() => select(chosen)}>
+        {formatMessage(messages.selectModelButton)}
+      </Button>
+    </DialogFooter>
+  )
+  const shared = { current, effort, setEffort, isAttempted, footer }
+
+  return (
+    <Dialog open onOpenChange={(open) => !open && onClose()}>
+      <DialogContent data-testid="switch-model-dialog" className="sm:max-w-[520px]">
+        <DialogHeader>
+          <DialogTitle className="flex items-center gap-2.5">
+            <span
+              aria-hidden
+              className={cn('flex size-7 items-center justify-center [&_svg]:size-4', radii.control, toneFill.accent)}
+            >
+              <Sparkles />
+            </span>
+            {titleOverride ?? formatMessage(messages.title)}
+          </DialogTitle>
+          <DialogDescription>{formatMessage(messages.description)}</DialogDescription>
+        </DialogHeader>
+        {isPredefined ? (
+          <PredefinedChoice {...shared} />
+        ) : (
+          <ProviderChoice
+            {...shared}
+            initialProvider={initialProvider}
+            onLeave={(view) => {
+              setView(view)
+              onClose()
+            }}
+          />
+        )}
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest'
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { searchModels, startingProvider } from './model-options.ts'
+import { pickPreferredModel } from './preferred-model.ts'
+
+it.each([
+  ['my-model gpt-4o-mini gpt-4o', 'gpt-4o'],
+  ['gpt-4-0613 gpt-4o-mini', 'gpt-4o-mini'],
+  ['claude-3x5-sonnet claude-3.5-sonnet', 'claude-3.5-sonnet'],
+  ['one two', 'one'],
+  ['custom __loading__', undefined],
+])('of %s it picks %s', (models, picked) =>
+  expect(pickPreferredModel(models.split(' ').map((value) => ({ value })))).toBe(picked),
+)
+
+it('finds models by a part of their names, and takes any other text for a model', () => {
+  const options = ['gpt-4o', 'custom'].map((value) => ({ value, label: value }))
+  expect(searchModels(options, ' GPT ')).toEqual([options[0]])
+  expect(searchModels(options, 'cus')).toEqual([{ value: 'cus', label: 'Use: "cus"' }])
+  expect(searchModels(options, ' ')).toEqual(options)
+})
+
+it.each([
+  [['google', 'openai'], true, 'google'],
+  [[undefined, 'ollama'], true, undefined],
+  [['ollama', 'openai'], true, 'openai'],
+  [['mine'], true, 'mine'],
+  [['ollama'], false, 'ollama'],
+])('of %j it begins, in the local edition %s, with %s', (wanted, isLocal, provider) => {
+  const mine = { name: 'mine', provider_type: 'Custom' } as ProviderEntry
+  expect(startingProvider(wanted, [mine], isLocal)).toBe(provider)
+})

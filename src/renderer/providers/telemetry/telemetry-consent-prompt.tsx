@@ -1,0 +1,77 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useConfig } from '../../foundation/config/config-provider.tsx'
+import { Button } from '../../foundation/kit/button.tsx'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '../../foundation/kit/dialog.tsx'
+import { MascotGlyph } from '../../foundation/kit/mascot.tsx'
+import { telemetryConsentPromptMessages as messages } from './messages.ts'
+import { LearnMoreButton } from './privacy-details-modal.tsx'
+
+/** Whether anonymous usage data may be sent. Unset as long as nobody has answered. */
+export const TELEMETRY_ENABLED = 'MARLO_TELEMETRY_ENABLED'
+
+/** Asks about usage data those who have a provider already, and so never saw the first start's question. */
+export function TelemetryConsentPrompt() {
+  const { formatMessage } = useIntl()
+  const { read, upsert } = useConfig()
+  const [isOpen, setOpen] = useState(false)
+  const [isSaving, setSaving] = useState(false)
+  const yes = useRef<HTMLButtonElement>(null)
+
+  const check = useEffectEvent(async () => {
+    if (!(await read('MARLO_PROVIDER'))) return
+    const answer = await read(TELEMETRY_ENABLED)
+    if (answer === null || answer === undefined) setOpen(true)
+  })
+  useEffect(() => {
+    check().catch((error) => console.error('Failed to check telemetry config:', error))
+  }, [])
+
+  const answer = async (isWanted: boolean) => {
+    setSaving(true)
+    await upsert(TELEMETRY_ENABLED, isWanted).catch((error) =>
+      console.error('Failed to save telemetry preference:', error),
+    )
+    setOpen(false)
+  }
+
+  return (
+    <Dialog open={isOpen} onOpenChange={setOpen}>
+      <DialogContent
+        data-testid="telemetry-consent"
+        onOpenAutoFocus={(event) => {
+          event.preventDefault()
+          yes.current?.focus()
+        }}
+      >
+        <DialogHeader>
+          <DialogTitle className="flex items-center gap-2.5">
+            <MascotGlyph className="size-7" />
+            {formatMessage(messages.heading)}
+          </DialogTitle>
+          <DialogDescription asChild>
+            <p>
+              {formatMessage(messages.description)}{' '}
+              <LearnMoreButton>{formatMessage(messages.learnMore)}</LearnMoreButton>
+            </p>
+          </DialogDescription>
+        </DialogHeader>
+        <DialogFooter>
+          <Button variant="ghost" disabled={isSaving} onClick={() => void answer(false)}>
+            {formatMessage(messages.optOut)}
+          </Button>
+          <Button ref={yes} variant="primary" disabled={isSaving} onClick={() => void answer(true)}>
+            {formatMessage(messages.optIn)}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,66 @@
+import { randomUUID } from 'node:crypto'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { Readable } from 'node:stream'
+import type { ReadableStream } from 'node:stream/web'
+import type { Session } from './session'
+
+type Answer = (request: IncomingMessage, response: ServerResponse) => unknown
+
+/** What pages may fetch, each thing at an address that no one can guess. */
+const offers = new Map<string, Answer>()
+let port = 0
+
+const server = createServer(async (request, response) => {
+  const answer = offers.get(request.url!.slice(1))
+  if (answer) await answer(request, response)
+  else response.writeHead(404).end()
+})
+server.unref()
+
+/** Pages fetch from this computer what Chromium's protocol is too slow for, or cannot carry at all. */
+export const localServer = new Promise<void>((resolve) => {
+  server.listen(0, '127.0.0.1', () => {
+    port = (server.address() as AddressInfo).port
+    resolve()
+  })
+})
+
+function offer(answer: Answer): string {
+  const name = randomUUID()
+  offers.set(name, answer)
+  return `http://127.0.0.1:${port}/${name}`
+}
+
+/** Hands out a body once. */
+export function offerBody(parts: Uint8Array[]): string {
+  const address = offer((_request, response) => {
+    offers.delete(address.slice(address.lastIndexOf('/') + 1))
+    const length = parts.reduce((sum, part) => sum + part.length, 0)
+    response.writeHead(200, { 'Access-Control-Allow-Origin': '*', 'Content-Length': length })
+    for (const part of parts) response.write(part)
+    response.end()
+  })
+  return address
+}
+
+const media = new WeakMap<Session, Map<string, string>>()
+
+/** Chromium seeks only in media that come over http. So sound and film of a private scheme are played from here. */
+export function mediaAddress(session: Session, url: string): string {
+  const known = media.get(session) ?? new Map<string, string>()
+  media.set(session, known)
+  const address =
+    known.get(url) ??
+    offer(async ({ method, headers: { range } }, response) => {
+      const answer = await session.answerScheme(new Request(url, { method, headers: range ? { range } : {} }))
+      response.writeHead(answer.status, Object.fromEntries(answer.headers))
+      if (!answer.body) return response.end()
+      const body = Readable.fromWeb(answer.body as ReadableStream)
+      body.on('error', () => response.destroy())
+      response.on('close', () => body.destroy())
+      body.pipe(response)
+    })
+  known.set(url, address)
+  return address
+}

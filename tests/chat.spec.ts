@@ -1,0 +1,242 @@
+import type { Page } from '@playwright/test'
+import { expect, test, type Vesk } from './vesk'
+
+const env = { MARLO_PROVIDER: 'practice' }
+
+/** The chat that is seen, of those that are open. */
+const chat = (page: Page) => page.locator('[data-session-id]').filter({ visible: true })
+const composer = (page: Page) => chat(page).getByTestId('chat-input')
+const isIdle = (page: Page) =>
+  expect(chat(page).locator('[data-chat-state]')).toHaveAttribute('data-chat-state', 'idle')
+const texts = (page: Page) => chat(page).getByTestId('message-container').allInnerTexts()
+
+async function say(page: Page, text: string) {
+  await composer(page).fill(text)
+  await composer(page).press('Enter')
+}
+
+const go = (page: Page, hash: string) =>
+  page.evaluate((to) => {
+    location.hash = to
+  }, hash)
+
+async function newChat(vesk: Vesk): Promise<Page> {
+  await vesk.start({ env })
+  const page = await vesk.page()
+  await go(page, '#/pair?newSession=1')
+  await expect(composer(page)).toBeFocused()
+  return page
+}
+
+test('a prompt is answered, and is there again after a reload and a restart', async ({ vesk }) => {
+  const page = await newChat(vesk)
+  await say(page, 'What do you know? #wait:2000 #diff')
+  await expect(chat(page).getByTestId('user-message-body')).toContainText('What do you know?')
+  await expect(chat(page).getByTestId('turn-working-row')).toContainText('Waiting for the model’s first words')
+  await expect(chat(page)).toContainText('That was the last step.')
+  await expect(chat(page).getByTestId('turn-working-row')).toBeHidden()
+  await isIdle(page)
+  await expect(page).toHaveTitle(/^What do you know/)
+  const hash = new URL(page.url()).hash
+  expect(hash).toContain('resumeSessionId=')
+
+  const before = await texts(page)
+  await page.reload()
+  await expect.poll(() => texts(page)).toEqual(before)
+
+  await vesk.quit()
+  await vesk.start({ env })
+  const again = await vesk.page()
+  await go(again, hash)
+  await expect.poll(() => texts(again)).toEqual(before)
+})
+
+test('a stopped answer says so, and a prompt that got none can be sent again', async ({ vesk }) => {
+  const page = await newChat(vesk)
+  await say(page, 'Count forever #long:5000')
+  await expect(chat(page).getByTestId('message-container')).toHaveCount(2)
+  await chat(page).getByRole('button', { name: 'Stop', exact: true }).click()
+  await expect(chat(page).getByTestId('stopped-turn-line')).toContainText('You stopped this answer')
+  await say(page, 'Are you still there?')
+  await expect(chat(page)).toContainText('I read “Are you still there?”')
+
+  await say(page, 'And now? #hang')
+  await expect(chat(page).locator('[data-chat-state="streaming"]')).toBeVisible()
+  const hash = new URL(page.url()).hash
+  vesk.kill()
+  await vesk.end()
+  await vesk.start({ env })
+  const again = await vesk.page()
+  await go(again, hash)
+  await expect(chat(again).getByTestId('unanswered-prompt')).toContainText('Vesk stopped before answering this')
+  await chat(again).getByRole('button', { name: 'Resend' }).click()
+  await expect(chat(again).getByTestId('user-message-body').filter({ hasText: 'And now?' })).toHaveCount(2)
+})
+
+test('a message is rewritten in its chat, and in a chat of its own', async ({ vesk }) => {
+  const page = await newChat(vesk)
+  await say(page, 'The first question')
+  await expect(chat(page)).toContainText('I read “The first question”')
+  await isIdle(page)
+  await say(page, 'The second question')
+  await expect(chat(page)).toContainText('I read “The second question”')
+  await isIdle(page)
+  const original = await chat(page).getAttribute('data-session-id')
+
+  const rewrite = async (message: string, text: string, how: string) => {
+    const edit = chat(page).getByRole('button', { name: `Edit message: ${message}` })
+    await edit.focus()
+    await edit.press('Enter')
+    const field = chat(page).getByRole('textbox', { name: 'Edit message content' })
+    await expect(field).toBeFocused()
+    await field.fill(text)
+    await chat(page).getByRole('button', { name: how }).click()
+  }
+
+  await rewrite('The second question', 'The better question', 'Edit message in place')
+  await expect(chat(page)).toContainText('I read “The better question”')
+  await expect(chat(page)).not.toContainText('The second question')
+  await isIdle(page)
+
+  await rewrite('The better question', 'Another question', 'Fork session with edited message')
+  await expect(chat(page)).toContainText('I read “Another question”')
+  expect(await chat(page).getAttribute('data-session-id')).not.toBe(original)
+  await expect(chat(page).getByTestId('user-message-body')).toHaveText(['The first question', 'Another question'])
+
+  // Loading the page again does not send the message again.
+  await isIdle(page)
+  await page.reload()
+  await expect(chat(page).getByTestId('user-message-body')).toHaveText(['The first question', 'Another question'])
+  await go(page, `#/pair?resumeSessionId=${original}`)
+  await expect(chat(page).getByTestId('user-message-body')).toHaveText(['The first question', 'The better question'])
+})
+
+test('one card tells of a compaction, from its beginning to what was kept', async ({ vesk }) => {
+  const page = await newChat(vesk)
+  await say(page, 'Remember the number 42')
+  await expect(chat(page)).toContainText('I read “Remember the number 42”')
+  await isIdle(page)
+  const stages = await page.evaluateHandle(() => {
+    const seen = new Set<string>()
+    const look = () => {
+      for (const card of document.querySelectorAll<HTMLElement>('[data-testid="compaction-card"]'))
+        seen.add(`${card.dataset.stage}: ${card.querySelector('[data-testid="qv-chip"]')?.textContent}`)
+    }
+    new MutationObserver(look).observe(document.body, { subtree: true, childList: true, attributes: true })
+    return seen
+  })
+  await say(page, '/compact')
+  const card = chat(page).getByTestId('compaction-card')
+  await expect(card).toContainText('Conversation compacted')
+  expect(await stages.evaluate((seen) => [...seen])).toEqual([
+    'reading: Reading the conversation',
+    'writing: Writing the summary',
+    'done: Conversation compacted',
+  ])
+  await expect(card.getByTestId('compaction-card-figures')).toHaveText(/^\d+ → \d+ tokens · .* · You asked$/)
+  await expect(card).toHaveCount(1)
+
+  await card.getByRole('button', { name: 'What was kept' }).click()
+  const rail = chat(page).getByTestId('session-rail-panel')
+  await expect(rail.getByTestId('context-rail-last')).toContainText('Last compaction: ')
+  await rail.getByTestId('context-rail-pin-input').fill('The number is 42')
+  await rail.getByRole('button', { name: 'Pin', exact: true }).click()
+  await rail.getByTestId('context-pillar-notes').getByRole('button').click()
+  await expect(rail.getByTestId('context-pillar-notes')).toContainText('The number is 42')
+  await rail.press('Escape')
+  await expect(rail).toBeHidden()
+
+  await say(page, '/compact keep the number?')
+  await expect(card.last()).toContainText('Vesk asks about your note')
+  await card.last().getByRole('button', { name: 'Compact as written' }).click()
+  await expect(card.last()).toContainText('Compacted following your note.')
+})
+
+test('each failure says under its answer what happened and what to do', async ({ vesk }) => {
+  const page = await newChat(vesk)
+  const cases: [word: string, testId: string, says: string[]][] = [
+    [
+      '#error:rate_limit',
+      'provider-error-notice',
+      ['The provider is limiting how often Vesk can ask', 'send it again in a moment', 'Retry'],
+    ],
+    ['#error:auth', 'provider-error-notice', ['did not accept Vesk’s credentials', 'will fail the same way']],
+    ['#link-drop', 'link-drop-notice', ['Studio quit Vesk mid-answer — the answer above stops there.', 'Retry']],
+    ['#network-cut', 'network-cut-raw', ['the connection was closed. Please resend your message to try again.']],
+    ['#credits', 'credits-exhausted-notice', ['Insufficient Credits', 'Add credits']],
+    ['#refuse', 'submit-error-banner', ['That message did not go through', 'Your conversation is safe.']],
+  ]
+  for (const [word, testId, says] of cases) {
+    await say(page, `Try this ${word}`)
+    const notice = chat(page).getByTestId(testId).last()
+    for (const text of says) await expect(notice).toContainText(text)
+    await expect(chat(page)).not.toContainText('Ran into this error', { useInnerText: true })
+    await isIdle(page)
+  }
+
+  // Unless the engine clears the chat, the page does not either.
+  const sayClear = async () => {
+    await say(page, '/clear')
+    await composer(page).press('Enter')
+  }
+  await vesk.engine({ do: 'plan', method: 'session/prompt', error: { message: 'Not now' } })
+  const before = await texts(page)
+  await sayClear()
+  await expect(chat(page).getByTestId('submit-error-banner')).toContainText('Not now')
+  expect(await texts(page)).toEqual(before)
+  await sayClear()
+  await expect(chat(page).getByTestId('message-container')).toHaveCount(0)
+  await isIdle(page)
+})
+
+test('an answer to the agent waits for the turn, and goes out after it', async ({ vesk }) => {
+  const page = await newChat(vesk)
+  await say(page, 'Which one? #question #wait:1500')
+  const card = chat(page).getByTestId('needs-you-card')
+  await expect(card).toContainText('Which database should the tests use?')
+  await card.getByTestId('needs-you-input').fill('Neither of them')
+  await card.getByTestId('needs-you-input').press('Enter')
+  await expect(card.getByTestId('needs-you-queued')).toContainText('Neither of them')
+  await expect(card).toBeHidden()
+  await expect(chat(page).getByTestId('user-message-body').last()).toHaveText(
+    'Answer to your question "Which database should the tests use?": Neither of them',
+  )
+  await expect(chat(page)).toContainText('Thank you for the answer.')
+})
+
+test('a chat of two thousand messages shows its end at once, and every other part on request', async ({ vesk }) => {
+  await vesk.start({ env })
+  const messages = Array.from({ length: 2000 }, (_, at) => ({
+    role: at % 2 ? ('assistant' as const) : ('user' as const),
+    text: `Message ${at} of a long story`,
+  }))
+  const [id] = await vesk.engine<string[]>({ do: 'set', sessions: [{ title: 'A long story', messages }] })
+  const page = await vesk.page()
+  await go(page, `#/pair?resumeSessionId=${id}`)
+  const last = chat(page).getByText('Message 1999 of')
+  await expect(last).toBeInViewport({ timeout: 30_000 })
+
+  await page.keyboard.press('Control+f')
+  await page.keyboard.type('Message 7 of')
+  await expect(chat(page).getByText('Message 7 of')).toBeInViewport()
+  await page.keyboard.press('Escape')
+  await chat(page).getByTestId('jump-to-latest').click()
+  await expect(last).toBeInViewport()
+
+  // The view follows the answer until the person scrolls up, and again when they ask for it.
+  await say(page, 'Go on #long:3000')
+  await expect(chat(page).getByTestId('message-container')).toHaveCount(2002)
+  const distance = () =>
+    chat(page)
+      .locator('[data-radix-scroll-area-viewport]')
+      .first()
+      .evaluate((view) => view.scrollHeight - view.scrollTop - view.clientHeight)
+  expect(await distance()).toBeLessThan(30)
+  await chat(page).getByTestId('message-list').hover()
+  await page.mouse.wheel(0, -900)
+  await expect(chat(page).getByTestId('jump-to-latest')).toBeVisible()
+  const away = await distance()
+  await expect.poll(distance).toBeGreaterThan(away + 50)
+  await chat(page).getByTestId('jump-to-latest').click()
+  await expect.poll(distance).toBeLessThan(30)
+})

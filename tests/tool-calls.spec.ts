@@ -1,0 +1,93 @@
+import type { Page } from '@playwright/test'
+import { expect, test, type Vesk } from './vesk'
+
+const env = { MARLO_DEFAULT_PROVIDER: 'practice', MARLO_DEFAULT_MODEL: 'practice', MARLO_MODE: 'approve' }
+
+/** Opens the first of some chats that were there before. */
+async function openChat(vesk: Vesk, ...titles: string[]): Promise<Page> {
+  vesk.write('harbor/README', '')
+  await vesk.start({ env })
+  const cwd = `${vesk.home}/harbor`
+  const sessions = titles.map((title) => ({ title, cwd, messages: [{ role: 'user' as const, text: title }] }))
+  const [id] = await vesk.engine<string[]>({ do: 'set', sessions })
+  const page = await vesk.page()
+  await page.reload()
+  await page.getByTestId(`session-row-${id}`).click()
+  return page
+}
+
+async function say(page: Page, text: string) {
+  const composer = page.getByTestId('chat-input-card').locator('textarea').filter({ visible: true })
+  await composer.fill(text)
+  await composer.press('Enter')
+}
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).filter({ visible: true })
+
+test('a tool runs only as the person allows it', async ({ vesk }) => {
+  const page = await openChat(vesk, 'Harbor', 'Elsewhere')
+  const cards = page.getByTestId('tool-call-card')
+
+  await say(page, '#permission:4000')
+  await expect(cards.last()).toContainText('Waiting for you')
+  await expect(cards.last()).toContainText('rm -r build')
+  await button(page, 'Allow Once').click()
+  await expect(cards.last()).toContainText('developer__shell - Allowed once')
+  await page.getByText('Elsewhere', { exact: true }).click()
+  await expect(cards.filter({ visible: true })).toHaveCount(0)
+  await page.getByText('Harbor', { exact: true }).first().click()
+  await expect(cards.last()).toContainText('Allowed once')
+  await expect(page.getByText('Thank you, that went well.')).toBeVisible()
+  await expect(cards.last()).toContainText('Completed')
+  await expect(cards.last()).not.toContainText('Allowed once')
+
+  await say(page, '#permission')
+  await button(page, 'Deny').click()
+  await expect(page.getByText('Then I leave it alone.')).toBeVisible()
+  await expect(cards.last().getByTestId('tool-call-failure')).toHaveText('shell was not allowed to run.')
+
+  await say(page, '#tool')
+  await button(page, 'Always Allow').click()
+  await expect(cards.nth(2)).toContainText('Completed')
+  await say(page, '#tool')
+  await expect(cards.nth(3)).toContainText('Completed')
+})
+
+test('a form is filled in while it waits', async ({ vesk }) => {
+  const page = await openChat(vesk, 'Harbor')
+  await say(page, '#form')
+  const tray = page.getByTestId('needs-you-elicitation')
+  await expect(tray).toContainText(/Waiting for your response \(4:5\d remaining\)/)
+
+  await button(page, 'Submit').click()
+  await expect(tray).toContainText('This field is required')
+  await expect(tray.getByLabel('recipient')).toBeFocused()
+  await page.keyboard.type('Ada')
+  await expect(tray).not.toContainText('This field is required')
+  await tray.getByLabel('format').click()
+  await page.getByRole('option', { name: 'html' }).click()
+  await tray.getByLabel('copies').fill('')
+  await page.keyboard.press('Enter')
+
+  await expect(page.getByText('Information submitted')).toBeVisible()
+  const answer = page.getByTestId('message-container').last().locator('code')
+  await expect(answer).toHaveText('{ "recipient": "Ada", "format": "html", "urgent": false }')
+})
+
+test('what the tools changed leads back to them', async ({ vesk }) => {
+  const page = await openChat(vesk, 'Harbor')
+  await say(page, '#diff')
+  await button(page, 'Always Allow').click()
+  await page.getByRole('button', { name: 'Show the files this chat changed — 1 file' }).click()
+  const file = page.getByTestId('changes-rail-file')
+  await expect(file.getByTestId('diff-line-add')).toHaveCount(3)
+  await expect(file.getByTestId('diff-line-del')).toContainText('export const greet = () =>')
+
+  await say(page, '#flood:900 #diff')
+  await expect(file).toContainText('Change 2 of 2')
+  const card = page.getByTestId('tool-call-card').first()
+  await expect(card).not.toBeInViewport()
+  await file.getByRole('button', { name: 'Show in chat' }).first().click()
+  await expect(card).toBeInViewport()
+  await expect(card.getByTestId('tool-call-diff')).toContainText('What changed')
+})
