@@ -71,7 +71,9 @@ try {
   say('Checking types, lint and units while the application is built')
   const building = build()
   await Promise.all([
-    ...['shared', 'main', 'bridge', 'pages', 'tools'].map((side) => check(`types: ${side}`, 'tsc', ['-p', `tsconfig.${side}.json`])),
+    ...['shared', 'main', 'bridge', 'pages', 'tools'].map((side) =>
+      check(`types: ${side}`, 'tsc', ['-p', `tsconfig.${side}.json`]),
+    ),
     check('lint', 'biome', ['check', '--diagnostic-level=warn', '--error-on-warnings', '.']),
     unitTests(),
     building.catch(() => {}),

@@ -1,6 +1,7 @@
 import { type ChildProcess, execFileSync, fork } from 'node:child_process'
 import { createHash, X509Certificate } from 'node:crypto'
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer as createPlainServer } from 'node:http'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -188,6 +189,25 @@ test('values keep their kind on the way', async () => {
   ])
 })
 
+test('large messages arrive whole, and before what was sent after them', async () => {
+  await page.evaluate(() => {
+    const heard: unknown[] = []
+    Object.assign(window, { heard })
+    bridge.on('order', (value) =>
+      heard.push((value as string | Uint8Array).length, (value as string | Uint8Array).at(-1)),
+    )
+  })
+  await app.run(({ BrowserWindow }) => {
+    const { webContents } = BrowserWindow.getAllWindows()[0]!
+    for (const value of ['é'.repeat(300_000), new Uint8Array(300_000).fill(7), 'end']) webContents.send('order', value)
+  })
+  await eventually(() => page.evaluate(() => (window as never as { heard: unknown[] }).heard)).toEqual([
+    ...[300_000, 'é'],
+    ...[300_000, 7],
+    ...[3, 'd'],
+  ])
+})
+
 test('dropped and chosen files have their paths at once', async () => {
   const paths = [join(folder, 'a.txt'), join(folder, 'b.txt')]
   for (const path of paths) writeFileSync(path, path)
@@ -372,6 +392,27 @@ test('a certificate is judged by the application, for that request alone', async
   expect([await ask(-2), await ask(-3), await ask(0)]).toEqual([undefined, undefined, 'secret'])
   server.closeAllConnections()
   server.close()
+})
+
+test("the main process's requests take the session's proxy", async () => {
+  const seen: string[] = []
+  const proxy = createPlainServer((request, response) => {
+    seen.push(`${request.method} ${request.url}`)
+    response.writeHead(302, { Location: 'http://other.invalid/there' }).end()
+  }).on('connect', (request, socket) => {
+    seen.push(`CONNECT ${request.url}`)
+    socket.end('HTTP/1.1 407 Who are you\r\n\r\n')
+  })
+  await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve))
+  const { port } = proxy.address() as AddressInfo
+  await app.run(async ({ session, net }, port) => {
+    await session.defaultSession.setProxy({ proxyRules: `http://127.0.0.1:${port}`, proxyBypassRules: 'near.invalid' })
+    await net.fetch('http://some.invalid/here', { redirect: 'manual' })
+    for (const url of ['https://some.invalid/', 'http://near.invalid/']) await net.fetch(url).catch(() => {})
+    await session.defaultSession.setProxy({})
+  }, port)
+  expect(seen).toEqual(['GET http://some.invalid/here', 'CONNECT some.invalid:443'])
+  proxy.close()
 })
 
 test('pages seek in media of a private scheme', async () => {

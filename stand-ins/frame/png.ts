@@ -1,4 +1,4 @@
-import { deflateSync, inflateSync, crc32 as zlibCrc32 } from 'node:zlib'
+import { crc32, deflateSync, inflateSync } from 'node:zlib'
 
 /** A picture as rows of red, green, blue and alpha bytes. */
 export interface Pixels {

@@ -158,7 +158,6 @@ function callsOf(message: ChatMessage, context: Context, turnNumber: number): re
       isCancelledMessage: context.stoppedTurns.has(turnNumber),
       isPendingApproval: confirmation !== undefined && !toolResponse,
       confirmationContent: confirmation,
-      isApprovalClicked: confirmation !== undefined && toolResponse !== undefined,
     }
   })
 }

@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import type { ChatMessage } from '../../engine/chat/chat-message.ts'
 import { useChatList } from '../controller/chat-scope.ts'
 import { digestOf } from '../conversation/message-digest.ts'
-import { type FileChanges, fileChangeTotals } from '../tool-calls/file-changes.ts'
+import { type FileChanges, fileChangeTotals } from '../tool-calls/changes/file-changes.ts'
 
 const hasChanges = (message: ChatMessage) => digestOf(message).responses.some(({ metadata }) => metadata?.fileDiff)
 

@@ -19,7 +19,5 @@ export interface ToolCallCardProps {
   isPendingApproval: boolean
   /** What it asked, also after it has got its answer. */
   confirmationContent?: Omit<ToolConfirmation, 'actionType'>
-  /** The question has been answered, and so has the call. */
-  isApprovalClicked: boolean
   append: Append
 }

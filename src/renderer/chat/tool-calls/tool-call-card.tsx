@@ -5,12 +5,12 @@ import { radii, toneText } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { toolCallMessages as messages } from './messages.ts'
 import { toolResultViews } from './places.ts'
+import { ToolQuestion, usePermissionDecision } from './questions/tool-question.tsx'
 import { toolCallElementId, useToolCallReveal } from './reveal-tool-call.ts'
 import type { ToolCallCardProps } from './tool-call-card-props.ts'
 import { type Repeat, repeatMarkerOf, toolFailureText } from './tool-call-status.ts'
 import { modelLabelOf } from './tool-call-title.ts'
 import { ToolCallWithResponse } from './tool-call-with-response.tsx'
-import { ToolQuestion, usePermissionDecision } from './tool-question.tsx'
 
 const RING_MS = 1600
 
@@ -37,7 +37,6 @@ export default function ToolCallCard(call: ToolCallCardProps) {
   const failure = toolFailureText(toolResponse)
   const repeat = repeatMarkerOf(toolResponse)
   const label = modelLabelOf(toolRequest)
-  const view = toolResultViews.find(({ takes }) => takes(call))
 
   return (
     <>
@@ -79,7 +78,7 @@ export default function ToolCallCard(call: ToolCallCardProps) {
           </div>
         )}
       </div>
-      {view && <view.View {...call} />}
+      {toolResultViews.map(({ takes, View }) => takes(call) && <View key={View.displayName ?? View.name} {...call} />)}
     </>
   )
 }

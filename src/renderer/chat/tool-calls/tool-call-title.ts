@@ -1,6 +1,6 @@
 import type { ToolRequestContent } from '../../engine/chat/chat-message.ts'
+import { toolGraphOf } from './sections/tool-notices.ts'
 import { toolDisplayName, toolPartOf } from './tool-name.ts'
-import { toolGraphOf } from './tool-notices.ts'
 
 export type ToolCall = ToolRequestContent['toolCall']['value']
 

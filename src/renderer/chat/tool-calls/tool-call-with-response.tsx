@@ -5,17 +5,17 @@ import { CollapsibleSection } from '../../foundation/kit/collapsible-section.tsx
 import { TooltipWrapper } from '../../foundation/kit/tooltip.tsx'
 import { fontWeight, toneText } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { subagentSessionFromLoad, subagentSessionIdOf } from './delegate.ts'
-import { useLoadingNode } from './delegate-nodes.ts'
-import { DiffCounts } from './diff-counts.tsx'
-import { readFileDiff } from './file-changes.ts'
-import { FilePath } from './file-path.tsx'
-import { ToolCallSections } from './tool-call-sections.tsx'
-import { deriveToolCallStatus, repeatMarkerOf, toolStatusWord } from './tool-call-status.ts'
+import { DiffCounts } from './changes/diff-counts.tsx'
+import { readFileDiff } from './changes/file-changes.ts'
+import { FilePath } from './changes/file-path.tsx'
+import { subagentSessionFromLoad, subagentSessionIdOf } from './sections/delegate.ts'
+import { useLoadingNode } from './sections/delegate-nodes.ts'
+import { ToolCallSections } from './sections/tool-call-sections.tsx'
+import { tellsOfWork } from './sections/tool-notices.ts'
+import { deriveToolCallStatus, isSkippedRepeat, repeatMarkerOf, toolStatusWord } from './tool-call-status.ts'
 import { type ToolCall, type ToolCallTitle, toolCallTitle } from './tool-call-title.ts'
 import { ToolIconWithStatus, toolCallIcon } from './tool-icons.tsx'
 import { toolExtensionHint } from './tool-name.ts'
-import { tellsOfWork } from './tool-notices.ts'
 import { useIsDetailed } from './use-response-style.ts'
 
 interface ToolCallWithResponseProps {
@@ -57,7 +57,8 @@ export function ToolCallWithResponse({
   const loadingNode = useLoadingNode(isLoading ? (delegate.current ?? subagentSessionFromLoad(toolCall)) : undefined)
 
   const fileDiff = toolResponse && readFileDiff(toolResponse)
-  const word = toolStatusWord(intl, status, { repeat: repeatMarkerOf(toolResponse), isCancelled, isAsked })
+  const repeat = repeatMarkerOf(toolResponse)
+  const word = toolStatusWord(intl, status, { repeat, isCancelled, isAsked })
   const hint = toolExtensionHint(toolCall.name)
   const row = (
     <span className={cn('flex min-w-0 flex-1 items-center gap-2.5', hint && 'cursor-pointer')}>
@@ -67,7 +68,7 @@ export function ToolCallWithResponse({
       <span
         className={cn(
           'shrink-0 text-qv-meta text-qv-ink-3',
-          status === 'error' && toneText.err,
+          status === 'error' && !isSkippedRepeat(repeat) && toneText.err,
           isLoading && isAsked && toneText.warn,
         )}
       >

@@ -1,12 +1,12 @@
 import { createIntl } from 'react-intl'
 import { describe, expect, test } from 'vitest'
 import type { ChatMessage, MessageContent, ToolCallNotification } from '../../engine/chat/chat-message.ts'
-import { delegateServedText, subagentSessionFromLoad, subagentSessionIdOf } from './delegate.ts'
+import { delegateServedText, subagentSessionFromLoad, subagentSessionIdOf } from './sections/delegate.ts'
+import { tellsOfWork, toolLogLines, toolProgressOf } from './sections/tool-notices.ts'
 import { deriveToolCallStatus, repeatMarkerOf, toolFailureText, toolStatusWord } from './tool-call-status.ts'
 import { summarizeToolArguments, toolCallSummary } from './tool-call-title.ts'
 import { toolChainRuns } from './tool-chains.ts'
 import { toolExtensionHint } from './tool-name.ts'
-import { tellsOfWork, toolLogLines, toolProgressOf } from './tool-notices.ts'
 
 const intl = createIntl({ locale: 'en' })
 

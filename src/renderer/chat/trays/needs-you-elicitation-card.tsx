@@ -4,7 +4,7 @@ import type { PendingElicitation } from '../../engine/questions/elicitations.ts'
 import { radii, toneOutline } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import type { ChatController } from '../controller/chat-controller.ts'
-import { ElicitationCard } from '../tool-calls/elicitation-card.tsx'
+import { ElicitationCard } from '../tool-calls/questions/elicitation-card.tsx'
 import { needsYouMessages as messages } from './messages.ts'
 import { NeedsYouFoldHeader } from './needs-you-fold-header.tsx'
 

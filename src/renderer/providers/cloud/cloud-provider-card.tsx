@@ -49,7 +49,7 @@ export function CloudProviderCard({
       )}
     >
       <ProviderTile providerId={tileId} label={label} size="md" />
-      <div className="flex min-w-0 flex-1 flex-col gap-1">
+      <div className="flex min-h-10 min-w-0 flex-1 flex-col justify-center gap-1">
         <div className="flex min-h-5 items-center gap-2">
           <h3 title={label} className={cn('min-w-0 truncate', typeScale.h2, fontWeight.semibold)}>
             {label}
@@ -93,6 +93,7 @@ export function CloudProviderCard({
         data-testid={`cloud-provider-open-${id}`}
         aria-label={`${formatMessage(isSetUp ? messages.change : messages.setUp)}: ${label}`}
         onClick={onOpen}
+        className="mt-1.5"
       >
         {formatMessage(isSetUp ? messages.change : messages.setUp)}
       </Button>

@@ -17,6 +17,7 @@ import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { useKeyStorage } from '../configuration/key-storage.ts'
 import { ConnectionFailureRow } from '../connections/connection-help.tsx'
+import { focusInvalid } from '../focus-invalid.ts'
 import { FormField } from '../form-field.tsx'
 import { credentialsToSave, editableKeys, hasCredentials, isDeploymentOnly, shownSettings } from './credentials.ts'
 import { ProviderDialog, Spinner } from './dialog-frame.tsx'
@@ -104,12 +105,15 @@ export function CloudProviderSetup({
     if (isListWanted) listFirst()
   }, [isListWanted])
 
-  const connect = (event: FormEvent) => {
+  const connect = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault()
     if (isBusy) return
     const credentials = credentialsToSave(keys, typed, saved, isStored)
     setMissing(credentials.missing)
-    if (credentials.missing.length > 0) return
+    if (credentials.missing.length > 0) {
+      focusInvalid(event.currentTarget)
+      return
+    }
     void attempt('connect', async () => {
       await saveProviderConfig(id, [...credentials.fields, ...officialValues(overrides)])
       await onSaved()

@@ -136,7 +136,11 @@ function AddEndpoint({ onOpen }: { onOpen: () => void }) {
   return (
     <article
       data-testid="cloud-provider-add-compatible"
-      className={cn('flex min-w-0 items-start gap-3 border-dashed p-3.5', surfaces.card, 'border-qv-border-strong')}
+      className={cn(
+        'col-span-full flex min-w-0 items-start gap-3 p-3.5',
+        surfaces.card,
+        'border-dashed border-qv-border-strong',
+      )}
     >
       <ProviderTile providerId="openai_compatible" label="" size="md" />
       <div className="flex min-w-0 flex-1 flex-col gap-1">
@@ -150,6 +154,7 @@ function AddEndpoint({ onOpen }: { onOpen: () => void }) {
         size="sm"
         variant="primary"
         icon={<Plus />}
+        className="mt-1.5"
         data-testid="cloud-provider-add-compatible-open"
         onClick={onOpen}
       >

@@ -22,6 +22,7 @@ import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { ConnectionFailureRow } from '../connections/connection-help.tsx'
 import type { HeaderRow } from '../custom-provider/custom-headers.ts'
+import { focusInvalid } from '../focus-invalid.ts'
 import { FormField } from '../form-field.tsx'
 import { ProviderDialog, Spinner } from './dialog-frame.tsx'
 import { type EndpointFields, endpointRequest, modelFirst } from './endpoint-request.ts'
@@ -114,12 +115,15 @@ export function CompatibleEndpointDialog({
   })
   useEffect(() => listSaved(), [])
 
-  const test = async (event: FormEvent) => {
+  const test = async (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault()
     if (isBusy) return
     const blank = (['name', 'baseUrl'] as const).filter((field) => !fields[field].trim())
     setMissing(blank)
-    if (blank.length > 0) return
+    if (blank.length > 0) {
+      focusInvalid(event.currentTarget)
+      return
+    }
     const sentKey = fields.needsNoKey ? '' : key.trim()
     let id = providerId
     const isStored = await attempt('test', async () => {

@@ -1,7 +1,7 @@
 import Check from 'lucide-react/icons/check'
 import LoaderCircle from 'lucide-react/icons/loader-circle'
 import Search from 'lucide-react/icons/search'
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
@@ -57,8 +57,12 @@ export function ProviderModelList({
   const { chosen, typed } = choice
   const isKnown = !isLoading && models !== undefined
   const wanted = filter.trim().toLowerCase()
-  const ordered =
-    chosen && models?.includes(chosen) ? [chosen, ...models.filter((id) => id !== chosen)] : (models ?? [])
+  // The chosen one leads, but nothing moves while one is choosing.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a choice alone leaves the order as it is
+  const ordered = useMemo(
+    () => (chosen && models?.includes(chosen) ? [chosen, ...models.filter((id) => id !== chosen)] : (models ?? [])),
+    [models, filter],
+  )
   const shown = ordered.filter((id) => id.toLowerCase().includes(wanted))
 
   return (

@@ -1,6 +1,6 @@
 import LogIn from 'lucide-react/icons/log-in'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import {
@@ -24,6 +24,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
 import { Spinner } from '../cloud/dialog-frame.tsx'
 import { ConnectionFailure } from '../connections/connection-help.tsx'
+import { focusInvalid } from '../focus-invalid.ts'
 import { ProviderLogo } from '../marks/provider-logo.tsx'
 import { OutsideLink } from '../outside-link.tsx'
 import { type ConfigFieldValues, missingKeys, saveProviderConfigValues, valuesToSave } from './config-fields.ts'
@@ -66,6 +67,7 @@ export function ProviderConfigurationModal({
   const [isSigningIn, setSigningIn] = useState(false)
   const [deleting, setDeleting] = useState<{ isInUse: boolean }>()
   const [failure, setFailure] = useState('')
+  const form = useRef<HTMLFormElement>(null)
 
   const {
     display_name: providerName,
@@ -85,7 +87,10 @@ export function ProviderConfigurationModal({
     setErrors(
       Object.fromEntries(missing.map((name) => [name, formatMessage(messages.parameterRequired, { paramName: name })])),
     )
-    if (missing.length > 0) return
+    if (missing.length > 0) {
+      if (form.current) focusInvalid(form.current)
+      return
+    }
     setChecking(true)
     try {
       await saveProviderConfigValues(provider, valuesToSave(keys, values))
@@ -173,6 +178,7 @@ export function ProviderConfigurationModal({
 
         {!deleting && (
           <form
+            ref={form}
             noValidate
             onSubmit={(event) => {
               event.preventDefault()

@@ -7,6 +7,7 @@ import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { focusInvalid } from '../focus-invalid.ts'
 import { type ConfigFieldValues, missingKeys, saveProviderConfigValues, valuesToSave } from './config-fields.ts'
 import { DefaultProviderSetupForm } from './default-provider-setup-form.tsx'
 import { providerConfigFormMessages as messages } from './messages.ts'
@@ -27,12 +28,15 @@ export function ProviderCredentialsForm({ provider, onConfigured, onError }: Pro
   const [isSaving, setSaving] = useState(false)
   const { config_keys: keys, setup_steps: steps } = provider.metadata
 
-  const submit = async (event: FormEvent) => {
+  const submit = async (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault()
     if (isSaving) return
     const missing = missingKeys(keys, values)
     setErrors(Object.fromEntries(missing.map((name) => [name, formatMessage(messages.fieldRequired)])))
-    if (missing.length > 0) return
+    if (missing.length > 0) {
+      focusInvalid(event.currentTarget)
+      return
+    }
     setSaving(true)
     try {
       await saveProviderConfigValues(provider, valuesToSave(keys, values))

@@ -3,7 +3,7 @@ import LoaderCircle from 'lucide-react/icons/loader-circle'
 import Search from 'lucide-react/icons/search'
 import SlidersHorizontal from 'lucide-react/icons/sliders-horizontal'
 import Trash2 from 'lucide-react/icons/trash-2'
-import { type FormEvent, type ReactNode, useRef, useState } from 'react'
+import { type FormEvent, type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { Button } from '../../foundation/kit/button.tsx'
@@ -16,6 +16,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { AlertBox } from '../alert-box.tsx'
 import { SecureStorageNotice } from '../configuration/secure-storage-notice.tsx'
 import { ConnectionFailure } from '../connections/connection-help.tsx'
+import { focusInvalid } from '../focus-invalid.ts'
 import { FormField } from '../form-field.tsx'
 import { ProviderChoiceCard } from '../onboarding/provider-choice-card.tsx'
 import { OutsideLink } from '../outside-link.tsx'
@@ -67,11 +68,10 @@ export function CustomProviderForm({
   const [error, setError] = useState<string>()
   const [isSaving, setSaving] = useState(false)
   const [isDeleting, setDeleting] = useState(false)
-  const form = useRef<HTMLFormElement>(null)
   const change = (next: Partial<DraftFields>) => setFields((known) => ({ ...known, ...next }))
   const hasStoredKey = initialValues !== undefined && (initialValues.requires_auth ?? true)
 
-  const submit = async (event: FormEvent) => {
+  const submit = async (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault()
     if (isSaving) return
     setError(undefined)
@@ -80,8 +80,7 @@ export function CustomProviderForm({
     setProblems(found)
     if (ofHeader) setPending({ ...pending, problem: ofHeader })
     if (found.length > 0 || ofHeader) {
-      // The first of them may be far above the button.
-      requestAnimationFrame(() => form.current?.querySelector<HTMLElement>('[aria-invalid=true]')?.focus())
+      focusInvalid(event.currentTarget)
       return
     }
     setSaving(true)
@@ -155,7 +154,7 @@ export function CustomProviderForm({
 
   const errorOf = (problem: FieldProblem) => (problems.includes(problem) ? formatMessage(messages[problem]) : undefined)
   return (
-    <form ref={form} noValidate onSubmit={submit} className="flex min-w-0 flex-col gap-5">
+    <form noValidate onSubmit={submit} className="flex min-w-0 flex-col gap-5">
       {template && (
         <TemplateBanner
           template={template}

@@ -1,6 +1,6 @@
-import { isRecord } from '../../../shared/protocol/schema.ts'
-import type { ToolCallNotification } from '../../engine/chat/chat-message.ts'
-import { extensionPartOf, toolPartOf } from './tool-name.ts'
+import { isRecord } from '../../../../shared/protocol/schema.ts'
+import type { ToolCallNotification } from '../../../engine/chat/chat-message.ts'
+import { extensionPartOf, toolPartOf } from '../tool-name.ts'
 
 /** What a tool tells while it runs. */
 type Notices = readonly ToolCallNotification[]

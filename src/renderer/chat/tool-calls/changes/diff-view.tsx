@@ -1,12 +1,12 @@
 import { useMemo, useState, useSyncExternalStore } from 'react'
 import { useIntl } from 'react-intl'
-import { Button } from '../../foundation/kit/button.tsx'
-import { toneText } from '../../foundation/look/class-maps.ts'
-import { cn } from '../../foundation/look/cn.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { toneText } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { diffMessages as messages } from '../messages.ts'
 import { DiffLines } from './diff-lines.tsx'
 import { diffRows, numberDigits, rowBudget } from './diff-rows.ts'
 import type { FileDiff } from './file-changes.ts'
-import { diffMessages as messages } from './messages.ts'
 
 function followWindowSize(listener: () => void) {
   window.addEventListener('resize', listener)

@@ -1,7 +1,7 @@
 import type { IntlShape } from 'react-intl'
-import { any, isRecord, list, number, type Out, optional, record, string } from '../../../shared/protocol/schema.ts'
-import { fittingMembers } from '../../../shared/protocol/validate.ts'
-import { schemaFormMessages as messages } from './messages.ts'
+import { any, isRecord, list, number, type Out, optional, record, string } from '../../../../shared/protocol/schema.ts'
+import { fittingMembers } from '../../../../shared/protocol/validate.ts'
+import { schemaFormMessages as messages } from '../messages.ts'
 
 /** What a form reads of a field's schema. An extension writes it, so that every member may be missing or wrong. */
 const FieldSchema = record({

@@ -1,10 +1,10 @@
 import { type CSSProperties, memo, useEffect, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { focusRing, tabularNums, toneText, transitionColors } from '../../foundation/look/class-maps.ts'
-import { cn } from '../../foundation/look/cn.ts'
+import { focusRing, tabularNums, toneText, transitionColors } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { diffMessages as messages } from '../messages.ts'
 import { type DiffRow, diffBlocks, longestLine, ROW_HEIGHT } from './diff-rows.ts'
 import type { DiffLine } from './file-changes.ts'
-import { diffMessages as messages } from './messages.ts'
 
 interface RowsProps {
   rows: readonly DiffRow[]

@@ -1,14 +1,14 @@
 import { type FormEvent, type ReactNode, useId, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { Button } from '../../foundation/kit/button.tsx'
-import { Checkbox } from '../../foundation/kit/checkbox.tsx'
-import { Input } from '../../foundation/kit/input.tsx'
-import { SearchableSelect } from '../../foundation/kit/searchable-select.tsx'
-import { fontWeight, toneText, typeScale } from '../../foundation/look/class-maps.ts'
-import { cn } from '../../foundation/look/cn.ts'
-import { schemaFormMessages as messages } from './messages.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { Checkbox } from '../../../foundation/kit/checkbox.tsx'
+import { Input } from '../../../foundation/kit/input.tsx'
+import { SearchableSelect } from '../../../foundation/kit/searchable-select.tsx'
+import { fontWeight, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { schemaFormMessages as messages } from '../messages.ts'
+import { argumentValueText } from '../sections/tool-result.ts'
 import { type FormField, fieldProblem, formAnswer, formFieldsOf, startingValues, typedNumber } from './schema-form.ts'
-import { argumentValueText } from './tool-result.ts'
 
 interface JsonSchemaFormProps {
   schema: Record<string, unknown>

@@ -1,5 +1,5 @@
-import { radii, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
-import { cn } from '../../foundation/look/cn.ts'
+import { radii, tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
 import type { ToolProgress } from './tool-notices.ts'
 
 /** How far a running tool is, when it knows how much there is. */

@@ -1,7 +1,7 @@
-import { number, type Out, oneOf, record, string } from '../../../shared/protocol/schema.ts'
-import { fittingMembers } from '../../../shared/protocol/validate.ts'
-import type { Messages, ToolResponseContent } from '../../engine/chat/chat-message.ts'
-import { messageToolResponses } from '../../engine/chat/message-reading.ts'
+import { number, type Out, oneOf, record, string } from '../../../../shared/protocol/schema.ts'
+import { fittingMembers } from '../../../../shared/protocol/validate.ts'
+import type { Messages, ToolResponseContent } from '../../../engine/chat/chat-message.ts'
+import { messageToolResponses } from '../../../engine/chat/message-reading.ts'
 
 export type DiffLine =
   | { kind: 'add'; text: string; newNo: number }

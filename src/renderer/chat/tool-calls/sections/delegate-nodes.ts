@@ -1,10 +1,10 @@
 import type { IntlShape } from 'react-intl'
-import type { NodeResidencyEntry, ServedRecord } from '../../../shared/protocol/nodes.ts'
-import { getEngineClient } from '../../engine/connection/engine-connection.ts'
-import { createPolledStore } from '../../foundation/small/polled-store.ts'
-import { usePolledSnapshot } from '../../foundation/small/use-polled-snapshot.ts'
+import type { NodeResidencyEntry, ServedRecord } from '../../../../shared/protocol/nodes.ts'
+import { getEngineClient } from '../../../engine/connection/engine-connection.ts'
+import { createPolledStore } from '../../../foundation/small/polled-store.ts'
+import { usePolledSnapshot } from '../../../foundation/small/use-polled-snapshot.ts'
+import { loadPhaseMessages as messages } from '../messages.ts'
 import { type LoadingNode, loadingNodeForDelegate } from './delegate.ts'
-import { loadPhaseMessages as messages } from './messages.ts'
 
 const EVERY_MS = 2000
 

@@ -1,9 +1,9 @@
 import LoaderCircle from 'lucide-react/icons/loader-circle'
 import { memo, useLayoutEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
-import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
-import { cn } from '../../foundation/look/cn.ts'
-import { toolCallMessages as messages } from './messages.ts'
+import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { toolCallMessages as messages } from '../messages.ts'
 import { SUBAGENT_LINE } from './tool-notices.ts'
 import { ToolSection } from './tool-section.tsx'
 

@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
-import { tabularNums, toneText } from '../../foundation/look/class-maps.ts'
-import { cn } from '../../foundation/look/cn.ts'
-import { diffMessages as messages } from './messages.ts'
+import { tabularNums, toneText } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { diffMessages as messages } from '../messages.ts'
 
 /** How many lines a change added and removed. */
 export function DiffCounts({ added, removed, className }: { added: number; removed: number; className?: string }) {

@@ -1,8 +1,8 @@
 import { useIntl } from 'react-intl'
-import { typeScale } from '../../foundation/look/class-maps.ts'
-import { cn } from '../../foundation/look/cn.ts'
-import { CodeSnippet } from '../../foundation/markdown/code-snippet.tsx'
-import { toolCallMessages as messages } from './messages.ts'
+import { typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { CodeSnippet } from '../../../foundation/markdown/code-snippet.tsx'
+import { toolCallMessages as messages } from '../messages.ts'
 import { type ToolGraph, toolGraphLines } from './tool-notices.ts'
 import { ToolSection } from './tool-section.tsx'
 

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { CollapsibleSection } from '../../foundation/kit/collapsible-section.tsx'
-import { fontWeight } from '../../foundation/look/class-maps.ts'
-import { cn } from '../../foundation/look/cn.ts'
+import { CollapsibleSection } from '../../../foundation/kit/collapsible-section.tsx'
+import { fontWeight } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
 
 interface ToolSectionProps {
   label: ReactNode

@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import type { ToolResultItem } from '../../engine/chat/chat-message.ts'
-import { radii, typeScale } from '../../foundation/look/class-maps.ts'
-import { cn } from '../../foundation/look/cn.ts'
-import { MediaAttachments } from '../conversation/media-attachments.tsx'
-import { ROW_HEIGHT } from './diff-rows.ts'
-import { toolCallMessages as messages } from './messages.ts'
+import type { ToolResultItem } from '../../../engine/chat/chat-message.ts'
+import { radii, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { MediaAttachments } from '../../conversation/media-attachments.tsx'
+import { ROW_HEIGHT } from '../changes/diff-rows.ts'
+import { toolCallMessages as messages } from '../messages.ts'
 import { ToolSection } from './tool-section.tsx'
 
 interface ToolOutputSectionProps {

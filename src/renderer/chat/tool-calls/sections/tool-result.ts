@@ -1,5 +1,5 @@
-import type { ToolResponseContent, ToolResultItem } from '../../engine/chat/chat-message.ts'
-import { isUserAudience } from '../../engine/chat/message-reading.ts'
+import type { ToolResponseContent, ToolResultItem } from '../../../engine/chat/chat-message.ts'
+import { isUserAudience } from '../../../engine/chat/message-reading.ts'
 
 /** What a tool returned, as far as it is meant for the person. */
 export function toolResultItems(result: ToolResponseContent['toolResult'] | undefined): ToolResultItem[] {

@@ -1,4 +1,4 @@
-import { cn } from '../../foundation/look/cn.ts'
+import { cn } from '../../../foundation/look/cn.ts'
 import { splitFilePath } from './file-changes.ts'
 
 interface FilePathProps {

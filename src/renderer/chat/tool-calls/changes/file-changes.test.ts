@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ChatMessage } from '../../engine/chat/chat-message.ts'
+import type { ChatMessage } from '../../../engine/chat/chat-message.ts'
 import { diffRows, longestLine, numberDigits, rowBudget } from './diff-rows.ts'
 import { fileChangeTotals, parseUnifiedDiff, readFileDiff, splitFilePath } from './file-changes.ts'
 

@@ -1,10 +1,10 @@
 import type { IntlShape } from 'react-intl'
-import type { NodeResidencyEntry, ServedRecord } from '../../../shared/protocol/nodes.ts'
-import { isRecord } from '../../../shared/protocol/schema.ts'
-import type { ToolCallNotification } from '../../engine/chat/chat-message.ts'
-import { formatElapsed } from '../../foundation/small/durations.ts'
-import { delegateMessages as messages } from './messages.ts'
-import type { ToolCall } from './tool-call-title.ts'
+import type { NodeResidencyEntry, ServedRecord } from '../../../../shared/protocol/nodes.ts'
+import { isRecord } from '../../../../shared/protocol/schema.ts'
+import type { ToolCallNotification } from '../../../engine/chat/chat-message.ts'
+import { formatElapsed } from '../../../foundation/small/durations.ts'
+import { delegateMessages as messages } from '../messages.ts'
+import type { ToolCall } from '../tool-call-title.ts'
 
 /** The chat in which a delegate works, as it told itself. */
 export function subagentSessionIdOf(notices: readonly ToolCallNotification[]): string | undefined {

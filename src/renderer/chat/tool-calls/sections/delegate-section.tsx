@@ -1,12 +1,12 @@
 import ExternalLink from 'lucide-react/icons/external-link'
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { errorText } from '../../../shared/error-text.ts'
-import { Button } from '../../foundation/kit/button.tsx'
-import { typeScale } from '../../foundation/look/class-maps.ts'
+import { errorText } from '../../../../shared/error-text.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { typeScale } from '../../../foundation/look/class-maps.ts'
+import { delegateMessages, toolCallMessages } from '../messages.ts'
 import { delegateServedText } from './delegate.ts'
 import { loadPhaseLabel, readServedLast, type useLoadingNode } from './delegate-nodes.ts'
-import { delegateMessages, toolCallMessages } from './messages.ts'
 
 interface DelegateSectionProps {
   /** The chat in which the delegate works. */

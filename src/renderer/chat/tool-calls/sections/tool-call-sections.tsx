@@ -1,16 +1,16 @@
 import { useIntl } from 'react-intl'
-import type { ToolCallNotification, ToolResponseContent } from '../../engine/chat/chat-message.ts'
-import { fontWeight } from '../../foundation/look/class-maps.ts'
-import { cn } from '../../foundation/look/cn.ts'
+import type { ToolCallNotification, ToolResponseContent } from '../../../engine/chat/chat-message.ts'
+import { fontWeight } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { DiffCounts } from '../changes/diff-counts.tsx'
+import { DiffView } from '../changes/diff-view.tsx'
+import type { FileDiff } from '../changes/file-changes.ts'
+import { FilePath } from '../changes/file-path.tsx'
+import { toolCallMessages as messages } from '../messages.ts'
+import type { ToolCall } from '../tool-call-title.ts'
 import type { useLoadingNode } from './delegate-nodes.ts'
 import { DelegateSection } from './delegate-section.tsx'
-import { DiffCounts } from './diff-counts.tsx'
-import { DiffView } from './diff-view.tsx'
-import type { FileDiff } from './file-changes.ts'
-import { FilePath } from './file-path.tsx'
-import { toolCallMessages as messages } from './messages.ts'
 import { ToolArgumentsView } from './tool-arguments-view.tsx'
-import type { ToolCall } from './tool-call-title.ts'
 import { ToolCodeGraphView } from './tool-code-graph-view.tsx'
 import { ToolLogsSection } from './tool-logs-section.tsx'
 import { toolGraphOf, toolLogLines, toolProgressOf } from './tool-notices.ts'
@@ -51,7 +51,7 @@ export function ToolCallSections({
       <Asked toolCall={toolCall} isDetailed={isDetailed} />
       {fileDiff && <FileChange diff={fileDiff} workingDir={workingDir} />}
       {logs.length > 0 && <ToolLogsSection logs={logs} working={isLoading} isStartExpanded={isLoading || isDetailed} />}
-      {results.length === 0 &&
+      {isLoading &&
         toolProgressOf(notifications).map(({ progressToken, ...progress }) => (
           <ToolProgressBar key={progressToken} {...progress} />
         ))}

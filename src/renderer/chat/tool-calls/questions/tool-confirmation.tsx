@@ -1,6 +1,6 @@
-import type { ActionRequiredContent, ToolConfirmation as Confirmation } from '../../engine/chat/chat-message.ts'
-import { radii } from '../../foundation/look/class-maps.ts'
-import { cn } from '../../foundation/look/cn.ts'
+import type { ActionRequiredContent, ToolConfirmation as Confirmation } from '../../../engine/chat/chat-message.ts'
+import { radii } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
 import { ToolQuestion } from './tool-question.tsx'
 
 interface ToolConfirmationProps {

@@ -1,18 +1,18 @@
 import { useState, useSyncExternalStore } from 'react'
 import { useIntl } from 'react-intl'
-import type { ToolConfirmation } from '../../engine/chat/chat-message.ts'
+import type { ToolConfirmation } from '../../../engine/chat/chat-message.ts'
 import {
   answerPermission,
   type PermissionDecision,
   permissionDecision,
   subscribePermissionDecisions,
-} from '../../engine/questions/permissions.ts'
-import { Button } from '../../foundation/kit/button.tsx'
-import { toneFill, toneText, typeScale } from '../../foundation/look/class-maps.ts'
-import { cn } from '../../foundation/look/cn.ts'
-import { approvalMessages, confirmationMessages } from './messages.ts'
-import { ToolArgumentsView } from './tool-arguments-view.tsx'
-import { toolDisplayName } from './tool-name.ts'
+} from '../../../engine/questions/permissions.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { toneFill, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { approvalMessages, confirmationMessages } from '../messages.ts'
+import { ToolArgumentsView } from '../sections/tool-arguments-view.tsx'
+import { toolDisplayName } from '../tool-name.ts'
 
 /** What the person said about a call that the engine asked about. */
 export const usePermissionDecision = (sessionId: string, toolCallId: string) =>

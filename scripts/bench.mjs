@@ -1,0 +1,33 @@
+// Measures what people wait for. Ratios within one run: they say the same on a busy machine and on a quiet one.
+import { build } from './build.mjs'
+import { checkNode, fail, installPackages, requireChromium, say } from './setup.mjs'
+
+/** Each gives rows of what was measured, how many times the measure beside it, and the plain figure. */
+const subjects = {
+  shell: () => import('./bench/shell.mjs').then(({ benchShell }) => benchShell()),
+  engine: () => import('./bench/engine-client.mjs').then(({ benchEngineClient }) => benchEngineClient()),
+  markdown: () => import('./bench/markdown.mjs').then(({ benchMarkdown }) => benchMarkdown()),
+  chat: () => import('./bench/chat.mjs').then(({ benchChat }) => benchChat()),
+  size: () => import('./bench/page-size.mjs').then(({ benchPageSize }) => benchPageSize()),
+}
+
+try {
+  checkNode()
+  installPackages()
+  process.env.VESK_CHROMIUM = requireChromium()
+  await build()
+  const wanted = process.argv.slice(2)
+  for (const [name, measure] of Object.entries(subjects)) {
+    if (wanted.length && !wanted.includes(name)) continue
+    say(name)
+    for (const [what, ratio, measured] of await measure())
+      console.log(
+        typeof ratio === 'number'
+          ? `${ratio.toFixed(2).padStart(8)} ×  ${what} (${measured})`
+          : `${ratio.padStart(8)}    ${what}`,
+      )
+  }
+  process.exit(0)
+} catch (error) {
+  fail(error)
+}

@@ -1,0 +1,112 @@
+// @vitest-environment happy-dom
+import { act, cleanup, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import type { ReactNode } from 'react'
+import { IntlProvider } from 'react-intl'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { ActionRequiredContent, Elicitation } from '../../../engine/chat/chat-message.ts'
+import {
+  cancelSessionElicitations,
+  handleElicitationRequest,
+  listElicitationRequests,
+} from '../../../engine/questions/elicitations.ts'
+import { cancelSessionPermissions, handlePermissionRequest } from '../../../engine/questions/permissions.ts'
+import { ElicitationCard } from './elicitation-card.tsx'
+import { ToolQuestion } from './tool-question.tsx'
+
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+
+const draw = (element: ReactNode) => render(<IntlProvider locale="en">{element}</IntlProvider>)
+const buttons = () => screen.queryAllByRole('button').map(({ textContent }) => textContent)
+
+const ask = () => void handlePermissionRequest({ sessionId: 's', toolCall: { toolCallId: 'c' }, options: [] })
+const question = (prompt?: string) => (
+  <ToolQuestion
+    sessionId="s"
+    confirmation={{ id: 'c', toolName: 'developer__shell', arguments: { command: 'ls' }, prompt }}
+    showsArguments
+  />
+)
+
+test('an old answer says nothing about a new question', async () => {
+  ask()
+  draw(question())
+  expect(buttons()).toEqual(['Allow Once', 'Always Allow', 'Deny'])
+  await userEvent.click(screen.getByText('Deny'))
+  expect(screen.getByRole('status').textContent).toBe('developer__shell - Denied once')
+  act(ask)
+  expect(buttons()).toEqual(['Allow Once', 'Always Allow', 'Deny'])
+})
+
+test("the engine's own question is answered once, and only while it waits", async () => {
+  ask()
+  draw(question('Really?'))
+  expect(screen.getByText('Really?')).toBeTruthy()
+  expect(buttons()).toEqual(['Allow Once', 'Deny'])
+  cancelSessionPermissions('s')
+  await userEvent.click(screen.getByText('Allow Once'))
+  expect(screen.getByRole('alert').textContent).toBe('This approval request is no longer active.')
+  expect(buttons()).toEqual(['Allow Once', 'Deny'])
+})
+
+async function openForm(requestedSchema: Record<string, unknown>, onSubmit: (id: string, content: object) => unknown) {
+  void handleElicitationRequest({ mode: 'form', sessionId: 's', message: '', requestedSchema })
+  const { id } = listElicitationRequests().at(-1)!
+  const content: ActionRequiredContent<Elicitation> = {
+    type: 'actionRequired',
+    data: { actionType: 'elicitation', id, message: '', requested_schema: requestedSchema },
+  }
+  const card = (isCancelled = false) => (
+    <IntlProvider locale="en">
+      <ElicitationCard
+        isCancelledMessage={isCancelled}
+        isClicked={false}
+        actionRequiredContent={content}
+        onSubmit={async (...answer) => onSubmit(...answer) === true}
+      />
+    </IntlProvider>
+  )
+  return { id, card, ...render(card()) }
+}
+
+test('a form that could not be sent comes back as it was filled in', async () => {
+  const sent = vi.fn()
+  const { id } = await openForm({ properties: { name: { type: 'string' } } }, sent)
+  await userEvent.type(screen.getByLabelText('name'), 'Ada{Enter}')
+  expect(sent).toHaveBeenCalledExactlyOnceWith(id, { name: 'Ada' })
+  expect(screen.getByRole('alert').textContent).toContain('no longer active')
+  expect(screen.getByLabelText<HTMLInputElement>('name').value).toBe('Ada')
+})
+
+test('a form that asks for nothing is accepted', async () => {
+  const sent = vi.fn(() => true)
+  const { id } = await openForm({}, sent)
+  expect(screen.getByText('Vesk needs some information from you.')).toBeTruthy()
+  await userEvent.click(screen.getByText('Accept'))
+  expect(sent).toHaveBeenCalledExactlyOnceWith(id, {})
+  expect(screen.getByText('Information submitted')).toBeTruthy()
+})
+
+test('the time runs from the moment of the question, however often it is drawn', async () => {
+  vi.useFakeTimers()
+  const { card, unmount } = await openForm({}, () => true)
+  act(() => void vi.advanceTimersByTime(239_000))
+  expect(screen.getByText('Waiting for your response (1:01 remaining)')).toBeTruthy()
+  unmount()
+  vi.advanceTimersByTime(5000)
+  const again = render(card())
+  expect(screen.getByText('Waiting for your response (0:56 remaining)')).toBeTruthy()
+  act(() => void vi.advanceTimersByTime(60_000))
+  again.rerender(card(true))
+  expect(screen.getByText('This request has expired. The extension will need to ask again.')).toBeTruthy()
+})
+
+test('a form that was put away says so', async () => {
+  const { card, rerender } = await openForm({}, () => true)
+  cancelSessionElicitations('s')
+  rerender(card(true))
+  expect(screen.getByText('Information request was cancelled.')).toBeTruthy()
+})
