@@ -1,7 +1,7 @@
 // A chat of 2,000 messages against an empty one, in the running application.
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { request } from 'node:http'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -44,6 +44,13 @@ async function startVesk(home) {
   const out = resolve(root, process.env.VESK_OUT ?? 'out')
   const port = await freePort()
   const engineSocket = join(home, 'engine.sock')
+  // The first start has asked its questions already.
+  const settings = join(home, '.config/quorvane-agent')
+  await mkdir(settings, { recursive: true })
+  await writeFile(
+    join(settings, 'config.yaml'),
+    'MARLO_PROVIDER: practice\nMARLO_MODEL: practice\nMARLO_TELEMETRY_ENABLED: false\n',
+  )
   const { MARLO_PATH_ROOT, DISPLAY, WAYLAND_DISPLAY, ...inherited } = process.env
   const child = spawn(process.execPath, [join(out, 'frame/launch.cjs'), join(out, 'main/index.cjs')], {
     cwd: root,
@@ -55,7 +62,6 @@ async function startVesk(home) {
       XDG_DATA_HOME: join(home, '.local/share'),
       XDG_STATE_HOME: join(home, '.local/state'),
       MARLO_USER_DATA_DIR: join(home, 'profile'),
-      MARLO_PROVIDER: 'practice',
       VESK_HEADLESS: '1',
       VESK_ENGINE_CONTROL: engineSocket,
       ENABLE_PLAYWRIGHT: '1',

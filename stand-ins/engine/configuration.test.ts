@@ -83,28 +83,21 @@ it('lives with a file that people edit, and never writes over one that it cannot
   expect(await call('_marlo/unstable/config/read', { key: 'MARLO_MODE' })).toEqual({ value: 'chat' })
 })
 
-it('tells a provider that works from a wrong key and from a server that is off', async () => {
+it('takes keys to practise with, so that the screens can be tried without an account', async () => {
   const saved = async (value: string) => {
     const fields = [{ key: 'ANTHROPIC_API_KEY', value }]
     return (
       await call('_marlo/unstable/providers/config/save', { providerId: 'anthropic', fields, testModel: 'claude' })
     ).status
   }
-  expect(await saved('practice-wrong')).toMatchObject({
-    connectionChecked: true,
-    connectionError: expect.stringContaining('401'),
-  })
-  expect((await saved('sk-real')).connectionError).toContain('cannot talk to Anthropic yet')
+  const wrong = { connectionChecked: true, connectionError: expect.stringContaining('401') }
+  expect(await saved('practice-wrong')).toMatchObject(wrong)
   const works = await saved('practice')
   expect(works).toMatchObject({ isConfigured: true, connectionChecked: true, testModel: 'claude' })
   expect(works.connectionError).toBeUndefined()
   expect((await saved('practice-wrong')).connectionError).toContain('401')
   const { statuses } = await call('_marlo/unstable/providers/config/status', { providerIds: ['anthropic'] })
   expect(statuses).toEqual([works])
-
-  const local = { engine: 'openai', displayName: 'Off', apiUrl: 'http://127.0.0.1:9/v1', requiresAuth: false }
-  const { status } = await call('_marlo/unstable/providers/custom/create', local)
-  expect(status.localServerNotRunning).toBe('http://127.0.0.1:9')
 })
 
 it('asks the server of an extension for its tools and lets a chat use them', async () => {

@@ -76,7 +76,7 @@ describe('a turn', () => {
     client.answers['session/request_permission'] = () => ({ outcome: { outcome: 'selected', optionId: 'allow' } })
     await prompt(sessionId, '#permission')
     expect(client.said(sessionId)).toContain('Thank you')
-    expect(other.said(sessionId)).toBe(client.said(sessionId))
+    await other.until(() => other.said(sessionId) === client.said(sessionId))
     expect(messagesIn(other.updates<Update>(sessionId))[0]).toBe('#permission')
     expect(messagesIn(client.updates<Update>(sessionId))[0]).not.toBe('#permission')
     expect(other.heard.map(({ method }) => method)).not.toContain('session/request_permission')
@@ -153,7 +153,7 @@ describe('a turn', () => {
     expect(failed?.reason).toBe('Too many requests; wait a little.')
     await client.request('session/set_config_option', { sessionId, configId: 'provider', value: 'openai' })
     await prompt(sessionId, 'Hello')
-    expect(client.said(sessionId)).toContain('cannot talk to “openai” yet')
+    expect(client.said(sessionId)).toContain('OpenAI is not set up.')
   })
 
   it('plays to its end whatever it is asked to play', async () => {

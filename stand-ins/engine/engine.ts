@@ -21,18 +21,22 @@ import { toolMethods } from './areas/tools.ts'
 import { Audience } from './audience.ts'
 import { Connection } from './connection.ts'
 import { INVALID_PARAMS, METHOD_NOT_FOUND, RequestError } from './failures.ts'
-import { modelsOf } from './turns/practice-model.ts'
+import { contextLimitOf } from './models/inventory.ts'
+import { ChatServers } from './tools/chat-servers.ts'
+import { liveModel } from './turns/live-model.ts'
+import { practiceModel } from './turns/practice-model.ts'
 import { Turns } from './turns/turns.ts'
-import { contextLimitOf } from './world/known-models.ts'
 import { saveAll } from './world/saved-file.ts'
+import type { Session } from './world/sessions.ts'
 import { toolRules } from './world/tool-rules.ts'
-import { World } from './world/world.ts'
+import { PRACTICE, World } from './world/world.ts'
 
 /** What the areas share: the world, who listens, and the turns that run. */
 export interface Engine {
   world: World
   audience: Audience
   turns: Turns
+  servers: ChatServers
 }
 
 /** Stands between a request and its answer when a test asked for it. */
@@ -45,14 +49,24 @@ export function startEngine() {
   process.on('exit', saveAll)
   const world = new World()
   const audience = new Audience()
+  const servers = new ChatServers(world)
+  const practice = practiceModel(world)
+  const rest = (session: Session) => {
+    servers.rest(session.facts.id)
+    session.rest()
+  }
   const turns = new Turns({
     audience,
     rules: toolRules(world),
-    modelOf: modelsOf(world),
-    contextLimitOf: ({ facts }) => contextLimitOf(facts.provider, facts.model),
+    modelOf: (provider) => (provider === PRACTICE ? practice : liveModel(world, servers, provider)),
+    contextLimitOf: ({ facts }) => contextLimitOf(world, facts.provider, facts.model),
+    rest,
   })
-  const engine: Engine = { world, audience, turns }
-  audience.onEmpty = (id) => turns.of(id) || world.sessions.find(id)?.rest()
+  const engine: Engine = { world, audience, turns, servers }
+  audience.onEmpty = (id) => {
+    const session = turns.of(id) ? undefined : world.sessions.find(id)
+    if (session) rest(session)
+  }
 
   const areas: Area = {
     ...appMethods(engine),

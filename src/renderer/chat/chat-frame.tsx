@@ -1,4 +1,4 @@
-import { type ComponentType, type RefObject, useState } from 'react'
+import { type MouseEvent, type RefObject, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useIsLocalEdition } from '../engine/edition/use-edition.ts'
 import { SearchContainer } from '../foundation/find/search-container.tsx'
@@ -16,15 +16,12 @@ import { useAutoSubmitInitialMessage } from './controller/initial-message.ts'
 import { ConversationTopDock } from './conversation/conversation-top-dock.tsx'
 import { MessageList } from './conversation/message-list.tsx'
 import { baseChatMessages as messages } from './messages.ts'
+import { Place } from './place.tsx'
 import { dialogs, openings, rails, rowsUnderList, runSide, topDock, trays } from './places.ts'
 import { useRecipeAccepted } from './recipe/use-recipe-accepted.ts'
 import { TopBand } from './top-band.tsx'
 import { useBandHeight } from './use-band-height.ts'
 import { useCurrentChat } from './use-current-chat.ts'
-
-const Place = ({ parts }: { parts: readonly ComponentType[] }) =>
-  // biome-ignore lint/suspicious/noArrayIndexKey: the list is the same as long as the page lives
-  parts.map((Part, at) => <Part key={at} />)
 
 interface ChatFrameProps extends Pick<ChatPaneProps, 'initialMessage' | 'noAutoSubmit' | 'setChat'> {
   scrollArea: RefObject<ScrollAreaHandle | null>
@@ -76,6 +73,17 @@ function Conversation({
   const { handleDrop, handleDragOver, ...dropped } = useDroppedFiles()
   const [isFollowing, setFollowing] = useState(true)
   const isEmpty = useChat((chat) => chat.messages.length === 0)
+
+  /** What the person unfolds stays where it is, although the view follows the end of the conversation. */
+  const stayWithUnfolded = ({ target }: MouseEvent) => {
+    if (!(target as Element).closest('[aria-expanded]')) return
+    queueMicrotask(() => {
+      const { current: area } = scrollArea
+      const top = area?.viewportRef.current?.scrollTop
+      if (top !== undefined) area!.scrollToPosition({ top, behavior: 'instant' })
+    })
+  }
+
   return (
     <div data-testid="conversation-pane" className="relative flex min-h-0 flex-1 flex-col">
       <div className="relative flex min-h-0 flex-1 flex-col">
@@ -83,6 +91,7 @@ function Conversation({
           ref={scrollArea}
           autoScroll
           onScrollChange={setFollowing}
+          onClick={stayWithUnfolded}
           className="min-h-0 flex-1"
           data-drop-zone="true"
           onDrop={handleDrop}

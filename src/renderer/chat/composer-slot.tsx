@@ -27,10 +27,9 @@ export function ComposerSlot({ waitingText, offersRecipePrompt, ...dropped }: Co
   const session = useChat((chat) => chat.session)
   const tokenState = useChat((chat) => chat.tokenState)
   const isBlocked = useChat((chat) => chat.queueProcessingBlocked)
-  const submitError = useChat((chat) => chat.submitError)
   const commandHistory = useChatList((chat) => commandHistoryOf(chat.messages))
   const queueHeld = hasHeldAnswers(useAnswerQueue(sessionId))
-  const { stopStreaming, onSteerQueuedMessage, pauseQueueOnStop, updateSession } = controller.get()
+  const { stopStreaming, onSteerQueuedMessage, updateSession } = controller.get()
   const { state } = useLocation()
   const provider = session?.provider_name
 
@@ -68,10 +67,8 @@ export function ComposerSlot({ waitingText, offersRecipePrompt, ...dropped }: Co
         sessionId={sessionId}
         handleSubmit={send}
         chatState={chatState}
-        submitError={submitError}
         onStop={stopStreaming}
         onSteerQueuedMessage={onSteerQueuedMessage}
-        pauseQueueOnStop={pauseQueueOnStop}
         queueProcessingBlocked={isBlocked}
         queueHeld={queueHeld}
         commandHistory={commandHistory}
@@ -87,7 +84,6 @@ export function ComposerSlot({ waitingText, offersRecipePrompt, ...dropped }: Co
         sessionLoaded={session !== undefined}
         workingDir={session?.working_dir}
         onWorkingDirChange={changeWorkingDir}
-        disableAnimation={isStill}
       />
     </div>
   )

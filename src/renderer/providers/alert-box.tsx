@@ -16,7 +16,7 @@ export function AlertBox({
   children: ReactNode
 }) {
   const box = useRef<HTMLDivElement>(null)
-  useEffect(() => box.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }), [])
+  useEffect(() => void box.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }), [])
   return (
     <div
       ref={box}

@@ -6,6 +6,7 @@ import { cn } from '../foundation/look/cn.ts'
 export interface FieldControl {
   id: string
   'aria-invalid'?: true
+  'aria-required'?: true
   'aria-describedby'?: string
   /** For the control's own class. */
   className?: string
@@ -40,18 +41,18 @@ export function FormField({
       <div className="flex min-w-0 flex-wrap items-center gap-x-2 gap-y-1 text-qv-meta text-qv-ink-3">
         <label htmlFor={id} className={cn('min-w-0 text-qv-ink-2 wrap-anywhere', fontWeight.medium)}>
           {label}
-          {required && (
-            <span aria-hidden className="text-qv-err">
-              {' '}
-              *
-            </span>
-          )}
         </label>
+        {required && (
+          <span aria-hidden className="-ml-1 text-qv-err">
+            *
+          </span>
+        )}
         {beside}
       </div>
       {children({
         id,
         'aria-describedby': described || undefined,
+        ...(required && { 'aria-required': true }),
         ...(error && { 'aria-invalid': true, className: 'border-qv-err-solid' }),
       })}
       {hint && (

@@ -12,10 +12,10 @@ import { StatusRow } from '../foundation/kit/status-row.tsx'
 import { fontWeight, typeScale } from '../foundation/look/class-maps.ts'
 import { cn } from '../foundation/look/cn.ts'
 import { useViewNavigation } from '../foundation/navigation/view-navigation.ts'
-import { Spinner } from './cloud/dialog-frame.tsx'
 import { BackButton } from './selection/back-button.tsx'
 import { providerSettingsMessages as messages } from './selection/messages.ts'
 import { ProviderGrid } from './selection/provider-grid.tsx'
+import { Spinner } from './spinner.tsx'
 
 /** Every provider that can be set up, on a page of its own. */
 export default function ProviderSelectionPage() {

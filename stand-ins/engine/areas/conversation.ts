@@ -3,12 +3,13 @@ import type { Conversation } from '../area.ts'
 import type { Connection } from '../connection.ts'
 import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
+import { defaultModelOf } from '../models/inventory.ts'
 import { before, updateOf } from '../world/conversation.ts'
 import { entryName, newChatExtensions } from '../world/extensions.ts'
 import { fullPath } from '../world/folders.ts'
-import { isKnownProvider } from '../world/providers.ts'
+import { isKnownProvider, listProviders } from '../world/providers.ts'
 import { chosenRecipe, fillParameters } from '../world/recipes.ts'
-import type { Session } from '../world/sessions.ts'
+import { type Session, summaryFor } from '../world/sessions.ts'
 import { PRACTICE } from '../world/world.ts'
 
 const FEATURES = ['localInference', 'mlxEngine', 'mlxDistributed', 'quorvaneLink']
@@ -26,6 +27,10 @@ export function conversationRequests({ world, audience, turns }: Engine): Conver
         workingDir: cwd,
       },
     }
+  }
+  const firstModelOf = (id: string) => {
+    const provider = listProviders(world).find((known) => known.id === id)
+    return (provider && defaultModelOf(world, provider)) ?? null
   }
   const optionsOf = ({ facts }: Session) => ({
     configOptions: Object.entries({
@@ -49,12 +54,14 @@ export function conversationRequests({ world, audience, turns }: Engine): Conver
     authenticate: () => ({}),
 
     'session/new': async ({ cwd, _meta }, client) => {
-      const { provider, model } = world.defaults
+      const { provider: usual, model: usualModel } = world.defaults
       const recipe = chosenRecipe(world, _meta ?? {})
+      const provider = recipe?.settings?.marlo_provider ?? usual ?? PRACTICE
+      const model = recipe?.settings?.marlo_model ?? (provider === usual ? usualModel : null)
       const session = world.sessions.create({
         cwd: fullPath(cwd),
-        provider: recipe?.settings?.marlo_provider ?? provider ?? PRACTICE,
-        model: recipe?.settings?.marlo_model ?? model ?? (provider ? null : PRACTICE),
+        provider,
+        model: model ?? firstModelOf(provider),
         extensions: _meta?.enabledExtensions ?? newChatExtensions(world),
         recipe,
       })
@@ -115,6 +122,7 @@ export function conversationRequests({ world, audience, turns }: Engine): Conver
     'session/fork': ({ sessionId, cwd, _meta }, client) => {
       const { facts, entries } = world.sessions.get(sessionId)
       const { provider, model, thinkingEffort, extensions, systemPrompt, recipe, recipeValues, title } = facts
+      const { steer } = facts.compaction
       const kept = structuredClone(
         _meta?.conversationBefore === undefined ? entries : before(entries, _meta.conversationBefore),
       )
@@ -129,6 +137,8 @@ export function conversationRequests({ world, audience, turns }: Engine): Conver
           recipe,
           recipeValues,
           title,
+          compaction: { steer },
+          summary: summaryFor(facts.summary, kept),
         }),
         kept,
       )
@@ -141,7 +151,7 @@ export function conversationRequests({ world, audience, turns }: Engine): Conver
       const { facts } = session
       if (configId === 'provider') {
         if (!isKnownProvider(world, value)) throw refused(`There is no provider “${value}”.`)
-        if (facts.provider !== value) facts.model = value === PRACTICE ? PRACTICE : null
+        if (facts.provider !== value) facts.model = firstModelOf(value)
         facts.provider = value
       } else if (configId === 'model') facts.model = value
       else if (configId === 'thinking_effort') facts.thinkingEffort = value

@@ -17,7 +17,7 @@ import { fullPath } from '../world/folders.ts'
 import { serverTools, withServer } from '../world/mcp.ts'
 import type { World } from '../world/world.ts'
 
-export function extensionMethods({ world }: Engine): Area {
+export function extensionMethods({ world, servers }: Engine): Area {
   const sessionOf = (id: string) => world.sessions.get(id)
   return {
     '_marlo/unstable/config/extensions/list': () => listExtensions(world),
@@ -59,6 +59,7 @@ export function extensionMethods({ world }: Engine): Area {
       if (!extensions.some((entry) => entryName(entry) === name))
         throw notFound(`This chat has no extension “${name}”.`)
       session.facts.extensions = extensions.filter((entry) => entryName(entry) !== name)
+      servers.rest(sessionId)
       session.changed()
     },
   }

@@ -2,11 +2,18 @@ import type { ProviderListEntry, RefreshOutcome } from '../../../src/shared/prot
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { notFound, refused } from '../failures.ts'
-import { knownModel } from '../world/known-models.ts'
 import {
   checkConnection,
-  findProvider,
   forgetCheck,
+  isRefreshing,
+  statusOf,
+  supportedModels,
+  testModel as tryModel,
+} from '../models/connections.ts'
+import { contextsOf, defaultModelOf, keepListing, listingOf, offeredModels } from '../models/inventory.ts'
+import { knownModel, knownModels } from '../world/known-models.ts'
+import {
+  findProvider,
   freeCustomId,
   isConfigured,
   keptOf,
@@ -14,7 +21,6 @@ import {
   type Provider,
   removeCustomProvider,
   saveCustomProvider,
-  statusOf,
   storedValue,
 } from '../world/providers.ts'
 import { MASK } from '../world/settings-file.ts'
@@ -25,9 +31,9 @@ export function providerMethods({ world }: Engine): Area {
   const store = ({ secret }: { secret: boolean }) => (secret ? world.secrets : world.config)
   const chosen = (ids: readonly string[]) =>
     listProviders(world).filter(({ id }) => ids.length === 0 || ids.includes(id))
-  const outcome = (provider: Provider) => ({ status: statusOf(world, provider), refresh: refresh([provider.id]) })
+  const outcome = (provider: Provider) => ({ status: statusOf(world, provider), refresh: refreshable([provider.id]) })
 
-  function refresh(ids: readonly string[]): RefreshOutcome {
+  function refreshable(ids: readonly string[]): RefreshOutcome {
     const known = new Map(listProviders(world).map((provider) => [provider.id, provider]))
     const started: string[] = []
     const skipped: RefreshOutcome['skipped'] = []
@@ -36,39 +42,48 @@ export function providerMethods({ world }: Engine): Area {
       if (!provider) skipped.push({ providerId, reason: 'unknown_provider' })
       else if (!isConfigured(world, provider)) skipped.push({ providerId, reason: 'not_configured' })
       else if (providerId === PRACTICE) skipped.push({ providerId, reason: 'does_not_support_refresh' })
+      else if (isRefreshing(providerId)) skipped.push({ providerId, reason: 'already_refreshing' })
       else started.push(providerId)
     }
     return { started, skipped }
   }
 
-  const entryOf = (provider: Provider): ProviderListEntry => ({
-    providerId: provider.id,
-    providerName: provider.name,
-    description: provider.description,
-    defaultModel: kept.value.testModels[provider.id] ?? provider.models[0] ?? '',
-    configured: isConfigured(world, provider),
-    providerType: provider.custom
-      ? 'Custom'
-      : ['openai', 'anthropic', 'google'].includes(provider.id)
-        ? 'Preferred'
-        : 'Builtin',
-    category: 'model',
-    configKeys: provider.keys,
-    setupSteps: provider.steps ?? [],
-    supportsRefresh: provider.id !== PRACTICE,
-    refreshing: false,
-    models: provider.models.map((id, i) => {
-      const { context, reasoning } = knownModel(provider.id, id) ?? {}
-      return { id, name: id, contextLimit: context ?? null, reasoning: reasoning ?? null, recommended: i === 0 }
-    }),
-    stale: false,
-  })
+  const entryOf = (provider: Provider): ProviderListEntry => {
+    const defaultModel = defaultModelOf(world, provider) ?? ''
+    const contextOf = contextsOf(world, provider)
+    return {
+      providerId: provider.id,
+      providerName: provider.name,
+      description: provider.description,
+      defaultModel,
+      configured: isConfigured(world, provider),
+      providerType: provider.custom
+        ? 'Custom'
+        : ['openai', 'anthropic', 'google'].includes(provider.id)
+          ? 'Preferred'
+          : 'Builtin',
+      category: 'model',
+      configKeys: provider.keys,
+      setupSteps: provider.steps ?? [],
+      supportsRefresh: provider.id !== PRACTICE,
+      refreshing: isRefreshing(provider.id),
+      lastUpdatedAt: listingOf(world, provider.id)?.at ?? null,
+      models: offeredModels(world, provider).map(({ id }) => ({
+        id,
+        name: id,
+        contextLimit: contextOf(id) ?? null,
+        reasoning: knownModel(provider.id, id)?.reasoning ?? null,
+        recommended: id === defaultModel,
+      })),
+      stale: false,
+    }
+  }
 
   return {
     '_marlo/unstable/providers/list': ({ providerIds }) => ({ entries: chosen(providerIds).map(entryOf) }),
-    '_marlo/unstable/providers/supported-models/list': ({ providerId }) => ({
+    '_marlo/unstable/providers/supported-models/list': async ({ providerId }) => ({
       providerId,
-      models: findProvider(world, providerId).models,
+      models: await supportedModels(world, findProvider(world, providerId)),
     }),
     '_marlo/unstable/providers/config/read': ({ providerId }) => ({
       fields: findProvider(world, providerId).keys.map((key) => {
@@ -100,6 +115,9 @@ export function providerMethods({ world }: Engine): Area {
         return answered
       }
       if (testModel && !connectionError && !localServerNotRunning) {
+        const tried = await tryModel(world, provider, testModel)
+        if (tried.connectionError || tried.localServerNotRunning)
+          return { ...answered, status: { ...answered.status, ...tried } }
         kept.value.testModels[providerId] = testModel
         kept.changed()
       }
@@ -110,12 +128,17 @@ export function providerMethods({ world }: Engine): Area {
       for (const key of provider.keys) store(key).set(key.name, undefined)
       delete kept.value.testModels[providerId]
       kept.changed()
+      keepListing(world, providerId, undefined)
       forgetCheck(providerId)
       return outcome(provider)
     },
     // No provider of this engine signs in; what is known of it says whether it needs a key.
     '_marlo/unstable/providers/config/authenticate': ({ providerId }) => outcome(findProvider(world, providerId)),
-    '_marlo/unstable/providers/inventory/refresh': ({ providerIds }) => refresh(providerIds),
+    '_marlo/unstable/providers/inventory/refresh': ({ providerIds }) => {
+      const outcome = refreshable(providerIds)
+      for (const id of outcome.started) void checkConnection(world, findProvider(world, id))
+      return outcome
+    },
 
     '_marlo/unstable/providers/secrets/list': () => ({
       secrets: listProviders(world).flatMap((provider) =>
@@ -158,35 +181,26 @@ export function providerMethods({ world }: Engine): Area {
       return { values }
     },
     '_marlo/unstable/providers/canonical-model-info': ({ provider, model }) => {
-      const known = knownModel(provider, model)
-      if (!known) return {}
-      const [inputTokenCost, outputTokenCost] = known.price ?? []
-      const { context: contextLimit, output: maxOutputTokens, reasoning = false } = known
-      return {
-        modelInfo: {
-          provider,
-          model,
-          contextLimit,
-          maxOutputTokens,
-          reasoning,
-          inputTokenCost,
-          outputTokenCost,
-          currency: '$',
-        },
-      }
+      const { price = [], output: maxOutputTokens, reasoning = false } = knownModel(provider, model) ?? {}
+      const known = listProviders(world).find(({ id }) => id === provider)
+      const contextLimit = known && contextsOf(world, known)(model)
+      if (!contextLimit) return {}
+      const [inputTokenCost, outputTokenCost] = price
+      const costs = { inputTokenCost, outputTokenCost, currency: '$' }
+      return { modelInfo: { provider, model, contextLimit, maxOutputTokens, reasoning, ...costs } }
     },
 
     '_marlo/unstable/providers/catalog/list': ({ format }) => ({
-      providers: listProviders(world).flatMap(({ id, name, catalog, models, keys }) =>
-        catalog && (!format || format === catalog.format)
+      providers: listProviders(world).flatMap(({ id, name, api, keys }) =>
+        api && URL.canParse(api.url) && (!format || format === api.format)
           ? [
               {
                 providerId: id,
                 name,
-                format: catalog.format,
-                apiUrl: catalog.url,
-                modelCount: models.length,
-                docUrl: catalog.docs,
+                format: api.format,
+                apiUrl: api.url,
+                modelCount: Object.keys(knownModels[id] ?? {}).length,
+                docUrl: api.docs,
                 envVar: keys.find(({ secret }) => secret)?.name ?? '',
               },
             ]
@@ -194,19 +208,18 @@ export function providerMethods({ world }: Engine): Area {
       ),
     }),
     '_marlo/unstable/providers/catalog/template': ({ providerId }) => {
-      const { id, name, catalog, models, keys } = findProvider(world, providerId)
-      if (!catalog) throw notFound(`The catalog has no template for ${name}.`)
+      const { id, name, api, keys } = findProvider(world, providerId)
+      if (!api || !URL.canParse(api.url)) throw notFound(`The catalog has no template for ${name}.`)
       return {
         template: {
           providerId: id,
           name,
-          format: catalog.format,
-          apiUrl: catalog.url,
-          docUrl: catalog.docs,
+          format: api.format,
+          apiUrl: api.url,
+          docUrl: api.docs,
           envVar: keys.find(({ secret }) => secret)?.name ?? '',
           supportsStreaming: true,
-          models: models.map((model) => {
-            const { context = 0, reasoning = false } = knownModel(id, model) ?? {}
+          models: Object.entries(knownModels[id] ?? {}).map(([model, { context, reasoning = false }]) => {
             const capabilities = { toolCall: true, reasoning, attachment: true, temperature: !reasoning }
             return { id: model, name: model, contextLimit: context, capabilities, deprecated: false }
           }),
@@ -276,6 +289,7 @@ export function providerMethods({ world }: Engine): Area {
     },
     '_marlo/unstable/providers/custom/delete': ({ providerId }) => {
       removeCustomProvider(world, providerId)
+      keepListing(world, providerId, undefined)
       forgetCheck(providerId)
       return { providerId, refresh: { started: [] } }
     },

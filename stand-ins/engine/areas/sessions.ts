@@ -6,10 +6,10 @@ import { validate } from '../../../src/shared/protocol/validate.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { notFound, refused } from '../failures.ts'
+import { contextLimitOf } from '../models/inventory.ts'
 import { previewCompaction } from '../turns/compaction.ts'
 import { before, type Entry } from '../world/conversation.ts'
 import { fullPath } from '../world/folders.ts'
-import { contextLimitOf } from '../world/known-models.ts'
 import type { Session, SessionFacts } from '../world/sessions.ts'
 import { PRACTICE } from '../world/world.ts'
 
@@ -24,7 +24,7 @@ interface Exported {
   conversation: Entry[]
 }
 
-export function sessionMethods({ world, audience, turns }: Engine): Area {
+export function sessionMethods({ world, audience, turns, servers }: Engine): Area {
   const { sessions } = world
   const shared = world.part<Record<string, string>>('shared-sessions', () => ({}))
   const exported = ({ facts, entries }: Session) => {
@@ -68,6 +68,7 @@ export function sessionMethods({ world, audience, turns }: Engine): Area {
     'session/delete': async ({ sessionId }) => {
       sessions.get(sessionId)
       await turns.settle(sessionId)
+      servers.rest(sessionId)
       sessions.remove(sessionId)
     },
 
@@ -102,7 +103,7 @@ export function sessionMethods({ world, audience, turns }: Engine): Area {
 
     '_marlo/unstable/session/compaction/preview': ({ sessionId }) => {
       const session = sessions.get(sessionId)
-      return previewCompaction(session, contextLimitOf(session.facts.provider, session.facts.model))
+      return previewCompaction(session, contextLimitOf(world, session.facts.provider, session.facts.model))
     },
     '_marlo/unstable/session/compaction/steer': ({ sessionId, steer }) => {
       const session = sessions.get(sessionId)

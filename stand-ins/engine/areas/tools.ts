@@ -7,11 +7,11 @@ import { appsOf } from '../world/apps.ts'
 import { inputSchemaOf, platformExtensions, toolsOfBuiltin } from '../world/builtin-extensions.ts'
 import { tokensIn } from '../world/conversation.ts'
 import { entryName, type McpEntry } from '../world/extensions.ts'
-import { serverTools, withServer } from '../world/mcp.ts'
+import { serverTools } from '../world/mcp.ts'
 
 type Described = Pick<ToolInfo, 'name' | 'description' | 'inputSchema' | 'outputSchema'>
 
-export function toolMethods({ world }: Engine): Area {
+export function toolMethods({ world, servers }: Engine): Area {
   const entriesOf = (sessionId: string) => world.sessions.get(sessionId).facts.extensions
   const builtinTools = (extension: string): Described[] =>
     toolsOfBuiltin(extension).map((tool) => ({ ...tool, inputSchema: inputSchemaOf(tool) }))
@@ -58,10 +58,11 @@ export function toolMethods({ world }: Engine): Area {
     },
     '_marlo/unstable/tools/call': async ({ sessionId, name, arguments: given }) => {
       const [extension, tool] = splitToolName(name)
-      const server = serverOf(sessionId, extension)
-      if (server) {
+      const entry = serverOf(sessionId, extension)
+      if (entry) {
         const input = (given ?? {}) as Record<string, unknown>
-        const result = await withServer(world, server, (client) => client.callTool({ name: tool, arguments: input }))
+        const { client } = await servers.of(world.sessions.get(sessionId), entry)
+        const result = await client.callTool({ name: tool, arguments: input })
         return {
           content: result.content as unknown[],
           isError: result.isError === true,
@@ -71,20 +72,24 @@ export function toolMethods({ world }: Engine): Area {
       }
       if (!builtinTools(extension).some((known) => known.name === tool))
         throw notFound(`This chat has no tool “${name}”.`)
-      const text = 'The built-in tools of this engine only practise: nothing was done.'
-      return { content: [{ type: 'text', text }], isError: false }
+      const text = 'Only the model of a chat uses the built-in tools of this engine: nothing was done.'
+      return { content: [{ type: 'text', text }], isError: true }
     },
     '_marlo/unstable/resources/read': async ({ sessionId, uri, extensionName }) => {
-      const server = serverOf(sessionId, extensionName)
-      if (server) return { result: await withServer(world, server, (client) => client.readResource({ uri })) }
+      const entry = serverOf(sessionId, extensionName)
+      if (entry) {
+        const { client } = await servers.of(world.sessions.get(sessionId), entry)
+        return { result: await client.readResource({ uri }) }
+      }
       const app = appsOf(world).value.apps.find((known) => known.uri === uri)
       if (!app) throw notFound(`There is no resource “${uri}”.`)
       return { result: { contents: [{ uri, mimeType: 'text/html;profile=mcp-app', text: app.text }] } }
     },
     '_marlo/unstable/diagnostics/get': ({ sessionId, level }) => {
       const { facts, entries } = world.sessions.get(sessionId)
-      const { cwd: _cwd, systemPrompt: _systemPrompt, recipeValues: _values, ...summary } = facts
-      const report = { engine: 'qva 4.1.9', platform: process.platform, session: summary, tokens: tokensIn(entries) }
+      const { id, type, createdAt, updatedAt, messageCount, provider, model, thinkingEffort, usage, lastTurn } = facts
+      const session = { id, type, createdAt, updatedAt, messageCount, provider, model, thinkingEffort, usage, lastTurn }
+      const report = { engine: 'qva 4.1.9', platform: process.platform, session, tokens: tokensIn(entries) }
       return { report: level === 'full' ? { ...report, conversation: entries } : report }
     },
   }

@@ -1,18 +1,38 @@
-import type { CompactionPreview, CompactionProgress, KeptPillar } from '../../../src/shared/protocol/compaction.ts'
+import type {
+  CompactionPreview,
+  CompactionProgress,
+  CompactionTrigger,
+  KeptPillar,
+  NoteVerdict,
+} from '../../../src/shared/protocol/compaction.ts'
 import { type Entry, tokensOf, wordsOf } from '../world/conversation.ts'
 import type { Session } from '../world/sessions.ts'
-import { pause } from './streaming.ts'
 import type { Turn } from './turn.ts'
 
-const PARTS = [
+export const PARTS = [
   { heading: 'What this is about', ask: 'The goal in the words of the person.' },
   { heading: 'What was decided', ask: 'Every decision with its reason.' },
   { heading: 'Where it stands', ask: 'What is done and what is half done.' },
   { heading: 'What comes next', ask: 'The next step, ready to be taken.' },
 ]
 
+/** The newest items that fit, oldest first; a long one is cut to its start. */
+function keepNewest(id: KeptPillar['id'], items: string[], budget: number): KeptPillar {
+  const kept: string[] = []
+  let [tokens, cut] = [0, 0]
+  for (const item of items.toReversed()) {
+    const longest = Math.ceil(budget / 2) * 4
+    const text = item.length > longest ? `${item.slice(0, longest)}…` : item
+    if (tokens + tokensOf(text) > budget) break
+    if (text !== item) cut++
+    tokens += tokensOf(text)
+    kept.unshift(text)
+  }
+  return { id, items: kept, leftOut: items.length - kept.length, cut, tokens }
+}
+
 /** The parts that are kept word for word, taken from the whole conversation. */
-function keptParts(session: Session): KeptPillar[] {
+function keptParts(session: Session, budget: number): KeptPillar[] {
   const { steer } = session.facts.compaction
   const asked: string[] = []
   const files = new Set<string>()
@@ -21,87 +41,135 @@ function keptParts(session: Session): KeptPillar[] {
     if (update.sessionUpdate === 'user_message_chunk') asked.push(wordsOf([update.content]))
     if (update.sessionUpdate !== 'tool_call_update') continue
     if (update.status === 'failed') failed.push(update.title ?? 'A tool call')
-    else for (const { path } of update.locations ?? []) files.add(path)
+    else if (update.kind === 'edit') for (const { path } of update.locations ?? []) files.add(path)
   }
-  const pillars: [KeptPillar['id'], string[]][] = [
-    ['asked', asked.filter(Boolean)],
-    ['files', [...files]],
-    ['failed', failed],
-    ['notes', [steer.note ?? '', ...steer.pins].filter(Boolean)],
+  const notes = [steer.note ?? '', ...steer.pins].filter(Boolean)
+  return [
+    keepNewest('asked', asked.filter(isSaid), budget / 2),
+    keepNewest('files', [...files], budget / 4),
+    keepNewest('failed', failed, budget / 4),
+    // What the person wants kept is kept, whatever it costs.
+    keepNewest('notes', notes, Number.POSITIVE_INFINITY),
   ]
-  return pillars.map(([id, items]) => ({ id, items, leftOut: 0, cut: 0, tokens: tokensOf(items.join('\n')) }))
 }
+
+const isSaid = (text: string) => text !== '' && !/^\/(compact|clear)\b/.test(text)
+const budgetOf = (contextLimit: number) => Math.floor(contextLimit / 16)
 
 export function previewCompaction(session: Session, contextLimit: number): CompactionPreview {
   const { steer, last, lastKept } = session.facts.compaction
   return {
-    kept: keptParts(session),
+    kept: keptParts(session, budgetOf(contextLimit)),
     writtenParts: PARTS,
     alwaysHere: { ledgerTail: [] },
     steer,
     last,
     lastKept,
-    keptBudgetTokens: Math.floor(contextLimit / 16),
+    keptBudgetTokens: budgetOf(contextLimit),
   }
 }
 
-/**
- * Compacts the chat and reports each stage. A note that asks something is asked about first, unless it is to be
- * followed as written; one that holds the word "fail" makes the compaction fail.
- */
-export async function compact(turn: Turn, given: string) {
-  const { facts } = turn.session
+const titles = { asked: 'What the person asked', files: 'Files written', failed: 'What failed', notes: 'Notes' }
+
+const textOfKept = (kept: readonly KeptPillar[]) =>
+  kept
+    .filter(({ items }) => items.length)
+    .map(({ id, items }) => `## ${titles[id as keyof typeof titles]}\n\n${items.map((item) => `- ${item}`).join('\n')}`)
+    .join('\n\n')
+
+/** A summary may begin with a word on the person's note. */
+function verdictIn(text: string): { noteVerdict: NoteVerdict; said?: string; summary: string } {
+  const [line = '', word, said] = /^\s*note: *(ok|question|concern)\b[:. ]*(.*)\n*/i.exec(text) ?? []
+  if (!word) return { noteVerdict: 'missing', summary: text }
+  return { noteVerdict: word.toLowerCase() as NoteVerdict, said: said || undefined, summary: text.slice(line.length) }
+}
+
+interface Compaction {
+  note?: string
+  trigger?: CompactionTrigger
+  contextLimit: number
+  /** Only what is older than this moment in Unix seconds. */
+  before?: number
+  /**
+   * Writes the summary, under the headings of its parts, and tells what it has so far. With a note it says first whether
+   * the note is clear. A model that only practises writes none.
+   */
+  write: (note: string | undefined, tell: (soFar: string) => void) => Promise<string>
+  isPractice?: boolean
+}
+
+const TELL_MS = 200
+
+/** Puts a summary in the place of the conversation, and reports each stage. True when it was done. */
+export async function compact(
+  turn: Turn,
+  { trigger = 'manual', before = Number.POSITIVE_INFINITY, ...wanted }: Compaction,
+): Promise<boolean> {
+  const { facts, entries } = turn.session
   const { compaction } = facts
-  const note = given || compaction.steer.note || undefined
+  const note = wanted.note || compaction.steer.note || undefined
   const began = Date.now()
   const tokensBefore = facts.usage.used
   const report = (progress: Partial<CompactionProgress> & Pick<CompactionProgress, 'stage'>, message: string) => {
-    const status = {
-      trigger: 'manual' as const,
-      parts: [],
-      partsTotal: PARTS.length,
-      elapsedMs: Date.now() - began,
-      tokensBefore,
-      note,
-      ...progress,
-    }
-    const running = status.stage === 'reading' || status.stage === 'writing'
-    turn.tell({ type: running ? 'progress' : 'notice', message, compaction: status })
+    const elapsedMs = Date.now() - began
+    const status = { trigger, parts: [], partsTotal: PARTS.length, elapsedMs, tokensBefore, note, ...progress }
+    const isRunning = status.stage === 'reading' || status.stage === 'writing'
+    turn.tell({ type: isRunning ? 'progress' : 'notice', message, compaction: status })
   }
 
   report({ stage: 'reading' }, 'Reading the conversation')
-  await pause(turn, 400)
-  if (note?.includes('?') && !compaction.steer.followAsWritten) {
-    return report(
-      { stage: 'question', noteVerdict: 'question', said: 'Is all of this to be kept, or only the answer?' },
-      'A question',
-    )
+  let [writingSince, told] = [0, 0]
+  const tell = (soFar: string) => {
+    const now = Date.now()
+    writingSince ||= now
+    if (now - told < TELL_MS) return
+    told = now
+    const headings = [...soFar.matchAll(/^#+ +(.+)$/gm)].map(([, heading]) => heading!.trim())
+    const progress = { parts: headings.slice(0, -1), writtenTokens: tokensOf(soFar), writingMs: now - writingSince }
+    report({ stage: 'writing', ...progress }, 'Writing the summary')
   }
-  if (note?.includes('fail'))
-    return report({ stage: 'failed', error: 'The summary could not be written' }, 'Compaction failed')
+  let text: string
+  try {
+    text = await wanted.write(note, tell)
+    if (!text.trim()) throw new Error('The model wrote no summary')
+  } catch (error) {
+    turn.signal.throwIfAborted()
+    report({ stage: 'failed', error: (error as Error).message.replace(/\.$/, '') }, 'Compaction failed')
+    return false
+  }
+  const { noteVerdict, said, summary } = note ? verdictIn(text) : { summary: text }
+  if (noteVerdict === 'question' && !compaction.steer.followAsWritten) {
+    report({ stage: 'question', noteVerdict, said }, 'A question')
+    return false
+  }
 
-  const parts: string[] = []
-  for (const [i, { heading }] of PARTS.entries()) {
-    report({ stage: 'writing', parts: [...parts], writtenTokens: i * 60, writingMs: i * 250 }, 'Writing the summary')
-    await pause(turn, 250)
-    parts.push(heading)
+  const kept = textOfKept(keptParts(turn.session, budgetOf(wanted.contextLimit)))
+  const whole = `${kept}\n\n${summary.trim()}`
+  const covered = entries.filter(({ created }) => created < before)
+  const tokensAfter = wanted.isPractice ? Math.ceil(tokensBefore / 5) : tokensOf(whole)
+  facts.summary = {
+    from: lastMoment(covered),
+    tokens: tokensAfter,
+    ...(!wanted.isPractice && { text: whole }),
   }
-  const tokensAfter = Math.ceil(tokensBefore / 5)
-  const noteVerdict = note ? ('ok' as const) : undefined
+  facts.usage.used = tokensAfter
   compaction.last = {
     at: new Date().toISOString(),
-    trigger: 'manual',
+    trigger,
     tokensBefore,
     tokensAfter,
     elapsedMs: Date.now() - began,
     noteVerdict,
+    said,
   }
-  compaction.lastKept = keptParts(turn.session)
-    .flatMap(({ items }) => items)
-    .join('\n')
-  if (!compaction.steer.standing) compaction.steer = { ...compaction.steer, note: undefined }
-  facts.summary = { from: lastMoment(turn.session.entries), tokens: tokensAfter }
-  report({ stage: 'done', parts, tokensAfter, noteVerdict }, 'Conversation compacted')
+  compaction.lastKept = kept
+  if (!compaction.steer.standing) compaction.steer = { ...compaction.steer, note: undefined, followAsWritten: false }
+  turn.session.changed()
+  report(
+    { stage: 'done', parts: PARTS.map(({ heading }) => heading), tokensAfter, noteVerdict, said },
+    'Conversation compacted',
+  )
+  return true
 }
 
 const lastMoment = (entries: readonly Entry[]) => entries.at(-1)?.created ?? 0

@@ -1,5 +1,5 @@
-import { PRACTICE, type World } from '../world/world.ts'
-import { compact } from './compaction.ts'
+import type { World } from '../world/world.ts'
+import { practiseCompaction } from './practice-compaction.ts'
 import { type Scene, scenes } from './scenes.ts'
 import type { Model, Turn } from './turn.ts'
 
@@ -16,7 +16,7 @@ export function scenesIn(prompt: string): { scene: Scene; argument: string }[] {
 export const practiceModel = (world: World): Model => ({
   answer: async (turn) => {
     const [, note] = /^\/compact\b\s*([\s\S]*)$/.exec(turn.text) ?? []
-    if (note !== undefined) return compact(turn, note.trim())
+    if (note !== undefined) return practiseCompaction(turn, note.trim(), world)
     if (turn.text === '/clear') {
       turn.session.entries = []
       return
@@ -49,22 +49,4 @@ To talk to a real model, connect a provider under **Providers**. To see what a c
 const quote = (text: string) => {
   const line = text.replace(/\s+/g, ' ')
   return line && `“${line.length > 80 ? `${line.slice(0, 79)}…` : line}”`
-}
-
-/** Stands for providers that the engine knows but cannot reach: it says so, and answers in nobody's name. */
-const unreachable = (providerId: string): Model => ({
-  answer: async (turn) => {
-    const said = `This engine cannot talk to “${providerId}” yet.`
-    turn.fail({
-      class: 'not_implemented',
-      transient: false,
-      said,
-      detail: `${said} Choose the practice model instead.`,
-    })
-  },
-})
-
-export const modelsOf = (world: World) => {
-  const practice = practiceModel(world)
-  return (providerId: string) => (providerId === PRACTICE ? practice : unreachable(providerId))
 }

@@ -15,8 +15,8 @@ import { imageLibrary, voiceLibrary } from '../world/library.ts'
 import { proposeMemory } from '../world/memories.ts'
 import { leaveQuestion } from '../world/questions.ts'
 import type { World } from '../world/world.ts'
-import { compact } from './compaction.ts'
 import { drawPicture } from './picture.ts'
+import { practiseCompaction } from './practice-compaction.ts'
 import { playTones } from './sound.ts'
 import { pause, prose, stream } from './streaming.ts'
 import type { ToolResult, Turn } from './turn.ts'
@@ -176,7 +176,10 @@ export const scenes: Record<string, Scene> = {
       turn.say('I proposed a memory.\n\n')
     },
   },
-  compact: { about: 'compacts the chat, as `/compact` does', play: (turn) => compact(turn, '') },
+  compact: {
+    about: 'compacts the chat, as `/compact` does',
+    play: (turn, _argument, world) => practiseCompaction(turn, '', world),
+  },
   status: {
     about: 'tells what it is doing, then leaves a notice',
     play: async (turn) => {

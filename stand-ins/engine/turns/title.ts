@@ -1,6 +1,6 @@
 const LONGEST = 48
 
-/** A chat's name from its first prompt: the words that fit on one short line. */
+/** A chat's name from its first prompt: the words that fit on one short line, if there are any. */
 export function titleFrom(prompt: string): string {
   const line =
     prompt
@@ -8,7 +8,6 @@ export function titleFrom(prompt: string): string {
       .split('\n')
       .map((text) => text.replace(/\s+/g, ' ').trim())
       .find(Boolean) ?? ''
-  if (!line) return 'A chat with the practice model'
   const words = line.length <= LONGEST ? line : `${line.slice(0, LONGEST).replace(/\s+\S*$/, '')}…`
   return words.charAt(0).toUpperCase() + words.slice(1)
 }

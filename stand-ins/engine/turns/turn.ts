@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto'
+import { randomBytes, randomUUID } from 'node:crypto'
 import { ERROR_TAIL } from '../../../src/shared/engine-words.ts'
 import type { ContentItem, ToolCallContent } from '../../../src/shared/protocol/content.ts'
 import type { StatusMessage } from '../../../src/shared/protocol/engine-calls.ts'
@@ -18,12 +18,15 @@ export interface Model {
 export interface ToolUse {
   /** The tool's full name, such as developer__shell. */
   name: string
-  title: string
+  /** What the model calls this very call. */
+  title?: string
   input?: Record<string, unknown>
   kind?: 'read' | 'edit' | 'execute' | 'search' | 'fetch' | 'think' | 'other'
   locations?: { path: string; line?: number }[]
   /** Ask the person, whatever the rules say. */
   ask?: boolean
+  /** It reaches a file outside the chat's folder. */
+  isOutside?: boolean
 }
 
 export interface ToolResult {
@@ -32,6 +35,15 @@ export interface ToolResult {
   rawOutput?: unknown
   /** More of the engine's own data, such as `fileDiff` or `repeat`. */
   marlo?: Record<string, unknown>
+}
+
+/** A call that the person sees and that has not run yet. */
+export interface ProposedCall {
+  id: string
+  /** Runs it, once it is allowed. What goes wrong is its result. */
+  run: (run: (notify: ToolNotice) => ToolResult | Promise<ToolResult>) => Promise<ToolResult>
+  /** Ends it without running it. */
+  drop: (reason: string) => void
 }
 
 /** What a tool can tell while it runs. */
@@ -55,6 +67,7 @@ interface Surroundings {
   prompt: readonly ContentItem[]
   /** The needs-you questions that the prompt answers. */
   answers: readonly string[]
+  tellUsage: () => void
 }
 
 /** One prompt and the answer to it, as the model sees it. */
@@ -73,6 +86,8 @@ export class Turn {
   #written = 0
   /** Nothing has been said since a tool ran. */
   endsWithTool = false
+  /** The provider counted the tokens itself. */
+  isCounted = false
   /** Why the turn failed, though the answer was delivered. */
   failure: string | undefined
   /** Messages sent into this turn are refused with this sentence. */
@@ -128,11 +143,29 @@ export class Turn {
     this.#around.audience.tellEngineUpdate(this.session.facts.id, { sessionUpdate: 'status_message', status })
   }
 
-  async runTool(use: ToolUse, run: (notify: ToolNotice) => ToolResult | Promise<ToolResult>): Promise<ToolResult> {
-    const toolCallId = `call_${randomUUID()}`
+  /** Counts a question and its answer, which together are what the model has in mind now. */
+  count({ input, output }: { input: number; output: number }) {
+    const { usage } = this.session.facts
+    this.isCounted = true
+    usage.used = input + output
+    usage.input += input
+    usage.output += output
+    this.#around.tellUsage()
+  }
+
+  runTool(use: ToolUse, run: (notify: ToolNotice) => ToolResult | Promise<ToolResult>): Promise<ToolResult> {
+    return this.proposeTool(use).run(run)
+  }
+
+  proposeTool(use: ToolUse): ProposedCall {
+    const toolCallId = newCallId()
     const [extensionName, toolName] = splitToolName(use.name)
-    const marlo = { toolCall: { toolName: use.name, extensionName }, toolTitleFromModel: true }
-    const { title, kind = 'other', locations } = use
+    const marlo = {
+      toolCall: { toolName: use.name, extensionName },
+      ...(use.title !== undefined && { toolTitleFromModel: true }),
+    }
+    const { kind = 'other', locations } = use
+    const title = use.title ?? toolName.replaceAll('_', ' ')
     const rawInput = use.input ?? {}
     this.#written += tokensOf(JSON.stringify(rawInput))
     this.#put({
@@ -164,25 +197,45 @@ export class Turn {
       this.endsWithTool = true
       return result
     }
-
-    const permission = use.ask ? 'ask_before' : this.#around.rules.permissionFor(use)
-    const allowed =
-      permission === 'always_allow' ||
-      (permission === 'ask_before' && (await this.#askPermission(toolCallId, use, rawInput, marlo)))
-    if (!allowed) return finish({ failed: true, rawOutput: `${toolName} was not allowed to run.` })
-
+    const fail = (reason: string) => finish({ failed: true, rawOutput: reason })
     const progress = (more: object) =>
       this.#put({ sessionUpdate: 'tool_call_update', toolCallId, status: 'in_progress', ...more })
-    progress({})
-    return finish(await run((type, params) => progress({ _meta: { marlo: { toolNotification: { type, params } } } })))
+
+    return {
+      id: toolCallId,
+      drop: fail,
+      run: async (run) => {
+        try {
+          const permission = use.ask ? 'ask_before' : this.#around.rules.permissionFor(use)
+          const allowed =
+            permission === 'always_allow' ||
+            (permission === 'ask_before' && (await this.#askPermission(toolCallId, use, title, rawInput, marlo)))
+          if (!allowed) return fail(`${toolName} was not allowed to run.`)
+          progress({})
+          return finish(
+            await run((type, params) => progress({ _meta: { marlo: { toolNotification: { type, params } } } })),
+          )
+        } catch (error) {
+          fail(this.signal.aborted ? 'It was stopped.' : (error as Error).message)
+          this.signal.throwIfAborted()
+          return { failed: true }
+        }
+      },
+    }
   }
 
-  async #askPermission(toolCallId: string, use: ToolUse, rawInput: object, marlo: object): Promise<boolean> {
+  async #askPermission(
+    toolCallId: string,
+    use: ToolUse,
+    title: string,
+    rawInput: object,
+    marlo: object,
+  ): Promise<boolean> {
     const { outcome } = await this.#around.asker.ask(
       'session/request_permission',
       {
         sessionId: this.session.facts.id,
-        toolCall: { toolCallId, title: use.title, kind: use.kind, status: 'pending', rawInput, _meta: { marlo } },
+        toolCall: { toolCallId, title, kind: use.kind, status: 'pending', rawInput, _meta: { marlo } },
         options: [
           { optionId: 'allow', name: 'Allow once', kind: 'allow_once' },
           { optionId: 'allow-always', name: 'Always allow', kind: 'allow_always' },
@@ -244,12 +297,21 @@ export class Turn {
 
   #put(update: ConversationUpdate, messageId = this.#messageId) {
     const { session, audience } = this.#around
-    const entry = { messageId, created: answerMoment(session.entries), update }
+    // What comes after a summary is younger than what it stands for.
+    const earliest = (session.facts.summary?.from ?? 0) + 1
+    const entry = { messageId, created: Math.max(answerMoment(session.entries), earliest), update }
     audience.tell(session.facts.id, updateOf(entry))
     remember(session.entries, entry)
     session.conversationChanged()
   }
 }
+
+/** Nine letters and digits: some providers take no other id. */
+const newCallId = () => {
+  const letters = Array.from(randomBytes(9), (byte) => ALPHABET[byte % ALPHABET.length])
+  return letters.join('')
+}
+const ALPHABET = 'abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789'
 
 /** The extension and the tool of a full name. */
 export function splitToolName(name: string): [string, string] {

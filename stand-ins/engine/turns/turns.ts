@@ -4,6 +4,7 @@ import type { Connection } from '../connection.ts'
 import { INVALID_REQUEST, RequestError, refused } from '../failures.ts'
 import { promptMoment, tokensIn, updateOf, wordsOf } from '../world/conversation.ts'
 import type { Session } from '../world/sessions.ts'
+import { PRACTICE } from '../world/world.ts'
 import { titleFrom } from './title.ts'
 import { type Asker, type Model, type ToolRules, Turn } from './turn.ts'
 
@@ -20,6 +21,8 @@ export interface TurnsOptions {
   /** Who answers in the name of a provider. */
   modelOf: (providerId: string) => Model
   contextLimitOf: (session: Session) => number
+  /** Called when a session does nothing and nobody looks at it. */
+  rest: (session: Session) => void
 }
 
 /** The turns that run, one at most in each session. */
@@ -50,7 +53,8 @@ export class Turns {
       )
     }
     const { audience, rules, modelOf } = this.#options
-    const turn = new Turn({ session, audience, rules, asker, prompt, answers })
+    const tellUsage = () => this.tellUsage(session)
+    const turn = new Turn({ session, audience, rules, asker, prompt, answers, tellUsage })
     this.#running.set(id, turn)
     const leave = () => turn.cancel()
     asker.closed.addEventListener('abort', leave)
@@ -68,7 +72,7 @@ export class Turns {
       this.#running.delete(id)
       this.#count(turn)
       this.#tellRun(session, null)
-      if (!audience.hears(id)) session.rest()
+      if (!audience.hears(id)) this.#options.rest(session)
     }
   }
 
@@ -122,6 +126,7 @@ export class Turns {
 
   #count(turn: Turn) {
     const { session } = turn
+    if (turn.isCounted) return
     const { usage, summary } = session.facts
     const present = summary ? session.entries.filter(({ created }) => created > summary.from) : session.entries
     const used = (summary?.tokens ?? 0) + tokensIn(present)
@@ -162,7 +167,9 @@ export class Turns {
     this.background.delete(work)
     if (session.facts.title) return
     const first = session.entries.find(({ update }) => update.sessionUpdate === 'user_message_chunk')?.update
-    if (first?.sessionUpdate === 'user_message_chunk') this.rename(session, titleFrom(wordsOf([first.content])))
+    const title = first?.sessionUpdate === 'user_message_chunk' ? titleFrom(wordsOf([first.content])) : ''
+    if (title) this.rename(session, title)
+    else if (session.facts.provider === PRACTICE) this.rename(session, 'A chat with the practice model')
   }
 
   rename(session: Session, title: string) {

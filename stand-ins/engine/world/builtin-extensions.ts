@@ -31,13 +31,15 @@ export const builtinExtensions: BuiltinExtension[] = [
     description: 'General development tools useful for software engineering.',
     bundled: true,
     tools: [
-      tool('shell', 'Runs a command and gives its output.', { command: 'string' }),
+      tool('shell', 'Runs a command and gives its output.', { command: 'string', 'timeout?': 'integer' }),
       tool('text_editor', 'Views, writes and edits text files.', {
         command: 'string',
         path: 'string',
-        'text?': 'string',
+        'view_range?': 'array',
+        'file_text?': 'string',
+        'old_str?': 'string',
+        'new_str?': 'string',
       }),
-      tool('screen_capture', 'Takes a picture of the screen or of a window.', { 'window_title?': 'string' }),
     ],
   },
   {

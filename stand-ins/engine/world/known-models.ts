@@ -35,10 +35,5 @@ export const knownModels: Record<string, Record<string, KnownModel>> = {
   },
 }
 
-const DEFAULT_CONTEXT = 128_000
-
 export const knownModel = (provider: string, model: string): KnownModel | undefined =>
   Object.hasOwn(knownModels, provider) ? knownModels[provider]![model] : undefined
-
-export const contextLimitOf = (provider: string, model: string | null) =>
-  (model && knownModel(provider, model)?.context) || DEFAULT_CONTEXT

@@ -6,8 +6,21 @@ export interface KnownProvider {
   description: string
   keys: ProviderConfigKey[]
   steps?: string[]
-  /** The API that it speaks, for those in the catalog. */
-  catalog?: { format: 'openai' | 'anthropic' | 'ollama'; url: string; docs: string }
+  /** How it is spoken to. Without one this engine cannot reach it. */
+  api?: ProviderApi
+}
+
+export interface ProviderApi {
+  format: 'openai' | 'anthropic' | 'ollama'
+  /** Where it answers. A setting that ends in _HOST or _ENDPOINT takes the place of the host. */
+  url: string
+  docs: string
+  /** Asked to check a key, where everybody may list the models. */
+  checks?: string
+  /** Its models want to see again what they thought. */
+  returnsThoughts?: boolean
+  /** Where credit is bought. */
+  credit?: string
 }
 
 const key = (name: string, more: Partial<ProviderConfigKey> = {}): ProviderConfigKey => ({
@@ -48,6 +61,7 @@ export const cloudProviders: KnownProvider[] = [
       setting('AZURE_OPENAI_API_VERSION', '2024-10-21'),
       key('AZURE_OPENAI_AD_TOKEN', { required: false, primary: false }),
     ],
+    api: { format: 'openai', url: '/openai/v1', docs: 'https://learn.microsoft.com/azure/ai-foundry/openai' },
   },
   {
     id: 'openai',
@@ -59,47 +73,119 @@ export const cloudProviders: KnownProvider[] = [
       setting('OPENAI_BASE_PATH', 'v1/chat/completions'),
       setting('OPENAI_BASE_URL', null),
     ],
-    catalog: { format: 'openai', url: 'https://api.openai.com/v1', docs: 'https://platform.openai.com/docs/models' },
+    api: {
+      format: 'openai',
+      url: 'https://api.openai.com/v1',
+      docs: 'https://platform.openai.com/docs/models',
+      credit: 'https://platform.openai.com/settings/organization/billing',
+    },
   },
   {
     id: 'anthropic',
     name: 'Anthropic',
     description: 'Claude models',
     keys: [key('ANTHROPIC_API_KEY'), setting('ANTHROPIC_HOST', 'https://api.anthropic.com')],
-    catalog: { format: 'anthropic', url: 'https://api.anthropic.com', docs: 'https://docs.anthropic.com' },
+    api: {
+      format: 'anthropic',
+      url: 'https://api.anthropic.com/v1',
+      docs: 'https://docs.anthropic.com',
+      credit: 'https://console.anthropic.com/settings/billing',
+    },
   },
-  { id: 'google', name: 'Google Gemini', description: 'Gemini models', keys: [key('GOOGLE_API_KEY')] },
-  { id: 'alibaba', name: 'Alibaba Cloud', description: 'Qwen models', keys: [key('DASHSCOPE_API_KEY')] },
+  {
+    id: 'google',
+    name: 'Google Gemini',
+    description: 'Gemini models',
+    keys: [key('GOOGLE_API_KEY')],
+    api: {
+      format: 'openai',
+      url: 'https://generativelanguage.googleapis.com/v1beta/openai',
+      docs: 'https://ai.google.dev/gemini-api/docs/models',
+    },
+  },
+  {
+    id: 'alibaba',
+    name: 'Alibaba Cloud',
+    description: 'Qwen models',
+    keys: [key('DASHSCOPE_API_KEY'), setting('DASHSCOPE_HOST', 'https://dashscope-intl.aliyuncs.com')],
+    api: {
+      format: 'openai',
+      url: 'https://dashscope-intl.aliyuncs.com/compatible-mode/v1',
+      docs: 'https://www.alibabacloud.com/help/en/model-studio/models',
+    },
+  },
   {
     id: 'openrouter',
     name: 'OpenRouter',
     description: 'Many models behind one key',
     keys: [key('OPENROUTER_API_KEY'), setting('OPENROUTER_HOST', 'https://openrouter.ai')],
-    catalog: { format: 'openai', url: 'https://openrouter.ai/api/v1', docs: 'https://openrouter.ai/docs' },
+    api: {
+      format: 'openai',
+      url: 'https://openrouter.ai/api/v1',
+      docs: 'https://openrouter.ai/docs',
+      checks: 'key',
+      credit: 'https://openrouter.ai/settings/credits',
+    },
   },
   {
     id: 'ollama_cloud',
     name: 'Ollama Cloud',
     description: 'Open models in Ollama’s cloud',
-    keys: [key('OLLAMA_API_KEY')],
+    keys: [key('OLLAMA_CLOUD_API_KEY')],
+    api: { format: 'ollama', url: 'https://ollama.com', docs: 'https://docs.ollama.com/cloud' },
   },
-  { id: 'minimax', name: 'MiniMax', description: 'MiniMax models', keys: [key('MINIMAX_API_KEY')] },
+  {
+    id: 'minimax',
+    name: 'MiniMax',
+    description: 'MiniMax models',
+    keys: [key('MINIMAX_API_KEY')],
+    api: { format: 'anthropic', url: 'https://api.minimax.io/anthropic/v1', docs: 'https://platform.minimax.io/docs' },
+  },
   {
     id: 'mistral',
     name: 'Mistral AI',
     description: 'Mistral models',
     keys: [key('MISTRAL_API_KEY')],
-    catalog: { format: 'openai', url: 'https://api.mistral.ai/v1', docs: 'https://docs.mistral.ai' },
+    api: { format: 'openai', url: 'https://api.mistral.ai/v1', docs: 'https://docs.mistral.ai' },
   },
-  { id: 'zai', name: 'Z.AI', description: 'GLM models', keys: [key('ZAI_API_KEY')] },
-  { id: 'xai', name: 'xAI', description: 'Grok models', keys: [key('XAI_API_KEY')] },
-  { id: 'moonshot', name: 'Moonshot', description: 'Kimi models', keys: [key('MOONSHOT_API_KEY')] },
+  {
+    id: 'zai',
+    name: 'Z.AI',
+    description: 'GLM models',
+    keys: [key('ZAI_API_KEY')],
+    api: { format: 'openai', url: 'https://api.z.ai/api/paas/v4', docs: 'https://docs.z.ai', returnsThoughts: true },
+  },
+  {
+    id: 'xai',
+    name: 'xAI',
+    description: 'Grok models',
+    keys: [key('XAI_API_KEY')],
+    api: { format: 'openai', url: 'https://api.x.ai/v1', docs: 'https://docs.x.ai/docs/models' },
+  },
+  {
+    id: 'moonshot',
+    name: 'Moonshot',
+    description: 'Kimi models',
+    keys: [key('MOONSHOT_API_KEY')],
+    api: {
+      format: 'openai',
+      url: 'https://api.moonshot.ai/v1',
+      docs: 'https://platform.moonshot.ai/docs',
+      returnsThoughts: true,
+    },
+  },
   {
     id: 'custom_deepseek',
     name: 'DeepSeek',
     description: 'DeepSeek models',
     keys: [key('DEEPSEEK_API_KEY')],
-    catalog: { format: 'openai', url: 'https://api.deepseek.com', docs: 'https://api-docs.deepseek.com' },
+    api: {
+      format: 'openai',
+      url: 'https://api.deepseek.com/v1',
+      docs: 'https://api-docs.deepseek.com',
+      returnsThoughts: true,
+      credit: 'https://platform.deepseek.com/top_up',
+    },
   },
 ]
 
@@ -113,12 +199,13 @@ export const localProviders: KnownProvider[] = [
     name: 'LM Studio',
     description: 'Models that LM Studio serves',
     keys: [key('LMSTUDIO_API_KEY', { required: false }), setting('LMSTUDIO_HOST', 'http://localhost:1234')],
+    api: { format: 'openai', url: 'http://localhost:1234/v1', docs: 'https://lmstudio.ai/docs' },
   },
   {
     id: 'ollama',
     name: 'Ollama',
     description: 'Models that Ollama serves on this computer',
     keys: [setting('OLLAMA_HOST', 'http://localhost:11434')],
-    catalog: { format: 'ollama', url: 'http://localhost:11434', docs: 'https://ollama.com/library' },
+    api: { format: 'ollama', url: 'http://localhost:11434', docs: 'https://ollama.com/library' },
   },
 ]

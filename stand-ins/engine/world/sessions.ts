@@ -37,9 +37,20 @@ export interface SessionFacts {
     | { kind: 'failed'; at: string; reason: string }
     | { kind: 'stopped'; at: string; elapsedMs: number; outputTokens: number }
   /** What stands for the conversation up to a moment since it was compacted. */
-  summary?: { from: number; tokens: number }
+  summary?: Summary
   compaction: { steer: CompactionSteer; last?: LastCompaction; lastKept?: string }
 }
+
+interface Summary {
+  from: number
+  tokens: number
+  /** Absent after a compaction that was only practised. */
+  text?: string
+}
+
+/** A summary tells of what it stands for; once some of that is cut away, it tells too much. */
+export const summaryFor = (summary: Summary | undefined, entries: readonly Entry[]) =>
+  summary && (entries.at(-1)?.created ?? 0) >= summary.from ? summary : undefined
 
 type NewFacts = Pick<SessionFacts, 'cwd' | 'provider' | 'model' | 'extensions'> & Partial<SessionFacts>
 
@@ -79,6 +90,7 @@ export class Session {
 
   set entries(entries: Entry[]) {
     this.#entries = entries
+    this.facts.summary = summaryFor(this.facts.summary, entries)
     this.conversationChanged()
   }
 

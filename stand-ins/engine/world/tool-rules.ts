@@ -3,9 +3,10 @@ import type { World } from './world.ts'
 
 /** What may run without asking: the person's rule for the tool, else the mode. */
 export const toolRules = (world: World): ToolRules => ({
-  permissionFor: ({ name, kind }) => {
+  permissionFor: ({ name, kind, isOutside }) => {
     const rule = world.toolRules.value[name]
-    if (rule) return rule
+    // Who allowed a tool for good thought of this chat's files.
+    if (rule && !(isOutside && rule === 'always_allow')) return rule
     const looksOnly = kind === 'read' || kind === 'search'
     switch (world.setting('MARLO_MODE')) {
       case 'chat':
@@ -13,7 +14,7 @@ export const toolRules = (world: World): ToolRules => ({
       case 'approve':
         return 'ask_before'
       case 'smart_approve':
-        return looksOnly ? 'always_allow' : 'ask_before'
+        return looksOnly && !isOutside ? 'always_allow' : 'ask_before'
       default:
         return 'always_allow'
     }

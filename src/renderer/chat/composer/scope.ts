@@ -1,7 +1,7 @@
 import { createContext, type RefObject, useContext } from 'react'
 import type { TurnElsewhere } from '../working/turn-elsewhere.ts'
 import type { Composer, Surroundings } from './composer.ts'
-import type { ModelTarget } from './context/context-limit.ts'
+import type { ModelTarget } from './target.ts'
 
 /** What every part of the card reaches without being handed it. It changes rarely, and not while a person types. */
 export interface ComposerScope extends Pick<Surroundings, 'isBusy' | 'isStopping' | 'files' | 'changeFiles' | 'stop'> {

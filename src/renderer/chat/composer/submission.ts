@@ -1,11 +1,9 @@
 import type { Attachment } from '../../engine/chat/user-message.ts'
+import type { SubmitPayload } from '../controller/chat-controller.ts'
 import type { DroppedFile, DroppedFiles } from './dropped-files.ts'
 
 /** What goes to the engine: the text with the paths of files, and what goes as data. */
-export interface Submission {
-  msg: string
-  images: Attachment[]
-}
+export type Submission = Pick<SubmitPayload, 'msg' | 'images'>
 
 const isReady = ({ isLoading, error }: DroppedFile) => !isLoading && error === undefined
 

@@ -1,4 +1,3 @@
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import type { ReactNode } from 'react'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../foundation/kit/dialog.tsx'
 import { cn } from '../../foundation/look/cn.ts'
@@ -37,5 +36,3 @@ export function ProviderDialog({
     </Dialog>
   )
 }
-
-export const Spinner = () => <LoaderCircle className="animate-spin" />

@@ -1,5 +1,4 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
@@ -17,6 +16,7 @@ import { Input } from '../../foundation/kit/input.tsx'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
 import { fontWeight, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { Spinner } from '../spinner.tsx'
 import { modelCustomFieldsMessages as messages } from './messages.ts'
 import {
   committedNumber,
@@ -142,7 +142,7 @@ export function ModelCustomFields({
         data-testid="model-custom-fields-loading"
         className={cn('flex items-center gap-2', typeScale.meta)}
       >
-        <LoaderCircle aria-hidden className="size-3.5 animate-spin" />
+        <Spinner />
         {formatMessage(messages.loading)}
       </p>
     )

@@ -1,5 +1,4 @@
 import Check from 'lucide-react/icons/check'
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import Search from 'lucide-react/icons/search'
 import { type KeyboardEvent, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
@@ -8,6 +7,7 @@ import { Input } from '../../foundation/kit/input.tsx'
 import { focusRing, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { FormField } from '../form-field.tsx'
+import { Spinner } from '../spinner.tsx'
 import { cloudProviderSetupMessages as messages } from './messages.ts'
 
 export interface ModelChoiceState {
@@ -97,7 +97,7 @@ export function ProviderModelList({
       )}
       {!isKnown ? (
         <p role="status" className={cn('flex h-24 items-center justify-center gap-2', typeScale.bodyMuted)}>
-          <LoaderCircle aria-hidden className="size-4 animate-spin" />
+          <Spinner />
           {formatMessage(messages.listing, { provider: label })}
         </p>
       ) : (

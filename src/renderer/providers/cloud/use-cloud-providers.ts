@@ -10,6 +10,7 @@ import {
 } from '../../engine/providers/provider-calls.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { isCustomProvider } from '../../engine/providers/provider-names.ts'
+import { byDisplayName } from '../by-display-name.ts'
 import { providerKindOf } from '../connections/connection-state.ts'
 import { type ConfigPair, openAiEndpointOverrides } from './openai-endpoint.ts'
 
@@ -34,9 +35,7 @@ async function readCloudProviders(locale: string): Promise<CloudProviders> {
     Promise.all(listed.filter(isCustomProvider).map(endpoint)),
     orError(readProviderConfig('openai').then((fields) => ({ overrides: openAiEndpointOverrides(fields) }))),
   ])
-  const providers = listed
-    .filter((provider) => providerKindOf(provider) !== null)
-    .sort((a, b) => a.metadata.display_name.localeCompare(b.metadata.display_name, locale))
+  const providers = listed.filter((provider) => providerKindOf(provider) !== null).sort(byDisplayName(locale))
   return { providers, endpoints: new Map(endpoints), openAi }
 }
 

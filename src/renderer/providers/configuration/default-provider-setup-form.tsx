@@ -1,4 +1,3 @@
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import { type Dispatch, type SetStateAction, useEffect, useEffectEvent, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { ProviderEntry, ProviderKey } from '../../engine/providers/provider-entry.ts'
@@ -8,6 +7,7 @@ import { Input } from '../../foundation/kit/input.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { FormField } from '../form-field.tsx'
+import { Spinner } from '../spinner.tsx'
 import {
   booleanLabel,
   type ConfigFieldValues,
@@ -61,7 +61,7 @@ export function DefaultProviderSetupForm({
   if (isLoading)
     return (
       <p role="status" className={cn('flex items-center gap-2', typeScale.bodyMuted, className)}>
-        <LoaderCircle aria-hidden className="size-4 animate-spin" />
+        <Spinner />
         {formatMessage(messages.loadingConfig)}
       </p>
     )

@@ -6,7 +6,7 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { fontWeight, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
-import { Spinner } from '../cloud/dialog-frame.tsx'
+import { Spinner } from '../spinner.tsx'
 import { huggingFaceSignInPromptMessages as messages } from './messages.ts'
 
 const PROVIDER = 'huggingface'

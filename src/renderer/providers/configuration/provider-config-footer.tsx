@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
 import { DialogFooter } from '../../foundation/kit/dialog.tsx'
 import { AlertBox } from '../alert-box.tsx'
-import { Spinner } from '../cloud/dialog-frame.tsx'
+import { Spinner } from '../spinner.tsx'
 import { providerSetupActionsMessages as messages } from './messages.ts'
 
 /** Saves, leaves, or deletes after a question. */

@@ -1,5 +1,4 @@
 import ChevronRight from 'lucide-react/icons/chevron-right'
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import { type FormEvent, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
@@ -8,6 +7,7 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { focusInvalid } from '../focus-invalid.ts'
+import { Spinner } from '../spinner.tsx'
 import { type ConfigFieldValues, missingKeys, saveProviderConfigValues, valuesToSave } from './config-fields.ts'
 import { DefaultProviderSetupForm } from './default-provider-setup-form.tsx'
 import { providerConfigFormMessages as messages } from './messages.ts'
@@ -59,13 +59,7 @@ export function ProviderCredentialsForm({ provider, onConfigured, onError }: Pro
       />
       {keys.some(({ required, secret }) => required && secret) && <SecureStorageNotice />}
       {steps.length > 0 && <SetupSteps steps={steps} />}
-      <Button
-        type="submit"
-        variant="primary"
-        disabled={isSaving}
-        icon={isSaving && <LoaderCircle className="animate-spin" />}
-        className="w-full"
-      >
+      <Button type="submit" variant="primary" disabled={isSaving} icon={isSaving && <Spinner />} className="w-full">
         {formatMessage(isSaving ? messages.configuring : messages.continue)}
       </Button>
     </form>

@@ -1,4 +1,3 @@
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import LogIn from 'lucide-react/icons/log-in'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
@@ -6,6 +5,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import { authenticateProvider } from '../../engine/providers/provider-calls.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
+import { Spinner } from '../spinner.tsx'
 import { providerConfigFormMessages as messages } from './messages.ts'
 import type { ProviderFormProps } from './provider-credentials-form.tsx'
 
@@ -30,7 +30,7 @@ export function ProviderSignIn({ provider, onConfigured, onError }: ProviderForm
     <div className="flex flex-col gap-3">
       <Button
         variant="primary"
-        icon={isSigningIn ? <LoaderCircle className="animate-spin" /> : <LogIn />}
+        icon={isSigningIn ? <Spinner /> : <LogIn />}
         disabled={isSigningIn}
         className="w-full"
         onClick={() => void signIn()}

@@ -1,5 +1,4 @@
 import ExternalLink from 'lucide-react/icons/external-link'
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import Search from 'lucide-react/icons/search'
 import SlidersHorizontal from 'lucide-react/icons/sliders-horizontal'
 import Trash2 from 'lucide-react/icons/trash-2'
@@ -20,6 +19,7 @@ import { focusInvalid } from '../focus-invalid.ts'
 import { FormField } from '../form-field.tsx'
 import { ProviderChoiceCard } from '../onboarding/provider-choice-card.tsx'
 import { OutsideLink } from '../outside-link.tsx'
+import { Spinner } from '../spinner.tsx'
 import { headerProblem, headersOf, isUntouched } from './custom-headers.ts'
 import {
   type CustomProviderDraft,
@@ -254,12 +254,7 @@ export function CustomProviderForm({
             </Button>
           )}
           {cancel}
-          <Button
-            type="submit"
-            variant="primary"
-            disabled={isSaving}
-            icon={isSaving && <LoaderCircle className="animate-spin" />}
-          >
+          <Button type="submit" variant="primary" disabled={isSaving} icon={isSaving && <Spinner />}>
             {formatMessage(initialValues ? messages.updateProvider : messages.createProvider)}
           </Button>
         </div>

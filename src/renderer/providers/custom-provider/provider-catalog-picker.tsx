@@ -1,5 +1,4 @@
 import ExternalLink from 'lucide-react/icons/external-link'
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import Search from 'lucide-react/icons/search'
 import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
@@ -12,6 +11,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { AlertBox } from '../alert-box.tsx'
 import { FormField } from '../form-field.tsx'
 import { OutsideLink } from '../outside-link.tsx'
+import { Spinner } from '../spinner.tsx'
 import type { ProviderTemplate } from './draft.ts'
 import { providerCatalogPickerMessages as messages } from './messages.ts'
 
@@ -98,7 +98,7 @@ export function ProviderCatalogPicker({
       </div>
       {isLoading ? (
         <p role="status" className={cn('flex items-center justify-center gap-2 py-6', typeScale.bodyMuted)}>
-          <LoaderCircle aria-hidden className="size-4 animate-spin" />
+          <Spinner />
           {formatMessage(messages.loadingProviders)}
         </p>
       ) : error !== undefined ? (

@@ -1,5 +1,4 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import { useEffect, useId, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
@@ -13,6 +12,7 @@ import {
   localModelDownloadProgress,
 } from '../../foundation/models/local-models.ts'
 import { AlertBox } from '../alert-box.tsx'
+import { Spinner } from '../spinner.tsx'
 import { localModelPickerMessages as messages } from './messages.ts'
 import { formatByteSize, formatLocalModelSize, formatTimeLeft } from './sizes.ts'
 
@@ -93,7 +93,7 @@ export function LocalModelPicker({ onConfigured }: { onConfigured: (provider: st
   if (phase.name === 'loading')
     return (
       <p role="status" className={cn('flex items-center gap-2', surfaces.card, spacing.card, typeScale.bodyMuted)}>
-        <LoaderCircle aria-hidden className="size-4 animate-spin" />
+        <Spinner />
         {formatMessage(messages.checkingModels)}
       </p>
     )
@@ -241,7 +241,7 @@ function Download({ modelId, progress }: { modelId: string; progress?: Progress 
         </>
       ) : (
         <p className={cn('flex items-center gap-2', typeScale.meta)}>
-          <LoaderCircle aria-hidden className="size-3.5 animate-spin" />
+          <Spinner />
           {formatMessage(messages.startingDownload)}
         </p>
       )}

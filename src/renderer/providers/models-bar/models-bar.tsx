@@ -1,6 +1,5 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import ExternalLink from 'lucide-react/icons/external-link'
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import Sparkles from 'lucide-react/icons/sparkles'
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
@@ -23,6 +22,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { predefinedModelAlias } from '../../foundation/models/predefined-models.ts'
 import { readProviderMetadata } from '../../foundation/models/provider-metadata.ts'
 import { useViewNavigation } from '../../foundation/navigation/view-navigation.ts'
+import { Spinner } from '../spinner.tsx'
 import { poolModelLabel } from '../switch-model/pool-model-label.ts'
 import { SwitchModelModal } from '../switch-model/switch-model-modal.tsx'
 import { modelsBottomBarMessages as messages } from './messages.ts'
@@ -72,7 +72,7 @@ export default function ModelsBottomBar() {
         <DropdownMenuTrigger asChild>
           <Button
             variant="ghost"
-            icon={isLoading ? <LoaderCircle className="animate-spin" /> : <Sparkles />}
+            icon={isLoading ? <Spinner /> : <Sparkles />}
             data-testid="model-chip"
             title={isLoading ? checking : label}
             className="max-w-64 min-w-0 shrink bg-qv-surface-2 px-2.5 text-qv-ink"

@@ -95,17 +95,9 @@ export default function OnboardingGuard({ children }: { children: ReactNode }) {
       </div>
     )
   if (configured)
-    return (
-      <OnboardingSuccess
-        key="success"
-        provider={configured}
-        foot={formatMessage(messages.successFoot)}
-        onFinish={finish}
-      />
-    )
+    return <OnboardingSuccess provider={configured} foot={formatMessage(messages.successFoot)} onFinish={finish} />
   return (
     <OnboardingLayout
-      key="welcome"
       testId="onboarding-welcome"
       greeting={formatMessage(messages.welcomeTitle)}
       lead={formatMessage(messages.welcomeDescription)}

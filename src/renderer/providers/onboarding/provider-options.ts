@@ -1,6 +1,7 @@
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { isKnownCloudProvider } from '../../engine/providers/provider-names.ts'
 import type { SelectOption } from '../../foundation/kit/searchable-select.tsx'
+import { byDisplayName } from '../by-display-name.ts'
 
 const MOST_NAMED = 3
 
@@ -14,12 +15,12 @@ export function providerOptions(
   isLocalEdition: boolean,
   locale: string,
 ): ProviderOption[] {
-  const byName = new Intl.Collator(locale)
-  const rank = ({ provider }: ProviderOption) => (provider.provider_type === 'Preferred' ? 0 : 1)
+  const byName = byDisplayName(locale)
+  const rank = ({ provider_type }: ProviderEntry) => (provider_type === 'Preferred' ? 0 : 1)
   return providers
     .filter(({ name }) => !isLocalEdition || isKnownCloudProvider(name))
+    .sort((a, b) => rank(a) - rank(b) || byName(a, b))
     .map((provider) => ({ value: provider.name, label: provider.metadata.display_name, provider }))
-    .sort((a, b) => rank(a) - rank(b) || byName.compare(a.label, b.label))
 }
 
 const squeezed = (text: string) => text.toLowerCase().replace(/[\s_-]/g, '')

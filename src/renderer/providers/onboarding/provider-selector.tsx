@@ -21,6 +21,7 @@ import { CustomProviderDialog } from '../custom-provider/custom-provider-dialog.
 import { FormField } from '../form-field.tsx'
 import { LocalModelPicker } from '../local-models/local-model-picker.tsx'
 import { PRACTICE_PROVIDER } from '../offered-providers.ts'
+import { Spinner } from '../spinner.tsx'
 import { providerSelectorMessages as messages } from './messages.ts'
 import { ProviderChoiceCard } from './provider-choice-card.tsx'
 import { matchesProvider, namedProviders, type ProviderOption, providerOptions } from './provider-options.ts'
@@ -84,7 +85,7 @@ export function ProviderSelector({
       {isLocal && (
         <ProviderChoiceCard
           testId="onboarding-use-swarm"
-          icon={<Network />}
+          icon={taken === SWARM_PROVIDER ? <Spinner /> : <Network />}
           title={formatMessage(messages.useSwarm)}
           description={formatMessage(messages.useSwarmDescription)}
           selected={taken === SWARM_PROVIDER}
@@ -168,7 +169,7 @@ export function ProviderSelector({
       {hasPractice && (
         <ProviderChoiceCard
           testId="onboarding-use-practice"
-          icon={<Wand />}
+          icon={taken === PRACTICE_PROVIDER ? <Spinner /> : <Wand />}
           title={formatMessage(messages.usePractice)}
           description={formatMessage(messages.usePracticeDescription)}
           selected={taken === PRACTICE_PROVIDER}

@@ -8,6 +8,7 @@ import { TooltipWrapper } from '../../foundation/kit/tooltip.tsx'
 import { fontWeight, radii, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { providerConnectionState } from '../connections/connection-state.ts'
+import { ProviderTile } from '../marks/provider-tile.tsx'
 import {
   cardButtonsMessages,
   defaultCardButtonsMessages,
@@ -32,13 +33,14 @@ export function ProviderCard({ provider, onConfigure }: { provider: ProviderEntr
   const configured = formatMessage(stringUtilsMessages.configuredProvider, { name })
   return (
     <ProviderCardFrame testId={testId} onClick={onConfigure}>
-      <div className="flex min-w-0 items-start justify-between gap-3">
-        <h3 title={name} className={cn('min-w-0 truncate', typeScale.h2, fontWeight.semibold)}>
+      <div className="mb-1 flex min-w-0 items-center gap-3">
+        <ProviderTile providerId={id} label={name} />
+        <h3 title={name} className={cn('min-w-0 flex-1 truncate', typeScale.h2, fontWeight.semibold)}>
           {name}
         </h3>
         {is_configured && (
           <TooltipWrapper tooltipContent={configured}>
-            <span role="img" aria-label={configured} className={cn('mt-0.5 shrink-0', toneText.ok)}>
+            <span role="img" aria-label={configured} className={cn('shrink-0', toneText.ok)}>
               <CircleCheck className="size-4" />
             </span>
           </TooltipWrapper>

@@ -14,6 +14,7 @@ import { focusRing, fontWeight, surfaces, transitionColors, typeScale } from '..
 import { cn } from '../../foundation/look/cn.ts'
 import type { ViewNavigation } from '../../foundation/navigation/view-navigation.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
+import { byDisplayName } from '../by-display-name.ts'
 import { ProviderConfigurationModal, useIsInUse } from '../configuration/provider-configuration-modal.tsx'
 import { CustomProviderDialog } from '../custom-provider/custom-provider-dialog.tsx'
 import { type CustomProviderDraft, draftOfDetails } from '../custom-provider/draft.ts'
@@ -53,9 +54,7 @@ export function ProviderGrid({
   const isInUse = useIsInUse()
   const [open, setOpen] = useState<Open>()
   const close = () => setOpen(undefined)
-  const sorted = [...providers].sort((a, b) =>
-    (a.metadata?.display_name ?? a.name).localeCompare(b.metadata?.display_name ?? b.name, locale),
-  )
+  const sorted = [...providers].sort(byDisplayName(locale))
 
   const configure = async (provider: ProviderEntry) => {
     if (!isCustomProvider(provider)) return setOpen({ dialog: 'configure', provider })

@@ -16,9 +16,11 @@ export function droppedRecord(file: File): DroppedFile {
   const known = { name: file.name, type: file.type, mediaKind }
   try {
     const path = window.desktopBridge.getPathForFile(file)
-    return { ...known, id: attachmentId('dropped'), path, isImage, isLoading: isImage || mediaKind !== undefined }
+    const isRead = isImage || mediaKind !== undefined
+    if (!path && !isRead) throw new Error('Unknown error')
+    return { ...known, id: attachmentId('dropped'), path, isImage, isLoading: isRead }
   } catch (error) {
-    const reason = errorText(error, 'Unknown error')
+    const reason = errorText(error) || 'Unknown error'
     const id = attachmentId('dropped-error')
     return { ...known, id, path: '', isImage: false, error: `Failed to get file path: ${reason}` }
   }

@@ -3,14 +3,9 @@ import { listProvidersWithStatus, readCanonicalModelInfo } from '../../../engine
 import { LOCAL_ENGINE_PROVIDER, SWARM_PROVIDER } from '../../../engine/providers/provider-names.ts'
 import { readPredefinedModels } from '../../../foundation/models/predefined-models.ts'
 import { createPublished, usePublish, usePublished } from '../../working/published.ts'
+import type { ModelTarget } from '../target.ts'
 
 const DEFAULT_CONTEXT_LIMIT = 128_000
-
-/** Who answers a chat. */
-export interface ModelTarget {
-  model?: string
-  provider?: string
-}
 
 /** What the person's own machines tell of a chat that they answer. */
 export interface ServedChat {
@@ -23,7 +18,7 @@ export interface ServedChat {
 
 const servedChats = createPublished<ServedChat>()
 
-/** For whoever follows the machines. */
+/** For whoever follows the machines. Hand over the same record for as long as nothing is new. */
 export const usePublishServedChat = (sessionId: string | undefined, served: ServedChat | undefined) =>
   usePublish(servedChats, sessionId, served)
 export const useServedChat = (sessionId: string) => usePublished(servedChats, sessionId)

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { act, renderHook, waitFor } from '@testing-library/react'
+import { renderHook, waitFor } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
 import { listProvidersWithStatus, readCanonicalModelInfo } from '../../../engine/providers/provider-calls.ts'
 import {
@@ -43,23 +43,24 @@ it('takes the window of a model from the first who knows it', async () => {
 })
 
 it('follows the machine that answers', () => {
+  const silent: ServedChat = { contextWindow: 'unread' }
+  const chat = (served: ServedChat, total = 20_000, model = 'a') => ({ served, total, model })
   const { result, rerender } = renderHook(
-    ({ model, total, ...served }: ServedChat & { model: string; total: number }) => {
+    ({ served, total, model }) => {
       usePublishServedChat('s', served)
       return [useContextLimit('s', { model, provider: 'vexel' }), useContextTokens('s', total)]
     },
-    { initialProps: { model: 'a', contextWindow: 32_768, total: 20_000 } },
+    { initialProps: chat({ contextWindow: 32_768 }) },
   )
-  const see = (props: Parameters<typeof rerender>[0]) => {
-    act(() => rerender(props))
+  const see = (props: ReturnType<typeof chat>) => {
+    rerender(props)
     return result.current
   }
   expect(result.current).toEqual([32_768, 20_000])
-  const silent = { model: 'a', contextWindow: 'unread', total: 20_000 } as const
-  expect(see({ ...silent, promptTokens: 50_000 })).toEqual([32_768, 50_000])
-  expect(see(silent)).toEqual([32_768, 50_000])
-  expect(see({ ...silent, total: 60_000 })).toEqual([32_768, 60_000])
-  expect(see({ ...silent, model: 'b' })[0]).toBe(0)
-  expect(see({ ...silent, contextWindow: 'unknown' })[0]).toBe(0)
-  expect(see(silent)[0]).toBe(0)
+  expect(see(chat({ ...silent, promptTokens: 50_000 }))).toEqual([32_768, 50_000])
+  expect(see(chat(silent))).toEqual([32_768, 50_000])
+  expect(see(chat(silent, 60_000))).toEqual([32_768, 60_000])
+  expect(see(chat(silent, 60_000, 'b'))[0]).toBe(0)
+  expect(see(chat({ contextWindow: 'unknown' }))[0]).toBe(0)
+  expect(see(chat(silent))[0]).toBe(0)
 })

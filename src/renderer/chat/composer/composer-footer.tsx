@@ -1,0 +1,60 @@
+import { fireAppEvent } from '../../engine/app-event.ts'
+import { compactCommand } from '../compaction/compaction-calls.ts'
+import { Place } from '../place.tsx'
+import { AttachButton } from './attachments/attach-button.tsx'
+import type { ComposerCardProps } from './composer-card-props.ts'
+import { useContextLimit, useContextTokens, useServedChat } from './context/context-limit.ts'
+import { ContextWindowIndicator } from './context/context-window-indicator.tsx'
+import { CostTracker } from './cost/cost-tracker.tsx'
+import { DirSwitcher } from './folder/dir-switcher.tsx'
+import { composerChips, composerFooterItems, composerInputs, composerTools } from './places.ts'
+import { useComposerScope } from './scope.ts'
+import { SendButton } from './send-button.tsx'
+
+/** What is seen only while the card is wide enough for it. */
+const wide = 'hidden @min-[480px]:contents'
+
+/** Who answers, where the work is done, what it takes, and the way to send. */
+export function ComposerFooter(props: ComposerCardProps) {
+  const { sessionId, chatState, totalTokens, handleSubmit } = props
+  const { target, workingDir, isBusy, inputRef } = useComposerScope()
+  const served = useServedChat(sessionId)
+  const limit = useContextLimit(sessionId, target)
+  const tokens = useContextTokens(sessionId, totalTokens)
+  const compact = () => {
+    fireAppEvent('hide-alert-popover')
+    handleSubmit({ msg: compactCommand(), images: [] })
+  }
+  return (
+    <footer className="@container flex items-center gap-1 px-2.5 pt-1.5 pb-2.5">
+      <Place parts={composerChips} />
+      <span className={wide}>
+        <Place parts={composerFooterItems} />
+        <DirSwitcher workingDir={workingDir} onWorkingDirChange={props.onWorkingDirChange} />
+      </span>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: a press beside the text means the text */}
+      <span className="h-8 flex-1 cursor-text" onClick={() => inputRef.current?.focus()} />
+      <span className={wide}>
+        <CostTracker
+          inputTokens={props.accumulatedInputTokens}
+          outputTokens={props.accumulatedOutputTokens}
+          accumulatedCost={props.accumulatedCost}
+          {...target}
+        />
+        {chatState !== 'loadingConversation' && (
+          <ContextWindowIndicator
+            tokens={tokens}
+            limit={limit}
+            liveTokens={served?.completionTokens}
+            isWindowUnknown={served?.contextWindow === 'unknown'}
+            compact={totalTokens && !isBusy ? compact : undefined}
+          />
+        )}
+        <Place parts={composerTools} />
+        <AttachButton />
+      </span>
+      <Place parts={composerInputs} />
+      <SendButton />
+    </footer>
+  )
+}

@@ -1,0 +1,43 @@
+import { useContext, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import type { ChatState } from '../../engine/chat/chat-message.ts'
+import type { LoopCommand } from '../../engine/loops/loop-command.ts'
+import { useChat } from '../controller/chat-scope.ts'
+import { ChatLoopContext, type LoopReply } from '../loop/chat-loop-context.ts'
+import { runningTick, tickElsewhere } from './loop-tick.ts'
+import { composerLoopMessages } from './messages.ts'
+
+/** What the chat's loop is doing, and the way to speak with it while a turn runs. */
+export function useChatLoop(chatState: ChatState) {
+  const { formatMessage } = useIntl()
+  const loop = useContext(ChatLoopContext)
+  const tick = useChat((chat) => runningTick(chat.messages, chat.chatState))
+  const [seenTick, setSeenTick] = useState(tick)
+  if (tick !== undefined && tick !== seenTick) setSeenTick(tick)
+  const [reply, setReply] = useState<LoopReply>()
+
+  const commandLoop =
+    loop &&
+    ((command: LoopCommand) => {
+      setReply(undefined)
+      const failed = (error: unknown): LoopReply => ({
+        text: formatMessage(composerLoopMessages.failed, { error: errorText(error) }),
+        refused: true,
+      })
+      void loop
+        .command(command)
+        .catch(failed)
+        .then((answer) => {
+          setReply(answer)
+          loop.reload()
+        })
+    })
+  return {
+    reply,
+    setReply,
+    commandLoop: commandLoop ?? undefined,
+    tick,
+    tickBehind: tickElsewhere(loop?.loop, chatState, seenTick),
+  }
+}

@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest'
+import type { ChatMessage, MessageContent } from '../../engine/chat/chat-message.ts'
+import { conversationRows, type Row } from './conversation-rows.ts'
+import { stoppedTurnRecord, topUpLink } from './system-notice.ts'
+
+let made = 0
+
+function message(role: ChatMessage['role'], content: unknown[], more: Partial<ChatMessage> = {}): ChatMessage {
+  const metadata = { userVisible: true, vevevVisible: true }
+  return { id: `m${++made}`, role, created: 1, content: content as MessageContent[], metadata, ...more }
+}
+
+const text = (text: string) => ({ type: 'text', text })
+const ask = (words: string, ...more: unknown[]) => message('user', [text(words), ...more])
+const answer = (...content: unknown[]) => message('assistant', content)
+const call = (id: string) => ({
+  type: 'toolRequest',
+  id,
+  toolCall: { status: 'success', value: { name: 'shell', arguments: {} } },
+})
+const result = (id: string) =>
+  message('user', [
+    { type: 'toolResponse', id, toolResult: { status: 'success', value: { content: [], isError: false } } },
+  ])
+const question = (id: string) =>
+  answer({ type: 'actionRequired', data: { actionType: 'toolConfirmation', id, toolName: 'shell', arguments: {} } })
+const notice = (id: string, item: object) =>
+  message('assistant', [{ type: 'systemNotification', msg: 'Working', ...item }], {
+    id,
+    metadata: { userVisible: true, vevevVisible: false },
+  })
+const status = () => notice(`acp_status_${++made}`, { notificationType: 'thinkingMessage' })
+const stopped = () =>
+  notice('stopped', { notificationType: 'inlineMessage', data: { kind: 'turnStopped', elapsedMs: 5 } })
+
+const rowsOf = (messages: ChatMessage[], isRunning = false, before?: readonly Row[]) =>
+  conversationRows(messages, { isRunning, notifications: new Map() }, before)
+
+const answersOf = (rows: readonly Row[]) => rows.filter((row) => row.kind === 'answer')
+
+test('each message gets the row of what it is', () => {
+  const hidden = message('user', [text('hidden')], { metadata: { userVisible: false, vevevVisible: true } })
+  const compaction = notice('acp_status_c', {
+    notificationType: 'thinkingMessage',
+    data: { kind: 'compaction', stage: 'reading', parts: [], partsTotal: 4, elapsedMs: 0, trigger: 'manual' },
+  })
+  const credits = notice('credits', { notificationType: 'creditsExhausted' })
+  const messages = [
+    hidden,
+    ask('First'),
+    status(),
+    answer(call('a')),
+    result('a'),
+    compaction,
+    credits,
+    ask('Next'),
+    status(),
+  ]
+  const kinds = (isRunning: boolean) => rowsOf(messages, isRunning).map(({ kind }) => kind)
+  expect(kinds(true)).toEqual(['user', 'answer', 'results', 'compaction', 'notice', 'user', 'status'])
+  expect(kinds(false).at(-1)).toBe('user')
+  expect(rowsOf(messages).flatMap((row) => (row.kind === 'user' ? row.opensConversation : []))).toEqual([true, false])
+})
+
+test('an answer knows its prompt, its calls and whether it is being written', () => {
+  const messages = [
+    ask('Look', { type: 'image', data: '', mimeType: 'image/png' }),
+    answer(text('I see')),
+    ask('Run it'),
+    answer(call('a')),
+    question('a'),
+  ]
+  const [seen, ran] = answersOf(rowsOf(messages, true))
+  expect(seen).toMatchObject({ retryText: undefined, isLast: false, isStreaming: false })
+  expect(ran).toMatchObject({ retryText: 'Run it', isStreaming: true, confirmation: undefined })
+  expect(ran!.calls).toMatchObject([{ isPendingApproval: true, isStreamingMessage: true }])
+
+  const [, after] = answersOf(rowsOf([...messages, result('a'), stopped(), ask('Go on')], true))
+  expect(after!.calls).toMatchObject([
+    { isPendingApproval: false, isStreamingMessage: false, isCancelledMessage: true },
+  ])
+  // The question about a call that is not shown stands alone.
+  expect(answersOf(rowsOf([question('elsewhere')]))).toMatchObject([{ confirmation: { data: { id: 'elsewhere' } } }])
+})
+
+test('while an answer grows, only its own row changes', () => {
+  const older = [ask('One'), answer(text('First'), call('a')), result('a'), answer(text('Done')), ask('Two')]
+  const before = rowsOf([...older, answer(text('Wri'))], true)
+  const grown = { ...answer(text('Writing')), id: `m${made - 1}` }
+  const after = rowsOf([...older, grown], true, before)
+  expect(after.map((row, at) => row === before[at])).toEqual([true, true, true, true, true, false])
+  expect(rowsOf([...older, grown], true, after)).toBe(after)
+})
+
+test('notices take only what is sound', () => {
+  const link = (top_up_url: unknown) => topUpLink({ data: { top_up_url } })
+  expect(link(' https://pay.example/me ')).toBe('https://pay.example/me')
+  for (const bad of ['javascript:alert(1)', 'file:///etc/passwd', ' ', undefined, 5]) expect(link(bad)).toBeUndefined()
+  expect(stoppedTurnRecord({ data: { kind: 'turnStopped' } })).toBeUndefined()
+  expect(stoppedTurnRecord({ data: { kind: 'turnStopped', elapsedMs: 5, outputTokens: 'many' } })).toEqual({
+    kind: 'turnStopped',
+    elapsedMs: 5,
+  })
+})

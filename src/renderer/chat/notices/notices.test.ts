@@ -1,0 +1,56 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import { ERROR_TAIL, LINK_RELAY_FAILED, NETWORK_ERROR, RESEND } from '../../../shared/engine-words.ts'
+import { answerBeforeProviderError, parseNetworkCut } from './answer-ending.ts'
+import { parseLinkDrop } from './link-drop.ts'
+
+test.each([
+  [
+    "Link peer 'p1' lost this request in flight: Studio quit Vesk.",
+    { inFlight: true, cause: 'quit', macName: 'Studio' },
+  ],
+  ["Link peer 'p1' lost this request in flight", { inFlight: true, cause: undefined, macName: undefined }],
+  [
+    "cannot reach Link peer 'p1': Anna’s Mac is restarting Quorvane Vevev",
+    { inFlight: false, cause: 'restart', macName: 'Anna’s Mac' },
+  ],
+])('a Mac that dropped the answer: %s', (tail, expected) => {
+  const drop = parseLinkDrop(`Half.\n\n${ERROR_TAIL}${LINK_RELAY_FAILED}${tail}`)
+  expect(drop).toMatchObject({ answer: 'Half.\n\n', peerId: 'p1' })
+  expect(drop).toMatchObject(Object.fromEntries(Object.entries(expected).filter(([, value]) => value !== undefined)))
+  expect([drop!.cause, drop!.macName]).toEqual([expected.cause, expected.macName])
+})
+
+test('only the last error of an answer is read', () => {
+  const dropped = `${ERROR_TAIL}${LINK_RELAY_FAILED}Link peer 'p1' lost this request in flight`
+  expect(parseLinkDrop(`${dropped}\n${ERROR_TAIL}something else`)).toBeUndefined()
+  expect(parseLinkDrop('All went well')).toBeUndefined()
+})
+
+test('a broken connection leaves what was written before it', () => {
+  const end = `${NETWORK_ERROR}closed. ${RESEND}`
+  expect(parseNetworkCut(`It said "${NETWORK_ERROR}" once. ${end}\n\n`)).toEqual({
+    answer: `It said "${NETWORK_ERROR}" once. `,
+    raw: end,
+  })
+  expect(parseNetworkCut(`${end} And more.`)).toBeUndefined()
+})
+
+test('a provider’s failure is told once', () => {
+  const error = { detail: 'status 429' }
+  expect(answerBeforeProviderError(`Half. ${ERROR_TAIL}status 429`, error)).toBe('Half. ')
+  expect(answerBeforeProviderError('Nothing of it', error)).toBe('Nothing of it')
+})
+
+test('the names of Macs outlive a restart, two hundred of them', async () => {
+  localStorage.setItem('marlo.linkDropNames', JSON.stringify([['old', 'Mini'], 'broken', ['odd', 5]]))
+  const first = await import('./link-drop-names.ts')
+  expect(first.linkDropName('old')).toBe('Mini')
+  for (let at = 0; at < 199; at++) first.rememberLinkDropName(`m${at}`, 'Studio')
+  first.rememberLinkDropName('old', 'Mini 2')
+  first.rememberLinkDropName('newest', 'Air')
+
+  vi.resetModules()
+  const { linkDropName } = await import('./link-drop-names.ts')
+  expect(['old', 'newest', 'm0', 'm1'].map(linkDropName)).toEqual(['Mini 2', 'Air', undefined, 'Studio'])
+})

@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { childPath, shownString } from './json-view.ts'
+
+test('paths read as a program would write them', () => {
+  expect(childPath('root', '3', true)).toBe('root[3]')
+  expect(childPath('root', '$a_1', false)).toBe('root.$a_1')
+  expect(childPath('root', 'a-b', false)).toBe('root["a-b"]')
+})
+
+test('a long string shows its two ends', () => {
+  const long = `${'a'.repeat(125)}${'b'.repeat(56)}`
+  expect(shownString(long.slice(1))).toBe(JSON.stringify(long.slice(1)))
+  expect(shownString(long)).toBe(`"${'a'.repeat(96)} ... ${'b'.repeat(56)}"`)
+})

@@ -1,0 +1,64 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import {
+  answerQueues,
+  dropUnsentAnswer,
+  EMPTY_QUEUE,
+  flushQueuedAnswers,
+  queueAnswer,
+  takeQueuedAnswer,
+} from './answer-queue.ts'
+import { reconcileFoldState } from './fold-state.ts'
+
+const CHAT = 'chat'
+const asked = (id: string) => ({ id, sessionId: CHAT, question: `Question ${id}` })
+const queue = () => answerQueues.get(CHAT)
+
+const delivery = {
+  openIds: ['a', 'b', 'c'],
+  resolve: vi.fn(async () => {}),
+  send: vi.fn(() => true),
+  errorTextOf: String,
+  refusal: 'busy',
+}
+
+beforeEach(() => vi.clearAllMocks())
+
+test('answers go out together, and those that cannot are kept', async () => {
+  for (const id of ['a', 'closed', 'b', 'c']) queueAnswer(asked(id), `Answer ${id}`)
+  queueAnswer(asked('a'), 'Another')
+  delivery.resolve.mockResolvedValueOnce().mockRejectedValueOnce('no')
+  const flushed = flushQueuedAnswers(CHAT, delivery)
+  await flushQueuedAnswers(CHAT, delivery)
+  queueAnswer(asked('c'), 'Too late')
+  await flushed
+
+  expect(delivery.send.mock.calls).toEqual([
+    ['Answer to your question "Question a": Another\n\nAnswer to your question "Question c": Answer c', ['a', 'c']],
+  ])
+  expect(queue().queued.map(({ answer }) => answer)).toEqual(['Too late'])
+  expect(queue().unsent.map(({ itemId, reason, error }) => [itemId, reason, error])).toEqual([
+    ['closed', 'closed', undefined],
+    ['b', 'failed', 'no'],
+  ])
+  expect(takeQueuedAnswer(CHAT, 'c')).toBe('Too late')
+  for (const id of ['closed', 'b']) dropUnsentAnswer(CHAT, id)
+  expect(queue()).toBe(EMPTY_QUEUE)
+})
+
+test('a chat that cannot take the answers loses none', async () => {
+  queueAnswer(asked('a'), 'Yes')
+  delivery.send.mockReturnValueOnce(false)
+  await flushQueuedAnswers(CHAT, delivery)
+  expect(queue().unsent).toMatchObject([{ answer: 'Yes', reason: 'failed', error: 'busy' }])
+})
+
+test('new questions open the stack, the first of them unfolded', () => {
+  const folded = { stackFolded: true, folded: ['old'], seen: ['old', 'gone'] }
+  expect(reconcileFoldState(folded, [])).toBe(folded)
+  expect(reconcileFoldState(folded, ['old', 'first', 'second'])).toEqual({
+    stackFolded: false,
+    folded: ['old', 'second'],
+    seen: ['old', 'first', 'second'],
+  })
+  expect(reconcileFoldState(folded, ['old'])).toEqual({ ...folded, seen: ['old'] })
+})

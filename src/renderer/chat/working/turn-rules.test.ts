@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import type { ChatMessage, MessageContent } from '../../engine/chat/chat-message.ts'
+import { buildUserMessage } from '../../engine/chat/user-message.ts'
+import { resendPayloadOf, turnWorkingRowDue, unansweredPromptOf } from './turn-rules.ts'
+
+const PICTURE = { data: 'AA', mimeType: 'image/png' }
+const prompt = buildUserMessage('Look at this', [PICTURE])
+
+const says = (...content: unknown[]): ChatMessage => ({
+  id: 'answer',
+  role: 'assistant',
+  created: 1,
+  content: content as MessageContent[],
+  metadata: { userVisible: true, vevevVisible: true },
+})
+const text = (text: string) => ({ type: 'text', text })
+const thought = { type: 'thinking', thinking: 'Hm', signature: '' }
+const call = { type: 'toolRequest', id: 'a', toolCall: { status: 'success', value: { name: 'shell', arguments: {} } } }
+const working: ChatMessage = {
+  ...says({ type: 'systemNotification', notificationType: 'thinkingMessage', msg: 'Reading' }),
+  id: 'acp_status_1',
+}
+
+const atRest = {
+  chatState: 'idle' as const,
+  activePromptAttemptId: null,
+  activeRunId: null,
+  pendingCancelPromptAttemptId: null,
+}
+
+test.each<[string, ChatMessage[], object, boolean | undefined, string | undefined]>([
+  ['a prompt at the end', [prompt], {}, false, 'prompt'],
+  ['as long as the engine was not asked', [prompt], {}, undefined, undefined],
+  ['while the engine still works on it', [prompt], {}, true, undefined],
+  ['while it is being stopped', [prompt], { pendingCancelPromptAttemptId: 'x' }, false, undefined],
+  ['under the failure that tells why', [prompt], { submitError: 'No' }, false, undefined],
+  ['only pictures', [says(call), buildUserMessage('', [PICTURE])], {}, false, undefined],
+  [
+    'a tool call with thoughts after it',
+    [prompt, says(text('I run it'), call), says(thought, text(' '))],
+    {},
+    false,
+    'midway',
+  ],
+  ['an answer', [prompt, says(call), says(text('Done'))], {}, false, undefined],
+])('unanswered, %s', (_, messages, changes, isRunning, kind) => {
+  expect(unansweredPromptOf({ ...atRest, messages, ...changes }, isRunning)?.kind).toBe(kind)
+})
+
+test('a prompt is sent again with its pictures', () => {
+  expect(resendPayloadOf(prompt)).toEqual({ msg: 'Look at this', images: [PICTURE] })
+})
+
+test('what a turn says about itself is no reply', () => {
+  expect(turnWorkingRowDue('streaming', [prompt, working])).toBe(true)
+  expect(turnWorkingRowDue('streaming', [prompt, working, says(text('So'))])).toBe(false)
+  expect(turnWorkingRowDue('idle', [prompt])).toBe(false)
+})

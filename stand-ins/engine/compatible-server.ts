@@ -1,0 +1,237 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { setTimeout as wait } from 'node:timers/promises'
+
+type Dialect = 'openai' | 'anthropic' | 'ollama'
+
+/** What the model behind the server answers to one question. */
+export interface Reply {
+  thoughts?: string
+  text?: string
+  calls?: { name: string; input: object }[]
+  /** Time between two pieces. */
+  pauseMs?: number
+  /** Why the answer ends, in the words of its dialect. */
+  reason?: string
+  /** The connection closes in the middle of the answer. */
+  breaksOff?: boolean
+  /** An error that comes when the answer has begun. */
+  error?: object
+  /** Another status than success, with its body. */
+  status?: number
+  body?: string | object
+  headers?: Record<string, string>
+}
+
+export interface Asked {
+  dialect: Dialect
+  headers: IncomingMessage['headers']
+  body: {
+    model: string
+    stream?: boolean
+    messages: { role: string; content?: unknown; [member: string]: unknown }[]
+    [member: string]: unknown
+  }
+  /** The words of the last message, whoever wrote it. */
+  last: string
+  /** The person or the client gave the answer up. */
+  isGivenUp: () => boolean
+}
+
+const questions: Record<string, Dialect> = {
+  '/v1/chat/completions': 'openai',
+  '/v1/messages': 'anthropic',
+  '/api/chat': 'ollama',
+}
+const PIECE = /[\s\S]{1,7}/g
+const piecesOf = (text = '') => text.match(PIECE) ?? []
+
+/** The answer as the messages of a stream; `whole` gives it as one. */
+const writers: Record<Dialect, { pieces: (reply: Reply) => object[]; whole: (reply: Reply) => object }> = {
+  openai: {
+    pieces: ({ thoughts, text, calls = [], reason }) => {
+      const delta = (part: object) => ({ choices: [{ index: 0, delta: part }] })
+      return [
+        delta({ role: 'assistant', content: '' }),
+        ...piecesOf(thoughts).map((reasoning_content) => delta({ reasoning_content })),
+        ...piecesOf(text).map((content) => delta({ content })),
+        ...calls.flatMap(({ name, input }, index) => [
+          delta({ tool_calls: [{ index, id: `c${index}`, type: 'function', function: { name, arguments: '' } }] }),
+          ...piecesOf(JSON.stringify(input)).map((part) =>
+            delta({ tool_calls: [{ index, function: { arguments: part } }] }),
+          ),
+        ]),
+        { choices: [{ index: 0, delta: {}, finish_reason: reason ?? (calls.length ? 'tool_calls' : 'stop') }] },
+        { choices: [], usage: { prompt_tokens: 1000, completion_tokens: 50 } },
+      ]
+    },
+    whole: ({ thoughts, text, calls, reason = 'stop' }) => ({
+      choices: [
+        {
+          message: {
+            reasoning_content: thoughts,
+            content: text ?? null,
+            tool_calls: calls?.map(({ name, input }) => ({ function: { name, arguments: JSON.stringify(input) } })),
+          },
+          finish_reason: reason,
+        },
+      ],
+      usage: { prompt_tokens: 1000, completion_tokens: 50 },
+    }),
+  },
+  anthropic: {
+    pieces: ({ thoughts, text, calls = [], reason }) => {
+      const blocks: [object, object[]][] = [
+        ...(thoughts
+          ? [
+              [
+                { type: 'thinking', thinking: '' },
+                [
+                  ...piecesOf(thoughts).map((thinking) => ({ type: 'thinking_delta', thinking })),
+                  { type: 'signature_delta', signature: 'signed' },
+                ],
+              ] as [object, object[]],
+            ]
+          : []),
+        ...(text
+          ? [
+              [{ type: 'text', text: '' }, piecesOf(text).map((part) => ({ type: 'text_delta', text: part }))] as [
+                object,
+                object[],
+              ],
+            ]
+          : []),
+        ...calls.map(({ name, input }, i): [object, object[]] => [
+          { type: 'tool_use', id: `toolu_${i}`, name, input: {} },
+          piecesOf(JSON.stringify(input)).map((partial_json) => ({ type: 'input_json_delta', partial_json })),
+        ]),
+      ]
+      return [
+        { type: 'message_start', message: { usage: { input_tokens: 600, cache_read_input_tokens: 400 } } },
+        { type: 'ping' },
+        ...blocks.flatMap(([content_block, deltas], index) => [
+          { type: 'content_block_start', index, content_block },
+          ...deltas.map((delta) => ({ type: 'content_block_delta', index, delta })),
+          { type: 'content_block_stop', index },
+        ]),
+        {
+          type: 'message_delta',
+          delta: { stop_reason: reason ?? (calls.length ? 'tool_use' : 'end_turn') },
+          usage: { output_tokens: 50 },
+        },
+        { type: 'message_stop' },
+      ]
+    },
+    whole: ({ thoughts, text, calls = [], reason = 'end_turn' }) => ({
+      type: 'message',
+      content: [
+        ...(thoughts ? [{ type: 'thinking', thinking: thoughts, signature: 'signed' }] : []),
+        ...(text ? [{ type: 'text', text }] : []),
+        ...calls.map(({ name, input }) => ({ type: 'tool_use', id: 'toolu_1', name, input })),
+      ],
+      stop_reason: reason,
+      usage: { input_tokens: 600, cache_read_input_tokens: 400, output_tokens: 50 },
+    }),
+  },
+  ollama: {
+    pieces: ({ thoughts, text, calls = [], reason = 'stop' }) => [
+      ...piecesOf(thoughts).map((thinking) => ({ message: { role: 'assistant', content: '', thinking }, done: false })),
+      ...piecesOf(text).map((content) => ({ message: { role: 'assistant', content }, done: false })),
+      ...calls.map(({ name, input }) => ({
+        message: { role: 'assistant', content: '', tool_calls: [{ function: { name, arguments: input } }] },
+        done: false,
+      })),
+      {
+        message: { role: 'assistant', content: '' },
+        done: true,
+        done_reason: reason,
+        prompt_eval_count: 1000,
+        eval_count: 50,
+      },
+    ],
+    whole: ({ thoughts, text = '', calls = [], reason = 'stop' }) => ({
+      message: {
+        content: text,
+        thinking: thoughts,
+        tool_calls: calls.map(({ name, input }) => ({ function: { name, arguments: input } })),
+      },
+      ...{ done: true, done_reason: reason, prompt_eval_count: 1000, eval_count: 50 },
+    }),
+  },
+}
+
+const wordsIn = (content: unknown): string =>
+  typeof content === 'string'
+    ? content
+    : Array.isArray(content)
+      ? content.map((item) => item.text ?? wordsIn(item.content)).join('\n')
+      : ''
+
+/** A server for tests that speaks as OpenAI's, Anthropic's and Ollama's do. With a key it answers nobody else. */
+export async function startCompatibleServer(respond: (asked: Asked) => Reply | Promise<Reply>, { key = '' } = {}) {
+  const asked: Asked[] = []
+
+  async function answer(request: IncomingMessage, response: ServerResponse) {
+    const given = request.headers['x-api-key'] ?? request.headers.authorization?.replace('Bearer ', '')
+    const sendWhole = (status: number, body: string | object, headers = {}) =>
+      response
+        .writeHead(status, { 'content-type': 'application/json', ...headers })
+        .end(typeof body === 'string' ? body : JSON.stringify(body))
+    // Some servers quote what they refuse.
+    if (key && given !== key) return sendWhole(401, { error: { message: `Incorrect API key provided: ${given}` } })
+    const path = request.url ?? ''
+    if (path === '/v1/models')
+      return sendWhole(200, { data: [{ id: 'tiny', context_length: 32_000 }, { id: 'small' }] })
+    if (path === '/api/tags') return sendWhole(200, { models: [{ name: 'tiny' }, { name: 'small' }] })
+    const dialect = questions[path]
+    if (!dialect) return sendWhole(404, 'Not here')
+
+    let text = ''
+    for await (const chunk of request) text += chunk
+    const body = JSON.parse(text) as Asked['body']
+    const question: Asked = {
+      dialect,
+      headers: request.headers,
+      body,
+      last: wordsIn(body.messages.at(-1)?.content),
+      isGivenUp: () => response.destroyed,
+    }
+    asked.push(question)
+    const reply = await respond(question)
+    if (reply.status) return sendWhole(reply.status, reply.body ?? {}, reply.headers)
+    const { pieces, whole } = writers[dialect]
+    if (body.stream === false) return sendWhole(200, whole(reply))
+
+    const isLines = dialect === 'ollama'
+    response.writeHead(200, { 'content-type': isLines ? 'application/x-ndjson' : 'text/event-stream' })
+    const write = (message: object | string) => {
+      const json = typeof message === 'string' ? message : JSON.stringify(message)
+      response.write(isLines ? `${json}\n` : `data: ${json}\r\n\r\n`)
+    }
+    const all = pieces(reply)
+    const end = reply.breaksOff || reply.error ? Math.ceil(all.length / 2) : all.length
+    for (const piece of all.slice(0, end)) {
+      write(piece)
+      if (reply.pauseMs) await wait(reply.pauseMs)
+      if (response.destroyed) return
+    }
+    if (reply.breaksOff) return response.destroy()
+    if (reply.error) write(reply.error)
+    if (dialect === 'openai') write('[DONE]')
+    response.end()
+  }
+
+  const server = createServer((request, response) => {
+    answer(request, response).catch((error) => response.destroy(error))
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    /** The questions so far. */
+    asked,
+    stop: () => {
+      server.closeAllConnections()
+      server.close()
+    },
+  }
+}

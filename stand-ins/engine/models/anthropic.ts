@@ -1,0 +1,135 @@
+import { isRecord } from '../../../src/shared/protocol/schema.ts'
+import type { Dialect, Message, Part, Piece } from './question.ts'
+
+type Block = Record<string, unknown>
+
+const toBlock = (part: Part): Block =>
+  part.type === 'text'
+    ? part
+    : { type: 'image', source: { type: 'base64', media_type: part.mimeType, data: part.data } }
+/** Blank texts are refused. */
+const toBlocks = (parts: readonly Part[]) =>
+  parts.filter((part) => part.type === 'image' || part.text.trim()).map(toBlock)
+
+function blocksOf(message: Message): Block[] {
+  if (message.role === 'user') return toBlocks(message.parts)
+  if (message.role === 'tool') {
+    const content = toBlocks(message.parts)
+    return [{ type: 'tool_result', tool_use_id: message.callId, content, is_error: message.failed }]
+  }
+  const { text, calls, kept } = message
+  return [
+    ...(Array.isArray(kept) ? kept : []),
+    ...toBlocks([{ type: 'text', text }]),
+    ...calls.map(({ id, name, input }) => ({ type: 'tool_use', id, name, input })),
+  ]
+}
+
+function toMessages(messages: readonly Message[]) {
+  const written: { role: string; content: Block[] }[] = []
+  for (const message of messages) {
+    const role = message.role === 'assistant' ? 'assistant' : 'user'
+    const content = blocksOf(message)
+    if (!content.length) continue
+    const last = written.at(-1)
+    if (last?.role === role) last.content.push(...content)
+    else written.push({ role, content })
+  }
+  // The next question begins with the same words, which cost less when the server keeps them.
+  const end = written.at(-1)?.content
+  if (end) end.push({ ...end.pop(), cache_control: { type: 'ephemeral' } })
+  return written
+}
+
+const thinkingTokens = { off: 0, low: 4000, medium: 10_000, high: 24_000, max: 48_000 }
+const OUTPUT_TOKENS = 16_000
+
+const count = (value: unknown) => (typeof value === 'number' ? value : 0)
+
+export const anthropic: Dialect = {
+  body: ({ model, system, messages, tools, effort = 'off', temperature, outputTokens }, { isStreaming }) => {
+    const most = Math.min(outputTokens ?? Number.POSITIVE_INFINITY, OUTPUT_TOKENS + thinkingTokens[effort])
+    const budget = Math.min(thinkingTokens[effort], Math.floor(most / 2))
+    return {
+      model,
+      max_tokens: most,
+      ...(system && { system: [{ type: 'text', text: system, cache_control: { type: 'ephemeral' } }] }),
+      messages: toMessages(messages),
+      ...(tools.length && {
+        tools: tools.map(({ name, description, inputSchema }) => ({ name, description, input_schema: inputSchema })),
+      }),
+      ...(budget
+        ? { thinking: { type: 'enabled', budget_tokens: budget } }
+        : temperature !== undefined && { temperature }),
+      stream: isStreaming,
+    }
+  },
+
+  reader: () => {
+    // What the model thought is signed, and has to come back as it was.
+    const thoughts: Record<number, Block & { thinking?: string }> = {}
+    return function* read(message): Iterable<Piece> {
+      const index = count(message.index)
+      const block = isRecord(message.content_block) ? message.content_block : {}
+      const delta = isRecord(message.delta) ? message.delta : {}
+      switch (message.type) {
+        // The whole answer at once.
+        case 'message': {
+          const content = Array.isArray(message.content) ? message.content : []
+          for (const [i, content_block] of content.entries())
+            yield* read({ type: 'content_block_start', index: i, content_block })
+          yield* read({ type: 'message_start', message })
+          yield* read({ type: 'message_delta', delta: message, usage: message.usage })
+          return
+        }
+        case 'message_start': {
+          const { usage } = isRecord(message.message) ? message.message : {}
+          if (!isRecord(usage)) return
+          const parts = [usage.input_tokens, usage.cache_creation_input_tokens, usage.cache_read_input_tokens]
+          yield { type: 'usage', input: parts.reduce<number>((sum, part) => sum + count(part), 0) }
+          return
+        }
+        case 'content_block_start':
+          if (block.type === 'text') yield { type: 'text', text: String(block.text ?? '') }
+          else if (block.type === 'tool_use') {
+            const isWhole = isRecord(block.input) && Object.keys(block.input).length > 0
+            yield {
+              type: 'call',
+              index,
+              name: String(block.name),
+              ...(isWhole && { input: JSON.stringify(block.input) }),
+            }
+          } else if (block.type === 'thinking' || block.type === 'redacted_thinking') {
+            thoughts[index] = { ...block }
+            if (typeof block.thinking === 'string') yield { type: 'thought', text: block.thinking }
+          }
+          return
+        case 'content_block_delta': {
+          const thought = thoughts[index]
+          if (delta.type === 'text_delta') yield { type: 'text', text: String(delta.text) }
+          else if (delta.type === 'input_json_delta') yield { type: 'call', index, input: String(delta.partial_json) }
+          else if (delta.type === 'thinking_delta' && thought) {
+            thought.thinking = `${thought.thinking ?? ''}${delta.thinking}`
+            yield { type: 'thought', text: String(delta.thinking) }
+          } else if (delta.type === 'signature_delta' && thought) thought.signature = delta.signature
+          return
+        }
+        case 'message_delta': {
+          const kept = Object.values(thoughts)
+          if (kept.length) yield { type: 'kept', value: kept }
+          if (isRecord(message.usage)) yield { type: 'usage', output: count(message.usage.output_tokens) }
+          if (typeof delta.stop_reason === 'string') yield { type: 'end', reason: delta.stop_reason }
+        }
+      }
+    }
+  },
+
+  models: ({ data }) =>
+    (Array.isArray(data) ? data : [])
+      .filter(isRecord)
+      .flatMap(({ id, max_input_tokens, max_tokens }) =>
+        typeof id === 'string'
+          ? [{ id, contextTokens: count(max_input_tokens) || undefined, outputTokens: count(max_tokens) || undefined }]
+          : [],
+      ),
+}

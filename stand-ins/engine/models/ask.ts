@@ -1,0 +1,153 @@
+import type { IncomingMessage } from 'node:http'
+import { isRecord } from '../../../src/shared/protocol/schema.ts'
+import { anthropic } from './anthropic.ts'
+import type { Endpoint } from './endpoint.ts'
+import { ProviderFailure, refusalOf } from './provider-failure.ts'
+import type { ListedModel, Piece, Question } from './question.ts'
+import { brokenOff, eventsOf, linesOf, send } from './request.ts'
+import { thoughtsApart } from './thoughts-apart.ts'
+
+/** What a question can do without, or with less of, and what a server says that does not take it. */
+const optional: [member: string, refusal: RegExp, instead?: (endpoint: Endpoint) => unknown][] = [
+  ['tools', /(not|n't) support (tools?|function|tool.?(use|calling))|tools?.{0,30}(not|un)\s?support/i],
+  ['stream_options', /stream_options/],
+  ['reasoning_effort', /reasoning.?effort/i],
+  ['think', /think/i],
+  ['thinking', /think/i],
+  ['temperature', /temperature/i],
+  ['max_tokens', /max_tokens/, ({ dialect }) => (dialect === anthropic ? 4096 : undefined)],
+]
+
+/** What each model refused, with what it gets instead, so that it is not asked in vain again. */
+const refused = new Map<string, Map<string, unknown>>()
+
+const LIST_MS = 12_000
+
+/** Asks a model and gives its answer piece by piece. `leftOut` hears what had to be left out of the question. */
+export async function* ask(
+  endpoint: Endpoint,
+  question: Question,
+  signal: AbortSignal,
+  leftOut: (member: string) => void = () => {},
+): AsyncGenerator<Piece> {
+  const key = `${endpoint.questions} ${question.model}`
+  const instead = refused.get(key) ?? new Map<string, unknown>()
+  refused.set(key, instead)
+  const body = endpoint.dialect.body(question, endpoint)
+  let response: IncomingMessage | undefined
+  while (!response) {
+    // A member without a value is not sent.
+    for (const [member, value] of instead) if (member in body) body[member] = value
+    try {
+      response = await send(endpoint, { address: endpoint.questions, body, model: question.model, signal })
+    } catch (error) {
+      const known = refusedMember(error, body)
+      if (!known || instead.has(known[0])) throw error
+      const [member, , replacement] = known
+      instead.set(member, replacement?.(endpoint))
+      leftOut(member)
+    }
+  }
+  yield* thoughtsApart(read(endpoint, question.model, response, signal))
+}
+
+function refusedMember(error: unknown, body: object) {
+  if (!(error instanceof ProviderFailure) || !['request', 'not_implemented'].includes(error.facts.kind)) return
+  const { detail = '' } = error.facts
+  return optional.find(([member, refusal]) => member in body && refusal.test(detail))
+}
+
+async function* read(endpoint: Endpoint, model: string, response: IncomingMessage, signal: AbortSignal) {
+  const reader = endpoint.dialect.reader()
+  let hasEnded = false
+  try {
+    for await (const message of messagesOf(endpoint, response, signal)) {
+      if (message.error || message.type === 'error') throw failureIn(endpoint, model, message)
+      for (const piece of reader(message)) {
+        if (piece.type === 'end') hasEnded = true
+        yield piece
+      }
+    }
+  } finally {
+    response.destroy()
+  }
+  if (!hasEnded) throw brokenOff(endpoint, 'The stream ended without saying that the answer is complete.')
+}
+
+/** The records of an answer, whether it comes as events, as lines or as a whole. */
+async function* messagesOf(endpoint: Endpoint, response: IncomingMessage, signal: AbortSignal) {
+  const type = response.headers['content-type'] ?? ''
+  const lines = linesOf(endpoint, response, signal)
+  const texts = /ndjson/.test(type) ? lines : /json|html/.test(type) ? [await wholeOf(lines)] : eventsOf(lines)
+  for await (const text of texts) {
+    if (text === '[DONE]' || !text.trim()) continue
+    const message = parse(text)
+    if (!isRecord(message)) {
+      const said = `${endpoint.name} answered with something that is no answer of a model. Check the address.`
+      throw new ProviderFailure({ kind: 'server', said, detail: text.slice(0, 500) })
+    }
+    yield message
+  }
+}
+
+async function wholeOf(lines: AsyncIterable<string>): Promise<string> {
+  const all: string[] = []
+  for await (const line of lines) all.push(line)
+  return all.join('\n')
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+const statuses: Record<string, number> = {
+  authentication_error: 401,
+  permission_error: 403,
+  not_found_error: 404,
+  rate_limit_error: 429,
+  invalid_request_error: 400,
+  overloaded_error: 529,
+}
+
+/** An answer can fail when it has begun, long after its status said that all is well. */
+function failureIn(endpoint: Endpoint, model: string, message: Record<string, unknown>) {
+  const { code, type } = isRecord(message.error) ? message.error : message
+  const status = Number(code) >= 400 ? Number(code) : (statuses[String(type)] ?? 500)
+  return refusalOf(endpoint, { status, text: JSON.stringify(message), address: endpoint.questions, model })
+}
+
+/** The models that a provider offers. It is asked for something that only a valid key opens as well. */
+export async function listModels(endpoint: Endpoint): Promise<ListedModel[]> {
+  const { name, models, checks, dialect } = endpoint
+  if (checks !== models) (await send(endpoint, { address: checks, patienceMs: LIST_MS })).destroy()
+  const response = await send(endpoint, { address: models, patienceMs: LIST_MS })
+  const listing = parse(await wholeOf(linesOf(endpoint, response)))
+  if (isRecord(listing)) return dialect.models(listing)
+  if (Array.isArray(listing)) return dialect.models({ data: listing })
+  const said = `What ${name} answers at ${models} is no list of models. Check the address.`
+  throw new ProviderFailure({ kind: 'request', said })
+}
+
+/** Some servers answer questions and keep no list. */
+export const keepsNoList = (error: unknown) =>
+  error instanceof ProviderFailure && [404, 405, 501].includes(error.facts.status ?? 0)
+
+const GREETING = { role: 'user' as const, parts: [{ type: 'text' as const, text: 'Say hello in one word.' }] }
+const TRY_MS = 120_000
+
+/** Has a model say a word, which proves that it answers to this key. */
+export async function tryModel(endpoint: Endpoint, model: string) {
+  const signal = AbortSignal.timeout(TRY_MS)
+  try {
+    const question = { model, system: '', messages: [GREETING], tools: [], outputTokens: 16 }
+    for await (const _piece of ask(endpoint, question, signal));
+  } catch (error) {
+    if (!signal.aborted) throw error
+    const said = `“${model}” of ${endpoint.name} said nothing for two minutes. Check the server, then try again.`
+    throw new ProviderFailure({ kind: 'network', said })
+  }
+}

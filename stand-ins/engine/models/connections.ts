@@ -1,0 +1,103 @@
+import type { ProviderStatus } from '../../../src/shared/protocol/providers.ts'
+import { isConfigured, keptOf, type Provider, storedValue } from '../world/providers.ts'
+import { PRACTICE, type World } from '../world/world.ts'
+import { keepsNoList, listModels, tryModel } from './ask.ts'
+import { type Endpoint, endpointOf } from './endpoint.ts'
+import { defaultModelOf, keepListing, offeredModels } from './inventory.ts'
+import { ProviderFailure } from './provider-failure.ts'
+
+type Check = Pick<ProviderStatus, 'connectionError' | 'localServerNotRunning'>
+const checks = new Map<string, Check>()
+const refreshing = new Set<string>()
+
+export const forgetCheck = (id: string) => checks.delete(id)
+export const isRefreshing = (id: string) => refreshing.has(id)
+
+export function statusOf(world: World, provider: Provider): ProviderStatus {
+  const check = checks.get(provider.id)
+  const isSetUp = isConfigured(world, provider)
+  const testModel = keptOf(world).value.testModels[provider.id] ?? null
+  return {
+    providerId: provider.id,
+    isConfigured: isSetUp,
+    connectionChecked: isSetUp && check !== undefined,
+    ...(isSetUp && check),
+    testModel,
+    needsDefaultModel: isSetUp && !testModel && provider.id !== PRACTICE,
+  }
+}
+
+/** Keys to try the screens with: "practice" is taken as a good one, "practice-wrong" as a wrong one. */
+export function practiceKey(world: World, { keys, custom }: Provider): 'good' | 'wrong' | undefined {
+  const key = !custom && keys.flatMap((known) => (known.secret ? (storedValue(world, known) ?? []) : []))[0]
+  return key === 'practice' ? 'good' : key === 'practice-wrong' ? 'wrong' : undefined
+}
+
+const checkOf = (error: unknown): Check => {
+  if (!(error instanceof ProviderFailure)) return { connectionError: (error as Error).message }
+  const { said, offAt } = error.facts
+  return offAt ? { localServerNotRunning: offAt } : { connectionError: said }
+}
+
+const isPractised = (world: World, provider: Provider) =>
+  provider.id === PRACTICE || practiceKey(world, provider) !== undefined
+
+/** How to reach a provider; without a way it is a failure. */
+export function reachable(world: World, provider: Provider): Endpoint {
+  const endpoint = endpointOf(world, provider)
+  if (typeof endpoint === 'string') throw new ProviderFailure({ kind: 'not_implemented', said: endpoint })
+  return endpoint
+}
+
+/** Asks a provider that is set up whether it is there and takes the key. */
+export async function checkConnection(world: World, provider: Provider) {
+  const { id } = provider
+  if (!isConfigured(world, provider)) return checks.delete(id)
+  refreshing.add(id)
+  try {
+    if (practiceKey(world, provider) === 'wrong') checks.set(id, { connectionError: 'The key was not accepted (401).' })
+    else {
+      if (!isPractised(world, provider)) await prove(world, provider)
+      checks.set(id, {})
+    }
+  } catch (error) {
+    checks.set(id, checkOf(error))
+  } finally {
+    refreshing.delete(id)
+  }
+}
+
+async function prove(world: World, provider: Provider) {
+  const endpoint = reachable(world, provider)
+  try {
+    keepListing(world, provider.id, await listModels(endpoint))
+  } catch (error) {
+    // Without a list only an answer tells whether this is the right address.
+    const model = keepsNoList(error) && defaultModelOf(world, provider)
+    if (!model) throw error
+    await tryModel(endpoint, model)
+  }
+}
+
+/** The ids of the models that a provider offers now. One that keeps no list offers what is known of it. */
+export async function supportedModels(world: World, provider: Provider): Promise<string[]> {
+  const offered = () => offeredModels(world, provider).map(({ id }) => id)
+  if (isPractised(world, provider) || !isConfigured(world, provider)) return offered()
+  try {
+    keepListing(world, provider.id, await listModels(reachable(world, provider)))
+  } catch (error) {
+    if (!keepsNoList(error) || offered().length === 0) throw error
+  }
+  return offered()
+}
+
+/** Has a model answer once. What went wrong is told, and says nothing against the provider itself. */
+export async function testModel(world: World, provider: Provider, model: string): Promise<Check> {
+  if (isPractised(world, provider)) return {}
+  try {
+    await tryModel(reachable(world, provider), model)
+    return {}
+  } catch (error) {
+    return checkOf(error)
+  }
+}

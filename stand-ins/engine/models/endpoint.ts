@@ -1,0 +1,99 @@
+import type { KnownProvider, ProviderApi } from '../world/known-providers.ts'
+import { type CustomProvider, type Provider, storedValue } from '../world/providers.ts'
+import type { World } from '../world/world.ts'
+import { anthropic } from './anthropic.ts'
+import { ollama } from './ollama.ts'
+import { openai } from './openai.ts'
+import type { Dialect, Manners } from './question.ts'
+
+/** A provider as it is reached. */
+export interface Endpoint extends Manners {
+  /** As the person knows it. */
+  name: string
+  dialect: Dialect
+  /** The addresses that answer questions and list the models. */
+  questions: string
+  models: string
+  /** Answers only whoever has a key that is valid. */
+  checks: string
+  headers: Record<string, string>
+  hasKey: boolean
+  /** What must never be shown. */
+  secrets: string[]
+  credit?: string
+}
+
+const paths = {
+  openai: { dialect: openai, questions: 'chat/completions', models: 'models' },
+  anthropic: { dialect: anthropic, questions: 'messages', models: 'models' },
+  ollama: { dialect: ollama, questions: 'api/chat', models: 'api/tags' },
+}
+
+/**
+ * Unless it is told otherwise, an Ollama server reads only the last few thousand tokens and forgets the rest without a
+ * word. This much is enough to work with tools, and small enough for the memory of most computers.
+ */
+const OLLAMA_CONTEXT = 16_384
+
+/** How to reach a provider, or a sentence that says why this engine cannot. */
+export function endpointOf(world: World, provider: Provider): Endpoint | string {
+  const { name, custom, api } = provider
+  if (!custom && !api)
+    return `This engine cannot talk to ${name}: it speaks an API of its own. Choose another provider, or add an endpoint that speaks the OpenAI, Anthropic or Ollama API.`
+  const format = custom ? formatOf(custom) : api!.format
+  const root = custom ? rootOfCustom(custom, format) : rootOfKnown(world, provider, api!)
+  if (!root) return `The address of ${name} is missing. Enter it under Providers.`
+  const { dialect, ...below } = paths[format]
+  const key = provider.keys.filter(({ secret }) => secret).flatMap((known) => storedValue(world, known) ?? [])[0]
+  const own = Object.entries(custom?.headers ?? {}).map(([header, value]) => [header.toLowerCase(), value])
+  return {
+    name,
+    dialect,
+    questions: `${root}/${below.questions}`,
+    models: `${root}/${below.models}`,
+    checks: `${root}/${api?.checks ?? below.models}`,
+    headers: { ...credentials(format, key), ...Object.fromEntries(own) },
+    hasKey: key !== undefined,
+    secrets: [...(key ? [key] : []), ...own.map(([, value]) => value!)],
+    isStreaming: custom?.supportsStreaming !== false,
+    returnsThoughts: custom?.preservesThinking ?? api?.returnsThoughts ?? false,
+    contextTokens: format === 'ollama' && provider.id !== 'ollama_cloud' ? OLLAMA_CONTEXT : undefined,
+    credit: api?.credit,
+  }
+}
+
+function credentials(format: ProviderApi['format'], key: string | undefined): Record<string, string> {
+  if (format === 'anthropic') return { 'anthropic-version': '2023-06-01', ...(key && { 'x-api-key': key }) }
+  return key ? { authorization: `Bearer ${key}` } : {}
+}
+
+export const formatOf = ({ engine }: Pick<CustomProvider, 'engine'>): ProviderApi['format'] => {
+  const format = engine.replace(/_compatible$/, '')
+  return format === 'anthropic' || format === 'ollama' ? format : 'openai'
+}
+
+const withoutEnd = (path: string, end: string) => path.replace(/\/+$/, '').replace(new RegExp(`/?${end}$`), '')
+
+/** People paste the root of an API, with or without its version, or the whole address of a question. */
+function rootOfCustom({ apiUrl, basePath }: CustomProvider, format: ProviderApi['format']): string {
+  const { questions } = paths[format]
+  const given = `${apiUrl.trim().replace(/\/+$/, '')}/${basePath?.trim().replace(/^\/+/, '') ?? ''}`
+  const root = withoutEnd(given, questions)
+  if (format === 'ollama') return withoutEnd(root, 'api')
+  return basePath?.trim() || /\/v\d+[a-z]*\d*(\/|$)/.test(new URL(root).pathname) ? root : `${root}/v1`
+}
+
+function rootOfKnown(world: World, { id, keys }: KnownProvider, { url }: ProviderApi): string | undefined {
+  const setting = (end: string) => {
+    const key = keys.find(({ name }) => name.endsWith(end))
+    return (key && (storedValue(world, key) ?? key.default))?.trim().replace(/\/+$/, '')
+  }
+  if (id === 'openai') {
+    const path = setting('_BASE_PATH')?.replace(/^\/+/, '') ?? ''
+    return setting('_BASE_URL') ?? withoutEnd(`${setting('_HOST')}/${path}`, paths.openai.questions)
+  }
+  const host = setting('_HOST') ?? setting('_ENDPOINT')
+  const path = URL.canParse(url) ? new URL(url).pathname : url
+  if (!host) return URL.canParse(url) ? url.replace(/\/+$/, '') : undefined
+  return `${host}${path}`.replace(/\/+$/, '')
+}

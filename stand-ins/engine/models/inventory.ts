@@ -1,0 +1,64 @@
+import { knownModel, knownModels } from '../world/known-models.ts'
+import { keptOf, listProviders, type Provider, storedValue } from '../world/providers.ts'
+import type { World } from '../world/world.ts'
+import { endpointOf } from './endpoint.ts'
+import type { ListedModel } from './question.ts'
+
+/** What a provider said that it offers, and when. */
+interface Listing {
+  at: string
+  models: ListedModel[]
+}
+
+const listingsOf = (world: World) => world.part<Record<string, Listing>>('listed-models', () => ({}))
+/** Limits that servers named when a question was too long for them. */
+const limitsOf = (world: World) => world.part<Record<string, number>>('context-limits', () => ({}))
+
+export const listingOf = (world: World, providerId: string): Listing | undefined => listingsOf(world).value[providerId]
+
+export function keepListing(world: World, providerId: string, models: ListedModel[] | undefined) {
+  const listings = listingsOf(world)
+  if (models) listings.value[providerId] = { at: new Date().toISOString(), models }
+  else delete listings.value[providerId]
+  listings.changed()
+}
+
+/** What a provider offers as far as anybody knows: what the person entered, what it listed, else what is known of it. */
+export function offeredModels(world: World, provider: Provider): ListedModel[] {
+  const { id, custom, keys } = provider
+  const deployment = keys.find(({ name }) => name.endsWith('_DEPLOYMENT_NAME'))
+  if (deployment) return [storedValue(world, deployment) ?? []].flat().map((model) => ({ id: model }))
+  const listed = listingOf(world, id)?.models ?? []
+  const entered = (custom?.models ?? []).filter((model) => !listed.some((other) => other.id === model))
+  const all = [...entered.map((model) => ({ id: model })), ...listed]
+  return all.length ? all : Object.keys(knownModels[id] ?? {}).map((model) => ({ id: model }))
+}
+
+export function defaultModelOf(world: World, provider: Provider): string | undefined {
+  const offered = offeredModels(world, provider).map(({ id }) => id)
+  const preferred = [keptOf(world).value.testModels[provider.id], ...(provider.custom?.models ?? [])]
+  const known = Object.keys(knownModels[provider.id] ?? {}).find((model) => offered.includes(model))
+  return preferred.find(Boolean) ?? known ?? offered[0]
+}
+
+/** How many tokens each model of a provider can read, as far as anybody knows. */
+export function contextsOf(world: World, provider: Provider): (model: string) => number | undefined {
+  const { id } = provider
+  const endpoint = endpointOf(world, provider)
+  const own = typeof endpoint === 'object' ? endpoint.contextTokens : undefined
+  const listed = new Map(listingOf(world, id)?.models.map((model) => [model.id, model.contextTokens]))
+  const limits = limitsOf(world).value
+  return (model) => limits[`${id}/${model}`] ?? own ?? listed.get(model) ?? knownModel(id, model)?.context
+}
+
+const UNKNOWN_CONTEXT = 128_000
+
+export function contextLimitOf(world: World, providerId: string, model: string | null): number {
+  const provider = listProviders(world).find(({ id }) => id === providerId)
+  return (provider && model && contextsOf(world, provider)(model)) || UNKNOWN_CONTEXT
+}
+
+export function learnContextLimit(world: World, providerId: string, model: string, tokens: number) {
+  limitsOf(world).value[`${providerId}/${model}`] = tokens
+  limitsOf(world).changed()
+}

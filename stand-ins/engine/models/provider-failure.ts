@@ -1,0 +1,155 @@
+import type { ProviderErrorInfo } from '../../../src/shared/protocol/engine-meta.ts'
+import { isRecord } from '../../../src/shared/protocol/schema.ts'
+import type { Endpoint } from './endpoint.ts'
+
+type Kind =
+  | 'request'
+  | 'auth'
+  | 'rate_limit'
+  | 'server'
+  | 'network'
+  | 'context_length'
+  | 'not_implemented'
+  | 'endpoint_not_found'
+  | 'execution'
+
+interface Facts {
+  kind: Kind
+  /** A sentence for the person: what happened, in the provider's words, and what to do about it. */
+  said: string
+  /** What a person who looks for the cause wants to see. */
+  detail?: string
+  status?: number
+  /** The same question may be answered a moment later. */
+  transient?: boolean
+  retryAfterMs?: number
+  isOutOfCredit?: boolean
+  /** Where credit is bought. */
+  credit?: string
+  /** The address on this computer at which no server runs. */
+  offAt?: string
+  /** The server's own limit, when it names one. */
+  contextTokens?: number
+}
+
+/** A question that a provider did not answer. */
+export class ProviderFailure extends Error {
+  override name = 'ProviderFailure'
+  readonly facts: Facts
+
+  constructor(facts: Facts) {
+    super(facts.said)
+    this.facts = facts
+  }
+
+  get info(): ProviderErrorInfo {
+    const { kind, transient = false, said, detail = said } = this.facts
+    return { class: kind, transient, said, detail }
+  }
+}
+
+const LONGEST_DETAIL = 2000
+
+/** The text without the keys that went out with the question: servers like to quote them. */
+export function withoutSecrets(text: string, secrets: readonly string[]): string {
+  const longestFirst = secrets.filter((secret) => secret.length > 3).sort((a, b) => b.length - a.length)
+  return longestFirst.reduce((rest, secret) => rest.replaceAll(secret, '••••••••'), text)
+}
+
+/** What the server says, wherever in its answer it says so. */
+function wordsIn(answer: unknown): string {
+  if (typeof answer === 'string') {
+    const text = answer.trim()
+    if (/^[{[]/.test(text)) {
+      try {
+        return wordsIn(JSON.parse(text))
+      } catch {}
+    }
+    return text.startsWith('<') ? '' : text.replace(/\s+/g, ' ').slice(0, 300)
+  }
+  if (Array.isArray(answer)) return wordsIn(answer[0])
+  if (!isRecord(answer)) return ''
+  // A broker tells here what the provider behind it said.
+  const { raw } = isRecord(answer.metadata) ? answer.metadata : {}
+  const found = [raw, answer.error, answer.errors, answer.message, answer.msg, answer.detail].map(wordsIn)
+  return found.find(Boolean) ?? ''
+}
+
+const TOO_LONG =
+  /context (length|window|size)|maximum context|(prompt|input|request|messages?)\b.{0,40}(too long|too large)|exceeds?.{0,40}(context|token)|too many tokens/i
+const NO_CREDIT =
+  /insufficient.{0,10}(quota|credit|balance|funds)|credit balance|out of credit|exceeded your current quota/i
+const NO_MODEL =
+  /model.{0,80}(not (exist|found|available|supported)|does not exist|unknown|invalid|no access)|(unknown|invalid|no such) model/is
+
+interface Refusal {
+  status: number
+  text: string
+  address: string
+  model?: string
+  retryAfter?: string
+}
+
+/** What it means that a server answered a question with this status, or said so in the middle of its answer. */
+export function refusalOf(
+  endpoint: Endpoint,
+  { status, text, address, model = '', retryAfter }: Refusal,
+): ProviderFailure {
+  const { name, secrets, hasKey } = endpoint
+  const clean = withoutSecrets(text, secrets)
+  const words = wordsIn(clean).replace(/[.\s]+$/, '')
+  const detail = `${name} answered with status ${status}${clean.trim() && `: ${clean.trim()}`}`.slice(0, LONGEST_DETAIL)
+  const quoted = words && `: ${words}`
+  const failure = (kind: Kind, said: string, more: Partial<Facts> = {}) =>
+    new ProviderFailure({ kind, said, detail, status, ...more })
+
+  if (status === 402 || NO_CREDIT.test(words))
+    return failure('rate_limit', `The credit with ${name} is used up${quoted}. Add some there, then try again.`, {
+      isOutOfCredit: true,
+      credit: endpoint.credit,
+    })
+  if (TOO_LONG.test(words)) {
+    const [, limit] = /(?:maximum|limit|available|context size|n_ctx)\D{0,40}(\d{4,8})/i.exec(clean) ?? []
+    return failure('context_length', `The conversation is longer than the model can read${quoted}.`, {
+      contextTokens: Number(limit) || undefined,
+    })
+  }
+  if (
+    model &&
+    [400, 403, 404, 422].includes(status) &&
+    (NO_MODEL.test(words) || (status === 404 && /model/i.test(words)))
+  )
+    return failure('request', `${name} does not answer with the model “${model}”${quoted}. Choose another model.`)
+  switch (status) {
+    case 401:
+    case 403:
+      return failure(
+        'auth',
+        hasKey
+          ? `${name} did not accept the key (${status})${quoted}. Check that it is complete and still valid, then enter it again.`
+          : `${name} asks for a key (${status}). Enter one under Providers, then try again.`,
+      )
+    case 404:
+    case 405:
+      return failure('endpoint_not_found', `${name} has nothing at ${address} (${status})${quoted}. Check the address.`)
+    case 429: {
+      const wait = Number(retryAfter) * 1000
+      return failure(
+        'rate_limit',
+        `${name} limits how often it can be asked${quoted}. Wait a little, then try again.`,
+        {
+          transient: true,
+          ...(wait >= 0 && { retryAfterMs: wait }),
+        },
+      )
+    }
+    case 501:
+      return failure('not_implemented', `${name} cannot do this${quoted}.`)
+  }
+  if (status >= 500)
+    return failure('server', `${name} failed while it answered (${status})${quoted}. Try again in a moment.`, {
+      transient: true,
+    })
+  const isUnable = /not support|unsupported/i.test(words)
+  return failure(isUnable ? 'not_implemented' : 'request', `${name} refused the question (${status})${quoted}.`)
+}

@@ -1,0 +1,123 @@
+import { type IncomingMessage, request as overHttp } from 'node:http'
+import { request as overHttps } from 'node:https'
+import type { Endpoint } from './endpoint.ts'
+import { ProviderFailure, refusalOf, withoutSecrets } from './provider-failure.ts'
+
+/** A model on a slow computer may read a long conversation for minutes before its first word. */
+const PATIENCE_MS = 15 * 60_000
+const LONGEST_REFUSAL = 100_000
+
+interface Asking {
+  address: string
+  body?: object
+  model?: string
+  signal?: AbortSignal
+  /** How long the server may say nothing. */
+  patienceMs?: number
+}
+
+/** Asks a provider's server. Whatever it answers with but success is a failure. */
+export async function send(endpoint: Endpoint, { address, body, model, signal, patienceMs }: Asking) {
+  const response = await reach(endpoint, address, body, signal, patienceMs ?? PATIENCE_MS)
+  const { statusCode: status = 0, headers } = response
+  if (status >= 200 && status < 300) return response
+  if (headers.location && status < 400) {
+    response.destroy()
+    // Following it would carry the key to whoever is named there.
+    const said = `${endpoint.name} sends on to ${new URL(headers.location, address).origin}. Enter that address instead.`
+    throw new ProviderFailure({ kind: 'endpoint_not_found', said, status })
+  }
+  let text = ''
+  try {
+    for await (const chunk of response) {
+      text += chunk
+      if (text.length > LONGEST_REFUSAL) break
+    }
+  } catch {}
+  throw refusalOf(endpoint, { status, text, address, model, retryAfter: headers['retry-after'] })
+}
+
+async function reach(endpoint: Endpoint, address: string, body: object | undefined, signal?: AbortSignal, ms?: number) {
+  try {
+    return await new Promise<IncomingMessage>((resolve, reject) => {
+      const request = (address.startsWith('https:') ? overHttps : overHttp)(address, {
+        method: body ? 'POST' : 'GET',
+        headers: {
+          'user-agent': 'qva/4.1.9',
+          accept: 'application/json, text/event-stream',
+          'content-type': 'application/json',
+          ...endpoint.headers,
+        },
+        signal,
+        timeout: ms,
+        // A connection that was kept open may be closed by now, which looks like a server that fails.
+        agent: false,
+      })
+      request
+        .on('timeout', () => request.destroy(Object.assign(new Error('It said nothing.'), { code: 'ETIMEDOUT' })))
+        .on('error', reject)
+        .on('response', (response) => resolve(response.setEncoding('utf8')))
+        .end(body && JSON.stringify(body))
+    })
+  } catch (error) {
+    signal?.throwIfAborted()
+    const { code = '', message } = error as NodeJS.ErrnoException
+    throw /ECONNRESET|EPIPE/.test(code) ? brokenOff(endpoint, message) : unreachable(endpoint, address, code, message)
+  }
+}
+
+const isLocal = (host: string) => /^(localhost|127\.[\d.]+|\[::1\])$/.test(host)
+
+function unreachable({ name, secrets }: Endpoint, address: string, code: string, message: string) {
+  const { origin, host, hostname } = new URL(address)
+  const detail = withoutSecrets(`${origin}: ${message || code}`, secrets)
+  if (code === 'ERR_INVALID_CHAR') {
+    const said = `The key or a header of ${name} holds a character that cannot be sent. Enter it again.`
+    return new ProviderFailure({ kind: 'execution', said })
+  }
+  const failure = (said: string, offAt?: string) =>
+    new ProviderFailure({ kind: 'network', said, detail, transient: true, offAt })
+  if (/CERT|SIGNATURE|ERR_TLS|ERR_SSL|EPROTO/.test(code))
+    return failure(`No secure connection to ${host} was possible (${code}). Check the address and its certificate.`)
+  if (code === 'ETIMEDOUT')
+    return failure(`${host} did not answer in time. Check that the server is running, then try again.`)
+  if (isLocal(hostname)) return failure(`Nothing answers at ${origin}. Start the server there, then try again.`, origin)
+  return failure(`${host} could not be reached. Check the address and your internet connection, then try again.`)
+}
+
+/** The lines of an answer, as they arrive. */
+export async function* linesOf(endpoint: Endpoint, response: IncomingMessage, signal?: AbortSignal) {
+  let rest = ''
+  try {
+    for await (const chunk of response) {
+      const lines = `${rest}${chunk}`.split('\n')
+      rest = lines.pop()!
+      for (const line of lines) yield line.replace(/\r$/, '')
+    }
+  } catch (error) {
+    signal?.throwIfAborted()
+    throw brokenOff(endpoint, (error as Error).message)
+  }
+  if (rest) yield rest
+}
+
+export const brokenOff = ({ name }: Endpoint, detail?: string) =>
+  new ProviderFailure({
+    kind: 'network',
+    said: `The connection to ${name} broke off before the answer was complete. Send your message again.`,
+    detail,
+    transient: true,
+  })
+
+/** The data of each event of a stream. */
+export async function* eventsOf(lines: AsyncIterable<string>) {
+  let data: string[] = []
+  for await (const line of lines) {
+    if (line.startsWith('data:')) data.push(line.slice(5).trimStart())
+    else if (line === '' && data.length) {
+      yield data.join('\n')
+      data = []
+    }
+  }
+  if (data.length) yield data.join('\n')
+}

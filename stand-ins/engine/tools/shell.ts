@@ -1,0 +1,123 @@
+import { spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import type { Readable } from 'node:stream'
+import { stripVTControlCharacters } from 'node:util'
+import type { ToolNotice, ToolResult } from '../turns/turn.ts'
+
+const SHELL = existsSync('/bin/bash') ? '/bin/bash' : '/bin/sh'
+
+/** How much of an output is kept: what it began with, and what it ended with. */
+const [START, END] = [8000, 24_000]
+const TELL_MS = 250
+const LONGEST_NOTICE = 2000
+const GRACE_MS = 2000
+
+/** The engine's own settings, its secrets among them, are not for the programs that a model starts. */
+const environment = () => ({
+  ...Object.fromEntries(Object.entries(process.env).filter(([name]) => !/^(MARLO|VESK)_/.test(name))),
+  ...{ TERM: 'dumb', PAGER: 'cat', GIT_PAGER: 'cat', GIT_TERMINAL_PROMPT: '0' },
+})
+
+const groups = new Set<number>()
+process.on('exit', () => {
+  for (const group of groups) end(group, 'SIGKILL')
+})
+
+function end(group: number, signal: NodeJS.Signals) {
+  try {
+    process.kill(-group, signal)
+  } catch {}
+}
+
+/** The start and the end of a text that may never stop. */
+function boundedText() {
+  let [start, rest, length] = ['', '', 0]
+  return {
+    add: (text: string) => {
+      length += text.length
+      const room = START - start.length
+      start += text.slice(0, room)
+      rest += text.slice(room)
+      if (rest.length > 2 * END) rest = rest.slice(-END)
+    },
+    whole: () => {
+      const last = rest.slice(-END)
+      const missing = length - start.length - last.length
+      return missing ? `${start}\n… ${missing} characters are left out here …\n${last}` : start + last
+    },
+  }
+}
+
+/** Tells what a program writes, a few times a second at most. */
+function tellOutput(stream: Readable, name: string, notify: ToolNotice) {
+  let untold = ''
+  let timer: NodeJS.Timeout | undefined
+  const tell = () => {
+    timer = undefined
+    if (untold.trim()) notify('message', { level: 'info', data: { stream: name, output: untold.trimEnd() } })
+    untold = ''
+  }
+  stream.on('data', (text: string) => {
+    untold = (untold + stripVTControlCharacters(text)).slice(-LONGEST_NOTICE)
+    timer ??= setTimeout(tell, TELL_MS)
+  })
+  return () => clearTimeout(timer)
+}
+
+interface Command {
+  command: string
+  cwd: string
+  seconds: number
+  signal: AbortSignal
+  notify: ToolNotice
+}
+
+/** Runs a command in a process group of its own, which ends with the command, with the turn, or when its time is up. */
+export function runCommand({ command, cwd, seconds, signal, notify }: Command): Promise<ToolResult> {
+  signal.throwIfAborted()
+  if (!existsSync(cwd)) throw new Error(`The folder ${cwd} is not there.`)
+  return new Promise((resolve, reject) => {
+    const shell = spawn(SHELL, ['-c', command], {
+      cwd,
+      env: environment(),
+      stdio: ['ignore', 'pipe', 'pipe'],
+      detached: true,
+    })
+    const group = shell.pid
+    if (!group) return shell.on('error', reject)
+    groups.add(group)
+
+    const output = boundedText()
+    for (const stream of [shell.stdout, shell.stderr]) stream.setEncoding('utf8').on('data', output.add)
+    const quiet = [tellOutput(shell.stdout, 'stdout', notify), tellOutput(shell.stderr, 'stderr', notify)]
+
+    const stop = () => {
+      end(group, 'SIGTERM')
+      setTimeout(() => groups.has(group) && end(group, 'SIGKILL'), GRACE_MS).unref()
+    }
+    let isLate = false
+    const limit = setTimeout(() => {
+      isLate = true
+      stop()
+    }, seconds * 1000)
+    signal.addEventListener('abort', stop)
+
+    // What it left in the background would run on without an owner, and keep the output open.
+    shell.on('exit', stop)
+    shell.on('close', (code, endedBy) => {
+      groups.delete(group)
+      clearTimeout(limit)
+      signal.removeEventListener('abort', stop)
+      for (const hush of quiet) hush()
+      if (signal.aborted) return reject(signal.reason)
+      const ending = isLate
+        ? `It was stopped, because ${seconds} seconds were over.`
+        : endedBy
+          ? `It was ended by ${endedBy}.`
+          : code !== 0 && `It ended with code ${code}.`
+      const said = stripVTControlCharacters(output.whole()).trimEnd()
+      const words = [said, ending].filter(Boolean).join('\n\n') || 'It ended well and said nothing.'
+      resolve({ content: [{ type: 'text', text: words }], failed: Boolean(ending) })
+    })
+  })
+}

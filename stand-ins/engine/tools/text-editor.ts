@@ -1,0 +1,130 @@
+import { readdirSync, readFileSync, realpathSync, statSync } from 'node:fs'
+import { mkdir } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import { writeFileSafely } from '../../../src/main/files/safe-write.ts'
+import { expandHome, isInside } from '../../../src/main/folders/path-roots.ts'
+import type { ToolResult, ToolUse } from '../turns/turn.ts'
+import { type FileDiff, fileDiff } from './file-diff.ts'
+
+type Input = Record<string, unknown>
+
+export const editorInputs = {
+  type: 'object',
+  properties: {
+    command: { type: 'string', enum: ['view', 'write', 'str_replace'] },
+    path: { type: 'string', description: 'A file, from the working folder on or in full.' },
+    view_range: {
+      type: 'array',
+      items: { type: 'integer' },
+      description: 'For view: the first and the last line, from 1 on.',
+    },
+    file_text: { type: 'string', description: 'For write: the whole new text.' },
+    old_str: { type: 'string', description: 'For str_replace: the text to replace. It must be there exactly once.' },
+    new_str: { type: 'string', description: 'For str_replace: what takes its place.' },
+  },
+  required: ['command', 'path'],
+}
+
+const LONGEST_VIEW = 50_000
+const LARGEST_FILE = 20 * 1024 * 1024
+
+const text = (words: string): ToolResult => ({ content: [{ type: 'text', text: words }] })
+const given = (input: Input, name: string): string => {
+  const value = input[name]
+  if (typeof value !== 'string') throw new Error(`“${name}” is missing; it must be a text.`)
+  return value
+}
+const pathIn = (cwd: string, input: Input) => resolve(cwd, `${expandHome(given(input, 'path'))}`)
+
+/** Where a path leads once its links are followed, also when the file is not there yet. */
+function destination(path: string): string {
+  try {
+    return realpathSync(path)
+  } catch {
+    const parent = dirname(path)
+    return parent === path ? path : join(destination(parent), basename(path))
+  }
+}
+
+/** What a call is about to do, for whoever decides whether it may. */
+export function editorUse(cwd: string, input: Input): Partial<ToolUse> {
+  const kind = input.command === 'view' ? 'read' : 'edit'
+  if (typeof input.path !== 'string') return { kind }
+  const path = pathIn(cwd, input)
+  const [place, folder] = [destination(path), destination(cwd)]
+  return { kind, locations: [{ path }], isOutside: place !== folder && !isInside(place, folder) }
+}
+
+export async function editText(cwd: string, input: Input): Promise<ToolResult> {
+  const path = pathIn(cwd, input)
+  switch (input.command) {
+    case 'view':
+      return view(path, input.view_range)
+    case 'write': {
+      const before = read(path)
+      await mkdir(dirname(path), { recursive: true })
+      return write(path, before, given(input, 'file_text'))
+    }
+    case 'str_replace': {
+      const before = read(path)
+      if (before.kind !== 'file') throw new Error(`${path} ${before.kind === 'none' ? 'is not there' : 'is no text'}.`)
+      return write(path, before, replaced(path, before.text, given(input, 'old_str'), given(input, 'new_str')))
+    }
+    default:
+      throw new Error('“command” must be view, write or str_replace.')
+  }
+}
+
+interface Before {
+  kind: FileDiff['before']
+  text: string
+}
+
+function read(path: string): Before {
+  const info = statSync(path, { throwIfNoEntry: false })
+  if (!info) return { kind: 'none', text: '' }
+  if (info.isDirectory()) throw new Error(`${path} is a folder.`)
+  if (info.size > LARGEST_FILE) throw new Error(`${path} is too large (${info.size} bytes). Use the shell.`)
+  const bytes = readFileSync(path)
+  try {
+    if (bytes.includes(0)) throw new Error('no text')
+    return { kind: 'file', text: new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes) }
+  } catch {
+    return { kind: 'unreadable', text: '' }
+  }
+}
+
+function view(path: string, range: unknown): ToolResult {
+  if (statSync(path, { throwIfNoEntry: false })?.isDirectory()) {
+    const items = readdirSync(path, { withFileTypes: true })
+    return text(
+      items.map((item) => `${item.name}${item.isDirectory() ? '/' : ''}`).join('\n') || 'The folder is empty.',
+    )
+  }
+  const file = read(path)
+  if (file.kind !== 'file') throw new Error(`${path} ${file.kind === 'none' ? 'is not there' : 'is no text'}.`)
+  const lines = file.text.split('\n')
+  const [first, last] = Array.isArray(range) && range.every(Number.isInteger) ? range : [1, lines.length]
+  const wanted = lines.slice(Math.max(0, first - 1), last < 0 ? undefined : last).join('\n')
+  if (wanted.length <= LONGEST_VIEW) return text(wanted || 'There is no text here.')
+  const shown = wanted.slice(0, LONGEST_VIEW)
+  const next = Math.max(1, first) + shown.split('\n').length - 1
+  return text(`${shown}\n… more follows: view it from line ${next} on with view_range …`)
+}
+
+/** Models write plain line breaks, whatever the file has. */
+function replaced(path: string, whole: string, old: string, fresh: string): string {
+  const fits = (words: string) => (whole.includes('\r\n') ? words.replace(/\r?\n/g, '\r\n') : words)
+  const parts = old ? whole.split(fits(old)) : []
+  if (parts.length === 2) return parts.join(fits(fresh))
+  if (parts.length > 2)
+    throw new Error(`old_str is there ${parts.length - 1} times in ${path}. Give more of the text around it.`)
+  throw new Error(`old_str is not in ${path}. View the file, and copy the text exactly.`)
+}
+
+function write(path: string, before: Before, fresh: string): ToolResult {
+  writeFileSafely(path, fresh)
+  const diff = fileDiff(path, before.kind, before.text, fresh)
+  const done = `${before.kind === 'none' ? 'Wrote' : 'Changed'} ${path}: ${diff.added} lines added, ${diff.removed} removed.`
+  return { ...text(done), marlo: { fileDiff: diff } }
+}

@@ -1,0 +1,147 @@
+import type { ContentItem } from '../../../src/shared/protocol/content.ts'
+import { isRecord } from '../../../src/shared/protocol/schema.ts'
+import type { ToolDescription } from '../models/question.ts'
+import { offeredName } from '../models/transcript.ts'
+import type { ToolNotice, ToolResult, ToolUse, Turn } from '../turns/turn.ts'
+import { entryName, type McpEntry } from '../world/extensions.ts'
+import { type ServerTool, toolsOf } from '../world/mcp.ts'
+import type { World } from '../world/world.ts'
+import type { ChatServers } from './chat-servers.ts'
+import { runCommand } from './shell.ts'
+import { editorInputs, editorUse, editText } from './text-editor.ts'
+
+type Input = Record<string, unknown>
+
+export interface Tool extends ToolDescription {
+  /** The call as the person sees it, and as the rules judge it. */
+  use: (input: Input) => ToolUse
+  run: (input: Input, notify: ToolNotice) => ToolResult | Promise<ToolResult>
+}
+
+export interface Toolbox {
+  tools: Map<string, Tool>
+  /** What the extensions say about themselves. */
+  extensions: { name: string; description: string }[]
+}
+
+const TIME_LIMIT = 300
+
+const SHELL = `Runs a command with bash in the working folder and gives its output. Each call starts afresh, and whatever a command leaves in the background ends with it, unless setsid started it. Long output is cut in the middle.`
+const EDITOR = `Reads and changes text files. “view” gives a file, some of its lines, or the names in a folder; “write” makes a file or replaces all of it; “str_replace” replaces one piece of text. View a file before you change it.`
+
+function developerTools(turn: Turn, timeout: number): Tool[] {
+  const { cwd } = turn.session.facts
+  return [
+    {
+      name: 'developer__shell',
+      description: SHELL,
+      inputSchema: {
+        type: 'object',
+        properties: {
+          command: { type: 'string' },
+          timeout: { type: 'integer', description: `Seconds after which it is stopped; ${timeout} unless you say so.` },
+        },
+        required: ['command'],
+      },
+      use: (input) => ({ name: 'developer__shell', kind: 'execute', input }),
+      run: ({ command, timeout: wanted }, notify) => {
+        if (typeof command !== 'string' || !command.trim()) throw new Error('“command” is missing.')
+        const seconds = Number(wanted) > 0 ? Math.min(Number(wanted), 3600) : timeout
+        return runCommand({ command, cwd, seconds, signal: turn.signal, notify })
+      },
+    },
+    {
+      name: 'developer__text_editor',
+      description: EDITOR,
+      inputSchema: editorInputs,
+      use: (input) => ({ name: 'developer__text_editor', input, ...editorUse(cwd, input) }),
+      run: (input) => editText(cwd, input),
+    },
+  ]
+}
+
+/** The tools that a turn may use. An extension that does not start is told of, and the others still count. */
+export async function openToolbox(world: World, servers: ChatServers, turn: Turn): Promise<Toolbox> {
+  const toolbox: Toolbox = { tools: new Map(), extensions: [] }
+  if (world.setting('MARLO_MODE') === 'chat') return toolbox
+  const add = (tool: Tool) => {
+    if (world.toolRules.value[tool.use({}).name] === 'never_allow') return
+    let name = offeredName(tool.name)
+    for (let n = 2; toolbox.tools.has(name); n++) name = `${offeredName(tool.name).slice(0, 60)}_${n}`
+    toolbox.tools.set(name, { ...tool, name })
+  }
+
+  const { extensions } = turn.session.facts
+  const opened = await Promise.all(
+    extensions.map(async (entry) => {
+      if (entry.type !== 'mcp') return { entry, tools: [] }
+      try {
+        return { entry, ...(await openServer(servers, turn, entry)) }
+      } catch (error) {
+        turn.signal.throwIfAborted()
+        const message = `The extension “${entryName(entry)}” did not start, so its tools are missing: ${(error as Error).message}`
+        turn.tell({ type: 'notice', message })
+        return undefined
+      }
+    }),
+  )
+  for (const extension of opened) {
+    if (!extension) continue
+    const { entry, tools } = extension
+    const own =
+      entry.type === 'builtin' && entry.name === 'developer' ? developerTools(turn, entry.timeout ?? TIME_LIMIT) : tools
+    if (!own.length) continue
+    const wanted = entry.available_tools?.length ? entry.available_tools : undefined
+    for (const tool of own) if (!wanted || wanted.some((name) => tool.name.endsWith(`__${name}`))) add(tool)
+    const description = ('instructions' in extension && extension.instructions) || entry.description || ''
+    toolbox.extensions.push({ name: entryName(entry), description })
+  }
+  return toolbox
+}
+
+const SLOW_MS = 1000
+
+async function openServer(servers: ChatServers, turn: Turn, entry: McpEntry) {
+  const message = `Starting the extension “${entryName(entry)}”`
+  const slow = setTimeout(() => turn.tell({ type: 'progress', message }), SLOW_MS)
+  const { client } = await servers.of(turn.session, entry, turn.signal).finally(() => clearTimeout(slow))
+  const tools = (await toolsOf(client)).map((tool) => serverTool(servers, turn, entry, tool))
+  return { tools, instructions: client.getInstructions() }
+}
+
+function serverTool(servers: ChatServers, turn: Turn, entry: McpEntry, tool: ServerTool): Tool {
+  const extensionName = entryName(entry)
+  const name = `${extensionName}__${tool.name}`
+  const { ui } = tool._meta ?? {}
+  const resourceUri = isRecord(ui) ? ui.resourceUri : tool._meta?.['ui/resourceUri']
+  // Some providers refuse a schema that names no inputs, or its own kind.
+  const { $schema: _kind, properties = {}, ...schema } = tool.inputSchema
+  const mcpApp = typeof resourceUri === 'string' && { resourceUri, extensionName, toolName: tool.name }
+  return {
+    name,
+    description: tool.description ?? '',
+    inputSchema: { ...schema, properties },
+    use: (input) => ({ name, kind: tool.annotations?.readOnlyHint ? 'read' : 'other', input }),
+    run: async (input, notify) => {
+      const server = await servers.of(turn.session, entry, turn.signal)
+      server.call = { turn, notify }
+      const options = {
+        signal: turn.signal,
+        timeout: (entry.timeout ?? TIME_LIMIT) * 1000,
+        resetTimeoutOnProgress: true,
+        onprogress: (progress: object) => notify('progress', { progressToken: name, ...progress }),
+      }
+      try {
+        const result = await server.client.callTool({ name: tool.name, arguments: input }, undefined, options)
+        return {
+          content: result.content as ContentItem[],
+          failed: result.isError === true,
+          ...(result.structuredContent !== undefined && { rawOutput: result.structuredContent }),
+          ...(mcpApp && { marlo: { mcpApp } }),
+        }
+      } finally {
+        server.call = undefined
+      }
+    },
+  }
+}

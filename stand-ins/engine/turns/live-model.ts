@@ -1,0 +1,376 @@
+import { homedir, type as system } from 'node:os'
+import { isRecord } from '../../../src/shared/protocol/schema.ts'
+import { refused } from '../failures.ts'
+import { anthropic } from '../models/anthropic.ts'
+import { ask } from '../models/ask.ts'
+import { practiceKey, reachable } from '../models/connections.ts'
+import type { Endpoint } from '../models/endpoint.ts'
+import { contextLimitOf, defaultModelOf, learnContextLimit, listingOf } from '../models/inventory.ts'
+import { ProviderFailure } from '../models/provider-failure.ts'
+import { type Effort, type Message, type Question, textOf } from '../models/question.ts'
+import { render } from '../models/template.ts'
+import { toMessages } from '../models/transcript.ts'
+import type { ChatServers } from '../tools/chat-servers.ts'
+import { openToolbox, type Toolbox } from '../tools/toolbox.ts'
+import { knownModel } from '../world/known-models.ts'
+import { readTemplate } from '../world/prompt-templates.ts'
+import { isConfigured, keptOf, listProviders, type Provider } from '../world/providers.ts'
+import type { World } from '../world/world.ts'
+import { compact, PARTS } from './compaction.ts'
+import { pause } from './streaming.ts'
+import type { Model, ProposedCall, Turn } from './turn.ts'
+
+/** A model behind a provider: it is asked, its tools are run, and it is asked again until it has finished. */
+export const liveModel = (world: World, servers: ChatServers, providerId: string): Model => ({
+  answer: async (turn) => {
+    try {
+      await new Conversation(world, servers, providerId, turn).answer()
+    } catch (error) {
+      turn.signal.throwIfAborted()
+      if (!(error instanceof ProviderFailure)) throw error
+      const { isOutOfCredit, said, credit } = error.facts
+      if (isOutOfCredit) throw refused(said, { reason: 'credits_exhausted', ...(credit && { url: credit }) })
+      turn.fail(error.info)
+    }
+  },
+})
+
+interface Answer {
+  calls: { name: string; input: string }[]
+  kept?: unknown
+  isEmpty: boolean
+  reason?: string
+}
+
+const MOST_ROUNDS = 1000
+const TELL_MS = 200
+/** Waits before a question is asked again that a busy server did not take. */
+const RETRIES_MS = [2000, 5000, 15_000]
+const LONGEST_RETRY_MS = 60_000
+/** What a picture costs, about. */
+const PICTURE_TOKENS = 1500
+
+class Conversation {
+  readonly #world: World
+  readonly #servers: ChatServers
+  readonly #turn: Turn
+  readonly #provider: Provider
+  readonly #endpoint: Endpoint
+  readonly #model: string
+  /** What the model wants to see again, by the id of the call that came with it. */
+  readonly #kept = new Map<string, unknown>()
+  #toolbox: Toolbox = { tools: new Map(), extensions: [] }
+  /** Learned from what the provider counts. */
+  #tokensPerCharacter = 0.28
+
+  constructor(world: World, servers: ChatServers, providerId: string, turn: Turn) {
+    const provider = listProviders(world).find(({ id }) => id === providerId)
+    if (!provider)
+      throw failure(`The provider of this chat, “${providerId}”, is no longer there. Choose another model.`)
+    if (!isConfigured(world, provider))
+      throw failure(`${provider.name} is not set up. Do that under Providers.`, 'auth')
+    if (practiceKey(world, provider))
+      throw failure(`The key of ${provider.name} is only for practice. Enter a real one under Providers.`, 'auth')
+    const model = turn.session.facts.model ?? defaultModelOf(world, provider)
+    if (!model) throw failure(`No model of ${provider.name} is chosen. Choose one, then send your message again.`)
+    this.#world = world
+    this.#servers = servers
+    this.#turn = turn
+    this.#provider = provider
+    this.#endpoint = reachable(world, provider)
+    this.#model = model
+  }
+
+  get #contextLimit() {
+    return contextLimitOf(this.#world, this.#provider.id, this.#model)
+  }
+
+  async answer() {
+    const turn = this.#turn
+    const [, note] = /^\/compact\b\s*([\s\S]*)$/.exec(turn.text) ?? []
+    if (note !== undefined) return void (await this.#compact('manual', note.trim()))
+    if (turn.text === '/clear') {
+      turn.session.entries = []
+      return
+    }
+    this.#toolbox = await openToolbox(this.#world, this.#servers, turn)
+    const most = Number(this.#world.setting('MARLO_MAX_TURNS')) || MOST_ROUNDS
+    for (let round = 1; ; round++) {
+      turn.takeSteers()
+      await this.#makeRoom()
+      const { calls, kept, isEmpty, reason } = await this.#ask()
+      if (calls.length > 0) await this.#run(calls, kept, reason)
+      else if (turn.takeSteers().length === 0) {
+        if (isEmpty && !turn.endsWithTool)
+          throw failure(
+            `${this.#endpoint.name} answered with nothing. Send your message again, or choose another model.`,
+          )
+        return this.#explain(reason)
+      }
+      if (round >= most)
+        return turn.say(`I stopped after ${most} steps, the limit that is set for one answer. Shall I go on?`)
+    }
+  }
+
+  /** Says why an answer ends before its end. */
+  #explain(reason = '') {
+    const tell = (message: string) => this.#turn.tell({ type: 'notice', message })
+    if (/length|max_tokens|context/.test(reason))
+      tell('The answer ends here because the model may not write more at once.')
+    if (/filter|refusal|safety/.test(reason)) tell(`The rules of ${this.#endpoint.name} ended this answer.`)
+  }
+
+  #messages(before = Number.POSITIVE_INFINITY): Message[] {
+    const { session } = this.#turn
+    const { summary } = session.facts
+    const entries = session.entries.filter(({ created }) => created < before)
+    if (!summary?.text) return toMessages(entries, this.#kept)
+    const text = `This conversation was longer; its beginning is summed up here.\n\n${summary.text}`
+    const recent = toMessages(
+      entries.filter(({ created }) => created > summary.from),
+      this.#kept,
+    )
+    // Some models take only turns that alternate, so the summary and the next words of the person are one message.
+    const [next, ...rest] = recent[0]?.role === 'user' ? recent : [GO_ON, ...recent]
+    const parts = next?.role === 'user' ? next.parts : []
+    return [{ role: 'user', parts: [{ type: 'text', text }, ...parts] }, ...rest]
+  }
+
+  #question(): Question {
+    const { facts } = this.#turn.session
+    const { recipe, recipeValues = {}, systemPrompt, cwd } = facts
+    const today = new Date().toLocaleDateString('en', { dateStyle: 'full' })
+    const platform = system() === 'Darwin' ? 'macOS' : system()
+    const { userContent, defaultContent } = readTemplate(this.#world, 'system')
+    const values = { date: today, working_dir: cwd, home: homedir(), platform, extensions: this.#toolbox.extensions }
+    const texts = [
+      render(userContent ?? defaultContent, values),
+      ...systemPrompt.map(({ text }) => text),
+      render(recipe?.instructions ?? '', recipeValues),
+    ]
+    const effort = facts.thinkingEffort ?? this.#world.setting('MARLO_THINKING_EFFORT')
+    const { temperature } = keptOf(this.#world).value.modelFields[`${this.#provider.id}/${this.#model}`] ?? {}
+    const listed = listingOf(this.#world, this.#provider.id)?.models.find(({ id }) => id === this.#model)
+    return {
+      model: this.#model,
+      system: texts
+        .map((text) => text.trim())
+        .filter(Boolean)
+        .join('\n\n'),
+      messages: this.#messages(),
+      tools: [...this.#toolbox.tools.values()],
+      ...(isEffort(effort) && { effort }),
+      ...(typeof temperature === 'number' && { temperature }),
+      // Others write as much as they can unless they are told how much that is.
+      ...(this.#endpoint.dialect === anthropic && {
+        outputTokens: listed?.outputTokens ?? knownModel(this.#provider.id, this.#model)?.output,
+      }),
+    }
+  }
+
+  /** Asks once more when the server was busy, and with a summary when the conversation was too long. */
+  async #ask(): Promise<Answer> {
+    const turn = this.#turn
+    let isShortened = false
+    for (let attempt = 0; ; attempt++) {
+      const written = turn.outputTokens
+      try {
+        return await this.#listen(this.#question())
+      } catch (error) {
+        turn.signal.throwIfAborted()
+        if (!(error instanceof ProviderFailure) || turn.outputTokens > written) throw error
+        const { kind, transient, status, said, contextTokens, retryAfterMs } = error.facts
+        if (kind === 'context_length' && !isShortened) {
+          if (contextTokens) learnContextLimit(this.#world, this.#provider.id, this.#model, contextTokens)
+          isShortened = await this.#compact('recovery')
+          if (isShortened) continue
+        }
+        const wait = retryAfterMs ?? RETRIES_MS[attempt]
+        if (!transient || !status || wait === undefined || wait > LONGEST_RETRY_MS || attempt >= RETRIES_MS.length)
+          throw error
+        turn.tell({
+          type: 'progress',
+          message: `${said.split('. ', 1)[0]}. I try again in ${Math.ceil(wait / 1000)} s`,
+        })
+        await pause(turn, wait)
+      }
+    }
+  }
+
+  /** Passes the answer on as it comes. */
+  async #listen(question: Question): Promise<Answer> {
+    const turn = this.#turn
+    const calls: Answer['calls'] = []
+    const answer: Answer = { calls, isEmpty: true }
+    const characters = lengthOf(question)
+    const usage = { input: 0, output: 0 }
+    let written = 0
+    let toldAt = 0
+    const leftOut = (member: string) => {
+      const message = `“${question.model}” cannot use tools, so it can only talk.`
+      if (member === 'tools') turn.tell({ type: 'notice', message })
+    }
+    for await (const piece of ask(this.#endpoint, question, turn.signal, leftOut)) {
+      if (piece.type === 'text' && piece.text) {
+        turn.say(piece.text)
+        answer.isEmpty &&= !piece.text.trim()
+        written += piece.text.length
+      } else if (piece.type === 'thought' && piece.text) {
+        turn.think(piece.text)
+        written += piece.text.length
+      } else if (piece.type === 'call') {
+        calls[piece.index] ??= { name: '', input: '' }
+        const call = calls[piece.index]!
+        call.name ||= piece.name ?? ''
+        call.input += piece.input ?? ''
+        written += piece.input?.length ?? 0
+        if (Date.now() - toldAt > TELL_MS) {
+          toldAt = Date.now()
+          this.#tellForming(calls)
+        }
+      } else if (piece.type === 'kept') answer.kept = piece.value
+      else if (piece.type === 'end') answer.reason = piece.reason
+      else if (piece.type === 'usage') {
+        usage.input = piece.input ?? usage.input
+        usage.output = piece.output ?? usage.output
+      }
+    }
+    if (usage.input) this.#tokensPerCharacter = usage.input / characters
+    turn.count({
+      input: usage.input || Math.ceil(characters * this.#tokensPerCharacter),
+      output: usage.output || Math.ceil(written * this.#tokensPerCharacter),
+    })
+    answer.calls = calls.filter(Boolean)
+    return answer
+  }
+
+  /** A long input takes a while to write; meanwhile the person sees which tool it is for. */
+  #tellForming(calls: Answer['calls']) {
+    const forming = calls.filter(Boolean).map(({ name, input }) => {
+      const title = (name.split('__').at(-1) ?? name).replaceAll('_', ' ')
+      return { name, title, argumentChars: input.length }
+    })
+    const argumentChars = forming.reduce((sum, call) => sum + call.argumentChars, 0)
+    const message = `Preparing ${forming.at(-1)?.title}`
+    this.#turn.tell({ type: 'progress', message, forming: { calls: forming, argumentChars, reasoningChars: 0 } })
+  }
+
+  async #run(calls: Answer['calls'], kept: unknown, reason = '') {
+    const turn = this.#turn
+    const proposed = calls.map(({ name, input: text }) => {
+      const tools = [...this.#toolbox.tools.values()]
+      const tool = this.#toolbox.tools.get(name) ?? tools.find((known) => known.name.endsWith(`__${name}`))
+      const input = readInput(text)
+      const call = turn.proposeTool(tool?.use(input ?? {}) ?? { name, input })
+      return { tool, input, call }
+    })
+    if (kept !== undefined) this.#kept.set(proposed[0]!.call.id, kept)
+    const waiting: ProposedCall[] = proposed.map(({ call }) => call)
+    try {
+      for (const { tool, input, call } of proposed) {
+        waiting.shift()
+        if (!tool) call.drop('There is no such tool.')
+        else if (!input)
+          call.drop(/length|max_tokens/.test(reason) ? CUT_OFF : 'The input of this call is no valid JSON.')
+        else await call.run((notify) => tool.run(input, notify))
+      }
+    } finally {
+      for (const call of waiting) call.drop('It was stopped.')
+    }
+  }
+
+  /** Compacts before the conversation fills what the model can read. */
+  async #makeRoom() {
+    const limit = this.#contextLimit
+    const share = Number(this.#world.setting('MARLO_AUTO_COMPACT_THRESHOLD'))
+    // Without a setting, the next answer and the result of a tool still have to fit.
+    const most = share > 0 ? limit * share : limit - Math.min(limit / 4, 20_000)
+    const question = this.#question()
+    const tokens = (messages: Message[]) => lengthOf({ ...question, messages }) * this.#tokensPerCharacter
+    const isWorthIt = tokens(question.messages) - tokens([]) > limit / 4
+    if (isWorthIt && tokens(question.messages) > most) await this.#compact('auto')
+  }
+
+  #compact(trigger: 'manual' | 'auto' | 'recovery', note?: string) {
+    const turn = this.#turn
+    const { entries, facts } = turn.session
+    // A prompt that nobody has answered yet stays as it is.
+    const prompt = entries.find(({ messageId }) => messageId === `prompt_${turn.runId}`)
+    const isUnanswered = trigger !== 'manual' && entries.at(-1)?.messageId === prompt?.messageId
+    const before = isUnanswered ? prompt!.created : Number.POSITIVE_INFINITY
+    const since = facts.summary?.from ?? 0
+    if (!entries.some(({ created }) => created > since && created < before)) return Promise.resolve(false)
+    return compact(turn, {
+      trigger,
+      note,
+      before,
+      contextLimit: this.#contextLimit,
+      write: (wanted, tell) => this.#sumUp(before, wanted, tell),
+    })
+  }
+
+  async #sumUp(before: number, note: string | undefined, tell: (soFar: string) => void): Promise<string> {
+    const { userContent, defaultContent } = readTemplate(this.#world, 'compaction')
+    const longest = Math.floor((this.#contextLimit * 0.6) / this.#tokensPerCharacter)
+    const text = lastOf(this.#messages(before).map(asText), longest)
+    if (!text) throw new Error('There is nothing to sum up yet')
+    const question: Question = {
+      model: this.#model,
+      system: render(userContent ?? defaultContent, { note, parts: PARTS }).trim(),
+      messages: [{ role: 'user', parts: [{ type: 'text', text }] }],
+      tools: [],
+    }
+    let summary = ''
+    for await (const piece of ask(this.#endpoint, question, this.#turn.signal)) {
+      if (piece.type !== 'text') continue
+      summary += piece.text
+      tell(summary)
+    }
+    return summary
+  }
+}
+
+const GO_ON: Message = { role: 'user', parts: [{ type: 'text', text: 'Go on with the work from here.' }] }
+const CUT_OFF = 'The answer reached its longest before this call was complete. Write less at once.'
+
+const failure = (said: string, kind: 'auth' | 'execution' = 'execution') => new ProviderFailure({ kind, said })
+
+const isEffort = (value: unknown): value is Effort =>
+  typeof value === 'string' && ['off', 'low', 'medium', 'high', 'max'].includes(value)
+
+/** A call without input comes with an empty text. */
+function readInput(text: string): Record<string, unknown> | undefined {
+  try {
+    const input: unknown = JSON.parse(text.trim() || '{}')
+    return isRecord(input) ? input : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** Characters of a question; a picture counts as the words that it costs as much as. */
+function lengthOf({ system: words, messages, tools }: Question): number {
+  const text = JSON.stringify([words, messages, tools], (_key, value) =>
+    isRecord(value) && value.type === 'image' ? ' '.repeat(PICTURE_TOKENS * 4) : value,
+  )
+  return text.length
+}
+
+function asText(message: Message): string {
+  if (message.role === 'user') return `The person:\n${textOf(message.parts)}`
+  if (message.role === 'tool') return `Result of ${message.name}:\n${textOf(message.parts).slice(0, 1500)}`
+  const calls = message.calls.map(({ name, input }) => `It calls ${name}: ${JSON.stringify(input).slice(0, 1000)}`)
+  return ['The agent:', message.text, ...calls].filter(Boolean).join('\n')
+}
+
+/** The first text and as many of the last ones as fit. */
+function lastOf([first = '', ...rest]: string[], longest: number): string {
+  const start = first.slice(0, longest / 4)
+  const kept: string[] = []
+  for (let room = longest - start.length; rest.length && room > 0; ) {
+    const text = rest.pop()!.slice(0, longest / 4)
+    room -= text.length
+    if (room > 0) kept.unshift(text)
+  }
+  return [start, ...kept].join('\n\n')
+}

@@ -1,0 +1,30 @@
+import { contextLimitOf } from '../models/inventory.ts'
+import { PRACTICE, type World } from '../world/world.ts'
+import { compact, PARTS } from './compaction.ts'
+import { pause } from './streaming.ts'
+import type { Turn } from './turn.ts'
+
+/**
+ * Plays the stages of a compaction. A note that asks something is asked about first, unless it is to be followed as
+ * written; one that holds the word "fail" makes the compaction fail.
+ */
+export async function practiseCompaction(turn: Turn, given: string, world: World) {
+  await compact(turn, {
+    note: given,
+    contextLimit: contextLimitOf(world, PRACTICE, PRACTICE),
+    isPractice: true,
+    write: async (note, tell) => {
+      await pause(turn, 400)
+      if (note?.includes('?') && !turn.session.facts.compaction.steer.followAsWritten)
+        return 'Note: question: Is all of this to be kept, or only the answer?'
+      if (note?.includes('fail')) throw new Error('The summary could not be written')
+      let text = 'Note: ok\n'
+      for (const { heading } of PARTS) {
+        text += `## ${heading}\n\nThis is only practice.\n\n`
+        tell(text)
+        await pause(turn, 250)
+      }
+      return text
+    },
+  })
+}

@@ -1,0 +1,219 @@
+import type { Page } from '@playwright/test'
+import { startCompatibleServer } from '../stand-ins/engine/compatible-server'
+import { expect, test } from './vesk'
+
+const goTo = (page: Page, path: string) =>
+  page.evaluate((hash) => {
+    window.location.hash = hash
+  }, path)
+
+const composer = (page: Page) => page.getByTestId('chat-input-card').locator('textarea').filter({ visible: true })
+
+test.describe('the first start', () => {
+  test('leads by keyboard from a wrong key to a model that answers', async ({ vesk }) => {
+    await vesk.start({ isFirstRun: true })
+    const page = await vesk.page()
+    const welcome = page.getByTestId('onboarding-welcome')
+    await expect(welcome.getByRole('heading', { name: "Hi, I'm Vesk." })).toBeVisible()
+    await expect(welcome).toContainText('Claude, Gemini, OpenAI and 11 more. You bring the key.')
+
+    await page.getByTestId('onboarding-connect-provider').press('Enter')
+    await page.keyboard.type('open ai')
+    await page.keyboard.press('Enter')
+    const key = page.getByLabel('OpenAI API key')
+    await expect(key).toBeFocused()
+    await expect(welcome).toContainText('I keep your key in a file on this computer that only you can read.')
+    await page.keyboard.press('Enter')
+    await expect(page.getByText('I need this one to connect.')).toBeVisible()
+    await page.keyboard.type('practice-wrong')
+    await page.keyboard.press('Enter')
+    await expect(page.getByTestId('provider-config-error')).toContainText('Check that the key is complete')
+    await expect(key).toHaveValue('practice-wrong')
+
+    await key.fill('practice')
+    await page.getByRole('button', { name: 'Continue' }).click()
+    await expect(page.getByTestId('onboarding-success')).toContainText("I'm connected to OpenAI.")
+    await page.getByTestId('onboarding-start').click()
+    await expect(page.getByTestId('nav-trees')).toBeVisible()
+    await expect.poll(() => vesk.read('.config/quorvane-agent/config.yaml')).toContain('MARLO_TELEMETRY_ENABLED: false')
+    await page.reload()
+    await expect(page.getByTestId('nav-trees')).toBeVisible()
+    await expect(page.getByTestId('telemetry-consent')).toBeHidden()
+    expect(vesk.log).not.toContain('practice-wrong')
+  })
+
+  test('needs no key for the practice model, which answers at once', async ({ vesk }) => {
+    await vesk.start({ isFirstRun: true })
+    const page = await vesk.page()
+    await page.getByTestId('onboarding-use-practice').click()
+    await expect(page.getByTestId('onboarding-success')).toContainText("I'm connected to Practice.")
+    await page.getByTestId('onboarding-share-usage').click()
+    await page.getByTestId('onboarding-start').click()
+    await expect(page.getByTestId('nav-trees')).toBeVisible()
+    await page.evaluate(() => window.desktopBridge.emit('set-initial-message', null, 'Hello'))
+    await expect(page.getByTestId('conversation-pane')).toContainText('I read “Hello”')
+    expect(vesk.read('.config/quorvane-agent/config.yaml')).toContain('MARLO_TELEMETRY_ENABLED: true')
+  })
+
+  test('waits for an engine that is slow, and says so when it cannot be reached', async ({ vesk }) => {
+    await vesk.start()
+    const page = await vesk.page()
+    await expect(page.getByTestId('nav-trees')).toBeVisible()
+    const method = '_marlo/unstable/defaults/read'
+    await vesk.engine({ do: 'plan', method, times: 0, error: { message: 'Not yet' } })
+    await page.reload()
+    await expect(page.getByTestId('onboarding-server-error')).toContainText("I can't reach my engine yet")
+    await vesk.engine({ do: 'forget' })
+    await page.getByRole('button', { name: 'Try again' }).click()
+    await expect(page.getByTestId('nav-trees')).toBeVisible()
+  })
+
+  test('asks about usage data whoever has a provider but never answered', async ({ vesk }) => {
+    const config = '.config/quorvane-agent/config.yaml'
+    await vesk.start({ files: { [config]: 'MARLO_PROVIDER: practice\nMARLO_MODEL: practice\n' } })
+    const page = await vesk.page()
+    const question = page.getByTestId('telemetry-consent')
+    await expect(question.getByRole('button', { name: 'Yes, send it' })).toBeFocused()
+    await question.getByRole('button', { name: 'Learn more' }).click()
+    await page.getByTestId('privacy-details-done').click()
+    await question.getByRole('button', { name: 'No thanks' }).click()
+    await expect(question).toBeHidden()
+    expect(vesk.read(config)).toContain('MARLO_TELEMETRY_ENABLED: false')
+  })
+})
+
+test('cloud providers and endpoints are connected, and an endpoint that is not saved goes again', async ({ vesk }) => {
+  const server = await startCompatibleServer(() => ({ text: 'The endpoint answers' }))
+  const url = `${server.url}/v1`
+  await vesk.start()
+  const page = await vesk.page()
+  await goTo(page, '/quorvane-swarm?tab=cloud')
+
+  await page.getByTestId('cloud-provider-open-openai').click()
+  const setup = page.getByTestId('cloud-provider-setup')
+  await setup.locator('input[type=password]').fill('practice')
+  await page.getByTestId('cloud-provider-connect').click()
+  await page.getByTestId('cloud-model-gpt-4o').click()
+  await page.getByTestId('cloud-provider-save-default').click()
+  await expect(setup).toBeHidden()
+  const openai = page.getByTestId('cloud-provider-openai')
+  await expect(openai).toHaveAttribute('data-state', 'connected')
+  await expect(openai).toContainText('gpt-4o')
+  await page.getByTestId('cloud-provider-open-openai').click()
+  await setup.getByRole('button', { name: 'Replace key' }).click()
+  await expect(setup.locator('input[type=password]')).toHaveValue('')
+  await page.keyboard.press('Escape')
+
+  const dialog = page.getByTestId('compatible-endpoint-dialog')
+  const endpoints = page.getByTestId(/^cloud-provider-custom_(?!deepseek)/)
+  const enter = async (name: string, address: string) => {
+    await page.getByTestId('cloud-provider-add-compatible-open').click()
+    await dialog.getByLabel('Name', { exact: true }).fill(name)
+    await dialog.getByLabel('Base URL').fill(address)
+    await page.getByTestId('compatible-endpoint-test').click()
+  }
+  await enter('Gateway', url)
+  await expect(page.getByTestId('compatible-endpoint-save')).toBeVisible()
+  await expect(endpoints).toHaveCount(1)
+  await page.keyboard.press('Escape')
+  await expect(dialog).toBeHidden()
+  await expect(endpoints).toHaveCount(0)
+
+  await enter('Gateway', url)
+  await page.getByTestId('cloud-model-tiny').click()
+  await page.getByTestId('compatible-endpoint-save').click()
+  await expect(dialog).toBeHidden()
+  await expect(endpoints).toContainText(url)
+  await expect(endpoints).toContainText('tiny')
+
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/providers/list', error: { message: 'The disk is full' } })
+  await page.getByRole('button', { name: 'Recheck connections' }).click()
+  await expect(page.getByText('The disk is full')).toBeVisible()
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await expect(endpoints).toHaveCount(1)
+  server.stop()
+})
+
+test('the page of all providers sets them up, keeps what was typed, and chooses a model', async ({ vesk }) => {
+  const server = await startCompatibleServer(() => ({ text: 'The endpoint answers' }))
+  const url = `${server.url}/v1`
+  await vesk.start({ settings: { edition: 'standard' } })
+  const page = await vesk.page()
+  await expect(page.getByTestId('nav-trees')).toBeVisible()
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/providers/list', error: { message: 'The disk is full' } })
+  await goTo(page, '/configure-providers')
+  await expect(page.getByText('The disk is full')).toBeVisible()
+  await page.getByRole('button', { name: 'Try again' }).click()
+
+  await page.getByRole('button', { name: 'Configure Claude settings' }).click()
+  const key = page.getByLabel('Anthropic API key')
+  await key.fill('practice-wrong')
+  await page.getByRole('button', { name: 'Save and check connection' }).click()
+  await page.getByRole('button', { name: 'Go Back' }).click()
+  await expect(key).toHaveValue('practice-wrong')
+  await key.fill('practice')
+  await key.press('Enter')
+  const switcher = page.getByTestId('switch-model-dialog')
+  await expect(switcher).toContainText('Choose Model')
+  await switcher.getByRole('button', { name: 'Select model' }).click()
+  await expect.poll(() => vesk.read('.config/quorvane-agent/config.yaml')).toContain('MARLO_PROVIDER: anthropic')
+
+  await page.getByTestId('add-custom-provider-card').click()
+  await page.getByTestId('custom-provider-by-hand').click()
+  await page.getByLabel('Display Name').fill('Mine')
+  await page.getByLabel('API URL').fill(url)
+  await page.getByLabel('Available Models').fill('tiny, small')
+  await page.getByPlaceholder('Header name').fill('X-Team')
+  await page.getByRole('button', { name: 'Create Provider' }).click()
+  await expect(page.getByText('Both header name and value must be entered')).toBeVisible()
+  await page.getByPlaceholder('Value').fill('harbor')
+  await page.getByRole('button', { name: 'Create Provider' }).click()
+  await expect(switcher).toContainText('Choose Model')
+  await switcher.getByRole('button', { name: 'Cancel' }).click()
+  expect(vesk.read('.config/quorvane-agent/custom_providers/custom_mine.json')).toContain('"X-Team": "harbor"')
+
+  await page.getByTestId('provider-card-custom_mine').click()
+  await expect(page.getByLabel('Available Models')).toHaveValue('tiny, small')
+  await page.getByRole('button', { name: 'Delete Provider' }).click()
+  await page.getByRole('button', { name: 'Confirm Delete' }).click()
+  await expect(page.getByTestId('provider-card-custom_mine')).toHaveCount(0)
+  server.stop()
+})
+
+test('a chat is answered by another model from the next message on, also after a reload', async ({ vesk }) => {
+  const server = await startCompatibleServer(() => ({ text: 'The endpoint answers' }))
+  const url = `${server.url}/v1`
+  const endpoint = {
+    engine: 'openai_compatible',
+    displayName: 'Mine',
+    apiUrl: url,
+    models: ['tiny'],
+    requiresAuth: false,
+  }
+  const files = { '.config/quorvane-agent/custom_providers/custom_mine.json': JSON.stringify(endpoint) }
+  await vesk.start({ files })
+  const page = await vesk.page()
+  await expect(page.getByTestId('nav-trees')).toBeVisible()
+  await page.evaluate(() => window.desktopBridge.emit('set-initial-message', null, 'Hello'))
+  await expect(page.getByTestId('conversation-pane')).toContainText('I read “Hello”')
+  const chip = page.getByTestId('model-chip')
+  await expect(chip).toContainText('practice')
+
+  await chip.click()
+  await page.getByTestId('model-menu-switch').click()
+  const switcher = page.getByTestId('switch-model-dialog')
+  await expect(switcher).toContainText('Switch models')
+  await switcher.getByRole('combobox', { name: 'Provider, type to search' }).click()
+  await page.getByTestId('provider-row-custom_mine').click()
+  await expect(switcher.getByRole('combobox', { name: 'Select a model' })).toHaveValue('tiny')
+  await switcher.getByRole('button', { name: 'Select model' }).click()
+  await expect(chip).toContainText('tiny')
+  await expect(composer(page)).toBeFocused()
+  await page.keyboard.type('And now?')
+  await page.keyboard.press('Enter')
+  await expect(page.getByTestId('conversation-pane')).toContainText('The endpoint answers')
+
+  await page.reload()
+  await expect(chip).toContainText('tiny')
+  server.stop()
+})
