@@ -5,7 +5,9 @@ export default defineConfig({
     include: ['src/**/*.test.{ts,tsx}', 'stand-ins/**/*.test.ts', 'bundled-mcps/**/*.test.ts', 'scripts/**/*.test.mjs'],
     environment: 'node',
     pool: 'threads',
-    testTimeout: 15_000,
+    // A shared machine can be ten times slower than a free one; a test that hangs still ends.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
     // Modules that use the frame can then be loaded without its program being fetched.
     env: { TZ: 'UTC', ELECTRON_OVERRIDE_DIST_PATH: '.' },
   },

@@ -14,7 +14,7 @@ const parts = {
   bridge: ['src/bridge', ...shared],
   pages: ['src/renderer', 'src/i18n', 'vite.config.ts', ...shared],
   frame: ['stand-ins/frame', ...shared],
-  engine: ['stand-ins/engine', 'src/main/folders', ...shared],
+  engine: ['stand-ins/engine', 'src/main/folders', 'src/main/files/safe-write.ts', ...shared],
   servers: ['bundled-mcps', 'src/main/files/safe-write.ts', 'package-lock.json', 'scripts/build.mjs'],
   legal: ['assets/legal', 'scripts/legal.mjs', 'package-lock.json'],
 }

@@ -159,8 +159,10 @@ test('a pasted text keeps its links', async ({ vesk }) => {
   await expect(box).toHaveValue('See the [plan](https://a.example/) and more')
 })
 
-test('a note for the next compaction outlives the card in which it was typed', async ({ vesk }) => {
+test('a note for the next compaction outlives the card in which it was typed, and goes before it', async ({ vesk }) => {
   const { page, box } = await openChat(vesk)
+  await say(page, 'Hello')
+  await expect(page.getByTestId('chat-input-card')).toHaveAttribute('data-chat-state', 'idle')
   const note = page.getByTestId('compaction-menu-note')
   const indicator = page.getByTestId('context-window-indicator')
   await indicator.click()
@@ -170,6 +172,14 @@ test('a note for the next compaction outlives the card in which it was typed', a
   await box.click()
   await indicator.hover()
   await expect(note).toHaveValue('Keep the figures')
+  await page.getByTestId('compaction-menu-compact').click()
+  await expect(note).toBeHidden()
+  await expect(page.getByTestId('compaction-card')).toContainText('Conversation compacted')
+  const calls = await vesk.engine<{ method: string }[]>({ do: 'calls' })
+  const order = calls.map(({ method }) => method).filter((method) => /prompt$|compaction\/steer$/.test(method))
+  expect(order.at(0)).toBe('session/prompt')
+  expect(order.slice(1)).toContain('_marlo/unstable/session/compaction/steer')
+  expect(order.at(-1)).toBe('session/prompt')
 })
 
 test('the chat moves to another folder', async ({ vesk }) => {

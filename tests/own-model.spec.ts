@@ -91,7 +91,7 @@ test('a model of one’s own works on the files of the project and with an exten
   expect(server.asked.map(({ last }) => last)).toEqual([
     'Plant lavender',
     '# Garden\n\nRoses along the wall.\n',
-    expect.stringContaining('1 lines added'),
+    expect.stringContaining('(+1 −1 lines)'),
     '41 bees',
   ])
   await page.getByRole('button', { name: 'Show the files this chat changed — 1 file' }).click()

@@ -81,36 +81,24 @@ const writers: Record<Dialect, { pieces: (reply: Reply) => object[]; whole: (rep
   },
   anthropic: {
     pieces: ({ thoughts, text, calls = [], reason }) => {
-      const blocks: [object, object[]][] = [
-        ...(thoughts
-          ? [
-              [
-                { type: 'thinking', thinking: '' },
-                [
-                  ...piecesOf(thoughts).map((thinking) => ({ type: 'thinking_delta', thinking })),
-                  { type: 'signature_delta', signature: 'signed' },
-                ],
-              ] as [object, object[]],
-            ]
-          : []),
-        ...(text
-          ? [
-              [{ type: 'text', text: '' }, piecesOf(text).map((part) => ({ type: 'text_delta', text: part }))] as [
-                object,
-                object[],
-              ],
-            ]
-          : []),
-        ...calls.map(({ name, input }, i): [object, object[]] => [
-          { type: 'tool_use', id: `toolu_${i}`, name, input: {} },
-          piecesOf(JSON.stringify(input)).map((partial_json) => ({ type: 'input_json_delta', partial_json })),
-        ]),
+      const block = (start: object, deltas: object[]) => ({ start, deltas })
+      const thinking = piecesOf(thoughts).map((part) => ({ type: 'thinking_delta', thinking: part }))
+      const signature = { type: 'signature_delta', signature: 'signed' }
+      const words = piecesOf(text).map((part) => ({ type: 'text_delta', text: part }))
+      const blocks = [
+        ...(thoughts ? [block({ type: 'thinking', thinking: '' }, [...thinking, signature])] : []),
+        ...(text ? [block({ type: 'text', text: '' }, words)] : []),
+        ...calls.map(({ name, input }, i) => {
+          const parts = piecesOf(JSON.stringify(input))
+          const deltas = parts.map((partial_json) => ({ type: 'input_json_delta', partial_json }))
+          return block({ type: 'tool_use', id: `toolu_${i}`, name, input: {} }, deltas)
+        }),
       ]
       return [
         { type: 'message_start', message: { usage: { input_tokens: 600, cache_read_input_tokens: 400 } } },
         { type: 'ping' },
-        ...blocks.flatMap(([content_block, deltas], index) => [
-          { type: 'content_block_start', index, content_block },
+        ...blocks.flatMap(({ start, deltas }, index) => [
+          { type: 'content_block_start', index, content_block: start },
           ...deltas.map((delta) => ({ type: 'content_block_delta', index, delta })),
           { type: 'content_block_stop', index },
         ]),
@@ -179,7 +167,8 @@ export async function startCompatibleServer(respond: (asked: Asked) => Reply | P
         .end(typeof body === 'string' ? body : JSON.stringify(body))
     // Some servers quote what they refuse.
     if (key && given !== key) return sendWhole(401, { error: { message: `Incorrect API key provided: ${given}` } })
-    const path = request.url ?? ''
+    const path = request.url?.replace('/api/v1/', '/v1/') ?? ''
+    if (path === '/v1/key') return sendWhole(200, {})
     if (path === '/v1/models')
       return sendWhole(200, { data: [{ id: 'tiny', context_length: 32_000 }, { id: 'small' }] })
     if (path === '/api/tags') return sendWhole(200, { models: [{ name: 'tiny' }, { name: 'small' }] })
@@ -215,7 +204,11 @@ export async function startCompatibleServer(respond: (asked: Asked) => Reply | P
       if (reply.pauseMs) await wait(reply.pauseMs)
       if (response.destroyed) return
     }
-    if (reply.breaksOff) return response.destroy()
+    if (reply.breaksOff) {
+      // What was written so far arrives first.
+      await wait(50)
+      return response.destroy()
+    }
     if (reply.error) write(reply.error)
     if (dialect === 'openai') write('[DONE]')
     response.end()

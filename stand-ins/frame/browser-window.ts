@@ -190,12 +190,15 @@ export class BrowserWindow extends EventEmitter implements Members {
   }
 
   /** Changes the real window; what Chromium tells of it meanwhile is older than what we know. */
-  #change(update: object) {
+  #change({ focused, state, ...place }: Partial<ChromiumWindow> & { focused?: boolean }) {
     this.#pendingChanges += 1
     Promise.all([chromium(), this.webContents.opened])
-      .then(([{ desktop }, { windowId }]) =>
-        desktop(`chrome.windows.update(${windowId}, ${JSON.stringify(update)}).then(() => {})`),
-      )
+      .then(async ([{ browser, desktop }, { windowId }]) => {
+        const bounds = state ? { windowState: state } : place
+        if (Object.keys(bounds).length > 0) await browser.send('Browser.setWindowBounds', { windowId, bounds })
+        if (focused && !isHeadless)
+          await desktop(`chrome.windows.update(${windowId}, { focused: true }).then(() => {})`)
+      })
       .catch(() => {})
       .finally(() => {
         this.#pendingChanges -= 1

@@ -8,7 +8,7 @@ import { findChromium } from '../../scripts/setup.mjs'
 import { app } from './app'
 import { switches } from './command-line'
 import { type Channel, Connection } from './connection'
-import { type DesktopWorker, startDesktopWorker } from './desktop-worker'
+import { type DesktopWorker, desktopWorker } from './desktop-worker'
 
 export const isHeadless =
   process.env.VESK_HEADLESS === '1' ||
@@ -120,7 +120,7 @@ async function start(): Promise<Chromium> {
   failed.catch(() => {})
 
   const takePage = followPages(browser)
-  const worker = startDesktopWorker(connection)
+  const worker = desktopWorker(connection)
   await Promise.race([browser.send('Target.setDiscoverTargets', { discover: true }), failed])
 
   const windowOf = async (targetId: string) => {

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import type { PowerSaveBlocker } from 'electron'
-import { chromium, whenChromiumRuns } from './chromium'
+import { chromium, isHeadless, whenChromiumRuns } from './chromium'
 
 /** Sleep and resume are told by a test alone; a locked screen also by Chromium. */
 export const powerMonitor = new EventEmitter()
@@ -19,6 +19,7 @@ const blockers = new Set<number>()
 let lastId = 0
 
 const apply = () => {
+  if (isHeadless) return
   const call = blockers.size > 0 ? `chrome.power.requestKeepAwake('system')` : 'chrome.power.releaseKeepAwake()'
   chromium()
     .then(({ desktop }) => desktop(call))

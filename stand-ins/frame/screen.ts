@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import type { Display, Point, Rectangle, Screen } from 'electron'
-import { whenChromiumRuns } from './chromium'
+import { isHeadless, whenChromiumRuns } from './chromium'
 
 type Bounds = Pick<Display, 'id' | 'bounds' | 'workArea'> & { isPrimary: boolean; scaleFactor: number }
 
@@ -70,6 +70,7 @@ const readDisplays = `chrome.system.display.getInfo().then((all) => {
 })`
 
 whenChromiumRuns(({ desktop, onDesktopEvent }) => {
+  if (isHeadless) return
   const read = (silently: boolean) =>
     desktop<Bounds[]>(readDisplays).then(
       (displays) => displays.length > 0 && screen.update(displays, silently),

@@ -14,7 +14,8 @@ import { ComposerSlot } from './composer-slot.tsx'
 import { useChat, useChatScope } from './controller/chat-scope.ts'
 import { useAutoSubmitInitialMessage } from './controller/initial-message.ts'
 import { ConversationTopDock } from './conversation/conversation-top-dock.tsx'
-import { MessageList } from './conversation/message-list.tsx'
+import { useChatStateText } from './conversation/loading-indicator.tsx'
+import { ProgressiveMessageList } from './conversation/progressive-message-list.tsx'
 import { baseChatMessages as messages } from './messages.ts'
 import { Place } from './place.tsx'
 import { dialogs, openings, rails, rowsUnderList, runSide, topDock, trays } from './places.ts'
@@ -102,7 +103,7 @@ function Conversation({
           </ConversationTopDock>
           <Place parts={openings} />
           <SearchContainer>
-            <MessageList />
+            <ProgressiveMessageList />
             <Place parts={rowsUnderList} />
             <div className="h-8" />
           </SearchContainer>
@@ -120,8 +121,20 @@ function Conversation({
         )}
         <Place parts={rails} />
       </div>
+      <ChatStateStatus />
       <Place parts={trays} />
       <ComposerSlot {...dropped} waitingText={waitingText} offersRecipePrompt={offersRecipePrompt} />
     </div>
+  )
+}
+
+/** Tells whoever cannot see it what the chat is doing. */
+function ChatStateStatus() {
+  const chatState = useChat((chat) => chat.chatState)
+  const text = useChatStateText(chatState)
+  return (
+    <p role="status" className="sr-only">
+      {chatState !== 'idle' && text}
+    </p>
   )
 }

@@ -1,6 +1,5 @@
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { useLocation } from 'react-router'
-import type { Messages } from '../engine/chat/chat-message.ts'
 import { updateSessionWorkingDir } from '../engine/sessions/session-calls.ts'
 import { cn } from '../foundation/look/cn.ts'
 import { useModelAndProvider } from '../foundation/models/model-and-provider.tsx'
@@ -9,7 +8,7 @@ import type { ComposerCardProps } from './composer/composer-card-props.ts'
 import { useChat, useChatList, useChatScope } from './controller/chat-scope.ts'
 import { digestOf } from './conversation/message-digest.ts'
 import { substituteRecipeParameters } from './recipe/recipe-texts.ts'
-import { hasHeldAnswers, useAnswerQueue } from './trays/answer-queue.ts'
+import { hasHeldAnswers, useNeedsYouAnswers } from './trays/answer-queue.ts'
 
 const FOCUS_MS = 100
 
@@ -27,8 +26,13 @@ export function ComposerSlot({ waitingText, offersRecipePrompt, ...dropped }: Co
   const session = useChat((chat) => chat.session)
   const tokenState = useChat((chat) => chat.tokenState)
   const isBlocked = useChat((chat) => chat.queueProcessingBlocked)
-  const commandHistory = useChatList((chat) => commandHistoryOf(chat.messages))
-  const queueHeld = hasHeldAnswers(useAnswerQueue(sessionId))
+  const prompts = useChatList((chat) => chat.messages.filter((message) => digestOf(message).prompt))
+  /** What the person has written, the newest first. */
+  const commandHistory = useMemo(
+    () => prompts.flatMap((message) => digestOf(message).prompt?.text.trim() || []).reverse(),
+    [prompts],
+  )
+  const queueHeld = hasHeldAnswers(useNeedsYouAnswers(sessionId))
   const { stopStreaming, onSteerQueuedMessage, updateSession } = controller.get()
   const { state } = useLocation()
   const provider = session?.provider_name
@@ -88,7 +92,3 @@ export function ComposerSlot({ waitingText, offersRecipePrompt, ...dropped }: Co
     </div>
   )
 }
-
-/** What the person has written, the newest first. */
-const commandHistoryOf = (messages: Messages) =>
-  messages.flatMap((message) => digestOf(message).prompt?.text.trim() || []).reverse()

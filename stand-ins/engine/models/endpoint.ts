@@ -42,7 +42,7 @@ export function endpointOf(world: World, provider: Provider): Endpoint | string 
     return `This engine cannot talk to ${name}: it speaks an API of its own. Choose another provider, or add an endpoint that speaks the OpenAI, Anthropic or Ollama API.`
   const format = custom ? formatOf(custom) : api!.format
   const root = custom ? rootOfCustom(custom, format) : rootOfKnown(world, provider, api!)
-  if (!root) return `The address of ${name} is missing. Enter it under Providers.`
+  if (!root || !URL.canParse(root)) return `The address of ${name} is missing or no address. Enter it under Providers.`
   const { dialect, ...below } = paths[format]
   const key = provider.keys.filter(({ secret }) => secret).flatMap((known) => storedValue(world, known) ?? [])[0]
   const own = Object.entries(custom?.headers ?? {}).map(([header, value]) => [header.toLowerCase(), value])
@@ -67,7 +67,7 @@ function credentials(format: ProviderApi['format'], key: string | undefined): Re
   return key ? { authorization: `Bearer ${key}` } : {}
 }
 
-export const formatOf = ({ engine }: Pick<CustomProvider, 'engine'>): ProviderApi['format'] => {
+const formatOf = ({ engine }: Pick<CustomProvider, 'engine'>): ProviderApi['format'] => {
   const format = engine.replace(/_compatible$/, '')
   return format === 'anthropic' || format === 'ollama' ? format : 'openai'
 }
@@ -77,7 +77,7 @@ const withoutEnd = (path: string, end: string) => path.replace(/\/+$/, '').repla
 /** People paste the root of an API, with or without its version, or the whole address of a question. */
 function rootOfCustom({ apiUrl, basePath }: CustomProvider, format: ProviderApi['format']): string {
   const { questions } = paths[format]
-  const given = `${apiUrl.trim().replace(/\/+$/, '')}/${basePath?.trim().replace(/^\/+/, '') ?? ''}`
+  const given = `${new URL(apiUrl).href.replace(/\/+$/, '')}/${basePath?.trim().replace(/^\/+/, '') ?? ''}`
   const root = withoutEnd(given, questions)
   if (format === 'ollama') return withoutEnd(root, 'api')
   return basePath?.trim() || /\/v\d+[a-z]*\d*(\/|$)/.test(new URL(root).pathname) ? root : `${root}/v1`

@@ -1,4 +1,4 @@
-import { knownModel, knownModels } from '../world/known-models.ts'
+import { knownModel, knownModels, withoutDate } from '../world/known-models.ts'
 import { keptOf, listProviders, type Provider, storedValue } from '../world/providers.ts'
 import type { World } from '../world/world.ts'
 import { endpointOf } from './endpoint.ts'
@@ -37,7 +37,9 @@ export function offeredModels(world: World, provider: Provider): ListedModel[] {
 export function defaultModelOf(world: World, provider: Provider): string | undefined {
   const offered = offeredModels(world, provider).map(({ id }) => id)
   const preferred = [keptOf(world).value.testModels[provider.id], ...(provider.custom?.models ?? [])]
-  const known = Object.keys(knownModels[provider.id] ?? {}).find((model) => offered.includes(model))
+  const known = Object.keys(knownModels[provider.id] ?? {}).flatMap(
+    (model) => offered.find((other) => withoutDate(other) === model) ?? [],
+  )[0]
   return preferred.find(Boolean) ?? known ?? offered[0]
 }
 

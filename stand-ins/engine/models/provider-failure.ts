@@ -26,6 +26,8 @@ interface Facts {
   isOutOfCredit?: boolean
   /** Where credit is bought. */
   credit?: string
+  /** Nothing was there to ask, so that asking again at once is in vain. */
+  isUnreachable?: boolean
   /** The address on this computer at which no server runs. */
   offAt?: string
   /** The server's own limit, when it names one. */
@@ -80,7 +82,7 @@ const TOO_LONG =
 const NO_CREDIT =
   /insufficient.{0,10}(quota|credit|balance|funds)|credit balance|out of credit|exceeded your current quota/i
 const NO_MODEL =
-  /model.{0,80}(not (exist|found|available|supported)|does not exist|unknown|invalid|no access)|(unknown|invalid|no such) model/is
+  /model.{0,80}(not (exist|found|available|supported)|does not exist|unknown|invalid|no access)|(unknown|invalid|no such|access to) (the )?model/is
 
 interface Refusal {
   status: number
@@ -109,7 +111,7 @@ export function refusalOf(
       credit: endpoint.credit,
     })
   if (TOO_LONG.test(words)) {
-    const [, limit] = /(?:maximum|limit|available|context size|n_ctx)\D{0,40}(\d{4,8})/i.exec(clean) ?? []
+    const [, limit] = /(?:maximum|limit|available|context (?:size|length)|n_ctx)\D{0,40}(\d{4,8})/i.exec(clean) ?? []
     return failure('context_length', `The conversation is longer than the model can read${quoted}.`, {
       contextTokens: Number(limit) || undefined,
     })

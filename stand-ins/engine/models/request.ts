@@ -76,13 +76,13 @@ function unreachable({ name, secrets }: Endpoint, address: string, code: string,
     return new ProviderFailure({ kind: 'execution', said })
   }
   const failure = (said: string, offAt?: string) =>
-    new ProviderFailure({ kind: 'network', said, detail, transient: true, offAt })
+    new ProviderFailure({ kind: 'network', said, detail, transient: true, isUnreachable: true, offAt })
   if (/CERT|SIGNATURE|ERR_TLS|ERR_SSL|EPROTO/.test(code))
     return failure(`No secure connection to ${host} was possible (${code}). Check the address and its certificate.`)
   if (code === 'ETIMEDOUT')
     return failure(`${host} did not answer in time. Check that the server is running, then try again.`)
   if (isLocal(hostname)) return failure(`Nothing answers at ${origin}. Start the server there, then try again.`, origin)
-  return failure(`${host} could not be reached. Check the address and your internet connection, then try again.`)
+  return failure(`${host} could not be reached. Check the address and your network, then try again.`)
 }
 
 /** The lines of an answer, as they arrive. */
@@ -104,7 +104,7 @@ export async function* linesOf(endpoint: Endpoint, response: IncomingMessage, si
 export const brokenOff = ({ name }: Endpoint, detail?: string) =>
   new ProviderFailure({
     kind: 'network',
-    said: `The connection to ${name} broke off before the answer was complete. Send your message again.`,
+    said: `The connection to ${name} broke off before the answer was complete. Check that the server still runs.`,
     detail,
     transient: true,
   })

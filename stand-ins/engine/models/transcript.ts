@@ -1,7 +1,7 @@
 import type { ContentItem } from '../../../src/shared/protocol/content.ts'
 import { isRecord } from '../../../src/shared/protocol/schema.ts'
 import type { Entry } from '../world/conversation.ts'
-import type { Message, Part } from './question.ts'
+import { type Message, type Part, textOf } from './question.ts'
 
 /** What one tool call may add to every question that follows. */
 const LONGEST_RESULT = 60_000
@@ -102,4 +102,24 @@ export function toMessages(entries: readonly Entry[], kept: Kept = new Map()): M
   }
   settle()
   return messages.filter((message) => message.role !== 'assistant' || message.text.trim() || message.calls.length > 0)
+}
+
+function wordsOf(message: Message): string {
+  if (message.role === 'user') return `The person:\n${textOf(message.parts)}`
+  if (message.role === 'tool') return `Result of ${message.name}:\n${textOf(message.parts).slice(0, 1500)}`
+  const calls = message.calls.map(({ name, input }) => `It calls ${name}: ${JSON.stringify(input).slice(0, 1000)}`)
+  return ['The agent:', message.text, ...calls].filter(Boolean).join('\n')
+}
+
+/** A conversation as one text: how it began, and as much of its end as fits. */
+export function asText(messages: readonly Message[], longest: number): string {
+  const [first = '', ...rest] = messages.map(wordsOf)
+  const start = first.slice(0, longest / 4)
+  const kept: string[] = []
+  for (let room = longest - start.length; rest.length && room > 0; ) {
+    const text = rest.pop()!.slice(0, longest / 4)
+    room -= text.length
+    if (room > 0) kept.unshift(text)
+  }
+  return [start, ...kept].join('\n\n')
 }

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, realpathSync, statSync } from 'node:fs'
+import { readdirSync, readFileSync, readlinkSync, realpathSync, statSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { writeFileSafely } from '../../../src/main/files/safe-write.ts'
@@ -37,13 +37,18 @@ const given = (input: Input, name: string): string => {
 const pathIn = (cwd: string, input: Input) => resolve(cwd, `${expandHome(given(input, 'path'))}`)
 
 /** Where a path leads once its links are followed, also when the file is not there yet. */
-function destination(path: string): string {
-  try {
-    return realpathSync(path)
-  } catch {
-    const parent = dirname(path)
-    return parent === path ? path : join(destination(parent), basename(path))
+function destination(path: string, hops = 40): string {
+  const attempt = (find: (path: string) => string) => {
+    try {
+      return find(path)
+    } catch {
+      return undefined
+    }
   }
+  const link = attempt(readlinkSync)
+  const parent = dirname(path)
+  if (link !== undefined && hops > 0) return destination(resolve(parent, link), hops - 1)
+  return attempt(realpathSync) ?? (parent === path ? path : join(destination(parent, hops), basename(path)))
 }
 
 /** What a call is about to do, for whoever decides whether it may. */
@@ -83,7 +88,7 @@ interface Before {
 function read(path: string): Before {
   const info = statSync(path, { throwIfNoEntry: false })
   if (!info) return { kind: 'none', text: '' }
-  if (info.isDirectory()) throw new Error(`${path} is a folder.`)
+  if (!info.isFile()) throw new Error(`${path} is ${info.isDirectory() ? 'a folder' : 'no file'}.`)
   if (info.size > LARGEST_FILE) throw new Error(`${path} is too large (${info.size} bytes). Use the shell.`)
   const bytes = readFileSync(path)
   try {
@@ -125,6 +130,6 @@ function replaced(path: string, whole: string, old: string, fresh: string): stri
 function write(path: string, before: Before, fresh: string): ToolResult {
   writeFileSafely(path, fresh)
   const diff = fileDiff(path, before.kind, before.text, fresh)
-  const done = `${before.kind === 'none' ? 'Wrote' : 'Changed'} ${path}: ${diff.added} lines added, ${diff.removed} removed.`
+  const done = `${before.kind === 'none' ? 'Wrote' : 'Changed'} ${path} (+${diff.added} −${diff.removed} lines).`
   return { ...text(done), marlo: { fileDiff: diff } }
 }

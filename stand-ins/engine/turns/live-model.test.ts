@@ -18,7 +18,7 @@ interface Update {
   content?: { type: string; text?: string; content?: { text: string } }[] & { text?: string }
   used?: number
   _meta?: {
-    marlo?: { fileDiff?: Record<string, unknown>; providerError?: Record<string, unknown>; activeRunId?: string }
+    marlo?: { fileDiff?: Record<string, unknown>; providerError?: { detail: string }; activeRunId?: string }
   }
 }
 
@@ -98,7 +98,9 @@ describe('a model behind an endpoint', () => {
       { thoughts: 'The files, then.', text: 'I look – ', ...shell('echo "näh: $PWD"') },
       { text: 'There is nothing here. 🌱' },
     ]
-    expect(await prompt(sessionId, 'What is here?')).toEqual({ stopReason: 'end_turn' })
+    const picture = { type: 'image', data: 'UGljdHVyZQ==', mimeType: 'image/png' }
+    const asked = { sessionId, prompt: [{ type: 'text', text: 'What is here?' }, picture] }
+    expect(await client.request('session/prompt', asked)).toEqual({ stopReason: 'end_turn' })
 
     const kinds = updates(sessionId).map(({ sessionUpdate, status }) => `${sessionUpdate} ${status ?? ''}`.trim())
     expect([...new Set(kinds)]).toEqual(
@@ -112,6 +114,7 @@ describe('a model behind an endpoint', () => {
     expect(client.said(sessionId)).toBe('I look – There is nothing here. 🌱')
     const [first, second] = server.asked.slice(from)
     expect(JSON.stringify(first!.body)).toContain(cwd)
+    expect(JSON.stringify(first!.body)).toContain(picture.data)
     expect(second!.last).toContain(`näh: ${cwd}`)
     // What was thought goes back to whoever signed it.
     expect(JSON.stringify(second!.body).includes('"signature":"signed"')).toBe(format === 'anthropic')
@@ -143,7 +146,7 @@ describe('a model behind an endpoint', () => {
   it('does without what a server refuses, and asks a busy one again', async () => {
     const { sessionId } = await newChat()
     replies = [
-      { status: 429, headers: { 'retry-after': '0' }, body: { error: { message: 'Slow down' } } },
+      { status: 429, headers: { 'retry-after': '0.01' }, body: { error: { message: 'Slow down' } } },
       { status: 400, body: { error: { message: 'tiny does not support tools' } } },
       { text: 'Only words.' },
     ]
@@ -154,53 +157,25 @@ describe('a model behind an endpoint', () => {
     expect(server.asked.at(-1)!.body).not.toHaveProperty('tools')
   })
 
-  it.each<[string, Reply, string, boolean, string]>([
-    [
-      'a key that is not valid any more',
-      { status: 401, body: { error: { message: `No: ${KEY}` } } },
-      'auth',
-      false,
-      'enter it again',
-    ],
-    [
-      'a model that it does not have',
-      { status: 404, body: { error: 'model "tiny" not found' } },
-      'request',
-      false,
-      'Choose another model',
-    ],
-    [
-      'a page in place of an answer',
-      { status: 404, body: '<!DOCTYPE html>' },
-      'endpoint_not_found',
-      false,
-      'Check the address',
-    ],
-    ['a refusal', { status: 422, body: { detail: [{ msg: 'Too odd' }] } }, 'request', false, 'Too odd'],
-    ['a stream that ends too early', { text: 'As I was saying, the', breaksOff: true }, 'network', true, 'broke off'],
-    [
-      'an error in its midst',
-      { text: 'As I was saying', error: { error: { message: 'No memory', code: 500 } } },
-      'server',
-      true,
-      'No memory',
-    ],
-    [
-      'an answer that moved',
-      { status: 308, headers: { location: 'https://elsewhere.example/v1' } },
-      'endpoint_not_found',
-      false,
-      'https://elsewhere.example',
-    ],
-  ])('ends an answer with the reason: %s', async (_what, reply, kind, transient, words) => {
+  const refusal = (status: number, body: string | object): Reply => ({ status, body })
+  const moved = { status: 308, headers: { location: 'https://elsewhere.example/v1' } }
+  const noMemory = { text: 'As I was saying', error: { error: { message: 'No memory', code: 500 } } }
+  it.each<[string, Reply, string, string]>([
+    ['a key that ran out', refusal(401, { error: { message: `No: ${KEY}` } }), 'auth', 'enter it again'],
+    ['a model that is gone', refusal(404, { error: 'model "tiny" not found' }), 'request', 'Choose another model'],
+    ['a page, no answer', refusal(404, '<!DOCTYPE html>'), 'endpoint_not_found', 'Check the address'],
+    ['a refusal', refusal(422, { detail: [{ msg: 'Too odd' }] }), 'request', 'Too odd'],
+    ['an address that moved', moved, 'endpoint_not_found', 'https://elsewhere.example'],
+    ['a stream that breaks off', { text: 'As I was saying', breaksOff: true }, 'network', 'broke off'],
+    ['a stream that fails', noMemory, 'server', 'No memory'],
+  ])('ends an answer with the reason: %s', async (_what, reply, kind, words) => {
     const { sessionId } = await newChat()
     replies = [reply]
     expect(await prompt(sessionId)).toEqual({ stopReason: 'end_turn' })
-    const error =
-      updates(sessionId).at(-3)?._meta?.marlo?.providerError ??
-      updates(sessionId).find(({ _meta }) => _meta?.marlo?.providerError)!._meta!.marlo!.providerError!
+    const [error] = updates(sessionId).flatMap(({ _meta }) => _meta?.marlo?.providerError ?? [])
+    const transient = kind === 'network' || kind === 'server'
     expect(error).toMatchObject({ class: kind, transient, said: expect.stringContaining(words) })
-    expect(client.said(sessionId)).toContain(`Ran into this error: ${error.detail}`)
+    expect(client.said(sessionId)).toContain(`Ran into this error: ${error!.detail}`)
     expect(JSON.stringify(client.heard)).not.toContain(KEY)
 
     // The failure is no word of the model, and the chat goes on.
@@ -211,19 +186,16 @@ describe('a model behind an endpoint', () => {
   })
 
   it('says that the credit is used up, and where there is more', async () => {
-    await call('_marlo/unstable/providers/config/save', {
-      providerId: 'openrouter',
-      fields: [
-        { key: 'OPENROUTER_HOST', value: server.url },
-        { key: 'OPENROUTER_API_KEY', value: KEY },
-      ],
-    })
+    const fields = [
+      { key: 'OPENROUTER_HOST', value: server.url },
+      { key: 'OPENROUTER_API_KEY', value: KEY },
+    ]
+    await call('_marlo/unstable/providers/config/save', { providerId: 'openrouter', fields })
     const { sessionId } = await newChat()
     await client.request('session/set_config_option', { sessionId, configId: 'provider', value: 'openrouter' })
-    await expect(prompt(sessionId)).resolves.toBeDefined()
     replies = [{ status: 402, body: { error: { message: 'Insufficient credits' } } }]
-    const { sessionId: other } = await newChat()
-    await expect(prompt(other)).rejects.toMatchObject({ data: { reason: 'credits_exhausted' } })
+    const data = { reason: 'credits_exhausted', url: expect.stringContaining('openrouter.ai') }
+    await expect(prompt(sessionId)).rejects.toMatchObject({ message: expect.stringContaining('used up'), data })
   })
 
   it('stops at any moment, and lets go of the server', async () => {
@@ -372,6 +344,19 @@ describe('the tools of the engine', () => {
     await setting('MARLO_MODE', 'chat')
     await prompt(sessionId)
     expect(server.asked.at(-1)!.body).not.toHaveProperty('tools')
+  })
+
+  it('say what is wrong with a call, and know their short names', async () => {
+    const { sessionId } = await newChat()
+    const wrong = ['fly', 'shell', 'text_editor'].map((name) => ({ name, input: { command: 'echo up' } }))
+    replies = [{ calls: wrong }, { text: 'Done.' }]
+    await prompt(sessionId)
+    const results = server.asked.at(-1)!.body.messages.filter(({ role }) => role === 'tool')
+    expect(results.map(({ content }) => content)).toEqual([
+      'There is no such tool.',
+      'up',
+      expect.stringMatching('path'),
+    ])
   })
 
   it('run a command in bounds, and end all that it started', async () => {

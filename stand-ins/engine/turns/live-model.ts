@@ -1,4 +1,3 @@
-import { homedir, type as system } from 'node:os'
 import { isRecord } from '../../../src/shared/protocol/schema.ts'
 import { refused } from '../failures.ts'
 import { anthropic } from '../models/anthropic.ts'
@@ -7,9 +6,9 @@ import { practiceKey, reachable } from '../models/connections.ts'
 import type { Endpoint } from '../models/endpoint.ts'
 import { contextLimitOf, defaultModelOf, learnContextLimit, listingOf } from '../models/inventory.ts'
 import { ProviderFailure } from '../models/provider-failure.ts'
-import { type Effort, type Message, type Question, textOf } from '../models/question.ts'
+import type { Effort, Message, Question } from '../models/question.ts'
 import { render } from '../models/template.ts'
-import { toMessages } from '../models/transcript.ts'
+import { asText, toMessages } from '../models/transcript.ts'
 import type { ChatServers } from '../tools/chat-servers.ts'
 import { openToolbox, type Toolbox } from '../tools/toolbox.ts'
 import { knownModel } from '../world/known-models.ts'
@@ -18,7 +17,8 @@ import { isConfigured, keptOf, listProviders, type Provider } from '../world/pro
 import type { World } from '../world/world.ts'
 import { compact, PARTS } from './compaction.ts'
 import { pause } from './streaming.ts'
-import type { Model, ProposedCall, Turn } from './turn.ts'
+import { systemPrompt } from './system-prompt.ts'
+import { type Model, type ProposedCall, splitToolName, type Turn } from './turn.ts'
 
 /** A model behind a provider: it is asked, its tools are run, and it is asked again until it has finished. */
 export const liveModel = (world: World, servers: ChatServers, providerId: string): Model => ({
@@ -43,7 +43,8 @@ interface Answer {
 }
 
 const MOST_ROUNDS = 1000
-const TELL_MS = 200
+const TELL_MS = 300
+const SHORT_INPUT = 200
 /** Waits before a question is asked again that a busy server did not take. */
 const RETRIES_MS = [2000, 5000, 15_000]
 const LONGEST_RETRY_MS = 60_000
@@ -60,6 +61,8 @@ class Conversation {
   /** What the model wants to see again, by the id of the call that came with it. */
   readonly #kept = new Map<string, unknown>()
   #toolbox: Toolbox = { tools: new Map(), extensions: [] }
+  /** The person was told that an input is being written. */
+  #isWriting = false
   /** Learned from what the provider counts. */
   #tokensPerCharacter = 0.28
 
@@ -88,7 +91,10 @@ class Conversation {
   async answer() {
     const turn = this.#turn
     const [, note] = /^\/compact\b\s*([\s\S]*)$/.exec(turn.text) ?? []
-    if (note !== undefined) return void (await this.#compact('manual', note.trim()))
+    if (note !== undefined) {
+      await this.#compact('manual', note.trim())
+      if (turn.takeSteers().length === 0) return
+    }
     if (turn.text === '/clear') {
       turn.session.entries = []
       return
@@ -138,25 +144,12 @@ class Conversation {
 
   #question(): Question {
     const { facts } = this.#turn.session
-    const { recipe, recipeValues = {}, systemPrompt, cwd } = facts
-    const today = new Date().toLocaleDateString('en', { dateStyle: 'full' })
-    const platform = system() === 'Darwin' ? 'macOS' : system()
-    const { userContent, defaultContent } = readTemplate(this.#world, 'system')
-    const values = { date: today, working_dir: cwd, home: homedir(), platform, extensions: this.#toolbox.extensions }
-    const texts = [
-      render(userContent ?? defaultContent, values),
-      ...systemPrompt.map(({ text }) => text),
-      render(recipe?.instructions ?? '', recipeValues),
-    ]
     const effort = facts.thinkingEffort ?? this.#world.setting('MARLO_THINKING_EFFORT')
     const { temperature } = keptOf(this.#world).value.modelFields[`${this.#provider.id}/${this.#model}`] ?? {}
     const listed = listingOf(this.#world, this.#provider.id)?.models.find(({ id }) => id === this.#model)
     return {
       model: this.#model,
-      system: texts
-        .map((text) => text.trim())
-        .filter(Boolean)
-        .join('\n\n'),
+      system: systemPrompt(this.#world, this.#turn.session, this.#toolbox.extensions),
       messages: this.#messages(),
       tools: [...this.#toolbox.tools.values()],
       ...(isEffort(effort) && { effort }),
@@ -179,15 +172,14 @@ class Conversation {
       } catch (error) {
         turn.signal.throwIfAborted()
         if (!(error instanceof ProviderFailure) || turn.outputTokens > written) throw error
-        const { kind, transient, status, said, contextTokens, retryAfterMs } = error.facts
+        const { kind, transient, isUnreachable, said, contextTokens, retryAfterMs } = error.facts
         if (kind === 'context_length' && !isShortened) {
           if (contextTokens) learnContextLimit(this.#world, this.#provider.id, this.#model, contextTokens)
           isShortened = await this.#compact('recovery')
           if (isShortened) continue
         }
-        const wait = retryAfterMs ?? RETRIES_MS[attempt]
-        if (!transient || !status || wait === undefined || wait > LONGEST_RETRY_MS || attempt >= RETRIES_MS.length)
-          throw error
+        const wait = retryAfterMs || RETRIES_MS[attempt]
+        if (!transient || isUnreachable || attempt >= RETRIES_MS.length || !wait || wait > LONGEST_RETRY_MS) throw error
         turn.tell({
           type: 'progress',
           message: `${said.split('. ', 1)[0]}. I try again in ${Math.ceil(wait / 1000)} s`,
@@ -224,9 +216,9 @@ class Conversation {
         call.name ||= piece.name ?? ''
         call.input += piece.input ?? ''
         written += piece.input?.length ?? 0
-        if (Date.now() - toldAt > TELL_MS) {
+        if (call.input.length > SHORT_INPUT && Date.now() - toldAt > TELL_MS) {
           toldAt = Date.now()
-          this.#tellForming(calls)
+          this.#tellWriting(call)
         }
       } else if (piece.type === 'kept') answer.kept = piece.value
       else if (piece.type === 'end') answer.reason = piece.reason
@@ -244,15 +236,11 @@ class Conversation {
     return answer
   }
 
-  /** A long input takes a while to write; meanwhile the person sees which tool it is for. */
-  #tellForming(calls: Answer['calls']) {
-    const forming = calls.filter(Boolean).map(({ name, input }) => {
-      const title = (name.split('__').at(-1) ?? name).replaceAll('_', ' ')
-      return { name, title, argumentChars: input.length }
-    })
-    const argumentChars = forming.reduce((sum, call) => sum + call.argumentChars, 0)
-    const message = `Preparing ${forming.at(-1)?.title}`
-    this.#turn.tell({ type: 'progress', message, forming: { calls: forming, argumentChars, reasoningChars: 0 } })
+  /** A long input takes a while to write; meanwhile the person sees for which tool it is. */
+  #tellWriting({ name, input }: Answer['calls'][number]) {
+    this.#isWriting = true
+    const message = `Preparing ${titleOf(name)} · ${input.length.toLocaleString('en')} characters`
+    this.#turn.tell({ type: 'progress', message })
   }
 
   async #run(calls: Answer['calls'], kept: unknown, reason = '') {
@@ -269,6 +257,8 @@ class Conversation {
     try {
       for (const { tool, input, call } of proposed) {
         waiting.shift()
+        if (this.#isWriting) turn.tell({ type: 'progress', message: `Using ${titleOf(tool?.name ?? '')}` })
+        this.#isWriting = false
         if (!tool) call.drop('There is no such tool.')
         else if (!input)
           call.drop(/length|max_tokens/.test(reason) ? CUT_OFF : 'The input of this call is no valid JSON.')
@@ -312,7 +302,7 @@ class Conversation {
   async #sumUp(before: number, note: string | undefined, tell: (soFar: string) => void): Promise<string> {
     const { userContent, defaultContent } = readTemplate(this.#world, 'compaction')
     const longest = Math.floor((this.#contextLimit * 0.6) / this.#tokensPerCharacter)
-    const text = lastOf(this.#messages(before).map(asText), longest)
+    const text = asText(this.#messages(before), longest)
     if (!text) throw new Error('There is nothing to sum up yet')
     const question: Question = {
       model: this.#model,
@@ -338,6 +328,9 @@ const failure = (said: string, kind: 'auth' | 'execution' = 'execution') => new 
 const isEffort = (value: unknown): value is Effort =>
   typeof value === 'string' && ['off', 'low', 'medium', 'high', 'max'].includes(value)
 
+/** The tool of a full name, in words. */
+const titleOf = (name: string) => splitToolName(name)[1].replaceAll('_', ' ')
+
 /** A call without input comes with an empty text. */
 function readInput(text: string): Record<string, unknown> | undefined {
   try {
@@ -354,23 +347,4 @@ function lengthOf({ system: words, messages, tools }: Question): number {
     isRecord(value) && value.type === 'image' ? ' '.repeat(PICTURE_TOKENS * 4) : value,
   )
   return text.length
-}
-
-function asText(message: Message): string {
-  if (message.role === 'user') return `The person:\n${textOf(message.parts)}`
-  if (message.role === 'tool') return `Result of ${message.name}:\n${textOf(message.parts).slice(0, 1500)}`
-  const calls = message.calls.map(({ name, input }) => `It calls ${name}: ${JSON.stringify(input).slice(0, 1000)}`)
-  return ['The agent:', message.text, ...calls].filter(Boolean).join('\n')
-}
-
-/** The first text and as many of the last ones as fit. */
-function lastOf([first = '', ...rest]: string[], longest: number): string {
-  const start = first.slice(0, longest / 4)
-  const kept: string[] = []
-  for (let room = longest - start.length; rest.length && room > 0; ) {
-    const text = rest.pop()!.slice(0, longest / 4)
-    room -= text.length
-    if (room > 0) kept.unshift(text)
-  }
-  return [start, ...kept].join('\n\n')
 }

@@ -14,7 +14,11 @@ export const knownModels: Record<string, Record<string, KnownModel>> = {
     'gpt-4o': { context: 128_000, output: 16_384, price: [2.5, 10] },
     'gpt-4o-mini': { context: 128_000, output: 16_384, price: [0.15, 0.6] },
   },
-  anthropic: { 'claude-sonnet-4': { context: 200_000, output: 64_000, reasoning: true, price: [3, 15] } },
+  anthropic: {
+    'claude-sonnet-4-5': { context: 200_000, output: 64_000, reasoning: true, price: [3, 15] },
+    'claude-opus-4-5': { context: 200_000, output: 64_000, reasoning: true, price: [5, 25] },
+    'claude-haiku-4-5': { context: 200_000, output: 64_000, reasoning: true, price: [1, 5] },
+  },
   google: { 'gemini-2.5-pro': { context: 1_048_576, output: 65_536, reasoning: true, price: [1.25, 10] } },
   aws_bedrock: { 'anthropic.claude-sonnet-4': { context: 200_000, output: 64_000, reasoning: true } },
   azure_openai: { 'gpt-4o': { context: 128_000, output: 16_384 } },
@@ -35,5 +39,8 @@ export const knownModels: Record<string, Record<string, KnownModel>> = {
   },
 }
 
+/** Providers list a model with the day on which it was made, and take it without. */
+export const withoutDate = (model: string) => model.replace(/-\d{4}-?\d\d-?\d\d$/, '')
+
 export const knownModel = (provider: string, model: string): KnownModel | undefined =>
-  Object.hasOwn(knownModels, provider) ? knownModels[provider]![model] : undefined
+  Object.hasOwn(knownModels, provider) ? knownModels[provider]![withoutDate(model)] : undefined

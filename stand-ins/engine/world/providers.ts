@@ -23,7 +23,7 @@ function customProviders(world: World): Provider[] {
     if (!file.endsWith('.json')) return []
     try {
       const custom = validate(CustomProviderRequest, JSON.parse(readWhole(join(folderOf(world), file))!))
-      return [toProvider(file.slice(0, -5), custom)]
+      return URL.canParse(custom.apiUrl) ? [toProvider(file.slice(0, -5), custom)] : []
     } catch {
       return []
     }

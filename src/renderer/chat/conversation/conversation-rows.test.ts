@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage, MessageContent } from '../../engine/chat/chat-message.ts'
-import { conversationRows, type Row } from './conversation-rows.ts'
+import { createConversationReader, type Row } from './conversation-rows.ts'
 import { stoppedTurnRecord, topUpLink } from './system-notice.ts'
 
 let made = 0
@@ -33,8 +33,8 @@ const status = () => notice(`acp_status_${++made}`, { notificationType: 'thinkin
 const stopped = () =>
   notice('stopped', { notificationType: 'inlineMessage', data: { kind: 'turnStopped', elapsedMs: 5 } })
 
-const rowsOf = (messages: ChatMessage[], isRunning = false, before?: readonly Row[]) =>
-  conversationRows(messages, { isRunning, notifications: new Map() }, before)
+const rowsOf = (messages: ChatMessage[], isRunning = false, read = createConversationReader()) =>
+  read(messages, { isRunning, notifications: new Map() })
 
 const answersOf = (rows: readonly Row[]) => rows.filter((row) => row.kind === 'answer')
 
@@ -84,12 +84,19 @@ test('an answer knows its prompt, its calls and whether it is being written', ()
 })
 
 test('while an answer grows, only its own row changes', () => {
+  const read = createConversationReader()
   const older = [ask('One'), answer(text('First'), call('a')), result('a'), answer(text('Done')), ask('Two')]
-  const before = rowsOf([...older, answer(text('Wri'))], true)
+  const before = rowsOf([...older, answer(text('Wri'))], true, read)
   const grown = { ...answer(text('Writing')), id: `m${made - 1}` }
-  const after = rowsOf([...older, grown], true, before)
+  const after = rowsOf([...older, grown], true, read)
   expect(after.map((row, at) => row === before[at])).toEqual([true, true, true, true, true, false])
-  expect(rowsOf([...older, grown], true, after)).toBe(after)
+  expect(rowsOf([...older, grown], true, read)).toBe(after)
+
+  // What is read piece by piece says the same as what is read at once, also when earlier messages change.
+  const longer = [...older, grown, stopped(), ask('Three'), answer(text('Third'))]
+  const edited = [ask('Another'), ...longer.slice(3)]
+  for (const messages of [longer, edited, [], longer.slice(0, 2)])
+    expect(rowsOf(messages, false, read)).toEqual(rowsOf(messages))
 })
 
 test('notices take only what is sound', () => {

@@ -54,95 +54,142 @@ export interface Turn {
   notifications: ReadonlyMap<string, readonly ToolCallNotification[]>
 }
 
-/**
- * The conversation as rows. All that a row needs of other messages is worked out here, in one go, and a row that says
- * the same as `before` is the same object: while an answer streams, only its own row is drawn again.
- */
-export function conversationRows(messages: Messages, turn: Turn, before: readonly Row[] = []): readonly Row[] {
-  const context = readContext(messages, turn)
-  const rows: Row[] = []
-  let prompt: { text: string; hasImages: boolean } | undefined
-  let turnNumber = 0
-  let isOpen = false
+/** What the messages so far mean for those that follow. */
+interface Opening {
+  /** The newest one with words. */
+  prompt?: { text: string; hasImages: boolean }
+  /** The person has begun the conversation. */
+  hasBegun: boolean
+}
 
-  for (const [index, message] of messages.entries()) {
+const BEGINNING: Opening = { hasBegun: false }
+
+/**
+ * Makes rows of a conversation, again and again as it grows. All that a row needs of other messages is worked out in one
+ * go, and only for the newest turn: those before it are over. A row that says the same as last time is the same object,
+ * so that while an answer streams only its own row is drawn again.
+ */
+export function createConversationReader() {
+  let seen: Messages = []
+  let rows: readonly Row[] = []
+  /** The turns that are over, as the number of their messages and of their rows. */
+  let over = { messages: 0, rows: 0, opening: BEGINNING }
+
+  return (messages: Messages, turn: Turn): readonly Row[] => {
+    for (let at = 0; at < over.messages; at++)
+      if (messages[at] !== seen[at]) {
+        over = { messages: 0, rows: 0, opening: BEGINNING }
+        break
+      }
+    const next = rows.slice(0, over.rows)
+    let { opening } = over
+    let start = over.messages
+    for (;;) {
+      const end = endOfTurn(messages, start)
+      const isNewest = end === messages.length
+      if (isNewest) over = { messages: start, rows: next.length, opening }
+      opening = addTurn(next, messages, start, end, opening, isNewest ? turn : undefined)
+      if (isNewest) break
+      start = end
+    }
+    seen = messages
+    for (let at = over.rows; at < next.length; at++) if (isSame(next[at]!, rows[at])) next[at] = rows[at]!
+    if (next.length !== rows.length || next.some((row, at) => row !== rows[at])) rows = next
+    return rows
+  }
+}
+
+const beginsTurn = (message: ChatMessage) => digestOf(message).prompt !== undefined && !message.metadata.steer
+
+function endOfTurn(messages: Messages, start: number): number {
+  let end = start + 1
+  while (end < messages.length && !beginsTurn(messages[end]!)) end++
+  return Math.min(end, messages.length)
+}
+
+/** Adds the rows of the messages from `start` to `end`. `turn` is given for the newest, which may still run. */
+function addTurn(
+  rows: Row[],
+  messages: Messages,
+  start: number,
+  end: number,
+  opening: Opening,
+  turn: Turn | undefined,
+): Opening {
+  const own = messages.slice(start, end)
+  const context = readContext(own, turn)
+  let { prompt, hasBegun } = opening
+
+  for (const [at, message] of own.entries()) {
     const digest = digestOf(message)
-    if (digest.prompt && !message.metadata.steer) turnNumber++
     if (digest.prompt?.text.trim()) prompt = digest.prompt
     if (!message.metadata.userVisible) continue
 
     const { id, created, role } = message
+    const index = start + at
     const name = id ?? `msg-${index}-${created}`
-    const place = { key: name, index, isStep: context.steps.has(index) }
+    const place = { key: name, index, isStep: context.steps.has(at) }
     const { compaction, status, notice } = digest
-    if (compaction)
-      rows.push({
-        ...place,
-        key: `compaction-${name}`,
-        kind: 'compaction',
-        progress: compaction,
-        isLive: isLiveStatusId(id),
-      })
-    else if (status) {
-      if (turn.isRunning && index === messages.length - 1)
+    if (compaction) {
+      const isLive = isLiveStatusId(id)
+      rows.push({ ...place, key: `compaction-${name}`, kind: 'compaction', progress: compaction, isLive })
+    } else if (status) {
+      if (turn?.isRunning && index === messages.length - 1)
         rows.push({ ...place, key: `turn-status-${name}`, kind: 'status', text: status })
     } else if (notice) rows.push({ ...place, key: `notification-${name}`, kind: 'notice', notice })
     else if (digest.isResults) rows.push({ ...place, kind: 'results' })
     else if (role === 'user') {
-      rows.push({ ...place, kind: 'user', message, opensConversation: !isOpen })
-      isOpen = true
+      rows.push({ ...place, kind: 'user', message, opensConversation: !hasBegun })
+      hasBegun = true
     } else
       rows.push({
         ...place,
         kind: 'answer',
         message,
-        isStreaming: turn.isRunning && index === context.newest,
-        isLast: index === context.last,
+        isStreaming: at === context.streaming,
+        isLast: at === context.last,
         retryText: prompt && !prompt.hasImages ? prompt.text : undefined,
-        calls: callsOf(message, context, turnNumber),
-        isInnerStep: context.steps.get(index) === 'inner',
+        calls: callsOf(message, context),
+        isInnerStep: context.steps.get(at) === 'inner',
         confirmation:
           digest.confirmation && !context.requested.has(digest.confirmation.data.id) ? digest.confirmation : undefined,
       })
   }
-  return keepingWhatIsSame(rows, before)
+  return { prompt, hasBegun }
 }
 
 type Context = ReturnType<typeof readContext>
 
-function readContext(messages: Messages, { isRunning, notifications }: Turn) {
+/** What the messages of one turn say about each other. */
+function readContext(messages: Messages, turn: Turn | undefined) {
   const responses = new Map<string, CallFacts['toolResponse']>()
   const confirmations = new Map<string, ToolConfirmation>()
   const requested = new Set<string>()
-  const stoppedTurns = new Set<number>()
-  let turnNumber = 0
+  let isStopped = false
   for (const message of messages) {
-    const digest = digestOf(message)
-    if (digest.prompt && !message.metadata.steer) turnNumber++
-    for (const { id } of digest.requests) requested.add(id)
-    for (const response of digest.responses) responses.set(response.id, response)
-    if (digest.confirmation) confirmations.set(digest.confirmation.data.id, digest.confirmation.data)
-    if (digest.notice && stoppedTurnRecord(digest.notice)) stoppedTurns.add(turnNumber)
+    const { requests, responses: results, confirmation, notice } = digestOf(message)
+    for (const { id } of requests) requested.add(id)
+    for (const response of results) responses.set(response.id, response)
+    if (confirmation) confirmations.set(confirmation.data.id, confirmation.data)
+    if (notice && stoppedTurnRecord(notice)) isStopped = true
   }
   const steps = new Map<number, 'inner' | 'last'>()
-  for (const run of toolChainRuns(messages))
-    for (const index of run) steps.set(index, index === run.at(-1) ? 'last' : 'inner')
+  for (const run of toolChainRuns(messages)) for (const at of run) steps.set(at, at === run.at(-1) ? 'last' : 'inner')
   return {
     responses,
     confirmations,
     requested,
-    stoppedTurns,
+    isStopped,
     steps,
-    notifications,
-    /** The turn that runs, if one does. */
-    runningTurn: isRunning ? turnNumber : undefined,
+    notifications: turn?.notifications,
+    isRunning: turn?.isRunning === true,
     /** What the page says of a turn is not part of the conversation itself. */
-    newest: messages.findLastIndex((message) => !isPageMessage(message)),
-    last: messages.findLastIndex((message) => message.metadata.userVisible && !digestOf(message).status),
+    streaming: turn?.isRunning ? messages.findLastIndex((message) => !isPageMessage(message)) : -1,
+    last: turn ? messages.findLastIndex((message) => message.metadata.userVisible && !digestOf(message).status) : -1,
   }
 }
 
-function callsOf(message: ChatMessage, context: Context, turnNumber: number): readonly CallFacts[] {
+function callsOf(message: ChatMessage, context: Context): readonly CallFacts[] {
   const { requests } = digestOf(message)
   if (requests.length === 0) return NO_CALLS
   return requests.map((toolRequest): CallFacts => {
@@ -152,10 +199,10 @@ function callsOf(message: ChatMessage, context: Context, turnNumber: number): re
     return {
       toolRequest,
       toolResponse,
-      notifications: context.notifications.get(id),
+      notifications: context.notifications?.get(id),
       // A call without a result is at work for as long as its turn is, whatever has been said since.
-      isStreamingMessage: context.runningTurn === turnNumber,
-      isCancelledMessage: context.stoppedTurns.has(turnNumber),
+      isStreamingMessage: context.isRunning,
+      isCancelledMessage: context.isStopped,
       isPendingApproval: confirmation !== undefined && !toolResponse,
       confirmationContent: confirmation,
     }
@@ -163,11 +210,6 @@ function callsOf(message: ChatMessage, context: Context, turnNumber: number): re
 }
 
 const NO_CALLS: readonly CallFacts[] = []
-
-const keepingWhatIsSame = (rows: Row[], before: readonly Row[]): readonly Row[] => {
-  const kept = rows.map((row, at) => (isSame(row, before[at]) ? before[at]! : row))
-  return kept.length === before.length && kept.every((row, at) => row === before[at]) ? before : kept
-}
 
 /** Whether two records hold the same members, or lists of records that do. */
 function isSame(a: object, b: object | undefined): boolean {

@@ -75,7 +75,6 @@ export const loadingMessages = defineMessages({
 export const messageListMessages = defineMessages<{
   loadingMessages: { renderedCount: string; totalCount: string }
   searchHint: NoValues
-  modelChanged: { previousModel: string; currentModel: string }
 }>({
   loadingMessages: {
     id: 'progressiveMessageList.loadingMessages',
@@ -84,10 +83,6 @@ export const messageListMessages = defineMessages<{
   searchHint: {
     id: 'progressiveMessageList.searchHint',
     defaultMessage: 'Press Cmd/Ctrl+F to load all messages immediately for search',
-  },
-  modelChanged: {
-    id: 'progressiveMessageList.modelChanged',
-    defaultMessage: 'Model changed: {previousModel} → {currentModel}',
   },
 })
 

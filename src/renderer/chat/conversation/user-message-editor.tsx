@@ -1,11 +1,12 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
+import { useHoldsWork } from '../../app/open-chats/held-work.ts'
 import { logInfo } from '../../foundation/errors/report-error.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { fontWeight, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { textareaClass } from '../../foundation/look/field-classes.ts'
-import { useChat } from '../controller/chat-scope.ts'
+import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { userMessageMessages as messages } from './messages.ts'
 
 const FOCUS_MS = 50
@@ -23,6 +24,7 @@ export function UserMessageEditor({
   save: (draft: string, mode: 'fork' | 'edit') => void
 }) {
   const { formatMessage } = useIntl()
+  useHoldsWork(useChatScope().sessionId, 'edit', true)
   const isBusy = useChat(({ chatState }) => chatState !== 'idle' && chatState !== 'waitingForUserInput')
   const [draft, setDraft] = useState(initialDraft)
   const [isEmpty, setEmpty] = useState(false)

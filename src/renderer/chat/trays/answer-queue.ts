@@ -16,7 +16,7 @@ export interface UnsentAnswer extends QueuedAnswer {
   error?: string
 }
 
-export interface AnswerQueue {
+export interface NeedsYouAnswerQueue {
   queued: readonly QueuedAnswer[]
   /** The questions whose answers are on their way. */
   sending: readonly string[]
@@ -24,17 +24,17 @@ export interface AnswerQueue {
   unsent: readonly UnsentAnswer[]
 }
 
-export const EMPTY_QUEUE: AnswerQueue = { queued: [], sending: [], unsent: [] }
+export const EMPTY_QUEUE: NeedsYouAnswerQueue = { queued: [], sending: [], unsent: [] }
 
 /** By chat, for as long as the window lives. */
-const queues = createStore<ReadonlyMap<string, AnswerQueue>>(new Map())
+const queues = createStore<ReadonlyMap<string, NeedsYouAnswerQueue>>(new Map())
 
 export const answerQueues = {
   subscribe: queues.subscribe,
-  get: (sessionId: string): AnswerQueue => queues.get().get(sessionId) ?? EMPTY_QUEUE,
+  get: (sessionId: string): NeedsYouAnswerQueue => queues.get().get(sessionId) ?? EMPTY_QUEUE,
 }
 
-function change(sessionId: string, patch: Partial<AnswerQueue>) {
+function change(sessionId: string, patch: Partial<NeedsYouAnswerQueue>) {
   const next = { ...answerQueues.get(sessionId), ...patch }
   const all = new Map(queues.get())
   if (next.queued.length + next.sending.length + next.unsent.length > 0) all.set(sessionId, next)
@@ -42,11 +42,11 @@ function change(sessionId: string, patch: Partial<AnswerQueue>) {
   queues.set(all)
 }
 
-export const useAnswerQueue = (sessionId: string): AnswerQueue =>
+export const useNeedsYouAnswers = (sessionId: string): NeedsYouAnswerQueue =>
   useStore(queues, (all) => all.get(sessionId) ?? EMPTY_QUEUE)
 
 /** What the person writes meanwhile goes after them. */
-export const hasHeldAnswers = ({ queued, sending }: AnswerQueue) => queued.length > 0 || sending.length > 0
+export const hasHeldAnswers = ({ queued, sending }: NeedsYouAnswerQueue) => queued.length > 0 || sending.length > 0
 
 type Question = Pick<NeedsYouItem, 'id' | 'sessionId' | 'question'>
 

@@ -3,27 +3,27 @@ import { isRecord } from '../../../shared/protocol/schema.ts'
 import { readStoredJson, writeStoredJson } from '../../foundation/small/page-storage.ts'
 
 /** Which cards of a chat's tray are folded. */
-export interface FoldState {
+export interface NeedsYouFoldState {
   stackFolded: boolean
   folded: readonly string[]
   /** Shown before. */
   seen: readonly string[]
 }
 
-const UNFOLDED: FoldState = { stackFolded: false, folded: [], seen: [] }
+const UNFOLDED: NeedsYouFoldState = { stackFolded: false, folded: [], seen: [] }
 
 const isTextList = (value: unknown): value is string[] =>
   Array.isArray(value) && value.every((entry) => typeof entry === 'string')
 
-const isFoldState = (value: unknown): value is FoldState =>
+const isFoldState = (value: unknown): value is NeedsYouFoldState =>
   isRecord(value) && typeof value.stackFolded === 'boolean' && isTextList(value.folded) && isTextList(value.seen)
 
 const keyOf = (sessionId: string) => `marlo.needsYou.fold.${sessionId}`
 export const readFoldState = (sessionId: string) => readStoredJson(keyOf(sessionId), isFoldState, UNFOLDED)
-export const writeFoldState = (sessionId: string, state: FoldState) => writeStoredJson(keyOf(sessionId), state)
+export const writeFoldState = (sessionId: string, state: NeedsYouFoldState) => writeStoredJson(keyOf(sessionId), state)
 
 /** Something new opens the stack; of several new ones only the first stands open. */
-export function reconcileFoldState(state: FoldState, shownIds: readonly string[]): FoldState {
+export function reconcileFoldState(state: NeedsYouFoldState, shownIds: readonly string[]): NeedsYouFoldState {
   if (shownIds.length === 0) return state
   const fresh = shownIds.filter((id) => !state.seen.includes(id))
   const next = {
@@ -37,7 +37,7 @@ export function reconcileFoldState(state: FoldState, shownIds: readonly string[]
 const isSameList = (a: readonly string[], b: readonly string[]) =>
   a.length === b.length && a.every((id, at) => id === b[at])
 
-const isSameFoldState = (a: FoldState, b: FoldState) =>
+const isSameFoldState = (a: NeedsYouFoldState, b: NeedsYouFoldState) =>
   a.stackFolded === b.stackFolded && isSameList(a.folded, b.folded) && isSameList(a.seen, b.seen)
 
 export function useNeedsYouFolds(sessionId: string, shownIds: readonly string[]) {
@@ -50,7 +50,7 @@ export function useNeedsYouFolds(sessionId: string, shownIds: readonly string[])
     setStored(state)
   }, [sessionId, state, stored])
 
-  const change = (next: FoldState) => {
+  const change = (next: NeedsYouFoldState) => {
     writeFoldState(sessionId, next)
     setStored(next)
   }

@@ -3,6 +3,7 @@ import { type KeyboardEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
+import { useHoldsWork } from '../../app/open-chats/held-work.ts'
 import { optionsBesideRecommended } from '../../engine/activity/needs-you.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { fontWeight, radii, toneOutline, toneText, typeScale } from '../../foundation/look/class-maps.ts'
@@ -42,6 +43,7 @@ export function NeedsYouCard({
 }) {
   const { formatMessage } = useIntl()
   const [draft, setDraft] = useState('')
+  useHoldsWork(item.sessionId, `answer ${item.id}`, draft !== '')
   const [isBusy, setBusy] = useState(false)
   const [failure, setFailure] = useState<string>()
   const { question, why, recommendedAnswer } = item

@@ -24,7 +24,7 @@ import {
   queueAnswer,
   takeQueuedAnswer,
   type UnsentAnswer,
-  useAnswerQueue,
+  useNeedsYouAnswers,
 } from './answer-queue.ts'
 import { useNeedsYouFolds } from './fold-state.ts'
 import { needsYouMessages as messages } from './messages.ts'
@@ -39,7 +39,7 @@ export function NeedsYouTray() {
   const items = activity.needsYou.filter((item) => item.sessionId === sessionId)
   const forms = activity.elicitations.filter((form) => form.sessionId === sessionId)
   const isFree = useChat((chat) => chat.chatState === 'idle' && !chat.queueProcessingBlocked)
-  const queue = useAnswerQueue(sessionId)
+  const queue = useNeedsYouAnswers(sessionId)
   const isQueueing = !isFree || hasHeldAnswers(queue)
   const openIds = items.map(({ id }) => id)
   const folds = useNeedsYouFolds(sessionId, [...openIds, ...forms.map(({ id }) => id)])

@@ -10,7 +10,6 @@ export const localModelPickerMessages = defineMessages<{
   useModel: { modelId: string }
   downloadModel: { modelId: string; size: string }
   selectModel: NoValues
-  modelNotFound: NoValues
   failedToStartDownload: NoValues
   lostConnection: NoValues
   downloading: { modelId: string }
@@ -31,7 +30,6 @@ export const localModelPickerMessages = defineMessages<{
   useModel: { id: 'localModelPicker.useModel', defaultMessage: 'Use {modelId}' },
   downloadModel: { id: 'localModelPicker.downloadModel', defaultMessage: 'Download {modelId} ({size})' },
   selectModel: { id: 'localModelPicker.selectModel', defaultMessage: 'Select a model' },
-  modelNotFound: { id: 'localModelPicker.modelNotFound', defaultMessage: 'Model not found' },
   failedToStartDownload: {
     id: 'localModelPicker.failedToStartDownload',
     defaultMessage: 'Failed to start download. Please try again.',

@@ -1,7 +1,7 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import ExternalLink from 'lucide-react/icons/external-link'
 import Sparkles from 'lucide-react/icons/sparkles'
-import { useEffect, useState } from 'react'
+import { lazy, Suspense, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useComposerScope } from '../../chat/composer/scope.ts'
 import { useChat, useChatScope } from '../../chat/controller/chat-scope.ts'
@@ -24,8 +24,11 @@ import { readProviderMetadata } from '../../foundation/models/provider-metadata.
 import { useViewNavigation } from '../../foundation/navigation/view-navigation.ts'
 import { Spinner } from '../spinner.tsx'
 import { poolModelLabel } from '../switch-model/pool-model-label.ts'
-import { SwitchModelModal } from '../switch-model/switch-model-modal.tsx'
 import { modelsBottomBarMessages as messages } from './messages.ts'
+
+const SwitchModelModal = lazy(async () => ({
+  default: (await import('../switch-model/switch-model-modal.tsx')).SwitchModelModal,
+}))
 
 /** What the engine says of a provider. It is only asked when somebody looks: every open chat has a bar. */
 function useMetadata(provider: string | undefined, isWanted: boolean): ProviderEntry['metadata'] | undefined {
@@ -120,17 +123,19 @@ export default function ModelsBottomBar() {
         </DropdownMenuContent>
       </DropdownMenu>
       {isSwitching && (
-        <SwitchModelModal
-          sessionId={sessionId}
-          sessionModel={model}
-          sessionProvider={provider}
-          setView={setView}
-          onModelSelected={(nextModel, nextProvider) => changeTarget({ model: nextModel, provider: nextProvider })}
-          onClose={() => {
-            setSwitching(false)
-            requestAnimationFrame(() => inputRef.current?.focus())
-          }}
-        />
+        <Suspense>
+          <SwitchModelModal
+            sessionId={sessionId}
+            sessionModel={model}
+            sessionProvider={provider}
+            setView={setView}
+            onModelSelected={(nextModel, nextProvider) => changeTarget({ model: nextModel, provider: nextProvider })}
+            onClose={() => {
+              setSwitching(false)
+              requestAnimationFrame(() => inputRef.current?.focus())
+            }}
+          />
+        </Suspense>
       )}
     </>
   )

@@ -5,7 +5,7 @@ import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { columnClass } from './column.ts'
-import { conversationRows, type Row, type Turn } from './conversation-rows.ts'
+import { createConversationReader, type Row, type Turn } from './conversation-rows.ts'
 import { LoadingIndicator, useChatStateText } from './loading-indicator.tsx'
 import { MessageRow } from './message-row.tsx'
 import { messageListMessages as messages } from './messages.ts'
@@ -14,33 +14,28 @@ import { useBatches } from './use-batches.ts'
 /** As many messages are drawn again together, at most, when one of them changes. */
 const BLOCK = 32
 
-/** Remembers the rows that it made last, so that those which stay the same are the same. */
-function createRowReader() {
+/** Makes the rows in blocks. A block whose rows are the same as last time is the same block. */
+function createBlockReader() {
+  const readRows = createConversationReader()
   let rows: readonly Row[] = []
   let blocks: readonly (readonly Row[])[] = []
-  return (list: Messages, turn: Turn) => {
-    const next = conversationRows(list, turn, rows)
-    if (next !== rows) blocks = inBlocks(next, blocks)
+  return (messages: Messages, turn: Turn) => {
+    const next = readRows(messages, turn)
+    if (next === rows) return blocks
+    const changed = next.findIndex((row, at) => row !== rows[at])
+    const kept = Math.floor((changed < 0 ? next.length : changed) / BLOCK)
+    const made = blocks.slice(0, kept)
+    for (let at = kept * BLOCK; at < next.length; at += BLOCK) made.push(next.slice(at, at + BLOCK))
     rows = next
+    blocks = made
     return blocks
   }
-}
-
-function inBlocks(rows: readonly Row[], before: readonly (readonly Row[])[]) {
-  const blocks: (readonly Row[])[] = []
-  for (let at = 0; at < rows.length; at += BLOCK) {
-    const block = rows.slice(at, at + BLOCK)
-    const known = before[blocks.length]
-    const isSame = known?.length === block.length && block.every((row, i) => row === known[i])
-    blocks.push(isSame ? known : block)
-  }
-  return blocks
 }
 
 const NONE: Messages = []
 
 /** The conversation, from its oldest message that is drawn by now. */
-export function MessageList() {
+export function ProgressiveMessageList() {
   const { formatMessage } = useIntl()
   const { isActiveSession } = useChatScope()
   const isOpening = useChat((chat) => chat.chatState === 'loadingConversation')
@@ -49,8 +44,8 @@ export function MessageList() {
   const notifications = useChat((chat) => chat.notifications)
   const isRunning = useChat((chat) => chat.chatState !== 'idle')
   const openingText = useChatStateText('loadingConversation')
-  const [readRows] = useState(createRowReader)
-  const blocks = readRows(list, { isRunning, notifications })
+  const [readBlocks] = useState(createBlockReader)
+  const blocks = readBlocks(list, { isRunning, notifications })
   const from = useBatches(list.length, isActiveSession)
 
   if (isOpening)

@@ -1,0 +1,61 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { saveDefaultModel } from '../../engine/configuration/defaults.ts'
+import { listProvidersWithStatus } from '../../engine/providers/provider-calls.ts'
+import { useConfig } from '../../foundation/config/config-provider.tsx'
+import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
+import { AlertBox } from '../alert-box.tsx'
+import { ConnectionFailure } from '../connections/connection-help.tsx'
+import { TELEMETRY_ENABLED } from '../telemetry/telemetry-consent-prompt.tsx'
+import { onboardingGuardMessages as messages } from './messages.ts'
+import { OnboardingLayout, StepHeading } from './onboarding-layout.tsx'
+import { OnboardingSuccess } from './onboarding-success.tsx'
+import { ProviderSelector } from './provider-selector.tsx'
+
+/** Leads somebody who has never seen Vesk to a model that answers. */
+export default function FirstRun({ onFinished }: { onFinished: () => void }) {
+  const { formatMessage } = useIntl()
+  const { upsert } = useConfig()
+  const { refreshCurrentModelAndProvider } = useModelAndProvider()
+  const [configured, setConfigured] = useState<{ id: string; name: string }>()
+  const [error, setError] = useState('')
+
+  const configure = async (id: string, modelId?: string) => {
+    setError('')
+    try {
+      const entry = (await listProvidersWithStatus()).find(({ name }) => name === id)
+      await saveDefaultModel(id, modelId ?? entry?.metadata.default_model)
+      await refreshCurrentModelAndProvider()
+      setConfigured({ id, name: entry?.metadata.display_name || id })
+    } catch (reason) {
+      setError(formatMessage(messages.configureFailed, { provider: id, error: errorText(reason) }))
+    }
+  }
+
+  const finish = async (sharesUsage: boolean) => {
+    await upsert(TELEMETRY_ENABLED, sharesUsage).catch((reason) =>
+      console.error('Failed to save telemetry preference:', reason),
+    )
+    onFinished()
+  }
+
+  if (configured)
+    return <OnboardingSuccess provider={configured} foot={formatMessage(messages.successFoot)} onFinish={finish} />
+  return (
+    <OnboardingLayout
+      testId="onboarding-welcome"
+      greeting={formatMessage(messages.welcomeTitle)}
+      lead={formatMessage(messages.welcomeDescription)}
+      foot={formatMessage(messages.welcomeFoot)}
+    >
+      <StepHeading step={formatMessage(messages.stepPick)} title={formatMessage(messages.pickTitle)} />
+      {error && (
+        <AlertBox testId="onboarding-configure-error">
+          <ConnectionFailure error={error} />
+        </AlertBox>
+      )}
+      <ProviderSelector onConfigured={configure} />
+    </OnboardingLayout>
+  )
+}
