@@ -37,7 +37,7 @@ beforeAll(async () => {
     },
     { key: KEY },
   )
-  engine = await startTestEngine({ OPENAI_API_KEY: '' })
+  engine = await startTestEngine()
   client = await engine.connect()
 }, 60_000)
 afterAll(async () => {
