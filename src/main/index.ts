@@ -1,6 +1,6 @@
 import { app, globalShortcut } from 'electron'
 import { errorText } from '../shared/error-text'
-import { displayName } from '../shared/product'
+import { ASSISTANT_DISPLAY_NAME } from '../shared/product'
 import { registerVevevDeskChannels } from './agent-desk/agent-desk'
 import { registerAssetChannels, registerAssetSchemes, serveAssets } from './assets/asset-schemes'
 import { backends, registerBackendChannels } from './backend/backends'
@@ -147,7 +147,7 @@ async function reportFailedStart(error: unknown): Promise<void> {
   mainLog.error('Failed to create main window', error)
   await showAppDialog({
     tone: 'error',
-    title: `${displayName} Error`,
+    title: `${ASSISTANT_DISPLAY_NAME} Error`,
     message: `Failed to create main window: ${errorText(error)}`,
     buttons: ['OK'],
   })

@@ -1,1 +1,3 @@
-export const displayName = 'Vesk'
+/** The name of the application and of the assistant in it. */
+export const ASSISTANT_DISPLAY_NAME = 'Vesk'
+export const MAKER_NAME = 'Quorvane'

@@ -1,5 +1,6 @@
 import type { BrowserWindow } from 'electron'
 import type { EngineGlancePush, EngineSnapshot, GlanceSessionsReport } from '../../shared/channels'
+import { isRecord } from '../../shared/is-record'
 import type { GlancePrefs } from '../../shared/settings'
 import { handle, receive } from '../channels'
 import { updateSettings } from '../settings/settings-store'
@@ -33,9 +34,6 @@ export function repaintWindow(window: BrowserWindow): boolean {
 }
 
 const defaultPrefs: GlancePrefs = { inApp: true, desktop: 'away', desktopOptIn: false }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const isSessionsReport = (report: unknown): report is GlanceSessionsReport =>
   isRecord(report) &&

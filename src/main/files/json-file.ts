@@ -55,6 +55,3 @@ export function changeJsonFile<T>(file: JsonFile<T>, change: (stored: T | undefi
   writeFileSafely(path, JSON.stringify(value, null, 2), { mode })
   return value
 }
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)

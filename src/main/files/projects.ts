@@ -2,7 +2,8 @@ import { lstatSync } from 'node:fs'
 import { isAbsolute, join, resolve } from 'node:path'
 import { app } from 'electron'
 import type { Project } from '../../shared/channels'
-import { changeJsonFile, isRecord, type JsonFile, readJsonFile } from './json-file'
+import { isRecord } from '../../shared/is-record'
+import { changeJsonFile, type JsonFile, readJsonFile } from './json-file'
 
 interface Registry {
   projects: unknown[]

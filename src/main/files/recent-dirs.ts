@@ -1,7 +1,8 @@
 import { lstatSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { app } from 'electron'
-import { changeJsonFile, isRecord, type JsonFile, readJsonFile } from './json-file'
+import { isRecord } from '../../shared/is-record'
+import { changeJsonFile, type JsonFile, readJsonFile } from './json-file'
 
 interface RecentDirs {
   dirs: string[]

@@ -1,7 +1,7 @@
 import { readFile, realpath, stat } from 'node:fs/promises'
 import { extname, isAbsolute, join, normalize } from 'node:path'
 import { nativeImage } from 'electron'
-import { isRecord } from '../files/json-file'
+import { isRecord } from '../../shared/is-record'
 import { isInside, pathRoots } from '../folders/path-roots'
 
 const MAX_TAKE_BYTES = 64 * 1024 * 1024

@@ -1,5 +1,5 @@
 import type { MemoryEntry } from '../../shared/channels'
-import { isRecord } from '../files/json-file'
+import { isRecord } from '../../shared/is-record'
 
 export type MemoryOrigin = NonNullable<MemoryEntry['origin']>
 

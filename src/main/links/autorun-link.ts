@@ -1,4 +1,5 @@
-import { isAbsolute, relative } from 'node:path'
+import { isAbsolute } from 'node:path'
+import { isInside } from '../folders/path-roots'
 import { tokensMatch } from './autorun-token'
 
 export interface AutorunLink {
@@ -12,11 +13,6 @@ export interface AutorunLink {
 }
 
 const MAX_EXTENSIONS = 16
-
-function liesIn(folder: string, root: string): boolean {
-  const way = relative(root, folder)
-  return way === '' || !(isAbsolute(way) || way.startsWith('..'))
-}
 
 function extensionNames(list: string): string[] {
   const names = list.split(',').map((name) => name.trim())
@@ -49,7 +45,7 @@ export function parseAutorunLink(
     if (!hasToken) warn('dir ignored: it needs a valid autorun token')
     else if (!isAbsolute(dir)) warn('dir is not an absolute path; ignored')
     else if (!real) warn('dir is not an existing directory; ignored')
-    else if (![realHome, '/private/tmp', '/tmp'].some((root) => liesIn(real, root)))
+    else if (![realHome, '/private/tmp', '/tmp'].some((root) => real === root || isInside(real, root)))
       warn('dir is outside the home and temp folders; ignored')
     else result.dir = real
   }

@@ -3,13 +3,14 @@ import { homedir } from 'node:os'
 import { basename, dirname } from 'node:path'
 import { app, BrowserWindow, Notification } from 'electron'
 import { errorText } from '../../shared/error-text'
-import { displayName } from '../../shared/product'
+import { ASSISTANT_DISPLAY_NAME } from '../../shared/product'
 import { readRecentDirs, rememberRecentDir } from '../files/recent-dirs'
 import { pathRoots } from '../folders/path-roots'
 import { mainLog } from '../log/main-log'
 import { isFirstWindowDecided, linkOpensFirstWindow, openLaunchWindow } from '../start/first-window'
 import { openChatWindow, openChatWindows, openWindowWhenNoneIsOpen } from '../windows/chat-window'
 import { isPageReady, keepDeepLink } from '../windows/page-start'
+import { bringForward } from '../windows/reach'
 import { parseAutorunLink } from './autorun-link'
 import { ensureAutorunToken, readAutorunToken } from './autorun-token'
 import {
@@ -34,11 +35,6 @@ export function prepareAutorunToken(): void {
   } catch (error) {
     mainLog.error('[Main] Could not create the autorun token:', errorText(error))
   }
-}
-
-function bringForward(window: BrowserWindow): void {
-  if (window.isMinimized()) window.restore()
-  window.focus()
 }
 
 /** A resume link that names no session opens nothing; every other link ends in a window. */
@@ -174,7 +170,7 @@ async function openPathFromSystem(path: string): Promise<void> {
     window?.moveTop()
   } catch (error) {
     mainLog.error('Failed to handle file open:', error)
-    new Notification({ title: displayName, body: `Could not open directory: ${basename(path)}` }).show()
+    new Notification({ title: ASSISTANT_DISPLAY_NAME, body: `Could not open directory: ${basename(path)}` }).show()
   }
 }
 

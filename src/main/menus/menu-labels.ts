@@ -1,5 +1,5 @@
 import { app, type MenuItem } from 'electron'
-import { displayName } from '../../shared/product'
+import { ASSISTANT_DISPLAY_NAME } from '../../shared/product'
 import { effectiveLocale } from '../settings/settings-store'
 
 export const CHINESE_MENU_LABELS: Record<string, string> = {
@@ -73,7 +73,7 @@ export function substituteAppName(label: string, appName: string, name: string):
 export function localizeMenu(items: MenuItem[]): void {
   for (const item of items) {
     if (item.label) {
-      const label = localizeMenuLabel(substituteAppName(item.label, app.name, displayName))
+      const label = localizeMenuLabel(substituteAppName(item.label, app.name, ASSISTANT_DISPLAY_NAME))
       if (label !== item.label) item.label = label
     }
     if (item.submenu) localizeMenu(item.submenu.items)

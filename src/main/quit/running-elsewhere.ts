@@ -4,7 +4,7 @@ import { backends, windowBackendSurvivesClose } from '../backend/backends'
 import { push, receive } from '../channels'
 import { runningRowsByPage } from '../engine-monitor/engine-monitor'
 import { mainLog } from '../log/main-log'
-import { isWindowAlive, sendToWindow } from '../windows/reach'
+import { bringForward, isWindowAlive, sendToWindow } from '../windows/reach'
 import { keepTurns, otherPageWithTurn } from './turns-in-flight'
 
 type RunningRows = GlanceSessionsReport['runningRows']
@@ -63,9 +63,7 @@ export function registerTurnChannels(): void {
     const page = otherPageWithTurn(sessionId, sender.id)
     const window = page && BrowserWindow.fromWebContents(page)
     if (!isWindowAlive(window)) return
-    if (window.isMinimized()) window.restore()
-    if (!window.isVisible()) window.show()
-    window.focus()
+    bringForward(window)
     sendToWindow(window, 'set-view', 'pair', sessionId)
   })
 

@@ -1,5 +1,5 @@
 import { app, nativeTheme } from 'electron'
-import { displayName } from '../../shared/product'
+import { ASSISTANT_DISPLAY_NAME } from '../../shared/product'
 import { readSettings, themeSourceFor } from '../settings/settings-store'
 
 /** Light or dark as the person chose, before any page could show the other. */
@@ -15,5 +15,5 @@ export function hideDockIconIfUnwanted(): void {
 
 export function nameAboutPanel(): void {
   if (process.platform === 'darwin')
-    app.setAboutPanelOptions({ applicationName: displayName, applicationVersion: app.getVersion() })
+    app.setAboutPanelOptions({ applicationName: ASSISTANT_DISPLAY_NAME, applicationVersion: app.getVersion() })
 }

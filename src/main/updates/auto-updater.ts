@@ -2,7 +2,7 @@ import { app, BrowserWindow, Notification } from 'electron'
 import { autoUpdater } from 'electron-updater'
 import { UPDATE_FEED_URL } from '../../shared/addresses'
 import type { UpdaterEvent } from '../../shared/channels'
-import { displayName } from '../../shared/product'
+import { ASSISTANT_DISPLAY_NAME } from '../../shared/product'
 import { handle } from '../channels'
 import { mainLog } from '../log/main-log'
 import { sendToWindows } from '../windows/reach'
@@ -173,7 +173,7 @@ function followUpdater(): void {
     tellPages('update-downloaded', info)
     const notification = new Notification({
       title: 'Update Ready',
-      body: `Version ${info.version} will be installed when you quit ${displayName}. Click to install now.`,
+      body: `Version ${info.version} will be installed when you quit ${ASSISTANT_DISPLAY_NAME}. Click to install now.`,
     })
     notification.on('click', installNow)
     notification.show()

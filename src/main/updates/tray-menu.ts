@@ -1,8 +1,8 @@
 import { app, BrowserWindow, Menu, type MenuItemConstructorOptions, nativeImage, type Tray } from 'electron'
-import { displayName } from '../../shared/product'
+import { ASSISTANT_DISPLAY_NAME } from '../../shared/product'
 import { cascadeWindows } from '../menus/cascade-windows'
 import { findImage } from '../menus/images'
-import { isWindowAlive, sendToWindow } from '../windows/reach'
+import { bringForward, isWindowAlive, sendToWindow } from '../windows/reach'
 import { isUpdateAvailable } from './update-state'
 
 let tray: Tray | null = null
@@ -32,7 +32,7 @@ export function showUpdateInTray(): void {
     if (process.platform === 'darwin') image.setTemplateImage(true)
     tray.setImage(image)
   }
-  tray.setToolTip(available ? `${displayName} - Update Available` : displayName)
+  tray.setToolTip(available ? `${ASSISTANT_DISPLAY_NAME} - Update Available` : ASSISTANT_DISPLAY_NAME)
   rebuildTrayMenu(available)
 }
 
@@ -74,7 +74,6 @@ export function rebuildTrayMenu(updateAvailable: boolean): void {
 function showUpdateSettings(): void {
   const window = BrowserWindow.getAllWindows().find(isWindowAlive)
   if (!window) return
-  window.show()
-  window.focus()
+  bringForward(window)
   sendToWindow(window, 'set-view', 'settings', 'update')
 }

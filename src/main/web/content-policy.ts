@@ -2,6 +2,7 @@ import { session } from 'electron'
 import type { ExternalMarlod } from '../../shared/settings'
 import { mainLog } from '../log/main-log'
 import { externalBackendForPolicy } from '../windows/external-backend-choice'
+import { PAGE_PARTITION } from '../windows/page-preferences'
 
 const LOOPBACK = ['127.0.0.1', 'localhost'].flatMap((host) =>
   ['http', 'https', 'ws', 'wss'].map((scheme) => `${scheme}://${host}:*`),
@@ -70,7 +71,7 @@ export const grantsPermission = (permission: string, mediaTypes: readonly string
   (permission === 'media' && mediaTypes.length > 0 && mediaTypes.every((type) => type === 'audio'))
 
 export function installPermissionPolicy(): void {
-  for (const pages of [session.defaultSession, session.fromPartition('persist:marlo')])
+  for (const pages of [session.defaultSession, session.fromPartition(PAGE_PARTITION)])
     pages.setPermissionRequestHandler((_page, permission, answer, details) => {
       mainLog.info('Permission requested:', permission)
       answer(grantsPermission(permission, 'mediaTypes' in details ? details.mediaTypes : undefined))

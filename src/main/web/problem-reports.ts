@@ -3,7 +3,7 @@ import { CONTACT_URL } from '../../shared/addresses'
 import type { ProblemReport, ProblemReportOutcome } from '../../shared/channels'
 import { errorText } from '../../shared/error-text'
 import { ATTACHMENT_MAX, joinReportText, validateProblemReport } from '../../shared/problem-report'
-import { displayName } from '../../shared/product'
+import { ASSISTANT_DISPLAY_NAME } from '../../shared/product'
 import { handle } from '../channels'
 
 const TIME_LIMIT_MS = 20_000
@@ -44,9 +44,9 @@ export async function sendProblemReport(
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({
-        name: `${displayName} user`,
+        name: `${ASSISTANT_DISPLAY_NAME} user`,
         email: report.email.trim(),
-        company: `${displayName} ${version || '(version not reported)'}`,
+        company: `${ASSISTANT_DISPLAY_NAME} ${version || '(version not reported)'}`,
         service: 'Problem report',
         message: joinReportText(report.description, report.attachment),
       }),

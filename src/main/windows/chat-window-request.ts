@@ -1,3 +1,5 @@
+import { VIEW_ROUTES } from '../../shared/view-routes'
+
 /** What a new chat window is for. */
 export interface ChatWindowRequest {
   dir?: string
@@ -14,24 +16,12 @@ export interface ChatWindowRequest {
   recipeParameters?: Record<string, string>
 }
 
-export const VIEW_ROUTES: Record<string, string> = {
-  chat: '/',
-  pair: '/pair',
-  settings: '/settings',
-  sessions: '/sessions',
-  schedules: '/schedules',
-  recipes: '/recipes',
-  skills: '/skills',
-  permission: '/permission',
-  ConfigureProviders: '/configure-providers',
-}
-
 /** Where the page of a new window begins. */
 export function buildRouteHash(request: ChatWindowRequest): string {
   const { viewType = '', initialMessage, recipeDeeplink, recipeId, resumeSessionId } = request
   const startsChat = Boolean(initialMessage || recipeDeeplink || recipeId)
   const query = new URLSearchParams()
-  let route = Object.hasOwn(VIEW_ROUTES, viewType) ? VIEW_ROUTES[viewType]! : '/'
+  let route = Object.hasOwn(VIEW_ROUTES, viewType) ? VIEW_ROUTES[viewType as keyof typeof VIEW_ROUTES] : '/'
   if (route === '/' && (startsChat || resumeSessionId)) route = '/pair'
   if (resumeSessionId) query.set('resumeSessionId', resumeSessionId)
   else if (route === '/pair' && !startsChat) query.set('newSession', '1')

@@ -8,7 +8,7 @@ import { mcpAppConfig } from './app-config'
 import { indexPage } from './index-page'
 import { keepToOwnPage } from './outside-links'
 import { pagePreferences } from './page-preferences'
-import { isWindowAlive, windowOf } from './reach'
+import { bringForward, isWindowAlive, windowOf } from './reach'
 
 /** The window last launched under each app's name. */
 const mcpAppWindows = new Map<string, BrowserWindow>()
@@ -89,9 +89,7 @@ export function registerMcpAppChannels(): void {
     logged('Failed to refresh app:', () => {
       const window = openAppWindow(name, 'refresh')
       if (!window) return
-      if (window.isMinimized()) window.restore()
-      window.show()
-      window.focus()
+      bringForward(window)
       window.webContents.reload()
     }),
   )

@@ -1,18 +1,7 @@
 import { shell, type WebContents } from 'electron'
+import { REFUSED_EXTERNAL_PROTOCOLS } from '../../shared/refused-protocols'
 import { mainLog } from '../log/main-log'
 import { isOwnPage } from './index-page'
-
-/** Handing these to the system could run or show something that a page chose. */
-export const REFUSED_EXTERNAL_PROTOCOLS = [
-  'file:',
-  'javascript:',
-  'data:',
-  'vbscript:',
-  'blob:',
-  'about:',
-  'chrome:',
-  'chrome-extension:',
-]
 
 export const mayOpenOutside = (url: string): boolean =>
   URL.canParse(url) && !REFUSED_EXTERNAL_PROTOCOLS.includes(new URL(url).protocol)

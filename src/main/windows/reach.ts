@@ -19,9 +19,11 @@ export const sendToWindows = <C extends keyof Pushes>(
   ...values: Parameters<Pushes[C]>
 ): number => windows.filter((window) => sendToWindow(window, channel, ...values)).length
 
-export function focusedAppWindow(): BrowserWindow | null {
-  const focused = BrowserWindow.getFocusedWindow()
-  return isWindowAlive(focused) ? focused : (BrowserWindow.getAllWindows().find(isWindowAlive) ?? null)
+/** Puts a window before the person, hidden, minimized or behind others as it may be. */
+export function bringForward(window: BrowserWindow): void {
+  if (window.isMinimized()) window.restore()
+  if (!window.isVisible()) window.show()
+  window.focus()
 }
 
 export const windowOf = (event: { sender: Electron.WebContents }): BrowserWindow | null =>

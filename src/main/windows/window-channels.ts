@@ -1,8 +1,8 @@
 import { app, BrowserWindow, Notification, powerMonitor, shell, webContents } from 'electron'
 import type { NewWindowRequest } from '../../shared/channels'
+import { isRecord } from '../../shared/is-record'
 import { answerSync, handle, push, receive } from '../channels'
 import { glance } from '../engine-monitor/engine-monitor'
-import { isRecord } from '../files/json-file'
 import { readRecentDirs } from '../files/recent-dirs'
 import { mainLog } from '../log/main-log'
 import { effectiveLocale } from '../settings/settings-store'
@@ -11,7 +11,7 @@ import { openInChrome } from './browser-launch'
 import { openChatWindow, openChatWindows } from './chat-window'
 import { mayOpenOutside } from './outside-links'
 import { isPageReady } from './page-start'
-import { isWindowAlive, sendToWindow, windowOf } from './reach'
+import { bringForward, isWindowAlive, sendToWindow, windowOf } from './reach'
 
 const MAX_NOTIFICATION = 1000
 const MAX_LOG_TEXT = 10_000
@@ -88,8 +88,7 @@ async function openRequestedWindow(asking: BrowserWindow | null, request: NewWin
   if (query && !resumeSessionId && !viewType && !recipeId) {
     const other = openChatWindows().find((window) => window !== asking && isPageReady(window))
     if (other) {
-      other.show()
-      other.focus()
+      bringForward(other)
       sendToWindow(other, 'set-initial-message', query)
       return
     }
@@ -117,10 +116,7 @@ function showNotification(window: BrowserWindow | null, request: { title: string
   try {
     const notification = new Notification({ title: withoutTags(request.title), body: withoutTags(request.body) })
     notification.on('click', () => {
-      if (!isWindowAlive(window)) return
-      if (window.isMinimized()) window.restore()
-      window.show()
-      window.focus()
+      if (isWindowAlive(window)) bringForward(window)
     })
     notification.show()
   } catch (error) {

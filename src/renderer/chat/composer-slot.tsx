@@ -47,7 +47,11 @@ export function ComposerSlot({ waitingText, offersRecipePrompt, ...dropped }: Co
   const isLoading = chatState === 'loadingConversation'
   useEffect(() => {
     if (!isActiveSession || isLoading) return
-    const timer = setTimeout(() => inputRef.current?.focus(), FOCUS_MS)
+    const timer = setTimeout(() => {
+      // Whoever types in another field of the chat by now, such as that for finding text, goes on there.
+      const isTyping = document.activeElement?.matches('[data-session-id] :is(input, textarea)')
+      if (!isTyping) inputRef.current?.focus()
+    }, FOCUS_MS)
     return () => clearTimeout(timer)
   }, [isActiveSession, isLoading])
 

@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/protocol/schema.ts'
+import { isRecord } from '../../shared/is-record.ts'
 
 /** The engine's refusals come as errors with `message` and `data`, or inside a record's member `error`. */
 function refusalOf(value: unknown): Record<string, unknown> | null {

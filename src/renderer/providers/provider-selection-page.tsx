@@ -1,13 +1,10 @@
-import { useCallback, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { errorText } from '../../shared/error-text.ts'
 import { useEdition } from '../engine/edition/use-edition.ts'
-import { listProvidersWithStatus } from '../engine/providers/provider-calls.ts'
-import type { ProviderEntry } from '../engine/providers/provider-entry.ts'
 import { isCustomProvider, isSwarmOrCloudProvider } from '../engine/providers/provider-names.ts'
 import { Button } from '../foundation/kit/button.tsx'
 import { PageLayout } from '../foundation/kit/page-layout.tsx'
 import { ScrollArea } from '../foundation/kit/scroll-area.tsx'
+import { LoadingLine } from '../foundation/kit/spinner.tsx'
 import { StatusRow } from '../foundation/kit/status-row.tsx'
 import { fontWeight, typeScale } from '../foundation/look/class-maps.ts'
 import { cn } from '../foundation/look/cn.ts'
@@ -15,29 +12,17 @@ import { useViewNavigation } from '../foundation/navigation/view-navigation.ts'
 import { BackButton } from './selection/back-button.tsx'
 import { providerSettingsMessages as messages } from './selection/messages.ts'
 import { ProviderGrid } from './selection/provider-grid.tsx'
-import { Spinner } from './spinner.tsx'
+import { useProviderList } from './use-provider-list.ts'
 
 /** Every provider that can be set up, on a page of its own. */
 export default function ProviderSelectionPage() {
   const { formatMessage } = useIntl()
   const { isLocal } = useEdition()
   const setView = useViewNavigation()
-  const [providers, setProviders] = useState<readonly ProviderEntry[]>()
-  const [error, setError] = useState<string>()
+  const { providers, error, load } = useProviderList()
   const shown = providers?.filter(
     (provider) => !isLocal || isSwarmOrCloudProvider(provider.name) || isCustomProvider(provider),
   )
-
-  const load = useCallback(async () => {
-    try {
-      setProviders(await listProvidersWithStatus())
-      setError(undefined)
-    } catch (reason) {
-      console.error('Failed to load providers:', reason)
-      setError(errorText(reason))
-    }
-  }, [])
-  useEffect(() => void load(), [load])
 
   return (
     <PageLayout>
@@ -62,12 +47,7 @@ export default function ProviderSelectionPage() {
           {shown ? (
             <ProviderGrid providers={shown} refreshProviders={load} setView={setView} allowCustomProvider={!isLocal} />
           ) : (
-            error === undefined && (
-              <p role="status" className={cn('flex items-center gap-2', typeScale.bodyMuted)}>
-                <Spinner />
-                {formatMessage(messages.loadingProviders)}
-              </p>
-            )
+            error === undefined && <LoadingLine>{formatMessage(messages.loadingProviders)}</LoadingLine>
           )}
         </div>
       </ScrollArea>

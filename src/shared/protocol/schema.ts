@@ -152,6 +152,3 @@ export const union = <S extends readonly AnySchema[]>(...forms: S): Schema<Out<S
 })
 
 export const isSchema = (value: Fields | AnySchema): value is AnySchema => typeof value.kind === 'string'
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)

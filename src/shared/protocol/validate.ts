@@ -1,4 +1,5 @@
-import { type AnySchema, type Field, isRecord, type Out, type RecordSchema } from './schema.ts'
+import { isRecord } from '../is-record.ts'
+import type { AnySchema, Field, Out, RecordSchema } from './schema.ts'
 
 /** A value that does not fit its schema, with every place where it fails. */
 export class ValidationError extends Error {

@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http'
-import { isRecord } from '../../../src/shared/protocol/schema.ts'
+import { isRecord } from '../../../src/shared/is-record.ts'
 import { anthropic } from './anthropic.ts'
 import type { Endpoint } from './endpoint.ts'
 import { ProviderFailure, refusalOf } from './provider-failure.ts'

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../src/shared/protocol/schema.ts'
+import { isRecord } from '../../../src/shared/is-record.ts'
 import type { Dialect, Message, Part } from './question.ts'
 import { textOf } from './question.ts'
 

@@ -1,5 +1,5 @@
 import type { ContentItem } from '../../../src/shared/protocol/content.ts'
-import { isRecord } from '../../../src/shared/protocol/schema.ts'
+import { isRecord } from '../../../src/shared/is-record.ts'
 import type { ToolDescription } from '../models/question.ts'
 import { offeredName } from '../models/transcript.ts'
 import type { ToolNotice, ToolResult, ToolUse, Turn } from '../turns/turn.ts'

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../src/shared/protocol/schema.ts'
+import { isRecord } from '../../../src/shared/is-record.ts'
 import { refused } from '../failures.ts'
 import { anthropic } from '../models/anthropic.ts'
 import { ask } from '../models/ask.ts'

@@ -1,7 +1,7 @@
 import { extensionKeyFromName } from '../../../src/shared/extension-key.ts'
-import type { ConfiguredExtension, ExtensionEntry, McpServerEntry } from '../../../src/shared/protocol/extensions.ts'
+import { isRecord } from '../../../src/shared/is-record.ts'
+import type { ConfiguredExtension, ExtensionEntry } from '../../../src/shared/protocol/extensions.ts'
 import { ExtensionEntry as EntrySchema } from '../../../src/shared/protocol/extensions.ts'
-import { isRecord } from '../../../src/shared/protocol/schema.ts'
 import { validate } from '../../../src/shared/protocol/validate.ts'
 import { notFound } from '../failures.ts'
 import { builtinExtensions } from './builtin-extensions.ts'
@@ -129,5 +129,3 @@ export function serverEnvironment(world: World, entry: McpEntry): Record<string,
   const plain = 'command' in entry.server ? toRecord(entry.server.env) : {}
   return { ...plain, ...Object.fromEntries(held) }
 }
-
-export type CommandServer = Extract<McpServerEntry, { command: string }>

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { parse, stringify } from 'yaml'
-import { isRecord } from '../../../src/shared/protocol/schema.ts'
+import { isRecord } from '../../../src/shared/is-record.ts'
 import type { SourceRecord, SourceTarget, SourceType } from '../../../src/shared/protocol/sources.ts'
 import { notFound, refused } from '../failures.ts'
 import { fullPath } from './folders.ts'

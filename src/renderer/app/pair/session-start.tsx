@@ -1,4 +1,3 @@
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import RotateCw from 'lucide-react/icons/rotate-cw'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
@@ -12,6 +11,7 @@ import { useConfig } from '../../foundation/config/config-provider.tsx'
 import { currentHashRoute, reportError } from '../../foundation/errors/report-error.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { usePageOptions } from '../page-options.ts'
 import { createWindowSession } from './create-window-session.ts'
 import { pairRouteMessages as messages } from './messages.ts'
@@ -93,11 +93,7 @@ export function SessionStart({
   if (error === undefined)
     return (
       <PairState testId="pair-route-starting" role="status">
-        <EmptyState
-          icon={<LoaderCircle className="animate-spin" />}
-          title={formatMessage(messages.startingTitle, { folder })}
-          body={workingDir}
-        />
+        <EmptyState icon={<Spinner />} title={formatMessage(messages.startingTitle, { folder })} body={workingDir} />
       </PairState>
     )
   return (

@@ -6,7 +6,6 @@ import Folder from 'lucide-react/icons/folder'
 import FolderMinus from 'lucide-react/icons/folder-minus'
 import FolderOpen from 'lucide-react/icons/folder-open'
 import FolderSearch from 'lucide-react/icons/folder-search'
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import Plus from 'lucide-react/icons/plus'
 import { type MouseEvent, useEffect, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
@@ -15,6 +14,7 @@ import { distinctSessionLabels, setSessionLabels } from '../../engine/activity/s
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { Button } from '../../foundation/kit/button.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { TreeContextMenu, type TreeMenuItem } from '../../foundation/kit/tree-context-menu.tsx'
 import {
   focusRing,
@@ -208,7 +208,7 @@ export function ProjectRow({
               onClick={onNewSession}
               className={actionClass}
             >
-              {creating ? <LoaderCircle className="animate-spin" /> : <Plus />}
+              {creating ? <Spinner /> : <Plus />}
             </button>
           )}
           <button

@@ -1,4 +1,3 @@
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
@@ -10,6 +9,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from '../../foundation/kit/dialog.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
 import { sessionsMessages as messages } from './messages.ts'
 
@@ -53,12 +53,7 @@ export function ImportLinkDialog({
           <Button disabled={isImporting} onClick={onClose}>
             {formatMessage(messages.cancel)}
           </Button>
-          <Button
-            variant="primary"
-            icon={isImporting && <LoaderCircle className="animate-spin" />}
-            disabled={!link || isImporting}
-            onClick={load}
-          >
+          <Button variant="primary" icon={isImporting && <Spinner />} disabled={!link || isImporting} onClick={load}>
             {formatMessage(isImporting ? messages.importing : messages.import)}
           </Button>
         </DialogFooter>

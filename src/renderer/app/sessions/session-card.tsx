@@ -1,7 +1,6 @@
 import AppWindow from 'lucide-react/icons/app-window'
 import Copy from 'lucide-react/icons/copy'
 import Download from 'lucide-react/icons/download'
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import MessageSquare from 'lucide-react/icons/message-square'
 import Pencil from 'lucide-react/icons/pencil'
 import Share2 from 'lucide-react/icons/share-2'
@@ -9,6 +8,7 @@ import Trash2 from 'lucide-react/icons/trash-2'
 import { memo, type ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import {
   focusRing,
   fontWeight,
@@ -129,7 +129,7 @@ export const SessionCard = memo(function SessionCard({
             disabled={isSharing}
             onClick={() => actions.share?.(session)}
           >
-            {isSharing ? <LoaderCircle className="animate-spin" /> : <Share2 />}
+            {isSharing ? <Spinner /> : <Share2 />}
           </CardAction>
         )}
       </div>

@@ -1,6 +1,5 @@
 import FileDown from 'lucide-react/icons/file-down'
 import Link from 'lucide-react/icons/link'
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import MessagesSquare from 'lucide-react/icons/messages-square'
 import SearchX from 'lucide-react/icons/search-x'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
@@ -21,6 +20,7 @@ import { EmptyState } from '../../foundation/kit/empty-state.tsx'
 import { PageHeader } from '../../foundation/kit/page-header.tsx'
 import { PageLayout } from '../../foundation/kit/page-layout.tsx'
 import { ScrollArea } from '../../foundation/kit/scroll-area.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { useConfirm } from '../../foundation/kit/use-confirm.tsx'
 import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -251,7 +251,7 @@ export function SessionListView({
               ))}
               {isLoadingMore && (
                 <p className={cn('flex items-center justify-center gap-2 py-2', typeScale.meta)}>
-                  <LoaderCircle aria-hidden className="size-4 animate-spin" />
+                  <Spinner />
                   {formatMessage(messages.loadingMore)}
                 </p>
               )}

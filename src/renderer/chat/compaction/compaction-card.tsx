@@ -1,10 +1,10 @@
 import Check from 'lucide-react/icons/check'
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import { type ReactNode, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { CompactionNotice } from '../../engine/chat/chat-message.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { fontWeight, radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { formatTokenRate } from '../../foundation/small/counts.ts'
@@ -85,7 +85,7 @@ function RunningCard({ progress, isLive }: CardProps & { isLive: boolean }) {
   return (
     <Frame stage={progress.stage}>
       <Head>
-        <Chip phase={isReading ? 'reading' : 'writing'} icon={<LoaderCircle className="animate-spin" />}>
+        <Chip phase={isReading ? 'reading' : 'writing'} icon={<Spinner />}>
           {label}
         </Chip>
         <span className={fontWeight.semibold}>{formatMessage(messages.compacting)}</span>

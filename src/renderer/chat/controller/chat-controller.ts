@@ -29,7 +29,6 @@ export interface ChatController extends ChatOperations {
   readonly tokenState: TokenState
   /** What the tools of this turn have told, by the id of their call. */
   readonly notifications: ReadonlyMap<string, readonly ToolCallNotification[]>
-  readonly pauseQueueOnStop: boolean
   /** A prompt was stopped and has not returned yet. */
   readonly queueProcessingBlocked: boolean
 }
@@ -82,7 +81,6 @@ export function createChatController(
       submitError,
       tokenState,
       notifications,
-      pauseQueueOnStop: false,
       queueProcessingBlocked: snapshot.pendingCancelPromptAttemptId !== null,
     }
   }

@@ -1,5 +1,5 @@
 import { REPLY_CHECK } from '../../../shared/engine-words.ts'
-import { isRecord } from '../../../shared/protocol/schema.ts'
+import { isRecord } from '../../../shared/is-record.ts'
 import type { SystemNotificationContent, TurnStopped } from '../../engine/chat/chat-message.ts'
 
 type Notice = Pick<SystemNotificationContent, 'msg' | 'data'>

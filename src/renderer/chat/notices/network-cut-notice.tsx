@@ -12,7 +12,10 @@ import { providerErrorMessages as messages } from './messages.ts'
 export function NetworkCutNotice({ found: { raw }, onRetry }: AnswerNoticeProps<NetworkCut>) {
   const { formatMessage } = useIntl()
   return (
-    <div role="alert" className={cn('flex items-start gap-3 border border-qv-err bg-qv-surface p-3.5', radii.card)}>
+    <div
+      role="alert"
+      className={cn('flex items-start gap-3 border border-qv-err-solid bg-qv-surface p-3.5', radii.card)}
+    >
       <div data-testid="network-cut-raw" className="min-w-0 flex-1">
         <MarkdownContent content={raw} />
       </div>

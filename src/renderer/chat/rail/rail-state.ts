@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/protocol/schema.ts'
+import { isRecord } from '../../../shared/is-record.ts'
 import { readStoredJson, writeStoredJson } from '../../foundation/small/page-storage.ts'
 
 const TABS = ['loop', 'changes', 'context'] as const

@@ -1,4 +1,4 @@
-import { ASSISTANT_DISPLAY_NAME } from '../../engine/product.ts'
+import { ASSISTANT_DISPLAY_NAME } from '../../../shared/product.ts'
 import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
 
 const SWARM = 'swarm'

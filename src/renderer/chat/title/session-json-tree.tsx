@@ -1,6 +1,6 @@
 import ChevronRight from 'lucide-react/icons/chevron-right'
 import { useState } from 'react'
-import { isRecord } from '../../../shared/protocol/schema.ts'
+import { isRecord } from '../../../shared/is-record.ts'
 import { focusRing } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { childPath, isLongString, shownString } from './json-view.ts'

@@ -1,7 +1,6 @@
 import Braces from 'lucide-react/icons/braces'
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import Copy from 'lucide-react/icons/copy'
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import Pencil from 'lucide-react/icons/pencil'
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
@@ -19,6 +18,7 @@ import {
   DropdownMenuItem,
   DropdownMenuTrigger,
 } from '../../foundation/kit/dropdown-menu.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { focusRing, fontWeight, radii, transitionColors } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
@@ -85,7 +85,7 @@ export function SessionTitleBand({ session, active, onSessionChange, className }
   }
 
   const side = (covered: number) => `minmax(${covered + TITLE_BAND_CHROME_GAP}px, 1fr)`
-  const spinner = <LoaderCircle className="animate-spin" />
+  const spinner = <Spinner />
   return (
     <div
       ref={setElement}

@@ -1,10 +1,9 @@
-import { type RefObject, useEffect, useState } from 'react'
+import type { RefObject } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
 import { copyText } from '../../foundation/small/copy-text.ts'
+import { useCopied } from '../../foundation/small/use-copied.ts'
 import { copyMessages as messages } from './messages.ts'
-
-const COPIED_MS = 2000
 
 interface CopyMessageButtonProps {
   text: string
@@ -14,20 +13,14 @@ interface CopyMessageButtonProps {
 
 export function CopyMessageButton({ text, contentRef }: CopyMessageButtonProps) {
   const { formatMessage } = useIntl()
-  const [copied, setCopied] = useState(0)
-
-  useEffect(() => {
-    if (copied === 0) return
-    const timer = setTimeout(() => setCopied(0), COPIED_MS)
-    return () => clearTimeout(timer)
-  }, [copied])
+  const [isCopied, noteCopy] = useCopied()
 
   const copy = async () => {
-    if (await copyAnswer(text, contentRef?.current)) setCopied((times) => times + 1)
+    if (await copyAnswer(text, contentRef?.current)) noteCopy()
   }
   return (
     <Button size="sm" variant="ghost" onClick={copy}>
-      {formatMessage(copied ? messages.copied : messages.copy)}
+      {formatMessage(isCopied ? messages.copied : messages.copy)}
     </Button>
   )
 }

@@ -1,5 +1,5 @@
 import { SPLIT_RECORD } from '../../../shared/engine-words.ts'
-import { isRecord } from '../../../shared/protocol/schema.ts'
+import { isRecord } from '../../../shared/is-record.ts'
 
 /** What happened to a model that is split across several Macs while it answered. */
 export interface SplitRecord {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { isRecord } from '../../../shared/protocol/schema.ts'
+import { isRecord } from '../../../shared/is-record.ts'
 import { readStoredJson, writeStoredJson } from '../../foundation/small/page-storage.ts'
 
 /** Which cards of a chat's tray are folded. */

@@ -1,9 +1,9 @@
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import { useIntl } from 'react-intl'
 import { backgroundWorkLabel } from '../../engine/activity/background-work.ts'
 import { sessionActivityStates } from '../../engine/activity/session-activity.ts'
 import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
 import { Chip } from '../../foundation/kit/chip.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { columnClass } from '../conversation/column.ts'
 
@@ -18,7 +18,7 @@ export function BackgroundWorkLine() {
   return (
     <div className={columnClass}>
       <div data-testid="chat-background-work" data-kind={background} className="mt-4">
-        <Chip icon={<LoaderCircle className="animate-spin" />}>{backgroundWorkLabel(intl, background)}</Chip>
+        <Chip icon={<Spinner />}>{backgroundWorkLabel(intl, background)}</Chip>
       </div>
     </div>
   )

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/protocol/schema.ts'
+import { isRecord } from '../../../shared/is-record.ts'
 import type { ChatMessage } from '../../engine/chat/chat-message.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { createPublished, usePublish, usePublished } from './published.ts'

@@ -1,5 +1,5 @@
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import type { ReactNode } from 'react'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { fontWeight, radii, tabularNums } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 
@@ -22,7 +22,7 @@ export const WorkingPill = ({
       fill,
     )}
   >
-    <LoaderCircle aria-hidden className="size-3.5 shrink-0 animate-spin" />
+    <Spinner className="size-3.5 shrink-0" />
     <span data-testid={testId} className="min-w-0 wrap-anywhere">
       {children}
     </span>

@@ -1,4 +1,5 @@
 import { createStore } from '../../foundation/small/create-store.ts'
+import { groupBy } from '../../foundation/small/group-by.ts'
 
 /** Tells apart sessions that share a name. It holds as long as the session has the name it was made for. */
 export interface SessionLabel {
@@ -40,15 +41,8 @@ export function distinctSessionLabels<Item extends { id: string; createdAt?: str
   items: readonly Item[],
   keyOf: (item: Item) => string,
 ): Map<string, string> {
-  const groups = new Map<string, Item[]>()
-  for (const item of items) {
-    const key = keyOf(item)
-    const group = groups.get(key)
-    if (group) group.push(item)
-    else groups.set(key, [item])
-  }
   const labels = new Map<string, string>()
-  for (const [key, group] of groups) {
+  for (const [key, group] of groupBy(items, keyOf)) {
     group.sort((a, b) => (a.createdAt ?? '').localeCompare(b.createdAt ?? ''))
     for (const [index, { id }] of group.entries()) labels.set(id, index ? `${key} · ${index + 1}` : key)
   }

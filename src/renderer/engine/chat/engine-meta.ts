@@ -1,5 +1,6 @@
+import { isRecord } from '../../../shared/is-record.ts'
 import { EngineMeta } from '../../../shared/protocol/engine-meta.ts'
-import { any, isRecord, number, object, optional, record, string, union } from '../../../shared/protocol/schema.ts'
+import { any, number, object, optional, record, string, union } from '../../../shared/protocol/schema.ts'
 import { fittingMembers } from '../../../shared/protocol/validate.ts'
 import type { MessageMetadata, ToolCallNotification } from './chat-message.ts'
 

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/protocol/schema.ts'
+import { isRecord } from '../../../shared/is-record.ts'
 import type {
   ActionRequiredContent,
   ChatMessage,

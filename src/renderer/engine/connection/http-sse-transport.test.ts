@@ -79,3 +79,16 @@ test('nothing goes out before the greeting, and no prompt without its session', 
   )
   expect(seen).not.toContain('POST session/prompt')
 })
+
+test('what is shown of the messages for debugging holds no key', async () => {
+  const shown = vi.spyOn(console, 'debug').mockImplementation(() => {})
+  vi.stubGlobal('ACP_DEBUG', true)
+  const client = connect()
+  await client.initialize(introduction)
+  await client.cancel({ sessionId: 's1', key: 'sk-typed' } as { sessionId: string })
+  const lines = JSON.stringify(shown.mock.calls)
+  vi.unstubAllGlobals()
+  shown.mockRestore()
+  expect(lines).toContain('session/cancel')
+  expect(lines).not.toContain('sk-typed')
+})

@@ -1,5 +1,5 @@
+import { isRecord } from '../../../shared/is-record.ts'
 import { INVALID_PARAMS, METHOD_NOT_FOUND } from '../../../shared/protocol/acp.ts'
-import { isRecord } from '../../../shared/protocol/schema.ts'
 import { ValidationError } from '../../../shared/protocol/validate.ts'
 
 /** Parsed messages in both directions. */

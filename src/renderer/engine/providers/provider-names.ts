@@ -21,6 +21,9 @@ export const SWARM_PROVIDER = 'swarm'
 export const SWARM_MODEL = 'swarm'
 export const SWARM_BUILD_MODEL = 'swarm-build'
 
+/** The engine's own models on this machine. */
+export const LOCAL_MODELS_PROVIDER = 'local'
+
 export const LOCAL_ENGINE_PROVIDER = 'vexel'
 export const LOCAL_ENGINE_DISPLAY_NAME = 'Quorvane MLX'
 
@@ -41,7 +44,7 @@ export const hasLocalProviderWord = (name: string) =>
 /** Whether a provider runs models on the person's own machines. What a cloud provider is called says nothing of that. */
 export const isLocalProviderName = (name: string) =>
   !isKnownCloudProvider(name) &&
-  (name.toLowerCase() === 'local' || name === LOCAL_ENGINE_PROVIDER || hasLocalProviderWord(name))
+  (name.toLowerCase() === LOCAL_MODELS_PROVIDER || name === LOCAL_ENGINE_PROVIDER || hasLocalProviderWord(name))
 
 export const isSwarmOrCloudProvider = (providerId: string) =>
   providerId === SWARM_PROVIDER || isKnownCloudProvider(providerId)

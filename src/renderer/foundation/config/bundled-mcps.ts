@@ -1,6 +1,6 @@
 import type { BundledMcpDescriptor } from '../../../shared/channels.ts'
 import { errorText } from '../../../shared/error-text.ts'
-import { isRecord } from '../../../shared/protocol/schema.ts'
+import { isRecord } from '../../../shared/is-record.ts'
 import { acpReadConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
 import { addExtensionConfig } from '../../engine/extensions/extension-calls.ts'
 import type { ExtensionConfig, ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'

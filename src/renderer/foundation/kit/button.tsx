@@ -1,8 +1,8 @@
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import type { ComponentProps, MouseEvent, ReactNode } from 'react'
 import { disabledControl, focusRing, fontWeight, radii, transitionColors } from '../look/class-maps'
 import { cn } from '../look/cn'
 import { ClickError } from './click-error'
+import { Spinner } from './spinner'
 import { useAsyncClick } from './use-async-click'
 
 type Variant = 'primary' | 'secondary' | 'ghost' | 'destructive'
@@ -50,7 +50,7 @@ export function Button({
   const { busy, error, click } = useAsyncClick(onClick)
   const { text, height, square } = sizes[size]
   const shape = wrap ? 'min-h-8 max-w-full py-1.5 text-left' : `shrink-0 whitespace-nowrap ${height}`
-  const shownIcon = busy ? <LoaderCircle className="animate-spin" /> : icon
+  const shownIcon = busy ? <Spinner /> : icon
   return (
     <button
       {...rest}

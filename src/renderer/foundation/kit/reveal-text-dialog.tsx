@@ -1,10 +1,11 @@
 import Check from 'lucide-react/icons/check'
 import Copy from 'lucide-react/icons/copy'
 import X from 'lucide-react/icons/x'
-import { useEffect, useRef, useState } from 'react'
+import { useRef } from 'react'
 import { fontWeight, surfaces, typeScale } from '../look/class-maps'
 import { cn } from '../look/cn'
 import { copyText } from '../small/copy-text.ts'
+import { useCopied } from '../small/use-copied.ts'
 import { Button } from './button'
 import { Chip } from './chip'
 import { Dialog, DialogLayer, DialogOverlay, DialogPortal, DialogTitle } from './dialog'
@@ -30,17 +31,11 @@ export function RevealTextDialog({
   onClose: () => void
 }) {
   const closeButton = useRef<HTMLButtonElement>(null)
-  const [copied, setCopied] = useState(0)
-
-  useEffect(() => {
-    if (copied === 0) return
-    const timer = setTimeout(() => setCopied(0), COPIED_MS)
-    return () => clearTimeout(timer)
-  }, [copied])
+  const [isCopied, noteCopy] = useCopied(COPIED_MS)
 
   const copy = async () => {
     await copyText(text)
-    setCopied((times) => times + 1)
+    noteCopy()
   }
 
   return (
@@ -69,8 +64,8 @@ export function RevealTextDialog({
                 </Chip>
               ))}
             </div>
-            <Button size="sm" icon={copied ? <Check /> : <Copy />} onClick={copy} data-testid="reveal-copy">
-              {copied ? 'Copied' : 'Copy'}
+            <Button size="sm" icon={isCopied ? <Check /> : <Copy />} onClick={copy} data-testid="reveal-copy">
+              {isCopied ? 'Copied' : 'Copy'}
             </Button>
             <Button
               ref={closeButton}

@@ -1,9 +1,9 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useState } from 'react'
 import { disabledControl, focusRing, radii, surfaces, transitionColors } from '../look/class-maps'
 import { cn } from '../look/cn'
 import { OptionList, OptionRow, optionId, revealOption } from './option-list'
+import { Spinner } from './spinner'
 
 export interface SelectOption {
   value: string
@@ -98,7 +98,7 @@ export function SearchableSelect<Option extends SelectOption>({
         {value ? renderOption(value, 'value') : placeholder}
       </span>
       {loading ? (
-        <LoaderCircle aria-hidden className="size-4 shrink-0 animate-spin text-qv-ink-3" />
+        <Spinner className="size-4 shrink-0 text-qv-ink-3" />
       ) : (
         <ChevronDown aria-hidden className="size-4 shrink-0 text-qv-ink-3" />
       )}

@@ -1,5 +1,4 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import X from 'lucide-react/icons/x'
 import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react'
 import { focusRing, fontWeight, typeScale } from '../look/class-maps'
@@ -7,6 +6,7 @@ import { cn } from '../look/cn'
 import { inputClass } from '../look/field-classes'
 import { OptionList, OptionRow, optionId, revealOption } from './option-list'
 import type { SelectOption } from './searchable-select'
+import { Spinner } from './spinner'
 
 export interface OptionGroup<Option> {
   label: ReactNode
@@ -193,7 +193,7 @@ export function ThemedSelect<Option extends SelectOption>({
         </button>
       )}
       <span className="pointer-events-none absolute top-1/2 right-2.5 -translate-y-1/2 text-qv-ink-3 [&_svg]:size-4">
-        {loading ? <LoaderCircle aria-hidden className="animate-spin" /> : <ChevronDown aria-hidden />}
+        {loading ? <Spinner /> : <ChevronDown aria-hidden />}
       </span>
     </div>
   )

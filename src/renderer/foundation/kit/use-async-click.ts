@@ -1,6 +1,5 @@
 import { type MouseEvent, useEffect, useRef, useState } from 'react'
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+import { errorText } from '../../../shared/error-text'
 
 function isPromise(value: unknown): value is PromiseLike<unknown> {
   return typeof (value as PromiseLike<unknown> | null)?.then === 'function'
@@ -28,11 +27,11 @@ export function useAsyncClick<E extends Element>(handler?: (event: MouseEvent<E>
       focused.current = event.currentTarget === document.activeElement ? event.currentTarget : null
       setBusy(true)
       result.then(settle, (reason) => {
-        setError(messageOf(reason))
+        setError(errorText(reason))
         settle()
       })
     } catch (reason) {
-      setError(messageOf(reason))
+      setError(errorText(reason))
     }
   }
 

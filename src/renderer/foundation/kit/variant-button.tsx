@@ -1,9 +1,9 @@
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import { Slot } from 'radix-ui/slot'
 import type { ComponentProps, MouseEvent } from 'react'
 import { focusRing, fontWeight, radii, transitionColors } from '../look/class-maps'
 import { cn } from '../look/cn'
 import { ClickError } from './click-error'
+import { Spinner } from './spinner'
 import { useAsyncClick } from './use-async-click'
 
 export type ButtonVariant = 'default' | 'destructive' | 'outline' | 'secondary' | 'ghost' | 'link'
@@ -75,7 +75,7 @@ export function VariantButton({
         children
       ) : (
         <>
-          {busy && <LoaderCircle aria-hidden data-spinner className="animate-spin" />}
+          {busy && <Spinner data-spinner />}
           {children}
           <ClickError error={error} onFill={variant === 'default' || variant === 'destructive'} />
         </>

@@ -1,32 +1,25 @@
-import { lazy, memo, Suspense, useEffect, useState } from 'react'
+import { lazy, memo, Suspense } from 'react'
 import { useIntl } from 'react-intl'
 import { IconCheck, IconCopy } from '../kit/icons'
 import { focusRing, radii, transitionColors } from '../look/class-maps'
 import { cn } from '../look/cn'
+import { copyText } from '../small/copy-text'
+import { useCopied } from '../small/use-copied'
 import { useResolvedTheme } from '../theme/theme-provider'
 import { CODE_STYLES } from './code-colors'
 import { markdownMessages as messages } from './messages'
 
 const HighlightedCode = lazy(() => import('./highlighted-code'))
 
-const COPIED_MS = 2000
-
 const styleSheet = `[data-code-block]{${CODE_STYLES.light}}.dark [data-code-block]{${CODE_STYLES.dark}}`
 
 function CopyButton({ code }: { code: string }) {
   const { formatMessage } = useIntl()
-  const [copied, setCopied] = useState(0)
-
-  useEffect(() => {
-    if (copied === 0) return
-    const timer = setTimeout(() => setCopied(0), COPIED_MS)
-    return () => clearTimeout(timer)
-  }, [copied])
-
+  const [isCopied, noteCopy] = useCopied()
   const copy = async () => {
     try {
-      await navigator.clipboard.writeText(code)
-      setCopied((times) => times + 1)
+      await copyText(code)
+      noteCopy()
     } catch (error) {
       console.error('Failed to copy text: ', error)
     }
@@ -45,7 +38,7 @@ function CopyButton({ code }: { code: string }) {
         transitionColors,
       )}
     >
-      {copied ? <IconCheck /> : <IconCopy />}
+      {isCopied ? <IconCheck /> : <IconCopy />}
     </button>
   )
 }

@@ -1,3 +1,5 @@
+import { REFUSED_EXTERNAL_PROTOCOLS } from '../../../shared/refused-protocols.ts'
+
 /** What a link of a message may do. Its text comes from a model, a tool or a web page, so none of it is trusted. */
 
 /** These open in the system at once; any other scheme is asked about. */
@@ -10,11 +12,6 @@ export const ALLOWED_LINK_PROTOCOLS: readonly string[] = [
   ...['safari:', 'quorvane-agent:', 'marlo:'],
 ]
 
-/** These are taken out before anything is drawn. The main process refuses to open them, too. */
-export const STRIPPED_URL_PROTOCOLS: readonly string[] = [
-  ...['file:', 'javascript:', 'data:', 'vbscript:', 'blob:', 'about:', 'chrome:', 'chrome-extension:'],
-]
-
 export const WEB_LINK_PROTOCOLS: readonly string[] = ['http:', 'https:']
 
 /** The scheme with its colon; nothing for an address that is not absolute. */
@@ -24,4 +21,5 @@ const hasProtocolOf = (protocols: readonly string[], url: string) => protocols.i
 
 export const isAllowedLinkProtocol = (url: string): boolean => hasProtocolOf(ALLOWED_LINK_PROTOCOLS, url)
 
-export const stripUnsafeUrl = (url: string): string => (hasProtocolOf(STRIPPED_URL_PROTOCOLS, url) ? '' : url)
+/** Nothing in place of an address that the main process would refuse to open: it goes before anything is drawn. */
+export const stripUnsafeUrl = (url: string): string => (hasProtocolOf(REFUSED_EXTERNAL_PROTOCOLS, url) ? '' : url)

@@ -1,17 +1,10 @@
 import { useMemo } from 'react'
 import { useNavigate } from 'react-router'
+import { VIEW_ROUTES } from '../../../shared/view-routes.ts'
 import { NODES_PAGE_PATH, swarmMlxTabPath } from './page-paths.ts'
 
 const routes = {
-  chat: '/',
-  pair: '/pair',
-  settings: '/settings',
-  sessions: '/sessions',
-  schedules: '/schedules',
-  recipes: '/recipes',
-  skills: '/skills',
-  permission: '/permission',
-  ConfigureProviders: '/configure-providers',
+  ...VIEW_ROUTES,
   extensions: '/extensions',
   mlxEngine: swarmMlxTabPath('engine'),
   nodes: NODES_PAGE_PATH,

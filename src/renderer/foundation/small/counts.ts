@@ -35,3 +35,13 @@ export function formatModelSize(bytes: number): string {
   if (size < 0.1) return `${(bytes / MIB).toFixed(0)} MB`
   return `${size.toFixed(size < 10 ? 1 : 0)} GB`
 }
+
+/** How large a model is that can be downloaded: 350MB, 4.7GB. */
+export const formatLocalModelSize = (bytes: number) =>
+  bytes < GIB ? `${Math.round(bytes / MIB)}MB` : `${(bytes / GIB).toFixed(1)}GB`
+
+/** How much of it has arrived: 999B, 3KB, 350MB. */
+export function formatByteSize(bytes: number): string {
+  if (bytes < 1024) return `${Math.round(bytes)}B`
+  return bytes < MIB ? `${Math.round(bytes / 1024)}KB` : formatLocalModelSize(bytes)
+}

@@ -67,3 +67,9 @@ export function formatRelativeTime(isoTime: string, nowMs = Date.now()): string 
 
 /** For texts about time limits, such as 2 s. */
 export const formatSecondsShort = (ms: number) => `${Math.round(ms / 1000)} s`
+
+/** About how long a download still takes, such as ~2m remaining; nothing when nobody knows. */
+export function formatTimeLeft(seconds: number | null | undefined): string {
+  if (!seconds || seconds <= 0) return ''
+  return `~${seconds < 60 ? `${Math.round(seconds)}s` : `${Math.round(seconds / 60)}m`} remaining`
+}

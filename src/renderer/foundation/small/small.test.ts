@@ -1,5 +1,13 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { formatBytes, formatCompactCount, formatCount, formatModelSize, formatTokenRate } from './counts'
+import {
+  formatByteSize,
+  formatBytes,
+  formatCompactCount,
+  formatCount,
+  formatLocalModelSize,
+  formatModelSize,
+  formatTokenRate,
+} from './counts'
 import {
   formatAge,
   formatAgo,
@@ -8,6 +16,7 @@ import {
   formatElapsed,
   formatMinutesShort,
   formatRelativeTime,
+  formatTimeLeft,
 } from './durations'
 import { createPolledStore } from './polled-store'
 import { formatShortDate } from './times'
@@ -58,6 +67,14 @@ it.each([
   [formatModelSize(50 * 1024 ** 2), '50 MB'],
   [formatModelSize(5 * 1024 ** 3), '5.0 GB'],
   [formatModelSize(10 * 1024 ** 3), '10 GB'],
+  [formatLocalModelSize(5_000_000_000), '4.7GB'],
+  [formatLocalModelSize(3_500_000), '3MB'],
+  [formatByteSize(999), '999B'],
+  [formatByteSize(3_500), '3KB'],
+  [formatByteSize(5_000_000_000), '4.7GB'],
+  [formatTimeLeft(90), '~2m remaining'],
+  [formatTimeLeft(30), '~30s remaining'],
+  [formatTimeLeft(0), ''],
   [formatShortDate('2025-01-02T03:04:05Z', 'en'), 'Jan 2, 2025'],
   [formatShortDate('soon'), 'soon'],
   [formatRelativeTime('soon'), ''],

@@ -1,6 +1,6 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import ChevronUp from 'lucide-react/icons/chevron-up'
-import { useEffect, useId, useState } from 'react'
+import { useId, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { extensionErrorMessage } from '../../engine/extensions/extension-error-message.ts'
@@ -9,6 +9,7 @@ import { StatusDot } from '../kit/status-dot.tsx'
 import { focusRing, toneText, typeScale } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
 import { copyText } from '../small/copy-text.ts'
+import { useCopied } from '../small/use-copied.ts'
 import { titleCaseWords } from '../small/words.ts'
 import { groupedExtensionLoadingToastMessages as messages } from './messages.ts'
 
@@ -26,23 +27,16 @@ const rowDots = {
 
 const partialDot = { tone: 'warn', live: false, label: messages.statusPartial } as const
 
-const COPIED_MS = 2000
-
 /** Copies the error as the engine gave it. */
 function CopyError({ error }: { error: string }) {
-  const [isCopied, setIsCopied] = useState(false)
-  useEffect(() => {
-    if (!isCopied) return
-    const timer = setTimeout(() => setIsCopied(false), COPIED_MS)
-    return () => clearTimeout(timer)
-  }, [isCopied])
+  const [isCopied, noteCopy] = useCopied()
   return (
     <Button
       size="sm"
       onClick={async (event) => {
         event.stopPropagation()
         await copyText(error)
-        setIsCopied(true)
+        noteCopy()
       }}
     >
       <FormattedMessage {...(isCopied ? messages.copied : messages.copyError)} />

@@ -1,6 +1,5 @@
 import { type FormEvent, type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { errorText } from '../../../shared/error-text.ts'
 import {
   deleteProviderConfig,
   listSupportedModels,
@@ -13,19 +12,20 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { DialogFooter } from '../../foundation/kit/dialog.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { useKeyStorage } from '../configuration/key-storage.ts'
 import { ConnectionFailureRow } from '../connections/connection-help.tsx'
 import { focusInvalid } from '../focus-invalid.ts'
 import { FormField } from '../form-field.tsx'
-import { Spinner } from '../spinner.tsx'
 import { credentialsToSave, editableKeys, hasCredentials, isDeploymentOnly, shownSettings } from './credentials.ts'
 import { cloudProviderSetupMessages as messages } from './messages.ts'
 import { ModelCustomFields } from './model-custom-fields.tsx'
 import { type ConfigPair, officialValues, pairsText } from './openai-endpoint.ts'
 import { ProviderDialog } from './provider-dialog.tsx'
 import { type ModelChoiceState, modelToSave, ProviderModelList } from './provider-model-list.tsx'
+import { useSetupSteps } from './use-setup-steps.ts'
 
 type Step = 'key' | 'model' | 'remove'
 type Busy = 'list' | 'connect' | 'save' | 'remove'
@@ -54,17 +54,16 @@ export function CloudProviderSetup({
   const hasModels = !isDeploymentOnly(provider)
   const keys = editableKeys(provider)
 
-  const [step, setStep] = useState<Step>(isStored && overrides.length === 0 ? 'model' : 'key')
+  const { step, goTo, busy, isBusy, error, attempt } = useSetupSteps<Step, Busy>(
+    isStored && overrides.length === 0 ? 'model' : 'key',
+  )
   const [typed, setTyped] = useState<Record<string, string>>({})
   const [saved, setSaved] = useState<Readonly<Record<string, string>>>({})
   const [missing, setMissing] = useState<readonly string[]>([])
-  const [busy, setBusy] = useState<Busy>()
-  const [error, setError] = useState<string>()
   const [models, setModels] = useState<readonly string[]>()
   const [source, setSource] = useState<'live' | 'registry'>('live')
   const [choice, setChoice] = useState<ModelChoiceState>({ chosen: provider.default_model, typed: '' })
   const model = modelToSave(choice)
-  const isBusy = busy !== undefined
 
   const takeStored = useEffectEvent((fields: Awaited<ReturnType<typeof readProviderConfig>>) =>
     setSaved(shownSettings(keys, fields)),
@@ -81,24 +80,16 @@ export function CloudProviderSetup({
     }
   }, [id, isStored])
 
-  /** One thing at a time. A failure is shown, and what was entered stays. */
-  const attempt = async (what: Busy, work: () => Promise<unknown>) => {
-    setBusy(what)
-    setError(undefined)
-    try {
-      await work()
-    } catch (reason) {
-      setError(errorText(reason))
-      if (what === 'list') setModels((known) => known ?? [])
-    }
-    setBusy(undefined)
-  }
-
   const list = () =>
     attempt('list', async () => {
-      const live = await listSupportedModels(id)
-      setModels(live.length > 0 ? live : provider.metadata.known_models.map((known) => known.name))
-      setSource(live.length > 0 ? 'live' : 'registry')
+      try {
+        const live = await listSupportedModels(id)
+        setModels(live.length > 0 ? live : provider.metadata.known_models.map((known) => known.name))
+        setSource(live.length > 0 ? 'live' : 'registry')
+      } catch (reason) {
+        setModels((known) => known ?? [])
+        throw reason
+      }
     })
   const listFirst = useEffectEvent(() => void list())
   const isListWanted = step === 'model' && models === undefined && hasModels && !isBusy
@@ -120,7 +111,7 @@ export function CloudProviderSetup({
       await onSaved()
       if (!hasModels) return onClose()
       setModels(undefined)
-      setStep('model')
+      goTo('model')
     })
   }
   const saveDefault = () =>
@@ -135,10 +126,6 @@ export function CloudProviderSetup({
       await onSaved()
       onClose()
     })
-  const goTo = (next: Step) => {
-    setError(undefined)
-    setStep(next)
-  }
 
   const intro = () => {
     if (step === 'remove') return formatMessage(messages.removeConfirm, { provider: name })

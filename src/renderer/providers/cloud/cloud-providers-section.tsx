@@ -6,6 +6,7 @@ import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { isCustomProvider } from '../../engine/providers/provider-names.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
+import { LoadingLine, Spinner } from '../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { TooltipWrapper } from '../../foundation/kit/tooltip.tsx'
 import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
@@ -13,7 +14,6 @@ import { cn } from '../../foundation/look/cn.ts'
 import { useKeyStorage } from '../configuration/key-storage.ts'
 import { splitProvidersBySetup } from '../connections/connection-state.ts'
 import { ProviderTile } from '../marks/provider-tile.tsx'
-import { Spinner } from '../spinner.tsx'
 import { CloudProviderCard } from './cloud-provider-card.tsx'
 import { CloudProviderSetup } from './cloud-provider-setup.tsx'
 import { CompatibleEndpointDialog } from './compatible-endpoint-dialog.tsx'
@@ -61,10 +61,7 @@ export function CloudProvidersSection() {
           }
         />
       ) : !known ? (
-        <p role="status" className={cn('flex items-center gap-2', typeScale.bodyMuted)}>
-          <Spinner />
-          {formatMessage(messages.loading)}
-        </p>
+        <LoadingLine>{formatMessage(messages.loading)}</LoadingLine>
       ) : (
         <>
           <Group title={formatMessage(messages.configured)} count={configured.length}>

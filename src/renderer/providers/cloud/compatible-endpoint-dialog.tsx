@@ -1,5 +1,4 @@
 import Plus from 'lucide-react/icons/plus'
-import X from 'lucide-react/icons/x'
 import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
@@ -17,18 +16,20 @@ import { Checkbox } from '../../foundation/kit/checkbox.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { DialogFooter } from '../../foundation/kit/dialog.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { ConnectionFailureRow } from '../connections/connection-help.tsx'
-import type { HeaderRow } from '../custom-provider/custom-headers.ts'
+import { type HeaderRow, headerRows, withHeader } from '../custom-provider/custom-headers.ts'
+import { HeaderRowFields } from '../custom-provider/header-row-fields.tsx'
 import { focusInvalid } from '../focus-invalid.ts'
 import { FormField } from '../form-field.tsx'
-import { Spinner } from '../spinner.tsx'
 import { type EndpointFields, endpointRequest, modelFirst } from './endpoint-request.ts'
 import { compatibleEndpointMessages as messages } from './messages.ts'
 import { ProviderDialog } from './provider-dialog.tsx'
 import { type ModelChoiceState, modelToSave, ProviderModelList } from './provider-model-list.tsx'
+import { useSetupSteps } from './use-setup-steps.ts'
 
 type Step = 'connection' | 'model' | 'remove'
 type Busy = 'test' | 'list' | 'save' | 'close' | 'remove'
@@ -43,7 +44,7 @@ const fieldsOf = (config: CustomProviderDetails | undefined): EndpointFields => 
   baseUrl: config?.apiUrl ?? '',
   needsNoKey: false,
   isKeySaved: config?.apiKeySet === true && config.requiresAuth,
-  headers: Object.entries(config?.headers ?? {}).map(([name, value], id) => ({ id, name, value })),
+  headers: headerRows(config?.headers),
 })
 
 /**
@@ -64,53 +65,35 @@ export function CompatibleEndpointDialog({
   const { formatMessage } = useIntl()
   // The caller's list changes while the dialog is open; what was entered counts.
   const [{ provider, config }] = useState<Partial<SavedEndpoint>>(() => endpoint ?? {})
-  const [step, setStep] = useState<Step>(endpoint ? 'model' : 'connection')
+  const { step, goTo, busy, isBusy, error, attempt } = useSetupSteps<Step, Busy>(endpoint ? 'model' : 'connection')
   const [fields, setFields] = useState(() => fieldsOf(config))
   const [key, setKey] = useState('')
   const [missing, setMissing] = useState<readonly ('name' | 'baseUrl')[]>([])
   const [providerId, setProviderId] = useState(provider?.name)
   const isOwned = useRef(false)
-  const [busy, setBusy] = useState<Busy>()
-  const [error, setError] = useState<string>()
   const [listError, setListError] = useState<string>()
   const [models, setModels] = useState<readonly string[] | undefined>(endpoint ? undefined : [])
   const [choice, setChoice] = useState<ModelChoiceState>({ chosen: provider?.default_model, typed: '' })
 
   const name = fields.name.trim() || formatMessage(messages.titleNew)
   const model = modelToSave(choice)
-  const isBusy = busy !== undefined
   const change = (next: Partial<EndpointFields>) => setFields((known) => ({ ...known, ...next }))
 
-  /** One thing at a time. A failure is shown, and what was entered stays. True when it was done. */
-  const attempt = async (what: Busy, work: () => Promise<unknown>) => {
-    setBusy(what)
-    setError(undefined)
-    try {
-      await work()
-      return true
-    } catch (reason) {
-      setError(errorText(reason))
-      return false
-    } finally {
-      setBusy(undefined)
-    }
-  }
-
-  const list = async (id: string) => {
-    setBusy('list')
-    setListError(undefined)
-    try {
-      const listed = await listSupportedModels(id)
-      setModels(listed)
-      setChoice((known) =>
-        known.chosen && !listed.includes(known.chosen) ? { chosen: undefined, typed: known.chosen } : known,
-      )
-    } catch (reason) {
-      setModels([])
-      setListError(errorText(reason))
-    }
-    setBusy(undefined)
-  }
+  /** Its failure is no reason to stop: a model can be typed. */
+  const list = (id: string) =>
+    attempt('list', async () => {
+      setListError(undefined)
+      try {
+        const listed = await listSupportedModels(id)
+        setModels(listed)
+        setChoice((known) =>
+          known.chosen && !listed.includes(known.chosen) ? { chosen: undefined, typed: known.chosen } : known,
+        )
+      } catch (reason) {
+        setModels([])
+        setListError(errorText(reason))
+      }
+    })
   const listSaved = useEffectEvent(() => {
     if (providerId) void list(providerId)
   })
@@ -137,7 +120,7 @@ export function CompatibleEndpointDialog({
       change({ isKeySaved: !fields.needsNoKey && (sentKey !== '' || fields.isKeySaved) })
       setKey('')
       await onSaved()
-      setStep('model')
+      goTo('model')
     })
     if (isStored && id) await list(id)
   }
@@ -166,10 +149,6 @@ export function CompatibleEndpointDialog({
     if (isBusy) return
     if (isOwned.current) void removeAndClose('close')
     else onClose()
-  }
-  const goTo = (next: Step) => {
-    setError(undefined)
-    setStep(next)
   }
 
   const title =
@@ -365,43 +344,30 @@ function Headers({
   disabled: boolean
 }) {
   const { formatMessage } = useIntl()
-  const change = (row: HeaderRow, next: Partial<HeaderRow>) =>
-    setRows(rows.map((known) => (known === row ? { ...row, ...next } : known)))
-  const field = (row: HeaderRow, part: 'name' | 'value', label: string) => (
-    <Input
-      value={row[part]}
-      placeholder={label}
-      aria-label={label}
-      spellCheck={false}
-      disabled={disabled}
-      onChange={({ target }) => change(row, { [part]: target.value })}
-      className="font-mono text-qv-mono"
-    />
-  )
   return (
     <fieldset className="flex min-w-0 flex-col gap-2">
       <legend className={cn('text-qv-meta text-qv-ink-2', fontWeight.medium)}>{formatMessage(messages.headers)}</legend>
       <p className={typeScale.meta}>{formatMessage(messages.headersHint)}</p>
       {rows.map((row) => (
-        <div key={row.id} className="flex items-center gap-2">
-          {field(row, 'name', formatMessage(messages.headerName))}
-          {field(row, 'value', formatMessage(messages.headerValue))}
-          <Button
-            variant="ghost"
-            iconOnly
-            icon={<X />}
-            disabled={disabled}
-            aria-label={formatMessage(messages.removeHeader, { name: row.name })}
-            onClick={() => setRows(rows.filter((known) => known !== row))}
-          />
-        </div>
+        <HeaderRowFields
+          key={row.id}
+          row={row}
+          labels={{
+            name: formatMessage(messages.headerName),
+            value: formatMessage(messages.headerValue),
+            remove: formatMessage(messages.removeHeader, { name: row.name }),
+          }}
+          rows={rows}
+          setRows={setRows}
+          disabled={disabled}
+        />
       ))}
       <Button
         size="sm"
         icon={<Plus />}
         disabled={disabled}
         className="self-start"
-        onClick={() => setRows([...rows, { id: Math.max(-1, ...rows.map(({ id }) => id)) + 1, name: '', value: '' }])}
+        onClick={() => setRows(withHeader(rows, { name: '', value: '' }))}
       >
         {formatMessage(messages.addHeader)}
       </Button>

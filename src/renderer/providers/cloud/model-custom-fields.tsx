@@ -14,9 +14,9 @@ import {
 } from '../../foundation/kit/dropdown-menu.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { fontWeight, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { Spinner } from '../spinner.tsx'
 import { modelCustomFieldsMessages as messages } from './messages.ts'
 import {
   committedNumber,

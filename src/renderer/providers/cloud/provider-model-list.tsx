@@ -1,13 +1,13 @@
 import Check from 'lucide-react/icons/check'
-import Search from 'lucide-react/icons/search'
 import { type KeyboardEvent, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
+import { SearchField } from '../../foundation/kit/search-field.tsx'
+import { LoadingLine } from '../../foundation/kit/spinner.tsx'
 import { focusRing, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { FormField } from '../form-field.tsx'
-import { Spinner } from '../spinner.tsx'
 import { cloudProviderSetupMessages as messages } from './messages.ts'
 
 export interface ModelChoiceState {
@@ -69,18 +69,13 @@ export function ProviderModelList({
     <div className="flex min-w-0 flex-col gap-3">
       {!(isKnown && models.length === 0) && (
         <div className="flex items-center gap-2.5">
-          <div className="relative min-w-0 flex-1">
-            <Search aria-hidden className="absolute top-1/2 left-3 size-4 -translate-y-1/2 text-qv-ink-3" />
-            <Input
-              value={filter}
-              placeholder={formatMessage(messages.filter)}
-              aria-label={formatMessage(messages.filter)}
-              autoComplete="off"
-              onChange={({ target }) => setFilter(target.value)}
-              onKeyDown={(event) => moveAmong(list.current, event)}
-              className="pl-9"
-            />
-          </div>
+          <SearchField
+            fill
+            value={filter}
+            placeholder={formatMessage(messages.filter)}
+            onChange={setFilter}
+            onKeyDown={(event) => moveAmong(list.current, event)}
+          />
           {isKnown && (
             <Chip tone={source === 'live' ? 'ok' : 'warn'} className="max-w-1/2 shrink">
               <span className="truncate">
@@ -96,10 +91,9 @@ export function ProviderModelList({
         <p className={typeScale.meta}>{formatMessage(messages.modelsRegistry, { provider: label })}</p>
       )}
       {!isKnown ? (
-        <p role="status" className={cn('flex h-24 items-center justify-center gap-2', typeScale.bodyMuted)}>
-          <Spinner />
+        <LoadingLine className="h-24 justify-center">
           {formatMessage(messages.listing, { provider: label })}
-        </p>
+        </LoadingLine>
       ) : (
         models.length > 0 && (
           <div

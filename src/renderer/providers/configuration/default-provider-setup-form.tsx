@@ -4,10 +4,10 @@ import type { ProviderEntry, ProviderKey } from '../../engine/providers/provider
 import { Button } from '../../foundation/kit/button.tsx'
 import { Checkbox } from '../../foundation/kit/checkbox.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
+import { LoadingLine } from '../../foundation/kit/spinner.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { FormField } from '../form-field.tsx'
-import { Spinner } from '../spinner.tsx'
 import {
   booleanLabel,
   type ConfigFieldValues,
@@ -58,13 +58,7 @@ export function DefaultProviderSetupForm({
 
   if (keys.length === 0)
     return <p className={cn(typeScale.bodyMuted, className)}>{formatMessage(messages.noConfigParameters)}</p>
-  if (isLoading)
-    return (
-      <p role="status" className={cn('flex items-center gap-2', typeScale.bodyMuted, className)}>
-        <Spinner />
-        {formatMessage(messages.loadingConfig)}
-      </p>
-    )
+  if (isLoading) return <LoadingLine className={className}>{formatMessage(messages.loadingConfig)}</LoadingLine>
 
   const count = secondary.length
   // An error must be seen.

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { isRecord } from '../../../shared/protocol/schema.ts'
+import { isRecord } from '../../../shared/is-record.ts'
 import { getInitializeResponse } from '../../engine/connection/engine-connection.ts'
 
 /**

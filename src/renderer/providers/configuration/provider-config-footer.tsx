@@ -2,8 +2,8 @@ import Trash2 from 'lucide-react/icons/trash-2'
 import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
 import { DialogFooter } from '../../foundation/kit/dialog.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { AlertBox } from '../alert-box.tsx'
-import { Spinner } from '../spinner.tsx'
 import { providerSetupActionsMessages as messages } from './messages.ts'
 
 /** Saves, leaves, or deletes after a question. */

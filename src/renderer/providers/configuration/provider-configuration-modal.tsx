@@ -19,6 +19,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from '../../foundation/kit/dialog.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
@@ -26,7 +27,6 @@ import { ConnectionFailure } from '../connections/connection-help.tsx'
 import { focusInvalid } from '../focus-invalid.ts'
 import { ProviderLogo } from '../marks/provider-logo.tsx'
 import { OutsideLink } from '../outside-link.tsx'
-import { Spinner } from '../spinner.tsx'
 import { type ConfigFieldValues, missingKeys, saveProviderConfigValues, valuesToSave } from './config-fields.ts'
 import { DefaultProviderSetupForm } from './default-provider-setup-form.tsx'
 import { HuggingFaceSignInPrompt } from './hugging-face-sign-in-prompt.tsx'

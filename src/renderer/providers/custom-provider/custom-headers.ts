@@ -4,6 +4,14 @@ export interface HeaderRow {
   value: string
 }
 
+export const headerRows = (headers: Readonly<Record<string, string>> = {}): HeaderRow[] =>
+  Object.entries(headers).map(([name, value], id) => ({ id, name, value }))
+
+export const withHeader = (rows: readonly HeaderRow[], { name, value }: Omit<HeaderRow, 'id'>): HeaderRow[] => [
+  ...rows,
+  { id: Math.max(-1, ...rows.map(({ id }) => id)) + 1, name, value },
+]
+
 export type HeaderProblem = 'headerBothRequired' | 'headerNoSpaces' | 'headerDuplicate'
 
 const sameName = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase()

@@ -2,7 +2,7 @@ import type { CustomProviderDetails } from '../../../shared/protocol/providers.t
 import type { CustomProviderForm } from '../../engine/providers/custom-provider.ts'
 import { toCompatibleEngine } from '../../engine/providers/custom-provider.ts'
 import type { readProviderCatalogTemplate } from '../../engine/providers/provider-calls.ts'
-import type { HeaderRow } from './custom-headers.ts'
+import { type HeaderRow, headerRows } from './custom-headers.ts'
 
 /** An endpoint of the person's own, as it is handed over by the form and to it. */
 export type CustomProviderDraft = CustomProviderForm
@@ -45,7 +45,7 @@ export const fieldsOfDraft = (draft: CustomProviderDraft): DraftFields => ({
   models: draft.models.join(', '),
   requiresKey: draft.requires_auth ?? true,
   supportsStreaming: draft.supports_streaming ?? true,
-  headers: Object.entries(draft.headers ?? {}).map(([name, value], id) => ({ id, name, value })),
+  headers: headerRows(draft.headers),
 })
 
 /** A key and headers that were entered before stay. */

@@ -1,10 +1,10 @@
 import Plus from 'lucide-react/icons/plus'
-import X from 'lucide-react/icons/x'
 import type { KeyboardEvent } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
-import { type HeaderRow, headerProblem, isNameAllowed } from './custom-headers.ts'
+import { type HeaderRow, headerProblem, isNameAllowed, withHeader } from './custom-headers.ts'
+import { HeaderRowFields } from './header-row-fields.tsx'
 import { customProviderFormMessages as messages } from './messages.ts'
 
 export interface PendingHeader {
@@ -36,8 +36,7 @@ export function HeaderRows({
   const add = () => {
     const found = headerProblem(pending, rows)
     if (found) return setPending({ ...pending, problem: found })
-    const id = Math.max(-1, ...rows.map((row) => row.id)) + 1
-    setRows([...rows, { id, name: pending.name, value: pending.value }])
+    setRows(withHeader(rows, pending))
     setPending(NO_HEADER)
   }
   const press = (event: KeyboardEvent) => {
@@ -45,8 +44,6 @@ export function HeaderRows({
     event.preventDefault()
     add()
   }
-  const change = (row: HeaderRow, next: Partial<HeaderRow>) =>
-    setRows(rows.map((known) => (known === row ? { ...row, ...next } : known)))
   const pendingField = (field: 'name' | 'value', label: string) => (
     <Input
       value={pending[field]}
@@ -64,29 +61,14 @@ export function HeaderRows({
   return (
     <div className="flex flex-col gap-2">
       {rows.map((row) => (
-        <div key={row.id} className="flex items-center gap-2">
-          <Input
-            value={row.name}
-            placeholder={name}
-            aria-label={name}
-            spellCheck={false}
-            onChange={({ target }) => isNameAllowed(target.value, row, rows) && change(row, { name: target.value })}
-          />
-          <Input
-            value={row.value}
-            placeholder={value}
-            aria-label={value}
-            spellCheck={false}
-            onChange={({ target }) => change(row, { value: target.value })}
-          />
-          <Button
-            variant="ghost"
-            iconOnly
-            icon={<X />}
-            aria-label={`Remove ${row.name}`}
-            onClick={() => setRows(rows.filter((known) => known !== row))}
-          />
-        </div>
+        <HeaderRowFields
+          key={row.id}
+          row={row}
+          labels={{ name, value, remove: `Remove ${row.name}` }}
+          rows={rows}
+          setRows={setRows}
+          isAllowed={(next) => next.name === row.name || isNameAllowed(next.name, row, rows)}
+        />
       ))}
       <div className="flex items-center gap-2">
         {pendingField('name', 'Header name')}

@@ -1,23 +1,21 @@
 import ExternalLink from 'lucide-react/icons/external-link'
-import Search from 'lucide-react/icons/search'
 import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
 import { listProviderCatalog, readProviderCatalogTemplate } from '../../engine/providers/provider-calls.ts'
 import { Button } from '../../foundation/kit/button.tsx'
-import { Input } from '../../foundation/kit/input.tsx'
+import { SearchField } from '../../foundation/kit/search-field.tsx'
+import { LoadingLine } from '../../foundation/kit/spinner.tsx'
 import { ThemedSelect } from '../../foundation/kit/themed-select.tsx'
 import { focusRing, fontWeight, surfaces, transitionColors, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { AlertBox } from '../alert-box.tsx'
 import { FormField } from '../form-field.tsx'
 import { OutsideLink } from '../outside-link.tsx'
-import { Spinner } from '../spinner.tsx'
 import type { ProviderTemplate } from './draft.ts'
 import { providerCatalogPickerMessages as messages } from './messages.ts'
 
 type CatalogEntry = Awaited<ReturnType<typeof listProviderCatalog>>[number]
-
-const reasonOf = (error: unknown) => (error instanceof Error ? error.message : 'Unknown error')
 
 const matching = (entries: readonly CatalogEntry[], query: string) =>
   query.trim()
@@ -58,7 +56,7 @@ export function ProviderCatalogPicker({
       const answer = await question
       if (mine === asked.current) take(answer)
     } catch (reason) {
-      if (mine === asked.current) setError(reasonOf(reason))
+      if (mine === asked.current) setError(errorText(reason, 'Unknown error'))
     }
     if (mine === asked.current) setLoading(false)
   })
@@ -86,21 +84,11 @@ export function ProviderCatalogPicker({
           />
         )}
       </FormField>
-      <div className="relative">
-        <Search aria-hidden className="absolute top-1/2 left-3 size-4 -translate-y-1/2 text-qv-ink-3" />
-        <Input
-          value={query}
-          placeholder={formatMessage(messages.searchProviders)}
-          aria-label={formatMessage(messages.searchProviders)}
-          onChange={(event) => setQuery(event.target.value)}
-          className="pl-9"
-        />
+      <div className="flex">
+        <SearchField fill value={query} placeholder={formatMessage(messages.searchProviders)} onChange={setQuery} />
       </div>
       {isLoading ? (
-        <p role="status" className={cn('flex items-center justify-center gap-2 py-6', typeScale.bodyMuted)}>
-          <Spinner />
-          {formatMessage(messages.loadingProviders)}
-        </p>
+        <LoadingLine className="justify-center py-6">{formatMessage(messages.loadingProviders)}</LoadingLine>
       ) : error !== undefined ? (
         <AlertBox>{formatMessage(messages.errorPrefix, { error })}</AlertBox>
       ) : shown.length === 0 ? (

@@ -1,8 +1,10 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import { useEffect, useId, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { LOCAL_MODELS_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
+import { LoadingLine, Spinner } from '../../foundation/kit/spinner.tsx'
 import { fontWeight, radii, spacing, surfaces, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import {
@@ -11,15 +13,14 @@ import {
   listLocalModels,
   localModelDownloadProgress,
 } from '../../foundation/models/local-models.ts'
+import { formatByteSize, formatLocalModelSize } from '../../foundation/small/counts.ts'
+import { formatTimeLeft } from '../../foundation/small/durations.ts'
 import { AlertBox } from '../alert-box.tsx'
-import { Spinner } from '../spinner.tsx'
 import { localModelPickerMessages as messages } from './messages.ts'
-import { formatByteSize, formatLocalModelSize, formatTimeLeft } from './sizes.ts'
 
 type Model = Awaited<ReturnType<typeof listLocalModels>>[number]
 type Progress = NonNullable<Awaited<ReturnType<typeof localModelDownloadProgress>>>
 
-const LOCAL_PROVIDER = 'local'
 const POLL_MS = 500
 
 const isDownloaded = ({ status }: Model) => status.state === 'Downloaded'
@@ -77,7 +78,7 @@ export function LocalModelPicker({ onConfigured }: { onConfigured: (provider: st
       const progress = await localModelDownloadProgress(id).catch(() => null)
       if (followed.current !== mine) return
       if (!progress) return fail(formatMessage(messages.lostConnection))
-      if (progress.status === 'completed') return onConfigured(LOCAL_PROVIDER, id)
+      if (progress.status === 'completed') return onConfigured(LOCAL_MODELS_PROVIDER, id)
       if (progress.status === 'failed') return fail(progress.error || 'Download failed.')
       if (progress.status === 'cancelled') return setPhase({ name: 'select' })
       setPhase({ name: 'downloading', progress })
@@ -92,10 +93,7 @@ export function LocalModelPicker({ onConfigured }: { onConfigured: (provider: st
 
   if (phase.name === 'loading')
     return (
-      <p role="status" className={cn('flex items-center gap-2', surfaces.card, spacing.card, typeScale.bodyMuted)}>
-        <Spinner />
-        {formatMessage(messages.checkingModels)}
-      </p>
+      <LoadingLine className={cn(surfaces.card, spacing.card)}>{formatMessage(messages.checkingModels)}</LoadingLine>
     )
   return (
     <div className={cn('flex animate-qv-fade-in flex-col gap-4', surfaces.card, spacing.card)}>
@@ -108,7 +106,7 @@ export function LocalModelPicker({ onConfigured }: { onConfigured: (provider: st
             disabled={!selected}
             onClick={() =>
               selected &&
-              (isDownloaded(selected) ? onConfigured(LOCAL_PROVIDER, selected.id) : void download(selected.id))
+              (isDownloaded(selected) ? onConfigured(LOCAL_MODELS_PROVIDER, selected.id) : void download(selected.id))
             }
           >
             <span className="truncate">

@@ -1,14 +1,12 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { LOCAL_MODELS_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Checkbox } from '../../foundation/kit/checkbox.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { LearnMoreButton } from '../telemetry/privacy-details-modal.tsx'
 import { onboardingSuccessMessages as messages } from './messages.ts'
 import { OnboardingLayout, StepHeading } from './onboarding-layout.tsx'
-
-/** The engine's own models on this machine. */
-const LOCAL_PROVIDER = 'local'
 
 /** The last step: who answers now, and the question about usage data. */
 export function OnboardingSuccess({
@@ -27,7 +25,7 @@ export function OnboardingSuccess({
       testId="onboarding-success"
       greeting={formatMessage(messages.greeting)}
       lead={
-        provider.id === LOCAL_PROVIDER
+        provider.id === LOCAL_MODELS_PROVIDER
           ? formatMessage(messages.localModelReady)
           : formatMessage(messages.connectedTo, { providerName: provider.name })
       }

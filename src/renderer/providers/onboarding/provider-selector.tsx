@@ -3,14 +3,13 @@ import Laptop from 'lucide-react/icons/laptop'
 import Network from 'lucide-react/icons/network'
 import Plus from 'lucide-react/icons/plus'
 import Wand from 'lucide-react/icons/wand'
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { errorText } from '../../../shared/error-text.ts'
 import { useEdition } from '../../engine/edition/use-edition.ts'
-import { createCustomProvider, listProvidersWithStatus } from '../../engine/providers/provider-calls.ts'
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { createCustomProvider } from '../../engine/providers/provider-calls.ts'
 import { SWARM_MODEL, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { Button } from '../../foundation/kit/button.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { ThemedSelect } from '../../foundation/kit/themed-select.tsx'
 import { spacing, surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -21,29 +20,12 @@ import { CustomProviderDialog } from '../custom-provider/custom-provider-dialog.
 import { FormField } from '../form-field.tsx'
 import { LocalModelPicker } from '../local-models/local-model-picker.tsx'
 import { PRACTICE_PROVIDER } from '../offered-providers.ts'
-import { Spinner } from '../spinner.tsx'
+import { useProviderList } from '../use-provider-list.ts'
 import { providerSelectorMessages as messages } from './messages.ts'
 import { ProviderChoiceCard } from './provider-choice-card.tsx'
 import { matchesProvider, namedProviders, type ProviderOption, providerOptions } from './provider-options.ts'
 
 type Choice = 'local-model' | 'own-provider'
-
-/** The list, undefined while it is read, with the way to read it again after a failure. */
-function useProviders() {
-  const [providers, setProviders] = useState<ProviderEntry[]>()
-  const [error, setError] = useState<string>()
-  const load = useCallback(async () => {
-    try {
-      setProviders(await listProvidersWithStatus())
-      setError(undefined)
-    } catch (reason) {
-      console.error('Failed to fetch providers:', reason)
-      setError(errorText(reason))
-    }
-  }, [])
-  useEffect(() => void load(), [load])
-  return { providers, error, load }
-}
 
 /** The ways to a model that answers. */
 export function ProviderSelector({
@@ -54,7 +36,7 @@ export function ProviderSelector({
   const { formatMessage, locale } = useIntl()
   const { isLocal } = useEdition()
   const { localInference } = useFeatures()
-  const { providers, error, load } = useProviders()
+  const { providers, error, load } = useProviderList()
   const [choice, setChoice] = useState<Choice>()
   const [picked, setPicked] = useState<ProviderOption | null>(null)
   /** The way that is being taken, of those that need nothing more from the person. */

@@ -1,5 +1,5 @@
 import type { IntlShape } from 'react-intl'
-import { ASSISTANT_DISPLAY_NAME } from '../../engine/product.ts'
+import { ASSISTANT_DISPLAY_NAME } from '../../../shared/product.ts'
 import { SWARM_BUILD_MODEL, SWARM_MODEL } from '../../engine/providers/provider-names.ts'
 import { switchModelModalMessages as messages } from './messages.ts'
 

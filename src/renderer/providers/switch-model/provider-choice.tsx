@@ -1,8 +1,13 @@
 import { type ReactNode, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { ASSISTANT_DISPLAY_NAME } from '../../../shared/product.ts'
 import { useEdition } from '../../engine/edition/use-edition.ts'
-import { ASSISTANT_DISPLAY_NAME } from '../../engine/product.ts'
-import { SWARM_BUILD_MODEL, SWARM_MODEL, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
+import {
+  LOCAL_MODELS_PROVIDER,
+  SWARM_BUILD_MODEL,
+  SWARM_MODEL,
+  SWARM_PROVIDER,
+} from '../../engine/providers/provider-names.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import type { SelectOption } from '../../foundation/kit/searchable-select.tsx'
@@ -13,17 +18,17 @@ import type { ViewName } from '../../foundation/navigation/view-navigation.ts'
 import { AlertBox } from '../alert-box.tsx'
 import { FormField } from '../form-field.tsx'
 import { isOfferedInLocalEdition } from '../offered-providers.ts'
+import { useProviderList } from '../use-provider-list.ts'
 import { ChoiceError, type ChoiceProps } from './choice-props.tsx'
 import { switchModelModalMessages as messages } from './messages.ts'
 import { type ModelOption, modelOptions, searchModels, startingProvider } from './model-options.ts'
 import { poolModelLabel } from './pool-model-label.ts'
 import { CUSTOM_MODEL, pickPreferredModel } from './preferred-model.ts'
 import { ThinkingEffortField } from './thinking-effort-field.tsx'
-import { useProviderList, useProviderModels } from './use-provider-models.ts'
+import { useProviderModels } from './use-provider-models.ts'
 import { useReasoning } from './use-reasoning.ts'
 
 const OTHER_PROVIDER = 'configure_providers'
-const LOCAL_PROVIDER = 'local'
 
 interface ProviderRow extends SelectOption {
   provider: string
@@ -140,7 +145,7 @@ export function ProviderChoice({
           <p className={typeScale.meta}>{row?.description}</p>
         </div>
       )
-    if (id === LOCAL_PROVIDER && !isLoading && options.every(({ value }) => value === CUSTOM_MODEL))
+    if (id === LOCAL_MODELS_PROVIDER && !isLoading && options.every(({ value }) => value === CUSTOM_MODEL))
       return (
         <div className={cn('flex flex-col items-start gap-2', surfaces.inset, radii.card, spacing.card)}>
           <p className={fontWeight.semibold}>{formatMessage(messages.localModelsTitle)}</p>

@@ -1,7 +1,7 @@
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import X from 'lucide-react/icons/x'
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
+import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import {
   focusRing,
   fontWeight,
@@ -49,7 +49,7 @@ function Tile({ file, remove }: { file: DroppedFile; remove: () => void }) {
       )}
       {isLoading ? (
         <Cover>
-          <LoaderCircle aria-hidden className="size-5 animate-spin" />
+          <Spinner className="size-5" />
         </Cover>
       ) : (
         <button

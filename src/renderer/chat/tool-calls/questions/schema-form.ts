@@ -1,5 +1,6 @@
 import type { IntlShape } from 'react-intl'
-import { any, isRecord, list, number, type Out, optional, record, string } from '../../../../shared/protocol/schema.ts'
+import { isRecord } from '../../../../shared/is-record.ts'
+import { any, list, number, type Out, optional, record, string } from '../../../../shared/protocol/schema.ts'
 import { fittingMembers } from '../../../../shared/protocol/validate.ts'
 import { schemaFormMessages as messages } from '../messages.ts'
 

@@ -1,6 +1,6 @@
 import type { IntlShape } from 'react-intl'
+import { isRecord } from '../../../../shared/is-record.ts'
 import type { NodeResidencyEntry, ServedRecord } from '../../../../shared/protocol/nodes.ts'
-import { isRecord } from '../../../../shared/protocol/schema.ts'
 import type { ToolCallNotification } from '../../../engine/chat/chat-message.ts'
 import { formatElapsed } from '../../../foundation/small/durations.ts'
 import { delegateMessages as messages } from '../messages.ts'

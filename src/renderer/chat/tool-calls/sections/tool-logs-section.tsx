@@ -1,6 +1,6 @@
-import LoaderCircle from 'lucide-react/icons/loader-circle'
 import { memo, useLayoutEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
+import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { toolCallMessages as messages } from '../messages.ts'
@@ -27,11 +27,7 @@ export function ToolLogsSection({ logs, working, isStartExpanded }: ToolLogsSect
         <>
           {label}
           {working && (
-            <LoaderCircle
-              role="img"
-              aria-label={formatMessage(messages.loadingSpinner)}
-              className="size-3 animate-spin text-qv-ink-3"
-            />
+            <Spinner role="img" aria-label={formatMessage(messages.loadingSpinner)} className="size-3 text-qv-ink-3" />
           )}
         </>
       }

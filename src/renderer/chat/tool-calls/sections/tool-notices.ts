@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../shared/protocol/schema.ts'
+import { isRecord } from '../../../../shared/is-record.ts'
 import type { ToolCallNotification } from '../../../engine/chat/chat-message.ts'
 import { extensionPartOf, toolPartOf } from '../tool-name.ts'
 

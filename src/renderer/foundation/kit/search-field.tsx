@@ -1,0 +1,67 @@
+import Search from 'lucide-react/icons/search'
+import X from 'lucide-react/icons/x'
+import type { KeyboardEvent, Ref } from 'react'
+import { focusRing, transitionColors } from '../look/class-maps'
+import { cn } from '../look/cn'
+import { inputClass } from '../look/field-classes'
+
+export interface SearchFieldProps {
+  value: string
+  onChange: (value: string) => void
+  placeholder?: string
+  'aria-label'?: string
+  inputRef?: Ref<HTMLInputElement>
+  onKeyDown?: (event: KeyboardEvent) => void
+  /** Grows to the free width. */
+  fill?: boolean
+}
+
+export function SearchField({
+  value,
+  onChange,
+  placeholder,
+  'aria-label': label = placeholder,
+  inputRef,
+  onKeyDown,
+  fill,
+}: SearchFieldProps) {
+  return (
+    <div className={cn('relative', fill ? 'min-w-0 flex-1' : 'w-60')}>
+      <Search
+        aria-hidden
+        className="pointer-events-none absolute top-1/2 left-2.5 size-4 -translate-y-1/2 text-qv-ink-3"
+      />
+      <input
+        ref={inputRef}
+        type="text"
+        inputMode="search"
+        autoComplete="off"
+        spellCheck={false}
+        value={value}
+        onChange={(event) => onChange(event.target.value)}
+        onKeyDown={onKeyDown}
+        placeholder={placeholder}
+        aria-label={label}
+        className={cn('w-full', inputClass, 'pr-8 pl-8')}
+      />
+      {value !== '' && (
+        <button
+          type="button"
+          aria-label="Clear search"
+          onClick={(event) => {
+            onChange('')
+            // The button goes away with the text; the focus stays in the field.
+            event.currentTarget.parentElement?.querySelector('input')?.focus()
+          }}
+          className={cn(
+            'absolute top-1/2 right-1.5 flex size-5 -translate-y-1/2 items-center justify-center rounded text-qv-ink-3 hover:bg-qv-surface-2 hover:text-qv-ink',
+            focusRing,
+            transitionColors,
+          )}
+        >
+          <X aria-hidden className="size-3.5" />
+        </button>
+      )}
+    </div>
+  )
+}

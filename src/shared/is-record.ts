@@ -1,0 +1,3 @@
+/** Whether a value of unknown origin has members to look at. */
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
