@@ -12,7 +12,6 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { DialogFooter } from '../../foundation/kit/dialog.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
-import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { useKeyStorage } from '../configuration/key-storage.ts'
@@ -23,7 +22,7 @@ import { credentialsToSave, editableKeys, hasCredentials, isDeploymentOnly, show
 import { cloudProviderSetupMessages as messages } from './messages.ts'
 import { ModelCustomFields } from './model-custom-fields.tsx'
 import { type ConfigPair, officialValues, pairsText } from './openai-endpoint.ts'
-import { ProviderDialog } from './provider-dialog.tsx'
+import { ProviderDialog, RemoveAnswers, StepButton } from './provider-dialog.tsx'
 import { type ModelChoiceState, modelToSave, ProviderModelList } from './provider-model-list.tsx'
 import { useSetupSteps } from './use-setup-steps.ts'
 
@@ -190,17 +189,16 @@ export function CloudProviderSetup({
                 {formatMessage(messages.cancel)}
               </Button>
             )}
-            <Button
+            <StepButton
               type="submit"
-              variant="primary"
               data-testid="cloud-provider-connect"
               disabled={isBusy}
-              icon={busy === 'connect' && <Spinner />}
+              isWorking={busy === 'connect'}
             >
               {busy === 'connect'
                 ? formatMessage(messages.connecting, { provider: name })
                 : formatMessage(messages.connect)}
-            </Button>
+            </StepButton>
           </DialogFooter>
         </form>
       )}
@@ -245,20 +243,16 @@ export function CloudProviderSetup({
               </>
             )}
             {hasModels ? (
-              <Button
-                variant="primary"
+              <StepButton
                 data-testid="cloud-provider-save-default"
                 disabled={isBusy || !model}
-                icon={busy === 'save' && <Spinner />}
+                isWorking={busy === 'save'}
                 onClick={() => void saveDefault()}
-                className="max-w-full min-w-0 shrink"
               >
-                <span className="truncate">
-                  {busy === 'save'
-                    ? formatMessage(messages.savingDefault, { model })
-                    : formatMessage(messages.saveDefault)}
-                </span>
-              </Button>
+                {busy === 'save'
+                  ? formatMessage(messages.savingDefault, { model })
+                  : formatMessage(messages.saveDefault)}
+              </StepButton>
             ) : (
               <Button variant="primary" onClick={onClose}>
                 {formatMessage(messages.keep)}
@@ -271,20 +265,14 @@ export function CloudProviderSetup({
       {step === 'remove' && (
         <>
           {failure()}
-          <DialogFooter>
-            <Button disabled={isBusy} onClick={() => goTo('model')}>
-              {formatMessage(messages.keep)}
-            </Button>
-            <Button
-              variant="destructive"
-              data-testid="cloud-provider-remove"
-              disabled={isBusy}
-              icon={busy === 'remove' && <Spinner />}
-              onClick={() => void remove()}
-            >
-              {formatMessage(messages.removeYes)}
-            </Button>
-          </DialogFooter>
+          <RemoveAnswers
+            texts={{ keep: formatMessage(messages.keep), remove: formatMessage(messages.removeYes) }}
+            testId="cloud-provider-remove"
+            isBusy={isBusy}
+            isRemoving={busy === 'remove'}
+            onKeep={() => goTo('model')}
+            onRemove={() => void remove()}
+          />
         </>
       )}
     </ProviderDialog>

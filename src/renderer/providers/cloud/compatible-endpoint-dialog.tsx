@@ -16,7 +16,6 @@ import { Checkbox } from '../../foundation/kit/checkbox.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { DialogFooter } from '../../foundation/kit/dialog.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
-import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -27,7 +26,7 @@ import { focusInvalid } from '../focus-invalid.ts'
 import { FormField } from '../form-field.tsx'
 import { type EndpointFields, endpointRequest, modelFirst } from './endpoint-request.ts'
 import { compatibleEndpointMessages as messages } from './messages.ts'
-import { ProviderDialog } from './provider-dialog.tsx'
+import { ProviderDialog, RemoveAnswers, StepButton } from './provider-dialog.tsx'
 import { type ModelChoiceState, modelToSave, ProviderModelList } from './provider-model-list.tsx'
 import { useSetupSteps } from './use-setup-steps.ts'
 
@@ -243,18 +242,14 @@ export function CompatibleEndpointDialog({
             <Button disabled={isBusy} onClick={() => (providerId ? goTo('model') : close())}>
               {formatMessage(providerId ? messages.back : messages.cancel)}
             </Button>
-            <Button
+            <StepButton
+              isWorking={busy === 'test'}
               type="submit"
-              variant="primary"
               data-testid="compatible-endpoint-test"
               disabled={isBusy}
-              icon={busy === 'test' && <Spinner />}
-              className="max-w-full min-w-0 shrink"
             >
-              <span className="truncate">
-                {busy === 'test' ? formatMessage(messages.testing, { name }) : formatMessage(messages.test)}
-              </span>
-            </Button>
+              {busy === 'test' ? formatMessage(messages.testing, { name }) : formatMessage(messages.test)}
+            </StepButton>
           </DialogFooter>
         </form>
       )}
@@ -293,20 +288,14 @@ export function CompatibleEndpointDialog({
             <Button disabled={isBusy} onClick={() => goTo('connection')}>
               {formatMessage(messages.back)}
             </Button>
-            <Button
-              variant="primary"
+            <StepButton
               data-testid="compatible-endpoint-save"
               disabled={isBusy || !model}
-              icon={busy === 'save' && <Spinner />}
+              isWorking={busy === 'save'}
               onClick={() => void save()}
-              className="max-w-full min-w-0 shrink"
             >
-              <span className="truncate">
-                {busy === 'save'
-                  ? formatMessage(messages.savingDefault, { model })
-                  : formatMessage(messages.saveDefault)}
-              </span>
-            </Button>
+              {busy === 'save' ? formatMessage(messages.savingDefault, { model }) : formatMessage(messages.saveDefault)}
+            </StepButton>
           </DialogFooter>
         </>
       )}
@@ -314,20 +303,14 @@ export function CompatibleEndpointDialog({
       {step === 'remove' && (
         <>
           {failure}
-          <DialogFooter>
-            <Button disabled={isBusy} onClick={() => goTo('model')}>
-              {formatMessage(messages.keep)}
-            </Button>
-            <Button
-              variant="destructive"
-              data-testid="compatible-endpoint-remove"
-              disabled={isBusy}
-              icon={busy === 'remove' && <Spinner />}
-              onClick={() => void removeAndClose('remove')}
-            >
-              {formatMessage(messages.removeYes)}
-            </Button>
-          </DialogFooter>
+          <RemoveAnswers
+            texts={{ keep: formatMessage(messages.keep), remove: formatMessage(messages.removeYes) }}
+            testId="compatible-endpoint-remove"
+            isBusy={isBusy}
+            isRemoving={busy === 'remove'}
+            onKeep={() => goTo('model')}
+            onRemove={() => void removeAndClose('remove')}
+          />
         </>
       )}
     </ProviderDialog>

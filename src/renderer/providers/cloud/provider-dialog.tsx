@@ -1,5 +1,14 @@
 import type { ReactNode } from 'react'
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../foundation/kit/dialog.tsx'
+import { Button, type ButtonProps } from '../../foundation/kit/button.tsx'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '../../foundation/kit/dialog.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { cn } from '../../foundation/look/cn.ts'
 import { ProviderTile } from '../marks/provider-tile.tsx'
 
@@ -36,3 +45,42 @@ export function ProviderDialog({
     </Dialog>
   )
 }
+
+/** Goes on to the next step. Its text says what is happening meanwhile, and may be long. */
+export const StepButton = ({ isWorking, children, ...button }: ButtonProps & { isWorking: boolean }) => (
+  <Button variant="primary" icon={isWorking && <Spinner />} className="max-w-full min-w-0 shrink" {...button}>
+    <span className="truncate">{children}</span>
+  </Button>
+)
+
+/** The answers to whether the provider shall go. */
+export const RemoveAnswers = ({
+  texts,
+  testId,
+  isBusy,
+  isRemoving,
+  onKeep,
+  onRemove,
+}: {
+  texts: { keep: string; remove: string }
+  testId: string
+  isBusy: boolean
+  isRemoving: boolean
+  onKeep: () => void
+  onRemove: () => void
+}) => (
+  <DialogFooter>
+    <Button disabled={isBusy} onClick={onKeep}>
+      {texts.keep}
+    </Button>
+    <Button
+      variant="destructive"
+      data-testid={testId}
+      disabled={isBusy}
+      icon={isRemoving && <Spinner />}
+      onClick={onRemove}
+    >
+      {texts.remove}
+    </Button>
+  </DialogFooter>
+)
