@@ -12,7 +12,8 @@ export default defineConfig({
   plugins: [react(), tailwindcss()],
   build: {
     outDir: resolve(out, 'renderer/main_window'),
-    emptyOutDir: true,
+    // A window that was opened before this build still loads its own scripts: they go after a day.
+    emptyOutDir: false,
     target: 'chrome120',
     chunkSizeWarningLimit: 1500,
   },

@@ -1,6 +1,6 @@
 // Builds what `npm start` and the journeys run, into out/ (or $VESK_OUT). Only what changed is built again.
 import { createHash } from 'node:crypto'
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { writeLegalTexts } from './legal.mjs'
@@ -30,6 +30,13 @@ function markOf(paths) {
   }
   for (const path of paths) add(join(root, path))
   return hash.digest('hex')
+}
+
+function removeOlderThanADay(folder) {
+  for (const name of readdirSync(folder)) {
+    const path = join(folder, name)
+    if (Date.now() - statSync(path).mtimeMs > 86_400_000) rmSync(path)
+  }
 }
 
 /** What the frame reads as the application's own package record. */
@@ -90,7 +97,10 @@ export async function build({ only = Object.keys(parts), out = resolve(root, pro
       await pageScript('stand-ins/frame/page/panels/index.ts', 'panels.js')
     },
     engine: () => program('stand-ins/engine/index.ts', 'engine', []),
-    pages: () => vite({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' }),
+    pages: async () => {
+      await vite({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' })
+      removeOlderThanADay(join(out, 'renderer/main_window/assets'))
+    },
     servers: async () => {
       await program('bundled-mcps/quorvane-web-search/index.ts', 'bundled-mcps/quorvane-web-search/dist')
       await program('bundled-mcps/quorvane-documents/index.ts', 'bundled-mcps/quorvane-documents/src')

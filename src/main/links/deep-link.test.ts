@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { isDeepLink, parseDeepLink, parseRecipeDeepLink, redactLink, sessionOfLink } from './deep-link'
+import { isDeepLink } from '../../shared/deep-link'
+import { parseDeepLink, parseRecipeDeepLink, redactLink, sessionOfLink } from './deep-link'
 import { createBurstFilter } from './link-delivery'
 import { dirArgument, linkArgument } from './start-arguments'
 

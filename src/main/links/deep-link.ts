@@ -1,8 +1,3 @@
-/** The schemes that the operating system hands to Vesk. */
-export const LINK_SCHEMES = ['quorvane-agent', 'marlo']
-
-export const isDeepLink = (text: string): boolean => LINK_SCHEMES.some((scheme) => text.startsWith(`${scheme}://`))
-
 /** For logs: a link may carry a token, a key or the person's own words. */
 export const redactLink = (link: string): string => link.replace(/([?&#](?:autorun|key|prompt)=)[^&#]*/gi, '$1REDACTED')
 

@@ -2,6 +2,7 @@ import { lstatSync, realpathSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname } from 'node:path'
 import { app, BrowserWindow, Notification } from 'electron'
+import { LINK_SCHEMES } from '../../shared/deep-link'
 import { errorText } from '../../shared/error-text'
 import { ASSISTANT_DISPLAY_NAME } from '../../shared/product'
 import { readRecentDirs, rememberRecentDir } from '../files/recent-dirs'
@@ -13,14 +14,7 @@ import { isPageReady, keepDeepLink } from '../windows/page-start'
 import { bringForward } from '../windows/reach'
 import { parseAutorunLink } from './autorun-link'
 import { ensureAutorunToken, readAutorunToken } from './autorun-token'
-import {
-  LINK_SCHEMES,
-  parseDeepLink,
-  parseRecipeDeepLink,
-  type RecipeLink,
-  redactLink,
-  sessionOfLink,
-} from './deep-link'
+import { parseDeepLink, parseRecipeDeepLink, type RecipeLink, redactLink, sessionOfLink } from './deep-link'
 import { handLinkToPage, isPageLink } from './link-delivery'
 import { linkArgument } from './start-arguments'
 

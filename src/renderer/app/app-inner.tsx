@@ -15,11 +15,12 @@ import { ConfirmCloseRunDialog } from './close-run/confirm-close-run-dialog.tsx'
 import { UnreadableConfigBanners } from './config-banners/unreadable-config-banners.tsx'
 import { lockOpenChats } from './open-chats/chat-locks.ts'
 import { deleteEmptySessions } from './open-chats/delete-empty-sessions.ts'
+import { forgetDeletedChats } from './open-chats/forget-deleted-chats.ts'
 import { followOpenChats } from './open-chats/open-chats.ts'
+import { useShownChatId } from './open-chats/use-shown-chat-id.ts'
 import { useTurnsInFlightReporter } from './open-chats/use-turns-in-flight-reporter.ts'
 import { AllOf, everywhere } from './overlays.tsx'
 import { AppRoutes } from './routes.tsx'
-import { forgetDeletedChats } from './sessions/delete-chat.ts'
 import { guardDrops } from './window-events/drag-guard.ts'
 import { focusComposer } from './window-events/focus-composer.ts'
 import { shareSessionEvents } from './window-events/other-windows.ts'
@@ -81,8 +82,7 @@ function useSharedSessions() {
 /** The chat that the window shows may be deleted from elsewhere. */
 function useLeavingDeletedChats() {
   const navigate = useNavigate()
-  const { pathname, search } = useLocation()
-  const shown = pathname === '/pair' ? new URLSearchParams(search).get('resumeSessionId') : null
+  const shown = useShownChatId()
   useEffect(
     () => onAppEvent('session-deleted', ({ sessionId }) => void (sessionId === shown && navigate('/'))),
     [shown, navigate],

@@ -1,5 +1,5 @@
 import { Suspense } from 'react'
-import { Outlet, useLocation } from 'react-router'
+import { Outlet } from 'react-router'
 import { RouteCue } from '../../foundation/kit/brand-mark.tsx'
 import { ActiveChatStack } from '../open-chats/active-chat-stack.tsx'
 import { AllOf, besideChats } from '../overlays.tsx'
@@ -9,7 +9,6 @@ import { useGlanceDismissedNotice } from './use-glance-dismissed-notice.ts'
 
 /** The frame of every screen that has the sidebar beside it. Its chats stay while one goes from screen to screen. */
 export function AppLayoutContent() {
-  const { pathname } = useLocation()
   useGlanceDismissedNotice()
   return (
     <div className="relative flex h-full">
@@ -21,7 +20,7 @@ export function AppLayoutContent() {
         <Suspense>
           <Outlet />
         </Suspense>
-        <ActiveChatStack isShown={pathname === '/pair'} />
+        <ActiveChatStack />
       </main>
     </div>
   )

@@ -1,18 +1,17 @@
 import { lazy, memo, Suspense } from 'react'
-import { useSearchParams } from 'react-router'
 import { useChatContext } from '../../engine/sessions/chat-context.tsx'
 import { useStore } from '../../foundation/small/use-store.ts'
 import { openChats } from './open-chats.ts'
+import { useShownChatId } from './use-shown-chat-id.ts'
 
 /** Going from chat to chat concerns the two of them, not all that are open. */
 const ChatPane = memo(lazy(() => import('../../chat/chat-pane.tsx')))
 
 /** Every open chat, one of which is seen. A chat that only the address names shows at once. */
-export function ActiveChatStack({ isShown }: { isShown: boolean }) {
-  const [query] = useSearchParams()
+export function ActiveChatStack() {
   const { setChat } = useChatContext()!
   const chats = useStore(openChats)
-  const current = isShown ? query.get('resumeSessionId') : null
+  const current = useShownChatId()
   const isListed = chats.some(({ sessionId }) => sessionId === current)
   const shown = current && !isListed ? [...chats, { sessionId: current }] : chats
   // In an order of their own: an element that moves within the page forgets how far it was scrolled.

@@ -1,4 +1,3 @@
-import { fireAppEvent } from '../../engine/app-event.ts'
 import { deleteSession, listSessionsPage } from '../../engine/sessions/session-calls.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { chatsOpenAnywhere } from './chat-locks.ts'
@@ -19,11 +18,7 @@ export async function deleteEmptySessions(): Promise<void> {
     const { sessions } = await listSessionsPage()
     const open = await chatsOpenAnywhere()
     const left = sessions.filter((session) => isLeftBehind(session, (id) => id === named || open.has(id)))
-    for (const { id: sessionId } of left)
-      deleteSession(sessionId).then(
-        () => fireAppEvent('session-deleted', { sessionId }),
-        () => {},
-      )
+    for (const { id } of left) deleteSession(id).catch(() => {})
   } catch {
     // Next time.
   }

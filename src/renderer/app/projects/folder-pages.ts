@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
-import { onAppEvent } from '../../engine/app-event.ts'
 import { listSessionsPage } from '../../engine/sessions/session-calls.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { onSessionListEdit } from '../sessions/session-list-edits.ts'
 import { allSessionsOf } from './project-groups.ts'
 
 /** What was read of one folder's own list, page by page. */
@@ -49,23 +49,15 @@ export function useFolderPages() {
     }
   }, [])
 
-  useEffect(() => {
-    const everywhere = (edit: (sessions: readonly SessionListItem[]) => SessionListItem[]) =>
-      setPages((now) => new Map([...now].map(([path, state]) => [path, { ...state, sessions: edit(state.sessions) }])))
-    const ends = [
-      onAppEvent('session-deleted', ({ sessionId }) =>
-        everywhere((sessions) => sessions.filter(({ id }) => id !== sessionId)),
-      ),
-      onAppEvent('session-renamed', ({ sessionId, newName }) =>
-        everywhere((sessions) =>
-          sessions.map((session) => (session.id === sessionId ? { ...session, name: newName } : session)),
+  useEffect(
+    () =>
+      onSessionListEdit((edit) =>
+        setPages(
+          (now) => new Map([...now].map(([path, state]) => [path, { ...state, sessions: edit(state.sessions) }])),
         ),
       ),
-    ]
-    return () => {
-      for (const end of ends) end()
-    }
-  }, [])
+    [],
+  )
 
   return { pages, load }
 }

@@ -6,7 +6,7 @@ import Trash2 from 'lucide-react/icons/trash-2'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { forkSession } from '../../engine/sessions/session-calls.ts'
+import { deleteSession, forkSession } from '../../engine/sessions/session-calls.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { TreeContextMenu, type TreeMenuItem } from '../../foundation/kit/tree-context-menu.tsx'
@@ -14,7 +14,6 @@ import { surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { SessionActivityMarker, useSessionActivityAttrs } from '../session-activity/session-activity-marker.tsx'
-import { deleteChat } from '../sessions/delete-chat.ts'
 import { RelativeTime } from '../sessions/relative-time.tsx'
 import { RenameSession } from '../sessions/rename-session-dialog.tsx'
 import { sessionActivityTime } from '../sessions/session-lists.ts'
@@ -88,7 +87,7 @@ export function ProjectSessionRow({
       danger: true,
       separator: true,
       confirmLabel: formatMessage(messages.confirmDeleteSession),
-      onClick: act(() => deleteChat(id), {
+      onClick: act(() => deleteSession(id), {
         title: formatMessage(messages.deleteFailed),
         log: 'Failed to delete session:',
       }),

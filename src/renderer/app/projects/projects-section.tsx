@@ -1,7 +1,7 @@
 import Plus from 'lucide-react/icons/plus'
 import { useEffect, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { useNavigate, useSearchParams } from 'react-router'
+import { useNavigate } from 'react-router'
 import { errorText } from '../../../shared/error-text.ts'
 import { resumeSessionPath } from '../../engine/activity/needs-you.ts'
 import { activityRowsBySession } from '../../engine/activity/session-activity.ts'
@@ -15,6 +15,7 @@ import { Toolbar } from '../../foundation/kit/toolbar.tsx'
 import { focusRing, fontWeight, radii, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
+import { useShownChatId } from '../open-chats/use-shown-chat-id.ts'
 import { askAboutSessionPrompt, CHAT_RECALL_EXTENSION } from '../sessions/ask-about-session.ts'
 import { useListedSession, useRecentSessions } from '../sessions/recent-sessions.ts'
 import { SectionFoldButton, sidebarHintClass, useSectionFolded, useSectionFoldLabel } from '../sidebar/sidebar-kit.tsx'
@@ -36,8 +37,7 @@ const NO_GROUPS: ProjectGroup[] = []
 export function ProjectsSection({ className }: { className?: string }) {
   const { formatMessage } = useIntl()
   const navigate = useNavigate()
-  const [query] = useSearchParams()
-  const openSessionId = query.get('resumeSessionId')
+  const openSessionId = useShownChatId()
   const [isFolded, toggleFold] = useSectionFolded('projects')
   const title = formatMessage(messages.projects)
   const foldLabel = useSectionFoldLabel(isFolded, title)

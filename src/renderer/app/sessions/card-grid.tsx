@@ -1,5 +1,6 @@
-import { type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { useWindowSize } from '../../foundation/small/use-window-size.ts'
 import { CARD_HEIGHT } from './session-card.tsx'
 
 const GAP = 12
@@ -11,11 +12,6 @@ const AHEAD = '1000px'
 const WIDTHS = [640, 1024, 1280, 1536]
 const columnsOf = (width: number) => 1 + WIDTHS.filter((least) => width >= least).length
 
-function subscribeResize(listener: () => void) {
-  window.addEventListener('resize', listener)
-  return () => window.removeEventListener('resize', listener)
-}
-
 /** Cards in as many columns as the window has room for. Only those near to where one looks are in the page. */
 export function CardGrid({
   sessions,
@@ -24,7 +20,7 @@ export function CardGrid({
   sessions: readonly SessionListItem[]
   children: (session: SessionListItem) => ReactNode
 }) {
-  const columns = useSyncExternalStore(subscribeResize, () => columnsOf(window.innerWidth))
+  const columns = useWindowSize(({ innerWidth }) => columnsOf(innerWidth))
   const size = columns * ROWS
   const parts = Array.from({ length: Math.ceil(sessions.length / size) }, (_, at) =>
     sessions.slice(at * size, (at + 1) * size),

@@ -1,7 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { fireAppEvent } from '../../engine/app-event.ts'
 import { renameSession } from '../../engine/sessions/session-calls.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { Button } from '../../foundation/kit/button.tsx'
@@ -25,7 +24,6 @@ export function EditSessionModal({ session, onClose }: { session: SessionListIte
     setSaving(true)
     try {
       await renameSession(session.id, name)
-      fireAppEvent('session-renamed', { sessionId: session.id, newName: name, userInitiated: true })
       onClose()
       toastSuccess(formatMessage(messages.toastUpdated))
     } catch (error) {

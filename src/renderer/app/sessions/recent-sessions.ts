@@ -6,9 +6,8 @@ import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
 import { DEFAULT_SESSION_NAME, type SessionListItem } from '../../engine/sessions/session-record.ts'
 import { createStore } from '../../foundation/small/create-store.ts'
 import { useStore } from '../../foundation/small/use-store.ts'
+import { onSessionListEdit, type Sessions } from './session-list-edits.ts'
 import { addSessionToList, mergeNewSessions, SESSION_LIST_CAP, sessionRecordToListItem } from './session-lists.ts'
-
-type Sessions = readonly SessionListItem[]
 
 export interface RecentSessions {
   /** Null until they have been read. */
@@ -53,12 +52,6 @@ export async function refreshRecentSessions(): Promise<void> {
   recent.set(answer)
 }
 
-/** What changed here is not yet in an answer that is on its way. */
-function changed(edit: (sessions: Sessions) => Sessions) {
-  change(edit)
-  if (isReading) void refreshRecentSessions()
-}
-
 async function readAgain(sessionId: string) {
   try {
     const item = await readSessionListItem(sessionId)
@@ -85,14 +78,11 @@ function follow(): () => void {
       // Where the person is not, the name comes with an event as well, only later.
       burst ??= setTimeout(() => readBurst(document.hasFocus() ? BURST_READS : 1))
     }),
-    onAppEvent('session-deleted', ({ sessionId }) =>
-      changed((sessions) => sessions.filter(({ id }) => id !== sessionId)),
-    ),
-    onAppEvent('session-renamed', ({ sessionId, newName }) =>
-      changed((sessions) =>
-        sessions.map((session) => (session.id === sessionId ? { ...session, name: newName } : session)),
-      ),
-    ),
+    onSessionListEdit((edit) => {
+      change(edit)
+      // An answer that is on its way does not know of it.
+      if (isReading) void refreshRecentSessions()
+    }),
     onAppEvent('message-stream-finished', ({ sessionId }) => void readAgain(sessionId)),
   ]
   window.addEventListener('focus', refresh)

@@ -1,7 +1,6 @@
 import { type FormEvent, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { fireAppEvent } from '../../engine/app-event.ts'
 import { renameSession } from '../../engine/sessions/session-calls.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { SimpleModal } from '../../foundation/kit/simple-modal.tsx'
@@ -97,7 +96,6 @@ export function RenameSession({ sessionId, name, onClose }: { sessionId: string;
     setState({ busy: true })
     try {
       await renameSession(sessionId, newName)
-      fireAppEvent('session-renamed', { sessionId, newName, userInitiated: true })
       onClose()
     } catch (error) {
       setState({ busy: false, error: errorText(error) })

@@ -10,7 +10,7 @@ import { activityRowsBySession, type SessionActivity } from '../../engine/activi
 import { distinctSessionLabels } from '../../engine/activity/session-labels.ts'
 import { useSessionActivitySnapshot } from '../../engine/activity/use-session-activity.ts'
 import { fireAppEvent } from '../../engine/app-event.ts'
-import { forkSession, shareSessionNostr } from '../../engine/sessions/session-calls.ts'
+import { deleteSession, forkSession, shareSessionNostr } from '../../engine/sessions/session-calls.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { SearchContainer } from '../../foundation/find/search-container.tsx'
@@ -26,7 +26,6 @@ import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-map
 import { cn } from '../../foundation/look/cn.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
 import { CardGrid } from './card-grid.tsx'
-import { deleteChat } from './delete-chat.ts'
 import { EditSessionModal } from './edit-session-modal.tsx'
 import { ImportLinkDialog } from './import-link-dialog.tsx'
 import { sessionsMessages as messages } from './messages.ts'
@@ -128,7 +127,7 @@ export function SessionListView({
         })
         if (!isWanted) return
         const isDeleted = await attempt(
-          () => deleteChat(id),
+          () => deleteSession(id),
           formatMessage(messages.toastDeleted),
           (error) => formatMessage(messages.toastDeleteFailed, { name, error }),
         )

@@ -2,8 +2,7 @@ import { startTransition, useCallback, useEffect, useRef, useState } from 'react
 import { onAppEvent } from '../../engine/app-event.ts'
 import { listSessionsPage } from '../../engine/sessions/session-calls.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
-
-type Sessions = readonly SessionListItem[]
+import { onSessionListEdit, type SessionListEdit, type Sessions } from './session-list-edits.ts'
 
 interface History {
   sessions: Sessions
@@ -20,7 +19,7 @@ export function useSessionHistory(keyword: string) {
   const loads = useRef(0)
   const shown = useRef<string>(undefined)
   /** What happened to sessions since the load began, which its answers may not know. */
-  const edits = useRef<((sessions: Sessions) => Sessions)[]>([])
+  const edits = useRef<SessionListEdit[]>([])
 
   const load = useCallback(async () => {
     const mine = ++loads.current
@@ -68,20 +67,12 @@ export function useSessionHistory(keyword: string) {
   }, [load])
 
   useEffect(() => {
-    const edit = (change: (sessions: Sessions) => Sessions) => {
-      edits.current.push(change)
-      setHistory((now) => now && { ...now, sessions: change(now.sessions) })
-    }
     const ends = [
       onAppEvent('session-created', () => void load()),
-      onAppEvent('session-deleted', ({ sessionId }) =>
-        edit((sessions) => sessions.filter(({ id }) => id !== sessionId)),
-      ),
-      onAppEvent('session-renamed', ({ sessionId, newName }) =>
-        edit((sessions) =>
-          sessions.map((session) => (session.id === sessionId ? { ...session, name: newName } : session)),
-        ),
-      ),
+      onSessionListEdit((edit) => {
+        edits.current.push(edit)
+        setHistory((now) => now && { ...now, sessions: edit(now.sessions) })
+      }),
     ]
     return () => {
       for (const end of ends) end()

@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { useLocation, useNavigate } from 'react-router'
+import { useNavigate } from 'react-router'
 import { resumeSessionPath } from '../../engine/activity/needs-you.ts'
 import { type ActivityRow, activityRowsBySession } from '../../engine/activity/session-activity.ts'
 import { useSessionActivitySnapshot } from '../../engine/activity/use-session-activity.ts'
@@ -14,6 +14,7 @@ import {
   typeScale,
 } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { useShownChatId } from '../open-chats/use-shown-chat-id.ts'
 import { formatFolderLabel, useFolderLabels } from '../projects/folder-labels.ts'
 import { activeNowDetail, sessionTitle } from '../session-activity/activity-texts.ts'
 import { activeNowMessages } from '../session-activity/messages.ts'
@@ -22,17 +23,11 @@ import { SessionNeedsYouPill, SessionRunningPill } from '../session-activity/ses
 const statesOf = ({ needsYou, runningSince, notesWaiting }: ActivityRow) =>
   [needsYou > 0 && 'needs-you', runningSince && 'running', notesWaiting > 0 && 'note'].filter(Boolean).join(' ')
 
-/** The chat that the window shows now. */
-export function useOpenChatId(): string | null {
-  const { pathname, search } = useLocation()
-  return pathname === '/pair' ? new URLSearchParams(search).get('resumeSessionId') : null
-}
-
 /** The sessions that run or wait for the person. */
 export function ActiveNowSection() {
   const intl = useIntl()
   const navigate = useNavigate()
-  const openId = useOpenChatId()
+  const openId = useShownChatId()
   const rows = activityRowsBySession(useSessionActivitySnapshot())
   const labelOf = useFolderLabels(rows.map(({ workingDir }) => workingDir))
   if (rows.length === 0) return null

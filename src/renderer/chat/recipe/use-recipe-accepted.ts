@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState } from 'react'
-import { fireAppEvent } from '../../engine/app-event.ts'
 import { deleteSession } from '../../engine/sessions/session-calls.ts'
 import { useViewNavigation } from '../../foundation/navigation/view-navigation.ts'
 import { isRecipeTrusted } from '../../recipes/trust/recipe-trust.ts'
@@ -24,7 +23,6 @@ export function useRecipeAccepted(): boolean {
       if (isTrusted) return setAccepted(recipe)
       try {
         await deleteSession(sessionId)
-        fireAppEvent('session-deleted', { sessionId })
       } catch (error) {
         console.error('Failed to delete declined recipe session:', error)
       }

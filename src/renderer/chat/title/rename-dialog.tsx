@@ -1,7 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { fireAppEvent } from '../../engine/app-event.ts'
 import { renameSession } from '../../engine/sessions/session-calls.ts'
 import { sessionDisplayName } from '../../engine/sessions/session-name.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
@@ -36,7 +35,6 @@ export function RenameDialog({
     try {
       await renameSession(session.id, name)
       onSessionChange((now) => ({ ...now, name, user_set_name: true }))
-      fireAppEvent('session-renamed', { sessionId: session.id, newName: name, userInitiated: true })
       onClose()
       toastSuccess(formatMessage(messages.renamed))
     } catch (error) {

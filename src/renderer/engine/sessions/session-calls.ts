@@ -1,4 +1,5 @@
 import type { SessionInfo } from '../../../shared/protocol/sessions.ts'
+import { fireAppEvent } from '../app-event.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
 import { type SessionListItem, toSessionListItem } from './session-record.ts'
 
@@ -30,14 +31,18 @@ export async function readSessionInfo(sessionId: string): Promise<SessionInfo> {
 
 export const readSessionListItem = async (sessionId: string) => toSessionListItem(await readSessionInfo(sessionId))
 
+/** Gives a session the name that the person chose, here and wherever else it is shown. */
 export async function renameSession(sessionId: string, title: string): Promise<void> {
   const { marlo } = await getEngineClient()
   await marlo.sessionRename_unstable({ sessionId, title })
+  fireAppEvent('session-renamed', { sessionId, newName: title, userInitiated: true })
 }
 
+/** Deletes a session for good. Every window then forgets what it holds of it. */
 export async function deleteSession(sessionId: string): Promise<void> {
   const { marlo } = await getEngineClient()
   await marlo.sessionDelete({ sessionId })
+  fireAppEvent('session-deleted', { sessionId })
 }
 
 export async function closeSession(sessionId: string): Promise<void> {

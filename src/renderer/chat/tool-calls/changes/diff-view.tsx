@@ -1,17 +1,13 @@
-import { useMemo, useState, useSyncExternalStore } from 'react'
+import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { toneText } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useWindowSize } from '../../../foundation/small/use-window-size.ts'
 import { diffMessages as messages } from '../messages.ts'
 import { DiffLines } from './diff-lines.tsx'
 import { diffRows, numberDigits, rowBudget } from './diff-rows.ts'
 import type { FileDiff } from './file-changes.ts'
-
-function followWindowSize(listener: () => void) {
-  window.addEventListener('resize', listener)
-  return () => window.removeEventListener('resize', listener)
-}
 
 interface DiffViewProps {
   diff: FileDiff
@@ -23,7 +19,7 @@ interface DiffViewProps {
 /** What a tool changed in a file, line by line. A long change is cut until the person asks for all of it. */
 export function DiffView({ diff, onShowInChat, className }: DiffViewProps) {
   const { formatMessage } = useIntl()
-  const budget = useSyncExternalStore(followWindowSize, () => rowBudget(window.innerHeight))
+  const budget = useWindowSize(({ innerHeight }) => rowBudget(innerHeight))
   const [showsAll, setShowsAll] = useState(false)
   const rows = useMemo(() => diffRows(diff.hunks), [diff])
   const digits = useMemo(() => numberDigits(rows), [rows])

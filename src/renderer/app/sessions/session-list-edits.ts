@@ -1,0 +1,22 @@
+import { onAppEvent } from '../../engine/app-event.ts'
+import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+
+export type Sessions = readonly SessionListItem[]
+export type SessionListEdit = (sessions: Sessions) => SessionListItem[]
+
+/** Tells how a list of sessions changes when one of them is deleted or gets another name. */
+export function onSessionListEdit(listener: (edit: SessionListEdit) => void): () => void {
+  const ends = [
+    onAppEvent('session-deleted', ({ sessionId }) =>
+      listener((sessions) => sessions.filter(({ id }) => id !== sessionId)),
+    ),
+    onAppEvent('session-renamed', ({ sessionId, newName }) =>
+      listener((sessions) =>
+        sessions.map((session) => (session.id === sessionId ? { ...session, name: newName } : session)),
+      ),
+    ),
+  ]
+  return () => {
+    for (const end of ends) end()
+  }
+}
