@@ -1,10 +1,9 @@
 // Starts Vesk from this folder, doing first whatever is missing. Arguments go to the application.
 import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
-import { createServer } from 'node:net'
 import { join, resolve } from 'node:path'
 import { build } from './build.mjs'
-import { checkNode, fail, findChromium, installPackages, requireChromium, root, say } from './setup.mjs'
+import { checkNode, fail, findChromium, freePort, installPackages, requireChromium, root, say } from './setup.mjs'
 
 const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 
@@ -23,14 +22,6 @@ function findElectron() {
   return program()
 }
 
-const freePort = () =>
-  new Promise((done) => {
-    const server = createServer().listen(0, '127.0.0.1', () => {
-      const { port } = server.address()
-      server.close(() => done(port))
-    })
-  })
-
 try {
   checkNode()
   installPackages()
@@ -44,7 +35,11 @@ try {
   if (!hasDisplay) {
     env.ENABLE_PLAYWRIGHT = '1'
     env.PLAYWRIGHT_DEBUG_PORT ??= String(await freePort())
-    say(`There is no display, so Vesk runs off screen. Its pages: http://127.0.0.1:${env.PLAYWRIGHT_DEBUG_PORT}`)
+    // It comes with a package, which is there only now.
+    const { showOffScreen } = await import('./off-screen/viewer.mjs')
+    showOffScreen(env.PLAYWRIGHT_DEBUG_PORT).then((address) =>
+      say(`There is no display, so Vesk runs off screen. Use it in a browser at ${address}`),
+    )
   }
   say('Starting Vesk')
   const [program, ...words] = electron

@@ -1,7 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, test, type Vesk } from './vesk'
-
-const env = { MARLO_DEFAULT_PROVIDER: 'practice', MARLO_DEFAULT_MODEL: 'practice' }
+import { composer, goTo, say } from './window'
 
 interface Seed {
   title: string
@@ -13,7 +12,7 @@ interface Seed {
 /** Starts with sessions that were there before; answers their ids. */
 async function startWith(vesk: Vesk, seeds: Seed[], settings?: object): Promise<{ page: Page; ids: string[] }> {
   for (const { folder = 'harbor' } of seeds) vesk.write(`${folder}/README`, '')
-  await vesk.start({ env, settings })
+  await vesk.start({ settings })
   const sessions = seeds.map(({ title, folder = 'harbor', length = 1 }) => ({
     title,
     cwd: `${vesk.home}/${folder}`,
@@ -26,21 +25,9 @@ async function startWith(vesk: Vesk, seeds: Seed[], settings?: object): Promise<
   return { page, ids }
 }
 
-const composer = (page: Page) => page.getByTestId('chat-input-card').locator('textarea').filter({ visible: true })
-
-async function say(page: Page, text: string) {
-  await composer(page).fill(text)
-  await composer(page).press('Enter')
-}
-
-const goTo = (page: Page, path: string) =>
-  page.evaluate((hash) => {
-    window.location.hash = hash
-  }, path)
-
 test('a first project leads from the empty start to its first session', async ({ vesk }) => {
   vesk.write('field-notes/README', '')
-  await vesk.start({ env })
+  await vesk.start()
   const page = await vesk.page()
   await expect(page.getByTestId('project-landing')).toContainText('Start from a project')
 
@@ -189,7 +176,7 @@ test('two thousand sessions of one day scroll without a pause', async ({ vesk })
 })
 
 test('a recipe link makes nothing before the person trusts it, and asks once', async ({ vesk }) => {
-  await vesk.start({ env })
+  await vesk.start()
   await expect((await vesk.page()).getByTestId('nav-trees')).toBeVisible()
   const recipe = {
     title: 'Weather',
@@ -222,7 +209,7 @@ test('a recipe link makes nothing before the person trusts it, and asks once', a
 })
 
 test('a fatal error stands in every window until it is loaded anew', async ({ vesk }) => {
-  await vesk.start({ env })
+  await vesk.start()
   const first = await vesk.page()
   await first.evaluate(() => window.desktopBridge.createChatWindow())
   const windows = [first, await vesk.page(1)]
@@ -236,7 +223,7 @@ test('a fatal error stands in every window until it is loaded anew', async ({ ve
 })
 
 test('the sidebar takes the width that it is given, and steps aside in a narrow window', async ({ vesk }) => {
-  await vesk.start({ env })
+  await vesk.start()
   const page = await vesk.page()
   const frame = page.getByTestId('nav-frame')
   const width = async () => Math.round((await frame.boundingBox())!.width)
@@ -306,7 +293,7 @@ test('a window with ten open chats that nobody touches asks and draws nothing', 
 })
 
 test('a message from outside starts one chat, which has the focus', async ({ vesk }) => {
-  await vesk.start({ env })
+  await vesk.start()
   const page = await vesk.page()
   await expect(page.getByTestId('nav-trees')).toBeVisible()
   await page.evaluate(() => {

@@ -1,29 +1,15 @@
 import type { Page } from '@playwright/test'
 import { expect, test, type Vesk } from './vesk'
+import { chat, composer, goTo, say } from './window'
 
-const env = { MARLO_PROVIDER: 'practice' }
-
-/** The chat that is seen, of those that are open. */
-const chat = (page: Page) => page.locator('[data-session-id]').filter({ visible: true })
-const composer = (page: Page) => chat(page).getByTestId('chat-input')
 const isIdle = (page: Page) =>
   expect(chat(page).locator('[data-chat-state]')).toHaveAttribute('data-chat-state', 'idle')
 const texts = (page: Page) => chat(page).getByTestId('message-container').allInnerTexts()
 
-async function say(page: Page, text: string) {
-  await composer(page).fill(text)
-  await composer(page).press('Enter')
-}
-
-const go = (page: Page, hash: string) =>
-  page.evaluate((to) => {
-    location.hash = to
-  }, hash)
-
 async function newChat(vesk: Vesk): Promise<Page> {
-  await vesk.start({ env })
+  await vesk.start()
   const page = await vesk.page()
-  await go(page, '#/pair?newSession=1')
+  await goTo(page, '#/pair?newSession=1')
   await expect(composer(page)).toBeFocused()
   return page
 }
@@ -45,9 +31,9 @@ test('a prompt is answered, and is there again after a reload and a restart', as
   await expect.poll(() => texts(page)).toEqual(before)
 
   await vesk.quit()
-  await vesk.start({ env })
+  await vesk.start()
   const again = await vesk.page()
-  await go(again, hash)
+  await goTo(again, hash)
   await expect.poll(() => texts(again)).toEqual(before)
 })
 
@@ -65,9 +51,9 @@ test('a stopped answer says so, and a prompt that got none can be sent again', a
   const hash = new URL(page.url()).hash
   vesk.kill()
   await vesk.end()
-  await vesk.start({ env })
+  await vesk.start()
   const again = await vesk.page()
-  await go(again, hash)
+  await goTo(again, hash)
   await expect(chat(again).getByTestId('unanswered-prompt')).toContainText('Vesk stopped before answering this')
   await chat(again).getByRole('button', { name: 'Resend' }).click()
   await expect(chat(again).getByTestId('user-message-body').filter({ hasText: 'And now?' })).toHaveCount(2)
@@ -107,7 +93,7 @@ test('a message is rewritten in its chat, and in a chat of its own', async ({ ve
   await isIdle(page)
   await page.reload()
   await expect(chat(page).getByTestId('user-message-body')).toHaveText(['The first question', 'Another question'])
-  await go(page, `#/pair?resumeSessionId=${original}`)
+  await goTo(page, `#/pair?resumeSessionId=${original}`)
   await expect(chat(page).getByTestId('user-message-body')).toHaveText(['The first question', 'The better question'])
 })
 
@@ -205,14 +191,14 @@ test('an answer to the agent waits for the turn, and goes out after it', async (
 })
 
 test('a chat of two thousand messages shows its end at once, and every other part on request', async ({ vesk }) => {
-  await vesk.start({ env })
+  await vesk.start()
   const messages = Array.from({ length: 2000 }, (_, at) => ({
     role: at % 2 ? ('assistant' as const) : ('user' as const),
     text: `Message ${at} of a long story`,
   }))
   const [id] = await vesk.engine<string[]>({ do: 'set', sessions: [{ title: 'A long story', messages }] })
   const page = await vesk.page()
-  await go(page, `#/pair?resumeSessionId=${id}`)
+  await goTo(page, `#/pair?resumeSessionId=${id}`)
   const last = chat(page).getByText('Message 1999 of')
   await expect(last).toBeInViewport({ timeout: 30_000 })
 

@@ -2,13 +2,12 @@ import { writeFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { expect, test, type Vesk } from './vesk'
 
-const env = { MARLO_DEFAULT_PROVIDER: 'practice', MARLO_DEFAULT_MODEL: 'practice' }
 const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 
 /** Opens a chat in the folder "harbor", which has some files. */
 async function openChat(vesk: Vesk) {
   const files = { 'harbor/README.md': '', 'harbor/docs/reading.md': '', 'harbor/notes and plans.txt': '' }
-  await vesk.start({ env, files })
+  await vesk.start({ files })
   writeFileSync(`${vesk.home}/harbor/pixel.png`, Buffer.from(PIXEL, 'base64'))
   const [id] = await vesk.engine<string[]>({
     do: 'set',

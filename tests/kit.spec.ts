@@ -1,37 +1,5 @@
-import { readFile } from 'node:fs/promises'
-import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { extname, join, resolve } from 'node:path'
-import { expect, type Page, test } from '@playwright/test'
-
-const pages = resolve(process.env.VESK_OUT ?? 'out', 'renderer/main_window')
-const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
-
-let server: Server
-
-test.use({
-  viewport: { width: 1280, height: 900 },
-  permissions: ['clipboard-read', 'clipboard-write'],
-  launchOptions: { executablePath: process.env.VESK_CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] },
-})
-
-test.beforeAll(async () => {
-  server = createServer(async (request, response) => {
-    const path = join(pages, new URL(request.url!, 'http://kit').pathname)
-    const body = await readFile(path).catch(() => undefined)
-    response.writeHead(body ? 200 : 404, { 'content-type': types[extname(path)] ?? 'font/woff2' }).end(body)
-  })
-  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening))
-})
-
-test.afterAll(() => {
-  server.close()
-})
-
-test.beforeEach(async ({ page }) => {
-  await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}/index.html#/kit`)
-  await expect(page.getByTestId('kit-page')).toBeVisible()
-})
+import type { Page } from '@playwright/test'
+import { expect, test } from './kit-page'
 
 /** Presses Escape, and tells whether the page around still heard a press that nobody had handled. */
 async function pressEscape(page: Page) {
@@ -205,6 +173,24 @@ test('a scroll area follows its end until one reads upwards', async ({ page }) =
   await expect(area).toHaveAttribute('data-following', 'true')
   await add.click()
   await expect(lastLine).toBeInViewport()
+
+  // It stands still while one selects text.
+  await area.hover()
+  await page.mouse.down()
+  await add.evaluate((button: HTMLElement) => button.click())
+  await expect(lastLine).not.toBeInViewport()
+  await page.mouse.up()
+  await expect(lastLine).toBeInViewport()
+
+  // Text may come in the very moment in which one turns the wheel.
+  await add.evaluate(async (button: HTMLElement) => {
+    button.click()
+    await Promise.resolve()
+    const view = document.querySelector('[data-testid="kit-scroll"] [data-radix-scroll-area-viewport]')!
+    view.dispatchEvent(new WheelEvent('wheel', { deltaY: -120, bubbles: true }))
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+  })
+  await expect(area).toHaveAttribute('data-following', 'false')
 })
 
 test('a cut text opens in full, and says “Copied” only once it is', async ({ page }) => {

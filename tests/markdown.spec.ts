@@ -1,37 +1,5 @@
-import { readFile } from 'node:fs/promises'
-import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { extname, join, resolve } from 'node:path'
-import { expect, type Page, test } from '@playwright/test'
-
-const pages = resolve(process.env.VESK_OUT ?? 'out', 'renderer/main_window')
-const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
-
-let server: Server
-
-test.use({
-  viewport: { width: 1280, height: 900 },
-  permissions: ['clipboard-read', 'clipboard-write'],
-  launchOptions: { executablePath: process.env.VESK_CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] },
-})
-
-test.beforeAll(async () => {
-  server = createServer(async (request, response) => {
-    const path = join(pages, new URL(request.url!, 'http://kit').pathname)
-    const body = await readFile(path).catch(() => undefined)
-    response.writeHead(body ? 200 : 404, { 'content-type': types[extname(path)] ?? 'font/woff2' }).end(body)
-  })
-  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening))
-})
-
-test.afterAll(() => {
-  server.close()
-})
-
-test.beforeEach(async ({ page }) => {
-  await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}/index.html#/kit`)
-  await expect(page.getByTestId('kit-answer')).toBeVisible()
-})
+import type { Page } from '@playwright/test'
+import { expect, test } from './kit-page'
 
 const answerOf = (page: Page) => page.getByTestId('kit-answer')
 const write = (page: Page, text: string) => page.getByRole('textbox', { name: 'Its text' }).fill(text)

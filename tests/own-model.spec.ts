@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { type Reply, startCompatibleServer } from '../stand-ins/engine/compatible-server'
 import { expect, test, type Vesk } from './vesk'
+import { chat, say } from './window'
 
 const KEY = 'sk-own-and-secret'
 const CONFIG = '.config/quorvane-agent'
@@ -14,14 +15,7 @@ const server = new McpServer({ name: 'bees', version: '1' })
 server.registerTool('count', { description: 'Counts bees' }, () => ({ content: [{ type: 'text', text: '41 bees' }] }))
 await server.connect(new StdioServerTransport())`
 
-const chat = (page: Page) => page.locator('[data-session-id]').filter({ visible: true })
 const button = (page: Page, name: string) => chat(page).getByRole('button', { name, exact: true })
-
-async function say(page: Page, text: string) {
-  const composer = chat(page).getByTestId('chat-input')
-  await composer.fill(text)
-  await composer.press('Enter')
-}
 
 /** A chat with a model on this computer, which says what it is told to. */
 async function chatWithOwnModel(vesk: Vesk, replies: Reply[]) {

@@ -52,7 +52,7 @@ test('a dark window is never light, whether the person or the system wants it da
 })
 
 test('windows follow one another’s theme', async ({ vesk }) => {
-  await vesk.start({ env: { MARLO_DEFAULT_PROVIDER: 'practice', MARLO_DEFAULT_MODEL: 'practice' } })
+  await vesk.start()
   const first = await vesk.page()
   await first.evaluate(() => window.desktopBridge.createChatWindow())
   const second = await vesk.page(1)

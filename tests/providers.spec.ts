@@ -1,13 +1,6 @@
-import type { Page } from '@playwright/test'
 import { startCompatibleServer } from '../stand-ins/engine/compatible-server'
 import { expect, test } from './vesk'
-
-const goTo = (page: Page, path: string) =>
-  page.evaluate((hash) => {
-    window.location.hash = hash
-  }, path)
-
-const composer = (page: Page) => page.getByTestId('chat-input-card').locator('textarea').filter({ visible: true })
+import { composer, goTo } from './window'
 
 test.describe('the first start', () => {
   test('leads by keyboard from a wrong key to a model that answers', async ({ vesk }) => {

@@ -6,6 +6,7 @@ import type { Page } from '@playwright/test'
 import { generate } from 'selfsigned'
 import { WebSocketServer } from 'ws'
 import { expect, test, type Vesk } from './vesk'
+import { composer } from './window'
 
 const processesOf = (vesk: Vesk) =>
   execFileSync('ps', ['-axww', '-o', 'pid=,args='], { encoding: 'utf8' })
@@ -140,9 +141,7 @@ test('Escape dismisses a dialog, which means to quit', async ({ vesk }) => {
 test('links open chats: they type a prompt, and send it only with the token of this computer', async ({ vesk }) => {
   await vesk.start({
     args: ['marlo://new-session?prompt=Hello%20there'],
-    env: { MARLO_DEFAULT_PROVIDER: 'practice', MARLO_DEFAULT_MODEL: 'practice' },
   })
-  const composer = (page: Page) => page.getByTestId('chat-input-card').locator('textarea').filter({ visible: true })
   const typed = await vesk.page()
   await expect(composer(typed)).toHaveValue('Hello there')
   expect(vesk.pages()).toHaveLength(1)

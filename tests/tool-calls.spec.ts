@@ -1,12 +1,11 @@
 import type { Page } from '@playwright/test'
 import { expect, test, type Vesk } from './vesk'
-
-const env = { MARLO_DEFAULT_PROVIDER: 'practice', MARLO_DEFAULT_MODEL: 'practice', MARLO_MODE: 'approve' }
+import { say } from './window'
 
 /** Opens the first of some chats that were there before. */
 async function openChat(vesk: Vesk, ...titles: string[]): Promise<Page> {
   vesk.write('harbor/README', '')
-  await vesk.start({ env })
+  await vesk.start({ env: { MARLO_MODE: 'approve' } })
   const cwd = `${vesk.home}/harbor`
   const sessions = titles.map((title) => ({ title, cwd, messages: [{ role: 'user' as const, text: title }] }))
   const [id] = await vesk.engine<string[]>({ do: 'set', sessions })
@@ -14,12 +13,6 @@ async function openChat(vesk: Vesk, ...titles: string[]): Promise<Page> {
   await page.reload()
   await page.getByTestId(`session-row-${id}`).click()
   return page
-}
-
-async function say(page: Page, text: string) {
-  const composer = page.getByTestId('chat-input-card').locator('textarea').filter({ visible: true })
-  await composer.fill(text)
-  await composer.press('Enter')
 }
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).filter({ visible: true })

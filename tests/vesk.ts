@@ -1,22 +1,14 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
-import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { type Browser, test as base, chromium, expect, type Page } from '@playwright/test'
+import { freePort } from '../scripts/setup.mjs'
 import { order } from '../stand-ins/engine/control-client.ts'
 import { connectDesktop, type Desktop } from '../stand-ins/frame/control-client.ts'
 
 const out = resolve(process.env.VESK_OUT ?? 'out')
-
-const freePort = () =>
-  new Promise<number>((done) => {
-    const server = createServer().listen(0, '127.0.0.1', () => {
-      const { port } = server.address() as { port: number }
-      server.close(() => done(port))
-    })
-  })
 
 export interface Start {
   args?: string[]

@@ -1,15 +1,10 @@
 // A chat of 2,000 messages against an empty one, in the running application.
-import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { request } from 'node:http'
-import { createServer } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { chromium } from '@playwright/test'
-import { root } from '../setup.mjs'
+import { launch } from './launch.mjs'
 
 const MESSAGES = 2000
 const UPDATES = 1000
@@ -18,14 +13,6 @@ const KEYS = 60
 const FRAME_MS = 1000 / 60
 const CHATS = 50
 const FEW_CHATS = 10
-
-const freePort = () =>
-  new Promise((done) => {
-    const server = createServer().listen(0, '127.0.0.1', () => {
-      const { port } = server.address()
-      server.close(() => done(port))
-    })
-  })
 
 /** A conversation such as people have: half of it short questions, half of it answers with lists and code. */
 const conversation = (title, length) => ({
@@ -40,34 +27,8 @@ const conversation = (title, length) => ({
   ),
 })
 
-async function startVesk(home) {
-  const out = resolve(root, process.env.VESK_OUT ?? 'out')
-  const port = await freePort()
-  const engineSocket = join(home, 'engine.sock')
-  // The first start has asked its questions already.
-  const settings = join(home, '.config/quorvane-agent')
-  await mkdir(settings, { recursive: true })
-  await writeFile(
-    join(settings, 'config.yaml'),
-    'MARLO_PROVIDER: practice\nMARLO_MODEL: practice\nMARLO_TELEMETRY_ENABLED: false\n',
-  )
-  const { MARLO_PATH_ROOT, DISPLAY, WAYLAND_DISPLAY, ...inherited } = process.env
-  const child = spawn(process.execPath, [join(out, 'frame/launch.cjs'), join(out, 'main/index.cjs')], {
-    cwd: root,
-    stdio: 'ignore',
-    env: {
-      ...inherited,
-      HOME: home,
-      XDG_CONFIG_HOME: join(home, '.config'),
-      XDG_DATA_HOME: join(home, '.local/share'),
-      XDG_STATE_HOME: join(home, '.local/state'),
-      MARLO_USER_DATA_DIR: join(home, 'profile'),
-      VESK_HEADLESS: '1',
-      VESK_ENGINE_CONTROL: engineSocket,
-      ENABLE_PLAYWRIGHT: '1',
-      PLAYWRIGHT_DEBUG_PORT: String(port),
-    },
-  })
+async function startVesk() {
+  const { port, engineSocket, stop: end } = await launch()
   const order = (wanted) =>
     new Promise((done, fail) => {
       const sent = request({ socketPath: engineSocket, method: 'POST' }, async (response) => {
@@ -93,15 +54,13 @@ async function startVesk(home) {
   while (!pageOf()) await wait(100)
   const stop = async () => {
     await browser.close()
-    child.kill('SIGTERM')
-    await new Promise((done) => child.once('exit', done))
+    await end()
   }
   return { page: pageOf(), order, stop }
 }
 
 export async function benchChat() {
-  const home = await mkdtemp(join(tmpdir(), 'vesk-bench-'))
-  const { page, order, stop } = await startVesk(home)
+  const { page, order, stop } = await startVesk()
   try {
     const devtools = await page.context().newCDPSession(page)
     // Time in which the page's thread really worked: what else the machine does is not counted.
@@ -208,7 +167,6 @@ export async function benchChat() {
     ]
   } finally {
     await stop()
-    await rm(home, { recursive: true, force: true })
   }
 }
 

@@ -2,8 +2,8 @@
 import { fileURLToPath } from 'node:url'
 import { createServer, createServerModuleRunner } from 'vite'
 import { WebSocket } from 'ws'
+import { root } from '../setup.mjs'
 
-const root = fileURLToPath(new URL('../..', import.meta.url))
 const CHUNKS = 20_000
 
 async function median(times, measure) {

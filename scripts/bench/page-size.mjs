@@ -3,8 +3,7 @@ import { readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { gzipSync } from 'node:zlib'
-
-const root = fileURLToPath(new URL('../..', import.meta.url))
+import { root } from '../setup.mjs'
 
 /** The page itself, and the scripts and styles that it names: whatever else there is comes later. */
 export function benchPageSize(out = resolve(root, process.env.VESK_OUT ?? 'out')) {

@@ -1,7 +1,8 @@
 import { type EngineNotifications, engineRequests } from '../../src/shared/protocol/engine-calls.ts'
+import { INTERNAL_ERROR, INVALID_REQUEST, PARSE_ERROR } from '../../src/shared/protocol/json-rpc.ts'
 import type { AnswerOf, ParamsFor } from '../../src/shared/protocol/method.ts'
 import { validate } from '../../src/shared/protocol/validate.ts'
-import { INTERNAL_ERROR, INVALID_REQUEST, PARSE_ERROR, RequestError } from './failures.ts'
+import { RequestError } from './failures.ts'
 
 type Questions = typeof engineRequests
 

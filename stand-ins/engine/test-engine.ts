@@ -6,6 +6,7 @@ import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { WebSocket } from 'ws'
+import type { Methods } from '../../src/shared/protocol/methods.ts'
 import { order } from './control-client.ts'
 
 const root = dirname(dirname(dirname(fileURLToPath(import.meta.url))))
@@ -76,6 +77,11 @@ export class TestClient {
     const id = ++this.#lastId
     this.socket.send(JSON.stringify({ jsonrpc: '2.0', id, method, params }))
     return new Promise((resolve, reject) => this.#waiting.set(id, { resolve, reject }))
+  }
+
+  /** A request of the engine's own methods, with the types that its name has. */
+  call<M extends keyof Methods>(method: M, params: Methods[M]['params']): Promise<Methods[M]['result']> {
+    return this.request(method, params)
   }
 
   notify(method: string, params: unknown) {

@@ -105,7 +105,11 @@ export class BrowserWindow extends EventEmitter implements Members {
     })
     this.webContents.window = {
       accelerators: () => shownAccelerators(this),
-      press: (chord) => void pressAccelerator(this, chord),
+      press: (chord) => {
+        // Whoever hears a key has the focus, also off screen.
+        this.gotFocus()
+        pressAccelerator(this, chord)
+      },
       menuBar: () => void showMenuBar(this),
       menuRows: (key) => openBarMenu(this, key),
       appCommand: (command) => this.emit('app-command', new FrameEvent(), command),

@@ -1,20 +1,8 @@
-import { BrowserWindow, type Rectangle, screen } from 'electron'
+import { BrowserWindow, screen } from 'electron'
 import { mainLog } from '../log/main-log'
 import { openWindowForDir } from '../windows/chat-window'
 import { isWindowAlive } from '../windows/reach'
-
-const STEP = 30
-
-/** Where the window with this number goes: right and down from where it is, as far as its display reaches. */
-export function cascadedBounds(bounds: Rectangle, number: number, area: Rectangle): Rectangle {
-  const along = (from: number, size: number, start: number, length: number) =>
-    Math.max(start, Math.min(from + STEP * number, start + length - size))
-  return {
-    ...bounds,
-    x: along(bounds.x, bounds.width, area.x, area.width),
-    y: along(bounds.y, bounds.height, area.y, area.height),
-  }
-}
+import { cascadedBounds } from '../windows/window-bounds'
 
 /** Brings every window forward, each a step further than the one before, so that none hides another. */
 export function cascadeWindows(): void {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { boundsWithin } from './window-bounds'
+import { besideOthers, boundsWithin, cascadedBounds } from './window-bounds'
 
 const main = { x: 0, y: 25, width: 1440, height: 875 }
 const left = { x: -1920, y: 0, width: 1920, height: 1080 }
@@ -15,4 +15,24 @@ test.each([
   ['is not known at first', undefined, [main], { width: 940, height: 800 }],
 ])('the last place of a window %s', (_case, kept, areas, expected) => {
   expect(boundsWithin(kept, areas)).toEqual(expected)
+})
+
+const area = { x: 100, y: 25, width: 1000, height: 800 }
+
+test.each([
+  ['the first stays', { x: 200, y: 100, width: 400, height: 300 }, 0, [200, 100]],
+  ['the third moves twice as far as the second', { x: 200, y: 100, width: 400, height: 300 }, 2, [260, 160]],
+  ['none leaves at the right and below', { x: 690, y: 500, width: 400, height: 300 }, 3, [700, 525]],
+  ['none stays outside', { x: -500, y: 2000, width: 400, height: 300 }, 1, [100, 525]],
+  ['one larger than the display shows its top left corner', { x: 150, y: 60, width: 2000, height: 900 }, 1, [100, 25]],
+])('of several windows side by side, %s', (_case, bounds, number, [x, y]) => {
+  expect(cascadedBounds(bounds, number, area)).toEqual({ ...bounds, x, y })
+})
+
+test.each([
+  ['stays where nothing is', [at(100, 100)], at(200, 100), at(200, 100)],
+  ['steps aside of each that is in its way', [at(100, 100), at(130, 130)], at(100, 100), at(160, 160)],
+  ['covers another when there is no room', [at(540, 200)], at(540, 200), at(540, 200)],
+])('a new window %s', (_case, others, bounds, expected) => {
+  expect(besideOthers(bounds, others, main)).toEqual(expected)
 })

@@ -7,6 +7,7 @@ import { installPlatformEventHandler } from '../engine/chat/platform-events.ts'
 import { trackEvent } from '../foundation/analytics/track-event.ts'
 import { ErrorScreen } from '../foundation/errors/error-screen.tsx'
 import { currentHashRoute, logInfo, reportError } from '../foundation/errors/report-error.ts'
+import { Place } from '../foundation/kit/place.tsx'
 import { surfaces } from '../foundation/look/class-maps.ts'
 import { cn } from '../foundation/look/cn.ts'
 import { toastError } from '../foundation/toast/toast.ts'
@@ -19,7 +20,7 @@ import { forgetDeletedChats } from './open-chats/forget-deleted-chats.ts'
 import { followOpenChats } from './open-chats/open-chats.ts'
 import { useShownChatId } from './open-chats/use-shown-chat-id.ts'
 import { useTurnsInFlightReporter } from './open-chats/use-turns-in-flight-reporter.ts'
-import { AllOf, everywhere } from './overlays.tsx'
+import { everywhere } from './overlays.tsx'
 import { AppRoutes } from './routes.tsx'
 import { guardDrops } from './window-events/drag-guard.ts'
 import { focusComposer } from './window-events/focus-composer.ts'
@@ -156,7 +157,7 @@ export function AppInner() {
     <>
       {closeDialog}
       <ToastContainer />
-      <AllOf list={everywhere} />
+      <Place parts={everywhere} />
       <div className={cn('flex h-dvh flex-col overflow-hidden', surfaces.page)}>
         {/* The window is moved by it. Presses go through to whatever lies below. */}
         <div className="pointer-events-none fixed inset-x-0 top-0 z-50 h-8 [-webkit-app-region:drag]" />

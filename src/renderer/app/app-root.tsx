@@ -1,10 +1,11 @@
 import { HashRouter } from 'react-router'
 import { EditionProvider } from '../foundation/edition/edition-provider.tsx'
+import { Place } from '../foundation/kit/place.tsx'
 import { FeaturesProvider } from '../foundation/models/features.tsx'
 import { ModelAndProviderProvider } from '../foundation/models/model-and-provider.tsx'
 import { ThemeProvider } from '../foundation/theme/theme-provider.tsx'
 import { AppInner } from './app-inner.tsx'
-import { AllOf, outsideRouter } from './overlays.tsx'
+import { outsideRouter } from './overlays.tsx'
 
 /** Everything that the screens of a chat window stand on. */
 export default function AppRoot() {
@@ -16,7 +17,7 @@ export default function AppRoot() {
             <HashRouter>
               <AppInner />
             </HashRouter>
-            <AllOf list={outsideRouter} />
+            <Place parts={outsideRouter} />
           </ModelAndProviderProvider>
         </FeaturesProvider>
       </ThemeProvider>

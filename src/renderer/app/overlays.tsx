@@ -22,7 +22,3 @@ export const besideChats: ComponentType[] = [OpenForkedSessions]
 
 /** Dialogs that never navigate, outside the router. */
 export const outsideRouter: ComponentType[] = [AnnouncementModal, TelemetryConsentPrompt]
-
-export const AllOf = ({ list }: { list: readonly ComponentType[] }) =>
-  // biome-ignore lint/suspicious/noArrayIndexKey: the list is the same as long as the page lives
-  list.map((Part, at) => <Part key={at} />)

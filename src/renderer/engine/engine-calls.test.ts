@@ -171,9 +171,14 @@ test('a question that the agent leaves is gone from every reader once it is answ
   await new Promise((resolve) => setTimeout(resolve, 150))
   expect(current().needsYou).toEqual([])
 
+  // Answers come in the order of their questions.
+  const readAgain = async () => {
+    refreshSessionActivity()
+    await (await getEngineClient()).marlo.sessionActivityGet_unstable()
+  }
+  await readAgain()
   seen.mockClear()
-  refreshSessionActivity()
-  await new Promise((resolve) => setTimeout(resolve, 50))
+  await readAgain()
   expect(seen).not.toHaveBeenCalled()
   unsubscribe()
 })

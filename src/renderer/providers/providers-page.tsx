@@ -13,7 +13,8 @@ import { providersMessages as messages, quorvaneSwarmMessages } from './messages
 export default function ProvidersPage() {
   const { formatMessage } = useIntl()
   const [query, setQuery] = useSearchParams()
-  const tab = parseSwarmTab(query.get('tab'))
+  // Who comes here without a wish wants a model, and the local engine has nothing to show yet.
+  const tab = parseSwarmTab(query.get('tab') ?? 'cloud')
   const section = parseMlxSection(query.get('mlx'))
   const show = (next: SwarmTab) =>
     setQuery(next === 'mlx' ? { tab: next, mlx: section } : { tab: next }, { replace: true })

@@ -199,9 +199,6 @@ export type ElicitationRequest = Out<typeof ElicitationRequest>
 export const ElicitationAnswer = variants('action', { accept: { content: object }, cancel: {} })
 export type ElicitationAnswer = Out<typeof ElicitationAnswer>
 
-export const METHOD_NOT_FOUND = -32601
-export const INVALID_PARAMS = -32602
-
 /** What a refusal may carry as `data`. */
 export const RefusalData = openRecord({
   reason: optional(word('credits_exhausted', 'recipe_params_cancelled')),

@@ -4,7 +4,7 @@ import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
 import { readTemplate, templates } from '../world/prompt-templates.ts'
-import { isKnownProvider } from '../world/providers.ts'
+import { findProvider, isConfigured, isKnownProvider } from '../world/providers.ts'
 import { writeWhole } from '../world/saved-file.ts'
 import { MASK } from '../world/settings-file.ts'
 
@@ -85,6 +85,8 @@ export function configurationMethods({ world }: Engine): Area {
     '_marlo/unstable/defaults/read': defaults,
     '_marlo/unstable/defaults/save': ({ providerId, modelId }) => {
       if (!isKnownProvider(world, providerId)) throw refused(`There is no provider “${providerId}”.`)
+      if (providerId === 'swarm' && !isConfigured(world, findProvider(world, providerId)))
+        throw refused('None of your Macs serves a model yet. Choose another way for now.')
       config.set('MARLO_PROVIDER', providerId)
       config.set('MARLO_MODEL', modelId || undefined)
       return defaults()

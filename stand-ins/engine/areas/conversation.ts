@@ -1,11 +1,12 @@
 import { type OpenedSessionMeta, PROTOCOL_VERSION } from '../../../src/shared/protocol/acp.ts'
+import { extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
 import type { Conversation } from '../area.ts'
 import type { Connection } from '../connection.ts'
 import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
 import { defaultModelOf } from '../models/inventory.ts'
 import { before, updateOf } from '../world/conversation.ts'
-import { entryName, newChatExtensions } from '../world/extensions.ts'
+import { newChatExtensions } from '../world/extensions.ts'
 import { fullPath } from '../world/folders.ts'
 import { isKnownProvider, listProviders } from '../world/providers.ts'
 import { chosenRecipe, fillParameters } from '../world/recipes.ts'
@@ -23,7 +24,7 @@ export function conversationRequests({ world, audience, turns }: Engine): Conver
       _meta: {
         recipe,
         userRecipeValues: recipeValues,
-        extensionResults: extensions.map((entry) => ({ name: entryName(entry), success: true })),
+        extensionResults: extensions.map((entry) => ({ name: extensionEntryName(entry), success: true })),
         workingDir: cwd,
       },
     }

@@ -1,12 +1,13 @@
+import { extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
 import type { ToolInfo } from '../../../src/shared/protocol/tools.ts'
+import { splitToolName } from '../../../src/shared/tool-name.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { notFound } from '../failures.ts'
-import { splitToolName } from '../turns/turn.ts'
 import { appsOf } from '../world/apps.ts'
 import { inputSchemaOf, platformExtensions, toolsOfBuiltin } from '../world/builtin-extensions.ts'
 import { tokensIn } from '../world/conversation.ts'
-import { entryName, type McpEntry } from '../world/extensions.ts'
+import type { McpEntry } from '../world/extensions.ts'
 import { serverTools } from '../world/mcp.ts'
 
 type Described = Pick<ToolInfo, 'name' | 'description' | 'inputSchema' | 'outputSchema'>
@@ -28,7 +29,9 @@ export function toolMethods({ world, servers }: Engine): Area {
     }
   }
   const serverOf = (sessionId: string, extension: string) =>
-    entriesOf(sessionId).find((entry): entry is McpEntry => entry.type === 'mcp' && entryName(entry) === extension)
+    entriesOf(sessionId).find(
+      (entry): entry is McpEntry => entry.type === 'mcp' && extensionEntryName(entry) === extension,
+    )
 
   return {
     '_marlo/unstable/tools/list': async ({ sessionId, extensionName }) => {
@@ -38,12 +41,13 @@ export function toolMethods({ world, servers }: Engine): Area {
         builtinTools(name).map((tool) => info(name, tool)),
       )
       const servers = entriesOf(sessionId).filter((entry) => entry.type === 'mcp')
-      const wanted = servers.filter((entry) => !extensionName || entryName(entry) === extensionName)
+      const wanted = servers.filter((entry) => !extensionName || extensionEntryName(entry) === extensionName)
       // A server that does not answer has no tools; the others still count.
       const theirs = await Promise.all(
         wanted.map((entry) =>
           serverTools(world, entry).then(
-            (tools) => tools.map((tool) => info(entryName(entry), { ...tool, description: tool.description ?? '' })),
+            (tools) =>
+              tools.map((tool) => info(extensionEntryName(entry), { ...tool, description: tool.description ?? '' })),
             () => [],
           ),
         ),

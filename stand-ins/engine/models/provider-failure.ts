@@ -1,5 +1,5 @@
-import type { ProviderErrorInfo } from '../../../src/shared/protocol/engine-meta.ts'
 import { isRecord } from '../../../src/shared/is-record.ts'
+import type { ProviderErrorInfo } from '../../../src/shared/protocol/engine-meta.ts'
 import type { Endpoint } from './endpoint.ts'
 
 type Kind =

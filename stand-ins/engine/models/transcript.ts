@@ -1,5 +1,5 @@
-import type { ContentItem } from '../../../src/shared/protocol/content.ts'
 import { isRecord } from '../../../src/shared/is-record.ts'
+import type { ContentItem } from '../../../src/shared/protocol/content.ts'
 import type { Entry } from '../world/conversation.ts'
 import { type Message, type Part, textOf } from './question.ts'
 

@@ -1,9 +1,10 @@
-import type { ContentItem } from '../../../src/shared/protocol/content.ts'
 import { isRecord } from '../../../src/shared/is-record.ts'
+import type { ContentItem } from '../../../src/shared/protocol/content.ts'
+import { extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
 import type { ToolDescription } from '../models/question.ts'
 import { offeredName } from '../models/transcript.ts'
 import type { ToolNotice, ToolResult, ToolUse, Turn } from '../turns/turn.ts'
-import { entryName, type McpEntry } from '../world/extensions.ts'
+import type { McpEntry } from '../world/extensions.ts'
 import { type ServerTool, toolsOf } from '../world/mcp.ts'
 import type { World } from '../world/world.ts'
 import type { ChatServers } from './chat-servers.ts'
@@ -79,7 +80,7 @@ export async function openToolbox(world: World, servers: ChatServers, turn: Turn
         return { entry, ...(await openServer(servers, turn, entry)) }
       } catch (error) {
         turn.signal.throwIfAborted()
-        const message = `The extension “${entryName(entry)}” did not start, so its tools are missing: ${(error as Error).message}`
+        const message = `The extension “${extensionEntryName(entry)}” did not start, so its tools are missing: ${(error as Error).message}`
         turn.tell({ type: 'notice', message })
         return undefined
       }
@@ -94,7 +95,7 @@ export async function openToolbox(world: World, servers: ChatServers, turn: Turn
     const wanted = entry.available_tools?.length ? entry.available_tools : undefined
     for (const tool of own) if (!wanted || wanted.some((name) => tool.name.endsWith(`__${name}`))) add(tool)
     const description = ('instructions' in extension && extension.instructions) || entry.description || ''
-    toolbox.extensions.push({ name: entryName(entry), description })
+    toolbox.extensions.push({ name: extensionEntryName(entry), description })
   }
   return toolbox
 }
@@ -102,7 +103,7 @@ export async function openToolbox(world: World, servers: ChatServers, turn: Turn
 const SLOW_MS = 1000
 
 async function openServer(servers: ChatServers, turn: Turn, entry: McpEntry) {
-  const message = `Starting the extension “${entryName(entry)}”`
+  const message = `Starting the extension “${extensionEntryName(entry)}”`
   const slow = setTimeout(() => turn.tell({ type: 'progress', message }), SLOW_MS)
   const { client } = await servers.of(turn.session, entry, turn.signal).finally(() => clearTimeout(slow))
   const tools = (await toolsOf(client)).map((tool) => serverTool(servers, turn, entry, tool))
@@ -110,7 +111,7 @@ async function openServer(servers: ChatServers, turn: Turn, entry: McpEntry) {
 }
 
 function serverTool(servers: ChatServers, turn: Turn, entry: McpEntry, tool: ServerTool): Tool {
-  const extensionName = entryName(entry)
+  const extensionName = extensionEntryName(entry)
   const name = `${extensionName}__${tool.name}`
   const { ui } = tool._meta ?? {}
   const resourceUri = isRecord(ui) ? ui.resourceUri : tool._meta?.['ui/resourceUri']

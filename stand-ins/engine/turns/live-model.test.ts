@@ -48,9 +48,6 @@ afterEach(() => {
   replies = []
 })
 
-const call = <M extends keyof Methods>(method: M, params: Methods[M]['params']) =>
-  client.request<Methods[M]['result']>(method, params)
-
 const endpoint = (format = 'openai', more: object = {}) => ({
   engine: `${format}_compatible`,
   displayName: format,
@@ -63,8 +60,8 @@ const endpoint = (format = 'openai', more: object = {}) => ({
 
 /** A chat with a model behind the server, in a folder of its own. */
 async function newChat(request: Methods['_marlo/unstable/providers/custom/create']['params'] = endpoint()) {
-  const { providerId } = await call('_marlo/unstable/providers/custom/create', request)
-  await call('_marlo/unstable/defaults/save', { providerId, modelId: 'tiny' })
+  const { providerId } = await client.call('_marlo/unstable/providers/custom/create', request)
+  await client.call('_marlo/unstable/defaults/save', { providerId, modelId: 'tiny' })
   const cwd = join(engine.root, `folder-${Math.random()}`)
   mkdirSync(cwd)
   const { sessionId } = await client.request<{ sessionId: string }>('session/new', { cwd })
@@ -77,7 +74,7 @@ const ended = (sessionId: string) =>
   updates(sessionId).filter(({ status }) => status === 'completed' || status === 'failed')
 const notices = (sessionId: string) =>
   updates(sessionId).flatMap(({ status }) => (typeof status === 'object' ? [status] : []))
-const setting = (key: string, value: unknown) => call('_marlo/unstable/config/upsert', { key, value })
+const setting = (key: string, value: unknown) => client.call('_marlo/unstable/config/upsert', { key, value })
 const shell = (command: string, more = {}): Reply => ({
   calls: [{ name: 'developer__shell', input: { command, ...more } }],
 })
@@ -190,7 +187,7 @@ describe('a model behind an endpoint', () => {
       { key: 'OPENROUTER_HOST', value: server.url },
       { key: 'OPENROUTER_API_KEY', value: KEY },
     ]
-    await call('_marlo/unstable/providers/config/save', { providerId: 'openrouter', fields })
+    await client.call('_marlo/unstable/providers/config/save', { providerId: 'openrouter', fields })
     const { sessionId } = await newChat()
     await client.request('session/set_config_option', { sessionId, configId: 'provider', value: 'openrouter' })
     replies = [{ status: 402, body: { error: { message: 'Insufficient credits' } } }]
@@ -437,10 +434,13 @@ createServer((request, response) => {
       },
     ]
     for (const mcp of servers)
-      await call('_marlo/unstable/config/extensions/add', { extension: { type: 'mcp', server: mcp }, enabled: true })
+      await client.call('_marlo/unstable/config/extensions/add', {
+        extension: { type: 'mcp', server: mcp },
+        enabled: true,
+      })
     const { sessionId, cwd } = await newChat()
     for (const configKey of ['mycounter', 'far', 'broken'])
-      await call('_marlo/unstable/config/extensions/remove', { configKey })
+      await client.call('_marlo/unstable/config/extensions/remove', { configKey })
 
     client.answers['elicitation/create'] = () => ({ action: 'accept', content: { by: 20 } })
     replies = [count('My_Counter'), count('My_Counter', { by: 2 }), count('far', { by: 5 }), { text: 'Done.' }]
@@ -449,13 +449,16 @@ createServer((request, response) => {
     const said = ended(sessionId).map(({ content }) => content![0]!.content!.text)
     expect(said).toEqual([`Now 20 in ${cwd}`, `Now 22 in ${cwd}`, `Now 5 in ${process.cwd()}`])
     expect(JSON.stringify(server.asked.at(-1)!.body)).toContain('Counts with patience.')
-    expect(notices(sessionId)[0]!.message).toMatch(/“Broken” did not start.*Error: no ••••/)
+    // A slow machine is also told that the extensions start.
+    expect(notices(sessionId).map(({ message }) => message)).toContainEqual(
+      expect.stringMatching(/“Broken” did not start.*Error: no ••••/),
+    )
   })
 })
 
 describe('a provider', () => {
   const save = async (fields: { key: string; value: string }[], testModel?: string): Promise<ProviderStatus> =>
-    (await call('_marlo/unstable/providers/config/save', { providerId: 'anthropic', fields, testModel })).status
+    (await client.call('_marlo/unstable/providers/config/save', { providerId: 'anthropic', fields, testModel })).status
 
   it('is really asked whether the key and the model are good', async () => {
     const host = { key: 'ANTHROPIC_HOST', value: server.url }
@@ -464,7 +467,7 @@ describe('a provider', () => {
     const right = await save([{ key: 'ANTHROPIC_API_KEY', value: KEY }])
     expect(right).toMatchObject({ connectionChecked: true })
     expect(right.connectionError).toBeUndefined()
-    const { models } = await call('_marlo/unstable/providers/supported-models/list', { providerId: 'anthropic' })
+    const { models } = await client.call('_marlo/unstable/providers/supported-models/list', { providerId: 'anthropic' })
     expect(models).toEqual(['tiny', 'small'])
 
     replies = [{ status: 404, body: { type: 'error', error: { type: 'not_found_error', message: 'model: huge' } } }]
@@ -473,7 +476,7 @@ describe('a provider', () => {
     expect(await save([], 'tiny')).toMatchObject({ testModel: 'tiny' })
     // A key that works is only dropped for one that works too.
     expect((await save([{ key: 'ANTHROPIC_API_KEY', value: 'sk-wrong-but-secret' }])).connectionError).toBeDefined()
-    const { statuses } = await call('_marlo/unstable/providers/config/status', {
+    const { statuses } = await client.call('_marlo/unstable/providers/config/status', {
       providerIds: ['anthropic'],
       checkConnections: true,
     })
@@ -483,7 +486,7 @@ describe('a provider', () => {
 
   it('of which nothing is known but its address is found, or not, with a reason', async () => {
     const create = async (apiUrl: string) =>
-      (await call('_marlo/unstable/providers/custom/create', endpoint('openai', { apiUrl, models: [] }))).status
+      (await client.call('_marlo/unstable/providers/custom/create', endpoint('openai', { apiUrl, models: [] }))).status
     for (const apiUrl of [server.url, `${server.url}/v1/`, `${server.url}/v1/chat/completions`])
       expect((await create(apiUrl)).connectionError).toBeUndefined()
     expect((await create(`${server.url}/v2`)).connectionError).toMatch(

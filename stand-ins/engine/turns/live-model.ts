@@ -1,4 +1,5 @@
 import { isRecord } from '../../../src/shared/is-record.ts'
+import { splitToolName } from '../../../src/shared/tool-name.ts'
 import { refused } from '../failures.ts'
 import { anthropic } from '../models/anthropic.ts'
 import { ask } from '../models/ask.ts'
@@ -18,7 +19,7 @@ import type { World } from '../world/world.ts'
 import { compact, PARTS } from './compaction.ts'
 import { pause } from './streaming.ts'
 import { systemPrompt } from './system-prompt.ts'
-import { type Model, type ProposedCall, splitToolName, type Turn } from './turn.ts'
+import type { Model, ProposedCall, Turn } from './turn.ts'
 
 /** A model behind a provider: it is asked, its tools are run, and it is asked again until it has finished. */
 export const liveModel = (world: World, servers: ChatServers, providerId: string): Model => ({

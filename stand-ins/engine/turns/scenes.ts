@@ -379,6 +379,6 @@ A paragraph with **bold**, *italic*, \`code\` and a [link](https://example.com).
 export const double = (n: number) => n * 2
 \`\`\`
 
-> A quotation, and a formula: $e^{i\\pi} + 1 = 0$
+> A quotation, and a formula: $$e^{i\\pi} + 1 = 0$$
 
 `

@@ -4,6 +4,7 @@ import type { ContentItem, ToolCallContent } from '../../../src/shared/protocol/
 import type { StatusMessage } from '../../../src/shared/protocol/engine-calls.ts'
 import type { ProviderErrorInfo } from '../../../src/shared/protocol/engine-meta.ts'
 import type { ToolPermission } from '../../../src/shared/protocol/tools.ts'
+import { splitToolName } from '../../../src/shared/tool-name.ts'
 import type { Audience } from '../audience.ts'
 import type { Connection } from '../connection.ts'
 import { refused } from '../failures.ts'
@@ -312,9 +313,3 @@ const newCallId = () => {
   return letters.join('')
 }
 const ALPHABET = 'abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789'
-
-/** The extension and the tool of a full name. */
-export function splitToolName(name: string): [string, string] {
-  const at = name.lastIndexOf('__')
-  return at < 0 ? ['', name] : [name.slice(0, at), name.slice(at + 2)]
-}

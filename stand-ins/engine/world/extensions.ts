@@ -1,15 +1,13 @@
 import { extensionKeyFromName } from '../../../src/shared/extension-key.ts'
 import { isRecord } from '../../../src/shared/is-record.ts'
 import type { ConfiguredExtension, ExtensionEntry } from '../../../src/shared/protocol/extensions.ts'
-import { ExtensionEntry as EntrySchema } from '../../../src/shared/protocol/extensions.ts'
+import { ExtensionEntry as EntrySchema, extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
 import { validate } from '../../../src/shared/protocol/validate.ts'
 import { notFound } from '../failures.ts'
 import { builtinExtensions } from './builtin-extensions.ts'
 import type { World } from './world.ts'
 
 export type McpEntry = Extract<ExtensionEntry, { type: 'mcp' }>
-
-export const entryName = (entry: ExtensionEntry) => (entry.type === 'mcp' ? entry.server.name : entry.name)
 
 /** Values that do not belong in a file that people open and share. */
 const isSecretName = (name: string) => /KEY|TOKEN|SECRET|PASSWORD|BEARER/i.test(name)
@@ -80,7 +78,7 @@ export function listExtensions(world: World): { extensions: ConfiguredExtension[
 }
 
 export function addExtension(world: World, entry: ExtensionEntry, enabled: boolean) {
-  const name = entryName(entry)
+  const name = extensionEntryName(entry)
   save(world, { ...settingsOf(world), [extensionKeyFromName(name)]: toSetting(withSecretsKept(world, entry), enabled) })
 }
 
@@ -111,7 +109,7 @@ export function enableExtension(world: World, configKey: string, enabled: boolea
 }
 
 export function findExtension(world: World, name: string): ExtensionEntry {
-  const found = listExtensions(world).extensions.find(({ extension }) => entryName(extension) === name)
+  const found = listExtensions(world).extensions.find(({ extension }) => extensionEntryName(extension) === name)
   if (!found) throw notFound(`There is no extension “${name}”.`)
   return found.extension
 }

@@ -11,6 +11,7 @@ import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { PageHeader } from '../../foundation/kit/page-header.tsx'
 import { Panel } from '../../foundation/kit/panel.tsx'
+import { Place } from '../../foundation/kit/place.tsx'
 import {
   focusRing,
   surfaces,
@@ -20,7 +21,6 @@ import {
   typeScale,
 } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { AllOf } from '../overlays.tsx'
 import { formatFolderLabel, useFolderLabels } from '../projects/folder-labels.ts'
 import type { ProjectGroup } from '../projects/project-groups.ts'
 import { useStartSession } from '../projects/use-start-session.ts'
@@ -72,7 +72,7 @@ export function ContinueLanding({
             )
           }
         />
-        <AllOf list={waitingOnYou} />
+        <Place parts={waitingOnYou} />
         <Panel title={formatMessage(messages.recentTitle)} count={sessions.length} padded={false}>
           {sessionsError !== undefined ? (
             <div role="alert" className="flex items-center justify-between gap-4 p-4">

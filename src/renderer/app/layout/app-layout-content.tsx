@@ -1,8 +1,10 @@
 import { Suspense } from 'react'
 import { Outlet } from 'react-router'
 import { RouteCue } from '../../foundation/kit/brand-mark.tsx'
+import { Place } from '../../foundation/kit/place.tsx'
 import { ActiveChatStack } from '../open-chats/active-chat-stack.tsx'
-import { AllOf, besideChats } from '../overlays.tsx'
+import { useShownChatId } from '../open-chats/use-shown-chat-id.ts'
+import { besideChats } from '../overlays.tsx'
 import { HeaderChrome } from './header-chrome.tsx'
 import { NavigationFrame } from './navigation-frame.tsx'
 import { useGlanceDismissedNotice } from './use-glance-dismissed-notice.ts'
@@ -12,11 +14,11 @@ export function AppLayoutContent() {
   useGlanceDismissedNotice()
   return (
     <div className="relative flex h-full">
-      <AllOf list={besideChats} />
+      <Place parts={besideChats} />
       <HeaderChrome />
       <NavigationFrame />
       <main className="relative min-w-0 flex-1 overflow-hidden">
-        <RouteCue />
+        <PageCue />
         <Suspense>
           <Outlet />
         </Suspense>
@@ -25,3 +27,6 @@ export function AppLayoutContent() {
     </div>
   )
 }
+
+/** A chat has the mark in that corner itself. */
+const PageCue = () => useShownChatId() === null && <RouteCue />

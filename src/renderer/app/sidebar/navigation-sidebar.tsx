@@ -4,11 +4,11 @@ import { useLocation, useNavigate } from 'react-router'
 import { useEdition } from '../../engine/edition/use-edition.ts'
 import { MascotGlyph } from '../../foundation/kit/mascot.tsx'
 import { useNavigationContext } from '../../foundation/kit/navigation-frame.ts'
+import { Place } from '../../foundation/kit/place.tsx'
 import { ScrollArea } from '../../foundation/kit/scroll-area.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useFeatures } from '../../foundation/models/features.tsx'
-import { AllOf } from '../overlays.tsx'
 import { ProjectsSection } from '../projects/projects-section.tsx'
 import { ActiveNowSection } from './active-now-section.tsx'
 import { NavItemButton } from './nav-item-button.tsx'
@@ -22,7 +22,7 @@ export function NavigationSidebar({ className }: { className?: string }) {
 }
 
 const SidebarBrand = () => (
-  <div data-testid="brand-block" className="flex shrink-0 items-center gap-2.5 px-3 pb-1.5">
+  <div data-testid="brand-block" className="flex shrink-0 items-center gap-2.5 px-3 pb-0.5">
     <span data-testid="brand-mark" aria-hidden className="flex size-12 shrink-0 items-center justify-center">
       <MascotGlyph detail="full" className="size-11" />
     </span>
@@ -73,17 +73,18 @@ function Sidebar({ className }: { className?: string }) {
     >
       <div className="h-12 shrink-0" />
       <SidebarBrand />
-      <nav aria-label="Primary" className="flex shrink flex-col overflow-y-auto px-2">
+      {/* The space within is for the outline of an item that has the focus. */}
+      <nav aria-label="Primary" className="flex shrink flex-col overflow-y-auto px-2 py-1">
         {offeredNavItems(isLocal || mlxEngine).map(navButton)}
       </nav>
-      <ScrollArea data-testid="nav-trees" className="mt-2 min-h-1/5 flex-1">
+      <ScrollArea data-testid="nav-trees" className="mt-1 min-h-1/5 flex-1">
         <div className="flex flex-col gap-3 px-2 pb-3">
           <ActiveNowSection />
           <ProjectsSection />
-          {isLocal && <AllOf list={sidebarSections} />}
+          {isLocal && <Place parts={sidebarSections} />}
         </div>
       </ScrollArea>
-      <AllOf list={sidebarDock} />
+      <Place parts={sidebarDock} />
       <div data-testid="nav-bottom" className="flex shrink-0 flex-col gap-2 border-t border-qv-border p-2">
         <ThemeSelector />
         {navButton(SETTINGS_NAV_ITEM)}

@@ -7,17 +7,11 @@ import { Chip } from '../../foundation/kit/chip.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { fontWeight, radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { formatTokenRate } from '../../foundation/small/counts.ts'
+import { formatCompactTokens, formatTokenRate } from '../../foundation/small/counts.ts'
 import { formatElapsed } from '../../foundation/small/durations.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { Figures } from '../working/figures.tsx'
-import {
-  formatCompactTokens,
-  freshReadText,
-  PromptReadBar,
-  PromptReadText,
-  promptReadBar,
-} from '../working/prompt-read.tsx'
+import { freshReadText, PromptReadBar, PromptReadText, promptReadBar } from '../working/prompt-read.tsx'
 import { useTurnReading } from '../working/turn-reading.ts'
 import { announceCompactionNoteChanged, compactCommand, openContextRail } from './compaction-calls.ts'
 import { CompactionNoteDialog } from './compaction-note-dialog.tsx'

@@ -2,10 +2,11 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useHoldsWork } from '../../app/open-chats/held-work.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
+import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
+import { Place } from '../../foundation/kit/place.tsx'
 import { surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useStore } from '../../foundation/small/use-store.ts'
-import { Place } from '../place.tsx'
 import { createPublished, usePublish } from '../working/published.ts'
 import { stopTurnElsewhere, useTurnElsewhere } from '../working/turn-elsewhere.ts'
 import { AttachmentTiles } from './attachments/attachment-tiles.tsx'
@@ -44,6 +45,7 @@ export default function ComposerCard(props: ComposerCardProps) {
     isBusy,
     isStopping: queueProcessingBlocked,
     isHeld: queueHeld,
+    hasFailed: () => chatSessionReader.getSnapshot(sessionId)?.submitError !== undefined,
     files: droppedFiles,
     changeFiles: setDroppedFiles,
     prompts: props.commandHistory,

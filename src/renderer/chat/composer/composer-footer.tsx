@@ -1,6 +1,6 @@
 import { fireAppEvent } from '../../engine/app-event.ts'
+import { Place } from '../../foundation/kit/place.tsx'
 import { compactCommand } from '../compaction/compaction-calls.ts'
-import { Place } from '../place.tsx'
 import { AttachButton } from './attachments/attach-button.tsx'
 import type { ComposerCardProps } from './composer-card-props.ts'
 import { useContextLimit, useContextTokens, useServedChat } from './context/context-limit.ts'

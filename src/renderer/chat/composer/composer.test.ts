@@ -18,6 +18,7 @@ function composerIn(chat: Partial<Surroundings> = {}) {
     isBusy: false,
     isStopping: false,
     isHeld: false,
+    hasFailed: () => false,
     files: notes,
     changeFiles: (update) => {
       around.files = update(around.files)

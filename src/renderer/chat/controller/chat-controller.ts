@@ -1,5 +1,5 @@
 import type { ChatState, Messages, TokenState, ToolCallNotification } from '../../engine/chat/chat-message.ts'
-import { type ChatSessionSnapshot, chatSessionReader } from '../../engine/chat/chat-session-store.ts'
+import { type ChatSessionSnapshot, chatSessionReader, NO_TOKENS } from '../../engine/chat/chat-session-store.ts'
 import { followChatSession } from '../../engine/chat/use-chat-session.ts'
 import type { Attachment } from '../../engine/chat/user-message.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
@@ -34,13 +34,6 @@ export interface ChatController extends ChatOperations {
 }
 
 export type ChatControllerStore = Pick<Store<ChatController>, 'get' | 'subscribe'>
-
-const NO_TOKENS: TokenState = {
-  totalTokens: 0,
-  accumulatedInputTokens: 0,
-  accumulatedOutputTokens: 0,
-  accumulatedTotalTokens: 0,
-}
 
 const NOTHING_YET: ChatSessionSnapshot = {
   messages: [],

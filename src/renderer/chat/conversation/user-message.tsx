@@ -7,6 +7,7 @@ import { seenOnHover, surfaces, tabularNums, typeScale } from '../../foundation/
 import { cn } from '../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
 import { formatMessageTime } from '../../foundation/small/times.ts'
+import { shortened } from '../../foundation/small/words.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { CopyMessageButton } from '../tool-calls/copy-message-button.tsx'
 import { ImagePreview } from '../tool-calls/image-preview.tsx'
@@ -52,7 +53,7 @@ export function UserMessage({ message, opensConversation }: { message: ChatMessa
   if (draft !== undefined)
     return <UserMessageEditor text={text} initialDraft={draft} cancel={() => setDraft(undefined)} save={save} />
 
-  const preview = text.length > PREVIEW_LENGTH ? `${text.slice(0, PREVIEW_LENGTH)}...` : text
+  const preview = shortened(text, PREVIEW_LENGTH)
   return (
     <div className="group flex flex-col items-end gap-1.5">
       {hasText && (

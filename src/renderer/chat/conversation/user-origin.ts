@@ -35,10 +35,5 @@ export function crossNoteSourceName(message: ChatMessage): string | undefined {
   return text.startsWith(BEFORE_NAME) && end > 0 ? text.slice(BEFORE_NAME.length, end) : undefined
 }
 
-const twoDigits = (value: number) => String(value).padStart(2, '0')
-
 /** The hour and minute on the person's clock, such as 09:05. */
-export function clockTime(unixSeconds: number): string {
-  const date = new Date(unixSeconds * 1000)
-  return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
-}
+export const clockTime = (unixSeconds: number) => new Date(unixSeconds * 1000).toTimeString().slice(0, 'HH:MM'.length)

@@ -1,4 +1,5 @@
 import { ERROR_TAIL, LINK_RELAY_FAILED } from '../../../shared/engine-words.ts'
+import { PRODUCT_NAMES } from '../../../shared/product.ts'
 
 /** The answer came from another Mac, which lost the request or could not be reached. */
 export interface LinkDrop {
@@ -13,8 +14,7 @@ export interface LinkDrop {
   macName?: string
 }
 
-/** What the application is called on the other Mac, which may have another version. */
-const PRODUCT = '(?:marlo|Quorvane Vevev|Vesk)\\b'
+const PRODUCT = `${PRODUCT_NAMES}\\b`
 
 const LOST = new RegExp(`${LINK_RELAY_FAILED}Link peer '([^']+)' lost this request in flight`)
 const UNREACHED = new RegExp(`${LINK_RELAY_FAILED}cannot reach Link peer '([^']+)'`)

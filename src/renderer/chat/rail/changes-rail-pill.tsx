@@ -31,7 +31,8 @@ export function ChangesRailPill({ ref, panelId, onOpen }: RailPillProps) {
     >
       <FileDiff aria-hidden />
       {count}
-      <DiffCounts added={added} removed={removed} />
+      {/* Beside the text there is not always room for them. */}
+      <DiffCounts added={added} removed={removed} className="hidden @min-[65rem]:inline-flex" />
     </button>
   )
 }

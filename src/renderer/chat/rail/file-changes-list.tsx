@@ -1,7 +1,7 @@
-import ChevronRight from 'lucide-react/icons/chevron-right'
 import { useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
+import { FoldChevron } from '../../foundation/kit/fold-chevron.tsx'
 import { focusRing, tabularNums, transitionColors, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useChat } from '../controller/chat-scope.ts'
@@ -42,10 +42,7 @@ function ChangesRailFile({ file, startOpen }: { file: ChangedFile; startOpen: bo
           transitionColors,
         )}
       >
-        <ChevronRight
-          aria-hidden
-          className={cn('size-4 shrink-0 text-qv-ink-3 transition-transform duration-120', isOpen && 'rotate-90')}
-        />
+        <FoldChevron isOpen={isOpen} />
         <span className="min-w-0 flex-1">
           <span className="block truncate text-qv-body text-qv-ink">{name}</span>
           {folder && <FilePath path={folder} workingDir={workingDir} className={cn('font-sans', typeScale.meta)} />}

@@ -82,7 +82,6 @@ export function SessionRail() {
     close()
   }
 
-  const place = cn('absolute top-2 right-4', layers.chrome)
   if (isOpen) {
     const { Body } = shown
     return (
@@ -97,7 +96,8 @@ export function SessionRail() {
         className={cn(
           'flex max-h-[65vh] w-[min(32rem,calc(100%-2rem))] flex-col overflow-hidden outline-none',
           surfaces.overlay,
-          place,
+          layers.chrome,
+          'absolute top-2 right-4',
         )}
       >
         <div className="flex items-center gap-2 border-b border-qv-border p-2">
@@ -126,24 +126,26 @@ export function SessionRail() {
 
   if (!hasPills) return null
   return (
-    <div
-      ref={pills}
-      data-testid="session-rail-pills"
-      data-floating-chrome
-      className={cn('flex gap-2 max-[560px]:flex-col max-[560px]:items-end', place)}
-    >
-      {tabs.map(({ id, isThere, Pill }) => {
-        if (!isThere || !Pill) return null
-        const keep = (element: HTMLButtonElement | null) => {
-          if (element) pillOf.current.set(id, element)
-          else pillOf.current.delete(id)
-        }
-        const open = () => {
-          openedBy.current = id
-          change({ open: true, tab: id })
-        }
-        return <Pill key={id} ref={keep} panelId={panelId} onOpen={open} />
-      })}
+    <div className={cn('pointer-events-none absolute inset-x-4 top-2 @container flex justify-end', layers.chrome)}>
+      <div
+        ref={pills}
+        data-testid="session-rail-pills"
+        data-floating-chrome
+        className="pointer-events-auto flex gap-2 max-[560px]:flex-col max-[560px]:items-end"
+      >
+        {tabs.map(({ id, isThere, Pill }) => {
+          if (!isThere || !Pill) return null
+          const keep = (element: HTMLButtonElement | null) => {
+            if (element) pillOf.current.set(id, element)
+            else pillOf.current.delete(id)
+          }
+          const open = () => {
+            openedBy.current = id
+            change({ open: true, tab: id })
+          }
+          return <Pill key={id} ref={keep} panelId={panelId} onOpen={open} />
+        })}
+      </div>
     </div>
   )
 }

@@ -2,6 +2,7 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
+import { shortened } from '../../foundation/small/words.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { columnClass } from '../conversation/column.ts'
 import { VevevLogo } from '../conversation/loading-indicator.tsx'
@@ -26,16 +27,16 @@ export function RecipeActivities() {
       )}
       <div className="flex flex-wrap gap-2">
         {pills.map((text) => {
-          const isLong = text.length > PILL_LENGTH
+          const short = shortened(text, PILL_LENGTH)
           return (
             <Button
               key={text}
               wrap
               className="rounded-qv-pill"
-              title={isLong ? text : undefined}
+              title={short === text ? undefined : text}
               onClick={() => void append(text)}
             >
-              {isLong ? `${text.slice(0, PILL_LENGTH)}...` : text}
+              {short}
             </Button>
           )
         })}

@@ -1,14 +1,18 @@
 import { ASSISTANT_DISPLAY_NAME } from '../../../shared/product.ts'
+import { SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
-
-const SWARM = 'swarm'
 
 /** Moves a chat to another of the person's own nodes; true when it was done. `alias` is the name that is shown. */
 export function useChooseSwarmModel(sessionId: string | null, onChosen?: (model: string, provider: string) => void) {
   const { changeModel } = useModelAndProvider()
   return async (name: string, alias: string): Promise<boolean> => {
-    const isDone = await changeModel(sessionId, { name, provider: SWARM, alias, subtext: ASSISTANT_DISPLAY_NAME })
-    if (isDone) onChosen?.(name, SWARM)
+    const isDone = await changeModel(sessionId, {
+      name,
+      provider: SWARM_PROVIDER,
+      alias,
+      subtext: ASSISTANT_DISPLAY_NAME,
+    })
+    if (isDone) onChosen?.(name, SWARM_PROVIDER)
     return isDone
   }
 }

@@ -1,6 +1,6 @@
-import ChevronRight from 'lucide-react/icons/chevron-right'
 import { useState } from 'react'
 import { isRecord } from '../../../shared/is-record.ts'
+import { FoldChevron } from '../../foundation/kit/fold-chevron.tsx'
 import { focusRing } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { childPath, isLongString, shownString } from './json-view.ts'
@@ -57,10 +57,7 @@ function JsonTreeNode({ value, label, depth, path, onOpenText }: NodeProps) {
         onClick={() => setOpen(!isOpen)}
         className={cn('flex items-center rounded text-left hover:bg-qv-surface-2', focusRing)}
       >
-        <ChevronRight
-          aria-hidden
-          className={cn('mr-1 size-4 shrink-0 text-qv-ink-3 transition-transform duration-120', isOpen && 'rotate-90')}
-        />
+        <FoldChevron isOpen={isOpen} className="mr-1" />
         <span>
           {name}
           {opening}

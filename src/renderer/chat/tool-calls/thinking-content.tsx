@@ -1,6 +1,6 @@
-import ChevronRight from 'lucide-react/icons/chevron-right'
 import { useId, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { FoldChevron } from '../../foundation/kit/fold-chevron.tsx'
 import { focusRing, radii, transitionColors } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
@@ -31,10 +31,7 @@ export function ThinkingContent({ content, isExpanded }: { content: string; isEx
           transitionColors,
         )}
       >
-        <ChevronRight
-          aria-hidden
-          className={cn('size-3.5 transition-transform duration-120 ease-qv', isOpen && 'rotate-90')}
-        />
+        <FoldChevron isOpen={isOpen} className="size-3.5 text-current" />
         {formatMessage(messages.label)}
       </button>
       {isOpen && (

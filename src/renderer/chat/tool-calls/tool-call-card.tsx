@@ -5,7 +5,7 @@ import { radii, toneText } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { toolCallMessages as messages } from './messages.ts'
 import { toolResultViews } from './places.ts'
-import { ToolQuestion, usePermissionDecision } from './questions/tool-question.tsx'
+import { ToolQuestion, usePermissionStanding } from './questions/tool-question.tsx'
 import { toolCallElementId, useToolCallReveal } from './reveal-tool-call.ts'
 import type { ToolCallCardProps } from './tool-call-card-props.ts'
 import { type Repeat, repeatMarkerOf, toolFailureText } from './tool-call-status.ts'
@@ -30,7 +30,7 @@ export default function ToolCallCard(call: ToolCallCardProps) {
   const { id, toolCall } = toolRequest
   const revealToken = useToolCallReveal(id)
   const isRinging = useIsRinging(revealToken)
-  const isUndecided = usePermissionDecision(sessionId, id) === undefined
+  const permission = usePermissionStanding(sessionId, id)
 
   if (!toolCall.value.name) return null
   const isAsking = isPendingApproval && confirmation !== undefined
@@ -46,7 +46,7 @@ export default function ToolCallCard(call: ToolCallCardProps) {
         className={cn(
           '@container overflow-clip border bg-qv-surface transition-shadow duration-200',
           radii.card,
-          isAsking ? 'border-qv-warn' : 'border-qv-border',
+          isAsking && permission ? 'border-qv-warn' : 'border-qv-border',
           isRinging && 'ring-2 ring-qv-accent',
         )}
       >
@@ -57,7 +57,7 @@ export default function ToolCallCard(call: ToolCallCardProps) {
           notifications={call.notifications}
           isStreamingMessage={call.isStreamingMessage}
           isCancelledMessage={call.isCancelledMessage}
-          isAsked={isAsking && isUndecided}
+          isAsked={isAsking && permission === 'waiting'}
           revealToken={revealToken}
           workingDir={chatSessionReader.getSnapshot(sessionId)?.session?.working_dir}
         />

@@ -1,4 +1,5 @@
 import type { ToolRequestContent } from '../../engine/chat/chat-message.ts'
+import { shortened } from '../../foundation/small/words.ts'
 import { toolGraphOf } from './sections/tool-notices.ts'
 import { toolDisplayName, toolPartOf } from './tool-name.ts'
 
@@ -72,7 +73,7 @@ const ofCode: Reader = ({ args }) => {
 
 const ofDelegate: Reader = ({ text }) => {
   const task = text('instructions')
-  const short = task.length > SUMMARY_LENGTH ? `${task.slice(0, SUMMARY_LENGTH)}…` : task
+  const short = shortened(task, SUMMARY_LENGTH, '…')
   return titled('Delegate', short || text('source'), 'words') ?? { action: 'Delegate task' }
 }
 

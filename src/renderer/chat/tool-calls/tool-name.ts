@@ -1,10 +1,5 @@
+import { splitToolName } from '../../../shared/tool-name.ts'
 import { snakeToTitle } from '../../foundation/kit/snake-to-title.ts'
-
-/** A tool's full name is that of its extension, two underscores, and its own. */
-function splitToolName(name: string): [extension: string, tool: string] {
-  const at = name.lastIndexOf('__')
-  return at < 0 ? ['', name] : [name.slice(0, at), name.slice(at + 2)]
-}
 
 export const extensionPartOf = (name: string) => splitToolName(name)[0]
 export const toolPartOf = (name: string) => splitToolName(name)[1]

@@ -1,8 +1,8 @@
-import ChevronRight from 'lucide-react/icons/chevron-right'
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import { firstSentence } from '../../app/session-activity/activity-texts.ts'
 import { Chip } from '../../foundation/kit/chip.tsx'
+import { FoldChevron } from '../../foundation/kit/fold-chevron.tsx'
 import {
   focusRing,
   fontWeight,
@@ -49,10 +49,7 @@ export function NeedsYouFoldHeader({
         transitionColors,
       )}
     >
-      <ChevronRight
-        aria-hidden
-        className={cn('text-qv-ink-3 transition-transform duration-120', !isFolded && 'rotate-90')}
-      />
+      <FoldChevron isOpen={!isFolded} />
       <span aria-hidden className={cn('contents', toneText.warn)}>
         {icon}
       </span>

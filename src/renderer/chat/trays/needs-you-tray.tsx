@@ -1,4 +1,3 @@
-import ChevronRight from 'lucide-react/icons/chevron-right'
 import CircleHelp from 'lucide-react/icons/circle-question-mark'
 import X from 'lucide-react/icons/x'
 import { useEffect, useEffectEvent } from 'react'
@@ -10,6 +9,7 @@ import { firstSentence } from '../../app/session-activity/activity-texts.ts'
 import { resolveNeedsYouItem } from '../../engine/activity/session-activity-store.ts'
 import { useSessionActivitySnapshot } from '../../engine/activity/use-session-activity.ts'
 import { Chip } from '../../foundation/kit/chip.tsx'
+import { FoldChevron } from '../../foundation/kit/fold-chevron.tsx'
 import { focusRing, fontWeight, radii, toneOutline, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { iconButtonClass } from '../../foundation/look/field-classes.ts'
@@ -105,10 +105,7 @@ export function NeedsYouTray() {
               focusRing,
             )}
           >
-            <ChevronRight
-              aria-hidden
-              className={cn('text-qv-ink-3 transition-transform duration-120', !folds.stackFolded && 'rotate-90')}
-            />
+            <FoldChevron isOpen={!folds.stackFolded} />
             <CircleHelp aria-hidden className={toneText.warn} />
             <span className={cn('shrink-0', fontWeight.semibold)}>
               {formatMessage(messages.stack, { count: total })}

@@ -2,12 +2,9 @@ import type { ReactNode } from 'react'
 import { FormattedMessage, type IntlShape, useIntl } from 'react-intl'
 import { radii } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { formatCompactTokens } from '../../foundation/small/counts.ts'
 import { promptReadMessages as messages } from './messages.ts'
 import type { ReadCache, TurnReading } from './turn-reading.ts'
-
-/** 12.3K, as the person's language writes it. */
-export const formatCompactTokens = ({ formatNumber }: IntlShape, tokens: number): string =>
-  formatNumber(tokens, { notation: 'compact', maximumFractionDigits: 1 })
 
 /** The two parts of the bar, as fractions of the whole. */
 export interface PromptBarFractions {

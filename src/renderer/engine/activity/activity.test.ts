@@ -17,6 +17,7 @@ const running = (id: string, startedAt: string, name = '') => ({ ...row(id, name
 const failed = { ...row('s'), failedAt: '1' }
 const stopped = { ...row('s'), stoppedAt: '1', elapsedMs: 1 }
 const form = (sessionId: string, message: string) => ({ id: message, sessionId, request: { mode: 'form', message } })
+const call = (sessionId: string, title: string) => ({ sessionId, toolCall: { toolCallId: title, title }, options: [] })
 const question = (sessionId: string, text: string, createdAt: string) =>
   sample(NeedsYouItem, { id: text, sessionId, question: text, createdAt })
 const activity = (parts: Partial<SessionActivity>): SessionActivity => ({ ...NO_ACTIVITY, ...parts })
@@ -26,6 +27,7 @@ describe('what a session is shown as', () => {
     [{}, ['idle']],
     [{ failed: [failed], stopped: [stopped] }, ['failed']],
     [{ failed: [failed], running: [running('s', '1')], elicitations: [form('s', 'a')] }, ['needs-you', 'running']],
+    [{ running: [running('s', '1')], permissions: [call('s', 'shell')] }, ['needs-you', 'running']],
     [{ looping: [{ sessionId: 's', status: 'ended' }], stopped: [stopped] }, ['stopped']],
     [{ looping: [{ sessionId: 's', error: 'unreadable' }] }, ['looping']],
     [{ elsewhere: [{ ...running('s', '1'), window: 3 }] }, ['running']],
@@ -49,14 +51,21 @@ test('rows are led by whoever has waited longest, and by sessions that need the 
     running: [running('busy', '1')],
     needsYou: [question('a', 'Undated?', ''), question('a', 'New?', '2025-01-02'), question('a', 'Old?', '2025-01-01')],
     elicitations: [form('b', 'Fill in')],
+    permissions: [call('b', 'Delete the build folder')],
   })
   expect(activityRowsBySession(parts)).toMatchObject([
     { sessionId: 'a', needsYou: 3, headline: 'Old?' },
-    { sessionId: 'b', needsYou: 1, headline: 'Fill in', sessionName: '' },
+    { sessionId: 'b', needsYou: 2, headline: 'Fill in', sessionName: '' },
     { sessionId: 'busy', needsYou: 0 },
   ])
   const { needsYou } = glanceActivitySummary(parts)
-  expect(needsYou.map((item) => item.question)).toEqual(['Undated?', 'New?', 'Old?', 'Fill in'])
+  expect(needsYou.map((item) => item.question)).toEqual([
+    'Undated?',
+    'New?',
+    'Old?',
+    'Fill in',
+    'Delete the build folder',
+  ])
 })
 
 test('options that the recommended answer begins with are left out', () => {

@@ -2,8 +2,9 @@ import type { RunningElsewhereRow } from '../../../shared/channels.ts'
 import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
 import { createStore } from '../../foundation/small/create-store.ts'
 import { onAppEvent } from '../app-event.ts'
-import { getEngineClient } from '../connection/engine-connection.ts'
+import { getEngineClient, onConnectionClosed } from '../connection/engine-connection.ts'
 import { listElicitationRequests, subscribeElicitationRequests } from '../questions/elicitations.ts'
+import { listPermissionRequests, subscribePermissions } from '../questions/permissions.ts'
 import { NO_ACTIVITY, type SessionActivity } from './session-activity.ts'
 
 const READ_EVERY_MS = 5000
@@ -37,12 +38,18 @@ const publish = (changes: Partial<SessionActivity>, loaded = store.get().loaded)
 function start() {
   started = true
   subscribeElicitationRequests(() => publish({ elicitations: listElicitationRequests() }))
+  subscribePermissions(() => publish({ permissions: listPermissionRequests() }))
   window.desktopBridge.on('session-running-elsewhere', (_, rows) => takeElsewhere(rows))
   for (const event of ['session-activity-changed', 'message-stream-finished', 'session-deleted'] as const)
     onAppEvent(event, refreshSessionActivity)
+  // What ran has ended with the engine. One that goes on says so at once.
+  onConnectionClosed(() => {
+    publish({ running: [], background: [] })
+    refreshSessionActivity()
+  })
   window.addEventListener('focus', refreshSessionActivity)
   setInterval(refreshSessionActivity, READ_EVERY_MS)
-  publish({ elicitations: listElicitationRequests() })
+  publish({ elicitations: listElicitationRequests(), permissions: listPermissionRequests() })
   refreshSessionActivity()
 }
 

@@ -1,4 +1,5 @@
 import type { GlanceSessionsReport, RunningElsewhereRow } from '../../../shared/channels.ts'
+import type { PermissionRequest } from '../../../shared/protocol/acp.ts'
 import type { LoopStatus } from '../../../shared/protocol/loops.ts'
 import type {
   BackgroundWork,
@@ -13,6 +14,8 @@ export interface SessionActivity extends Readonly<SessionActivityReport> {
   readonly elsewhere: readonly RunningElsewhereRow[]
   /** Forms that wait in this page. */
   readonly elicitations: readonly PendingElicitation[]
+  /** Tool calls of this page's turns that wait until the person allows them. */
+  readonly permissions: readonly PermissionRequest[]
 }
 
 export const NO_ACTIVITY: SessionActivity = {
@@ -25,6 +28,7 @@ export const NO_ACTIVITY: SessionActivity = {
   looping: [],
   notesWaiting: [],
   elicitations: [],
+  permissions: [],
 }
 
 export type BackgroundWorkKind = BackgroundWork['kind']
@@ -78,7 +82,7 @@ export function sessionActivityOf(activity: SessionActivity, sessionId: string):
   return {
     runningSince: own(runningRowsOf(activity))?.startedAt,
     turnWindow: own(activity.elsewhere.filter(({ window }) => window !== null))?.window ?? undefined,
-    needsYou: count(activity.needsYou) + count(activity.elicitations),
+    needsYou: count(activity.needsYou) + count(activity.elicitations) + count(activity.permissions),
     failedAt: failed?.failedAt,
     failedReason: failed?.reason ?? undefined,
     stoppedAt: stopped?.stoppedAt,
@@ -123,6 +127,12 @@ export interface ActivityRow {
   noteFrom?: string
 }
 
+/** What turns of this page wait for. A tool call asks by its title. */
+const questionsHere = ({ elicitations, permissions }: SessionActivity) => [
+  ...elicitations.map(({ sessionId, request }) => ({ sessionId, text: request.message })),
+  ...permissions.map(({ sessionId, toolCall }) => ({ sessionId, text: toolCall.title ?? '' })),
+]
+
 /** Sessions that need the person first, and then those that do not run. */
 export function activityRowsBySession(activity: SessionActivity): ActivityRow[] {
   const rows = new Map<string, ActivityRow>()
@@ -140,10 +150,10 @@ export function activityRowsBySession(activity: SessionActivity): ActivityRow[] 
     const since = row.waitingSince === undefined ? Number.POSITIVE_INFINITY : Date.parse(row.waitingSince)
     if (Date.parse(createdAt) < since) Object.assign(row, { waitingSince: createdAt, headline: question })
   }
-  for (const { sessionId, request } of activity.elicitations) {
+  for (const { sessionId, text } of questionsHere(activity)) {
     const row = rowOf(sessionId)
     row.needsYou++
-    row.headline ??= request.message
+    row.headline ??= text
   }
   for (const { sessionId, sessionName, workingDir, startedAt } of runningRowsOf(activity))
     rowOf(sessionId, sessionName, workingDir).runningSince = startedAt
@@ -160,7 +170,9 @@ export function activityRowsBySession(activity: SessionActivity): ActivityRow[] 
 export function glanceActivitySummary(activity: SessionActivity) {
   const questionsOf = ({ sessionId }: ActivityRow) => [
     ...activity.needsYou.filter((item) => item.sessionId === sessionId).map(({ question }) => question),
-    ...activity.elicitations.filter((item) => item.sessionId === sessionId).map(({ request }) => request.message),
+    ...questionsHere(activity)
+      .filter((item) => item.sessionId === sessionId)
+      .map(({ text }) => text),
   ]
   return {
     running: activity.running.length,

@@ -45,7 +45,7 @@ export interface PromptInFlight {
   sessionName: string | null
 }
 
-const NO_TOKENS: TokenState = {
+export const NO_TOKENS: TokenState = {
   totalTokens: 0,
   accumulatedInputTokens: 0,
   accumulatedOutputTokens: 0,

@@ -1,5 +1,5 @@
 import { isRecord } from '../../../shared/is-record.ts'
-import { INVALID_PARAMS, METHOD_NOT_FOUND } from '../../../shared/protocol/acp.ts'
+import { INTERNAL_ERROR, INVALID_PARAMS, METHOD_NOT_FOUND } from '../../../shared/protocol/json-rpc.ts'
 import { ValidationError } from '../../../shared/protocol/validate.ts'
 
 /** Parsed messages in both directions. */
@@ -31,8 +31,6 @@ interface Waiting {
   resolve: (result: unknown) => void
   reject: (error: Error) => void
 }
-
-const INTERNAL_ERROR = -32603
 
 /** JSON-RPC 2.0 over a stream of messages, asking and being asked. */
 export class JsonRpcConnection {

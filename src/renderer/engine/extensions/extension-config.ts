@@ -38,8 +38,6 @@ export type ExtensionConfig =
 
 export type ListedExtensionConfig = ExtensionConfig & { enabled: boolean; configKey?: string }
 
-export const extensionName = (entry: ExtensionEntry) => (entry.type === 'mcp' ? entry.server.name : entry.name)
-
 /** A later value of the same name wins. */
 export const nameValueListToRecord = (list: readonly { name: string; value: string }[] = []): Record<string, string> =>
   Object.fromEntries(list.map(({ name, value }) => [name, value]))

@@ -61,15 +61,16 @@ function end(sessionId: string, id: string, status: ElicitationStatus, answer: E
 export const submitElicitation = (sessionId: string, elicitationId: string, content: Record<string, unknown>) =>
   end(sessionId, elicitationId, 'submitted', { action: 'accept', content })
 
-/** Whoever calls it takes care of the chat's state. */
-export function cancelSessionElicitations(sessionId: string) {
+/** Whoever calls it takes care of the chat's state, and may have something to say to the engine first. */
+export function cancelSessionElicitations(sessionId: string, first?: Promise<unknown>) {
   const ended = store.get().filter(({ elicitation }) => elicitation.sessionId === sessionId)
   if (ended.length === 0) return
   store.set(store.get().filter((waiting) => !ended.includes(waiting)))
   for (const { elicitation, answer, timer } of ended) {
     clearTimeout(timer)
     chatSessionWriter.setElicitationStatus(sessionId, elicitation.id, 'cancelled')
-    answer(CANCEL)
+    if (first) void first.then(() => answer(CANCEL))
+    else answer(CANCEL)
   }
 }
 

@@ -19,57 +19,71 @@ interface Waiting {
 
 const CANCELLED: PermissionAnswer = { outcome: { outcome: 'cancelled' } }
 
-const waiting = new Map<string, Waiting>()
+/** What was said about each call that the engine asked about, or who still waits for it. */
+type Standing = Waiting | PermissionDecision
+
+const store = createStore<ReadonlyMap<string, Standing>>(new Map())
 const keyOf = (sessionId: string, toolCallId: string) => `${sessionId}\0${toolCallId}`
+const isWaiting = (standing?: Standing): standing is Waiting => typeof standing === 'object'
 
-/** What was said about each call, until the engine asks about it again. */
-const decisions = createStore<ReadonlyMap<string, PermissionDecision>>(new Map())
-
-function remember(key: string, decision?: PermissionDecision) {
-  const next = new Map(decisions.get())
-  if (decision) next.set(key, decision)
-  else if (!next.delete(key)) return
-  decisions.set(next)
+function change(key: string, standing?: Standing) {
+  const next = new Map(store.get())
+  if (standing) next.set(key, standing)
+  else next.delete(key)
+  store.set(next)
 }
 
-export const permissionDecision = (sessionId: string, toolCallId: string) =>
-  decisions.get().get(keyOf(sessionId, toolCallId))
-export const subscribePermissionDecisions = decisions.subscribe
+/** A call without a standing is one that the engine no longer asks about, and that nobody decided on. */
+export function permissionStanding(sessionId: string, toolCallId: string): PermissionDecision | 'waiting' | undefined {
+  const standing = store.get().get(keyOf(sessionId, toolCallId))
+  return isWaiting(standing) ? 'waiting' : standing
+}
+export const subscribePermissions = store.subscribe
+
+/** In the order of their arrival. */
+export const listPermissionRequests = (): PermissionRequest[] =>
+  [...store.get().values()].filter(isWaiting).map(({ request }) => request)
 
 export function handlePermissionRequest(request: PermissionRequest): Promise<PermissionAnswer> {
   const key = keyOf(request.sessionId, request.toolCall.toolCallId)
-  waiting.get(key)?.answer(CANCELLED)
-  remember(key)
+  const older = store.get().get(key)
+  if (isWaiting(older)) older.answer(CANCELLED)
   return new Promise((answer) => {
-    waiting.set(key, { request, answer })
+    change(key, { request, answer })
     chatSessionWriter.applyPermissionRequest(request)
   })
 }
 
-/** False when nothing waits for the answer any more. */
-export function answerPermission(sessionId: string, toolCallId: string, decision: PermissionDecision): boolean {
+/** Ends one question, with the person's word or without it. False when nothing waits for the answer any more. */
+function end(sessionId: string, toolCallId: string, answer: PermissionAnswer, decision?: PermissionDecision): boolean {
   const key = keyOf(sessionId, toolCallId)
-  const found = waiting.get(key)
-  if (!found) return false
-  waiting.delete(key)
-  remember(key, decision)
+  const found = store.get().get(key)
+  if (!isWaiting(found)) return false
+  change(key, decision)
   chatSessionWriter.resolveUserInputRequest(sessionId, `permission:${toolCallId}`)
-  const option = decision !== 'cancel' && found.request.options.find(({ kind }) => kind === kinds[decision])
-  found.answer(option ? { outcome: { outcome: 'selected', optionId: option.optionId } } : CANCELLED)
+  found.answer(answer)
   return true
 }
 
-/** Whoever calls it takes care of the chat's state. */
-export function cancelSessionPermissions(sessionId: string) {
-  for (const [key, { request, answer }] of [...waiting]) {
-    if (request.sessionId !== sessionId) continue
-    waiting.delete(key)
-    answer(CANCELLED)
+export function answerPermission(sessionId: string, toolCallId: string, decision: PermissionDecision): boolean {
+  const found = store.get().get(keyOf(sessionId, toolCallId))
+  const options = isWaiting(found) && decision !== 'cancel' ? found.request.options : []
+  const option = options.find(({ kind }) => kind === kinds[decision as keyof typeof kinds])
+  const answer = option ? { outcome: { outcome: 'selected' as const, optionId: option.optionId } } : CANCELLED
+  return end(sessionId, toolCallId, answer, decision)
+}
+
+/** Whoever calls it takes care of the chat's state, and may have something to say to the engine first. */
+export function cancelSessionPermissions(sessionId: string, first?: Promise<unknown>) {
+  for (const [key, standing] of store.get()) {
+    if (!isWaiting(standing) || standing.request.sessionId !== sessionId) continue
+    change(key)
+    if (first) void first.then(() => standing.answer(CANCELLED))
+    else standing.answer(CANCELLED)
   }
 }
 
 /** The connection is gone, and with it whoever asked. */
 export function endPermissions() {
-  for (const { request } of [...waiting.values()])
-    answerPermission(request.sessionId, request.toolCall.toolCallId, 'cancel')
+  for (const { sessionId, toolCall } of listPermissionRequests()) end(sessionId, toolCall.toolCallId, CANCELLED)
 }

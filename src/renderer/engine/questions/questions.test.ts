@@ -14,7 +14,7 @@ import {
   answerPermission,
   handlePermissionRequest,
   type PermissionDecision,
-  permissionDecision,
+  permissionStanding,
 } from './permissions.ts'
 import {
   getRecipeParameterRequests,
@@ -54,11 +54,12 @@ test.each<[PermissionDecision, object]>([
 
 test('what was said about a call is known until the engine asks about it again', () => {
   void handlePermissionRequest(permission)
-  answerPermission('s', 'c', 'deny_once')
-  expect(permissionDecision('s', 'c')).toBe('deny_once')
-  expect(permissionDecision('other', 'c')).toBeUndefined()
+  expect(answerPermission('s', 'c', 'deny_once')).toBe(true)
+  expect(permissionStanding('s', 'c')).toBe('deny_once')
+  expect(answerPermission('s', 'c', 'allow_once')).toBe(false)
+  expect(permissionStanding('other', 'c')).toBeUndefined()
   void handlePermissionRequest(permission)
-  expect(permissionDecision('s', 'c')).toBeUndefined()
+  expect(permissionStanding('s', 'c')).toBe('waiting')
 })
 
 const form = (sessionId: string) => handleElicitationRequest({ mode: 'form', sessionId, message: 'Where to?' })

@@ -173,6 +173,7 @@ describe('questions are answered exactly once', () => {
       expect(submitElicitation(sessionId, id, {})).toBe(false)
       expect(listElicitationRequests()).toEqual([])
       expect(snapshot().chatState).toBe('idle')
+      expect(hasText('I leave it alone')()).toBe(false)
       if (scene === '#form') expect(card()).toMatchObject({ isCancelled: true })
     }
   })

@@ -1,12 +1,16 @@
 import { errorText } from '../../../shared/error-text.ts'
-import type { ConfiguredExtension, ExtensionEntry } from '../../../shared/protocol/extensions.ts'
+import {
+  type ConfiguredExtension,
+  type ExtensionEntry,
+  extensionEntryName,
+} from '../../../shared/protocol/extensions.ts'
 import type { ViewNavigation } from '../../foundation/navigation/view-navigation.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { fireAppEvent } from '../app-event.ts'
 import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
 import { BUILTIN_EXTENSION_NAMES } from '../extensions/builtin-extensions.ts'
 import { listExtensionEntries } from '../extensions/extension-calls.ts'
-import { type ExtensionConfig, extensionName } from '../extensions/extension-config.ts'
+import type { ExtensionConfig } from '../extensions/extension-config.ts'
 import { type RecipeChoice, sessionActions } from './session-actions.ts'
 import { renameSession } from './session-calls.ts'
 import type { SessionRecord } from './session-record.ts'
@@ -44,12 +48,12 @@ export function sessionExtensionSet(
   selected: readonly string[] | undefined,
   wanted: readonly string[],
 ): ExtensionEntry[] {
-  const nameOf = ({ extension }: ConfiguredExtension) => extensionName(extension)
+  const nameOf = ({ extension }: ConfiguredExtension) => extensionEntryName(extension)
   const known = new Set([...listed.map(nameOf), ...BUILTIN_EXTENSION_NAMES])
   const added = wanted.filter((name) => known.has(name))
   const names = new Set([...(selected ?? listed.filter(({ enabled }) => enabled).map(nameOf)), ...added])
   const entries = listed.filter((item) => names.has(nameOf(item))).map(({ extension }) => extension)
-  const present = new Set(entries.map(extensionName))
+  const present = new Set(entries.map(extensionEntryName))
   const missing = [...new Set(added)].filter((name) => !present.has(name))
   return [...entries, ...missing.map((name) => ({ type: 'builtin' as const, name }))]
 }
@@ -61,7 +65,7 @@ async function extensionsFor(options: NewSessionOptions): Promise<ExtensionEntry
   if (!names?.length) return names && []
   return (await listExtensionEntries())
     .map(({ extension }) => extension)
-    .filter((entry) => names.includes(extensionName(entry)))
+    .filter((entry) => names.includes(extensionEntryName(entry)))
 }
 
 export async function newSessionWithExtensions(

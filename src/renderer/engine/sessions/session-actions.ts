@@ -179,9 +179,10 @@ async function stop(sessionId: string): Promise<void> {
     return
   }
   chatSessionWriter.startPromptCancellation(sessionId, attemptId)
-  cancelSessionPermissions(sessionId)
-  cancelSessionElicitations(sessionId)
-  cancelPrompt(sessionId).catch((error) => console.warn('Failed to cancel ACP prompt:', error))
+  // An engine that hears first that its question was put away takes it for a refusal, and goes on.
+  const told = cancelPrompt(sessionId).catch((error) => console.warn('Failed to cancel ACP prompt:', error))
+  cancelSessionPermissions(sessionId, told)
+  cancelSessionElicitations(sessionId, told)
 }
 
 /** "fork" sends the new text in a session of its own; "edit" replaces the message and all that followed it. */

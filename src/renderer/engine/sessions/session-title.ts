@@ -1,13 +1,14 @@
-const PRODUCT = '(?:marlo|Quorvane Vevev|Vesk)'
+import { PRODUCT_NAMES } from '../../../shared/product.ts'
+
 const NAME = '"([^"]+)"'
 
 /** How prompts begin that Vesk's own screens write, and what the session is then about. */
 const SUBJECTS: [kind: string, opening: string][] = [
-  ['Skill', `I want to work on my ${PRODUCT} skill ${NAME}`],
-  ['Memory', `I want to work on one of my ${PRODUCT} memories — category ${NAME}`],
-  ['MCP', `I want to work on my ${PRODUCT} MCP extension ${NAME}`],
+  ['Skill', `I want to work on my ${PRODUCT_NAMES} skill ${NAME}`],
+  ['Memory', `I want to work on one of my ${PRODUCT_NAMES} memories — category ${NAME}`],
+  ['MCP', `I want to work on my ${PRODUCT_NAMES} MCP extension ${NAME}`],
   ['Desk', `I want to work on my Voruv Ozod desk ${NAME}`],
-  ['Session', `I want to work from my earlier ${PRODUCT} session ${NAME}`],
+  ['Session', `I want to work from my earlier ${PRODUCT_NAMES} session ${NAME}`],
   ['Run', 'I want to look at my benchmark run (\\S+) on (\\S+)'],
 ]
 

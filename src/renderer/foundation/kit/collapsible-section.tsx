@@ -1,6 +1,6 @@
-import ChevronRight from 'lucide-react/icons/chevron-right'
 import { type ReactNode, useEffect, useId, useState } from 'react'
 import { cn } from '../look/cn'
+import { FoldChevron } from './fold-chevron'
 
 /** A section whose body exists only while it is expanded. */
 export function CollapsibleSection({
@@ -44,10 +44,7 @@ export function CollapsibleSection({
           'outline-none focus-visible:ring-2 focus-visible:ring-qv-accent motion-safe:transition-colors',
         )}
       >
-        <ChevronRight
-          aria-hidden
-          className={cn('size-[15px] shrink-0 text-qv-ink-3 motion-safe:transition-transform', expanded && 'rotate-90')}
-        />
+        <FoldChevron isOpen={expanded} className="size-[15px]" />
         {label}
       </button>
       {expanded && <div id={bodyId}>{children}</div>}

@@ -6,6 +6,7 @@ import { FormattedMessage } from 'react-intl'
 import { focusRing, fontWeight, layers, radii, surfaces, transitionColors, typeScale } from '../look/class-maps'
 import { cn } from '../look/cn'
 import { dialogMessages } from './messages'
+import { currentOpener } from './opener'
 
 /** The root: `open` and `onOpenChange`, which reports false for Escape, a press outside and the close control. */
 export const Dialog = Primitive.Root
@@ -14,7 +15,7 @@ const Opener = createContext<Element | null>(null)
 
 /** What exists only while a dialog is open, so its first render still sees who had the focus before. */
 function OpenDialog({ children }: { children: ReactNode }) {
-  const [opener] = useState(() => document.activeElement)
+  const [opener] = useState(() => currentOpener())
   return <Opener value={opener}>{children}</Opener>
 }
 

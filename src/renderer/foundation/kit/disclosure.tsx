@@ -1,7 +1,7 @@
-import ChevronRight from 'lucide-react/icons/chevron-right'
 import { type ReactNode, useId, useState } from 'react'
 import { focusRing, fontWeight, radii, surfaces, transitionColors } from '../look/class-maps'
 import { cn } from '../look/cn'
+import { FoldChevron } from './fold-chevron'
 
 /** A title row that shows and hides its body. The body stays in the page, so a form in it keeps what was typed. */
 export function Disclosure({
@@ -58,10 +58,7 @@ export function Disclosure({
             transitionColors,
           )}
         >
-          <ChevronRight
-            aria-hidden
-            className={cn('text-qv-ink-3 transition-transform duration-120 ease-qv', isOpen && 'rotate-90')}
-          />
+          <FoldChevron isOpen={isOpen} />
           <span className="truncate">{title}</span>
         </button>
         {meta && <div className="shrink-0">{meta}</div>}

@@ -73,6 +73,8 @@ export function ScrollArea({
   const viewportRef = useRef<HTMLDivElement>(null)
   const contentRef = useRef<HTMLDivElement>(null)
   const followingRef = useRef(true)
+  const lastTop = useRef(0)
+  const isPressed = useRef(false)
   const [following, setFollowingState] = useState(true)
   const [scrolled, setScrolled] = useState(false)
 
@@ -85,7 +87,15 @@ export function ScrollArea({
 
   const toBottom = () => {
     const viewport = viewportRef.current
-    if (viewport) viewport.scrollTop = viewport.scrollHeight
+    if (!viewport) return
+    viewport.scrollTop = viewport.scrollHeight
+    // The event of this scroll may come when the person has turned upwards already. It must not look like theirs.
+    lastTop.current = viewport.scrollTop
+  }
+
+  /** Nothing moves under a press: whoever selects text would catch other words. */
+  const follow = () => {
+    if (autoScroll && followingRef.current && !isPressed.current) toBottom()
   }
 
   useImperativeHandle(ref, () => ({
@@ -104,12 +114,14 @@ export function ScrollArea({
     viewportRef,
   }))
 
-  const scrollHappened = useEffectEvent((viewport: HTMLDivElement, wentUp: boolean, pointerDown: boolean) => {
+  const scrollHappened = useEffectEvent((viewport: HTMLDivElement) => {
+    const moved = viewport.scrollTop - lastTop.current
+    lastTop.current = viewport.scrollTop
     const away = distanceFromBottom(viewport) > BOTTOM
     if (followingRef.current) {
-      if (pointerDown && wentUp && away) setFollowing(false)
-      else if (autoScroll && away) toBottom()
-    } else if (!wentUp && !away) setFollowing(true)
+      if (isPressed.current && moved < 0 && away) setFollowing(false)
+      else if (away) follow()
+    } else if (moved > 0 && !away) setFollowing(true)
     setScrolled(viewport.scrollTop > 0)
     handleScroll?.(viewport)
   })
@@ -118,21 +130,15 @@ export function ScrollArea({
     if (viewport.scrollTop > 0) setFollowing(false)
   })
 
-  const contentGrew = useEffectEvent(() => {
-    if (autoScroll && followingRef.current) toBottom()
-  })
+  const contentGrew = useEffectEvent(follow)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: new children are what it waits for
-  useLayoutEffect(() => {
-    if (autoScroll && followingRef.current) toBottom()
-  }, [children, autoScroll])
+  useLayoutEffect(follow, [children, autoScroll])
 
   useEffect(() => {
     const area = root.current!
     const viewport = viewportRef.current!
-    let lastTop = viewport.scrollTop
     let lastTouch = 0
-    let pointerDown = false
     const ending = new AbortController()
     const { signal } = ending
     const passive = { signal, passive: true }
@@ -141,15 +147,7 @@ export function ScrollArea({
       if (!takenByInnerScroller(event.target, viewport)) wantsToReadUp(viewport)
     }
 
-    viewport.addEventListener(
-      'scroll',
-      () => {
-        const wentUp = viewport.scrollTop < lastTop
-        lastTop = viewport.scrollTop
-        scrollHappened(viewport, wentUp, pointerDown)
-      },
-      passive,
-    )
+    viewport.addEventListener('scroll', () => scrollHappened(viewport), passive)
     viewport.addEventListener('wheel', (event) => event.deltaY < 0 && intend(event), passive)
     const touched = (event: TouchEvent) => {
       const at = event.touches[0]?.clientY ?? lastTouch
@@ -173,12 +171,14 @@ export function ScrollArea({
     area.addEventListener(
       'pointerdown',
       (event) => {
-        if (event.button === 0) pointerDown = true
+        if (event.button === 0) isPressed.current = true
       },
       { signal },
     )
     const released = () => {
-      pointerDown = false
+      if (!isPressed.current) return
+      isPressed.current = false
+      contentGrew()
     }
     window.addEventListener('pointerup', released, { signal })
     window.addEventListener('pointercancel', released, { signal })

@@ -4,6 +4,7 @@ import * as Portal from 'radix-ui/portal'
 import { type ReactNode, useState } from 'react'
 import { focusRing, radii, rowHeight, surfaces, toneFill, transitionColors } from '../look/class-maps'
 import { cn } from '../look/cn'
+import { currentOpener, rememberOpener } from './opener'
 
 export interface TreeMenuItem {
   key: string
@@ -45,7 +46,7 @@ export function TreeContextMenu({
   testId?: string
 }) {
   const [confirming, setConfirming] = useState<string>()
-  const [opener] = useState(() => document.activeElement)
+  const [opener] = useState(() => currentOpener())
 
   const choose = (item: TreeMenuItem) => {
     if (item.danger && item.confirmLabel && confirming !== item.key) setConfirming(item.key)
@@ -72,6 +73,7 @@ export function TreeContextMenu({
           <span className="fixed" style={menuPlace(x, y, items.length, window.innerWidth, window.innerHeight)} />
         </Menu.Trigger>
         <Menu.Content
+          ref={(menu) => rememberOpener(menu, opener)}
           loop
           align="start"
           avoidCollisions={false}

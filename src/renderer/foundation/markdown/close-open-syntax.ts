@@ -1,5 +1,5 @@
 import { type Fence, fenceAfter } from './raw-html'
-import type { Block } from './read-blocks'
+import { type Block, lastLineOf } from './read-blocks'
 
 /** A last line without a word yet: it could become a heading, a list, a rule, a table or none of them. */
 const ONLY_MARKS =
@@ -109,7 +109,6 @@ function closeInline(text: string): string {
 }
 
 const withoutLastLine = (text: string) => text.slice(0, Math.max(0, text.lastIndexOf('\n')))
-const lastLineOf = (text: string) => text.slice(text.lastIndexOf('\n') + 1)
 
 /** The line that opens a fence waits for its end, and the beginning of one that may close it is left out. */
 function closeCode(source: string, { character }: Fence) {

@@ -65,7 +65,7 @@ const cells = (row: string) =>
     .replace(/^\||(?<!\\)\|$/g, '')
     .split(/(?<!\\)\|/).length
 
-const lastLineOf = (text: string) => text.slice(text.lastIndexOf('\n') + 1)
+export const lastLineOf = (text: string) => text.slice(text.lastIndexOf('\n') + 1)
 
 const isTableHead = (head: string, line: string) =>
   head.includes('|') && !head.startsWith('>') && DELIMITERS.test(line) && cells(head) === cells(line)

@@ -1,8 +1,14 @@
+import type { IntlShape } from 'react-intl'
+
 /** 12k, 1.5k, 999. */
 export function formatCompactCount(count: number): string {
   if (count >= 10_000) return `${Math.round(count / 1000)}k`
   return count >= 1000 ? `${(count / 1000).toFixed(1)}k` : String(count)
 }
+
+/** 12.3K, as the person's language writes it. */
+export const formatCompactTokens = ({ formatNumber }: IntlShape, tokens: number): string =>
+  formatNumber(tokens, { notation: 'compact', maximumFractionDigits: 1 })
 
 /** Tokens a second: one decimal below 100, none from there on. */
 export function formatTokenRate(value: number, locale: string): string {

@@ -10,3 +10,7 @@ export const toTitleWords = (text: string) =>
     .filter(Boolean)
     .map((word) => capitalized(word.toLowerCase()))
     .join(' ')
+
+/** The beginning of a text for which there is too little room. */
+export const shortened = (text: string, most: number, mark = '...') =>
+  text.length > most ? text.slice(0, most) + mark : text

@@ -1,9 +1,9 @@
-import ChevronRight from 'lucide-react/icons/chevron-right'
 import { type FormEvent, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { Button } from '../../foundation/kit/button.tsx'
+import { FoldChevron } from '../../foundation/kit/fold-chevron.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -75,7 +75,7 @@ function SetupSteps({ steps }: { steps: readonly string[] }) {
       <Button
         variant="ghost"
         size="sm"
-        icon={<ChevronRight className={cn('transition-transform', isOpen && 'rotate-90')} />}
+        icon={<FoldChevron isOpen={isOpen} className="text-current" />}
         aria-expanded={isOpen}
         aria-controls={id}
         className="-ml-2.5 self-start"

@@ -38,10 +38,11 @@ export function ProviderChoiceCard({
       data-testid={testId}
       aria-expanded={expands ? selected : undefined}
       aria-pressed={expands ? undefined : selected}
-      disabled={disabled}
-      onClick={onSelect}
+      // It keeps the focus, for whoever has to choose again.
+      aria-disabled={disabled || undefined}
+      onClick={disabled ? undefined : onSelect}
       className={cn(
-        'flex w-full items-center gap-3.5 p-3.5 text-left disabled:cursor-progress',
+        'flex w-full items-center gap-3.5 p-3.5 text-left aria-disabled:cursor-progress',
         surfaces.card,
         selected ? `border-qv-accent ${surfaces.selectedRing}` : `hover:border-qv-border-strong ${surfaces.hover}`,
         focusRing,

@@ -3,6 +3,7 @@ import { type KeyboardEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { fontWeight, radii, tabularNums, toneFill, transitionColors } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { formatCompactTokens } from '../../../foundation/small/counts.ts'
 import { contextAlertLevel, type Fullness, fullness } from './context-limit.ts'
 import { alertBoxMessages as messages } from './messages.ts'
 import { useThreshold } from './use-threshold.ts'
@@ -17,10 +18,11 @@ const onFill = cn('outline-none focus-visible:outline-2 focus-visible:outline-cu
 
 /** How full the window is, and when the engine compacts the chat by itself. */
 export function ContextBox({ tokens, limit }: { tokens: number; limit: number }) {
-  const { formatMessage, formatNumber } = useIntl()
+  const intl = useIntl()
+  const { formatMessage } = intl
   const threshold = useThreshold()
   const [isEditing, setEditing] = useState(false)
-  const count = (number: number) => formatNumber(number, { notation: 'compact', maximumFractionDigits: 1 })
+  const count = (number: number) => formatCompactTokens(intl, number)
   const floor = String(threshold.percent)
   return (
     <div

@@ -40,8 +40,10 @@ export function MentionPopover({ ref }: { ref: Ref<MentionPopoverHandle> }) {
   const mention = useStore(composer.draft, (draft) => draft.mention)
   const isCommand = mention?.isCommand === true
   const known = useMentionItems(mention && (isCommand ? 'commands' : 'things'), workingDir, sessionId)
+  const typed = mention?.query ?? ''
   // Thousands of files can be ranked while the next letter is typed.
-  const query = useDeferredValue(mention?.query ?? '')
+  const later = useDeferredValue(typed)
+  const query = isCommand ? typed : later
   const items = useMemo(() => (known ? rankMentions(known, query, workingDir) : NONE), [known, query, workingDir])
   /** Each letter begins the choice anew. */
   const [choice, setChoice] = useState({ mention, index: 0 })

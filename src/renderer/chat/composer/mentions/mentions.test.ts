@@ -77,9 +77,10 @@ describe('the files that can be mentioned', () => {
 })
 
 describe('the order', () => {
+  const home = '/home/ada/reads'
   const file = (path: string): MentionItem => ({
     name: path.slice(path.lastIndexOf('/') + 1),
-    extra: `/p/${path}`,
+    extra: `${home}/${path}`,
     itemType: 'File',
     relativePath: path,
   })
@@ -90,7 +91,14 @@ describe('the order', () => {
     ['rea', ['reader', 'README.md', 'reading.md', 'area.md']],
     ['', ['reader', 'README.md', 'zebra.md', 'reading.md', 'area.md']],
     ['nothing', []],
+    ['/home/ada/reads/z', ['zebra.md']],
   ])('for %j', (query, names) => {
-    expect(rankMentions(items, query, '/p').map(({ name }) => name)).toEqual(names)
+    expect(rankMentions(items, query, home).map(({ name }) => name)).toEqual(names)
+  })
+
+  it('begins with the command that was typed in full', () => {
+    const command = (name: string, extra: string) => ({ ...agent, itemType: 'Skill' as const, name, extra })
+    const commands = [command('review-plan', 'plan, plan'), command('plan', 'Begins'), command('plan/plan', '/plan')]
+    expect(rankMentions(commands, 'plan', home)[0]!.name).toBe('plan')
   })
 })

@@ -32,8 +32,20 @@ const depthOf = ({ extra }: MentionItem, workingDir: string) =>
 
 const NEARNESS = [50, 50, 30, 15]
 
+const isAbsolute = (path: string) => /^(\/|\\|\w:)/.test(path)
+
+/** Every file has the letters of the chat's own folder in its path, which says nothing unless one asks for it. */
+const textsOf = ({ itemType, name, relativePath, extra }: MentionItem, query: string) =>
+  (itemType === 'File' || itemType === 'Directory') && !isAbsolute(query)
+    ? [name, relativePath]
+    : [name, relativePath, extra]
+
+const isCommand = ({ itemType }: MentionItem) => itemType === 'Builtin' || itemType === 'Skill' || itemType === 'Recipe'
+
 function scoreOf(item: MentionItem, query: string, workingDir: string): number {
-  const best = Math.max(...[item.name, item.relativePath, item.extra].map((text) => fuzzyScore(query, text)))
+  // Enter takes the first command, which has to be the one that stands there in full.
+  if (isCommand(item) && item.name.toLowerCase() === query.toLowerCase()) return Number.MAX_SAFE_INTEGER
+  const best = Math.max(...textsOf(item, query).map((text) => fuzzyScore(query, text)))
   if (best <= 0) return best
   if (item.itemType === 'Vevev') return best + 100
   return workingDir ? best + (NEARNESS[depthOf(item, workingDir)] ?? 0) : best

@@ -16,6 +16,7 @@ import {
 } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { useStore } from '../../../foundation/small/use-store.ts'
+import { shortened } from '../../../foundation/small/words.ts'
 import { useChat } from '../../controller/chat-scope.ts'
 import { useComposerScope } from '../scope.ts'
 import { messageQueueMessages as messages } from './messages.ts'
@@ -136,7 +137,7 @@ function CollapsedQueue({ isCompacting, expand }: { isCompacting: boolean; expan
           {formatMessage(isPaused ? messages.paused : messages.next)}
         </span>
         <span title={content} className={cn('min-w-0 truncate', typeScale.bodyMuted)}>
-          {content.length > MOST_LETTERS ? `${content.slice(0, MOST_LETTERS)}...` : content}
+          {shortened(content, MOST_LETTERS)}
         </span>
         <WaitBadge isCompacting={isCompacting} />
         {others.length > 0 && <span className={cn(typeScale.meta, tabularNums)}>+{others.length}</span>}

@@ -37,6 +37,10 @@ export function withAdded(queue: MessageQueue, entry: QueuedMessage, interruptio
 export const resumedBySending = (queue: MessageQueue): MessageQueue =>
   isSettled(queue) ? { ...queue, isPaused: false } : queue
 
+/** What waits goes on when the person does. */
+export const withHeldBack = (queue: MessageQueue): MessageQueue =>
+  queue.entries.length ? { ...queue, isPaused: true, interruption: undefined, pendingSend: undefined } : queue
+
 export function without(queue: MessageQueue, id: string): MessageQueue {
   const entries = queue.entries.filter((entry) => entry.id !== id)
   if (entries.length === 0) return EMPTY_QUEUE

@@ -17,6 +17,7 @@ import {
 } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { textareaClass } from '../../../foundation/look/field-classes.ts'
+import { shortened } from '../../../foundation/small/words.ts'
 import { useComposerScope } from '../scope.ts'
 import { ageLabel, type QueuedMessage } from './message-queue.ts'
 import { messageQueueMessages as messages, queuedLoopMessages } from './messages.ts'
@@ -139,7 +140,7 @@ export function QueueBubble({
               transitionColors,
             )}
           >
-            {content.length > MOST_LETTERS ? `${content.slice(0, MOST_LETTERS)}...` : content}
+            {shortened(content, MOST_LETTERS)}
           </button>
           <WaitBadge isCompacting={isCompacting} />
         </span>

@@ -6,6 +6,7 @@ import {
   type QueuedMessage,
   resumedBySending,
   withAdded,
+  withHeldBack,
   withMoved,
   withNextGone,
   without,
@@ -21,6 +22,8 @@ export interface QueuedChat {
   isStopping: boolean
   /** Answers to the agent's questions go first. */
   isHeld: boolean
+  /** The last prompt did not get through, as it is known at this very moment. */
+  hasFailed: () => boolean
 }
 
 interface Outlets {
@@ -84,7 +87,10 @@ export function createQueueRunner({ chat, send, steer, stop }: Outlets): QueueRu
     const isFreeNow = isFree()
     const becameFree = isFreeNow && !wasFree
     wasFree = isFreeNow
-    if (becameFree && store.get().steering.length === 0) drain()
+    if (!becameFree || store.get().steering.length > 0) return
+    // The next one would fare no better, nor any other after it.
+    if (chat().hasFailed()) change(withHeldBack)
+    else drain()
   }
 
   return {

@@ -30,8 +30,9 @@ function chatWithQueue() {
   const sent: string[] = []
   const steer = vi.fn(async (_text: string) => false)
   let isRefusing = false
+  let hasFailed = false
   const queue = createQueueRunner({
-    chat: () => chat,
+    chat: () => ({ ...chat, hasFailed: () => hasFailed }),
     send: ({ content }) => {
       if (isRefusing || chat.isBusy || chat.isStopping) return false
       sent.push(content)
@@ -54,6 +55,11 @@ function chatWithQueue() {
     say,
     turn,
     endTurn: () => turn({ isBusy: false, isStopping: false }),
+    fail: () => {
+      hasFailed = true
+      turn({ isBusy: false })
+      hasFailed = false
+    },
     waiting: () => queue.get().entries.map(({ content }) => content),
     idOf: (text: string) => queue.get().entries.find(({ content }) => content === text)!.id,
     refuse: (refuses: boolean) => {
@@ -92,6 +98,18 @@ describe('the queue', () => {
     endTurn()
     expect([sent, waiting()]).toEqual([[], ['a', 'b']])
     refuse(false)
+    endTurn()
+    expect([sent, waiting()]).toEqual([['a'], ['b']])
+  })
+
+  it('does not follow a prompt that did not get through, until the person goes on', () => {
+    const { queue, say, fail, endTurn, sent, waiting } = chatWithQueue()
+    say('a')
+    say('b')
+    fail()
+    endTurn()
+    expect([sent, waiting(), queue.get().isPaused]).toEqual([[], ['a', 'b'], true])
+    queue.hasSent(false)
     endTurn()
     expect([sent, waiting()]).toEqual([['a'], ['b']])
   })

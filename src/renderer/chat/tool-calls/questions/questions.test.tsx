@@ -41,15 +41,14 @@ test('an old answer says nothing about a new question', async () => {
   expect(buttons()).toEqual(['Allow Once', 'Always Allow', 'Deny'])
 })
 
-test("the engine's own question is answered once, and only while it waits", async () => {
+test("the engine's own question is answered for this once, and says when nobody waits for that any more", () => {
   ask()
   draw(question('Really?'))
   expect(screen.getByText('Really?')).toBeTruthy()
   expect(buttons()).toEqual(['Allow Once', 'Deny'])
-  cancelSessionPermissions('s')
-  await userEvent.click(screen.getByText('Allow Once'))
+  act(() => cancelSessionPermissions('s'))
   expect(screen.getByRole('alert').textContent).toBe('This approval request is no longer active.')
-  expect(buttons()).toEqual(['Allow Once', 'Deny'])
+  for (const button of screen.getAllByRole<HTMLButtonElement>('button')) expect(button.disabled).toBe(true)
 })
 
 async function openForm(requestedSchema: Record<string, unknown>, onSubmit: (id: string, content: object) => unknown) {

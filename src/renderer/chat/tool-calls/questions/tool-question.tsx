@@ -1,22 +1,22 @@
-import { useState, useSyncExternalStore } from 'react'
+import { useSyncExternalStore } from 'react'
 import { useIntl } from 'react-intl'
 import type { ToolConfirmation } from '../../../engine/chat/chat-message.ts'
 import {
   answerPermission,
   type PermissionDecision,
-  permissionDecision,
-  subscribePermissionDecisions,
+  permissionStanding,
+  subscribePermissions,
 } from '../../../engine/questions/permissions.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
-import { toneFill, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
+import { toneFill, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { approvalMessages, confirmationMessages } from '../messages.ts'
 import { ToolArgumentsView } from '../sections/tool-arguments-view.tsx'
 import { toolDisplayName } from '../tool-name.ts'
 
-/** What the person said about a call that the engine asked about. */
-export const usePermissionDecision = (sessionId: string, toolCallId: string) =>
-  useSyncExternalStore(subscribePermissionDecisions, () => permissionDecision(sessionId, toolCallId))
+/** What the person said about a call that the engine asked about, or that it still waits. */
+export const usePermissionStanding = (sessionId: string, toolCallId: string) =>
+  useSyncExternalStore(subscribePermissions, () => permissionStanding(sessionId, toolCallId))
 
 interface ToolQuestionProps {
   sessionId: string
@@ -62,46 +62,40 @@ interface ToolApprovalButtonsProps {
 
 export function ToolApprovalButtons({ sessionId, id, toolName, prompt }: ToolApprovalButtonsProps) {
   const { formatMessage } = useIntl()
-  const decision = usePermissionDecision(sessionId, id)
-  const [isStale, setStale] = useState(false)
-
-  if (decision)
+  const standing = usePermissionStanding(sessionId, id)
+  if (standing && standing !== 'waiting')
     return (
       <p role="status" className={cn('wrap-anywhere', typeScale.bodyMuted)}>
-        {toolName} - {formatMessage(decided[decision])}
+        {toolName} - {formatMessage(decided[standing])}
       </p>
     )
 
-  const answer = (wanted: PermissionDecision) => () => {
-    try {
-      setStale(!answerPermission(sessionId, id, wanted))
-    } catch (error) {
-      console.error('Error confirming tool action:', error)
-    }
-  }
-
+  const answer = (decision: PermissionDecision) => () => void answerPermission(sessionId, id, decision)
+  // The turn was stopped, or the engine is gone.
+  const isStale = standing === undefined
   const { allowToolCallWithName, marloWouldLikeToCallWithName } = confirmationMessages
   return (
     <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
-      <p className={cn('min-w-40 flex-1 wrap-anywhere', typeScale.bodyMuted)}>
-        {formatMessage(prompt ? allowToolCallWithName : marloWouldLikeToCallWithName, {
-          toolName: toolDisplayName(toolName),
-        })}
+      <p role={isStale ? 'alert' : undefined} className={cn('min-w-40 flex-1 wrap-anywhere', typeScale.bodyMuted)}>
+        {isStale
+          ? formatMessage(approvalMessages.staleApprovalRequest)
+          : formatMessage(prompt ? allowToolCallWithName : marloWouldLikeToCallWithName, {
+              toolName: toolDisplayName(toolName),
+            })}
       </p>
       <div className="flex flex-wrap gap-2">
-        <Button variant="primary" onClick={answer('allow_once')}>
+        <Button variant="primary" disabled={isStale} onClick={answer('allow_once')}>
           {formatMessage(approvalMessages.allowOnce)}
         </Button>
-        {!prompt && <Button onClick={answer('always_allow')}>{formatMessage(approvalMessages.alwaysAllow)}</Button>}
-        <Button variant="ghost" onClick={answer('deny_once')}>
+        {!prompt && (
+          <Button disabled={isStale} onClick={answer('always_allow')}>
+            {formatMessage(approvalMessages.alwaysAllow)}
+          </Button>
+        )}
+        <Button variant="ghost" disabled={isStale} onClick={answer('deny_once')}>
           {formatMessage(approvalMessages.deny)}
         </Button>
       </div>
-      {isStale && (
-        <p role="alert" className={cn('w-full', toneText.err)}>
-          {formatMessage(approvalMessages.staleApprovalRequest)}
-        </p>
-      )}
     </div>
   )
 }

@@ -1,5 +1,5 @@
-import ChevronRight from 'lucide-react/icons/chevron-right'
 import { useState } from 'react'
+import { FoldChevron } from '../../../foundation/kit/fold-chevron.tsx'
 import { focusRing, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { argumentValueText } from './tool-result.ts'
@@ -48,13 +48,7 @@ function Argument({ name, text, isStartExpanded }: { name: string; text: string;
       <span className={cn(valueClass, isOpen ? 'cursor-text wrap-anywhere whitespace-pre-wrap' : 'truncate')}>
         {isOpen ? text : text.split('\n', 1)[0]}
       </span>
-      <ChevronRight
-        aria-hidden
-        className={cn(
-          'mt-0.5 size-3.5 shrink-0 text-qv-ink-3 transition-transform duration-120',
-          isOpen && 'rotate-90',
-        )}
-      />
+      <FoldChevron isOpen={isOpen} className="mt-0.5 size-3.5" />
     </div>
   )
 }

@@ -1,0 +1,1 @@
+export function showOffScreen(devToolsPort: number): Promise<string>

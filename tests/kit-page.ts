@@ -1,0 +1,39 @@
+import { readFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { extname, join, resolve } from 'node:path'
+import { test as base, expect } from '@playwright/test'
+
+const pages = resolve(process.env.VESK_OUT ?? 'out', 'renderer/main_window')
+const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
+
+/** Tests get a `page` that shows the samples of the kit, without the application around it. */
+export const test = base.extend<object, { address: string }>({
+  viewport: { width: 1280, height: 900 },
+  permissions: ['clipboard-read', 'clipboard-write'],
+  launchOptions: [
+    { executablePath: process.env.VESK_CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] },
+    { scope: 'worker' },
+  ],
+  address: [
+    // biome-ignore lint/correctness/noEmptyPattern: the fixture's first argument must be a pattern
+    async ({}, use) => {
+      const server = createServer(async (request, response) => {
+        const path = join(pages, new URL(request.url!, 'http://kit').pathname)
+        const body = await readFile(path).catch(() => undefined)
+        response.writeHead(body ? 200 : 404, { 'content-type': types[extname(path)] ?? 'font/woff2' }).end(body)
+      })
+      await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening))
+      await use(`http://127.0.0.1:${(server.address() as AddressInfo).port}`)
+      server.close()
+    },
+    { scope: 'worker' },
+  ],
+  page: async ({ page, address }, use) => {
+    await page.goto(`${address}/index.html#/kit`)
+    await expect(page.getByTestId('kit-answer')).toBeVisible()
+    await use(page)
+  },
+})
+
+export { expect }
