@@ -10,7 +10,7 @@ const shared = ['src/shared', 'package-lock.json', 'scripts/build.mjs']
 
 /** What is built from which folders. The order does not matter: the parts are built side by side. */
 const parts = {
-  main: ['src/main', ...shared],
+  main: ['src/main', 'assets/images', 'package.json', ...shared],
   bridge: ['src/bridge', ...shared],
   pages: ['src/renderer', 'src/i18n', 'vite.config.ts', ...shared],
   frame: ['stand-ins/frame', ...shared],
@@ -89,7 +89,11 @@ export async function build({ only = Object.keys(parts), out = resolve(root, pro
       },
     })
   const builders = {
-    main: () => program('src/main/index.ts', 'main', ['electron']),
+    main: async () => {
+      await program('src/main/index.ts', 'main', ['electron'])
+      writeFileSync(join(out, 'package.json'), JSON.stringify(applicationRecord()))
+      cpSync(join(root, 'assets/images'), join(out, 'images'), { recursive: true })
+    },
     bridge: () => program('src/bridge/index.ts', 'bridge', ['electron']),
     frame: async () => {
       await program(['stand-ins/frame/index.ts', 'stand-ins/frame/launch.ts'], 'frame')
@@ -107,9 +111,6 @@ export async function build({ only = Object.keys(parts), out = resolve(root, pro
     },
     legal: () => writeLegalTexts(join(out, 'legal-out')),
   }
-  mkdirSync(out, { recursive: true })
-  writeFileSync(join(out, 'package.json'), JSON.stringify(applicationRecord()))
-  cpSync(join(root, 'assets/images'), join(out, 'images'), { recursive: true, force: true })
   if (only.includes('pages')) await writeTexts()
   const changed = only.filter((name) => {
     const mark = join(out, `${name}.mark`)
@@ -117,6 +118,7 @@ export async function build({ only = Object.keys(parts), out = resolve(root, pro
   })
   if (changed.length === 0) return
   say(`Building ${changed.join(', ')}`)
+  mkdirSync(out, { recursive: true })
   await Promise.all(
     changed.map(async (name) => {
       const mark = markOf(parts[name])

@@ -9,13 +9,14 @@ import { fileURLToPath } from 'node:url'
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
 
-export const say = (line) => console.log(`\x1b[2m›\x1b[0m ${line}`)
+export const say = (line) => console.log(process.stdout.isTTY ? `\x1b[2m›\x1b[0m ${line}` : `› ${line}`)
 
 export class SetupError extends Error {}
 
 /** Ends a script with one sentence for the person, or with the trace of a fault of ours. */
 export function fail(error) {
-  console.error(error instanceof SetupError ? `\n${error.message}` : error)
+  const isOfTheSystem = error instanceof SetupError || error.syscall
+  console.error(isOfTheSystem ? `\n${error.message}` : error)
   process.exit(1)
 }
 
@@ -34,7 +35,7 @@ export function installPackages() {
     .digest('hex')
   const mark = join(root, 'node_modules', '.vesk-lock')
   if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return
-  say('Installing packages')
+  say('Installing packages, which takes a minute or two')
   const npm = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
     cwd: root,
     stdio: 'inherit',
@@ -42,7 +43,7 @@ export function installPackages() {
   })
   if (npm.status !== 0)
     throw new SetupError(
-      'The packages could not be installed. Check the connection to the npm registry, then run this again.',
+      'The packages could not be installed; npm says why above. Check the connection to its registry, and that this folder can be written, then run this again.',
     )
   mkdirSync(dirname(mark), { recursive: true })
   writeFileSync(mark, lock)
@@ -85,6 +86,9 @@ export function findChromium() {
 }
 
 export function requireChromium() {
+  const named = process.env.VESK_CHROMIUM
+  if (named && /[\\/]/.test(named) && !runnable(named))
+    throw new SetupError(`VESK_CHROMIUM names ${named}, which cannot be started.`)
   const found = findChromium()
   if (found) return found
   if (process.platform === 'linux' && process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { expect, test, type Vesk } from './vesk'
 import { composer, goTo, say } from './window'
 
@@ -44,6 +44,25 @@ test('a first project leads from the empty start to its first session', async ({
   await expect(row.getByTestId(/^session-row-/)).toHaveAttribute('aria-current', 'true')
 })
 
+/** The first message that is seen, counted from the end, and how far it stands from the top, once nothing moves. */
+const placeOf = (scroller: Locator) =>
+  scroller.evaluate(async (view) => {
+    const look = () => {
+      const { top } = view.getBoundingClientRect()
+      const tops = [...view.querySelectorAll('[data-role]')].map((row) => row.getBoundingClientRect().top - top)
+      const first = tops.findIndex((distance) => distance >= 0)
+      return [tops.length - first, Math.round(tops[first]!)]
+    }
+    let place = look()
+    for (let still = 0; still < 10; still++) {
+      await new Promise(requestAnimationFrame)
+      const now = look()
+      if (String(now) !== String(place)) still = 0
+      place = now
+    }
+    return place
+  })
+
 test('chats go on while one is elsewhere, and are found as they were left', async ({ vesk }) => {
   const { page, ids } = await startWith(vesk, [
     { title: 'Long', length: 50 },
@@ -55,13 +74,13 @@ test('chats go on while one is elsewhere, and are found as they were left', asyn
   await long!.click()
   await say(page, '#long:2000')
   await composer(page).fill('A thought')
+  await expect.poll(() => scroller.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(900)
   await scroller.hover()
   await page.mouse.wheel(0, -900)
-  await page.waitForTimeout(300)
-  const place = await scroller.evaluate((element) => element.scrollTop)
-  expect(place).toBeGreaterThan(0)
+  await expect(page.getByTestId('jump-to-latest')).toBeVisible()
+  const before = await placeOf(scroller)
   const length = async () => (await conversation.textContent())!.length
-  const before = await length()
+  const lengthBefore = await length()
 
   await other!.click()
   await expect(composer(page)).toHaveValue('')
@@ -69,9 +88,9 @@ test('chats go on while one is elsewhere, and are found as they were left', asyn
   await expect(composer(page)).toHaveCount(0)
   await expect(long!.getByTestId('session-running-pill')).toBeVisible()
   await long!.click()
-  await expect.poll(length).toBeGreaterThan(before)
+  await expect.poll(length).toBeGreaterThan(lengthBefore)
   await expect(composer(page)).toHaveValue('A thought')
-  expect(await scroller.evaluate((element) => element.scrollTop)).toBe(place)
+  expect(await placeOf(scroller)).toEqual(before)
 })
 
 test('a new name shows everywhere, also in the other window', async ({ vesk }) => {
@@ -84,6 +103,7 @@ test('a new name shows everywhere, also in the other window', async ({ vesk }) =
   await page.getByRole('menuitem', { name: 'Rename' }).click()
   await page.getByLabel('Name', { exact: true }).fill('Roadmap')
   await page.getByTestId('rename-save').click()
+  await expect(page.getByTestId(`session-row-${ids[0]}`)).toBeFocused()
   for (const window of [page, second])
     await expect(window.getByTestId(`session-row-${ids[0]}`)).toContainText('Roadmap')
   await expect(page.getByTestId(`landing-session-${ids[0]}`)).toContainText('Roadmap')
@@ -266,24 +286,21 @@ test('a window with ten open chats that nobody touches asks and draws nothing', 
     await expect(page.locator(`[data-session-id="${id}"]`)).toBeVisible()
   }
   await expect(page.locator('[data-session-id]')).toHaveCount(10)
-  // What follows a start (names, extensions, notices) has to end first.
-  await page.waitForTimeout(5000)
-
   const calls = async () => (await vesk.engine<{ method: string }[]>({ do: 'calls' })).map(({ method }) => method)
+  const changesIn = (ms: number) =>
+    page.evaluate(async (time) => {
+      const seen: string[] = []
+      const observer = new MutationObserver((records) =>
+        seen.push(...records.map(({ type, target }) => `${type} ${(target as Element).outerHTML ?? target.nodeValue}`)),
+      )
+      observer.observe(document, { subtree: true, childList: true, attributes: true, characterData: true })
+      await new Promise((resolve) => setTimeout(resolve, time))
+      return seen
+    }, ms)
+  // What follows a start (names, extensions, notices) has to end first.
+  await expect.poll(() => changesIn(2000)).toEqual([])
   const before = (await calls()).length
-  const changes = await page.evaluate(
-    () =>
-      new Promise<string[]>((resolve) => {
-        const seen: string[] = []
-        const observer = new MutationObserver((records) =>
-          seen.push(
-            ...records.map(({ type, target }) => `${type} ${(target as Element).outerHTML ?? target.nodeValue}`),
-          ),
-        )
-        observer.observe(document, { subtree: true, childList: true, attributes: true, characterData: true })
-        setTimeout(() => resolve(seen), 11_000)
-      }),
-  )
+  const changes = await changesIn(11_000)
   // The one thing that the sidebar has to know: what the sessions are doing.
   const asked = (await calls()).slice(before)
   expect(new Set(asked)).toEqual(new Set(['_marlo/unstable/session_activity/get']))

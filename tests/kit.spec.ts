@@ -9,7 +9,6 @@ async function pressEscape(page: Page) {
     }
     document.documentElement.dataset.escape = 'unheard'
     window.addEventListener('keydown', heard, { once: true })
-    setTimeout(() => window.removeEventListener('keydown', heard), 100)
   })
   await page.keyboard.press('Escape')
   return page.evaluate(() => document.documentElement.dataset.escape)

@@ -24,6 +24,7 @@ test('nothing in a message runs, loads or leads anywhere by itself', async ({ pa
       `![data](data:image/svg+xml,<svg/onload=${run}>) ![file](file:///etc/passwd) ![share](//evil.example/share/x.png)`,
       `$$\\href{javascript:${run}}{x} \\htmlData{a=b}{y} \\includegraphics{https://evil.example/x.png}$$`,
       `[bad]: javascript:${run}`,
+      'note[^%FF]\n\n[^%FF]: text',
     ].join('\n\n'),
   )
   const answer = answerOf(page)

@@ -55,7 +55,9 @@ test.describe('the first start', () => {
     const method = '_marlo/unstable/defaults/read'
     await vesk.engine({ do: 'plan', method, times: 0, error: { message: 'Not yet' } })
     await page.reload()
-    await expect(page.getByTestId('onboarding-server-error')).toContainText("I can't reach my engine yet")
+    const screen = page.getByTestId('onboarding-server-error')
+    await expect(screen).toContainText("I can't reach my engine yet")
+    await expect(screen).toContainText('Not yet')
     await vesk.engine({ do: 'forget' })
     await page.getByRole('button', { name: 'Try again' }).click()
     await expect(page.getByTestId('nav-trees')).toBeVisible()
@@ -119,9 +121,11 @@ test('cloud providers and endpoints are connected, and an endpoint that is not s
   await expect(endpoints).toContainText(url)
   await expect(endpoints).toContainText('tiny')
 
-  await vesk.engine({ do: 'plan', method: '_marlo/unstable/providers/list', error: { message: 'The disk is full' } })
+  const error = { message: 'The disk is full' }
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/providers/list', times: 0, error })
   await page.getByRole('button', { name: 'Recheck connections' }).click()
   await expect(page.getByText('The disk is full')).toBeVisible()
+  await vesk.engine({ do: 'forget' })
   await page.getByRole('button', { name: 'Retry' }).click()
   await expect(endpoints).toHaveCount(1)
   server.stop()
@@ -133,9 +137,11 @@ test('the page of all providers sets them up, keeps what was typed, and chooses 
   await vesk.start({ settings: { edition: 'standard' } })
   const page = await vesk.page()
   await expect(page.getByTestId('nav-trees')).toBeVisible()
-  await vesk.engine({ do: 'plan', method: '_marlo/unstable/providers/list', error: { message: 'The disk is full' } })
+  const error = { message: 'The disk is full' }
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/providers/list', times: 0, error })
   await goTo(page, '/configure-providers')
   await expect(page.getByText('The disk is full')).toBeVisible()
+  await vesk.engine({ do: 'forget' })
   await page.getByRole('button', { name: 'Try again' }).click()
 
   await page.getByRole('button', { name: 'Configure Claude settings' }).click()

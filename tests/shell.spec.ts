@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
+import { createServer as createHttpServer } from 'node:http'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
@@ -111,21 +112,24 @@ test('an engine that cannot start is told of, and nothing is left behind', async
   expect(processesOf(vesk)).toEqual([])
 })
 
-test('an external engine that does not answer can be switched off', async ({ vesk }) => {
-  test.setTimeout(90_000)
+test('an external engine that refuses its secret can be switched off', async ({ vesk }) => {
+  const engine = createHttpServer(({ url }, answer) => answer.writeHead(url === '/status' ? 200 : 401).end())
+  await once(engine.listen(0, '127.0.0.1'), 'listening')
+  const url = `http://127.0.0.1:${(engine.address() as AddressInfo).port}`
   await vesk.start({
-    settings: { externalMarlod: { enabled: true, url: 'http://127.0.0.1:9', secret: 'x' }, theme: 'dark' },
+    settings: { externalMarlod: { enabled: true, url, secret: 'x' }, theme: 'dark' },
     expectsWindow: false,
   })
-  const dialog = await vesk.dialog(45_000)
+  const dialog = await vesk.dialog()
   await expect(dialog.getByRole('heading')).toHaveText('External Backend Unreachable')
   await dialog.getByRole('button', { name: 'Disable External Backend & Retry' }).click()
   const page = await vesk.page()
   expect(await page.evaluate(() => window.desktopBridge.getAcpUrl())).toContain('wss://127.0.0.1:')
   expect(JSON.parse(vesk.read('profile/settings.json'))).toMatchObject({
-    externalMarlod: { enabled: false, url: 'http://127.0.0.1:9', secret: 'x' },
+    externalMarlod: { enabled: false, url, secret: 'x' },
     theme: 'dark',
   })
+  engine.close()
 })
 
 test('Escape dismisses a dialog, which means to quit', async ({ vesk }) => {
@@ -171,10 +175,7 @@ test('an error that nothing caught reaches every window, and Vesk goes on', asyn
 test('without a window Vesk stays for the work of its engine, can be opened again, and ends with that work', async ({
   vesk,
 }) => {
-  await vesk.start()
-  await vesk.page()
-  await vesk.engine({ do: 'lifetime', lifetime: { active_run_ids: ['run'] } })
-  await new Promise((done) => setTimeout(done, 1500))
+  await vesk.start({ env: { VESK_ENGINE_LIFETIME: '{"active_run_ids":["run"]}' } })
   await closeWindows(vesk)
   await expect.poll(() => vesk.pages().length).toBe(0)
 

@@ -21,7 +21,7 @@ test('a tool runs only as the person allows it', async ({ vesk }) => {
   const page = await openChat(vesk, 'Harbor', 'Elsewhere')
   const cards = page.getByTestId('tool-call-card')
 
-  await say(page, '#permission:4000')
+  await say(page, '#permission:600000')
   await expect(cards.last()).toContainText('Waiting for you')
   await expect(cards.last()).toContainText('rm -r build')
   await button(page, 'Allow Once').click()
@@ -30,6 +30,7 @@ test('a tool runs only as the person allows it', async ({ vesk }) => {
   await expect(cards.filter({ visible: true })).toHaveCount(0)
   await page.getByText('Harbor', { exact: true }).first().click()
   await expect(cards.last()).toContainText('Allowed once')
+  await vesk.engine({ do: 'go-on' })
   await expect(page.getByText('Thank you, that went well.')).toBeVisible()
   await expect(cards.last()).toContainText('Completed')
   await expect(cards.last()).not.toContainText('Allowed once')

@@ -79,16 +79,12 @@ export class Vesk {
       })
     this.ended = new Promise((done) => child.once('exit', done))
     this.desktop = await connectDesktop(join(this.home, 'desktop.sock'))
-    await expect
-      .poll(
-        () =>
-          fetch(`http://127.0.0.1:${port}/json/version`).then(
-            ({ ok }) => ok,
-            () => false,
-          ),
-        { timeout: 20_000 },
+    const isOpen = () =>
+      fetch(`http://127.0.0.1:${port}/json/version`).then(
+        ({ ok }) => ok,
+        () => false,
       )
-      .toBe(true)
+    await expect.poll(isOpen).toBe(true)
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true })
     if (expectsWindow) await this.page()
   }
@@ -102,18 +98,18 @@ export class Vesk {
 
   /** The page of the n-th window, once it is there. */
   async page(n = 0): Promise<Page> {
-    await expect.poll(() => this.pages().length, { timeout: 20_000 }).toBeGreaterThan(n)
+    await expect.poll(() => this.pages().length).toBeGreaterThan(n)
     return this.pages()[n]!
   }
 
   /** The page of a dialog that the main process shows by itself. */
-  async dialog(timeout = 20_000): Promise<Page> {
+  async dialog(): Promise<Page> {
     const find = () =>
       this.browser
         ?.contexts()
         .flatMap((context) => context.pages())
         .find((page) => page.url().startsWith('data:'))
-    await expect.poll(() => Boolean(find()), { timeout }).toBe(true)
+    await expect.poll(() => Boolean(find())).toBe(true)
     return find()!
   }
 

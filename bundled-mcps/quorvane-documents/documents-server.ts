@@ -1,9 +1,9 @@
 import { existsSync, readFileSync } from 'node:fs'
-import { homedir } from 'node:os'
-import { extname, isAbsolute, join } from 'node:path'
+import { extname, isAbsolute } from 'node:path'
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { z } from 'zod'
 import { writeFileSafely } from '../../src/main/files/safe-write'
+import { expandHome } from '../../src/main/folders/path-roots'
 import { partOf, textResult } from '../serve'
 import { parseMarkdown } from './markdown'
 import { OfficePackage } from './office-package'
@@ -17,7 +17,7 @@ type Kind = 'docx' | 'xlsx' | 'pptx' | 'pdf'
 
 const path = z
   .string()
-  .transform((text) => (text.startsWith('~/') ? join(homedir(), text.slice(2)) : text))
+  .transform((text) => expandHome(text))
   .refine(isAbsolute, 'A full path is needed, such as /home/me/report.docx')
 
 function kindOf<K extends Kind>(file: string, allowed: K[]): K {

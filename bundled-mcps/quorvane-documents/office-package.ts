@@ -4,7 +4,8 @@ import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 
 const RELATIONS = 'http://schemas.openxmlformats.org/package/2006/relationships'
 const CONTENT_TYPES = 'http://schemas.openxmlformats.org/package/2006/content-types'
-const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+/** The namespace in which a document refers to its other parts. */
+export const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 
 export const HEADER = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
 
@@ -131,7 +132,7 @@ export class OfficePackage {
     const root = this.xml(name).documentElement!
     const element = root.ownerDocument!.createElementNS(RELATIONS, 'Relationship')
     element.setAttribute('Id', `rId${number}`)
-    element.setAttribute('Type', `${OFFICE}/${type}`)
+    element.setAttribute('Type', `${R}/${type}`)
     element.setAttribute('Target', outside ? target : `/${target}`)
     if (outside) element.setAttribute('TargetMode', 'External')
     root.appendChild(element)

@@ -1,10 +1,19 @@
 import type { Element } from '@xmldom/xmldom'
 import { type Block, plainText, type Run, tableToMarkdown } from './markdown'
-import { allOf, attributeOf, childOf, elementsOf, escapeXml, HEADER, importXml, OfficePackage } from './office-package'
+import {
+  allOf,
+  attributeOf,
+  childOf,
+  elementsOf,
+  escapeXml,
+  HEADER,
+  importXml,
+  OfficePackage,
+  R,
+} from './office-package'
 
 const P = 'http://schemas.openxmlformats.org/presentationml/2006/main'
 const A = 'http://schemas.openxmlformats.org/drawingml/2006/main'
-const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 const NAMESPACES = `xmlns:p="${P}" xmlns:a="${A}" xmlns:r="${R}"`
 const TYPE = 'application/vnd.openxmlformats-officedocument.presentationml'
 

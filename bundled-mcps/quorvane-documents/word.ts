@@ -1,9 +1,18 @@
 import type { Document, Element, Node } from '@xmldom/xmldom'
 import { type Block, type Run, runsToMarkdown, tableToMarkdown } from './markdown'
-import { allOf, attributeOf, childOf, elementsOf, escapeXml, HEADER, importXml, OfficePackage } from './office-package'
+import {
+  allOf,
+  attributeOf,
+  childOf,
+  elementsOf,
+  escapeXml,
+  HEADER,
+  importXml,
+  OfficePackage,
+  R,
+} from './office-package'
 
 const W = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main'
-const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 const TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml'
 
 // ---------------------------------------------------------------- reading

@@ -1,9 +1,8 @@
 import type { Document, Element } from '@xmldom/xmldom'
 import { tableToMarkdown } from './markdown'
-import { allOf, childOf, elementsOf, escapeXml, HEADER, importXml, OfficePackage } from './office-package'
+import { allOf, childOf, elementsOf, escapeXml, HEADER, importXml, OfficePackage, R } from './office-package'
 
 const S = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
-const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
 
 export type CellValue = string | number | boolean | null

@@ -1,3 +1,4 @@
+import { parsedJson } from '../shared/parsed-json'
 import type { AppSettings } from '../shared/settings'
 
 const oneOf =
@@ -5,13 +6,6 @@ const oneOf =
   (text: string) =>
     allowed.includes(text) ? text : undefined
 const flag = (text: string) => text === 'true'
-const json = (text: string) => {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
 
 /** Settings that older pages kept in the page's own storage. What stands there counts until the setting is written again. */
 const stored: { [K in keyof AppSettings]?: { key: string; read: (text: string) => unknown } } = {
@@ -19,7 +13,7 @@ const stored: { [K in keyof AppSettings]?: { key: string; read: (text: string) =
   useSystemTheme: { key: 'use_system_theme', read: flag },
   responseStyle: { key: 'response_style', read: (text) => text },
   showPricing: { key: 'show_pricing', read: flag },
-  seenAnnouncementIds: { key: 'seenAnnouncementIds', read: json },
+  seenAnnouncementIds: { key: 'seenAnnouncementIds', read: parsedJson },
   edition: { key: 'edition', read: oneOf('local', 'standard') },
 }
 

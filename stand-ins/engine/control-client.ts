@@ -1,8 +1,23 @@
 import { request } from 'node:http'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Order } from './control.ts'
 
-/** Gives an order to the engine that was started with this path in VESK_ENGINE_CONTROL. */
-export function order<T = unknown>(path: string, wanted: Order): Promise<T> {
+const NOT_YET = ['ENOENT', 'ECONNREFUSED']
+
+/** Gives an order to the engine that was started with this path in VESK_ENGINE_CONTROL, as soon as it listens there. */
+export async function order<T = unknown>(path: string, wanted: Order, timeoutMs = 30_000): Promise<T> {
+  const deadline = Date.now() + timeoutMs
+  for (;;) {
+    try {
+      return await give(path, wanted)
+    } catch (error) {
+      if (!NOT_YET.includes((error as NodeJS.ErrnoException).code ?? '') || Date.now() > deadline) throw error
+      await wait(20)
+    }
+  }
+}
+
+function give<T>(path: string, wanted: Order): Promise<T> {
   return new Promise((resolve, reject) => {
     const sent = request({ socketPath: path, method: 'POST' }, async (response) => {
       let text = ''

@@ -6,6 +6,7 @@ import { INTERNAL_ERROR } from '../../src/shared/protocol/json-rpc.ts'
 import type { startEngine } from './engine.ts'
 import { RequestError } from './failures.ts'
 import type { BackendLifetime } from './switches.ts'
+import { endPauses } from './turns/streaming.ts'
 import type { Entry } from './world/conversation.ts'
 import { PRACTICE } from './world/world.ts'
 
@@ -42,6 +43,8 @@ export type Order =
   | { do: 'disconnect' }
   /** Forgets plans that were not used. */
   | { do: 'forget' }
+  /** Ends the pauses that running turns make. */
+  | { do: 'go-on' }
 
 type Plan = Extract<Order, { do: 'plan' }>
 type Engine = ReturnType<typeof startEngine>
@@ -109,6 +112,7 @@ export function takeOrders(engine: Engine, path: string, { disconnect, lifetime 
     forget: () => {
       plans = []
     },
+    'go-on': endPauses,
   }
 
   const server = createServer(async (request, response) => {

@@ -126,7 +126,12 @@ export class BrowserWindow extends EventEmitter implements Members {
       ({ windowId }) => byChromium.set(windowId, this),
       () => {},
     )
-    if (!show) setTimeout(() => this.isVisible() || this.#leaveTheWay(), 3000).unref()
+    // A window that is still loading will be shown; one that is not wanted then was only made ready.
+    const leaveUnseen = () => this.isVisible() || this.webContents.isLoading() || this.#leaveTheWay()
+    if (!show) {
+      setTimeout(leaveUnseen, 3000).unref()
+      this.webContents.once('did-finish-load', () => setTimeout(leaveUnseen, 100).unref())
+    }
     if (options.modal && options.parent) {
       const parent = options.parent as unknown as BrowserWindow
       parent.#modalChild = this

@@ -15,7 +15,7 @@ const open = (address: string) =>
   })
 
 /** Connects to the address in `VESK_FRAME_CONTROL`, as soon as the application listens there. */
-export async function connectDesktop(address: string, timeoutMs = 10_000): Promise<Desktop> {
+export async function connectDesktop(address: string, timeoutMs = 30_000): Promise<Desktop> {
   const deadline = Date.now() + timeoutMs
   let socket = await open(address).catch(() => undefined)
   while (!socket) {

@@ -36,5 +36,12 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
     else frame.app.quit()
   })
 
-require(process.argv[1]!)
+try {
+  require(process.argv[1]!)
+} catch (error) {
+  // A folder that cannot be written, a full disk: no fault of the script.
+  if (!(error as NodeJS.ErrnoException).syscall) throw error
+  console.error(`\nThe application cannot start. ${(error as Error).message}`)
+  process.exit(1)
+}
 setImmediate(() => frame.app.start())

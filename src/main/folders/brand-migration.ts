@@ -87,7 +87,7 @@ export function chooseUserDataFolder(): void {
   try {
     mkdirSync(folder, { recursive: true })
   } catch (error) {
-    console.warn(`Could not create the folder ${folder}:`, error)
+    console.warn(`Could not create the folder ${folder}: ${errorText(error)}`)
   }
   app.setPath('userData', folder)
 }

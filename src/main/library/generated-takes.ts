@@ -2,21 +2,14 @@ import { readFile, realpath, stat } from 'node:fs/promises'
 import { extname, isAbsolute, join, normalize } from 'node:path'
 import { nativeImage } from 'electron'
 import { isRecord } from '../../shared/is-record'
+import { parsedJson } from '../../shared/parsed-json'
 import { isInside, pathRoots } from '../folders/path-roots'
 
 const MAX_TAKE_BYTES = 64 * 1024 * 1024
 
-const parseLine = (line: string): unknown => {
-  try {
-    return JSON.parse(line)
-  } catch {
-    return undefined
-  }
-}
-
 /** The working folder that the engine recorded for each file it made. */
 export function workingFoldersOf(index: string): Map<string, string> {
-  const records = index.split('\n').map(parseLine).filter(isRecord)
+  const records = index.split('\n').map(parsedJson).filter(isRecord)
   const deleted = new Set(
     records.filter(({ status, id }) => status === 'deleted' && typeof id === 'string').map(({ id }) => id),
   )

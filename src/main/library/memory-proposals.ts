@@ -1,5 +1,6 @@
 import type { MemoryEntry } from '../../shared/channels'
 import { isRecord } from '../../shared/is-record'
+import { parsedJson } from '../../shared/parsed-json'
 
 export type MemoryOrigin = NonNullable<MemoryEntry['origin']>
 
@@ -7,12 +8,8 @@ export const memoryKey = (scope: MemoryEntry['scope'], category: string, text: s
   [scope === 'global' ? 'g' : 'l', category, text.replace(/^[\r\n]+|[\r\n]+$/g, '')].join('\0')
 
 const parseList = (json: string): unknown[] | undefined => {
-  try {
-    const value: unknown = JSON.parse(json)
-    return Array.isArray(value) ? value : undefined
-  } catch {
-    return undefined
-  }
+  const value = parsedJson(json)
+  return Array.isArray(value) ? value : undefined
 }
 
 /** Where saved memories came from, by the memory's key. Of several proposals, the earliest counts. */

@@ -1,3 +1,5 @@
+import { decodedUri } from '../../shared/decoded-uri.ts'
+
 /** For logs: a link may carry a token, a key or the person's own words. */
 export const redactLink = (link: string): string => link.replace(/([?&#](?:autorun|key|prompt)=)[^&#]*/gi, '$1REDACTED')
 
@@ -10,14 +12,6 @@ export function parseDeepLink(link: string): URL {
 export interface RecipeLink {
   recipeDeeplink: string
   recipeParameters?: Record<string, string>
-}
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }
 
 /** The recipe of a recipe or bot link. What is wrong with it goes to `warn`. */
@@ -40,7 +34,7 @@ export function parseRecipeDeepLink(link: string, warn: (text: string) => void):
   for (const part of url.search.slice(1).split('&')) {
     const [, name, value] = /^([^=]*)=(.*)$/s.exec(part) ?? []
     if (name && value !== undefined && name !== 'config' && name !== 'scheduledJob')
-      recipeParameters[name] = decoded(value)
+      recipeParameters[name] = decodedUri(value)
   }
   return Object.keys(recipeParameters).length > 0
     ? { recipeDeeplink: config, recipeParameters }

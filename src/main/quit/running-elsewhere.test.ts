@@ -109,3 +109,11 @@ it('tells each page once what runs in other windows of its engine, and who can s
   from(two, 'stop-turn-elsewhere', 'late')
   expect(newsOf(two)).toEqual([])
 })
+
+it('knows the turns of a page that has not told yet what it sees running', () => {
+  const [one, two] = [openWindow(1, 'own'), openWindow(2, 'own')]
+  from(two, 'turns-in-flight', [{ ...row('new', 1), sessionName: null }])
+  const rows = [{ ...row('new', 1), sessionName: '', window: 20 }]
+  expect(newsOf(one)).toEqual([['session-running-elsewhere', rows]])
+  expect(newsOf(two)).toEqual([['session-running-elsewhere', []]])
+})

@@ -5,7 +5,7 @@ import { push, receive } from '../channels'
 import { runningRowsByPage } from '../engine-monitor/engine-monitor'
 import { mainLog } from '../log/main-log'
 import { bringForward, isWindowAlive, sendToWindow } from '../windows/reach'
-import { keepTurns, otherPageWithTurn } from './turns-in-flight'
+import { keepTurns, otherPageWithTurn, turnsOfPages } from './turns-in-flight'
 
 type RunningRows = GlanceSessionsReport['runningRows']
 
@@ -28,7 +28,11 @@ function rowsFor(window: BrowserWindow): RunningElsewhereRow[] {
         .map((other) => other.webContents.id),
   )
   sharing.delete(pageId)
-  const rows = [...runningRowsByPage()].flatMap(([id, running]) => (sharing.has(id) ? running : []))
+  const reported = [...runningRowsByPage()].flatMap(([id, running]) => (sharing.has(id) ? running : []))
+  // A page says at once which turns are its own, and only later what it sees of the engine.
+  const known = new Set(reported.map(({ sessionId }) => sessionId))
+  const own = turnsOfPages(sharing).filter(({ sessionId }) => !known.has(sessionId))
+  const rows = [...reported, ...own.map((turn) => ({ ...turn, sessionName: turn.sessionName ?? '' }))]
   const survivesClose = windowBackendSurvivesClose(window)
   return mergeRunningRows(rows).map(({ sessionId, sessionName, workingDir, startedAt }) => ({
     sessionId,

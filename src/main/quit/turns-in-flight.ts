@@ -26,6 +26,9 @@ export function keepTurns(page: WebContents, turns: unknown, onPageGone: () => v
 
 export const turnsOfPage = (page: WebContents): TurnInFlight[] => reports.get(page.id)?.turns ?? []
 
+export const turnsOfPages = (pageIds: ReadonlySet<number>): TurnInFlight[] =>
+  [...reports.values()].flatMap(({ page, turns }) => (pageIds.has(page.id) ? turns : []))
+
 /** Another page whose chat the session's turn runs in. */
 export const otherPageWithTurn = (sessionId: string, pageId: number): WebContents | undefined =>
   [...reports.values()].find(

@@ -1,4 +1,6 @@
+import { resolve } from 'node:path'
 import { app } from 'electron'
+import { folderState, isUsable } from '../folders/path-roots'
 import { dirArgument } from '../links/start-arguments'
 import { mainLog } from '../log/main-log'
 import { openWindowForDir } from '../windows/chat-window'
@@ -14,7 +16,16 @@ export function linkOpensFirstWindow(): void {
 /** Until then, the first window is still to come by itself. */
 export const isFirstWindowDecided = (): boolean => decided
 
-export const openLaunchWindow = () => openWindowForDir(dirArgument(process.argv, app.isPackaged))
+/** The folder that Vesk was started for. */
+function launchFolder(): string | undefined {
+  const named = dirArgument(process.argv, app.isPackaged)
+  if (!named) return
+  const folder = resolve(named)
+  if (isUsable(folderState(folder))) return folder
+  mainLog.warn(`[Main] There is no folder ${folder}: --dir is ignored`)
+}
+
+export const openLaunchWindow = () => openWindowForDir(launchFolder())
 
 export async function openFirstWindow(): Promise<void> {
   decided = true

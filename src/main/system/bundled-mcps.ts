@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { access, readFile } from 'node:fs/promises'
 import { join, relative, resolve } from 'node:path'
 import { app } from 'electron'
@@ -72,8 +72,12 @@ export async function describeBundledMcps({
 
 /** A packaged build brings a browser along; in development it is the one that the start script found. */
 export function nameBrowser(folder: string, browser: string): void {
+  const path = join(folder, 'browser.json')
+  const text = JSON.stringify({ executable: relative(folder, browser) })
+  // Where others built Vesk, the folder may not be ours to write.
+  if (existsSync(path) && readFileSync(path, 'utf8') === text) return
   mkdirSync(folder, { recursive: true })
-  writeFileSafely(join(folder, 'browser.json'), JSON.stringify({ executable: relative(folder, browser) }))
+  writeFileSafely(path, text)
 }
 
 export function registerBundledMcps(): void {

@@ -2,6 +2,8 @@ import { net } from 'electron'
 import { CONTACT_URL } from '../../shared/addresses'
 import type { ProblemReport, ProblemReportOutcome } from '../../shared/channels'
 import { errorText } from '../../shared/error-text'
+import { isRecord } from '../../shared/is-record'
+import { parsedJson } from '../../shared/parsed-json'
 import { ATTACHMENT_MAX, joinReportText, validateProblemReport } from '../../shared/problem-report'
 import { ASSISTANT_DISPLAY_NAME } from '../../shared/product'
 import { handle } from '../channels'
@@ -9,8 +11,8 @@ import { handle } from '../channels'
 const TIME_LIMIT_MS = 20_000
 
 const isProblemReport = (value: unknown): value is ProblemReport => {
-  if (typeof value !== 'object' || value === null) return false
-  const { description, email, desktopVersion, attachment } = value as Record<string, unknown>
+  if (!isRecord(value)) return false
+  const { description, email, desktopVersion, attachment } = value
   return (
     [description, email, desktopVersion].every((field) => typeof field === 'string') &&
     (attachment === null || typeof attachment === 'string')
@@ -20,11 +22,8 @@ const isProblemReport = (value: unknown): value is ProblemReport => {
 /** What the contact service said of its refusal: its own `error`, else the start of its answer. */
 async function reasonOf(response: Response): Promise<string> {
   const body = await response.text().catch((error) => `(unreadable body: ${errorText(error)})`)
-  let message = body.slice(0, 300)
-  try {
-    const { error } = JSON.parse(body)
-    if (typeof error === 'string') message = error
-  } catch {}
+  const said = parsedJson(body)
+  const message = isRecord(said) && typeof said.error === 'string' ? said.error : body.slice(0, 300)
   return message || `HTTP ${response.status}`
 }
 

@@ -1,6 +1,7 @@
 import { homedir } from 'node:os'
 import { BrowserWindow, type WebContents } from 'electron'
 import type { McpAppEntry } from '../../shared/channels'
+import { toTitleWords } from '../../shared/title-words'
 import { backends } from '../backend/backends'
 import { handle } from '../channels'
 import { mainLog } from '../log/main-log'
@@ -12,13 +13,6 @@ import { bringForward, isWindowAlive, windowOf } from './reach'
 
 /** The window last launched under each app's name. */
 const mcpAppWindows = new Map<string, BrowserWindow>()
-
-export const titleCaseAppName = (name: string): string =>
-  name
-    .split(/[-_\s]+/)
-    .filter(Boolean)
-    .map((part) => part[0]!.toUpperCase() + part.slice(1).toLowerCase())
-    .join(' ')
 
 /** An app that Vesk itself offered once. Lists that were stored then still name it. */
 export const isRetiredChatApp = ({ mcpServers, uri, name, description, width, height, resizable }: McpAppEntry) =>
@@ -39,7 +33,7 @@ async function launchMcpAppWindow(sender: WebContents, app: McpAppEntry): Promis
 
   const { name, uri, mcpServers, width = 800, height = 600, resizable } = app
   const window = new BrowserWindow({
-    title: titleCaseAppName(name),
+    title: toTitleWords(name),
     width,
     height,
     useContentSize: true,

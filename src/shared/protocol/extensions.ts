@@ -39,8 +39,8 @@ export const extensionBasics = {
   available_tools: maybe(list(string)),
 }
 
-/** An MCP extension as the engine stores it. */
-export const ExtensionEntry = variants('type', {
+/** Those that are parts of the engine. */
+export const engineExtensions = {
   builtin: {
     name: string,
     display_name: maybe(string),
@@ -52,6 +52,11 @@ export const ExtensionEntry = variants('type', {
     display_name: maybe(string),
     ...extensionBasics,
   },
+}
+
+/** An extension as the engine stores it. */
+export const ExtensionEntry = variants('type', {
+  ...engineExtensions,
   mcp: {
     server: McpServerEntry,
     /** Environment variables whose values the engine holds for the extension. */

@@ -1,4 +1,4 @@
-import { extensionBasics } from './extensions.ts'
+import { engineExtensions, extensionBasics } from './extensions.ts'
 import { method, nothing } from './method.ts'
 import {
   any,
@@ -21,17 +21,7 @@ import {
 
 /** An extension as recipe files write it, unlike `ExtensionEntry`. */
 export const RecipeExtension = variants('type', {
-  builtin: {
-    name: string,
-    display_name: maybe(string),
-    timeout: maybe(uint),
-    ...extensionBasics,
-  },
-  platform: {
-    name: string,
-    display_name: maybe(string),
-    ...extensionBasics,
-  },
+  ...engineExtensions,
   stdio: {
     name: string,
     cmd: string,

@@ -2,6 +2,7 @@ import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { notFound, refused } from '../failures.ts'
 import { appsOf } from '../world/apps.ts'
+import { freeName, nameOfTitle } from '../world/names.ts'
 
 export function appMethods({ world }: Engine): Area {
   const apps = appsOf(world)
@@ -15,14 +16,7 @@ export function appMethods({ world }: Engine): Area {
     '_marlo/unstable/apps/import': ({ html }) => {
       if (!/<\w+[^>]*>/.test(html)) throw refused('This file holds no HTML.')
       const [, title = 'App'] = /<title[^>]*>([^<]+)<\/title>/i.exec(html) ?? []
-      const base =
-        title
-          .trim()
-          .toLowerCase()
-          .replace(/[^\p{L}\p{N}]+/gu, '-')
-          .replace(/^-|-$/g, '') || 'app'
-      let name = base
-      for (let n = 2; apps.value.apps.some((app) => app.name === name); n++) name = `${base}-${n}`
+      const name = freeName(nameOfTitle(title, 'app'), (free) => apps.value.apps.some((app) => app.name === free))
       apps.value.apps.push({
         name,
         uri: `ui://apps/${name}`,

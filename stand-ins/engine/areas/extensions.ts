@@ -15,6 +15,7 @@ import {
 } from '../world/extensions.ts'
 import { fullPath } from '../world/folders.ts'
 import { serverTools, withServer } from '../world/mcp.ts'
+import { freeName } from '../world/names.ts'
 import type { World } from '../world/world.ts'
 
 export function extensionMethods({ world, servers }: Engine): Area {
@@ -78,8 +79,8 @@ async function collect(world: World, entry: McpEntry, url: string, output: strin
   const { hostname, pathname } = new URL(url)
   const name = `${hostname}${pathname}`.replace(/[^\w.-]+/g, '-').replace(/^-|-$/g, '')
   mkdirSync(folder, { recursive: true })
-  let path = join(folder, `${name}.md`)
-  for (let n = 2; existsSync(path); n++) path = join(folder, `${name}-${n}.md`)
+  const fileOf = (free: string) => join(folder, `${free}.md`)
+  const path = fileOf(freeName(name, (free) => existsSync(fileOf(free))))
   writeFileSync(path, `---\nsource: ${JSON.stringify(url)}\ncollected: ${new Date().toISOString()}\n---\n\n${text}\n`)
   return path
 }

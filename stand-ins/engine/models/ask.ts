@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http'
 import { isRecord } from '../../../src/shared/is-record.ts'
+import { parsedJson } from '../../../src/shared/parsed-json.ts'
 import { anthropic } from './anthropic.ts'
 import type { Endpoint } from './endpoint.ts'
 import { ProviderFailure, refusalOf } from './provider-failure.ts'
@@ -81,7 +82,7 @@ async function* messagesOf(endpoint: Endpoint, response: IncomingMessage, signal
   const texts = /ndjson/.test(type) ? lines : /json|html/.test(type) ? [await wholeOf(lines)] : eventsOf(lines)
   for await (const text of texts) {
     if (text === '[DONE]' || !text.trim()) continue
-    const message = parse(text)
+    const message = parsedJson(text)
     if (!isRecord(message)) {
       const said = `${endpoint.name} answered with something that is no answer of a model. Check the address.`
       throw new ProviderFailure({ kind: 'server', said, detail: text.slice(0, 500) })
@@ -94,14 +95,6 @@ async function wholeOf(lines: AsyncIterable<string>): Promise<string> {
   const all: string[] = []
   for await (const line of lines) all.push(line)
   return all.join('\n')
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }
 
 const statuses: Record<string, number> = {
@@ -125,7 +118,7 @@ export async function listModels(endpoint: Endpoint): Promise<ListedModel[]> {
   const { name, models, checks, dialect } = endpoint
   if (checks !== models) (await send(endpoint, { address: checks, patienceMs: LIST_MS })).destroy()
   const response = await send(endpoint, { address: models, patienceMs: LIST_MS })
-  const listing = parse(await wholeOf(linesOf(endpoint, response)))
+  const listing = parsedJson(await wholeOf(linesOf(endpoint, response)))
   if (isRecord(listing)) return dialect.models(listing)
   if (Array.isArray(listing)) return dialect.models({ data: listing })
   const said = `What ${name} answers at ${models} is no list of models. Check the address.`

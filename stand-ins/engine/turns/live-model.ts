@@ -1,4 +1,5 @@
 import { isRecord } from '../../../src/shared/is-record.ts'
+import { parsedJson } from '../../../src/shared/parsed-json.ts'
 import { splitToolName } from '../../../src/shared/tool-name.ts'
 import { refused } from '../failures.ts'
 import { anthropic } from '../models/anthropic.ts'
@@ -334,12 +335,8 @@ const titleOf = (name: string) => splitToolName(name)[1].replaceAll('_', ' ')
 
 /** A call without input comes with an empty text. */
 function readInput(text: string): Record<string, unknown> | undefined {
-  try {
-    const input: unknown = JSON.parse(text.trim() || '{}')
-    return isRecord(input) ? input : undefined
-  } catch {
-    return undefined
-  }
+  const input = parsedJson(text.trim() || '{}')
+  return isRecord(input) ? input : undefined
 }
 
 /** Characters of a question; a picture counts as the words that it costs as much as. */

@@ -1,7 +1,18 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Turn } from './turn.ts'
 
-export const pause = (turn: Turn, ms: number) => wait(ms, undefined, { signal: turn.signal })
+let hurry = new AbortController()
+
+/** Ends the pauses of all turns at once. */
+export function endPauses() {
+  hurry.abort()
+  hurry = new AbortController()
+}
+
+export async function pause(turn: Turn, ms: number) {
+  const signal = AbortSignal.any([turn.signal, hurry.signal])
+  await wait(ms, undefined, { signal }).catch(() => turn.signal.throwIfAborted())
+}
 
 /** Says a text in pieces of a few words, so many words a second. */
 export async function stream(

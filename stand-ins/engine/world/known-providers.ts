@@ -1,4 +1,5 @@
 import type { ProviderConfigKey } from '../../../src/shared/protocol/providers.ts'
+import { PRACTICE } from './world.ts'
 
 export interface KnownProvider {
   id: string
@@ -23,7 +24,7 @@ export interface ProviderApi {
   credit?: string
 }
 
-const key = (name: string, more: Partial<ProviderConfigKey> = {}): ProviderConfigKey => ({
+export const key = (name: string, more: Partial<ProviderConfigKey> = {}): ProviderConfigKey => ({
   name,
   required: true,
   secret: true,
@@ -37,7 +38,7 @@ const setting = (name: string, value: string | null, required = false) =>
   key(name, { secret: false, primary: false, required, default: value })
 
 export const PRACTICE_PROVIDER: KnownProvider = {
-  id: 'practice',
+  id: PRACTICE,
   name: 'Practice',
   description: 'A model that follows a script, to try Vesk without an account. It does not think.',
   keys: [],

@@ -3,7 +3,8 @@ import { join } from 'node:path'
 import { CustomProviderRequest } from '../../../src/shared/protocol/providers.ts'
 import { validate } from '../../../src/shared/protocol/validate.ts'
 import { notFound, refused } from '../failures.ts'
-import { cloudProviders, type KnownProvider, localProviders, PRACTICE_PROVIDER } from './known-providers.ts'
+import { cloudProviders, type KnownProvider, key, localProviders, PRACTICE_PROVIDER } from './known-providers.ts'
+import { freeName } from './names.ts'
 import { readWhole, writeWhole } from './saved-file.ts'
 import { PRACTICE, type World } from './world.ts'
 
@@ -31,21 +32,11 @@ function customProviders(world: World): Provider[] {
 }
 
 function toProvider(id: string, custom: CustomProvider): Provider {
-  const name = customKey(id)
-  const key = {
-    name,
-    required: true,
-    secret: true,
-    default: null,
-    oauthFlow: false,
-    deviceCodeFlow: false,
-    primary: true,
-  }
   return {
     id,
     name: custom.displayName,
     description: `Your own endpoint at ${custom.apiUrl}`,
-    keys: custom.requiresAuth ? [key] : [],
+    keys: custom.requiresAuth ? [key(customKey(id))] : [],
     custom,
   }
 }
@@ -90,9 +81,7 @@ export function freeCustomId(world: World, displayName: string): string {
       .replace(/[^a-z0-9]+/g, '_')
       .replace(/^_+|_+$/g, '') || 'provider'
   }`
-  let id = base
-  for (let n = 2; isKnownProvider(world, id); n++) id = `${base}_${n}`
-  return id
+  return freeName(base, (id) => isKnownProvider(world, id), '_')
 }
 
 export const storedValue = (world: World, { name, secret }: { name: string; secret: boolean }): string | undefined => {

@@ -1,12 +1,14 @@
 import { existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { parse, stringify } from 'yaml'
+import { decodedUri } from '../../../src/shared/decoded-uri.ts'
 import { isRecord } from '../../../src/shared/is-record.ts'
 import type { NewSessionMeta } from '../../../src/shared/protocol/acp.ts'
 import { Recipe, type RecipeParameter, type SavedRecipe } from '../../../src/shared/protocol/recipes.ts'
 import { validate } from '../../../src/shared/protocol/validate.ts'
 import type { Connection } from '../connection.ts'
 import { notFound, refused } from '../failures.ts'
+import { freeName, nameOfTitle } from './names.ts'
 import { readWhole, writeWhole } from './saved-file.ts'
 import type { World } from './world.ts'
 
@@ -31,7 +33,7 @@ export const recipeText = (recipe: Recipe) => stringify(recipe, { lineWidth: 100
 export const encodeRecipe = (recipe: Recipe) => Buffer.from(JSON.stringify(recipe)).toString('base64url')
 export function decodeRecipe(link: string): Recipe {
   const encoded = link.replace(/^.*[?&]config=/, '').trim()
-  return parseRecipe(Buffer.from(decodeURIComponent(encoded), 'base64url').toString())
+  return parseRecipe(Buffer.from(decodedUri(encoded), 'base64url').toString())
 }
 
 interface Extras {
@@ -87,13 +89,8 @@ export function saveRecipe(world: World, recipe: Recipe, id?: string | null): st
   }
   const folder = shared(world)
   mkdirSync(folder, { recursive: true })
-  const name =
-    recipe.title
-      .toLowerCase()
-      .replace(/[^\p{L}\p{N}]+/gu, '-')
-      .replace(/^-|-$/g, '') || 'recipe'
-  let path = join(folder, `${name}.yaml`)
-  for (let n = 2; existsSync(path); n++) path = join(folder, `${name}-${n}.yaml`)
+  const fileOf = (name: string) => join(folder, `${name}.yaml`)
+  const path = fileOf(freeName(nameOfTitle(recipe.title, 'recipe'), (name) => existsSync(fileOf(name))))
   writeWhole(path, recipeText(recipe))
   return path
 }

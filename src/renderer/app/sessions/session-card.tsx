@@ -100,7 +100,7 @@ export const SessionCard = memo(function SessionCard({
       </div>
       <div
         className={cn(
-          'absolute bottom-2.5 left-2 flex gap-0.5 transition-opacity duration-120',
+          'absolute inset-x-2 bottom-2.5 flex gap-0.5 transition-opacity duration-120',
           !isSharing && 'opacity-0 group-hover:opacity-100 group-has-focus-visible:opacity-100',
         )}
       >
@@ -157,7 +157,7 @@ const CardAction = ({
     disabled={disabled}
     onClick={onClick}
     className={cn(
-      'flex size-7 items-center justify-center text-qv-ink-3 hover:text-qv-ink [&_svg]:size-3.5',
+      'flex h-7 max-w-7 min-w-0 flex-1 items-center justify-center text-qv-ink-3 hover:text-qv-ink [&_svg]:size-3.5',
       radii.control,
       surfaces.hover,
       focusRing,

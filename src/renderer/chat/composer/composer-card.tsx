@@ -7,13 +7,14 @@ import { Place } from '../../foundation/kit/place.tsx'
 import { surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useStore } from '../../foundation/small/use-store.ts'
+import { useChatScope } from '../controller/chat-scope.ts'
 import { createPublished, usePublish } from '../working/published.ts'
 import { stopTurnElsewhere, useTurnElsewhere } from '../working/turn-elsewhere.ts'
 import { AttachmentTiles } from './attachments/attachment-tiles.tsx'
 import { createComposer, type Surroundings } from './composer.ts'
 import type { ComposerCardProps } from './composer-card-props.ts'
 import { ComposerFooter } from './composer-footer.tsx'
-import { addDropped } from './dropped-files.ts'
+import { addDropped, useFilesAbove } from './dropped-files.ts'
 import { insertText } from './insert-text.ts'
 import { LoopReplyLine } from './loop-reply.tsx'
 import { chatInputMessages, composerLoopMessages } from './messages.ts'
@@ -34,6 +35,7 @@ export const queuedMessageCounts = createPublished<number>()
 export default function ComposerCard(props: ComposerCardProps) {
   const { sessionId, chatState, droppedFiles, setDroppedFiles, queueProcessingBlocked, queueHeld } = props
   const { formatMessage } = useIntl()
+  const isInvited = useFilesAbove(useChatScope().isActiveSession)
   const elsewhere = useTurnElsewhere(sessionId, chatState !== 'idle')
   const isBusy = chatState !== 'idle' || elsewhere !== undefined
   const [dictation, setDictation] = useState(NO_DICTATION)
@@ -134,7 +136,12 @@ export default function ComposerCard(props: ComposerCardProps) {
           if (dataTransfer.files.length > 0) addDropped(dataTransfer.files, setDroppedFiles)
           else if (text && inputRef.current) insertText(inputRef.current, text)
         }}
-        className={cn('relative flex flex-col pt-2.5', surfaces.overlay, 'rounded-[14px] border-qv-border-strong')}
+        className={cn(
+          'relative flex flex-col pt-2.5',
+          surfaces.overlay,
+          'rounded-[14px] border-qv-border-strong',
+          isInvited && 'border-qv-accent ring-2 ring-qv-accent/30',
+        )}
       >
         <Place parts={composerBanners} />
         <MessageQueuePanel />

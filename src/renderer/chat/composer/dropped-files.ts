@@ -1,4 +1,4 @@
-import { type DragEvent, useState } from 'react'
+import { type DragEvent, useEffect, useState } from 'react'
 import { droppedRecord, readAttachment } from './attachments/read-attachment.ts'
 
 /** A file that goes with the next message. */
@@ -41,4 +41,28 @@ export function useDroppedFiles() {
     },
     handleDragOver: (event: DragEvent) => event.preventDefault(),
   }
+}
+
+/** Whether somebody holds files over the window, and could let them go here. */
+export function useFilesAbove(isSeen: boolean): boolean {
+  const [isAbove, setAbove] = useState(false)
+  useEffect(() => {
+    if (!isSeen) return
+    const ending = new AbortController()
+    const inTime = { capture: true, signal: ending.signal }
+    const gone = () => setAbove(false)
+    window.addEventListener(
+      'dragenter',
+      (event) => setAbove(event.dataTransfer?.types.includes('Files') === true),
+      inTime,
+    )
+    // Going from one element to the next is no leaving.
+    window.addEventListener('dragleave', (event) => event.relatedTarget === null && gone(), inTime)
+    window.addEventListener('drop', gone, inTime)
+    return () => {
+      ending.abort()
+      setAbove(false)
+    }
+  }, [isSeen])
+  return isAbove
 }

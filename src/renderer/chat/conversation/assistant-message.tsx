@@ -46,6 +46,9 @@ export function AssistantMessage({
   const onRetry = isLast && retryText !== undefined ? () => void append(retryText) : undefined
   const canCopy = !isStreaming && hasText && message.content.every(({ type }) => type === 'text' || type === 'thinking')
   const isDated = !isStreaming && !isInnerStep && (hasAnswer || draw !== undefined || thinking !== null)
+  const card = elicitation && !isAskedInTray ? elicitation : undefined
+  // What was asked is told elsewhere, and takes no room here.
+  if (!hasAnswer && !thinking && !confirmation && !card && (isStreaming || !draw)) return null
 
   return (
     <div className="group flex flex-col gap-3">
@@ -64,15 +67,19 @@ export function AssistantMessage({
         </div>
       )}
       <MessageMedia media={media} />
-      {calls.map((call) => (
-        <Call key={call.toolRequest.id} {...call} />
-      ))}
+      {calls.length > 0 && (
+        <div className="flex flex-col gap-2">
+          {calls.map((call) => (
+            <Call key={call.toolRequest.id} {...call} />
+          ))}
+        </div>
+      )}
       {confirmation && <ToolConfirmation sessionId={sessionId} actionRequiredContent={confirmation} />}
-      {elicitation && !isAskedInTray && (
+      {card && (
         <ElicitationCard
-          isCancelledMessage={elicitation.data.isCancelled === true}
-          isClicked={elicitation.data.isSubmitted === true}
-          actionRequiredContent={elicitation}
+          isCancelledMessage={card.data.isCancelled === true}
+          isClicked={card.data.isSubmitted === true}
+          actionRequiredContent={card}
           onSubmit={controller.get().submitElicitationResponse}
         />
       )}

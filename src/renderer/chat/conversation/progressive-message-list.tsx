@@ -4,6 +4,7 @@ import type { Messages } from '../../engine/chat/chat-message.ts'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
+import { useTurnElsewhere } from '../working/turn-elsewhere.ts'
 import { columnClass } from './column.ts'
 import { createConversationReader, type Row, type Turn } from './conversation-rows.ts'
 import { LoadingIndicator, useChatStateText } from './loading-indicator.tsx'
@@ -37,12 +38,13 @@ const NONE: Messages = []
 /** The conversation, from its oldest message that is drawn by now. */
 export function ProgressiveMessageList() {
   const { formatMessage } = useIntl()
-  const { isActiveSession } = useChatScope()
+  const { sessionId, isActiveSession } = useChatScope()
   const isOpening = useChat((chat) => chat.chatState === 'loadingConversation')
   // A conversation arrives piece by piece. It is shown when it is whole.
   const list = useChat((chat) => (chat.chatState === 'loadingConversation' ? NONE : chat.messages))
   const notifications = useChat((chat) => chat.notifications)
-  const isRunning = useChat((chat) => chat.chatState !== 'idle')
+  const isBusyHere = useChat((chat) => chat.chatState !== 'idle')
+  const isRunning = useTurnElsewhere(sessionId, isBusyHere) !== undefined || isBusyHere
   const openingText = useChatStateText('loadingConversation')
   const [readBlocks] = useState(createBlockReader)
   const blocks = readBlocks(list, { isRunning, notifications })

@@ -1,6 +1,7 @@
 import { REPLY_CHECK } from '../../../shared/engine-words.ts'
 import { isRecord } from '../../../shared/is-record.ts'
 import type { SystemNotificationContent, TurnStopped } from '../../engine/chat/chat-message.ts'
+import { WEB_LINK_PROTOCOLS } from '../../foundation/markdown/link-policy.ts'
 
 type Notice = Pick<SystemNotificationContent, 'msg' | 'data'>
 
@@ -20,5 +21,5 @@ export function topUpLink({ data }: Pick<Notice, 'data'>): string | undefined {
   const text = isRecord(data) ? data.top_up_url : undefined
   if (typeof text !== 'string' || !URL.canParse(text)) return
   const { protocol, href } = new URL(text)
-  return protocol === 'https:' || protocol === 'http:' ? href : undefined
+  return WEB_LINK_PROTOCOLS.includes(protocol) ? href : undefined
 }

@@ -21,7 +21,11 @@ export function ImagePreview({ src }: { src: string }) {
         src={src}
         alt={formatMessage(messages.altText)}
         onError={() => setBroken(true)}
-        className={cn('object-contain', radii.control, isLarge ? 'max-h-96 max-w-full' : 'max-h-40 max-w-40')}
+        className={cn(
+          'border border-qv-border object-contain',
+          radii.control,
+          isLarge ? 'max-h-96 max-w-full' : 'max-h-40 max-w-40',
+        )}
       />
       <span className={typeScale.meta}>
         {formatMessage(isLarge ? messages.clickToCollapse : messages.clickToExpand)}

@@ -9,7 +9,7 @@ import { ToolQuestion, usePermissionStanding } from './questions/tool-question.t
 import { toolCallElementId, useToolCallReveal } from './reveal-tool-call.ts'
 import type { ToolCallCardProps } from './tool-call-card-props.ts'
 import { type Repeat, repeatMarkerOf, toolFailureText } from './tool-call-status.ts'
-import { modelLabelOf } from './tool-call-title.ts'
+import { modelLabelOf, unsaidArguments } from './tool-call-title.ts'
 import { ToolCallWithResponse } from './tool-call-with-response.tsx'
 
 const RING_MS = 1600
@@ -46,7 +46,7 @@ export default function ToolCallCard(call: ToolCallCardProps) {
         className={cn(
           '@container overflow-clip border bg-qv-surface transition-shadow duration-200',
           radii.card,
-          isAsking && permission ? 'border-qv-warn' : 'border-qv-border',
+          isAsking && permission ? 'border-qv-warn-solid' : 'border-qv-border',
           isRinging && 'ring-2 ring-qv-accent',
         )}
       >
@@ -74,7 +74,11 @@ export default function ToolCallCard(call: ToolCallCardProps) {
         )}
         {isAsking && (
           <div className="border-t border-qv-border">
-            <ToolQuestion sessionId={sessionId} confirmation={confirmation} showsArguments={label !== undefined} />
+            <ToolQuestion
+              sessionId={sessionId}
+              confirmation={confirmation}
+              details={unsaidArguments(toolCall.value, label)}
+            />
           </div>
         )}
       </div>

@@ -121,6 +121,15 @@ export function toolCallTitle({ name, arguments: args }: ToolCall, label?: strin
   return own ?? titled(title, label, 'words') ?? titled(title, summary, kind) ?? { action: title }
 }
 
+/** What somebody who has read the line does not know yet of a call. */
+export function unsaidArguments(call: ToolCall, label?: string): Record<string, unknown> {
+  if (label !== undefined) return call.arguments
+  const { subject = '', kind } = toolCallTitle(call)
+  const isSaid = ([key, value]: [string, unknown]) =>
+    (value === subject && subject.length <= SUMMARY_LENGTH) || (key === 'command' && kind === 'path')
+  return Object.fromEntries(Object.entries(call.arguments).filter((argument) => !isSaid(argument)))
+}
+
 /** The same as a text. */
 export function toolCallSummary(call: ToolCall, label?: string): string {
   const { action, subject } = toolCallTitle(call, label)

@@ -4,7 +4,7 @@ import type { ChatMessage, MessageContent, ToolCallNotification } from '../../en
 import { delegateServedText, subagentSessionFromLoad, subagentSessionIdOf } from './sections/delegate.ts'
 import { tellsOfWork, toolLogLines, toolProgressOf } from './sections/tool-notices.ts'
 import { deriveToolCallStatus, repeatMarkerOf, toolFailureText, toolStatusWord } from './tool-call-status.ts'
-import { summarizeToolArguments, toolCallSummary } from './tool-call-title.ts'
+import { summarizeToolArguments, toolCallSummary, unsaidArguments } from './tool-call-title.ts'
 import { toolChainRuns } from './tool-chains.ts'
 import { toolExtensionHint } from './tool-name.ts'
 
@@ -45,6 +45,18 @@ describe('a call in one line', () => {
     [{ path: 'x'.repeat(81) }, `${'x'.repeat(79)}…`],
   ])('%o says most by %s', (args, summary) => {
     expect(summarizeToolArguments(args)).toBe(summary)
+  })
+
+  const edit = { command: 'str_replace', path: '/a/b.ts' }
+  test.each<[name: string, args: Record<string, unknown>, unsaid: string[], label?: string]>([
+    ['developer__shell', { command: 'ls' }, []],
+    ['developer__shell', { command: 'ls\nrm -r build' }, ['command']],
+    ['developer__shell', { command: `ls ${'x'.repeat(90)}` }, ['command']],
+    ['developer__shell', { command: 'ls' }, ['command'], 'List the files'],
+    ['developer__text_editor', { ...edit, old_str: 'a', new_str: 'b' }, ['old_str', 'new_str']],
+    ['mail__send', { name: 'Ada', text: 'Hello' }, ['text']],
+  ])('before %s %o is allowed, one has to read %j too', (name, args, unsaid, label) => {
+    expect(Object.keys(unsaidArguments({ name, arguments: args }, label))).toEqual(unsaid)
   })
 
   test('the extension is everything before the last two underscores', () => {

@@ -1,5 +1,5 @@
+import { snakeToTitle } from '../../../shared/title-words.ts'
 import { splitToolName } from '../../../shared/tool-name.ts'
-import { snakeToTitle } from '../../foundation/kit/snake-to-title.ts'
 
 export const extensionPartOf = (name: string) => splitToolName(name)[0]
 export const toolPartOf = (name: string) => splitToolName(name)[1]

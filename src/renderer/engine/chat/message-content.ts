@@ -1,3 +1,4 @@
+import { decodedUri } from '../../../shared/decoded-uri.ts'
 import type { ContentItem, EmbeddedResource, ToolCallContent } from '../../../shared/protocol/content.ts'
 import type { Annotations, MediaContent, MessageContent, ResultResource, ToolResultItem } from './chat-message.ts'
 
@@ -25,16 +26,8 @@ export function toMessageContent(item: ContentItem): MessageContent | undefined 
 function mediaOf({ uri, mimeType, blob }: EmbeddedResource): MediaContent | undefined {
   const kind = mimeType && mediaKindOfMime(mimeType)
   if (!kind || blob === undefined) return
-  const name = decoded(uri.slice(uri.lastIndexOf('/') + 1))
+  const name = decodedUri(uri.slice(uri.lastIndexOf('/') + 1))
   return { type: 'media', kind, data: blob, mimeType: mimeType!, ...(name && { name }) }
-}
-
-function decoded(text: string) {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }
 
 /** What a tool's result shows. */

@@ -191,6 +191,8 @@ test('the connection is made once, and again after it was lost', async () => {
   const waiting = expect(first.marlo.sessionInfo_unstable({ sessionId })).rejects.toThrow('ACP connection closed')
   await engine.order({ do: 'disconnect' })
   await waiting
+  // The question may not have reached the engine before the end.
+  await engine.order({ do: 'forget' })
   await expect(first.listSessions({})).rejects.toThrow('ACP connection closed')
   expect(closed).toHaveBeenCalledTimes(2)
   expect((await (await getEngineClient()).listSessions({})).sessions.length).toBeGreaterThan(0)
@@ -238,12 +240,14 @@ describe('editing a message', () => {
   })
 
   test('while a tool waits for permission, stops the turn first', async () => {
+    // A prompt that follows this soon is dated ahead, and so later than the card of its own tool call.
+    await send('Hello')
     const first = send('#permission')
     await until(() => snapshot().chatState === 'waitingForUserInput')
-    await edit(snapshot().messages[0]!, 'Never mind')
+    await edit(snapshot().messages[2]!, 'Never mind')
     await first
-    expect(words(snapshot().messages)[0]).toBe('Never mind')
-    expect(snapshot().messages).toHaveLength(2)
+    expect(words(snapshot().messages)[2]).toBe('Never mind')
+    expect(snapshot().messages).toHaveLength(4)
     expect(snapshot().chatState).toBe('idle')
   })
 })

@@ -211,9 +211,10 @@ async function updateMessage(
     await truncateConversation(sessionId, edited.created)
     const now = currentOf(sessionId, options)?.messages ?? []
     const at = now.findIndex(({ id }) => id === messageId)
-    const kept = now.filter(
-      (message, index) => message.created < edited.created || (index < at && isPageMessage(message)),
-    )
+    // The page dates its own lines and cards by its clock, which can be behind the prompt that they belong to.
+    const kept = now
+      .slice(0, at < 0 ? undefined : at)
+      .filter((message) => message.created < edited.created || isPageMessage(message))
     const built = buildUserMessage(text)
     const images = edited.content.filter(({ type }) => type === 'image')
     const message = { ...built, content: [...built.content, ...images] }

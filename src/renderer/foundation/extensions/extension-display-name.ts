@@ -1,6 +1,6 @@
+import { titleCaseWords } from '../../../shared/title-words.ts'
 import { EXTENSION_DISPLAY_TABLE } from '../../engine/extensions/builtin-extensions.ts'
 import type { ExtensionConfig } from '../../engine/extensions/extension-config.ts'
-import { titleCaseWords } from '../small/words.ts'
 
 /** Extensions are found by their names whatever their case and blanks. */
 export const normalizeExtensionKey = (text: string) => text.toLowerCase().replace(/\s/g, '')

@@ -30,7 +30,7 @@ const open = (props: Partial<SearchContainerProps>) =>
   render(
     <IntlProvider locale="en">
       <SearchContainer highlightMatches={false} {...props}>
-        <p>One two</p>
+        <p tabIndex={-1}>One two</p>
       </SearchContainer>
     </IntlProvider>,
   )
@@ -42,6 +42,8 @@ const type = (value: string) => fireEvent.change(input()!, { target: { value } }
 it('asks for what was typed once the person pauses, and for nothing when it is too short', () => {
   const onSearch = vi.fn()
   open({ onSearch })
+  const before = screen.getByText('One two')
+  before.focus()
   fireEvent.keyDown(window, { key: 'f', ctrlKey: true })
   expect(document.activeElement).toBe(input())
   type('tw')
@@ -62,6 +64,7 @@ it('asks for what was typed once the person pauses, and for nothing when it is t
   expect(input()).not.toBeNull()
   wait(1)
   expect(input()).toBeNull()
+  expect(document.activeElement).toBe(before)
   expect(onSearch).toHaveBeenLastCalledWith('', false)
   expect(onSearch).toHaveBeenCalledTimes(4)
 })

@@ -39,6 +39,8 @@ export function SearchContainer({
 }: SearchContainerProps) {
   const element = useRef<HTMLDivElement>(null)
   const input = useRef<HTMLInputElement>(null)
+  /** What had the focus before the bar opened, and has it again afterwards. */
+  const opener = useRef<Element | null>(null)
   const [isOpen, setIsOpen] = useState(false)
   const [initialTerm, setInitialTerm] = useState('')
   const [results, setResults] = useState<SearchResults>()
@@ -85,6 +87,8 @@ export function SearchContainer({
   }
 
   const close = () => {
+    const isInBar = input.current?.closest('search')?.contains(document.activeElement)
+    if (isInBar && opener.current instanceof HTMLElement) opener.current.focus({ preventScroll: true })
     setIsOpen(false)
     setResults(undefined)
     query.current = null
@@ -93,6 +97,7 @@ export function SearchContainer({
   }
 
   const open = () => {
+    if (!isOpen) opener.current = document.activeElement
     setIsOpen(true)
     input.current?.focus()
     input.current?.select()

@@ -1,3 +1,5 @@
+import { snakeToTitle } from '../../../shared/title-words.ts'
+
 /** How people know the engine's configuration keys. */
 export const CONFIG_KEY_LABELS: Record<string, string> = {
   MARLO_PROVIDER: 'Provider',
@@ -57,20 +59,9 @@ export const PROVIDER_KEY_PREFIXES: Record<string, readonly string[]> = {
   github_copilot: ['GITHUB_COPILOT_'],
 }
 
-const ACRONYMS: Record<string, string> = { Api: 'API', Aws: 'AWS', Gcp: 'GCP' }
-
 /** The label of a key, or the key itself as words: `SOME_KEY` reads Some Key. */
-export function configKeyLabel(key: string): string {
-  const words = key.split('_').map((word) => word.charAt(0) + word.slice(1).toLowerCase())
-  return CONFIG_KEY_LABELS[key] ?? words.join(' ')
-}
+export const configKeyLabel = (key: string) => CONFIG_KEY_LABELS[key] ?? snakeToTitle(key)
 
 /** A key as a title: `AWS_ACCESS_KEY` reads AWS Access Key. */
-export function configKeyTitle(key: string): string {
-  return key
-    .toLowerCase()
-    .split('_')
-    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
-    .map((word) => ACRONYMS[word] ?? word)
-    .join(' ')
-}
+export const configKeyTitle = (key: string) =>
+  snakeToTitle(key).replace(/\b(?:Api|Aws|Gcp)\b/g, (word) => word.toUpperCase())

@@ -13,7 +13,6 @@ import { FileField } from './file-field'
 import { clampNavWidth, readStoredNavWidth } from './navigation-frame'
 import type { SelectOption } from './searchable-select'
 import { Segmented } from './segmented'
-import { snakeToTitle } from './snake-to-title'
 import { stoppedTurnText } from './stopped-turn-text'
 import { ThemedSelect } from './themed-select'
 import { menuPlace } from './tree-context-menu'
@@ -327,7 +326,6 @@ describe('small rules', () => {
   })
 
   it('writes names as people do', () => {
-    expect(snakeToTitle('HELLO_world')).toBe('Hello World')
     expect(configKeyLabel('OPENAI_API_KEY')).toBe('OpenAI API key')
     expect(configKeyLabel('SOME_KEY')).toBe('Some Key')
     expect(configKeyTitle('AWS_API_REGION')).toBe('AWS API Region')

@@ -33,8 +33,8 @@ export const toneDot: Record<Tone, string> = {
 }
 
 export const toneOutline: Record<'warn' | 'err', string> = {
-  warn: 'border border-qv-warn text-qv-ink',
-  err: 'border border-qv-err text-qv-ink',
+  warn: 'border border-qv-warn-solid text-qv-ink',
+  err: 'border border-qv-err-solid text-qv-ink',
 }
 
 /** Marks what the overseer is or did. */

@@ -3,6 +3,7 @@ import { type ComponentProps, lazy, memo, type ReactNode, Suspense } from 'react
 import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown'
 import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
+import { decodedUri } from '../../../shared/decoded-uri.ts'
 import { closeOpenSyntax } from './close-open-syntax'
 import { CodeSnippet } from './code-snippet'
 import { stripUnsafeUrl, urlProtocol } from './link-policy'
@@ -50,7 +51,7 @@ function Preformatted({ node, children }: ComponentProps<'pre'> & ExtraProps) {
 const components: Components = {
   a: ({ node, href = '', ...rest }) =>
     'data-footnote-ref' in rest ? (
-      decodeURIComponent(href.slice('#user-content-fn-'.length))
+      decodedUri(href.slice('#user-content-fn-'.length))
     ) : (
       <MessageLink {...rest} href={href} />
     ),

@@ -1,6 +1,7 @@
 import './markdown.css'
 import { memo, useEffect, useState } from 'react'
 import { cn } from '../look/cn'
+import { useDrawn } from '../small/use-drawn'
 import { MarkdownBlock } from './markdown-block'
 import { LinkOpener } from './message-link'
 import { type Block, type Reference, readBlocks } from './read-blocks'
@@ -19,17 +20,6 @@ function useIsGrowing(text: string) {
     return () => clearTimeout(timer)
   }, [text, still])
   return text !== still
-}
-
-/** How many groups to draw: a long text that is opened comes one after another, so that the page stays awake. */
-function useDrawn(groups: number) {
-  const [drawn, setDrawn] = useState(1)
-  useEffect(() => {
-    if (drawn >= groups) return
-    const timer = setTimeout(() => setDrawn(drawn + 1))
-    return () => clearTimeout(timer)
-  }, [drawn, groups])
-  return drawn
 }
 
 const Group = memo(function Group({
@@ -69,7 +59,7 @@ export const MarkdownContent = memo(function MarkdownContent({
   const [reading, setReading] = useState(() => readBlocks(content))
   if (reading.text !== content) setReading(readBlocks(content, reading))
   const { groups, isOpen } = reading
-  const drawn = useDrawn(groups.length)
+  const drawn = useDrawn(groups.length, 1)
   // A target that is still being written would lead elsewhere with every letter.
   const { references } = isGrowing ? reading.draft : reading
   return (

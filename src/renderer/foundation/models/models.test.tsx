@@ -126,6 +126,7 @@ describe('who answers in new chats', () => {
   })
 
   it('is moved once from a provider that the local edition no longer has', async () => {
+    await engine.order({ do: 'set', config: { swarm: { devices: [{ id: 'studio' }] } } })
     await saveDefaultModel('lmstudio', 'qwen')
     open('standard')
     await until(() => models.currentProvider === 'lmstudio')

@@ -1,6 +1,7 @@
 import { errorText } from '../../../shared/error-text.ts'
 import { listProviderModels } from '../../engine/providers/provider-calls.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { LOCAL_MODELS_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { listLocalModels } from './local-models.ts'
 
 export interface ProviderModel {
@@ -20,7 +21,7 @@ export interface ProviderModelsResult {
 }
 
 async function modelsOf(provider: string): Promise<ProviderModel[]> {
-  if (provider === 'local') {
+  if (provider === LOCAL_MODELS_PROVIDER) {
     const models = await listLocalModels()
     return models.filter(({ status }) => status.state === 'Downloaded').map(({ id }) => ({ name: id, provider }))
   }

@@ -1,3 +1,5 @@
+import { parsedJson } from '../../../shared/parsed-json.ts'
+
 /** What the page remembers between its starts. Storage can be full, blocked or hold anything; none of that is an error. */
 export function readStored(key: string): string | null {
   try {
@@ -18,14 +20,8 @@ export function writeStored(key: string, text: string | null) {
 
 /** The stored value, or the fallback when there is none that `fits`. */
 export function readStoredJson<T>(key: string, fits: (value: unknown) => value is T, fallback: T): T {
-  const text = readStored(key)
-  if (text === null) return fallback
-  try {
-    const value: unknown = JSON.parse(text)
-    return fits(value) ? value : fallback
-  } catch {
-    return fallback
-  }
+  const value = parsedJson(readStored(key) ?? '')
+  return fits(value) ? value : fallback
 }
 
 export const writeStoredJson = (key: string, value: unknown) => writeStored(key, JSON.stringify(value))

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { snakeToTitle, titleCaseWords, toTitleWords } from '../../../shared/title-words'
 import {
   formatByteSize,
   formatBytes,
@@ -20,7 +21,6 @@ import {
 } from './durations'
 import { createPolledStore } from './polled-store'
 import { formatShortDate } from './times'
-import { titleCaseWords, toTitleWords } from './words'
 
 const ago = (seconds: number) => new Date(-seconds * 1000).toISOString()
 
@@ -81,6 +81,7 @@ it.each([
   [formatAgo(null), ''],
   [titleCaseWords('my_tool-box'), 'My Tool Box'],
   [toTitleWords(' SOME  odd-TEXT'), 'Some Odd Text'],
+  [snakeToTitle('HELLO_world'), 'Hello World'],
 ])('%s is %s', (text, expected) => expect(text).toBe(expected))
 
 describe('a polled store', () => {

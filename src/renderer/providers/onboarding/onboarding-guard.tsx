@@ -2,9 +2,10 @@ import RefreshCw from 'lucide-react/icons/refresh-cw'
 import { lazy, type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
+import { errorText } from '../../../shared/error-text.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
-import { surfaces } from '../../foundation/look/class-maps.ts'
+import { surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { Loader } from '../../foundation/mascot/loader.tsx'
 import { MascotTile } from '../../foundation/mascot/mascot-tile.tsx'
@@ -20,6 +21,7 @@ export default function OnboardingGuard({ children }: { children: ReactNode }) {
   const navigate = useNavigate()
   const { getFallbackModelAndProvider, refreshCurrentModelAndProvider } = useModelAndProvider()
   const [state, setState] = useState<'checking' | 'unreachable' | 'first-run' | 'ready'>('checking')
+  const [reason, setReason] = useState('')
 
   const check = useEffectEvent((signal: AbortSignal) =>
     checkProvider(getFallbackModelAndProvider, refreshCurrentModelAndProvider, signal),
@@ -27,9 +29,14 @@ export default function OnboardingGuard({ children }: { children: ReactNode }) {
   useEffect(() => {
     if (state !== 'checking') return
     const run = new AbortController()
-    void check(run.signal).then((found) => {
-      if (!run.signal.aborted) setState(found === null ? 'unreachable' : found ? 'ready' : 'first-run')
-    })
+    check(run.signal).then(
+      (found) => run.signal.aborted || setState(found ? 'ready' : 'first-run'),
+      (error) => {
+        if (run.signal.aborted) return
+        setReason(errorText(error))
+        setState('unreachable')
+      },
+    )
     return () => run.abort()
   }, [state])
 
@@ -58,7 +65,12 @@ export default function OnboardingGuard({ children }: { children: ReactNode }) {
       <MascotTile size="md" />
       <EmptyState
         title={formatMessage(messages.checkProviderErrorTitle)}
-        body={formatMessage(messages.checkProviderErrorDescription)}
+        body={
+          <>
+            {formatMessage(messages.checkProviderErrorDescription)}
+            <span className={cn('mt-2 block', typeScale.meta)}>{reason}</span>
+          </>
+        }
         action={
           <Button variant="primary" icon={<RefreshCw />} onClick={() => setState('checking')}>
             {formatMessage(messages.retry)}

@@ -21,19 +21,18 @@ async function hasDefaultProvider(readFallback: () => Promise<Answerer>, refresh
   return true
 }
 
-/** The same, patient with an engine that is still starting. Null when it could not be reached. */
+/** The same, patient with an engine that is still starting. Fails as the last try did. */
 export async function checkProvider(
   readFallback: () => Promise<Answerer>,
   refresh: () => Promise<void>,
   signal: AbortSignal,
-): Promise<boolean | null> {
-  for (let n = 1; n <= TRIES && !signal.aborted; n++) {
+): Promise<boolean> {
+  for (let n = 1; ; n++)
     try {
       return await hasDefaultProvider(readFallback, refresh)
     } catch (error) {
       console.error(`Error checking provider (attempt ${n}/${TRIES}):`, error)
-      if (n < TRIES) await new Promise((resolve) => setTimeout(resolve, BETWEEN_TRIES_MS))
+      if (n === TRIES || signal.aborted) throw error
+      await new Promise((resolve) => setTimeout(resolve, BETWEEN_TRIES_MS))
     }
-  }
-  return null
 }

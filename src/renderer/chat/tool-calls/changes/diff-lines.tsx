@@ -1,7 +1,8 @@
-import { type CSSProperties, memo, useEffect, useMemo, useState } from 'react'
+import { type CSSProperties, memo, useMemo } from 'react'
 import { useIntl } from 'react-intl'
 import { focusRing, tabularNums, toneText, transitionColors } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useDrawn } from '../../../foundation/small/use-drawn.ts'
 import { diffMessages as messages } from '../messages.ts'
 import { type DiffRow, diffBlocks, longestLine, ROW_HEIGHT } from './diff-rows.ts'
 import type { DiffLine } from './file-changes.ts'
@@ -14,10 +15,13 @@ interface RowsProps {
 /** What the two numbers, the sign and the edges take beside a line's text. */
 const BESIDE = '6ch + 22px'
 
+/** How many blocks of a long change are drawn at a time. */
+const AT_ONCE = 5
+
 /** The rows of a change. `digits`: those of the largest line number in all of it. */
 export const DiffLines = memo(function DiffLines({ rows, digits, onShowInChat }: RowsProps & { digits: number }) {
   const blocks = useMemo(() => diffBlocks(rows), [rows])
-  const drawn = useDrawn(blocks.length)
+  const drawn = useDrawn(blocks.length, AT_ONCE)
   const letters = useMemo(() => 2 * digits + longestLine(rows), [rows, digits])
   const width = `max(100%, calc(${letters}ch + ${BESIDE}))`
   return (
@@ -43,19 +47,6 @@ export const DiffLines = memo(function DiffLines({ rows, digits, onShowInChat }:
     </div>
   )
 })
-
-const AT_ONCE = 5
-
-/** How many blocks to draw: those of a long change come one after another, so that the page stays awake. */
-function useDrawn(blocks: number) {
-  const [drawn, setDrawn] = useState(AT_ONCE)
-  useEffect(() => {
-    if (drawn >= blocks) return
-    const timer = setTimeout(() => setDrawn(drawn + AT_ONCE))
-    return () => clearTimeout(timer)
-  }, [drawn, blocks])
-  return drawn
-}
 
 const Block = memo(function Block({ rows, isFirst, onShowInChat }: RowsProps & { isFirst: boolean }) {
   return rows.map((row, at) =>
@@ -126,8 +117,8 @@ function DiffLineRow({ line }: { line: DiffLine }) {
       data-testid={`diff-line-${line.kind}`}
       className={`flex h-[18px] pr-3.5 pl-2 whitespace-pre [tab-size:4] ${row}`}
     >
-      <span className={numberClass}>{'oldNo' in line && line.oldNo}</span>
-      <span className={numberClass}>{'newNo' in line && line.newNo}</span>
+      <span className={numberClass}>{line.oldNo}</span>
+      <span className={numberClass}>{line.newNo}</span>
       <span className={`${signClass} ${tone}`}>{sign}</span>
       <span>{line.text || ' '}</span>
     </div>

@@ -13,10 +13,10 @@ export const diffRows = (hunks: readonly DiffHunk[]): DiffRow[] =>
 
 /** How many digits the largest line number has. */
 export function numberDigits(rows: readonly DiffRow[]): number {
-  const largest = rows.reduce((most, row) => {
-    const { oldNo, newNo } = { oldNo: 0, newNo: 0, ...row }
-    return Math.max(most, oldNo, newNo)
-  }, 0)
+  const largest = rows.reduce(
+    (most, row) => (row.kind === 'hunk' ? most : Math.max(most, row.oldNo ?? 0, row.newNo ?? 0)),
+    0,
+  )
   return String(largest).length
 }
 

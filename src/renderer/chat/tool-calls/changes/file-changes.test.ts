@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { ChatMessage } from '../../../engine/chat/chat-message.ts'
 import { diffRows, longestLine, numberDigits, rowBudget } from './diff-rows.ts'
 import { fileChangeTotals, parseUnifiedDiff, readFileDiff, splitFilePath } from './file-changes.ts'
+import { readProposedChange } from './proposed-change.ts'
 
 const record = (path: string, more: object = {}) => ({
   path,
@@ -82,4 +83,17 @@ test.each([
   ['c.ts', 'c.ts', ''],
 ])('%s', (path, name, folder) => {
   expect(splitFilePath(path)).toEqual({ name, folder })
+})
+
+test.each([
+  [{ old_str: 'a\nb\nc\n', new_str: 'a\nB\nc\n' }, [' a', '-b', '+B', ' c']],
+  [{ old_str: 'a\na', new_str: 'a' }, [' a', '-a']],
+  [{ old_str: 'a', new_str: '' }, ['-a']],
+  [{ file_text: 'a\n\nb\n' }, ['+a', '+', '+b']],
+  [{ old_str: 'a' }, []],
+])('%j would change these lines', (args, lines) => {
+  const signs = { ctx: ' ', del: '-', add: '+', eof: '' }
+  const { lines: changed, others } = readProposedChange({ ...args, path: 'x' })
+  expect(changed.map(({ kind, text }) => signs[kind] + text)).toEqual(lines)
+  expect(others).toEqual(lines.length ? { path: 'x' } : { ...args, path: 'x' })
 })

@@ -3,12 +3,14 @@ import { fittingMembers } from '../../../../shared/protocol/validate.ts'
 import type { Messages, ToolResponseContent } from '../../../engine/chat/chat-message.ts'
 import { messageToolResponses } from '../../../engine/chat/message-reading.ts'
 
-export type DiffLine =
-  | { kind: 'add'; text: string; newNo: number }
-  | { kind: 'del'; text: string; oldNo: number }
-  | { kind: 'ctx'; text: string; oldNo: number; newNo: number }
-  /** Says that the file has no line break at its end. */
-  | { kind: 'eof'; text: string }
+export interface DiffLine {
+  /** An "eof" says that the file has no line break at its end. */
+  kind: 'add' | 'del' | 'ctx' | 'eof'
+  text: string
+  /** Where it stood and where it stands, from 1 on. */
+  oldNo?: number
+  newNo?: number
+}
 
 export interface DiffHunk {
   oldStart: number

@@ -27,7 +27,7 @@ const question = (prompt?: string) => (
   <ToolQuestion
     sessionId="s"
     confirmation={{ id: 'c', toolName: 'developer__shell', arguments: { command: 'ls' }, prompt }}
-    showsArguments
+    details={{}}
   />
 )
 

@@ -10,6 +10,8 @@ import {
 import { Button } from '../../../foundation/kit/button.tsx'
 import { toneFill, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { DiffLines } from '../changes/diff-lines.tsx'
+import { readProposedChange } from '../changes/proposed-change.ts'
 import { approvalMessages, confirmationMessages } from '../messages.ts'
 import { ToolArgumentsView } from '../sections/tool-arguments-view.tsx'
 import { toolDisplayName } from '../tool-name.ts'
@@ -21,19 +23,25 @@ export const usePermissionStanding = (sessionId: string, toolCallId: string) =>
 interface ToolQuestionProps {
   sessionId: string
   confirmation: Omit<ToolConfirmation, 'actionType'>
-  /** Whether what the tool would do has to be told here. */
-  showsArguments: boolean
+  /** What is not told above, and has to be known before one can allow it. */
+  details: Record<string, unknown>
 }
 
 /** Whether a tool may run, and what was said about it. */
-export function ToolQuestion({ sessionId, confirmation, showsArguments }: ToolQuestionProps) {
-  const { id, toolName, arguments: args, prompt } = confirmation
+export function ToolQuestion({ sessionId, confirmation, details }: ToolQuestionProps) {
+  const { id, toolName, prompt } = confirmation
+  const { lines, others } = readProposedChange(details)
   return (
     <>
       {prompt && <p className={cn('px-3.5 py-2 wrap-anywhere whitespace-pre-wrap', toneFill.warn)}>{prompt}</p>}
-      {showsArguments && Object.keys(args).length > 0 && (
-        <div className="max-h-72 overflow-y-auto border-b border-qv-border px-3.5 py-2.5">
-          <ToolArgumentsView args={args} isStartExpanded />
+      {Object.keys(details).length > 0 && (
+        <div className="max-h-72 overflow-y-auto border-b border-qv-border py-2.5">
+          {Object.keys(others).length > 0 && (
+            <div className="px-3.5 not-last:pb-2.5">
+              <ToolArgumentsView args={others} isStartExpanded />
+            </div>
+          )}
+          {lines.length > 0 && <DiffLines rows={lines} digits={0} />}
         </div>
       )}
       <div className="px-3.5 py-2.5">
