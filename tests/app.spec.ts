@@ -176,7 +176,7 @@ test('two thousand sessions of one day scroll without a pause', async ({ vesk })
   await goTo(page, '/sessions')
   const cards = page.getByTestId(/^session-card-/)
   await expect(cards.first()).toBeVisible()
-  await expect(page.getByText('Loading more sessions...')).toHaveCount(0, { timeout: 30_000 })
+  await expect(page.getByText('Loading more sessions...')).toHaveCount(0)
   const longest = await page.getByTestId('session-history').evaluate(async (area) => {
     const viewport = area.querySelector('[data-radix-scroll-area-viewport]')!
     const frame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve))

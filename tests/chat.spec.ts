@@ -95,6 +95,8 @@ test('a message is rewritten in its chat, and in a chat of its own', async ({ ve
   await expect(chat(page).getByTestId('user-message-body')).toHaveText(['The first question', 'Another question'])
   await goTo(page, `#/pair?resumeSessionId=${original}`)
   await expect(chat(page).getByTestId('user-message-body')).toHaveText(['The first question', 'The better question'])
+  expect(vesk.log).toContain('Editing a message')
+  expect(vesk.log).not.toContain('better question')
 })
 
 test('one card tells of a compaction, from its beginning to what was kept', async ({ vesk }) => {
@@ -200,7 +202,7 @@ test('a chat of two thousand messages shows its end at once, and every other par
   const page = await vesk.page()
   await goTo(page, `#/pair?resumeSessionId=${id}`)
   const last = chat(page).getByText('Message 1999 of')
-  await expect(last).toBeInViewport({ timeout: 30_000 })
+  await expect(last).toBeInViewport()
 
   await page.keyboard.press('Control+f')
   await page.keyboard.type('Message 7 of')

@@ -193,3 +193,28 @@ test('the chat moves to another folder', async ({ vesk }) => {
   await expect(page.getByTestId('mention-popover')).toContainText('README')
   await expect(page.getByTestId('mention-popover')).not.toContainText('reading.md')
 })
+
+test('a recipe writes its prompt into the box once the person trusts it, and over nothing that they wrote', async ({
+  vesk,
+}) => {
+  const { page, box } = await openChat(vesk)
+  const trust = page.getByRole('button', { name: 'Trust and Execute' })
+  const seen = box.filter({ visible: true })
+  const open = async (prompt: string, typed: string) => {
+    const _meta = { recipe: { title: prompt, description: 'Tells the weather', prompt } }
+    await vesk.engine({ do: 'plan', method: 'session/load', answer: { _meta }, delayMs: typed ? 1500 : 0 })
+    const [id] = await vesk.engine<string[]>({ do: 'set', sessions: [{ title: prompt, messages: [] }] })
+    await page.evaluate((to) => {
+      location.hash = `#/pair?resumeSessionId=${to}`
+    }, id)
+    if (typed) await page.locator(`[data-session-id="${id}"]`).getByTestId('chat-input').fill(typed)
+    await trust.waitFor()
+    await expect(seen).toHaveValue(typed)
+    await trust.click()
+    await expect(trust).toBeHidden()
+  }
+  await open('How is the weather?', '')
+  await expect(seen).toHaveValue('How is the weather?')
+  await open('Will it rain?', 'Shall I take')
+  await expect(seen).toHaveValue('Shall I take')
+})

@@ -186,7 +186,7 @@ test('words are found while the text is still being written', async ({ page }) =
   await input.press('ArrowDown')
   await expect(counter).toHaveText(/^3\/\d+$/)
   // It goes on where it was while more words arrive.
-  await expect(counter).toHaveText(/^3\/(?:1\d|[2-4]\d)$/, { timeout: 20_000 })
+  await expect(counter).toHaveText(/^3\/(?:1\d|[2-4]\d)$/)
   await expect(page.getByRole('button', { name: 'Write it again' })).toBeVisible({ timeout: 20_000 })
   await expect(counter).toHaveText('3/48')
   const marked = () =>

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { type Reply, startCompatibleServer } from '../stand-ins/engine/compatible-server'
 import { expect, test, type Vesk } from './vesk'
-import { chat, say } from './window'
+import { chat, goTo, say } from './window'
 
 const KEY = 'sk-own-and-secret'
 const CONFIG = '.config/quorvane-agent'
@@ -43,9 +43,7 @@ async function chatWithOwnModel(vesk: Vesk, replies: Reply[]) {
     args: ['--dir', `${vesk.home}/garden`],
   })
   const page = await vesk.page()
-  await page.evaluate(() => {
-    location.hash = '#/pair?newSession=1'
-  })
+  await goTo(page, '/pair?newSession=1')
   return { page, server }
 }
 

@@ -23,6 +23,9 @@ export interface Start {
   isFirstRun?: boolean
 }
 
+/** What every journey waits for is looked at more often than other things. */
+const SOON = { intervals: [50] }
+
 const ENGINE_CONFIG = '.config/quorvane-agent/config.yaml'
 const ANSWERED = 'MARLO_PROVIDER: practice\nMARLO_MODEL: practice\nMARLO_TELEMETRY_ENABLED: false\n'
 
@@ -84,7 +87,7 @@ export class Vesk {
         ({ ok }) => ok,
         () => false,
       )
-    await expect.poll(isOpen).toBe(true)
+    await expect.poll(isOpen, SOON).toBe(true)
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true })
     if (expectsWindow) await this.page()
   }
@@ -98,7 +101,7 @@ export class Vesk {
 
   /** The page of the n-th window, once it is there. */
   async page(n = 0): Promise<Page> {
-    await expect.poll(() => this.pages().length).toBeGreaterThan(n)
+    await expect.poll(() => this.pages().length, SOON).toBeGreaterThan(n)
     return this.pages()[n]!
   }
 
@@ -109,7 +112,7 @@ export class Vesk {
         ?.contexts()
         .flatMap((context) => context.pages())
         .find((page) => page.url().startsWith('data:'))
-    await expect.poll(() => Boolean(find())).toBe(true)
+    await expect.poll(() => Boolean(find()), SOON).toBe(true)
     return find()!
   }
 
@@ -164,7 +167,13 @@ export const test = base.extend<{ vesk: Vesk }>({
   vesk: async ({}, use, info) => {
     const vesk = new Vesk()
     await use(vesk)
-    if (info.status !== info.expectedStatus) await info.attach('application log', { body: vesk.log })
+    if (info.status !== info.expectedStatus) {
+      await info.attach('application log', { body: vesk.log })
+      for (const page of vesk.pages()) {
+        const seen = await page.locator('body').ariaSnapshot({ timeout: 5_000 }).catch(String)
+        await info.attach('window', { body: `${page.url()}\n${seen}` })
+      }
+    }
     await vesk.dispose()
   },
 })

@@ -1,10 +1,13 @@
 import type { Page } from '@playwright/test'
 
 /** Shows the screen at a path, as its link does. */
-export const goTo = (page: Page, path: string) =>
-  page.evaluate((hash) => {
+export async function goTo(page: Page, path: string): Promise<void> {
+  // Before that, nobody hears of the new address.
+  await page.getByTestId('app-route-area').waitFor({ state: 'attached' })
+  await page.evaluate((hash) => {
     window.location.hash = hash
   }, path)
+}
 
 /** The chat that is seen, of those that are open. */
 export const chat = (page: Page) => page.locator('[data-session-id]').filter({ visible: true })

@@ -27,7 +27,11 @@ export interface Scene {
   play: (turn: Turn, argument: string, world: World) => unknown
 }
 
-const number = (argument: string, otherwise: number) => (Number(argument) > 0 ? Number(argument) : otherwise)
+/** More than this nobody can mean, nor a computer hold. */
+const MOST = 1_000_000
+
+const number = (argument: string, otherwise: number) =>
+  Number(argument) > 0 ? Math.min(Number(argument), MOST) : otherwise
 const text = (words: string) => ({ type: 'text' as const, text: words })
 
 /** What a prompt can ask the practice model to play, by the word after "#". */

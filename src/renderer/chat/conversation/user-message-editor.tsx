@@ -34,8 +34,10 @@ export function UserMessageEditor({
     logInfo('Editing a message')
     const timer = setTimeout(() => {
       const { current } = field
-      current?.focus()
-      current?.setSelectionRange(current.value.length, current.value.length)
+      // Somebody quicker has put the caret where they want it.
+      if (!current || document.activeElement === current) return
+      current.focus()
+      current.setSelectionRange(current.value.length, current.value.length)
     }, FOCUS_MS)
     return () => clearTimeout(timer)
   }, [])

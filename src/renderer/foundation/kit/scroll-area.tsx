@@ -74,6 +74,7 @@ export function ScrollArea({
   const contentRef = useRef<HTMLDivElement>(null)
   const followingRef = useRef(true)
   const lastTop = useRef(0)
+  const lastDistance = useRef(0)
   const isPressed = useRef(false)
   const [following, setFollowingState] = useState(true)
   const [scrolled, setScrolled] = useState(false)
@@ -91,6 +92,7 @@ export function ScrollArea({
     viewport.scrollTop = viewport.scrollHeight
     // The event of this scroll may come when the person has turned upwards already. It must not look like theirs.
     lastTop.current = viewport.scrollTop
+    lastDistance.current = 0
   }
 
   /** Nothing moves under a press: whoever selects text would catch other words. */
@@ -117,11 +119,15 @@ export function ScrollArea({
   const scrollHappened = useEffectEvent((viewport: HTMLDivElement) => {
     const moved = viewport.scrollTop - lastTop.current
     lastTop.current = viewport.scrollTop
-    const away = distanceFromBottom(viewport) > BOTTOM
+    const distance = distanceFromBottom(viewport)
+    // The browser scrolls too, to keep what is seen in its place. Only a person comes nearer to the end.
+    const isNearer = moved > 0 && distance < lastDistance.current
+    lastDistance.current = distance
+    const away = distance > BOTTOM
     if (followingRef.current) {
       if (isPressed.current && moved < 0 && away) setFollowing(false)
       else if (away) follow()
-    } else if (moved > 0 && !away) setFollowing(true)
+    } else if (isNearer && !away) setFollowing(true)
     setScrolled(viewport.scrollTop > 0)
     handleScroll?.(viewport)
   })
@@ -130,7 +136,10 @@ export function ScrollArea({
     if (viewport.scrollTop > 0) setFollowing(false)
   })
 
-  const contentGrew = useEffectEvent(follow)
+  const contentGrew = useEffectEvent(() => {
+    follow()
+    lastDistance.current = distanceFromBottom(viewportRef.current!)
+  })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: new children are what it waits for
   useLayoutEffect(follow, [children, autoScroll])

@@ -10,7 +10,10 @@ interface ToolConfirmationProps {
 
 /** A question about a tool call that the conversation does not show. */
 export const ToolConfirmation = ({ sessionId, actionRequiredContent: { data } }: ToolConfirmationProps) => (
-  <div data-testid="tool-confirmation" className={cn('overflow-clip border border-qv-warn-solid bg-qv-surface', radii.card)}>
+  <div
+    data-testid="tool-confirmation"
+    className={cn('overflow-clip border border-qv-warn-solid bg-qv-surface', radii.card)}
+  >
     <ToolQuestion sessionId={sessionId} confirmation={data} details={data.arguments} />
   </div>
 )
