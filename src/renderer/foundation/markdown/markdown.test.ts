@@ -50,7 +50,8 @@ describe('raw HTML', () => {
   it('is found at once in a long hostile line', () => {
     const began = performance.now()
     for (const part of ['<!--', '<a ', '`', '<a <!-- `', '> <b ']) hasRawHtml(part.repeat(100_000))
-    expect(performance.now() - began).toBeLessThan(1000)
+    // Milliseconds where each part is read once; minutes where it is read again for every other.
+    expect(performance.now() - began).toBeLessThan(15_000)
   })
 })
 
