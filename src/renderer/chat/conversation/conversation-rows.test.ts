@@ -74,6 +74,8 @@ test('an answer knows its prompt, its calls and whether it is being written', ()
   expect(seen).toMatchObject({ retryText: undefined, isLast: false, isStreaming: false })
   expect(ran).toMatchObject({ retryText: 'Run it', isStreaming: true, confirmation: undefined })
   expect(ran!.calls).toMatchObject([{ isPendingApproval: true, isStreamingMessage: true }])
+  // It goes on when one of its tools has returned.
+  expect(answersOf(rowsOf([...messages, result('a')], true))[1]).toMatchObject({ isStreaming: true })
 
   const [, after] = answersOf(rowsOf([...messages, result('a'), stopped(), ask('Go on')], true))
   expect(after!.calls).toMatchObject([

@@ -183,8 +183,10 @@ function readContext(messages: Messages, turn: Turn | undefined) {
     steps,
     notifications: turn?.notifications,
     isRunning: turn?.isRunning === true,
-    /** What the page says of a turn is not part of the conversation itself. */
-    streaming: turn?.isRunning ? messages.findLastIndex((message) => !isPageMessage(message)) : -1,
+    /** An answer goes on while its tools return. What the page says of a turn is not part of the conversation itself. */
+    streaming: turn?.isRunning
+      ? messages.findLastIndex((message) => !isPageMessage(message) && !digestOf(message).isResults)
+      : -1,
     last: turn ? messages.findLastIndex((message) => message.metadata.userVisible && !digestOf(message).status) : -1,
   }
 }
