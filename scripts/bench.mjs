@@ -13,7 +13,7 @@ const subjects = {
 
 try {
   checkNode()
-  installPackages()
+  await installPackages()
   process.env.VESK_CHROMIUM = requireChromium()
   await build()
   const wanted = process.argv.slice(2)

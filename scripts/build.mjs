@@ -1,10 +1,11 @@
 // Builds what `npm start` and the journeys run, into out/ (or $VESK_OUT). Only what changed is built again.
 import { createHash } from 'node:crypto'
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { writeLegalTexts } from './legal.mjs'
-import { fail, root, say } from './setup.mjs'
+import { fail, keepPackages, root, say } from './setup.mjs'
+import { alone } from './side-by-side.mjs'
 
 const shared = ['src/shared', 'package-lock.json', 'scripts/build.mjs']
 
@@ -52,6 +53,36 @@ async function writeTexts() {
 }
 
 export async function build({ only = Object.keys(parts), out = resolve(root, process.env.VESK_OUT ?? 'out') } = {}) {
+  const letGo = await keepPackages()
+  const { NODE_ENV } = process.env
+  try {
+    await alone(join(out, 'locks/building'), () => buildChanged(only, out))
+  } finally {
+    letGo()
+    // Vite says there what it builds for, and whatever is started afterwards would inherit it.
+    if (NODE_ENV === undefined) delete process.env.NODE_ENV
+  }
+}
+
+/**
+ * The folder with parts that a test starts. `npm test` has built them before it runs any; a test that is run by itself
+ * does it here.
+ */
+export async function builtParts(...only) {
+  if (process.env.VESK_BUILT) return process.env.VESK_BUILT
+  const out = join(root, 'out/for-tests')
+  await build({ only, out })
+  return out
+}
+
+async function buildChanged(only, out) {
+  if (only.includes('pages')) await writeTexts()
+  const changed = only.filter((name) => {
+    const mark = join(out, `${name}.mark`)
+    return !existsSync(mark) || readFileSync(mark, 'utf8') !== markOf(parts[name])
+  })
+  if (changed.length === 0) return
+  say(`Building ${changed.join(', ')}`)
   const { build: vite } = await import('vite')
   const program = (entry, name, external = []) =>
     vite({
@@ -111,14 +142,6 @@ export async function build({ only = Object.keys(parts), out = resolve(root, pro
     },
     legal: () => writeLegalTexts(join(out, 'legal-out')),
   }
-  if (only.includes('pages')) await writeTexts()
-  const changed = only.filter((name) => {
-    const mark = join(out, `${name}.mark`)
-    return !existsSync(mark) || readFileSync(mark, 'utf8') !== markOf(parts[name])
-  })
-  if (changed.length === 0) return
-  say(`Building ${changed.join(', ')}`)
-  mkdirSync(out, { recursive: true })
   await Promise.all(
     changed.map(async (name) => {
       const mark = markOf(parts[name])

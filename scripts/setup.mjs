@@ -1,11 +1,14 @@
 // What a machine needs before Vesk can be built: the locked packages and a Chromium. Plain Node: nothing is installed yet.
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { once } from 'node:events'
+import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { homedir } from 'node:os'
 import { delimiter, dirname, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
+import { alone, isNeeded, need } from './side-by-side.mjs'
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
 
@@ -28,25 +31,47 @@ export function checkNode() {
     )
 }
 
-/** Installs the locked packages when they are missing or the lock file has changed since. */
-export function installPackages() {
-  const lock = createHash('sha256')
+const installing = join(root, 'out/locks/installing')
+const packagesUsers = join(root, 'out/locks/packages')
+
+/** Keeps the installed packages as they are until this process has ended, or the answered function is called. */
+export const keepPackages = () => alone(installing, () => need(packagesUsers))
+
+/** Installs the locked packages when they are missing or the lock file has changed since, and keeps them. */
+export async function installPackages() {
+  const wanted = createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex')
-  const mark = join(root, 'node_modules', '.vesk-lock')
-  if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return
+  const mark = join(root, 'node_modules/.vesk-lock')
+  const isInstalled = () => existsSync(mark) && readFileSync(mark, 'utf8') === wanted
+  const installWhereFree = async () => {
+    if (!isInstalled()) {
+      if (isNeeded(packagesUsers)) return
+      await install()
+      writeFileSync(mark, wanted)
+    }
+    return need(packagesUsers)
+  }
+  for (let tries = 0; ; tries++) {
+    const letGo = await alone(installing, installWhereFree, () => say('Waiting while packages are installed'))
+    if (letGo) return letGo
+    if (tries === 0) say('Waiting for a build or a test that still needs the packages of before')
+    await wait(500)
+  }
+}
+
+async function install() {
   say('Installing packages, which takes a minute or two')
-  const npm = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+  const npm = spawn('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
     cwd: root,
     stdio: 'inherit',
     shell: process.platform === 'win32',
   })
-  if (npm.status !== 0)
+  const [code] = await once(npm, 'exit')
+  if (code !== 0)
     throw new SetupError(
       'The packages could not be installed; npm says why above. Check the connection to its registry, and that this folder can be written, then run this again.',
     )
-  mkdirSync(dirname(mark), { recursive: true })
-  writeFileSync(mark, lock)
 }
 
 const BROWSERS = {

@@ -24,7 +24,7 @@ function findElectron() {
 
 try {
   checkNode()
-  installPackages()
+  const leavePackages = await installPackages()
   const electron = findElectron()
   const chromium = electron ? findChromium() : requireChromium()
   const out = resolve(root, process.env.VESK_OUT ?? 'out')
@@ -41,6 +41,7 @@ try {
       say(`There is no display, so Vesk runs off screen. Use it in a browser at ${address}`),
     )
   }
+  leavePackages()
   say('Starting Vesk')
   const [program, ...words] = electron
     ? [electron, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), out]

@@ -179,12 +179,13 @@ test('each failure says under its answer what happened and what to do', async ({
 
 test('an answer to the agent waits for the turn, and goes out after it', async ({ vesk }) => {
   const page = await newChat(vesk)
-  await say(page, 'Which one? #question #wait:1500')
+  await say(page, 'Which one? #question #wait:90000')
   const card = chat(page).getByTestId('needs-you-card')
   await expect(card).toContainText('Which database should the tests use?')
   await card.getByTestId('needs-you-input').fill('Neither of them')
   await card.getByTestId('needs-you-input').press('Enter')
   await expect(card.getByTestId('needs-you-queued')).toContainText('Neither of them')
+  await vesk.engine({ do: 'go-on' })
   await expect(card).toBeHidden()
   await expect(chat(page).getByTestId('user-message-body').last()).toHaveText(
     'Answer to your question "Which database should the tests use?": Neither of them',

@@ -2,19 +2,13 @@ import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join, resolve } from 'node:path'
-import { test as base, expect } from '@playwright/test'
+import { type BrowserContext, test as base, chromium, expect } from '@playwright/test'
 
 const pages = resolve(process.env.VESK_OUT ?? 'out', 'renderer/main_window')
 const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
 
 /** Tests get a `page` that shows the samples of the kit, without the application around it. */
-export const test = base.extend<object, { address: string }>({
-  viewport: { width: 1280, height: 900 },
-  permissions: ['clipboard-read', 'clipboard-write'],
-  launchOptions: [
-    { executablePath: process.env.VESK_CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] },
-    { scope: 'worker' },
-  ],
+export const test = base.extend<object, { address: string; kitWindow: BrowserContext }>({
   address: [
     // biome-ignore lint/correctness/noEmptyPattern: the fixture's first argument must be a pattern
     async ({}, use) => {
@@ -29,10 +23,28 @@ export const test = base.extend<object, { address: string }>({
     },
     { scope: 'worker' },
   ],
-  page: async ({ page, address }, use) => {
+  // A window without tabs and toolbar takes half the work. One serves all tests of a worker.
+  kitWindow: [
+    // biome-ignore lint/correctness/noEmptyPattern: the fixture's first argument must be a pattern
+    async ({}, use) => {
+      const executablePath = process.env.VESK_CHROMIUM ?? '/usr/bin/chromium'
+      const args = ['--no-sandbox', '--app=data:text/html,']
+      const context = await chromium.launchPersistentContext('', { executablePath, args })
+      await use(context)
+      await context.close()
+    },
+    { scope: 'worker' },
+  ],
+  context: ({ kitWindow }, use) => use(kitWindow),
+  page: async ({ context, address }, use) => {
+    const page = context.pages()[0]!
+    await context.grantPermissions(['clipboard-read', 'clipboard-write'])
+    await page.setViewportSize({ width: 1280, height: 900 })
     await page.goto(`${address}/index.html#/kit`)
     await expect(page.getByTestId('kit-answer')).toBeVisible()
     await use(page)
+    await page.evaluate(() => localStorage.clear())
+    await page.goto('about:blank')
   },
 })
 

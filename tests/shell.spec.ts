@@ -9,11 +9,6 @@ import { WebSocketServer } from 'ws'
 import { expect, test, type Vesk } from './vesk'
 import { composer } from './window'
 
-const processesOf = (vesk: Vesk) =>
-  execFileSync('ps', ['-axww', '-o', 'pid=,args='], { encoding: 'utf8' })
-    .split('\n')
-    .filter((line) => line.includes(vesk.home))
-
 const enginePid = (vesk: Vesk) => Number(/qva serve backend \(pid (\d+)\)/.exec(vesk.log)?.[1])
 
 const isRunning = (pid: number) => {
@@ -109,7 +104,7 @@ test('an engine that cannot start is told of, and nothing is left behind', async
   await expect(dialog.getByRole('button', { name: 'OK' })).toBeFocused()
   await pressLast(dialog, 'Enter')
   expect(await vesk.end()).toBe(0)
-  expect(processesOf(vesk)).toEqual([])
+  expect(vesk.processes()).toEqual([])
 })
 
 test('an external engine that refuses its secret can be switched off', async ({ vesk }) => {
@@ -169,7 +164,12 @@ test('an error that nothing caught reaches every window, and Vesk goes on', asyn
   for (const page of [first, second])
     await expect.poll(() => heard(page)).toEqual([['fatal-error', 'This link cannot be read: marlo://[?key=REDACTED']])
   expect(vesk.log).toContain('[main] unhandledRejection: This link cannot be read')
+
+  vesk.closeTerminal()
+  await vesk.desktop.openUrl('marlo://[?key=private')
+  await expect.poll(async () => (await heard(first)).length).toBe(2)
   expect(await first.evaluate(() => window.desktopBridge.getVersion())).toBe('4.1.9')
+  expect(await vesk.quit()).toBe(0)
 })
 
 test('without a window Vesk stays for the work of its engine, can be opened again, and ends with that work', async ({

@@ -24,6 +24,7 @@ test('a tool runs only as the person allows it', async ({ vesk }) => {
   await say(page, '#permission:600000')
   await expect(cards.last()).toContainText('Waiting for you')
   await expect(cards.last()).toContainText('rm -r build')
+  await expect(page.getByTestId('active-now-badges')).toContainText('Needs you')
   await button(page, 'Allow Once').click()
   await expect(cards.last()).toContainText('developer__shell - Allowed once')
   await page.getByText('Elsewhere', { exact: true }).click()

@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -145,19 +145,33 @@ export class Vesk {
     return this.end()
   }
 
+  /** Nobody hears any more what the application writes. */
+  closeTerminal(): void {
+    this.child?.stdout?.destroy()
+    this.child?.stderr?.destroy()
+  }
+
   kill = (signal: NodeJS.Signals = 'SIGKILL') => void this.child?.kill(signal)
+
+  /** Everything that runs for this application, as lines of a number and a command. */
+  processes = (): string[] =>
+    execFileSync('ps', ['-axww', '-o', 'pid=,args='], { encoding: 'utf8' })
+      .split('\n')
+      .filter((line) => line.includes(this.home))
 
   async dispose(): Promise<void> {
     await this.browser?.close().catch(() => {})
     this.desktop?.disconnect()
     if (this.child?.exitCode === null && this.child.signalCode === null) {
       this.kill('SIGTERM')
-      const late = setTimeout(() => this.kill(), 5_000)
+      // Over a running answer Vesk asks first. Who sends another signal does not wait for that.
+      const again = setTimeout(() => this.kill('SIGTERM'), 1_100)
       await this.end()
-      clearTimeout(late)
+      clearTimeout(again)
     }
-    // The browser may still be writing to its profile.
-    await rm(this.home, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }).catch(() => {})
+    // Nothing outlives the application. The browser is the last to end, and writes to its profile until then.
+    await expect.poll(this.processes, SOON).toEqual([])
+    await rm(this.home, { recursive: true, force: true })
   }
 }
 

@@ -1,55 +1,16 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { createHash } from 'node:crypto'
-import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { WebSocket } from 'ws'
+import { builtParts } from '../../scripts/build.mjs'
 import type { Methods } from '../../src/shared/protocol/methods.ts'
 import { order } from './control-client.ts'
 
 const root = dirname(dirname(dirname(fileURLToPath(import.meta.url))))
-const out = join(tmpdir(), `vesk-engine-${createHash('sha256').update(root).digest('hex').slice(0, 12)}`)
 const SECRET = 'test-secret'
-
-/** Test files of one run share a build, and wait for each other to make it. */
-async function builtEngine(): Promise<string> {
-  const owner = String(process.pid)
-  const lock = `${out}.lock`
-  const mark = join(out, 'built-by')
-  const isFresh = () => read(mark) === owner && Date.now() - statSync(mark).mtimeMs < 30_000
-  while (!isFresh()) {
-    try {
-      writeFileSync(lock, owner, { flag: 'wx' })
-    } catch {
-      if (!isRunning(read(lock))) rmSync(lock, { force: true })
-      await wait(50)
-      continue
-    }
-    try {
-      const builder = spawn(process.execPath, [join(root, 'scripts/build.mjs'), 'engine'], {
-        env: { ...process.env, VESK_OUT: out },
-        stdio: ['ignore', 'ignore', 'inherit'],
-      })
-      await new Promise((resolve) => builder.on('exit', resolve))
-      writeFileSync(mark, owner)
-    } finally {
-      rmSync(lock, { force: true })
-    }
-  }
-  return join(out, 'engine/index.cjs')
-}
-
-const read = (path: string) => (existsSync(path) ? readFileSync(path, 'utf8') : '')
-
-function isRunning(pid: string): boolean {
-  try {
-    return !pid || process.kill(Number(pid), 0)
-  } catch {
-    return false
-  }
-}
 
 interface Message {
   id?: number
@@ -141,7 +102,7 @@ export async function startTestEngine(
     {
       env: {
         ...process.env,
-        VESK_ENGINE: await builtEngine(),
+        VESK_ENGINE: join(await builtParts('engine'), 'engine/index.cjs'),
         VESK_ENGINE_CONTROL: control,
         MARLO_SERVER__SECRET_KEY: SECRET,
         MARLO_PATH_ROOT: folder,

@@ -51,7 +51,7 @@ describe('the certificate of an engine of our own', () => {
       false,
     ])
     registry.releaseUnattached(lease)
-    await vi.waitFor(() => expect(hasCertificatePins('127.0.0.1')).toBe(false))
+    await expect.poll(() => hasCertificatePins('127.0.0.1')).toBe(false)
   })
 
   it.each([

@@ -14,4 +14,6 @@ export function setUpMainLog(userData = app.getPath('userData'), packaged = app.
   log.transports.file.resolvePathFn = () => path
   log.transports.file.level = packaged ? 'info' : 'debug'
   log.transports.console.level = packaged ? false : 'debug'
+  // The terminal can be closed while Vesk goes on. Telling of that there would fail again, and so forever.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
 }

@@ -162,7 +162,7 @@ test('a question that the agent leaves is gone from every reader once it is answ
   const unsubscribe = sessionActivityStore.subscribe(seen)
   const message = buildUserMessage('#question')
   await sessionActions.submitMessage(id, message, { getCurrentSnapshot: () => undefined, onFinish: () => {} })
-  await vi.waitFor(() => expect(current().needsYou).toHaveLength(1))
+  await expect.poll(() => current().needsYou).toHaveLength(1)
 
   await engine.order({ do: 'plan', method: '_marlo/unstable/session_activity/get', delayMs: 100, answer: current() })
   refreshSessionActivity()

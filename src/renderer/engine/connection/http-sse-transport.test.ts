@@ -67,7 +67,7 @@ test('a turn over HTTP and event streams', async () => {
 
   refuse = true
   await expect(client.listSessions({})).rejects.toThrow('ACP POST failed: 500 Internal Server Error')
-  await vi.waitFor(() => expect(seen).toContain('DELETE'))
+  await expect.poll(() => seen).toContain('DELETE')
 })
 
 test('nothing goes out before the greeting, and no prompt without its session', async () => {

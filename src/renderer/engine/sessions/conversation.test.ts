@@ -36,7 +36,7 @@ beforeEach(async () => {
 })
 
 const snapshot = () => chatSessionReader.getSnapshot(sessionId)!
-const until = (met: () => unknown) => vi.waitFor(() => expect(met()).toBeTruthy(), { timeout: 5000, interval: 5 })
+const until = (met: () => unknown) => expect.poll(met, { interval: 5 }).toBeTruthy()
 
 const finish = vi.fn()
 const options = { getCurrentSnapshot: snapshot, onFinish: finish }

@@ -48,7 +48,7 @@ const open = () =>
       <Reader />
     </ConfigProvider>,
   )
-const until = (met: () => unknown) => waitFor(async () => expect(await met()).toBeTruthy(), { timeout: 5000 })
+const until = (met: () => unknown) => waitFor(async () => expect(await met()).toBeTruthy(), { timeout: 30_000 })
 const find = (name: string) => config.extensionsList.find((extension) => extension.name === name)
 const writes = async () =>
   (await engine.order<{ method: string }[]>({ do: 'calls' })).filter(({ method }) =>

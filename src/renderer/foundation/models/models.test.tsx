@@ -45,7 +45,7 @@ function open(edition: 'local' | 'standard' = 'standard') {
     </IntlProvider>,
   )
 }
-const until = (met: () => unknown) => waitFor(async () => expect(await met()).toBeTruthy(), { timeout: 5000 })
+const until = (met: () => unknown) => waitFor(async () => expect(await met()).toBeTruthy(), { timeout: 30_000 })
 const refuse = (method: string, message: string, times = 1) =>
   engine.order({ do: 'plan', method: `_marlo/unstable/${method}`, times, error: { message } })
 

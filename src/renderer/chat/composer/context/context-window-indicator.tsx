@@ -78,6 +78,8 @@ export function ContextWindowIndicator(props: ContextWindowIndicatorProps) {
       : undefined
 
   const open = (byPress: boolean) => {
+    // The pointer that presses has also come by: what it opened must not open again once it is closed.
+    clearTimeout(timer.current)
     isPressed.current = byPress
     setOpen(true)
   }

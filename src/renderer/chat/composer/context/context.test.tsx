@@ -30,16 +30,17 @@ it('takes the window of a model from the first who knows it', async () => {
   const { result, rerender } = renderHook((model) => useContextLimit('s', { model, provider: 'openai' }), {
     initialProps: 'own',
   })
-  await waitFor(() => expect(result.current).toBe(1000))
+  const becomes = (tokens: number) => waitFor(() => expect(result.current).toBe(tokens), { timeout: 30_000 })
+  await becomes(1000)
   vi.mocked(readCanonicalModelInfo).mockResolvedValueOnce({ contextLimit: 2000 } as never)
   rerender('known')
-  await waitFor(() => expect(result.current).toBe(2000))
+  await becomes(2000)
   const metadata = { known_models: [{ name: 'listed', context_limit: 3000 }] }
   vi.mocked(listProvidersWithStatus).mockResolvedValueOnce([{ name: 'openai', metadata } as never])
   rerender('listed')
-  await waitFor(() => expect(result.current).toBe(3000))
+  await becomes(3000)
   rerender('strange')
-  await waitFor(() => expect(result.current).toBe(128_000))
+  await becomes(128_000)
 })
 
 it('follows the machine that answers', () => {

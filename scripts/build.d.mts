@@ -1,0 +1,1 @@
+export function builtParts(...parts: string[]): Promise<string>
