@@ -14,9 +14,9 @@ const parts = {
   main: ['src/main', 'assets/images', 'package.json', ...shared],
   bridge: ['src/bridge', ...shared],
   pages: ['src/renderer', 'src/i18n', 'vite.config.ts', ...shared],
-  frame: ['stand-ins/frame', ...shared],
+  frame: ['stand-ins/frame', 'scripts/setup.mjs', ...shared],
   engine: ['stand-ins/engine', 'src/main/folders', 'src/main/files/safe-write.ts', ...shared],
-  servers: ['bundled-mcps', 'src/main/files/safe-write.ts', 'package-lock.json', 'scripts/build.mjs'],
+  servers: ['bundled-mcps', 'src/main/folders', 'src/main/files/safe-write.ts', ...shared],
   legal: ['assets/legal', 'scripts/legal.mjs', 'package-lock.json'],
 }
 

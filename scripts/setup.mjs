@@ -67,7 +67,9 @@ async function install() {
     stdio: 'inherit',
     shell: process.platform === 'win32',
   })
-  const [code] = await once(npm, 'exit')
+  const [code] = await once(npm, 'exit').catch((error) => {
+    throw new SetupError(`npm cannot be started (${error.code}). It comes with Node: install Node from nodejs.org.`)
+  })
   if (code !== 0)
     throw new SetupError(
       'The packages could not be installed; npm says why above. Check the connection to its registry, and that this folder can be written, then run this again.',
@@ -103,19 +105,22 @@ const runnable = (path) => {
   }
 }
 
+const onPath = (name) => {
+  const program = process.platform === 'win32' && !name.endsWith('.exe') ? `${name}.exe` : name
+  return (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, program))
+}
+
 /** The installed Chromium, Chrome or Edge; `VESK_CHROMIUM` names another one. */
 export function findChromium() {
-  if (process.env.VESK_CHROMIUM) return process.env.VESK_CHROMIUM
-  const onPath = NAMES.flatMap((name) => (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, name)))
-  return [...(process.platform === 'win32' ? [] : onPath), ...(BROWSERS[process.platform] ?? [])].find(runnable)
+  const named = process.env.VESK_CHROMIUM
+  if (named) return onPath(named).find(runnable) ?? named
+  return [...NAMES.flatMap(onPath), ...(BROWSERS[process.platform] ?? [])].find(runnable)
 }
 
 export function requireChromium() {
-  const named = process.env.VESK_CHROMIUM
-  if (named && /[\\/]/.test(named) && !runnable(named))
-    throw new SetupError(`VESK_CHROMIUM names ${named}, which cannot be started.`)
   const found = findChromium()
-  if (found) return found
+  if (found && runnable(found)) return found
+  if (found) throw new SetupError(`VESK_CHROMIUM names ${found}, which cannot be started.`)
   if (process.platform === 'linux' && process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
     say('Installing Chromium')
     const apt = (...words) =>

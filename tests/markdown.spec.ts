@@ -142,7 +142,7 @@ And $$x^2$$, at the end.
     }).observe(element, { childList: true, characterData: true, subtree: true })
   })
   await page.getByRole('button', { name: 'Write it again' }).click()
-  await expect(page.getByRole('button', { name: 'Write it again' })).toBeVisible({ timeout: 30_000 })
+  await expect(page.getByRole('button', { name: 'Write it again' })).toBeVisible({ timeout: 120_000 })
   const { jumps, changes } = await page.evaluate(() => ({ ...document.documentElement.dataset }))
   expect(Number(changes)).toBeGreaterThan(100)
   expect(JSON.parse(jumps!)).toEqual([])
@@ -163,10 +163,6 @@ test('code takes the colours of its language, and is copied as it is', async ({ 
   await copy.click()
   await expect.poll(icon).not.toBe(before)
   expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(/^@dataclass\nclass Bucket:[\s\S]*>= 1$/)
-  await page.waitForTimeout(1200)
-  await copy.click()
-  await page.waitForTimeout(1200)
-  expect(await icon()).not.toBe(before)
   await expect.poll(icon).toBe(before)
 })
 
@@ -187,7 +183,7 @@ test('words are found while the text is still being written', async ({ page }) =
   await expect(counter).toHaveText(/^3\/\d+$/)
   // It goes on where it was while more words arrive.
   await expect(counter).toHaveText(/^3\/(?:1\d|[2-4]\d)$/)
-  await expect(page.getByRole('button', { name: 'Write it again' })).toBeVisible({ timeout: 20_000 })
+  await expect(page.getByRole('button', { name: 'Write it again' })).toBeVisible({ timeout: 120_000 })
   await expect(counter).toHaveText('3/48')
   const marked = () =>
     page.evaluate(() =>

@@ -63,19 +63,24 @@ test('a model of one’s own answers word by word, and can be stopped', async ({
 })
 
 test('a model of one’s own works on the files of the project and with an extension', async ({ vesk }) => {
-  const edit = (input: object): Reply => ({ calls: [{ name: 'developer__text_editor', input }] })
+  const edit = (input: object) => ({ name: 'developer__text_editor', input })
+  const view = edit({ command: 'view', path: 'plan.md' })
+  const replace = edit({ command: 'str_replace', path: 'plan.md', old_str: 'Roses', new_str: 'Lavender' })
   const { page, server } = await chatWithOwnModel(vesk, [
-    edit({ command: 'view', path: 'plan.md' }),
-    edit({ command: 'str_replace', path: 'plan.md', old_str: 'Roses', new_str: 'Lavender' }),
+    { calls: [view] },
+    // More than fits into the window, and the first one has to be allowed.
+    { calls: [replace, ...Array(30).fill(view)] },
     { calls: [{ name: 'bees__count', input: {} }] },
     { text: 'The bees like it.' },
   ])
   await say(page, 'Plant lavender')
   const cards = chat(page).getByTestId('tool-call-card')
   await expect(cards.nth(1)).toContainText('Waiting for you')
+  await expect(cards).toHaveCount(32)
+  await expect(button(page, 'Allow Once')).toBeInViewport({ ratio: 1 })
   expect(vesk.read('garden/plan.md')).toContain('Roses')
   await button(page, 'Allow Once').click()
-  await expect(cards.nth(2)).toContainText('Waiting for you')
+  await expect(cards.nth(32)).toContainText('Waiting for you')
   await button(page, 'Allow Once').click()
   await expect(chat(page)).toContainText('The bees like it.')
 
@@ -83,7 +88,7 @@ test('a model of one’s own works on the files of the project and with an exten
   expect(server.asked.map(({ last }) => last)).toEqual([
     'Plant lavender',
     '# Garden\n\nRoses along the wall.\n',
-    expect.stringContaining('(+1 −1 lines)'),
+    '# Garden\n\nLavender along the wall.\n',
     '41 bees',
   ])
   await page.getByRole('button', { name: 'Show the files this chat changed — 1 file' }).click()

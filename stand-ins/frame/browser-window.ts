@@ -5,7 +5,7 @@ import { chromium, closeChromium, isHeadless, whenChromiumRuns } from './chromiu
 import { focusedWindow, setFocusedWindow } from './focus'
 import { FrameEvent } from './frame-event'
 import { openBarMenu, pressAccelerator, showMenuBar, shownAccelerators } from './menu-bar'
-import { screen } from './screen'
+import { displaysKnown, screen } from './screen'
 import { WebContents } from './web-contents'
 
 type State = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
@@ -77,6 +77,8 @@ export class BrowserWindow extends EventEmitter implements Members {
   #pendingChanges = 0
   /** Whether the real window is minimized only because Chromium cannot hide it. */
   #isOutOfTheWay = false
+  /** Chromium sizes the content of no minimized window, so that waits as well. */
+  #contentSize: [width: number, height: number] | null = null
   #modalChild: BrowserWindow | null = null
 
   static getAllWindows = () => [...all.values()]
@@ -102,6 +104,7 @@ export class BrowserWindow extends EventEmitter implements Members {
       left: x,
       top: y,
       isShown: show,
+      backgroundColor: options.backgroundColor ?? '#ffffff',
     })
     this.webContents.window = {
       accelerators: () => shownAccelerators(this),
@@ -126,12 +129,8 @@ export class BrowserWindow extends EventEmitter implements Members {
       ({ windowId }) => byChromium.set(windowId, this),
       () => {},
     )
-    // A window that is still loading will be shown; one that is not wanted then was only made ready.
-    const leaveUnseen = () => this.isVisible() || this.webContents.isLoading() || this.#leaveTheWay()
-    if (!show) {
-      setTimeout(leaveUnseen, 3000).unref()
-      this.webContents.once('did-finish-load', () => setTimeout(leaveUnseen, 100).unref())
-    }
+    this.#isOutOfTheWay = !show && !isHeadless
+    if (!show) this.webContents.paintUnseen(true)
     if (options.modal && options.parent) {
       const parent = options.parent as unknown as BrowserWindow
       parent.#modalChild = this
@@ -200,11 +199,16 @@ export class BrowserWindow extends EventEmitter implements Members {
 
   /** Changes the real window; what Chromium tells of it meanwhile is older than what we know. */
   #change({ focused, state, ...place }: Partial<ChromiumWindow> & { focused?: boolean }) {
+    const isWaiting = this.#isOutOfTheWay
     this.#pendingChanges += 1
     Promise.all([chromium(), this.webContents.opened])
       .then(async ([{ browser, desktop }, { windowId }]) => {
         const bounds = state ? { windowState: state } : place
-        if (Object.keys(bounds).length > 0) await browser.send('Browser.setWindowBounds', { windowId, bounds })
+        const isPlaced = Object.keys(place).length > 0
+        // The protocol moves no minimized window.
+        if (isPlaced && isWaiting)
+          await desktop(`chrome.windows.update(${windowId}, ${JSON.stringify(place)}).then(() => {})`)
+        else if (state || isPlaced) await browser.send('Browser.setWindowBounds', { windowId, bounds })
         if (focused && !isHeadless)
           await desktop(`chrome.windows.update(${windowId}, { focused: true }).then(() => {})`)
       })
@@ -246,6 +250,7 @@ export class BrowserWindow extends EventEmitter implements Members {
     this.#place(next)
   }
   setContentSize = (width: number, height: number) => {
+    if (this.#isOutOfTheWay) this.#contentSize = [width, height]
     this.#pendingChanges += 1
     Promise.all([chromium(), this.webContents.opened])
       .then(([{ browser }, { windowId }]) => browser.send('Browser.setContentsSize', { windowId, width, height }))
@@ -285,6 +290,9 @@ export class BrowserWindow extends EventEmitter implements Members {
     if (this.#state === 'minimized') this.#become('normal')
     else if (this.#isOutOfTheWay) this.#change({ state: this.#state })
     this.#isOutOfTheWay = false
+    this.webContents.paintUnseen(false)
+    if (this.#contentSize) this.setContentSize(...this.#contentSize)
+    this.#contentSize = null
     this.emit('show', new FrameEvent())
   }
   hide = () => {
@@ -342,4 +350,17 @@ whenChromiumRuns(({ onDesktopEvent }) => {
   })
 })
 
-app.around = { begin: () => void chromium().catch(() => {}), windows: BrowserWindow.getAllWindows, end: closeChromium }
+app.around = {
+  begin: async () => {
+    const starting = chromium()
+    // Off screen there is nothing to wait for: the application can go on while Chromium starts.
+    if (isHeadless) void starting.catch(() => {})
+    else
+      await starting.then(
+        () => displaysKnown,
+        () => {},
+      )
+  },
+  windows: BrowserWindow.getAllWindows,
+  end: closeChromium,
+}

@@ -31,9 +31,12 @@ const FLAGS = [
   '--autoplay-policy=no-user-gesture-required',
 ]
 
+/** From a file like the application's own pages, so that those go on in the same process. Its hash names a colour. */
+const BLANK_PAGE = pathToFileURL(join(__dirname, 'desktop/blank.html')).href
+
 /** Off screen, Chromium opens the first window by itself while the application still prepares for it. */
 const FIRST_WINDOW = isHeadless
-  ? ['--headless', '--screen-info={1920x1080}', `--app=${pathToFileURL(join(__dirname, 'desktop/blank.html'))}`]
+  ? ['--headless', '--screen-info={1920x1080}', `--app=${BLANK_PAGE}`]
   : ['--no-startup-window']
 
 export interface Chromium extends DesktopWorker {
@@ -50,7 +53,10 @@ export interface WindowOptions {
   height: number
   left: number
   top: number
+  /** One that is not waits minimized, since Chromium has no hidden windows. */
   isShown: boolean
+  /** Seen until the page has painted something. */
+  backgroundColor: string
 }
 
 export interface OpenedWindow {
@@ -144,7 +150,7 @@ async function start(): Promise<Chromium> {
   let first = isHeadless ? takeFirst() : undefined
   first?.catch(() => {})
 
-  const openWindow = async ({ isShown, ...bounds }: WindowOptions): Promise<OpenedWindow> => {
+  const openWindow = async ({ isShown, backgroundColor, ...bounds }: WindowOptions): Promise<OpenedWindow> => {
     if (first) {
       const taken = first
       first = undefined
@@ -152,8 +158,11 @@ async function start(): Promise<Chromium> {
       await browser.send('Browser.setWindowBounds', { windowId, bounds }).catch(() => {})
       return taken
     }
-    const options = JSON.stringify({ type: 'popup', url: 'blank.html', focused: isShown, ...bounds })
-    const windowId = await worker.desktop<number>(`chrome.windows.create(${options}).then(({ id }) => id)`)
+    const url = BLANK_PAGE + backgroundColor
+    const create = (options: object) =>
+      worker.desktop<number>(`chrome.windows.create(${JSON.stringify(options)}).then(({ id }) => id)`)
+    const windowId = await create({ type: 'popup', url, ...(isShown ? bounds : { state: 'minimized' }) })
+    if (!isShown) await worker.desktop(`chrome.windows.update(${windowId}, ${JSON.stringify(bounds)}).then(() => {})`)
     return attach(await takePage(async (targetId) => (await windowOf(targetId)) === windowId), windowId)
   }
 

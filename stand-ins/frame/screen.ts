@@ -69,13 +69,16 @@ const readDisplays = `chrome.system.display.getInfo().then((all) => {
   }))
 })`
 
-whenChromiumRuns(({ desktop, onDesktopEvent }) => {
-  if (isHeadless) return
-  const read = (silently: boolean) =>
-    desktop<Bounds[]>(readDisplays).then(
-      (displays) => displays.length > 0 && screen.update(displays, silently),
-      () => {},
-    )
-  void read(true)
-  onDesktopEvent('chrome.system.display.onDisplayChanged', () => void read(false))
+/** Whoever asks earlier hears of one usual display. */
+export const displaysKnown = new Promise<void>((resolve) => {
+  if (isHeadless) return resolve()
+  whenChromiumRuns(({ desktop, onDesktopEvent }) => {
+    const read = (silently: boolean) =>
+      desktop<Bounds[]>(readDisplays).then(
+        (displays) => displays.length > 0 && screen.update(displays, silently),
+        () => {},
+      )
+    void read(true).then(() => resolve())
+    onDesktopEvent('chrome.system.display.onDisplayChanged', () => void read(false))
+  })
 })

@@ -380,6 +380,10 @@ export class WebContents extends EventEmitter implements Members {
   showFocus = (isFocused: boolean) => {
     if (isHeadless) void this.#link.tell(['focus', isFocused])
   }
+  /** A page that waits to be seen paints already, so that its window never appears empty. */
+  paintUnseen = (enabled: boolean) => {
+    if (!isHeadless) this.#command('Emulation.setFocusEmulationEnabled', { enabled }).catch(() => {})
+  }
   tellState = () => this.#link.tellState()
   tellPanels = (message: unknown[]) => this.#link.tellPanels(message)
 

@@ -1,14 +1,13 @@
 import { net } from 'electron'
 import { parse } from 'yaml'
 import { handle } from '../channels'
-import { mainLog } from '../log/main-log'
 
 /** The commands of an allow-list. A list that cannot be read is a failure: it must never pass for having none. */
 export function allowedCommands(text: string): string[] {
   const list: unknown = parse(text)
   const extensions = (list as { extensions?: unknown } | null)?.extensions
   if (!Array.isArray(extensions) || !extensions.every((item) => typeof item?.command === 'string')) {
-    mainLog.error('Invalid YAML structure:', list)
+    console.error('Invalid YAML structure:', list)
     throw new Error('The list of allowed extensions could not be read.')
   }
   return extensions.map(({ command }) => command)
@@ -21,7 +20,7 @@ export function registerAllowedExtensions(): void {
     const response = await net.fetch(url)
     if (!response.ok) throw new Error(`Failed to fetch allowed extensions: ${response.status} ${response.statusText}`)
     const commands = allowedCommands(await response.text())
-    mainLog.info(`Fetched ${commands.length} allowed extension commands`)
+    console.info(`Fetched ${commands.length} allowed extension commands`)
     return commands
   })
 }

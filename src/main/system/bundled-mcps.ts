@@ -5,7 +5,6 @@ import { app } from 'electron'
 import type { BundledMcpDescriptor } from '../../shared/channels'
 import { handle } from '../channels'
 import { writeFileSafely } from '../files/safe-write'
-import { mainLog } from '../log/main-log'
 import { resourceFolder } from './application-resources'
 
 const SERVERS = [
@@ -85,7 +84,7 @@ export function registerBundledMcps(): void {
     try {
       nameBrowser(resourceFolder('bundled-mcps'), process.env.VESK_CHROMIUM)
     } catch (error) {
-      mainLog.warn('The browser of the built-in servers could not be named:', error)
+      console.warn('The browser of the built-in servers could not be named:', error)
     }
   handle('bundled-mcps', () =>
     describeBundledMcps({

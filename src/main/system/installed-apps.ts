@@ -4,7 +4,6 @@ import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
 import { promisify } from 'node:util'
 import { handle } from '../channels'
-import { mainLog } from '../log/main-log'
 
 interface InstalledApp {
   name: string
@@ -60,7 +59,7 @@ export function registerInstalledApps(): void {
     try {
       return await installed()
     } catch (error) {
-      mainLog.error('Could not list the installed applications:', error)
+      console.error('Could not list the installed applications:', error)
       return []
     }
   })

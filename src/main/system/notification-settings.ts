@@ -2,7 +2,6 @@ import { execFile, spawn } from 'node:child_process'
 import { promisify } from 'node:util'
 import { shell } from 'electron'
 import { handle } from '../channels'
-import { mainLog } from '../log/main-log'
 
 const LINUX_SETTINGS: [program: string, argument: string][] = [
   ['gnome-control-center', 'notifications'],
@@ -26,17 +25,17 @@ async function openNotificationSettings(): Promise<boolean> {
     return true
   }
   if (process.platform !== 'linux') {
-    mainLog.warn(`Opening notification settings is not supported on platform: ${process.platform}`)
+    console.warn(`Opening notification settings is not supported on platform: ${process.platform}`)
     return false
   }
   for (const [program, argument] of LINUX_SETTINGS)
     if (await isInstalled(program)) {
       const child = spawn(program, [argument], { detached: true, stdio: 'ignore' })
-      child.on('error', (error) => mainLog.error('Error opening notification settings:', error))
+      child.on('error', (error) => console.error('Error opening notification settings:', error))
       child.unref()
       return true
     }
-  mainLog.warn('Could not find a suitable settings application for Linux')
+  console.warn('Could not find a suitable settings application for Linux')
   return false
 }
 
@@ -45,7 +44,7 @@ export function registerNotificationSettings(): void {
     try {
       return await openNotificationSettings()
     } catch (error) {
-      mainLog.error('Error opening notification settings:', error)
+      console.error('Error opening notification settings:', error)
       return false
     }
   })

@@ -1,7 +1,6 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import { handle } from '../channels'
-import { mainLog } from '../log/main-log'
 
 export const namesOllama = (processes: string): boolean =>
   processes.split('\n').some((line) => /\bollama\b/i.test(line))
@@ -12,7 +11,7 @@ export function registerOllamaCheck(): void {
       const { stdout } = await promisify(execFile)('ps', ['aux'], { maxBuffer: 64 * 1024 * 1024 })
       return namesOllama(stdout)
     } catch (error) {
-      mainLog.error('Error executing ps command:', error)
+      console.error('Error executing ps command:', error)
       return false
     }
   })

@@ -7,7 +7,6 @@ import { promisify } from 'node:util'
 import type { OverseerOutcome } from '../../shared/channels'
 import { errorText } from '../../shared/error-text'
 import { handle } from '../channels'
-import { mainLog } from '../log/main-log'
 
 const SCRIPT_SUFFIX = '/plugins/vesk-supervisor/scripts/overseer.sh'
 const PASSED_VARIABLES = [
@@ -57,7 +56,7 @@ async function openOverseer(path: unknown): Promise<OverseerOutcome> {
   let folder: string | undefined
   const giveUp = async (line: string, error: unknown, words = errorText(error)): Promise<OverseerOutcome> => {
     const detail = words.slice(0, 400)
-    mainLog.error(line, detail)
+    console.error(line, detail)
     if (folder) await rm(folder, { recursive: true, force: true }).catch(() => {})
     return { ok: false, reason: 'open-failed', detail }
   }

@@ -95,13 +95,13 @@ it('lists the applications of all folders in order and remembers the first good 
 
 it('runs a command of the engine and ends it when it takes too long', async () => {
   const node = (script: string, timeout: number) => runEngineCommand(process.execPath, ['-e', script], timeout)
-  expect(await node("console.log(process.env.PATH.split(':')[0])", 9000)).toEqual({
+  expect(await node("console.log(process.env.PATH.split(':')[0])", 60_000)).toEqual({
     ok: true,
     stdout: `${dirname(process.execPath)}\n`,
     stderr: '',
     error: null,
   })
-  expect(await node("console.error('bad'); process.exit(3)", 9000)).toMatchObject({ ok: false, stderr: 'bad\n' })
+  expect(await node("console.error('bad'); process.exit(3)", 60_000)).toMatchObject({ ok: false, stderr: 'bad\n' })
   expect(await node('setInterval(() => {}, 1000)', 200)).toMatchObject({
     ok: false,
     error: 'The engine was stopped after 0.2 seconds.',

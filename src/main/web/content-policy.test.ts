@@ -1,7 +1,5 @@
-import { expect, it, vi } from 'vitest'
-
-vi.mock('../log/main-log', () => ({ mainLog: { info() {}, warn() {}, error() {} } }))
-const { buildCsp, grantsPermission } = await import('./content-policy')
+import { expect, it } from 'vitest'
+import { buildCsp, grantsPermission } from './content-policy'
 
 const LOOPBACK =
   "'self' http://127.0.0.1:* https://127.0.0.1:* ws://127.0.0.1:* wss://127.0.0.1:* http://localhost:* https://localhost:* ws://localhost:* wss://localhost:*"

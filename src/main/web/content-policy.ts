@@ -1,6 +1,5 @@
 import { session } from 'electron'
 import type { ExternalMarlod } from '../../shared/settings'
-import { mainLog } from '../log/main-log'
 import { externalBackendForPolicy } from '../windows/external-backend-choice'
 import { PAGE_PARTITION } from '../windows/page-preferences'
 
@@ -19,7 +18,7 @@ function externalUrl(backend: ExternalMarlod | undefined): URL | 'invalid' | und
 export function buildCsp(backend: ExternalMarlod | undefined): string {
   const connections = ["'self'", ...LOOPBACK]
   const external = externalUrl(backend)
-  if (external === 'invalid') mainLog.warn('Invalid external marlod URL in settings, skipping CSP entry')
+  if (external === 'invalid') console.warn('Invalid external marlod URL in settings, skipping CSP entry')
   else if (external)
     connections.push(
       `${external.protocol}//${external.host}`,
@@ -73,7 +72,7 @@ export const grantsPermission = (permission: string, mediaTypes: readonly string
 export function installPermissionPolicy(): void {
   for (const pages of [session.defaultSession, session.fromPartition(PAGE_PARTITION)])
     pages.setPermissionRequestHandler((_page, permission, answer, details) => {
-      mainLog.info('Permission requested:', permission)
+      console.info('Permission requested:', permission)
       answer(grantsPermission(permission, 'mediaTypes' in details ? details.mediaTypes : undefined))
     })
 }

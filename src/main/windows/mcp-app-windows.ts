@@ -8,6 +8,7 @@ import { mainLog } from '../log/main-log'
 import { mcpAppConfig } from './app-config'
 import { indexPage } from './index-page'
 import { keepToOwnPage } from './outside-links'
+import { pageBackground } from './page-background'
 import { pagePreferences } from './page-preferences'
 import { bringForward, isWindowAlive, windowOf } from './reach'
 
@@ -38,6 +39,7 @@ async function launchMcpAppWindow(sender: WebContents, app: McpAppEntry): Promis
     height,
     useContentSize: true,
     resizable: resizable !== false,
+    backgroundColor: pageBackground(),
     webPreferences: pagePreferences(mcpAppConfig()),
   })
   const { id } = window

@@ -1,5 +1,6 @@
 import { type MouseEvent, type RefObject, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { focusComposer } from '../app/window-events/focus-composer.ts'
 import { useIsLocalEdition } from '../engine/edition/use-edition.ts'
 import { SearchContainer } from '../foundation/find/search-container.tsx'
 import { Button } from '../foundation/kit/button.tsx'
@@ -114,7 +115,10 @@ function Conversation({
             data-testid="jump-to-latest"
             icon={<IconArrowDown />}
             className="absolute bottom-2 left-1/2 -translate-x-1/2 rounded-qv-pill shadow-qv-overlay dark:shadow-qv-overlay-dark"
-            onClick={() => scrollArea.current?.scrollToBottom()}
+            onClick={() => {
+              scrollArea.current?.scrollToBottom()
+              focusComposer()
+            }}
           >
             {formatMessage(messages.jumpToLatest)}
           </Button>

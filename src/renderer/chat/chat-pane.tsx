@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../shared/error-text.ts'
 import { onAppEvent } from '../engine/app-event.ts'
+import { sessionActions } from '../engine/sessions/session-actions.ts'
 import { PageLayout } from '../foundation/kit/page-layout.tsx'
 import type { ScrollAreaHandle } from '../foundation/kit/scroll-area.tsx'
 import { createStore } from '../foundation/small/create-store.ts'
@@ -45,6 +46,11 @@ export default function ChatPane({ sessionId, initialMessage, noAutoSubmit, isAc
 
   useEffect(() => openSession(sessionId), [sessionId])
 
+  // What kept the chat shut may have passed when the person comes back to it.
+  useEffect(() => {
+    if (isActiveSession && controller.get().sessionLoadError !== undefined) void sessionActions.loadSession(sessionId)
+  }, [isActiveSession, sessionId, controller])
+
   useEffect(
     () =>
       onAppEvent('session-renamed', ({ sessionId: renamed, newName: name, userInitiated }) => {
@@ -62,12 +68,13 @@ export default function ChatPane({ sessionId, initialMessage, noAutoSubmit, isAc
   )
 
   const scope = useMemo((): ChatScope => {
+    const showLatest = () => scrollArea.current?.scrollToBottom()
     const send = (payload: SubmitPayload) => {
-      scrollArea.current?.scrollToBottom()
+      showLatest()
       return controller.get().handleSubmit(payload)
     }
     const append: ChatScope['append'] = (msg, options) => send({ msg, images: [], ...options })
-    return { sessionId, isActiveSession, controller, send, append, railHeight }
+    return { sessionId, isActiveSession, controller, send, append, showLatest, railHeight }
   }, [sessionId, isActiveSession, controller, railHeight])
 
   if (loadError !== undefined)

@@ -10,6 +10,15 @@ export const ProviderErrorInfo = record({
 })
 export type ProviderErrorInfo = Out<typeof ProviderErrorInfo>
 
+/** Who wrote an answer. */
+export const MessageInference = record({
+  provider: string,
+  requestedModel: string,
+  /** The one that answered. */
+  resolvedModel: string,
+})
+export type MessageInference = Out<typeof MessageInference>
+
 /**
  * The engine's own data, in the member `marlo` of a message's `_meta`. Every member is read on its own: one of another
  * type counts as absent and spoils nothing else, so read it with `fittingMembers`.
@@ -22,6 +31,7 @@ export const EngineMeta = record({
   steer: optional(boolean),
   sender: optional(oneOf('overseer', 'engine')),
   providerError: optional(ProviderErrorInfo),
+  inference: optional(MessageInference),
   /** The session's running turn; null when none runs, absent when nothing is said about it. */
   activeRunId: optional(nullable(string)),
   toolCall: optional(record({ toolName: optional(string), extensionName: optional(string) })),

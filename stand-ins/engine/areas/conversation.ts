@@ -5,6 +5,7 @@ import type { Connection } from '../connection.ts'
 import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
 import { defaultModelOf } from '../models/inventory.ts'
+import { hasRealTools } from '../tools/builtin-tools.ts'
 import { before, updateOf } from '../world/conversation.ts'
 import { newChatExtensions } from '../world/extensions.ts'
 import { fullPath } from '../world/folders.ts'
@@ -19,12 +20,17 @@ const PAGE = 50
 export function conversationRequests({ world, audience, turns }: Engine): Conversation {
   const open = (client: Connection, session: Session): { _meta: OpenedSessionMeta } => {
     audience.join(client, session.facts.id)
-    const { recipe, recipeValues, extensions, cwd } = session.facts
+    const { recipe, recipeValues, extensions, cwd, provider } = session.facts
     return {
       _meta: {
         recipe,
         userRecipeValues: recipeValues,
-        extensionResults: extensions.map((entry) => ({ name: extensionEntryName(entry), success: true })),
+        extensionResults: extensions.map((entry) => {
+          const name = extensionEntryName(entry)
+          const isPlayed = entry.type !== 'builtin' || provider === PRACTICE || hasRealTools(name)
+          const error = 'This engine has no tools of it for a real model.'
+          return isPlayed ? { name, success: true } : { name, success: false, error }
+        }),
         workingDir: cwd,
       },
     }

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { SessionUpdate } from '../../../src/shared/protocol/acp.ts'
+import { MessageInference } from '../../../src/shared/protocol/engine-meta.ts'
 import { Recipe } from '../../../src/shared/protocol/recipes.ts'
 import { list, map, maybe, openRecord, optional, record, string, uint } from '../../../src/shared/protocol/schema.ts'
 import { validate } from '../../../src/shared/protocol/validate.ts'
@@ -17,7 +18,9 @@ const LINK = 'quorvane-agent://sessions/nostr?nevent='
 
 const Exported = record({
   session: openRecord({ title: maybe(string), recipe: optional(Recipe), recipeValues: optional(map(string)) }),
-  conversation: list(record({ messageId: string, created: uint, update: SessionUpdate })),
+  conversation: list(
+    record({ messageId: string, created: uint, inference: optional(MessageInference), update: SessionUpdate }),
+  ),
 })
 interface Exported {
   session: Partial<SessionFacts>

@@ -1,12 +1,13 @@
 import { isRecord } from '../../../src/shared/is-record.ts'
 import type { ContentItem } from '../../../src/shared/protocol/content.ts'
-import { extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
+import { type ExtensionEntry, extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
 import type { ToolDescription } from '../models/question.ts'
 import { offeredName } from '../models/transcript.ts'
 import type { ToolNotice, ToolResult, ToolUse, Turn } from '../turns/turn.ts'
 import type { McpEntry } from '../world/extensions.ts'
 import { type ServerTool, toolsOf } from '../world/mcp.ts'
 import type { World } from '../world/world.ts'
+import { builtinTools, describeBuiltin } from './builtin-tools.ts'
 import type { ChatServers } from './chat-servers.ts'
 import { runCommand } from './shell.ts'
 import { editorInputs, editorUse, editText } from './text-editor.ts'
@@ -61,6 +62,9 @@ function developerTools(turn: Turn, timeout: number): Tool[] {
   ]
 }
 
+/** Every chat has them, whether it names them or not. */
+const SKILLS: Extract<ExtensionEntry, { type: 'platform' }> = { type: 'platform', name: 'skills' }
+
 /** The tools that a turn may use. An extension that does not start is told of, and the others still count. */
 export async function openToolbox(world: World, servers: ChatServers, turn: Turn): Promise<Toolbox> {
   const toolbox: Toolbox = { tools: new Map(), extensions: [] }
@@ -72,10 +76,17 @@ export async function openToolbox(world: World, servers: ChatServers, turn: Turn
     toolbox.tools.set(name, { ...tool, name })
   }
 
-  const { extensions } = turn.session.facts
+  const { extensions, cwd } = turn.session.facts
+  const hasSkills = extensions.some((entry) => extensionEntryName(entry) === SKILLS.name)
+  const entries = hasSkills ? extensions : [...extensions, SKILLS]
   const opened = await Promise.all(
-    extensions.map(async (entry) => {
-      if (entry.type !== 'mcp') return { entry, tools: [] }
+    entries.map(async (entry) => {
+      if (entry.type !== 'mcp') {
+        const { name } = entry
+        const limit = (entry.type === 'builtin' && entry.timeout) || TIME_LIMIT
+        const tools = name === 'developer' ? developerTools(turn, limit) : builtinTools(world, cwd, name)
+        return { entry, tools, instructions: describeBuiltin(world, cwd, name) }
+      }
       try {
         return { entry, ...(await openServer(servers, turn, entry)) }
       } catch (error) {
@@ -88,14 +99,11 @@ export async function openToolbox(world: World, servers: ChatServers, turn: Turn
   )
   for (const extension of opened) {
     if (!extension) continue
-    const { entry, tools } = extension
-    const own =
-      entry.type === 'builtin' && entry.name === 'developer' ? developerTools(turn, entry.timeout ?? TIME_LIMIT) : tools
-    if (!own.length) continue
+    const { entry, tools, instructions } = extension
+    if (!tools.length) continue
     const wanted = entry.available_tools?.length ? entry.available_tools : undefined
-    for (const tool of own) if (!wanted || wanted.some((name) => tool.name.endsWith(`__${name}`))) add(tool)
-    const description = ('instructions' in extension && extension.instructions) || entry.description || ''
-    toolbox.extensions.push({ name: extensionEntryName(entry), description })
+    for (const tool of tools) if (!wanted || wanted.some((name) => tool.name.endsWith(`__${name}`))) add(tool)
+    toolbox.extensions.push({ name: extensionEntryName(entry), description: instructions || entry.description || '' })
   }
   return toolbox
 }

@@ -356,6 +356,28 @@ describe('the tools of the engine', () => {
     ])
   })
 
+  it('remember for later chats, and load skills', async () => {
+    const { sessionId } = await newChat()
+    const remember = (category: string) => ({
+      name: 'remember_memory',
+      input: { category, data: 'Likes\n\nbees', is_global: true },
+    })
+    replies = [
+      { calls: [remember('taste'), remember('../taste'), { name: 'skills__load', input: { source: 'review' } }] },
+      { text: 'Done.' },
+    ]
+    await prompt(sessionId)
+    expect(ended(sessionId).map(({ status }) => status)).toEqual(['completed', 'failed', 'completed'])
+    const later = await newChat()
+    await prompt(later.sessionId)
+    expect(server.asked.at(-1)!.body.messages[0]!.content).toContain('taste: Likes\nbees')
+    const forget = { category: 'taste', memory_content: 'Likes\nbees', is_global: true }
+    replies = [{ calls: [{ name: 'remove_specific_memory', input: forget }] }, { text: 'Done.' }]
+    await prompt(sessionId)
+    await prompt(later.sessionId)
+    expect(server.asked.at(-1)!.body.messages[0]!.content).not.toContain('bees')
+  })
+
   it('run a command in bounds, and end all that it started', async () => {
     const { sessionId, cwd } = await newChat()
     const beats = () => readFileSync(join(cwd, 'beats'), 'utf8').length

@@ -84,6 +84,7 @@ class Conversation {
     this.#provider = provider
     this.#endpoint = reachable(world, provider)
     this.#model = model
+    turn.answersAs(model)
   }
 
   get #contextLimit() {

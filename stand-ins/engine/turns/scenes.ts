@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { basename, join } from 'node:path'
 import {
   CHAT_NODES,
@@ -115,6 +116,10 @@ export const scenes: Record<string, Scene> = {
     about: 'answers with a sound',
     play: (turn) =>
       turn.show({ type: 'audio', data: playTones([440, 554, 659]).toString('base64'), mimeType: 'audio/wav' }),
+  },
+  delegate: {
+    about: 'hands a task to a helper, which works on it in a chat of its own',
+    play: (turn, _argument, world) => delegate(turn, world),
   },
   repeat: {
     about: 'a tool call that repeats an earlier one: `#repeat`, `#repeat:same_output` or `#repeat:in_answer`',
@@ -307,6 +312,31 @@ const fileDiff = (path: string) => ({
     '',
   ].join('\n'),
 })
+
+function delegate(turn: Turn, world: World): Promise<ToolResult> {
+  const instructions = 'Find out which tests are slow.'
+  const tool_call = { name: 'developer__shell', arguments: { command: 'npm test' } }
+  return turn.runTool({ name: 'summon__delegate', title: 'Ask a helper', input: { instructions } }, async (notify) => {
+    const created = Math.floor(Date.now() / 1000)
+    const say = (sessionUpdate: 'user_message_chunk' | 'vevev_message_chunk', words: string) => ({
+      messageId: randomUUID(),
+      created,
+      update: { sessionUpdate, content: text(words) },
+    })
+    const answer = 'Two of them take more than a second: the ones that start a server.'
+    const { cwd, provider, model, extensions } = turn.session.facts
+    const helper = world.sessions.create({ cwd, provider, model, extensions, type: 'sub_vevev', title: 'Slow tests' }, [
+      say('user_message_chunk', instructions),
+      say('vevev_message_chunk', answer),
+    ])
+    const subagent_id = helper.facts.id
+    notify('message', { level: 'info', data: { type: 'subagent_started', subagent_id } })
+    await pause(turn, 300)
+    notify('message', { level: 'info', data: { type: 'subagent_tool_request', subagent_id, tool_call } })
+    await pause(turn, 700)
+    return { content: [text(answer)] }
+  })
+}
 
 function drawImage(turn: Turn, seed: number, world: World): Promise<ToolResult> {
   const [width, height] = [480, 320]

@@ -2,13 +2,21 @@ import { randomBytes, randomUUID } from 'node:crypto'
 import { ERROR_TAIL } from '../../../src/shared/engine-words.ts'
 import type { ContentItem, ToolCallContent } from '../../../src/shared/protocol/content.ts'
 import type { StatusMessage } from '../../../src/shared/protocol/engine-calls.ts'
-import type { ProviderErrorInfo } from '../../../src/shared/protocol/engine-meta.ts'
+import type { MessageInference, ProviderErrorInfo } from '../../../src/shared/protocol/engine-meta.ts'
 import type { ToolPermission } from '../../../src/shared/protocol/tools.ts'
 import { splitToolName } from '../../../src/shared/tool-name.ts'
 import type { Audience } from '../audience.ts'
 import type { Connection } from '../connection.ts'
 import { refused } from '../failures.ts'
-import { answerMoment, type ConversationUpdate, remember, tokensOf, updateOf, wordsOf } from '../world/conversation.ts'
+import {
+  answerMoment,
+  type ConversationUpdate,
+  promptMoment,
+  remember,
+  tokensOf,
+  updateOf,
+  wordsOf,
+} from '../world/conversation.ts'
 import type { Session } from '../world/sessions.ts'
 
 /** Whoever answers prompts in the name of a provider. It ends when `turn.signal` says so. */
@@ -85,6 +93,7 @@ export class Turn {
   #steerArrived = () => {}
   #messageId = randomUUID() as string
   #written = 0
+  #inference: MessageInference | undefined
   /** Nothing has been said since a tool ran. */
   endsWithTool = false
   /** The provider counted the tokens itself. */
@@ -97,6 +106,7 @@ export class Turn {
   constructor(around: Surroundings) {
     this.#around = around
     this.session = around.session
+    this.answersAs(around.session.facts.model)
     this.prompt = around.prompt
     this.text = wordsOf(around.prompt)
     this.answers = around.answers
@@ -112,6 +122,12 @@ export class Turn {
 
   cancel() {
     this.#stop.abort(new Error('The turn was stopped.'))
+  }
+
+  /** The answers of the turn name this model, whatever the chat is given meanwhile. */
+  answersAs(model: string | null) {
+    const { provider } = this.session.facts
+    this.#inference = model ? { provider, requestedModel: model, resolvedModel: model } : undefined
   }
 
   say(text: string, marlo?: Record<string, unknown>) {
@@ -267,8 +283,10 @@ export class Turn {
     if (this.refusesSteers) throw refused(this.refusesSteers)
     const messageId = randomUUID()
     const taken = () => {
+      const created = promptMoment(this.session.entries)
       for (const content of prompt) {
-        this.#put({ sessionUpdate: 'user_message_chunk', content, _meta: { marlo: { steer: true } } }, messageId)
+        const update = { sessionUpdate: 'user_message_chunk' as const, content, _meta: { marlo: { steer: true } } }
+        this.#put(update, { messageId, created })
       }
       this.startMessage()
     }
@@ -296,11 +314,17 @@ export class Turn {
     return this.takeSteers()
   }
 
-  #put(update: ConversationUpdate, messageId = this.#messageId) {
+  #put(update: ConversationUpdate, { messageId = this.#messageId, created = answerMoment(this.session.entries) } = {}) {
     const { session, audience } = this.#around
     // What comes after a summary is younger than what it stands for.
     const earliest = (session.facts.summary?.from ?? 0) + 1
-    const entry = { messageId, created: Math.max(answerMoment(session.entries), earliest), update }
+    const begins = /^(vevev|tool_call$)/.test(update.sessionUpdate) && session.entries.at(-1)?.messageId !== messageId
+    const entry = {
+      messageId,
+      created: Math.max(created, earliest),
+      ...(begins && this.#inference && { inference: this.#inference }),
+      update,
+    }
     audience.tell(session.facts.id, updateOf(entry))
     remember(session.entries, entry)
     session.conversationChanged()

@@ -1,7 +1,7 @@
 interface BuiltinTool {
   name: string
   description: string
-  /** Its inputs; a name that ends in "?" is optional. */
+  /** Its inputs; a name that ends in "?" is optional, a type that ends in "[]" is a list. */
   inputs: Record<string, string>
 }
 
@@ -35,7 +35,7 @@ export const builtinExtensions: BuiltinExtension[] = [
       tool('text_editor', 'Views, writes and edits text files.', {
         command: 'string',
         path: 'string',
-        'view_range?': 'array',
+        'view_range?': 'integer[]',
         'file_text?': 'string',
         'old_str?': 'string',
         'new_str?': 'string',
@@ -76,8 +76,24 @@ export const builtinExtensions: BuiltinExtension[] = [
     description: 'Teach Vesk your preferences as you go.',
     bundled: true,
     tools: [
-      tool('remember_memory', 'Keeps a memory.', { category: 'string', data: 'string', 'tags?': 'array' }),
-      tool('retrieve_memories', 'Gives the memories of a category.', { category: 'string' }),
+      tool(
+        'remember_memory',
+        'Keeps something that will matter in later chats: for this project, or for all of them if it is global.',
+        { category: 'string', data: 'string', 'tags?': 'string[]', is_global: 'boolean' },
+      ),
+      tool('retrieve_memories', 'Gives the memories of a category, or of all of them with “*”.', {
+        category: 'string',
+        is_global: 'boolean',
+      }),
+      tool('remove_specific_memory', 'Forgets one memory, named by its whole text.', {
+        category: 'string',
+        memory_content: 'string',
+        is_global: 'boolean',
+      }),
+      tool('remove_memory_category', 'Forgets all memories of a category.', {
+        category: 'string',
+        is_global: 'boolean',
+      }),
     ],
   },
   {
@@ -122,7 +138,7 @@ export const platformExtensions: Omit<BuiltinExtension, 'enabled' | 'timeout'>[]
     display_name: 'Skills',
     description: 'Finds and loads skills.',
     bundled: true,
-    tools: [tool('load', 'Loads a skill.', { name: 'string' })],
+    tools: [tool('load', 'Gives the text of a skill.', { source: 'string' })],
   },
   {
     name: 'extensionmanager',
@@ -141,6 +157,11 @@ export const toolsOfBuiltin = (name: string) =>
 
 export const inputSchemaOf = ({ inputs }: BuiltinTool) => ({
   type: 'object',
-  properties: Object.fromEntries(Object.entries(inputs).map(([name, type]) => [name.replace('?', ''), { type }])),
+  properties: Object.fromEntries(
+    Object.entries(inputs).map(([name, type]) => {
+      const [item, isList] = [type.replace('[]', ''), type.endsWith('[]')]
+      return [name.replace('?', ''), isList ? { type: 'array', items: { type: item } } : { type }]
+    }),
+  ),
   required: Object.keys(inputs).filter((name) => !name.endsWith('?')),
 })

@@ -1,5 +1,6 @@
 import type { SessionUpdate } from '../../../src/shared/protocol/acp.ts'
 import type { ContentItem } from '../../../src/shared/protocol/content.ts'
+import type { MessageInference } from '../../../src/shared/protocol/engine-meta.ts'
 
 type Kinds = 'user_message_chunk' | 'vevev_message_chunk' | 'vevev_thought_chunk' | 'tool_call' | 'tool_call_update'
 export type ConversationUpdate = Extract<SessionUpdate, { sessionUpdate: Kinds }>
@@ -9,15 +10,17 @@ export interface Entry {
   messageId: string
   /** Unix seconds. */
   created: number
+  /** Who wrote the message; its first piece says so. */
+  inference?: MessageInference
   update: ConversationUpdate
 }
 
 type Meta = { marlo?: Record<string, unknown> } | null | undefined
 
 /** The update with what tells a page where it belongs. */
-export function updateOf({ messageId, created, update }: Entry): ConversationUpdate {
+export function updateOf({ messageId, created, inference, update }: Entry): ConversationUpdate {
   const given = update._meta as Meta
-  const marlo = { ...given?.marlo, created, messageId }
+  const marlo = { ...given?.marlo, created, messageId, ...(inference && { inference }) }
   const _meta = { ...given, marlo }
   return 'content' in update && update.sessionUpdate.endsWith('_chunk')
     ? ({ ...update, messageId, _meta } as ConversationUpdate)
@@ -44,12 +47,21 @@ export function remember(entries: Entry[], entry: Entry) {
       return
     }
   }
-  if (update.sessionUpdate === 'tool_call_update' && update.status !== 'completed' && update.status !== 'failed') {
+  if (update.sessionUpdate === 'tool_call_update' && !isResult(update)) {
     const call = entries.findLast(({ update: earlier }) => isCall(earlier, update.toolCallId))
     if (call && update.title) (call.update as { title: string }).title = update.title
-    return
+    if (!namesHelper(update)) return
   }
   entries.push(text ? { ...entry, update: { ...update, content: { ...text } } as ConversationUpdate } : entry)
+}
+
+/** Whether it says how a tool call ended. */
+export const isResult = ({ status }: { status?: string | null }) => status === 'completed' || status === 'failed'
+
+/** Only by this notice does a page find the chat of a helper. */
+function namesHelper({ _meta }: ConversationUpdate): boolean {
+  const notice = (_meta as Meta)?.marlo?.toolNotification as { params?: { data?: { type?: unknown } } } | undefined
+  return notice?.params?.data?.type === 'subagent_started'
 }
 
 const isCall = (update: ConversationUpdate, id: string) =>

@@ -3,9 +3,7 @@ import Plus from 'lucide-react/icons/plus'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { resumeSessionPath } from '../../engine/activity/needs-you.ts'
-import { activityRowsBySession } from '../../engine/activity/session-activity.ts'
 import { distinctSessionLabels } from '../../engine/activity/session-labels.ts'
-import { useSessionActivitySnapshot } from '../../engine/activity/use-session-activity.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { Button } from '../../foundation/kit/button.tsx'
@@ -25,6 +23,7 @@ import { formatFolderLabel, useFolderLabels } from '../projects/folder-labels.ts
 import type { ProjectGroup } from '../projects/project-groups.ts'
 import { useStartSession } from '../projects/use-start-session.ts'
 import { SessionActivityMarker, useSessionActivityAttrs } from '../session-activity/session-activity-marker.tsx'
+import { useActiveSessions, useSteadyRows } from '../session-activity/steady-rows.ts'
 import { refreshRecentSessions } from '../sessions/recent-sessions.ts'
 import { RelativeTime } from '../sessions/relative-time.tsx'
 import { sessionActivityTime } from '../sessions/session-lists.ts'
@@ -36,10 +35,13 @@ export function ContinueLanding({
   projects,
   sessions,
   sessionsError,
+  takesFocus,
 }: {
   projects: readonly ProjectGroup[]
   sessions: readonly SessionListItem[]
   sessionsError?: string
+  /** The button that led here is gone. */
+  takesFocus: boolean
 }) {
   const { formatMessage } = useIntl()
   const labelOf = useFolderLabels(projects.map(({ path }) => path))
@@ -47,7 +49,8 @@ export function ContinueLanding({
   const first = projects.find(({ name }) => name)
   const project = first ? formatFolderLabel(labelOf(first.path)) : ''
 
-  const active = new Set(activityRowsBySession(useSessionActivitySnapshot()).map(({ sessionId }) => sessionId))
+  const active = useActiveSessions()
+  const steadyRows = useSteadyRows()
   const labels = distinctSessionLabels(sessions, ({ name }) => normalizeSessionName(name))
   const ordered = [...sessions.filter(({ id }) => active.has(id)), ...sessions.filter(({ id }) => !active.has(id))]
 
@@ -62,6 +65,7 @@ export function ContinueLanding({
               <Button
                 variant="primary"
                 icon={<Plus />}
+                autoFocus={takesFocus}
                 title={first.path}
                 disabled={starting.has(first.path)}
                 onClick={() => start(first.path)}
@@ -86,7 +90,11 @@ export function ContinueLanding({
           ) : sessions.length === 0 ? (
             <p className={cn('p-4', typeScale.bodyMuted)}>{formatMessage(messages.noSessionsYet, { project })}</p>
           ) : (
-            <div data-testid="landing-recent-sessions" className="@container flex flex-col divide-y divide-qv-border">
+            <div
+              {...steadyRows}
+              data-testid="landing-recent-sessions"
+              className="@container flex flex-col divide-y divide-qv-border"
+            >
               {ordered.map((session) => (
                 <LandingSession
                   key={session.id}
@@ -121,8 +129,10 @@ function LandingSession({ session, label, folder }: { session: SessionListItem; 
         transitionColors,
       )}
     >
-      <MessageSquare aria-hidden className="size-4 shrink-0 text-qv-ink-3" />
-      <span className={cn('min-w-0 flex-1 basis-32 truncate', typeScale.body)}>{label}</span>
+      <span className="flex min-w-0 flex-1 basis-36 items-center gap-3">
+        <MessageSquare aria-hidden className="size-4 shrink-0 text-qv-ink-3" />
+        <span className={cn('truncate', typeScale.body)}>{label}</span>
+      </span>
       <span className={cn('hidden max-w-2/5 truncate @md:inline', typeScale.meta)}>{folder || workingDir}</span>
       <SessionActivityMarker
         sessionId={id}

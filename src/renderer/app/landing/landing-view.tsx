@@ -1,4 +1,6 @@
+import { useState } from 'react'
 import { useProjectGroups } from '../projects/project-groups.ts'
+import { useSessionTimes } from '../session-activity/steady-rows.ts'
 import { useRecentSessions } from '../sessions/recent-sessions.ts'
 import { newestFirst } from '../sessions/session-lists.ts'
 import { ContinueLanding } from './continue-landing.tsx'
@@ -11,13 +13,16 @@ const LANDING_RECENT_LIMIT = 8
 export default function LandingView() {
   const groups = useProjectGroups()
   const { sessions, error } = useRecentSessions()
+  const [wasFirstAdded, setFirstAdded] = useState(false)
+  const timeOf = useSessionTimes(sessions)
   if (!groups || !sessions) return <div data-testid="landing-loading" />
-  if (groups.length === 0 && error === undefined) return <ProjectLanding />
+  if (groups.length === 0 && error === undefined) return <ProjectLanding onAdd={() => setFirstAdded(true)} />
   return (
     <ContinueLanding
       projects={groups}
-      sessions={newestFirst(sessions).slice(0, LANDING_RECENT_LIMIT)}
+      sessions={newestFirst(sessions, timeOf).slice(0, LANDING_RECENT_LIMIT)}
       sessionsError={error}
+      takesFocus={wasFirstAdded}
     />
   )
 }

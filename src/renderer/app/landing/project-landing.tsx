@@ -22,11 +22,12 @@ const BrandGlyph = () => (
 )
 
 /** For a person who has neither projects nor sessions. */
-export function ProjectLanding() {
+export function ProjectLanding({ onAdd }: { onAdd: () => void }) {
   const { formatMessage } = useIntl()
   const givesTitle = formatMessage(messages.givesTitle)
 
   const addProject = async () => {
+    onAdd()
     try {
       await addProjectFolder()
     } catch (error) {

@@ -1,5 +1,6 @@
 import type { Recipe } from '../../../shared/protocol/recipes.ts'
 import { getEngineClient } from '../../engine/connection/engine-connection.ts'
+import { isRecipeParamsCancelledError } from '../../engine/engine-error.ts'
 import { type NewSessionOptions, newSessionWithExtensions } from '../../engine/sessions/new-session.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
 import { isRecipeTrusted, rememberTrustedRecipe } from '../../recipes/trust/recipe-trust.ts'
@@ -10,13 +11,15 @@ const windowRecipe = () => ({
   recipeId: window.appConfig.get('recipeId'),
 })
 
-/** Where the window's recipe is started. It makes one session; those that come later are plain. */
-let recipePlace: string | undefined
+/** Where the window's recipe is started: its first place, while that names no chat. Null once there is nothing to start. */
+let recipePlace: string | null | undefined = /^#\/pair\b(?!.*resumeSessionId)/.test(window.location.hash)
+  ? undefined
+  : null
 
 export function startsWindowRecipe(place: string): boolean {
   const { recipeDeeplink, recipeId } = windowRecipe()
   if (!recipeDeeplink && !recipeId) return false
-  recipePlace ??= place
+  if (recipePlace === undefined) recipePlace = place
   return recipePlace === place
 }
 
@@ -28,16 +31,26 @@ async function readWindowRecipe(workingDir: string): Promise<Recipe | undefined>
   return recipes.find(({ id }) => id === recipeId)?.recipe
 }
 
-/** Nothing when the person does not trust the recipe. */
+/** Nothing when the person gives the recipe up. */
 export async function createWindowSession(
   workingDir: string,
   { withRecipe, ...options }: NewSessionOptions & { withRecipe: boolean },
 ): Promise<SessionRecord | undefined> {
   if (!withRecipe) return newSessionWithExtensions(workingDir, options)
+  const session = await startRecipe(workingDir, options)
+  recipePlace = null
+  return session
+}
+
+async function startRecipe(workingDir: string, options: NewSessionOptions): Promise<SessionRecord | undefined> {
   const recipe = await readWindowRecipe(workingDir)
   if (recipe && !(await isRecipeTrusted(recipe))) return
-  const session = await newSessionWithExtensions(workingDir, { ...options, ...windowRecipe() })
-  // The engine may have completed the recipe, which makes another one of it.
-  if (session.recipe) await rememberTrustedRecipe(session.recipe)
-  return session
+  try {
+    const session = await newSessionWithExtensions(workingDir, { ...options, ...windowRecipe() })
+    // The engine may have completed the recipe, which makes another one of it.
+    if (session.recipe) await rememberTrustedRecipe(session.recipe)
+    return session
+  } catch (error) {
+    if (!isRecipeParamsCancelledError(error)) throw error
+  }
 }

@@ -5,7 +5,6 @@ import { useIntl } from 'react-intl'
 import { useNavigate, useSearchParams } from 'react-router'
 import { errorText } from '../../../shared/error-text.ts'
 import { fireAppEvent, type InitialMessage } from '../../engine/app-event.ts'
-import { isRecipeParamsCancelledError } from '../../engine/engine-error.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
 import { useConfig } from '../../foundation/config/config-provider.tsx'
 import { currentHashRoute, reportError } from '../../foundation/errors/report-error.ts'
@@ -66,10 +65,6 @@ export function SessionStart({
       if (session) open(session)
       else if (isHere.current) navigate('/', { replace: true })
     } catch (failure) {
-      if (isRecipeParamsCancelledError(failure)) {
-        if (isHere.current) navigate('/', { replace: true })
-        return
-      }
       console.error('Failed to create session:', failure)
       reportError(failure, {
         component: 'PairRoute',
@@ -103,7 +98,7 @@ export function SessionStart({
         title={formatMessage(messages.failedTitle, { folder })}
         body={error}
         action={
-          <Button variant="primary" icon={<RotateCw />} title={workingDir} onClick={() => void create()}>
+          <Button autoFocus variant="primary" icon={<RotateCw />} title={workingDir} onClick={() => void create()}>
             {formatMessage(messages.retry)}
           </Button>
         }

@@ -3,6 +3,7 @@ import type { Project } from '../../../shared/channels.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { groupBy } from '../../foundation/small/group-by.ts'
+import { useSessionTimes } from '../session-activity/steady-rows.ts'
 import { useRecentSessions } from '../sessions/recent-sessions.ts'
 import { newestFirst, sessionActivityMs } from '../sessions/session-lists.ts'
 import { SIDEBAR_TICK_LIMIT } from '../sidebar/tick-limit.ts'
@@ -27,6 +28,7 @@ export const normalizeProjectPath = (path: string) => path.replace(/\/+$/, '') |
 export function groupSessionsByProject(
   sessions: readonly SessionListItem[],
   projects: readonly Project[],
+  timeOf: (session: SessionListItem) => number = sessionActivityMs,
 ): ProjectGroup[] {
   const ran = groupBy(sessions, ({ workingDir }) => normalizeProjectPath(workingDir))
   const registered = new Set(projects.map(({ path }) => normalizeProjectPath(path)))
@@ -34,13 +36,13 @@ export function groupSessionsByProject(
   const labels = disambiguateFolderNames(paths)
   return paths
     .map((path): ProjectGroup => {
-      const own = newestFirst(ran.get(path) ?? [])
+      const own = newestFirst(ran.get(path) ?? [], timeOf)
       return {
         path,
         ...labels.get(path)!,
         sessions: own,
         registered: registered.has(path),
-        lastActivity: own[0] ? sessionActivityMs(own[0]) : 0,
+        lastActivity: own[0] ? timeOf(own[0]) : 0,
       }
     })
     .sort((a, b) => b.lastActivity - a.lastActivity || a.name.localeCompare(b.name))
@@ -90,5 +92,9 @@ export function shownSessions(
 export function useProjectGroups(): ProjectGroup[] | null {
   const { sessions } = useRecentSessions()
   const projects = useProjects()
-  return useMemo(() => sessions && projects && groupSessionsByProject(sessions, projects), [sessions, projects])
+  const timeOf = useSessionTimes(sessions)
+  return useMemo(
+    () => sessions && projects && groupSessionsByProject(sessions, projects, timeOf),
+    [sessions, projects, timeOf],
+  )
 }

@@ -16,6 +16,7 @@ import { toastError } from '../../foundation/toast/toast.ts'
 import { SessionActivityMarker, useSessionActivityAttrs } from '../session-activity/session-activity-marker.tsx'
 import { RelativeTime } from '../sessions/relative-time.tsx'
 import { RenameSession } from '../sessions/rename-session-dialog.tsx'
+import { rowBeside } from '../sessions/row-beside.ts'
 import { sessionActivityTime } from '../sessions/session-lists.ts'
 import { sidebarRowClass, sidebarRowSelectedClass } from '../sidebar/sidebar-kit.tsx'
 import { projectsSectionMessages as messages } from './messages.ts'
@@ -87,10 +88,14 @@ export function ProjectSessionRow({
       danger: true,
       separator: true,
       confirmLabel: formatMessage(messages.confirmDeleteSession),
-      onClick: act(() => deleteSession(id), {
-        title: formatMessage(messages.deleteFailed),
-        log: 'Failed to delete session:',
-      }),
+      onClick: act(
+        async () => {
+          const goOn = rowBeside(id)
+          await deleteSession(id)
+          goOn()
+        },
+        { title: formatMessage(messages.deleteFailed), log: 'Failed to delete session:' },
+      ),
     },
   ]
 
@@ -106,9 +111,14 @@ export function ProjectSessionRow({
         onContextMenu={(event) => {
           event.preventDefault()
           event.stopPropagation()
+          setMenuAt({ x: event.clientX, y: event.clientY })
+        }}
+        onKeyDown={(event) => {
+          // Not every keyboard has a key for menus.
+          if (event.key !== 'ContextMenu' && !(event.key === 'F10' && event.shiftKey)) return
+          event.preventDefault()
           const { left, bottom } = event.currentTarget.getBoundingClientRect()
-          // The menu key of the keyboard has no place of its own.
-          setMenuAt(event.clientX || event.clientY ? { x: event.clientX, y: event.clientY } : { x: left, y: bottom })
+          setMenuAt({ x: left + 8, y: bottom })
         }}
         className={cn(sidebarRowClass, active ? sidebarRowSelectedClass : surfaces.hover)}
       >

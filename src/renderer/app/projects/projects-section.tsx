@@ -1,11 +1,9 @@
 import Plus from 'lucide-react/icons/plus'
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { errorText } from '../../../shared/error-text.ts'
 import { resumeSessionPath } from '../../engine/activity/needs-you.ts'
-import { activityRowsBySession } from '../../engine/activity/session-activity.ts'
-import { useSessionActivitySnapshot } from '../../engine/activity/use-session-activity.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { useStartSessionFromPrompt } from '../../engine/sessions/use-start-session-from-prompt.ts'
 import { useConfig } from '../../foundation/config/config-provider.tsx'
@@ -16,6 +14,7 @@ import { focusRing, fontWeight, radii, typeScale } from '../../foundation/look/c
 import { cn } from '../../foundation/look/cn.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { useShownChatId } from '../open-chats/use-shown-chat-id.ts'
+import { useActiveSessions } from '../session-activity/steady-rows.ts'
 import { askAboutSessionPrompt, CHAT_RECALL_EXTENSION } from '../sessions/ask-about-session.ts'
 import { useListedSession, useRecentSessions } from '../sessions/recent-sessions.ts'
 import { SectionFoldButton, sidebarHintClass, useSectionFolded, useSectionFoldLabel } from '../sidebar/sidebar-kit.tsx'
@@ -62,8 +61,7 @@ export function ProjectsSection({ className }: { className?: string }) {
     [],
   )
 
-  const activity = useSessionActivitySnapshot()
-  const active = useMemo(() => new Set(activityRowsBySession(activity).map(({ sessionId }) => sessionId)), [activity])
+  const active = useActiveSessions()
   const isActive = (sessionId: string) => active.has(sessionId)
 
   const { start, starting } = useStartSession(formatMessage(messages.sessionFailed))

@@ -8,6 +8,7 @@ import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '
 import { Input } from '../../foundation/kit/input.tsx'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
 import { sessionsMessages as messages } from './messages.ts'
+import { useFieldAgain } from './use-field-again.ts'
 
 const LONGEST_NAME = 200
 
@@ -15,6 +16,7 @@ export function EditSessionModal({ session, onClose }: { session: SessionListIte
   const { formatMessage } = useIntl()
   const [text, setText] = useState(session.name)
   const [isSaving, setSaving] = useState(false)
+  const field = useFieldAgain<HTMLInputElement>(isSaving)
   const name = text.trim()
 
   const save = async (event: FormEvent) => {
@@ -43,6 +45,7 @@ export function EditSessionModal({ session, onClose }: { session: SessionListIte
             <DialogTitle>{formatMessage(messages.editTitle)}</DialogTitle>
           </DialogHeader>
           <Input
+            ref={field}
             id="session-description"
             type="text"
             autoFocus

@@ -12,6 +12,7 @@ import {
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
 import { sessionsMessages as messages } from './messages.ts'
+import { useFieldAgain } from './use-field-again.ts'
 
 /** Takes the link of a shared session. It stays open until `onImport` answers that it worked. */
 export function ImportLinkDialog({
@@ -24,6 +25,7 @@ export function ImportLinkDialog({
   const { formatMessage } = useIntl()
   const [text, setText] = useState('')
   const [isImporting, setImporting] = useState(false)
+  const field = useFieldAgain<HTMLTextAreaElement>(isImporting)
   const link = text.trim()
 
   const load = async () => {
@@ -40,6 +42,7 @@ export function ImportLinkDialog({
           <DialogDescription>{formatMessage(messages.importNostrDescription)}</DialogDescription>
         </DialogHeader>
         <textarea
+          ref={field}
           autoFocus
           rows={4}
           value={text}

@@ -8,6 +8,7 @@ import { toneText } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { fieldLabelClass, inputClass } from '../../foundation/look/field-classes.ts'
 import { projectsSectionMessages as messages } from '../projects/messages.ts'
+import { useFieldAgain } from './use-field-again.ts'
 
 /** Asks for a new name. It opens with the old one selected. */
 export function RenameSessionDialog({
@@ -32,6 +33,7 @@ export function RenameSessionDialog({
   onCancel: () => void
 }) {
   const id = useId()
+  const field = useFieldAgain<HTMLInputElement>(busy)
   const [text, setText] = useState(initial)
   const name = text.trim()
 
@@ -66,6 +68,7 @@ export function RenameSessionDialog({
           {label}
         </label>
         <input
+          ref={field}
           id={id}
           type="text"
           // biome-ignore lint/a11y/noAutofocus: the dialog asks for nothing else

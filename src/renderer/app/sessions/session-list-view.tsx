@@ -25,12 +25,16 @@ import { useConfirm } from '../../foundation/kit/use-confirm.tsx'
 import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import { useSteady, useSteadyRows } from '../session-activity/steady-rows.ts'
+import { importSharedSession } from '../window-events/shared-session.ts'
 import { CardGrid } from './card-grid.tsx'
 import { EditSessionModal } from './edit-session-modal.tsx'
 import { ImportLinkDialog } from './import-link-dialog.tsx'
 import { sessionsMessages as messages } from './messages.ts'
+import { refreshRecentSessions } from './recent-sessions.ts'
+import { rowBeside } from './row-beside.ts'
 import { SessionCard, type SessionCardActions } from './session-card.tsx'
-import { importSessionFile, importSessionText, saveSessionFile } from './session-commands.ts'
+import { importSessionFile, saveSessionFile } from './session-commands.ts'
 import { groupSessionsByDate, groupsShown } from './session-lists.ts'
 import { SessionSkeleton } from './session-skeleton.tsx'
 import { ShareLinkDialog } from './share-link-dialog.tsx'
@@ -78,7 +82,8 @@ export function SessionListView({
     () => distinctSessionLabels(sessions ?? [], ({ name }) => normalizeSessionName(name)),
     [sessions],
   )
-  const active = activeIds(useSessionActivitySnapshot())
+  const active = useSteady(activeIds(useSessionActivitySnapshot()))
+  const steadyRows = useSteadyRows()
   const groups = useMemo(
     () =>
       groupsShown(
@@ -117,6 +122,7 @@ export function SessionListView({
           (error) => formatMessage(messages.toastDuplicateFailed, { error }),
         ),
       async remove({ id, name }) {
+        const goOn = rowBeside(id)
         const title = formatMessage(messages.deleteTitle)
         const isWanted = await confirm({
           title,
@@ -131,8 +137,9 @@ export function SessionListView({
           formatMessage(messages.toastDeleted),
           (error) => formatMessage(messages.toastDeleteFailed, { name, error }),
         )
+        if (isDeleted) goOn()
         // It may be gone already, deleted from elsewhere.
-        if (!isDeleted) void reload()
+        else void reload()
       },
       exportFile: (session) =>
         attempt(
@@ -201,6 +208,7 @@ export function SessionListView({
         {navigation}
       </div>
       <ScrollArea
+        {...steadyRows}
         data-testid="session-history"
         data-search-scroll-area
         handleScroll={showMoreDays}
@@ -221,7 +229,7 @@ export function SessionListView({
               title={formatMessage(messages.errorLoading)}
               body="Failed to load sessions. Please try again later."
               action={
-                <Button variant="primary" onClick={reload}>
+                <Button variant="primary" onClick={() => Promise.all([reload(), refreshRecentSessions()])}>
                   {formatMessage(messages.errorTryAgain)}
                 </Button>
               }
@@ -278,7 +286,7 @@ export function SessionListView({
       {shareLink !== undefined && <ShareLinkDialog link={shareLink} onClose={() => setShareLink(undefined)} />}
       {isImportingLink && (
         <ImportLinkDialog
-          onImport={(link) => importing(() => importSessionText(link, 'nostr').then(() => true))}
+          onImport={(link) => importing(() => importSharedSession(link).then(() => true))}
           onClose={() => setImportingLink(false)}
         />
       )}

@@ -12,8 +12,8 @@ export const sessionActivityTime = ({ lastMessageAt, updatedAt }: Dated) => last
 /** In milliseconds; a time that cannot be read is the oldest of all. */
 export const sessionActivityMs = (session: Dated) => Date.parse(sessionActivityTime(session)) || 0
 
-export const newestFirst = <T extends Dated>(sessions: readonly T[]): T[] =>
-  sessions.toSorted((a, b) => sessionActivityMs(b) - sessionActivityMs(a))
+export const newestFirst = <T>(sessions: readonly T[], timeOf: (session: T) => number): T[] =>
+  sessions.toSorted((a, b) => timeOf(b) - timeOf(a))
 
 export const addSessionToList = (list: readonly SessionListItem[], item: SessionListItem) =>
   list.some(({ id }) => id === item.id) ? list : [item, ...list].slice(0, SESSION_LIST_CAP)
@@ -65,7 +65,7 @@ function dayLabel(day: Date, now: Date): string {
 
 /** The newest day first. */
 export function groupSessionsByDate(sessions: readonly SessionListItem[], now = new Date()): DayGroup[] {
-  const days = groupBy(sessions, (session) => dayOf(new Date(sessionActivityTime(session))).getTime())
+  const days = groupBy(sessions, (session) => dayOf(new Date(sessionActivityMs(session))).getTime())
   return [...days]
     .sort(([a], [b]) => b - a)
     .map(([time, ofDay]) => {

@@ -1,3 +1,5 @@
+import { AnimatePresence, motion } from 'motion/react'
+import { useMemo } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { resumeSessionPath } from '../../engine/activity/needs-you.ts'
@@ -19,67 +21,99 @@ import { formatFolderLabel, useFolderLabels } from '../projects/folder-labels.ts
 import { activeNowDetail, sessionTitle } from '../session-activity/activity-texts.ts'
 import { activeNowMessages } from '../session-activity/messages.ts'
 import { SessionNeedsYouPill, SessionRunningPill } from '../session-activity/session-pills.tsx'
+import { useSteady } from '../session-activity/steady-rows.ts'
 
 const statesOf = ({ needsYou, runningSince, notesWaiting }: ActivityRow) =>
   [needsYou > 0 && 'needs-you', runningSince && 'running', notesWaiting > 0 && 'note'].filter(Boolean).join(' ')
 
+/** From nothing to their height, so that the eye can follow what lies below. */
+const grow = {
+  initial: { height: 0 },
+  animate: { height: 'auto' },
+  exit: { height: 0 },
+  transition: { duration: 0.15 },
+}
+const growing = 'overflow-clip [overflow-clip-margin:4px]'
+
 /** The sessions that run or wait for the person. */
 export function ActiveNowSection() {
+  const { formatMessage } = useIntl()
+  const activity = useSessionActivitySnapshot()
+  const rows = useMemo(() => activityRowsBySession(activity), [activity])
+  const placed = useSteady(rows)
+  const shown = placed.map(
+    (row) =>
+      rows.find(({ sessionId }) => sessionId === row.sessionId) ?? {
+        // It is over, but its place stays for now.
+        ...row,
+        needsYou: 0,
+        runningSince: undefined,
+        notesWaiting: 0,
+      },
+  )
+  const labelOf = useFolderLabels(shown.map(({ workingDir }) => workingDir))
+  return (
+    <AnimatePresence initial={false}>
+      {shown.length > 0 && (
+        <motion.section key="rows" {...grow} data-testid="active-now-section" className={cn('-mb-3', growing)}>
+          <SectionHeader title={formatMessage(activeNowMessages.title)} count={shown.length} className="px-2" />
+          <div data-testid="active-now-rows" className="pb-3">
+            <AnimatePresence initial={false}>
+              {shown.map((row) => (
+                <motion.div key={row.sessionId} {...grow} className={growing}>
+                  <ActiveNowRow row={row} folder={row.workingDir && formatFolderLabel(labelOf(row.workingDir))} />
+                </motion.div>
+              ))}
+            </AnimatePresence>
+          </div>
+        </motion.section>
+      )}
+    </AnimatePresence>
+  )
+}
+
+function ActiveNowRow({ row, folder }: { row: ActivityRow; folder: string }) {
   const intl = useIntl()
   const navigate = useNavigate()
-  const openId = useShownChatId()
-  const rows = activityRowsBySession(useSessionActivitySnapshot())
-  const labelOf = useFolderLabels(rows.map(({ workingDir }) => workingDir))
-  if (rows.length === 0) return null
+  const { sessionId, needsYou, runningSince, notesWaiting, noteFrom } = row
+  const isOpen = sessionId === useShownChatId()
+  const title = sessionTitle(intl, row.sessionName)
+  const detail = activeNowDetail(intl, row, folder)
   return (
-    <section data-testid="active-now-section">
-      <SectionHeader title={intl.formatMessage(activeNowMessages.title)} count={rows.length} className="px-2" />
-      <div data-testid="active-now-rows" className="flex flex-col gap-px">
-        {rows.map((row) => {
-          const { sessionId, workingDir, needsYou, runningSince, notesWaiting, noteFrom } = row
-          const title = sessionTitle(intl, row.sessionName)
-          const detail = activeNowDetail(intl, row, workingDir && formatFolderLabel(labelOf(workingDir)))
-          const isOpen = sessionId === openId
-          return (
-            <button
-              key={sessionId}
-              type="button"
-              title={detail ? `${title} — ${detail}` : title}
-              aria-current={isOpen || undefined}
-              aria-busy={runningSince !== undefined || undefined}
-              data-state={statesOf(row)}
-              data-testid={`active-now-row-${sessionId}`}
-              onClick={() => navigate(resumeSessionPath(sessionId))}
-              className={cn(
-                'flex w-full flex-col gap-1 px-2 py-1.5 text-left',
-                isOpen ? surfaces.inset : surfaces.hover,
-                radii.control,
-                focusRing,
-                transitionColors,
-              )}
-            >
-              <span className="flex w-full flex-wrap items-center gap-x-2 gap-y-1">
-                <span
-                  data-testid="active-now-title"
-                  className={cn('min-w-0 flex-1 basis-20 truncate', typeScale.body, fontWeight.medium)}
-                >
-                  {title}
-                </span>
-                <span data-testid="active-now-badges" className="flex gap-1">
-                  {notesWaiting > 0 && <SessionNotePill count={notesWaiting} from={noteFrom} />}
-                  {needsYou > 0 && <SessionNeedsYouPill count={needsYou} />}
-                  {runningSince && <SessionRunningPill since={runningSince} />}
-                </span>
-              </span>
-              {detail && (
-                <span data-testid="active-now-detail" className={cn('w-full truncate', typeScale.meta)}>
-                  {detail}
-                </span>
-              )}
-            </button>
-          )
-        })}
-      </div>
-    </section>
+    <button
+      type="button"
+      title={detail ? `${title} — ${detail}` : title}
+      aria-current={isOpen || undefined}
+      aria-busy={runningSince !== undefined || undefined}
+      data-state={statesOf(row)}
+      data-testid={`active-now-row-${sessionId}`}
+      onClick={() => navigate(resumeSessionPath(sessionId))}
+      className={cn(
+        'flex w-full flex-col gap-1 px-2 py-1.5 text-left',
+        isOpen ? surfaces.inset : surfaces.hover,
+        radii.control,
+        focusRing,
+        transitionColors,
+      )}
+    >
+      <span className="flex w-full flex-wrap items-center gap-x-2 gap-y-1">
+        <span
+          data-testid="active-now-title"
+          className={cn('min-w-0 flex-1 basis-20 truncate', typeScale.body, fontWeight.medium)}
+        >
+          {title}
+        </span>
+        <span data-testid="active-now-badges" className="flex gap-1">
+          {notesWaiting > 0 && <SessionNotePill count={notesWaiting} from={noteFrom} />}
+          {needsYou > 0 && <SessionNeedsYouPill count={needsYou} />}
+          {runningSince && <SessionRunningPill since={runningSince} />}
+        </span>
+      </span>
+      {detail && (
+        <span data-testid="active-now-detail" className={cn('w-full truncate', typeScale.meta)}>
+          {detail}
+        </span>
+      )}
+    </button>
   )
 }

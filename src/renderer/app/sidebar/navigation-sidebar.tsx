@@ -10,6 +10,7 @@ import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useFeatures } from '../../foundation/models/features.tsx'
 import { ProjectsSection } from '../projects/projects-section.tsx'
+import { useSteadyRows } from '../session-activity/steady-rows.ts'
 import { ActiveNowSection } from './active-now-section.tsx'
 import { NavItemButton } from './nav-item-button.tsx'
 import { type NavItem, offeredNavItems, SETTINGS_NAV_ITEM } from './nav-items.ts'
@@ -48,6 +49,7 @@ function Sidebar({ className }: { className?: string }) {
   const { isLocal } = useEdition()
   const { mlxEngine } = useFeatures()
   const container = useFocusOnOpening()
+  const steadyRows = useSteadyRows()
 
   const navButton = (item: NavItem) => {
     const Chip = navItemChips[item.id]
@@ -77,7 +79,7 @@ function Sidebar({ className }: { className?: string }) {
       <nav aria-label="Primary" className="flex shrink flex-col overflow-y-auto px-2 py-1">
         {offeredNavItems(isLocal || mlxEngine).map(navButton)}
       </nav>
-      <ScrollArea data-testid="nav-trees" className="mt-1 min-h-1/5 flex-1">
+      <ScrollArea {...steadyRows} data-testid="nav-trees" className="mt-1 min-h-1/5 flex-1">
         <div className="flex flex-col gap-3 px-2 pb-3">
           <ActiveNowSection />
           <ProjectsSection />

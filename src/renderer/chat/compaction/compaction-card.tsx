@@ -13,9 +13,10 @@ import { useChatScope } from '../controller/chat-scope.ts'
 import { Figures } from '../working/figures.tsx'
 import { freshReadText, PromptReadBar, PromptReadText, promptReadBar } from '../working/prompt-read.tsx'
 import { useTurnReading } from '../working/turn-reading.ts'
-import { announceCompactionNoteChanged, compactCommand, openContextRail } from './compaction-calls.ts'
+import { announceCompactionNoteChanged, openContextRail } from './compaction-calls.ts'
 import { CompactionNoteDialog } from './compaction-note-dialog.tsx'
 import { compactionCardMessages as messages } from './messages.ts'
+import { useCompact } from './use-compact.ts'
 import { useCompactionNote } from './use-compaction-note.ts'
 
 interface CardProps {
@@ -209,7 +210,8 @@ function DoneCard({ progress }: CardProps) {
 
 function QuestionCard({ progress }: CardProps) {
   const { formatMessage } = useIntl()
-  const { sessionId, append } = useChatScope()
+  const { sessionId } = useChatScope()
+  const compact = useCompact()
   const { state, save, saveError } = useCompactionNote(sessionId)
   const [isCancelled, setCancelled] = useState(false)
   const [isEditing, setEditing] = useState(false)
@@ -226,7 +228,7 @@ function QuestionCard({ progress }: CardProps) {
   const saveAndCompact = async (patch: Parameters<typeof save>[0]) => {
     if (!(await save(patch))) return
     setEditing(false)
-    append(compactCommand())
+    compact?.()
   }
 
   return (
@@ -240,11 +242,12 @@ function QuestionCard({ progress }: CardProps) {
         <Button
           variant="primary"
           data-testid="compaction-card-as-written"
+          disabled={!compact}
           onClick={() => saveAndCompact({ note, followAsWritten: true })}
         >
           {formatMessage(messages.asWritten)}
         </Button>
-        <Button data-testid="compaction-card-edit-note" onClick={() => setEditing(true)}>
+        <Button data-testid="compaction-card-edit-note" disabled={!compact} onClick={() => setEditing(true)}>
           {formatMessage(messages.editNote)}
         </Button>
         <Button variant="ghost" data-testid="compaction-card-cancel" onClick={() => setCancelled(true)}>
@@ -272,14 +275,14 @@ function QuestionCard({ progress }: CardProps) {
 
 function FailedCard({ progress }: CardProps) {
   const { formatMessage } = useIntl()
-  const { append } = useChatScope()
+  const compact = useCompact()
   return (
     <Frame stage="failed">
       <Chip tone="err">{formatMessage(messages.failed)}</Chip>
       <p data-testid="compaction-card-error" className="wrap-anywhere">
         {formatMessage(messages.failedSaid, { error: progress.error ?? '' })}
       </p>
-      <Button data-testid="compaction-card-retry" onClick={() => void append(compactCommand())}>
+      <Button data-testid="compaction-card-retry" disabled={!compact} onClick={compact}>
         {formatMessage(messages.tryAgain)}
       </Button>
     </Frame>

@@ -16,7 +16,7 @@ const wide = 'hidden @min-[480px]:contents'
 
 /** Who answers, where the work is done, what it takes, and the way to send. */
 export function ComposerFooter(props: ComposerCardProps) {
-  const { sessionId, chatState, totalTokens, handleSubmit } = props
+  const { sessionId, sessionLoaded, chatState, totalTokens, handleSubmit } = props
   const { target, workingDir, isBusy, inputRef } = useComposerScope()
   const served = useServedChat(sessionId)
   const limit = useContextLimit(sessionId, target)
@@ -30,17 +30,19 @@ export function ComposerFooter(props: ComposerCardProps) {
       <Place parts={composerChips} />
       <span className={wide}>
         <Place parts={composerFooterItems} />
-        <DirSwitcher workingDir={workingDir} onWorkingDirChange={props.onWorkingDirChange} />
+        {sessionLoaded && <DirSwitcher workingDir={workingDir} onWorkingDirChange={props.onWorkingDirChange} />}
       </span>
       {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: a press beside the text means the text */}
       <span className="h-8 flex-1 cursor-text" onClick={() => inputRef.current?.focus()} />
       <span className={wide}>
-        <CostTracker
-          inputTokens={props.accumulatedInputTokens}
-          outputTokens={props.accumulatedOutputTokens}
-          accumulatedCost={props.accumulatedCost}
-          {...target}
-        />
+        {sessionLoaded && (
+          <CostTracker
+            inputTokens={props.accumulatedInputTokens}
+            outputTokens={props.accumulatedOutputTokens}
+            accumulatedCost={props.accumulatedCost}
+            {...target}
+          />
+        )}
         {chatState !== 'loadingConversation' && (
           <ContextWindowIndicator
             tokens={tokens}

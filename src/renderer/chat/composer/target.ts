@@ -13,6 +13,9 @@ export interface ModelTarget {
 export const isBuild = ({ model = '', provider }: ModelTarget) =>
   provider === SWARM_PROVIDER && (model === SWARM_BUILD_MODEL || model.startsWith(`${SWARM_BUILD_MODEL}:strategy:`))
 
+/** Whether the person's own machines decide who answers. Such a name is no name for people. */
+export const isRoute = (model = '') => /^(node|strategy):/.test(model)
+
 /** The chat's model, or the one that was chosen in its place and that the engine has not stored yet. */
 export function useTarget({
   sessionModel,

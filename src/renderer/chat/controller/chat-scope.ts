@@ -15,6 +15,8 @@ export interface ChatScope {
   /** Sends a prompt and shows the end of the conversation. False when the chat cannot take it now. */
   readonly send: (payload: SubmitPayload) => boolean
   readonly append: Append
+  /** Shows the end of the conversation, and follows it from then on. */
+  readonly showLatest: () => void
   /** The height of what floats over the top corner of the conversation, which begins below it. */
   readonly railHeight: Store<number>
 }

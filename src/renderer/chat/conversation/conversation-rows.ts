@@ -44,6 +44,8 @@ export type Row = RowPlace &
     | { readonly kind: 'compaction'; readonly progress: CompactionNotice; readonly isLive: boolean }
     | { readonly kind: 'status'; readonly text: string }
     | { readonly kind: 'notice'; readonly notice: SystemNotificationContent }
+    /** From here on another model answers. */
+    | { readonly kind: 'model'; readonly previousModel: string; readonly currentModel: string }
     | { readonly kind: 'results' }
     | { readonly kind: 'user'; readonly message: ChatMessage; readonly opensConversation: boolean }
     | ({ readonly kind: 'answer' } & AnswerFacts)
@@ -57,9 +59,11 @@ export interface Turn {
 /** What the messages so far mean for those that follow. */
 interface Opening {
   /** The newest one with words. */
-  prompt?: { text: string; hasImages: boolean }
+  prompt?: { text: string; hasAttachments: boolean }
   /** The person has begun the conversation. */
   hasBegun: boolean
+  /** The one that answered last. */
+  model?: string
 }
 
 const BEGINNING: Opening = { hasBegun: false }
@@ -118,7 +122,7 @@ function addTurn(
 ): Opening {
   const own = messages.slice(start, end)
   const context = readContext(own, turn)
-  let { prompt, hasBegun } = opening
+  let { prompt, hasBegun, model } = opening
 
   for (const [at, message] of own.entries()) {
     const digest = digestOf(message)
@@ -141,21 +145,26 @@ function addTurn(
     else if (role === 'user') {
       rows.push({ ...place, kind: 'user', message, opensConversation: !hasBegun })
       hasBegun = true
-    } else
+    } else {
+      const currentModel = message.metadata.inference?.resolvedModel
+      if (model && currentModel && model !== currentModel)
+        rows.push({ ...place, key: `model-${name}`, kind: 'model', previousModel: model, currentModel })
+      model = currentModel || model
       rows.push({
         ...place,
         kind: 'answer',
         message,
         isStreaming: at === context.streaming,
         isLast: at === context.last,
-        retryText: prompt && !prompt.hasImages ? prompt.text : undefined,
+        retryText: prompt && !prompt.hasAttachments ? prompt.text : undefined,
         calls: callsOf(message, context),
         isInnerStep: context.steps.get(at) === 'inner',
         confirmation:
           digest.confirmation && !context.requested.has(digest.confirmation.data.id) ? digest.confirmation : undefined,
       })
+    }
   }
-  return { prompt, hasBegun }
+  return { prompt, hasBegun, model }
 }
 
 type Context = ReturnType<typeof readContext>

@@ -27,7 +27,7 @@ export interface MessageDigest {
   /** What the turn is doing, for as long as it does. */
   status?: string
   /** What the person wrote and attached. */
-  prompt?: { text: string; hasImages: boolean }
+  prompt?: { text: string; hasAttachments: boolean }
 }
 
 const digests = new WeakMap<ChatMessage, MessageDigest>()
@@ -64,7 +64,7 @@ function readMessage(message: ChatMessage): MessageDigest {
 
 function promptOf({ content }: ChatMessage) {
   const texts = content.filter((item) => item.type === 'text').map(({ text }) => text)
-  return { text: texts.join(''), hasImages: content.some(({ type }) => type === 'image') }
+  return { text: texts.join(''), hasAttachments: content.some(({ type }) => type === 'image' || type === 'media') }
 }
 
 /** The text of a passing line that says what the agent does. */

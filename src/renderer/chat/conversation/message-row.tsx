@@ -4,7 +4,7 @@ import { CompactionCard } from '../compaction/compaction-card.tsx'
 import { TurnStatusRow } from '../working/turn-status-row.tsx'
 import { AssistantMessage } from './assistant-message.tsx'
 import type { Row } from './conversation-rows.ts'
-import { SystemNotice } from './system-notices.tsx'
+import { ModelChange, SystemNotice } from './system-notices.tsx'
 import { UserSideMessage } from './user-side-message.tsx'
 
 /** The distance to what stands above: steps of the same work stay together. */
@@ -31,6 +31,8 @@ function RowContent({ row }: { row: Row }) {
       return <CompactionCard progress={row.progress} isLive={row.isLive} />
     case 'notice':
       return <SystemNotice notice={row.notice} />
+    case 'model':
+      return <ModelChange {...row} />
     case 'user':
       return <UserSideMessage message={row.message} opensConversation={row.opensConversation} />
     case 'answer':

@@ -74,8 +74,13 @@ export const loadingMessages = defineMessages({
 
 export const messageListMessages = defineMessages<{
   loadingMessages: { renderedCount: string; totalCount: string }
+  modelChanged: { previousModel: string; currentModel: string }
   searchHint: NoValues
 }>({
+  modelChanged: {
+    id: 'progressiveMessageList.modelChanged',
+    defaultMessage: 'Model changed: {previousModel} → {currentModel}',
+  },
   loadingMessages: {
     id: 'progressiveMessageList.loadingMessages',
     defaultMessage: 'Loading messages... ({renderedCount}/{totalCount})',

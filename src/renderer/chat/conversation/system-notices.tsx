@@ -8,13 +8,24 @@ import { SessionStoppedPill } from '../../foundation/kit/session-pill.tsx'
 import { stoppedTurnText } from '../../foundation/kit/stopped-turn-text.ts'
 import { fontWeight, radii, toneOutline, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { creditsExhaustedMessages, systemNotificationMessages } from './messages.ts'
+import { predefinedModelAlias } from '../../foundation/models/predefined-models.ts'
+import { creditsExhaustedMessages, messageListMessages, systemNotificationMessages } from './messages.ts'
 import { replyCheckText, stoppedTurnRecord, topUpLink } from './system-notice.ts'
 
 /** What the engine or the page says between the messages. */
 export function SystemNotice({ notice }: { notice: SystemNotificationContent }) {
   if (notice.notificationType === 'creditsExhausted') return <CreditsExhaustedNotice notice={notice} />
   return <SystemNotificationLine notice={notice} />
+}
+
+export function ModelChange({ previousModel, currentModel }: { previousModel: string; currentModel: string }) {
+  const { formatMessage } = useIntl()
+  const names = {
+    previousModel: predefinedModelAlias(previousModel),
+    currentModel: predefinedModelAlias(currentModel),
+  }
+  const msg = formatMessage(messageListMessages.modelChanged, names)
+  return <SystemNotificationLine notice={{ type: 'systemNotification', notificationType: 'inlineMessage', msg }} />
 }
 
 function SystemNotificationLine({ notice }: { notice: SystemNotificationContent }) {

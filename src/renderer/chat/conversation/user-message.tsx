@@ -1,5 +1,7 @@
 import { type ClipboardEvent, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useIntl } from 'react-intl'
+import { focusComposer } from '../../app/window-events/focus-composer.ts'
 import type { ChatMessage } from '../../engine/chat/chat-message.ts'
 import { messageMedia, messageTextAndImages } from '../../engine/chat/message-reading.ts'
 import { Button } from '../../foundation/kit/button.tsx'
@@ -26,11 +28,12 @@ const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
 /** What the person typed and attached. */
 export function UserMessage({ message, opensConversation }: { message: ChatMessage; opensConversation: boolean }) {
   const { formatMessage, locale } = useIntl()
-  const { controller } = useChatScope()
+  const { controller, showLatest } = useChatScope()
   /** The text as it is being rewritten. */
   const [draft, setDraft] = useState<string>()
   const [isExpanded, setExpanded] = useState(false)
   const body = useRef<HTMLDivElement>(null)
+  const editButton = useRef<HTMLButtonElement>(null)
   const { textContent: text, imagePaths } = messageTextAndImages(message)
   const media = messageMedia(message)
   const foldedHeight = useOverflowsViewport(body, draft === undefined)
@@ -45,13 +48,19 @@ export function UserMessage({ message, opensConversation }: { message: ChatMessa
     event.clipboardData.setData('text/plain', text)
   }
 
+  const cancel = () => {
+    flushSync(() => setDraft(undefined))
+    editButton.current?.focus()
+  }
+
   const save = async (edited: string, mode: 'fork' | 'edit') => {
     setDraft(undefined)
+    focusComposer()
+    if (mode === 'edit') showLatest()
     if (message.id && !(await controller.get().onMessageUpdate(message.id, edited, mode))) setDraft(edited)
   }
 
-  if (draft !== undefined)
-    return <UserMessageEditor text={text} initialDraft={draft} cancel={() => setDraft(undefined)} save={save} />
+  if (draft !== undefined) return <UserMessageEditor text={text} initialDraft={draft} cancel={cancel} save={save} />
 
   const preview = shortened(text, PREVIEW_LENGTH)
   return (
@@ -112,8 +121,10 @@ export function UserMessage({ message, opensConversation }: { message: ChatMessa
         </span>
         <div className={cn('flex items-center gap-1', seenOnHover)}>
           <Button
+            ref={editButton}
             size="sm"
             variant="ghost"
+            aria-expanded={false}
             title={formatMessage(messages.editMessageTitle)}
             aria-label={formatMessage(messages.editMessageAriaLabel, { preview })}
             onClick={() => setDraft(text)}

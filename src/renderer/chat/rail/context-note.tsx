@@ -1,18 +1,19 @@
 import Pin from 'lucide-react/icons/pin'
 import StickyNote from 'lucide-react/icons/sticky-note'
 import X from 'lucide-react/icons/x'
-import { type FormEvent, useState } from 'react'
+import type { FormEvent } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
 import { radii, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { iconButtonClass, inputClass } from '../../foundation/look/field-classes.ts'
-import { compactCommand } from '../compaction/compaction-calls.ts'
 import { CompactionNoteFields } from '../compaction/compaction-note-fields.tsx'
 import { compactionMessages } from '../compaction/messages.ts'
+import { useCompact } from '../compaction/use-compact.ts'
 import { useCompactionNote } from '../compaction/use-compaction-note.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { contextRailMessages as messages } from './messages.ts'
+import { useNoteDraft } from './note-drafts.ts'
 import { RailSection } from './rail-section.tsx'
 
 /** What the person wants every compaction, or the next, to keep. */
@@ -52,16 +53,16 @@ type NoteProps = Pick<ReturnType<typeof useCompactionNote>, 'state' | 'save'>
 
 function NoteEditor({ state, save }: NoteProps) {
   const { formatMessage } = useIntl()
-  const { append } = useChatScope()
-  const [edited, setEdited] = useState<{ note?: string; standing?: boolean }>({})
+  const compact = useCompact()
+  const { draft, change } = useNoteDraft(useChatScope().sessionId)
   const saved = state.kind === 'ready' ? state.steer : undefined
-  const note = edited.note ?? saved?.note ?? ''
-  const standing = edited.standing ?? saved?.standing ?? false
-  const isEdited = edited.note !== undefined || edited.standing !== undefined
+  const note = draft.note ?? saved?.note ?? ''
+  const standing = draft.standing ?? saved?.standing ?? false
+  const isEdited = draft.note !== undefined || draft.standing !== undefined
 
   const saveNote = async () => {
     const isSaved = await save({ note, standing, followAsWritten: false })
-    if (isSaved) setEdited({})
+    if (isSaved) change({ note: undefined, standing: undefined })
     return isSaved
   }
 
@@ -70,8 +71,8 @@ function NoteEditor({ state, save }: NoteProps) {
       <CompactionNoteFields
         note={note}
         standing={standing}
-        onNote={(text) => setEdited({ ...edited, note: text })}
-        onStanding={(isStanding) => setEdited({ ...edited, standing: isStanding })}
+        onNote={(text) => change({ note: text })}
+        onStanding={(isStanding) => change({ standing: isStanding })}
         testIdPrefix="context-rail"
       />
       <div className="flex flex-wrap gap-2">
@@ -81,8 +82,9 @@ function NoteEditor({ state, save }: NoteProps) {
         <Button
           variant="primary"
           data-testid="context-rail-compact"
+          disabled={!compact}
           onClick={async () => {
-            if (!isEdited || (await saveNote())) append(compactCommand())
+            if (!isEdited || (await saveNote())) compact?.()
           }}
         >
           {formatMessage(compactionMessages.compactNow)}
@@ -94,13 +96,14 @@ function NoteEditor({ state, save }: NoteProps) {
 
 function Pins({ state, save }: NoteProps) {
   const { formatMessage } = useIntl()
-  const [text, setText] = useState('')
+  const { draft, change } = useNoteDraft(useChatScope().sessionId)
+  const text = draft.pin ?? ''
   const pins = state.kind === 'ready' ? state.steer.pins : []
 
   const add = async (event: FormEvent) => {
     event.preventDefault()
     const pin = text.trim()
-    if (pin && !pins.includes(pin) && (await save({ pins: [...pins, pin] }))) setText('')
+    if (pin && !pins.includes(pin) && (await save({ pins: [...pins, pin] }))) change({ pin: undefined })
   }
 
   return (
@@ -135,7 +138,7 @@ function Pins({ state, save }: NoteProps) {
           aria-label={formatMessage(messages.pinPlaceholder)}
           placeholder={formatMessage(messages.pinPlaceholder)}
           value={text}
-          onChange={(event) => setText(event.target.value)}
+          onChange={(event) => change({ pin: event.target.value || undefined })}
           className={cn(inputClass, 'min-w-0 flex-1')}
         />
         <Button type="submit" data-testid="context-rail-add-pin" disabled={!text.trim()}>

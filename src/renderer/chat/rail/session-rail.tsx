@@ -104,7 +104,12 @@ export function SessionRail() {
           <Segmented
             as="tabs"
             aria-label={formatMessage(contextRailMessages.tabsLabel)}
-            options={tabs.map(({ id, label }) => ({ value: id, label, testId: `rail-tab-${id}` }))}
+            options={tabs.map(({ id, label, Pill, isThere }) => ({
+              value: id,
+              label,
+              testId: `rail-tab-${id}`,
+              disabled: Pill !== undefined && !isThere,
+            }))}
             value={shown.id}
             onChange={(tab) => change({ open: true, tab })}
           />

@@ -2,7 +2,7 @@ type Values = Readonly<Record<string, string>>
 
 /** Fills a recipe's text: each "{{ key }}" becomes the value of that key. Keys without a value stay as they are. */
 export const substituteRecipeParameters = (text: string, values: Values): string =>
-  text.replace(/\{\{\s*(.+?)\s*\}\}/g, (whole, key) => (Object.hasOwn(values, key) ? values[key]! : whole))
+  text.replace(/\{\{\s*([^{}]+?)\s*\}\}/g, (whole, key) => (Object.hasOwn(values, key) ? values[key]! : whole))
 
 const INTRO = /^message:/i
 

@@ -1,8 +1,9 @@
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import { isRecord } from '../../../shared/is-record.ts'
 import { FoldChevron } from '../../foundation/kit/fold-chevron.tsx'
 import { focusRing } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { useDrawn } from '../../foundation/small/use-drawn.ts'
 import { childPath, isLongString, shownString } from './json-view.ts'
 
 type OpenText = (text: { path: string; value: string }) => void
@@ -16,6 +17,9 @@ export const SessionJsonTree = ({ value, onOpenText }: { value: unknown; onOpenT
 
 const OPEN_DEPTH = 2
 
+/** A long conversation has thousands of entries, which follow while the first are read. */
+const AT_ONCE = 50
+
 interface NodeProps {
   value: unknown
   /** The key, or the index in a list. */
@@ -25,20 +29,27 @@ interface NodeProps {
   onOpenText: OpenText
 }
 
-function JsonTreeNode({ value, label, depth, path, onOpenText }: NodeProps) {
+const JsonTreeNode = memo(function JsonTreeNode(node: NodeProps) {
+  const { value, label, path, onOpenText } = node
+  if (Array.isArray(value) || isRecord(value)) return <JsonTreeBranch {...node} value={value} />
+  return (
+    <div className="pl-5 wrap-anywhere">
+      <JsonLabel label={label} />
+      <JsonValueText value={value} path={path} onOpenText={onOpenText} />
+    </div>
+  )
+})
+
+const JsonLabel = ({ label }: Pick<NodeProps, 'label'>) =>
+  label !== undefined && <span className="text-qv-syntax-key">{label}: </span>
+
+function JsonTreeBranch({ value, label, depth, path, onOpenText }: NodeProps & { value: object }) {
   const [isOpen, setOpen] = useState(depth <= OPEN_DEPTH)
   const isList = Array.isArray(value)
-  const name = label !== undefined && <span className="text-qv-syntax-key">{label}: </span>
-  if (!isList && !isRecord(value))
-    return (
-      <div className="pl-5 wrap-anywhere">
-        {name}
-        <JsonValueText value={value} path={path} onOpenText={onOpenText} />
-      </div>
-    )
-
+  const name = <JsonLabel label={label} />
   const entries = Object.entries(value)
   const count = entries.length
+  const drawn = useDrawn(isOpen ? count : 0, AT_ONCE)
   const [opening, closing] = isList ? ['[', ']'] : ['{', '}']
   if (count === 0)
     return (
@@ -74,7 +85,7 @@ function JsonTreeNode({ value, label, depth, path, onOpenText }: NodeProps) {
       {isOpen && (
         <>
           <div className="ml-2 border-l border-qv-border pl-3">
-            {entries.map(([key, child]) => (
+            {entries.slice(0, drawn).map(([key, child]) => (
               <JsonTreeNode
                 key={key}
                 value={child}

@@ -20,8 +20,11 @@ const repeatTexts: Record<Repeat, { id: string; defaultMessage: string }> = {
   in_answer: messages.repeatInAnswer,
 }
 
-/** Lines that belong to the title begin where it does, when there is room for that. */
-const underTitle = 'px-3.5 pb-2.5 @sm:pl-[61px]'
+/** Lines that belong to the title begin where it does, when there is room for that, and are set apart from open sections. */
+const underTitle = cn(
+  'border-qv-border px-3.5 pb-2.5 @sm:pl-[61px]',
+  '[:has(>[aria-expanded=true])+&]:border-t [:has(>[aria-expanded=true])+&]:pt-2.5',
+)
 
 /** One tool call of an answer: what it does, whether it may, and what came of it. */
 export default function ToolCallCard(call: ToolCallCardProps) {
@@ -58,6 +61,7 @@ export default function ToolCallCard(call: ToolCallCardProps) {
           isStreamingMessage={call.isStreamingMessage}
           isCancelledMessage={call.isCancelledMessage}
           isAsked={isAsking && permission === 'waiting'}
+          isToldBelow={isAsking}
           revealToken={revealToken}
           workingDir={chatSessionReader.getSnapshot(sessionId)?.session?.working_dir}
         />

@@ -26,6 +26,8 @@ interface ToolCallWithResponseProps {
   isStreamingMessage: boolean
   isCancelledMessage: boolean
   isAsked: boolean
+  /** The question under it tells what the tool is asked. */
+  isToldBelow: boolean
   /** Opens the sections at every change. */
   revealToken: number
   /** Files below it are named from there. */
@@ -43,6 +45,7 @@ export function ToolCallWithResponse({
   isStreamingMessage,
   isCancelledMessage: isCancelled,
   isAsked,
+  isToldBelow,
   revealToken,
   workingDir,
 }: ToolCallWithResponseProps) {
@@ -99,6 +102,7 @@ export function ToolCallWithResponse({
         fileDiff={fileDiff}
         isLoading={isLoading}
         isDetailed={isDetailed}
+        isToldBelow={isToldBelow}
         delegate={delegate.current}
         loadingNode={loadingNode}
         workingDir={workingDir}

@@ -1,5 +1,5 @@
 import CircleHelp from 'lucide-react/icons/circle-question-mark'
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
@@ -50,7 +50,10 @@ export function NeedsYouCard({
   const options = optionsBesideRecommended(item)
   const isClosed = isBusy || isSending
 
+  const focused = useRef<Element>(null)
+
   const run = async (work: () => void | Promise<void>) => {
+    focused.current = document.activeElement
     setFailure(undefined)
     setBusy(true)
     try {
@@ -60,6 +63,12 @@ export function NeedsYouCard({
     }
     setBusy(false)
   }
+
+  // What is closed loses the focus, and whoever works by keyboard gets it back.
+  useEffect(() => {
+    if (!isClosed && document.activeElement === document.body) (focused.current as HTMLElement | null)?.focus()
+    if (!isClosed) focused.current = null
+  }, [isClosed])
 
   const answer = (text: string) => {
     if (!text.trim() || isClosed) return

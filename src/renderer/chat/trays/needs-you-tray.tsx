@@ -81,7 +81,7 @@ export function NeedsYouTray() {
   const first = items[0]?.question ?? forms[0]?.request.message ?? ''
   return (
     <div className={columnClass}>
-      <div data-testid="needs-you-tray" className="flex flex-col gap-2 pb-2">
+      <div data-testid="needs-you-tray" className="@container flex flex-col gap-2 pb-2">
         {queue.unsent.map((entry) => (
           <UnsentNotice key={entry.itemId} entry={entry} close={() => dropUnsentAnswer(sessionId, entry.itemId)} />
         ))}
@@ -126,7 +126,8 @@ export function NeedsYouTray() {
           <div
             data-testid="needs-you-list"
             hidden={total > 1 && folds.stackFolded}
-            className="flex max-h-[45vh] flex-col gap-2 overflow-y-auto [&[hidden]]:hidden"
+            // The scroll bar has its place beside the cards, which stay as wide as what is above them.
+            className="-mr-5 flex max-h-[45vh] flex-col gap-2 overflow-y-auto *:w-[100cqw] [&[hidden]]:hidden"
           >
             {items.map((item, at) => (
               <NeedsYouCard

@@ -17,12 +17,12 @@ export function UnansweredPrompt() {
   const { sessionId, send } = useChatScope()
   const isLoaded = useActivityLoaded()
   const { runningSince, failedAt, failedReason } = useSessionActivity(sessionId)
-  // Whatever changes in the chat changes its controller; the rest is read from the chat itself.
-  const isBlocked = useChat((chat) => chat.queueProcessingBlocked)
-  useChat((chat) => chat.chatState === 'idle' && chat.messages)
-  const chat = chatSessionReader.getSnapshot(sessionId)
-  const found = chat && unansweredPromptOf(chat, isLoaded ? runningSince !== undefined : undefined)
-  const isSteady = useSteady(found && keyOf(found))
+  const find = () => {
+    const chat = chatSessionReader.getSnapshot(sessionId)
+    return chat && unansweredPromptOf(chat, isLoaded ? runningSince !== undefined : undefined)
+  }
+  const isSteady = useSteady(useChat(() => keyOf(find())))
+  const found = find()
   if (!found || !isSteady) return null
 
   const failure =
@@ -54,7 +54,7 @@ export function UnansweredPrompt() {
           {formatMessage(title)}
         </span>
         {detail && <span className={cn('min-w-48 flex-1 wrap-anywhere', typeScale.bodyMuted)}>{detail}</span>}
-        <Button size="sm" disabled={isBlocked} onClick={() => void goOn()}>
+        <Button size="sm" onClick={() => void goOn()}>
           {formatMessage(isPrompt ? messages.resend : messages.continue)}
         </Button>
       </div>
@@ -62,7 +62,7 @@ export function UnansweredPrompt() {
   )
 }
 
-const keyOf = ({ kind, message }: Unanswered) => `${kind} ${message.id ?? message.created}`
+const keyOf = (found: Unanswered | undefined) => found && `${found.kind} ${found.message.id ?? found.message.created}`
 
 /** Whether it was the same when the page was drawn last: what passes between the end of a turn and the next is not shown. */
 function useSteady(key: string | undefined): boolean {

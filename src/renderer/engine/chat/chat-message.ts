@@ -1,6 +1,6 @@
 import type { CompactionProgress } from '../../../shared/protocol/compaction.ts'
 import type { ToolCallContent } from '../../../shared/protocol/content.ts'
-import type { ProviderErrorInfo } from '../../../shared/protocol/engine-meta.ts'
+import type { MessageInference, ProviderErrorInfo } from '../../../shared/protocol/engine-meta.ts'
 
 /**
  * One entry of a conversation. Messages are replaced, never changed, so that whoever holds one can keep it, and a view
@@ -29,6 +29,8 @@ export interface MessageMetadata {
   /** Who wrote a user message that the person did not type. */
   readonly sender?: 'overseer' | 'engine'
   readonly providerError?: ProviderErrorInfo
+  /** Who wrote the answer, when the engine says so. */
+  readonly inference?: MessageInference
   /** The message opened this tick of a loop. */
   readonly loopTick?: { readonly loopId: string; readonly n: number; readonly messageId: string }
 }

@@ -210,7 +210,7 @@ export class ChatSessionStore {
       const { id } = message
       if (!id || state.messages.some((known) => known.id === id)) return
       state.pendingLocalSteerMessageIds = new Set([...state.pendingLocalSteerMessageIds, id])
-      replaceMessages(state, [...state.messages, message])
+      replaceMessages(state, datePrompt([...state.messages, message], state.messages))
     })
   }
 

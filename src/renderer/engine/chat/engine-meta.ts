@@ -11,10 +11,16 @@ export const readEngineMeta = (meta: Meta): Partial<EngineMeta> =>
   isRecord(meta?.marlo) ? fittingMembers(EngineMeta, meta.marlo) : {}
 
 /** What it says about a message that starts with this piece. */
-export const originOf = ({ steer, sender, providerError }: Partial<EngineMeta>): Partial<MessageMetadata> => ({
+export const originOf = ({
+  steer,
+  sender,
+  providerError,
+  inference,
+}: Partial<EngineMeta>): Partial<MessageMetadata> => ({
   ...(steer && { steer }),
   ...(sender && { sender }),
   ...(providerError && { providerError }),
+  ...(inference && { inference }),
 })
 
 export function toolMetaOf(meta: Meta) {

@@ -6,7 +6,6 @@ import type {
   MessageContent,
   MessageMetadata,
   Messages,
-  TextContent,
   ToolCallMetadata,
   ToolRequestContent,
   ToolResponseContent,
@@ -96,6 +95,7 @@ export function appendMessageChunk(
   const found = findOrAdoptMessage(messages, role, place)
   if (!found) {
     const message = newMessage(role, place, [item], originOf(meta))
+    if (meta.steer && message.id) steers.set(message.id, item.type === 'text' ? item.text : '')
     const newest = messages.at(-1)
     // A note that is delivered with the person's message arrives after it, but was written before.
     const isNote = role === 'user' && !meta.steer && place.id?.startsWith(CROSSNOTE_PREFIX)
@@ -104,25 +104,23 @@ export function appendMessageChunk(
   }
 
   const [target, index] = found
-  const echoes = meta.steer === true && target.role === 'user' && target.metadata.steer === true
-  let next = meta.providerError ? withMetadata(target, { providerError: meta.providerError }) : target
-  if (echoes && item.type === 'text' && target.content[0]?.type === 'text') next = withEcho(next, item, place, steers)
-  else next = withItem(next, item, place.created)
-  return { messages: messages.with(index, next), ...(echoes && target.id && { confirmed: target.id }) }
+  const next = meta.providerError ? withMetadata(target, { providerError: meta.providerError }) : target
+  if (!meta.steer || role !== 'user' || !target.metadata.steer)
+    return { messages: messages.with(index, withItem(next, item, place.created)) }
+  const { id } = target
+  const known = id ? steers.get(id) : undefined
+  const echoed = withEcho(next, item, place, known)
+  if (id) steers.set(id, (known ?? '') + (item.type === 'text' ? item.text : ''))
+  // It was shown where it was typed. It stands where the agent has read it, as it will when the chat is opened again.
+  const moved = known === undefined ? [...messages.toSpliced(index, 1), echoed] : messages.with(index, echoed)
+  return { messages: moved, ...(id && { confirmed: id }) }
 }
 
-/** The engine's words replace what the person typed, and its moment that of the page. */
-function withEcho(
-  message: ChatMessage,
-  item: TextContent,
-  { created }: Place,
-  steers: Map<string, string>,
-): ChatMessage {
-  const known = message.id ? steers.get(message.id) : undefined
-  const text = (known ?? '') + item.text
-  if (message.id) steers.set(message.id, text)
-  const content = message.content.with(0, { ...item, text })
-  return { ...message, content, created: (known === undefined && created) || message.created }
+/** The engine's words replace what the person typed, and its moment that of the page; `known` is what came before. */
+function withEcho(message: ChatMessage, item: MessageContent, { created }: Place, known: string | undefined) {
+  const dated = known === undefined && created ? { ...message, created } : message
+  if (item.type !== 'text' || message.content[0]?.type !== 'text') return withItem(dated, item, created)
+  return { ...dated, content: message.content.with(0, { ...item, text: (known ?? '') + item.text }) }
 }
 
 function withItem(message: ChatMessage, item: MessageContent, created?: number): ChatMessage {
@@ -168,10 +166,11 @@ export function findToolRequest(messages: Messages, id: string): ToolRequestCont
 
 export function addToolRequest(messages: Messages, call: ToolCall): Messages {
   const { toolCallId: id, title, rawInput, _meta } = call
-  const { messageId, created } = readEngineMeta(_meta)
+  const meta = readEngineMeta(_meta)
+  const { messageId, created } = meta
   const place = { id: messageId, created }
   const [target, index] = findOrAdoptMessage(messages, 'assistant', place) ?? [
-    newMessage('assistant', place, []),
+    newMessage('assistant', place, [], originOf(meta)),
     messages.length,
   ]
   if (holds('toolRequest', id)(target)) return messages

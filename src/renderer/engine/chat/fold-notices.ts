@@ -34,8 +34,9 @@ const PERMISSION_CARD = 'acp_permission_'
 export function addPermissionCard(messages: Messages, { toolCall }: PermissionRequest): Messages {
   const { toolCallId: id, title, rawInput, content, _meta } = toolCall
   if (messages.some((message) => toolConfirmationContent(message)?.data.id === id)) return messages
-  const [said] = content ?? []
-  const prompt = said?.type === 'content' && said.content.type === 'text' ? said.content.text : undefined
+  const [prompt] = (content ?? []).flatMap((said) =>
+    said.type === 'content' && said.content.type === 'text' ? said.content.text : [],
+  )
   const toolName = toolMetaOf(_meta).toolName ?? (title || id)
   const data = { actionType: 'toolConfirmation' as const, id, toolName, arguments: argumentsOf(rawInput) }
   return [...messages, card(PERMISSION_CARD + id, { ...data, ...(prompt !== undefined && { prompt }) })]

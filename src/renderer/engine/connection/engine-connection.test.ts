@@ -3,6 +3,8 @@ import { engineNotifications, engineRequests, TickDue } from '../../../shared/pr
 import { sample } from '../../../shared/protocol/sample.ts'
 import type { AnySchema } from '../../../shared/protocol/schema.ts'
 import { chatSessionReader } from '../chat/chat-session-store.ts'
+import { buildUserMessage } from '../chat/user-message.ts'
+import { sendPrompt } from '../sessions/prompt.ts'
 import { getEngineClient, getInitializeResponse, onConnectionClosed, onLoopsTickDue } from './engine-connection.ts'
 
 interface Frame {
@@ -101,6 +103,16 @@ test('an engine that does not answer is given up after ten seconds', async () =>
 test('an address where nothing listens is reported as that', async () => {
   FakeSocket.opens = false
   await expect(getEngineClient()).rejects.toThrow('ACP WebSocket connection failed')
+})
+
+test('a prompt whose engine dies says so, and what to do', async () => {
+  const answer = expect(sendPrompt('s', buildUserMessage('Hello'))).rejects.toThrow(
+    'ACP connection closed. The engine stopped. Open a new window.',
+  )
+  await settled()
+  getAcpUrl.mockRejectedValue(new Error('The engine stopped. Open a new window.'))
+  FakeSocket.made[0]!.close()
+  await answer
 })
 
 test('ticks that come before anybody listens wait for the first listener, the newest of each session', async () => {

@@ -1,4 +1,5 @@
 import { name, version } from '../../../../package.json'
+import { errorText } from '../../../shared/error-text.ts'
 import { type ClientRequests, PROTOCOL_VERSION } from '../../../shared/protocol/acp.ts'
 import type { EngineNotifications, TickDue } from '../../../shared/protocol/engine-calls.ts'
 import { createListeners, tellOne } from '../../foundation/small/listeners.ts'
@@ -93,6 +94,16 @@ export async function connectEngine(): Promise<Connection> {
   } catch (error) {
     transport.close()
     throw error
+  }
+}
+
+/** Why the engine cannot be reached any more and what to do about it, as the shell says it; nothing when it can. */
+export async function engineLoss(): Promise<string | undefined> {
+  try {
+    await getEngineClient()
+  } catch {
+    // By now the shell has learned how the engine ended.
+    return window.desktopBridge.getAcpUrl().then(() => undefined, errorText)
   }
 }
 

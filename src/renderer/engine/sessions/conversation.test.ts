@@ -3,6 +3,7 @@ import { WebSocket } from 'ws'
 import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
 import type { ChatMessage, Messages } from '../chat/chat-message.ts'
 import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
+import { pendingToolConfirmationIds } from '../chat/message-reading.ts'
 import { buildUserMessage } from '../chat/user-message.ts'
 import { getEngineClient, onConnectionClosed } from '../connection/engine-connection.ts'
 import { listElicitationRequests, submitElicitation } from '../questions/elicitations.ts'
@@ -57,7 +58,7 @@ const reload = async () => {
 }
 
 test('a turn becomes messages, and loading the session again gives the same', async () => {
-  await send('#thoughts #tool #diff #image #sound #status')
+  await send('#thoughts #tool #diff #image #sound #status #delegate')
   const { messages, chatState, tokenState } = snapshot()
   expect(chatState).toBe('idle')
   expect(tokenState.totalTokens).toBeGreaterThan(0)
@@ -70,6 +71,11 @@ test('a turn becomes messages, and loading the session again gives the same', as
   await reload()
   expect(conversation(snapshot().messages)).toEqual(live)
   expect(snapshot().messages).toHaveLength(live.length)
+  // What cards need to know of the past comes back as well.
+  expect(snapshot().notifications.map(({ message }) => message.params.data)).toMatchObject([
+    { type: 'subagent_started' },
+  ])
+  expect(snapshot().messages[1]?.metadata.inference?.resolvedModel).toBe('practice')
 
   engine = await engine.restart()
   await reload()
@@ -237,6 +243,27 @@ describe('editing a message', () => {
     await reload()
     expect(conversation(snapshot().messages)).toEqual(live)
     expect(words(snapshot().messages)).not.toContain('Second')
+  })
+
+  test('a message sent into a running turn stands where the agent read it, and is cut there', async () => {
+    const turn = send('#permission')
+    await until(() => snapshot().chatState === 'waitingForUserInput')
+    await steerAndShow('Shorter, please', snapshot().activeRunId!)
+    answerPermission(sessionId, [...pendingToolConfirmationIds(snapshot().messages)][0]!, 'allow_once')
+    await turn
+    const live = conversation(snapshot().messages)
+    const steer = snapshot().messages.find(({ metadata }) => metadata.steer)!
+    const before = live.slice(
+      0,
+      live.findIndex(({ content }) => content === steer.content),
+    )
+    expect(before.flatMap(({ content }) => content.map(({ type }) => type))).toContain('toolResponse')
+    await reload()
+    expect(conversation(snapshot().messages)).toEqual(live)
+    await edit(steer, 'Longer, please')
+    expect(conversation(snapshot().messages).slice(0, -2)).toEqual(before)
+    await reload()
+    expect(conversation(snapshot().messages).slice(0, -2)).toEqual(before)
   })
 
   test('while a tool waits for permission, stops the turn first', async () => {

@@ -239,7 +239,7 @@ export function PageParts() {
         />
       </Panel>
       <div className="grid gap-4 md:grid-cols-2">
-        <Panel title="Memory on this Mac" count={3}>
+        <Panel title="Memory on this Mac" count={3} padded={false}>
           <KeyValueList
             aria-label="Memory"
             items={[
@@ -249,9 +249,8 @@ export function PageParts() {
             ]}
           />
         </Panel>
-        <Panel title="Use for" headerRight={<Button size="sm">Edit</Button>}>
+        <Panel title="Use for" headerRight={<Button size="sm">Edit</Button>} padded={false}>
           <KeyValueList
-            dense
             items={[
               { key: 'chats', label: 'New chats', value: 'Workhorse' },
               {

@@ -62,7 +62,7 @@ export function Button({
       title={error ?? title}
       onClick={click}
       className={cn(
-        'inline-flex items-center justify-center border',
+        'inline-flex items-center justify-center border [&_svg]:shrink-0',
         iconOnly ? `shrink-0 ${square}` : `${text} ${shape}`,
         radii.control,
         fontWeight.medium,

@@ -126,6 +126,7 @@ export function DataTable<Row>({
               key={column.key}
               className={cn(
                 'px-3 align-middle text-qv-body first:pl-4 last:pr-4',
+                !dense && (hasSubRow ? 'pt-3 pb-1' : 'py-3'),
                 alignOf(column as Column<never>),
                 column.className,
               )}
@@ -133,7 +134,16 @@ export function DataTable<Row>({
               {column.cell(row)}
             </td>
           ))}
-          {rowAction && <td className="py-0 pr-4 pl-3 text-right align-middle whitespace-nowrap">{rowAction(row)}</td>}
+          {rowAction && (
+            <td
+              className={cn(
+                'pr-4 pl-3 text-right whitespace-nowrap',
+                hasSubRow && !dense ? 'pt-2 align-top' : 'align-middle',
+              )}
+            >
+              {rowAction(row)}
+            </td>
+          )}
         </tr>
         {hasSubRow && (
           <tr data-testid="qv-sub-row" data-key={key} aria-selected={selected || undefined} className={ink}>

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { fontWeight, rowHeight, type Tone, tabularNums, toneText, typeScale } from '../look/class-maps'
+import { fontWeight, type Tone, tabularNums, toneText, typeScale } from '../look/class-maps'
 import { cn } from '../look/cn'
 
 export interface KeyValueItem {
@@ -28,14 +28,14 @@ export function KeyValueList({
           key={key}
           data-testid="qv-key-value-row"
           className={cn(
-            'flex items-center justify-between gap-4 border-t border-qv-border first:border-t-0',
-            dense ? rowHeight.dense : rowHeight.default,
+            'flex items-center justify-between gap-4 border-t border-qv-border px-(--qv-row-inset) py-1 first:border-t-0',
+            dense ? 'min-h-qv-row-dense' : 'min-h-qv-row',
           )}
         >
           <dt className={cn('truncate', typeScale.meta)}>{label}</dt>
           <dd
             className={cn(
-              'shrink-0 text-right',
+              'max-w-4/5 shrink-0 text-right wrap-anywhere',
               fontWeight.medium,
               tabularNums,
               mono ? typeScale.mono : typeScale.body,

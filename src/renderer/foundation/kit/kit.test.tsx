@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
-import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, renderHook, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { type ReactNode, useState } from 'react'
 import { createIntl, IntlProvider } from 'react-intl'
 import { afterEach, describe, expect, it, vi } from 'vitest'
+import { useCopied } from '../small/use-copied'
 import { Button } from './button'
 import { CollapsibleSection } from './collapsible-section'
 import { Combobox, type ComboboxOption } from './combobox'
@@ -303,6 +304,20 @@ it('runs one clock while anybody looks at it', () => {
   expect(view.container.textContent).toBe(`${Date.now()}`.repeat(2))
   view.unmount()
   expect(vi.getTimerCount()).toBe(0)
+  vi.useRealTimers()
+})
+
+it('says for its whole time that something was copied, again after each copy', () => {
+  vi.useFakeTimers()
+  const { result } = renderHook(() => useCopied())
+  const isCopied = () => result.current[0]
+  for (let copies = 0; copies < 2; copies++) {
+    act(() => result.current[1]())
+    act(() => vi.advanceTimersByTime(1200))
+    expect(isCopied()).toBe(true)
+  }
+  act(() => vi.advanceTimersByTime(800))
+  expect(isCopied()).toBe(false)
   vi.useRealTimers()
 })
 

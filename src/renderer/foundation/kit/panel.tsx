@@ -25,7 +25,8 @@ export function Panel({
   return (
     <section data-testid="qv-panel" className={cn('overflow-hidden', surfaces.card, className)}>
       {top && <div className="flex h-10 items-center border-b border-qv-border px-4">{top}</div>}
-      <div className={cn(padded && spacing.card)}>{children}</div>
+      {/* Rows that reach from edge to edge keep their text in line with the title. */}
+      <div className={padded ? spacing.card : '[--qv-row-inset:16px]'}>{children}</div>
     </section>
   )
 }

@@ -136,6 +136,11 @@ export function ScrollArea({
     if (viewport.scrollTop > 0) setFollowing(false)
   })
 
+  /** Whoever goes from control to control with the keyboard stays with what they have reached. */
+  const focusMoved = useEffectEvent((viewport: HTMLDivElement) => {
+    if (viewport.scrollTop < lastTop.current) setFollowing(false)
+  })
+
   const contentGrew = useEffectEvent(() => {
     follow()
     lastDistance.current = distanceFromBottom(viewportRef.current!)
@@ -166,6 +171,7 @@ export function ScrollArea({
     viewport.addEventListener('touchstart', touched, passive)
     viewport.addEventListener('touchmove', touched, passive)
     viewport.addEventListener(SCROLL_INTENT, () => wantsToReadUp(viewport), { signal })
+    viewport.addEventListener('focusin', () => focusMoved(viewport), { signal })
     window.addEventListener(
       'keydown',
       (event) => {

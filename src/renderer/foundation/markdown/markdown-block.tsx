@@ -144,6 +144,6 @@ export const MarkdownBlock = memo(function MarkdownBlock({
     <Piece key={i} isPiece source={withReferences(source, references, isTextGrowing)} />
   ))
   if (kind === 'table') return <TableFrame>{inside}</TableFrame>
-  const start = /^\d+/.exec(first)
+  const start = /^ *\d+/.exec(first)
   return start ? <ol start={Number(start[0])}>{inside}</ol> : <ul>{inside}</ul>
 })

@@ -130,6 +130,16 @@ describe('blocks', () => {
     `)
   })
 
+  it.each([
+    ['1. a\n  - b\n2. c', ['1. a', '  - b', '2. c']],
+    ['- a\n - b\n  - c', ['- a| - b\n  - c']],
+    ['- a\n\n b', ['- a\n', ' b']],
+    ['1. a\n\n   b', ['1. a\n\n   b']],
+  ])('keep apart what is no item of the same list: %j', (source, expected) => {
+    const blocks = readBlocks(source).groups.flat()
+    expect(blocks.map(({ pieces }) => pieces.join('|'))).toEqual(expected)
+  })
+
   it('are the same when the text comes letter by letter', () => {
     let reading: Reading | undefined
     for (let length = 1; length <= text.length; length++) {

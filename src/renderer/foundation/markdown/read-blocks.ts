@@ -16,13 +16,19 @@ export interface Reference {
   line: string
 }
 
+/** The last item of a list: the sign after or in place of its number, and how far its content is indented. */
+interface Item {
+  sign: string
+  indent: number
+}
+
 interface Draft {
   groups: (readonly Block[])[]
   references: readonly Reference[]
   fence: Fence | null
   isMath: boolean
   /** The block to which the next line may belong, and whether a blank line came last. */
-  open: { kind: Block['kind']; pieces: string[]; gap: boolean } | null
+  open: { kind: Block['kind']; pieces: string[]; gap: boolean; item?: Item } | null
 }
 
 /** A text that has been read, and from where on it goes on when it grows. */
@@ -48,16 +54,15 @@ const REFERENCE = /^ {0,3}\[([^\]]+)\]:(.*)$/
 const DELIMITERS = /^\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$/
 const MATH = /^\$\$[^$]*$/
 /** What ends a paragraph without a blank line before it. */
-const INTERRUPTION = /^(?:#{1,6}(?:[ \t]|$)|>|[-*+][ \t]+\S|1[.)][ \t]+\S|\[\^[^\]]+\]:|\$\$[^$]*$)/
+const INTERRUPTION = /^ {0,3}(?:#{1,6}(?:[ \t]|$)|>|[-*+][ \t]+\S|1[.)][ \t]+\S|\[\^[^\]]+\]:|\$\$[^$]*$)/
+const ITEM = /^( {0,3}(?:[-*+]|\d{1,9}[.)]))(?:( {1,4})(?=\S)|[ \t]|$)/
 
-/** What the items of one list have in common. */
-const listMark = (line: string) => (RULE.test(line) ? undefined : /^(?:([-*+])|\d{1,9}([.)]))(?:[ \t]|$)/.exec(line))
-
-const sameList = ({ kind, pieces }: NonNullable<Draft['open']>, line: string) => {
-  if (kind !== 'list') return false
-  const [one, other] = [listMark(pieces[0]!.split('\n', 1)[0]!), listMark(line)]
-  return !!one && !!other && one[1] === other[1] && one[2] === other[2]
+function readItem(line: string): Item | undefined {
+  const [, mark, gap = ' '] = RULE.test(line) ? [] : (ITEM.exec(line) ?? [])
+  return mark ? { sign: mark.at(-1)!, indent: mark.length + gap.length } : undefined
 }
+
+const indentOf = (line: string) => /^[ \t]*/.exec(line)![0].replaceAll('\t', '    ').length
 
 const cells = (row: string) =>
   row
@@ -81,9 +86,9 @@ function finish(draft: Draft) {
   draft.open = null
 }
 
-function begin(draft: Draft, kind: Block['kind'], line: string) {
+function begin(draft: Draft, kind: Block['kind'], line: string, item?: Item) {
   finish(draft)
-  draft.open = { kind, pieces: [line], gap: false }
+  draft.open = { kind, pieces: [line], gap: false, item }
 }
 
 function goOn(open: NonNullable<Draft['open']>, line: string, gap = false) {
@@ -106,8 +111,9 @@ function addRow({ pieces }: NonNullable<Draft['open']>, line: string) {
 }
 
 /** Whether a line that is not blank belongs to the open block. */
-function belongs({ kind, pieces, gap }: NonNullable<Draft['open']>, line: string) {
+function belongs({ kind, pieces, gap, item }: NonNullable<Draft['open']>, line: string) {
   const isQuote = pieces[0]!.startsWith('>')
+  if (item && (gap || indentOf(line) >= item.indent)) return indentOf(line) >= item.indent
   if (gap) return /^[ \t]/.test(line)
   if (INTERRUPTION.test(line)) return isQuote && line.startsWith('>')
   return !RULE.test(line) || (kind === 'text' && UNDERLINE.test(line) && !isQuote)
@@ -115,20 +121,22 @@ function belongs({ kind, pieces, gap }: NonNullable<Draft['open']>, line: string
 
 function addTextLine(draft: Draft, line: string) {
   const { open } = draft
+  const item = readItem(line)
   if (!line.trim()) {
     // An indented line after a blank one can still belong to these.
     if (open && (open.kind === 'list' || open.kind === 'note' || /^[ \t]/.test(open.pieces[0]!))) goOn(open, line, true)
     else finish(draft)
-  } else if (open && sameList(open, line)) {
+  } else if (open?.item && item?.sign === open.item.sign && indentOf(line) < open.item.indent) {
     open.pieces.push(line)
     open.gap = false
+    open.item = item
   } else if (open?.kind === 'text' && isTableHead(lastLineOf(open.pieces[0]!), line)) {
     beginTable(draft, open.pieces[0]!, line)
   } else if (open && belongs(open, line)) {
     if (open.kind === 'table') addRow(open, line)
     else goOn(open, line)
   } else {
-    begin(draft, NOTE.test(line) ? 'note' : listMark(line) ? 'list' : 'text', line)
+    begin(draft, NOTE.test(line) ? 'note' : item ? 'list' : 'text', line, item)
     draft.isMath = MATH.test(line)
     if (HEADING.test(line) || RULE.test(line)) finish(draft)
   }

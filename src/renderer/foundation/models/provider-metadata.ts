@@ -1,11 +1,14 @@
-import { listProviderModels, listProvidersWithStatus } from '../../engine/providers/provider-calls.ts'
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { getEngineClient } from '../../engine/connection/engine-connection.ts'
+import { listProviderModels } from '../../engine/providers/provider-calls.ts'
+import { type ProviderEntry, toProviderEntry } from '../../engine/providers/provider-entry.ts'
 
-export async function readProviderMetadata(providerName: string): Promise<ProviderEntry['metadata']> {
-  const providers = await listProvidersWithStatus()
-  const provider = providers.find(({ name }) => name === providerName)
-  if (!provider) throw new Error(`No match for provider: ${providerName}`)
-  return provider.metadata
+/** What a provider is. Whether it can be reached is no part of that, so nobody waits for a connection. */
+export async function readProviderMetadata(providerId: string): Promise<ProviderEntry['metadata']> {
+  const { marlo } = await getEngineClient()
+  const { entries } = await marlo.providersList_unstable({ providerIds: [providerId] })
+  const entry = entries.find((known) => known.providerId === providerId)
+  if (!entry) throw new Error(`No match for provider: ${providerId}`)
+  return toProviderEntry(entry, undefined).metadata
 }
 
 /** Whether a model thinks before it answers; the fallback where the provider does not say. */

@@ -1,10 +1,11 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import ExternalLink from 'lucide-react/icons/external-link'
 import Sparkles from 'lucide-react/icons/sparkles'
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { MAKER_OVERVIEW_URL, PRODUCT_PAGE_URL } from '../../../shared/addresses.ts'
 import { useComposerScope } from '../../chat/composer/scope.ts'
+import { isRoute, type ModelTarget } from '../../chat/composer/target.ts'
 import { useChat, useChatScope } from '../../chat/controller/chat-scope.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { CLOUD_PROVIDER_NAMES, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
@@ -48,6 +49,15 @@ function useMetadata(provider: string | undefined, isWanted: boolean): ProviderE
   return isKnown ? metadata : undefined
 }
 
+/** The model that really wrote the newest answer, when the provider chose another than the one that was asked for. */
+const useResolvedModel = ({ model, provider }: ModelTarget) =>
+  useChat(({ messages }) => {
+    const newest = messages.findLast(({ role, metadata }) => role === 'assistant' && metadata.userVisible)
+    const { inference } = newest?.metadata ?? {}
+    const isOfTarget = inference?.provider === provider && inference?.requestedModel === model
+    return isOfTarget && inference?.resolvedModel !== model ? inference?.resolvedModel : undefined
+  })
+
 /** Says who answers the chat, and leads to another model. */
 export default function ModelsBottomBar() {
   const intl = useIntl()
@@ -60,13 +70,14 @@ export default function ModelsBottomBar() {
   const [isOpen, setOpen] = useState(false)
   const [isSwitching, setSwitching] = useState(false)
   const metadata = useMetadata(provider, isOpen || !model)
+  const resolvedModel = useResolvedModel(target)
 
   const isPool = provider === SWARM_PROVIDER
   const poolLabel = isPool ? poolModelLabel(model, intl) : undefined
-  const label = poolLabel ?? (model || metadata?.default_model || formatMessage(messages.selectModel))
-  const caption = poolLabel ?? (model ? predefinedModelAlias(model) : formatMessage(messages.selectModel))
+  const known = isLoading || isRoute(model) ? formatMessage(messages.checking) : poolLabel
+  const label = known ?? (model || metadata?.default_model || formatMessage(messages.selectModel))
+  const caption = known ?? (model ? predefinedModelAlias(model) : formatMessage(messages.selectModel))
   const providerName = provider && (CLOUD_PROVIDER_NAMES[provider] ?? metadata?.display_name ?? provider)
-  const checking = formatMessage(messages.checking)
   const openOutside = (url: string) => void window.desktopBridge.openExternal(url)
 
   return (
@@ -77,11 +88,12 @@ export default function ModelsBottomBar() {
             variant="ghost"
             icon={isLoading ? <Spinner /> : <Sparkles />}
             data-testid="model-chip"
-            title={isLoading ? checking : label}
+            data-tour="model-chip"
+            title={label}
             className="max-w-64 min-w-0 shrink bg-qv-surface-2 px-2.5 text-qv-ink"
           >
             <span data-testid={isLoading ? 'model-loading-state' : undefined} className="truncate">
-              {isLoading ? checking : label}
+              {label}
             </span>
             <ChevronDown aria-hidden className="shrink-0 text-qv-ink-3" />
           </Button>
@@ -96,13 +108,15 @@ export default function ModelsBottomBar() {
             if (!isSwitching) inputRef.current?.focus()
           }}
         >
-          <DropdownMenuLabel className={cn('pb-0', typeScale.meta)}>
-            {formatMessage(messages.currentModel)}
-          </DropdownMenuLabel>
-          <DropdownMenuLabel className="pt-0.5 wrap-anywhere">
-            <span className={fontWeight.medium}>{isLoading ? checking : caption}</span>
+          <Fact heading={formatMessage(messages.currentModel)}>
+            <span className={fontWeight.medium}>{caption}</span>
             {!isLoading && !poolLabel && providerName && <span className="text-qv-ink-3"> — {providerName}</span>}
-          </DropdownMenuLabel>
+          </Fact>
+          {resolvedModel && (
+            <Fact heading={formatMessage(messages.resolvedModel)}>
+              <span title={resolvedModel}>{predefinedModelAlias(resolvedModel)}</span>
+            </Fact>
+          )}
           <DropdownMenuSeparator />
           <DropdownMenuItem data-testid="model-menu-switch" onSelect={() => setSwitching(true)}>
             <Sparkles />
@@ -140,3 +154,10 @@ export default function ModelsBottomBar() {
     </>
   )
 }
+
+const Fact = ({ heading, children }: { heading: string; children: ReactNode }) => (
+  <>
+    <DropdownMenuLabel className={cn('pb-0', typeScale.meta)}>{heading}</DropdownMenuLabel>
+    <DropdownMenuLabel className="pt-0.5 wrap-anywhere">{children}</DropdownMenuLabel>
+  </>
+)

@@ -1,4 +1,4 @@
-import { type FormEvent, useId, useState } from 'react'
+import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { RecipeParameter } from '../../../shared/protocol/recipes.ts'
 import { Dialog, DialogLayer, DialogOverlay, DialogPortal, DialogTitle } from '../../foundation/kit/dialog.tsx'
@@ -26,6 +26,10 @@ export function RecipeParameterModal({
   const [values, setValues] = useState(() => startingValues(parameters, initialValues))
   const [missing, setMissing] = useState<readonly string[]>([])
   const [isLeaving, setLeaving] = useState(false)
+  const form = useRef<HTMLFormElement>(null)
+  useEffect(() => {
+    if (missing.length) form.current?.querySelector<HTMLElement>('[data-missing] :is(input, button)')?.focus()
+  }, [missing])
 
   const submit = (event: FormEvent) => {
     event.preventDefault()
@@ -64,7 +68,7 @@ export function RecipeParameterModal({
               </div>
             </>
           ) : (
-            <form onSubmit={submit} noValidate className="contents">
+            <form ref={form} onSubmit={submit} noValidate className="contents">
               <DialogTitle>{formatMessage(messages.recipeParameters)}</DialogTitle>
               <div className="-mx-1 flex min-h-0 flex-col gap-4 overflow-y-auto px-1 py-0.5">
                 {parameters.map((parameter) => (
@@ -125,7 +129,7 @@ function ParameterField({
   const error = isMissing ? `${name} is required` : undefined
 
   return (
-    <div className="flex flex-col gap-1.5">
+    <div className="flex flex-col gap-1.5" data-missing={isMissing || undefined}>
       <label htmlFor={choices ? undefined : id} className={cn(typeScale.body, fontWeight.medium)}>
         {name}
         {isRequiredParameter(parameter) && <span className={toneText.err}> *</span>}
@@ -148,7 +152,7 @@ function ParameterField({
           aria-invalid={error !== undefined || undefined}
           aria-describedby={error && `${id}-error`}
           onChange={(event) => onChange(event.target.value)}
-          className={cn(error && 'border-qv-err')}
+          className={cn(error && 'border-qv-err focus-visible:border-qv-err')}
         />
       )}
       {error && (

@@ -121,7 +121,11 @@ function ThresholdField({
             // What is typed next takes the place of the figure that an emptied field falls back to.
             if (target.value === '') requestAnimationFrame(() => target.select())
           }}
-          className={cn('h-6 w-12 border border-current bg-transparent px-1 text-center', onFill)}
+          className={cn(
+            'h-6 w-10 border border-current bg-transparent px-1 text-center [appearance:textfield]',
+            '[&::-webkit-inner-spin-button]:appearance-none',
+            onFill,
+          )}
         />
         %
       </label>

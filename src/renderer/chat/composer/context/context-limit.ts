@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react'
-import { listProvidersWithStatus, readCanonicalModelInfo } from '../../../engine/providers/provider-calls.ts'
+import { readCanonicalModelInfo } from '../../../engine/providers/provider-calls.ts'
 import { LOCAL_ENGINE_PROVIDER, SWARM_PROVIDER } from '../../../engine/providers/provider-names.ts'
 import { readPredefinedModels } from '../../../foundation/models/predefined-models.ts'
+import { readProviderMetadata } from '../../../foundation/models/provider-metadata.ts'
 import { createPublished, usePublish, usePublished } from '../../working/published.ts'
-import type { ModelTarget } from '../target.ts'
+import { isRoute, type ModelTarget } from '../target.ts'
 
 const DEFAULT_CONTEXT_LIMIT = 128_000
 
@@ -23,8 +24,8 @@ export const usePublishServedChat = (sessionId: string | undefined, served: Serv
   usePublish(servedChats, sessionId, served)
 export const useServedChat = (sessionId: string) => usePublished(servedChats, sessionId)
 
-const isServedByOwnMachines = ({ model = '', provider }: ModelTarget) =>
-  provider === SWARM_PROVIDER || provider === LOCAL_ENGINE_PROVIDER || /^(node|strategy):/.test(model)
+const isServedByOwnMachines = ({ model, provider }: ModelTarget) =>
+  provider === SWARM_PROVIDER || provider === LOCAL_ENGINE_PROVIDER || isRoute(model)
 
 /** How much a model of a provider can hold, by the first who knows it. */
 export async function readContextLimit(model: string, provider: string): Promise<number> {
@@ -33,8 +34,8 @@ export async function readContextLimit(model: string, provider: string): Promise
   try {
     const canonical = await readCanonicalModelInfo(provider, model).catch(() => null)
     if (canonical?.contextLimit) return canonical.contextLimit
-    const entry = (await listProvidersWithStatus()).find(({ name }) => name === provider)
-    return entry?.metadata.known_models.find(({ name }) => name === model)?.context_limit || DEFAULT_CONTEXT_LIMIT
+    const { known_models } = await readProviderMetadata(provider)
+    return known_models.find(({ name }) => name === model)?.context_limit || DEFAULT_CONTEXT_LIMIT
   } catch (error) {
     console.error('Error loading providers or token limit:', error)
     return DEFAULT_CONTEXT_LIMIT

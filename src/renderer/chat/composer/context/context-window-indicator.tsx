@@ -6,6 +6,7 @@ import { placedMotion } from '../../../foundation/kit/dropdown-menu.tsx'
 import { focusRing, layers, radii, surfaces, tabularNums, toneDot } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { useChatScope } from '../../controller/chat-scope.ts'
+import { chatInputMessages } from '../messages.ts'
 import { useComposerScope } from '../scope.ts'
 import { CompactionMenu } from './compaction-menu.tsx'
 import { ContextBox } from './context-box.tsx'
@@ -134,7 +135,7 @@ export function ContextWindowIndicator(props: ContextWindowIndicatorProps) {
           side="top"
           sideOffset={8}
           collisionPadding={10}
-          aria-label={title}
+          aria-label={formatMessage(chatInputMessages.contextWindow)}
           onPointerEnter={() => clearTimeout(timer.current)}
           onPointerLeave={hideSoon}
           onOpenAutoFocus={(event) => {

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { renderHook, waitFor } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
-import { listProvidersWithStatus, readCanonicalModelInfo } from '../../../engine/providers/provider-calls.ts'
+import { readCanonicalModelInfo } from '../../../engine/providers/provider-calls.ts'
+import { readProviderMetadata } from '../../../foundation/models/provider-metadata.ts'
 import {
   contextAlertLevel,
   type ServedChat,
@@ -13,7 +14,9 @@ import { roughCount } from './context-window-indicator.tsx'
 
 vi.mock('../../../engine/providers/provider-calls.ts', () => ({
   readCanonicalModelInfo: vi.fn(async () => null),
-  listProvidersWithStatus: vi.fn(async () => []),
+}))
+vi.mock('../../../foundation/models/provider-metadata.ts', () => ({
+  readProviderMetadata: vi.fn(async () => ({ known_models: [] })),
 }))
 vi.stubGlobal('appConfig', {
   get: () => JSON.stringify([{ name: 'own', provider: 'openai', context_limit: 1000 }]),
@@ -35,8 +38,8 @@ it('takes the window of a model from the first who knows it', async () => {
   vi.mocked(readCanonicalModelInfo).mockResolvedValueOnce({ contextLimit: 2000 } as never)
   rerender('known')
   await becomes(2000)
-  const metadata = { known_models: [{ name: 'listed', context_limit: 3000 }] }
-  vi.mocked(listProvidersWithStatus).mockResolvedValueOnce([{ name: 'openai', metadata } as never])
+  const known = { known_models: [{ name: 'listed', context_limit: 3000 }] }
+  vi.mocked(readProviderMetadata).mockResolvedValueOnce(known as never)
   rerender('listed')
   await becomes(3000)
   rerender('strange')

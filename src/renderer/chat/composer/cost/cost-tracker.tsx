@@ -47,6 +47,7 @@ export function CostTracker({
     formatMessage(messages.totalSessionCost, { cost: `${currency}${accumulatedCost.toFixed(4)}` })
   return (
     <TooltipWrapper
+      className="max-w-120"
       tooltipContent={
         price ? (
           <>

@@ -107,7 +107,8 @@ export function DirSwitcher({
                 icon={<Folder />}
                 data-testid="dir-switcher"
                 disabled={isChoosing}
-                className="max-w-64 min-w-0 shrink px-2 font-normal"
+                // Of a long folder and a long model, the model is the one to read.
+                className="max-w-64 min-w-12 shrink-[9999] px-2 font-normal"
                 onPointerDown={(event: MouseEvent) => {
                   if (!event.metaKey && !event.ctrlKey) return
                   event.preventDefault()

@@ -33,7 +33,7 @@ const DEEPEST = 5
 const DEEP = 4
 
 const byName = new Intl.Collator().compare
-const isPreferred = ({ name }: FolderEntry) => PREFERRED.includes(name)
+const isPreferred = ({ name }: { name: string }) => PREFERRED.includes(name)
 
 const isSkipped = (name: string, depth: number) =>
   SKIPPED.includes(name) ||
@@ -49,6 +49,8 @@ interface Walk {
   list: (folder: string) => Promise<FolderEntry[]>
   /** Nobody waits for it any more. */
   isOver: () => boolean
+  /** Hears of each folder's own entries at once: in a large home folder the whole walk takes long. */
+  found?: (items: MentionItem[]) => void
 }
 
 /** The files and folders that a message is likely to mention: each folder with what it holds right after it. */
@@ -65,15 +67,20 @@ export async function walkFolder(folder: string, walk: Walk, depth = 0, prefix =
     .toSorted((a, b) => Number(isPreferred(b)) - Number(isPreferred(a)) || byName(a.name, b.name))
     .slice(0, MOST_ENTRIES[depth] ?? MOST_ENTRIES.at(-1))
     .filter(({ name }) => !isSkipped(name, depth))
+    .filter(({ name, isFolder }) => isFolder || isKnownFile(name))
+  const items = shown.map(
+    ({ name, isFolder }): MentionItem => ({
+      name,
+      extra: `${folder === '/' ? '' : folder}/${name}`,
+      relativePath: prefix + name,
+      itemType: isFolder ? 'Directory' : 'File',
+    }),
+  )
+  walk.found?.(items)
 
-  const found = shown.map(async (entry): Promise<MentionItem[]> => {
-    const { name, isFolder } = entry
-    const path = `${folder === '/' ? '' : folder}/${name}`
-    const item = { name, extra: path, relativePath: prefix + name }
-    if (!isFolder) return isKnownFile(name) ? [{ ...item, itemType: 'File' }] : []
-    const inside =
-      depth < DEEP || isPreferred(entry) ? await walkFolder(path, walk, depth + 1, `${prefix}${name}/`) : []
-    return [{ ...item, itemType: 'Directory' }, ...inside]
+  const withInside = items.map(async (item) => {
+    const isEntered = item.itemType === 'Directory' && (depth < DEEP || isPreferred(item))
+    return isEntered ? [item, ...(await walkFolder(item.extra, walk, depth + 1, `${item.relativePath}/`))] : [item]
   })
-  return (await Promise.all(found)).flat()
+  return (await Promise.all(withInside)).flat()
 }

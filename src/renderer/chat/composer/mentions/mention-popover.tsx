@@ -20,6 +20,7 @@ import { mentionItemIcon } from './mention-icon.tsx'
 import { type MentionItem, textToInsert } from './mention-item.ts'
 import { mentionPopoverMessages as messages } from './messages.ts'
 import { rankMentions } from './rank.ts'
+import type { Mention } from './trigger.ts'
 import { useMentionItems } from './use-mention-items.ts'
 
 export interface MentionPopoverHandle {
@@ -30,8 +31,6 @@ export interface MentionPopoverHandle {
 const ROW_HEIGHT = 44
 const LIST_HEIGHT = 280
 
-const NONE: MentionItem[] = []
-
 /** What the person may mean by the "@" or "/" before the caret. It stands above the text box. */
 export function MentionPopover({ ref }: { ref: Ref<MentionPopoverHandle> }) {
   const { formatMessage } = useIntl()
@@ -39,15 +38,15 @@ export function MentionPopover({ ref }: { ref: Ref<MentionPopoverHandle> }) {
   const { composer, inputRef, workingDir } = useComposerScope()
   const mention = useStore(composer.draft, (draft) => draft.mention)
   const isCommand = mention?.isCommand === true
-  const known = useMentionItems(mention && (isCommand ? 'commands' : 'things'), workingDir, sessionId)
+  const found = useMentionItems(mention && (isCommand ? 'commands' : 'things'), workingDir, sessionId)
   const typed = mention?.query ?? ''
   // Thousands of files can be ranked while the next letter is typed.
   const later = useDeferredValue(typed)
   const query = isCommand ? typed : later
-  const items = useMemo(() => (known ? rankMentions(known, query, workingDir) : NONE), [known, query, workingDir])
-  /** Each letter begins the choice anew. */
-  const [choice, setChoice] = useState({ mention, index: 0 })
-  const selected = choice.mention === mention ? choice.index : isCommand ? 0 : -1
+  const items = useMemo(() => rankMentions(found.items, query, workingDir), [found.items, query, workingDir])
+  /** Each letter begins the choice anew. What is found later does not change it. */
+  const [choice, setChoice] = useState<{ mention?: Mention; item?: MentionItem }>({})
+  const selected = choice.mention === mention && choice.item ? items.indexOf(choice.item) : isCommand ? 0 : -1
   const panel = useRef<HTMLDivElement>(null)
   const isOpen = mention !== undefined
 
@@ -60,7 +59,7 @@ export function MentionPopover({ ref }: { ref: Ref<MentionPopoverHandle> }) {
     return () => document.removeEventListener('pointerdown', press)
   }, [isOpen, composer])
 
-  const select = (index: number) => setChoice({ mention, index })
+  const select = (index: number) => setChoice({ mention, item: items[index] })
 
   /** False when the text stands there already. */
   const pick = (item: MentionItem) => {
@@ -99,8 +98,13 @@ export function MentionPopover({ ref }: { ref: Ref<MentionPopoverHandle> }) {
     },
   }))
 
-  const isEmpty = known !== undefined && items.length === 0
-  if (!isOpen || (isEmpty && !query)) return null
+  const isEmpty = items.length === 0
+  if (!isOpen || (found.isComplete && isEmpty && !query)) return null
+  const status = !found.isComplete
+    ? formatMessage(isCommand ? messages.loadingCommands : messages.scanningFiles)
+    : isEmpty
+      ? formatMessage(isCommand ? messages.noCommandsFound : messages.noItemsFound, { query })
+      : formatMessage(messages.itemsFound, { count: items.length })
   return (
     <div
       ref={panel}
@@ -111,23 +115,11 @@ export function MentionPopover({ ref }: { ref: Ref<MentionPopoverHandle> }) {
         surfaces.overlay,
       )}
     >
-      {known === undefined ? (
-        <p role="status" className={cn('flex items-center gap-2 px-2 py-1.5', typeScale.meta)}>
-          <Loader />
-          {formatMessage(isCommand ? messages.loadingCommands : messages.scanningFiles)}
-        </p>
-      ) : !isEmpty ? (
-        <>
-          <p role="status" className={cn('px-2 pt-0.5 pb-1.5', typeScale.meta)}>
-            {formatMessage(messages.itemsFound, { count: items.length })}
-          </p>
-          <MentionList items={items} selected={selected} pick={pick} />
-        </>
-      ) : (
-        <p role="status" className={cn('truncate px-2 py-1.5', typeScale.meta)}>
-          {formatMessage(isCommand ? messages.noCommandsFound : messages.noItemsFound, { query })}
-        </p>
-      )}
+      <p role="status" className={cn('flex h-7 items-center gap-2 px-2', typeScale.meta)}>
+        {!found.isComplete && <Loader />}
+        <span className="truncate">{status}</span>
+      </p>
+      {!isEmpty && <MentionList items={items} selected={selected} pick={pick} />}
     </div>
   )
 }

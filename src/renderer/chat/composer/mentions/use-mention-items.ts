@@ -4,24 +4,46 @@ import { listSlashCommandItems, listVevevMentionItems, type MentionItem } from '
 
 const USERS_FOLDERS: Partial<Record<string, string>> = { win32: 'C:\\Users', linux: '/home' }
 
-/** What can be looked up; none while it is being read. Nothing is remembered: files come and go. */
+const FIRST_LOOK_MS = 100
+
+interface Found {
+  items: readonly MentionItem[]
+  isComplete: boolean
+}
+
+const NOTHING_YET: Found = { items: [], isComplete: false }
+
+/** What can be looked up, as far as it has been read. Nothing is remembered: files come and go. */
 export function useMentionItems(
   wanted: 'commands' | 'things' | undefined,
   workingDir: string,
   sessionId: string,
-): MentionItem[] | undefined {
-  const [items, setItems] = useState<MentionItem[]>()
+): Found {
+  const [found, setFound] = useState(NOTHING_YET)
 
   useEffect(() => {
     if (!wanted) return
     let isOver = false
+    let timer: ReturnType<typeof setTimeout> | undefined
+    let pause = FIRST_LOOK_MS
+    const soFar: MentionItem[] = []
+    // To put thousands of files in order takes time as well, so it is done less and less often.
+    const add = (items: MentionItem[]) => {
+      soFar.push(...items)
+      timer ??= setTimeout(() => {
+        timer = undefined
+        pause *= 2
+        if (!isOver) setFound({ items: [...soFar], isComplete: false })
+      }, pause)
+      return items
+    }
     const read = async () => {
       if (wanted === 'commands') return listSlashCommandItems(workingDir, sessionId)
       const { desktopBridge } = window
       const folder = workingDir || (USERS_FOLDERS[desktopBridge.platform] ?? '/Users')
-      const walk = { list: desktopBridge.listFolder, isOver: () => isOver }
-      const found = [listVevevMentionItems(workingDir, sessionId).catch(() => []), walkFolder(folder, walk)]
-      return (await Promise.all(found)).flat()
+      const agents = listVevevMentionItems(workingDir, sessionId).then(add, () => [])
+      const files = walkFolder(folder, { list: desktopBridge.listFolder, isOver: () => isOver, found: add })
+      return (await Promise.all([agents, files])).flat()
     }
     const failed = (error: unknown): MentionItem[] => {
       console.error('Error loading popover items:', error)
@@ -29,12 +51,16 @@ export function useMentionItems(
     }
     void read()
       .catch(failed)
-      .then((found) => isOver || setItems(found))
+      .then((items) => {
+        clearTimeout(timer)
+        if (!isOver) setFound({ items, isComplete: true })
+      })
     return () => {
       isOver = true
-      setItems(undefined)
+      clearTimeout(timer)
+      setFound(NOTHING_YET)
     }
   }, [wanted, workingDir, sessionId])
 
-  return items
+  return found
 }

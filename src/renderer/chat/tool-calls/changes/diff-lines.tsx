@@ -19,13 +19,18 @@ const BESIDE = '6ch + 22px'
 const AT_ONCE = 5
 
 /** The rows of a change. `digits`: those of the largest line number in all of it. */
-export const DiffLines = memo(function DiffLines({ rows, digits, onShowInChat }: RowsProps & { digits: number }) {
+export const DiffLines = memo(function DiffLines({
+  rows,
+  digits,
+  onShowInChat,
+  className,
+}: RowsProps & { digits: number; className?: string }) {
   const blocks = useMemo(() => diffBlocks(rows), [rows])
   const drawn = useDrawn(blocks.length, AT_ONCE)
   const letters = useMemo(() => 2 * digits + longestLine(rows), [rows, digits])
   const width = `max(100%, calc(${letters}ch + ${BESIDE}))`
   return (
-    <div className="overflow-x-auto font-mono text-qv-mono [font-variant-ligatures:none]">
+    <div className={cn('overflow-x-auto font-mono text-qv-mono [font-variant-ligatures:none]', className)}>
       <div style={{ width, '--numbers': `${digits + 1}ch` } as CSSProperties} className={tabularNums}>
         {blocks.map((block, at) => {
           const height = `${block.length * ROW_HEIGHT}px`

@@ -41,7 +41,7 @@ function Argument({ name, text, isStartExpanded }: { name: string; text: string;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the name is the control, and the row a larger target for it
     // biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard presses the name
-    <div className="flex cursor-pointer gap-3" onClick={toggle}>
+    <div className="flex cursor-pointer items-start gap-3" onClick={toggle}>
       <button type="button" aria-expanded={isOpen} className={cn('cursor-pointer rounded', nameClass, focusRing)}>
         {name}
       </button>

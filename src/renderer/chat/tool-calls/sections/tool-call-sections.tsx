@@ -26,6 +26,8 @@ interface ToolCallSectionsProps {
   fileDiff?: FileDiff
   isLoading: boolean
   isDetailed: boolean
+  /** What the tool was asked stands under these sections as well. */
+  isToldBelow: boolean
   /** The chat in which a delegate works. */
   delegate?: string
   loadingNode: ReturnType<typeof useLoadingNode>
@@ -40,6 +42,7 @@ export function ToolCallSections({
   fileDiff,
   isLoading,
   isDetailed,
+  isToldBelow,
   delegate,
   loadingNode,
   workingDir,
@@ -48,7 +51,7 @@ export function ToolCallSections({
   const results = toolResultItems(toolResponse?.toolResult)
   return (
     <div className="divide-y divide-qv-border border-t border-qv-border">
-      <Asked toolCall={toolCall} isDetailed={isDetailed} />
+      <Asked toolCall={toolCall} isStartExpanded={isDetailed && !isToldBelow} />
       {fileDiff && <FileChange diff={fileDiff} workingDir={workingDir} />}
       {logs.length > 0 && <ToolLogsSection logs={logs} working={isLoading} isStartExpanded={isLoading || isDetailed} />}
       {isLoading &&
@@ -66,7 +69,12 @@ export function ToolCallSections({
   )
 }
 
-function Asked({ toolCall: { name, arguments: args }, isDetailed }: { toolCall: ToolCall; isDetailed: boolean }) {
+interface AskedProps {
+  toolCall: ToolCall
+  isStartExpanded: boolean
+}
+
+function Asked({ toolCall: { name, arguments: args }, isStartExpanded }: AskedProps) {
   const { formatMessage } = useIntl()
   if (
     name === 'code_execution__execute_typescript' &&
@@ -77,7 +85,7 @@ function Asked({ toolCall: { name, arguments: args }, isDetailed }: { toolCall: 
     )
   if (Object.keys(args).length === 0) return null
   return (
-    <ToolSection label={formatMessage(messages.toolDetails)} isStartExpanded={isDetailed}>
+    <ToolSection label={formatMessage(messages.toolDetails)} isStartExpanded={isStartExpanded}>
       <div className="px-3.5 pb-3">
         <ToolArgumentsView args={args} />
       </div>
