@@ -6,9 +6,9 @@ export default defineConfig({
     environment: 'node',
     pool: 'threads',
     // A shared machine can be ten times slower than a free one; a test that hangs still ends.
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
-    expect: { poll: { timeout: 30_000 } },
+    testTimeout: 240_000,
+    hookTimeout: 240_000,
+    expect: { poll: { timeout: 60_000 } },
     // Modules that use the frame can then be loaded without its program being fetched.
     env: { TZ: 'UTC', ELECTRON_OVERRIDE_DIST_PATH: '.' },
   },

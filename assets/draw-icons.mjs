@@ -107,7 +107,7 @@ function trayIcon(size, update) {
 }
 
 const browser = await puppeteer.launch({
-  executablePath: requireChromium(),
+  executablePath: await requireChromium(),
   args: ['--disable-background-networking', ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])],
 })
 const page = await browser.newPage()

@@ -7,6 +7,7 @@ export function launchChromium(args: string[] = []): Promise<Browser> {
   const asRoot = process.platform === 'linux' && process.getuid?.() === 0
   return puppeteer.launch({
     executablePath,
+    timeout: 120_000,
     args: ['--disable-background-networking', ...(asRoot ? ['--no-sandbox'] : []), ...args],
   })
 }

@@ -14,7 +14,7 @@ const subjects = {
 try {
   checkNode()
   await installPackages()
-  process.env.VESK_CHROMIUM = requireChromium()
+  process.env.VESK_CHROMIUM = await requireChromium()
   await build()
   const wanted = process.argv.slice(2)
   for (const [name, measure] of Object.entries(subjects)) {

@@ -1,5 +1,5 @@
 // What a machine needs before Vesk can be built: the locked packages and a Chromium. Plain Node: nothing is installed yet.
-import { spawn, spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs'
@@ -60,14 +60,19 @@ export async function installPackages() {
   }
 }
 
+/** Answers the exit code. It never holds up this process, which has locks to keep alive. */
+export async function run(program, words, options) {
+  const [code] = await once(spawn(program, words, options), 'exit')
+  return code
+}
+
 async function install() {
   say('Installing packages, which takes a minute or two')
-  const npm = spawn('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+  const code = await run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
     cwd: root,
     stdio: 'inherit',
     shell: process.platform === 'win32',
-  })
-  const [code] = await once(npm, 'exit').catch((error) => {
+  }).catch((error) => {
     throw new SetupError(`npm cannot be started (${error.code}). It comes with Node: install Node from nodejs.org.`)
   })
   if (code !== 0)
@@ -117,19 +122,19 @@ export function findChromium() {
   return [...NAMES.flatMap(onPath), ...(BROWSERS[process.platform] ?? [])].find(runnable)
 }
 
-export function requireChromium() {
+export async function requireChromium() {
   const found = findChromium()
   if (found && runnable(found)) return found
   if (found) throw new SetupError(`VESK_CHROMIUM names ${found}, which cannot be started.`)
   if (process.platform === 'linux' && process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
     say('Installing Chromium')
     const apt = (...words) =>
-      spawnSync('apt-get', words, {
+      run('apt-get', words, {
         stdio: ['ignore', 'ignore', 'inherit'],
         env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
       })
-    apt('update', '-qq')
-    apt('install', '-y', '-qq', 'chromium')
+    await apt('update', '-qq')
+    await apt('install', '-y', '-qq', 'chromium')
     const installed = findChromium()
     if (installed) return installed
   }

@@ -1,14 +1,14 @@
 // Starts Vesk from this folder, doing first whatever is missing. Arguments go to the application.
-import { spawn, spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { build } from './build.mjs'
-import { checkNode, fail, findChromium, freePort, installPackages, requireChromium, root, say } from './setup.mjs'
+import { checkNode, fail, findChromium, freePort, installPackages, requireChromium, root, run, say } from './setup.mjs'
 
 const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 
 /** Electron's program, fetched once where it can be; without it the stand-in frame over Chromium does the same work. */
-function findElectron() {
+async function findElectron() {
   if (process.env.VESK_FRAME === 'stand-in' || !hasDisplay) return null
   const folder = join(root, 'node_modules/electron')
   const program = () => {
@@ -17,7 +17,7 @@ function findElectron() {
   }
   if (program()) return program()
   say('Fetching Electron')
-  spawnSync(process.execPath, [join(folder, 'install.js')], { stdio: 'ignore', timeout: 300_000 })
+  await run(process.execPath, [join(folder, 'install.js')], { stdio: 'ignore', timeout: 300_000 })
   if (!program()) say('Electron cannot be fetched here, so Vesk runs over Chromium')
   return program()
 }
@@ -25,8 +25,8 @@ function findElectron() {
 try {
   checkNode()
   const leavePackages = await installPackages()
-  const electron = findElectron()
-  const chromium = electron ? findChromium() : requireChromium()
+  const electron = await findElectron()
+  const chromium = electron ? findChromium() : await requireChromium()
   const out = resolve(root, process.env.VESK_OUT ?? 'out')
   await build({ only: electron ? ['main', 'bridge', 'pages', 'engine', 'servers', 'legal'] : undefined, out })
 

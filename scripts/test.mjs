@@ -42,7 +42,8 @@ const readReport = (name) => {
 }
 
 async function unitTests(out) {
-  const words = ['run', '--reporter=dot', '--reporter=json', `--outputFile.json=${join(results, 'unit.json')}`]
+  const reports = ['--reporter=dot', '--reporter=json', `--outputFile.json=${join(results, 'unit.json')}`]
+  const words = ['run', '--silent=passed-only', ...reports]
   const { ok, output } = await run('vitest', words, { VESK_BUILT: out })
   const report = readReport('unit.json')
   console.log(ok ? `✓ unit tests (${report.numPassedTests})` : `✗ unit tests\n${output}`)
@@ -60,7 +61,7 @@ async function journeys(chromium) {
 }
 
 async function testAll() {
-  const chromium = requireChromium()
+  const chromium = await requireChromium()
   process.env.VESK_CHROMIUM = chromium
   const out = resolve(root, process.env.VESK_OUT ?? 'out')
   rmSync(results, { recursive: true, force: true })

@@ -33,6 +33,11 @@ test('a prompt is answered, and is there again after a reload and a restart', as
   await vesk.quit()
   await vesk.start()
   const again = await vesk.page()
+  // What kept a chat shut once does not keep it shut for good.
+  await vesk.engine({ do: 'plan', method: 'session/load', error: { message: 'Not yet' } })
+  await goTo(again, hash)
+  await expect(chat(again).getByTestId('session-load-error')).toContainText('Not yet')
+  await chat(again).getByRole('button', { name: 'Go home' }).click()
   await goTo(again, hash)
   await expect.poll(() => texts(again)).toEqual(before)
 })
@@ -74,6 +79,10 @@ test('a message is rewritten in its chat, and in a chat of its own', async ({ ve
     await edit.focus()
     await edit.press('Enter')
     const field = chat(page).getByRole('textbox', { name: 'Edit message content' })
+    await expect(field).toBeFocused()
+    await field.press('Escape')
+    await expect(edit).toBeFocused()
+    await edit.press('Enter')
     await expect(field).toBeFocused()
     await field.fill(text)
     await chat(page).getByRole('button', { name: how }).click()
@@ -124,10 +133,15 @@ test('one card tells of a compaction, from its beginning to what was kept', asyn
   await expect(card.getByTestId('compaction-card-figures')).toHaveText(/^\d+ → \d+ tokens · .* · You asked$/)
   await expect(card).toHaveCount(1)
 
-  await card.getByRole('button', { name: 'What was kept' }).click()
+  const openKept = () => card.getByRole('button', { name: 'What was kept' }).click()
+  await openKept()
   const rail = chat(page).getByTestId('session-rail-panel')
   await expect(rail.getByTestId('context-rail-last')).toContainText('Last compaction: ')
   await rail.getByTestId('context-rail-pin-input').fill('The number is 42')
+  // What is typed outlives the panel.
+  await rail.press('Escape')
+  await expect(composer(page)).toBeFocused()
+  await openKept()
   await rail.getByRole('button', { name: 'Pin', exact: true }).click()
   await rail.getByTestId('context-pillar-notes').getByRole('button').click()
   await expect(rail.getByTestId('context-pillar-notes')).toContainText('The number is 42')
@@ -161,6 +175,9 @@ test('each failure says under its answer what happened and what to do', async ({
     await expect(chat(page)).not.toContainText('Ran into this error', { useInnerText: true })
     await isIdle(page)
   }
+
+  await chat(page).getByRole('button', { name: 'Dismiss' }).click()
+  await expect(chat(page).getByTestId('unanswered-prompt')).toContainText('The turn failed before a reply: ')
 
   // Unless the engine clears the chat, the page does not either.
   const sayClear = async () => {
@@ -205,7 +222,20 @@ test('a chat of two thousand messages shows its end at once, and every other par
   const last = chat(page).getByText('Message 1999 of')
   await expect(last).toBeInViewport()
 
+  // What is read stays where it is while older messages come in above it.
+  await chat(page).getByTestId('message-list').hover()
+  await page.mouse.wheel(0, -200)
+  await expect(chat(page).getByTestId('jump-to-latest')).toBeVisible()
+  const read = await chat(page).evaluate((pane) => {
+    const view = pane.querySelector('[data-radix-scroll-area-viewport]')!
+    view.scrollTop = 1
+    const messages = [...pane.querySelectorAll('[data-testid="message-container"]')]
+    const isSeen = (message: Element) => message.getBoundingClientRect().top > view.getBoundingClientRect().top
+    return messages.find(isSeen)!.textContent.slice(0, 'Message 1000'.length)
+  })
   await page.keyboard.press('Control+f')
+  await expect(chat(page).getByText('Message 0 of')).toBeAttached()
+  await expect(chat(page).getByText(read)).toBeInViewport()
   await page.keyboard.type('Message 7 of')
   await expect(chat(page).getByText('Message 7 of')).toBeInViewport()
   await page.keyboard.press('Escape')
@@ -220,7 +250,7 @@ test('a chat of two thousand messages shows its end at once, and every other par
       .locator('[data-radix-scroll-area-viewport]')
       .first()
       .evaluate((view) => view.scrollHeight - view.scrollTop - view.clientHeight)
-  expect(await distance()).toBeLessThan(30)
+  await expect.poll(distance).toBeLessThan(30)
   await chat(page).getByTestId('message-list').hover()
   await page.mouse.wheel(0, -900)
   await expect(chat(page).getByTestId('jump-to-latest')).toBeVisible()

@@ -47,7 +47,7 @@ async function say(page: Page, ...texts: string[]) {
 }
 
 test('prompts wait for the running turn, and go out one by one as the person wants', async ({ vesk }) => {
-  const { page } = await openChat(vesk)
+  const { page, box } = await openChat(vesk)
   const rows = page.getByTestId('queue-bubble')
   await say(page, '#hang', 'one', 'two', 'three', 'four')
   await expect(rows).toHaveCount(4)
@@ -63,6 +63,14 @@ test('prompts wait for the running turn, and go out one by one as the person wan
   await page.keyboard.type(' more')
   await page.keyboard.press('Enter')
   await expect(rows).toContainText(['three', 'one more', 'two'])
+
+  // In the lowest window, too, a long text leaves the buttons in reach.
+  const size = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  await page.setViewportSize({ width: 940, height: 400 })
+  await box.fill('line\n'.repeat(40))
+  await expect(page.getByRole('button', { name: 'Send', exact: true })).toBeInViewport({ ratio: 1 })
+  await box.fill('')
+  await page.setViewportSize(size)
 
   await page.getByRole('button', { name: 'Stop', exact: true }).click()
   await expect(rows).toHaveCount(0)

@@ -70,8 +70,11 @@ test('lists and menus in a dialog close by themselves on Escape, and the dialog 
 
 test('a list stands above a dialog of any level, and scrolls under the wheel', async ({ page }) => {
   await page.getByRole('button', { name: 'Open a modal layer' }).click()
-  await page.getByRole('combobox', { name: 'When' }).click()
+  const control = page.getByRole('combobox', { name: 'When' })
   const list = page.getByRole('listbox')
+  await expect(control).toBeFocused()
+  await expect(list).toHaveCount(0)
+  await control.click()
   await list.hover()
   await page.mouse.wheel(0, 400)
   await expect.poll(() => list.evaluate((element) => element.scrollTop)).toBeGreaterThan(20)
@@ -212,6 +215,23 @@ test('a cut text opens in full, and says “Copied” only once it is', async ({
   await expect(dialog.getByRole('alert')).toContainText('The clipboard is in use')
   expect(await pressEscape(page)).toBe('handled')
   await expect(cut).toBeFocused()
+})
+
+test('every notice can be read, however many there are', async ({ page }) => {
+  for (const name of ['With a detail', 'Several at once', 'With a detail'])
+    await page.getByRole('button', { name, exact: true }).click()
+  const notices = page.getByTestId('toast')
+  await expect(notices).toHaveCount(3)
+  await expect(notices.getByText('1 extension failed to load')).toBeVisible()
+  const gaps = async () => {
+    const boxes = await Promise.all((await notices.all()).map((notice) => notice.boundingBox()))
+    const inOrder = boxes.map((box) => box!).sort((a, b) => a.y - b.y)
+    return inOrder.slice(1).map((box, at) => Math.round(box.y - inOrder[at]!.y - inOrder[at]!.height))
+  }
+  await expect.poll(gaps).toEqual([10, 10])
+  await notices.getByRole('button', { name: 'Expand details' }).click()
+  await expect(notices.getByText('Harbor Database')).toBeVisible()
+  await expect.poll(gaps).toEqual([10, 10])
 })
 
 test('looks as it should in both themes and editions', async ({ page }, info) => {

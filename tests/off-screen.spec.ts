@@ -9,8 +9,7 @@ test.use({
 test('without a display the windows can be used in a browser, and by no other site', async ({ vesk, page: viewer }) => {
   await vesk.start()
   const page = await vesk.page()
-  const [, port] = /remote debugging on port (\d+)/.exec(vesk.log)!
-  const address = await showOffScreen(Number(port))
+  const address = await showOffScreen(vesk.port)
 
   await viewer.setViewportSize({ width: 900, height: 700 })
   await viewer.goto(address)

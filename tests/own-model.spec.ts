@@ -81,6 +81,7 @@ test('a model of one’s own works on the files of the project and with an exten
   expect(vesk.read('garden/plan.md')).toContain('Roses')
   await button(page, 'Allow Once').click()
   await expect(cards.nth(32)).toContainText('Waiting for you')
+  await expect(button(page, 'Allow Once')).toBeInViewport({ ratio: 1 })
   await button(page, 'Allow Once').click()
   await expect(chat(page)).toContainText('The bees like it.')
 

@@ -16,8 +16,10 @@ async function paintsOfReload(page: Page): Promise<number[]> {
   })
   await session.send('Page.startScreencast', { format: 'png', everyNthFrame: 1 })
   await expect.poll(() => frames.length).toBeGreaterThan(0)
+  const before = frames.length
   await page.reload()
   await hasStarted(page)
+  await expect.poll(() => frames.length).toBeGreaterThan(before)
   await page.waitForTimeout(1000)
   await session.send('Page.stopScreencast')
   return page.evaluate(async (pictures) => {

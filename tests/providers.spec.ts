@@ -45,7 +45,7 @@ test.describe('the first start', () => {
     await expect(page.getByTestId('nav-trees')).toBeVisible()
     await page.evaluate(() => window.desktopBridge.emit('set-initial-message', null, 'Hello'))
     await expect(page.getByTestId('conversation-pane')).toContainText('I read “Hello”')
-    expect(vesk.read('.config/quorvane-agent/config.yaml')).toContain('MARLO_TELEMETRY_ENABLED: true')
+    await expect.poll(() => vesk.read('.config/quorvane-agent/config.yaml')).toContain('MARLO_TELEMETRY_ENABLED: true')
   })
 
   test('waits for an engine that is slow, and says so when it cannot be reached', async ({ vesk }) => {
@@ -73,7 +73,7 @@ test.describe('the first start', () => {
     await page.getByTestId('privacy-details-done').click()
     await question.getByRole('button', { name: 'No thanks' }).click()
     await expect(question).toBeHidden()
-    expect(vesk.read(config)).toContain('MARLO_TELEMETRY_ENABLED: false')
+    await expect.poll(() => vesk.read(config)).toContain('MARLO_TELEMETRY_ENABLED: false')
   })
 })
 
@@ -214,5 +214,6 @@ test('a chat is answered by another model from the next message on, also after a
 
   await page.reload()
   await expect(chip).toContainText('tiny')
+  await expect(page.getByTestId('conversation-pane')).toContainText('Model changed: practice → tiny')
   server.stop()
 })

@@ -220,6 +220,7 @@ test('an app of a server gets a window that shares the engine and is found by it
 
   await vesk.desktop.closeWindow(older!.id)
   await expect.poll(async () => (await apps()).length).toBe(1)
+  await page.evaluate(() => window.desktopBridge.refreshApp({ name: 'weather_map-view' }))
   await page.evaluate(() => window.desktopBridge.closeApp('weather_map-view'))
   await expect.poll(async () => (await apps()).length).toBe(0)
 })

@@ -69,7 +69,7 @@ test('a form is filled in while it waits', async ({ vesk }) => {
   await expect(answer).toHaveText('{ "recipient": "Ada", "format": "html", "urgent": false }')
 })
 
-test('what the tools changed leads back to them', async ({ vesk }) => {
+test('what the tools changed leads back to them, and the chat gets a name for it', async ({ vesk }) => {
   const page = await openChat(vesk, 'Harbor')
   await say(page, '#diff')
   await button(page, 'Always Allow').click()
@@ -85,4 +85,16 @@ test('what the tools changed leads back to them', async ({ vesk }) => {
   await file.getByRole('button', { name: 'Show in chat' }).first().click()
   await expect(card).toBeInViewport()
   await expect(card.getByTestId('tool-call-diff')).toContainText('What changed')
+
+  const title = page.getByTestId('session-title-trigger').filter({ visible: true })
+  await title.click()
+  await page.getByRole('menuitem', { name: 'Rename session' }).click()
+  await expect(page.getByPlaceholder('Enter session name')).toBeFocused()
+  await page.keyboard.type('Har')
+  // The menu that leaves does not take the focus along.
+  await expect(page.getByRole('menu')).toHaveCount(0)
+  await page.keyboard.type('bour')
+  await page.keyboard.press('Enter')
+  await expect(title).toContainText('Harbour')
+  await expect(title).toBeFocused()
 })

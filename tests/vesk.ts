@@ -1,10 +1,9 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { type Browser, test as base, chromium, expect, type Page } from '@playwright/test'
-import { freePort } from '../scripts/setup.mjs'
 import { order } from '../stand-ins/engine/control-client.ts'
 import { connectDesktop, type Desktop } from '../stand-ins/frame/control-client.ts'
 
@@ -35,12 +34,14 @@ export class Vesk {
   readonly userData = join(this.home, 'profile')
   log = ''
   desktop!: Desktop
+  /** Where its windows can be looked at from outside. */
+  port!: number
   private child?: ChildProcess
   private browser?: Browser
   private ended?: Promise<number | null>
 
   /** The environment that the application and its engine see. Nobody's real folders are touched. */
-  environment(port = 0): NodeJS.ProcessEnv {
+  environment(): NodeJS.ProcessEnv {
     const { MARLO_PATH_ROOT, DISPLAY, WAYLAND_DISPLAY, ...inherited } = process.env
     return {
       ...inherited,
@@ -54,7 +55,8 @@ export class Vesk {
       VESK_FRAME_CONTROL: join(this.home, 'desktop.sock'),
       VESK_ENGINE_CONTROL: join(this.home, 'engine.sock'),
       ENABLE_PLAYWRIGHT: '1',
-      PLAYWRIGHT_DEBUG_PORT: String(port),
+      // Chromium chooses: a port that is free now may be another's by then.
+      PLAYWRIGHT_DEBUG_PORT: '0',
     }
   }
 
@@ -66,13 +68,14 @@ export class Vesk {
     expectsWindow = true,
     isFirstRun = false,
   }: Start = {}): Promise<void> {
-    const port = await freePort()
+    const chosenPort = join(this.userData, 'chromium/DevToolsActivePort')
+    rmSync(chosenPort, { force: true })
     mkdirSync(this.userData, { recursive: true })
     if (settings) this.write('profile/settings.json', JSON.stringify(settings))
     if (!isFirstRun && !existsSync(join(this.home, ENGINE_CONFIG))) this.write(ENGINE_CONFIG, ANSWERED)
     for (const [path, text] of Object.entries(files)) this.write(path, text)
     const child = spawn(process.execPath, [join(out, 'frame/launch.cjs'), join(out, 'main/index.cjs'), ...args], {
-      env: { ...this.environment(port), ...env },
+      env: { ...this.environment(), ...env },
       cwd: resolve('.'),
     })
     this.child = child
@@ -82,13 +85,10 @@ export class Vesk {
       })
     this.ended = new Promise((done) => child.once('exit', done))
     this.desktop = await connectDesktop(join(this.home, 'desktop.sock'))
-    const isOpen = () =>
-      fetch(`http://127.0.0.1:${port}/json/version`).then(
-        ({ ok }) => ok,
-        () => false,
-      )
-    await expect.poll(isOpen, SOON).toBe(true)
-    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true })
+    const readPort = () => Number(existsSync(chosenPort) && readFileSync(chosenPort, 'utf8').split('\n')[0])
+    await expect.poll(readPort, SOON).toBeGreaterThan(0)
+    this.port = readPort()
+    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`, { noDefaults: true })
     if (expectsWindow) await this.page()
   }
 

@@ -3,7 +3,7 @@ import { launchChromium } from '../chromium'
 import { publicAddressOf, type ResolveHost, startPublicProxy } from './public-proxy'
 
 const IDLE_MS = 60_000
-const LOAD_MS = 30_000
+const LOAD_MS = 60_000
 const UNSEEN = ['image', 'media', 'font']
 
 /** One browser for all calls. It starts with the first page and ends when none was wanted for a while. */

@@ -74,7 +74,7 @@ By script.`)
   expect(seen).toContain('/away')
   expect(seen).not.toContain('/secret')
   expect(await tools.call('list_links', { url: page('/article') })).toContain(`[Home](${page('/home')})`)
-}, 120_000)
+})
 
 it('asks the next search engine when one has nothing', async () => {
   const engines = ['/gone', '/empty', '/results'].map((path) => ({ name: path, address: () => page(path) }))
@@ -87,7 +87,7 @@ it('asks the next search engine when one has nothing', async () => {
     'No search engine could be reached',
   )
   expect(targetOf('https://r.x/RU=%E0%A4%A/RK=2')).toBe('https://r.x/RU=%E0%A4%A/RK=2')
-}, 120_000)
+})
 
 it('knows public addresses from private ones', () => {
   const addresses = [

@@ -17,7 +17,7 @@ const types = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/cs
 
 export async function benchMarkdown() {
   const folder = await mkdtemp(join(tmpdir(), 'vesk-bench-'))
-  const browser = await chromium.launch({ executablePath: requireChromium(), args: ['--no-sandbox'] })
+  const browser = await chromium.launch({ executablePath: await requireChromium(), args: ['--no-sandbox'] })
   try {
     await build({
       configFile: false,

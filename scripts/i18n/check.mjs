@@ -10,7 +10,9 @@ const KEPT_NAMES = [
   ...['Hugging Face', 'Claude Code', 'OpenAI', 'Groq', 'vLLM', 'llama.cpp', 'Vivod', 'Tarrock'],
   ...['API', 'HTTP', 'STDIO', 'URL', 'JSON', 'GPU', 'CPU'],
 ]
-const KEPT_SIGNS = [' · ', '→', '✓']
+const KEPT_SIGNS = [' · ', '→', '✓', '{{', '}}']
+
+const KINDS = { [TYPE.argument]: 'text', [TYPE.number]: 'number', [TYPE.select]: 'choice', [TYPE.plural]: 'count' }
 
 /** Every way through a message: the options chosen, what the text then holds, and the text itself. */
 function* pathsOf(message, chosen = []) {
@@ -64,6 +66,21 @@ const keysBySelector = (all, kind) => {
   return keys
 }
 
+/** What each argument is used as. */
+function usesIn(message, uses = new Map()) {
+  for (const { type, value, children, options, pluralType } of message) {
+    const kind = pluralType === 'ordinal' ? 'rank' : KINDS[type]
+    if (kind) uses.set(value, (uses.get(value) ?? new Set()).add(kind))
+    for (const inner of [children, ...Object.values(options ?? {}).map((option) => option.value)])
+      if (inner) usesIn(inner, uses)
+  }
+  return uses
+}
+
+/** A count may also be written plainly, where the language has no plural for it. */
+const fitsUse = (kind, known) =>
+  known.has(kind) || (['text', 'number'].includes(kind) && (known.has('count') || known.has('rank')))
+
 const missingFrom = (wanted, given) => [...wanted].filter((item) => !given.has(item))
 
 const edgesOf = (text) => [text.match(/^\s*/)[0], text.match(/\s*$/)[0], text.split('\n').length].join('|')
@@ -98,6 +115,11 @@ export function translationFaults(locale, english, translation) {
     if (unknown.length > 0) faults.add(`has plural forms that the language lacks: ${unknown.join(', ')}`)
     if (missingFrom(exact, keys).length > 0) faults.add(`lacks ${missingFrom(exact, keys).join(', ')} for {${name}}`)
   }
+
+  const sourceUses = usesIn(parse(english))
+  for (const [name, kinds] of usesIn(parse(translation)))
+    for (const kind of kinds)
+      if (!fitsUse(kind, sourceUses.get(name) ?? kinds)) faults.add(`has {${name}} as a ${kind}, unlike English`)
 
   const allParts = new Set(source.flatMap(({ parts }) => [...parts]))
   for (const path of own) {

@@ -117,6 +117,7 @@ it.each([
     ['has other line breaks or outer blanks than English', 'translates the name Vesk'],
   ],
   ['de', '{n,plural,=0{No file} other{# files}}', '{n,plural,other{# Dateien}}', ['lacks =0 for {n}']],
+  ['de', '{size} of {n, number}', '{size, number} von {n, number}', ['has {size} as a number, unlike English']],
   ['de', 'To {name}', 'Zu {nahme}', ['lacks {name}', 'has {nahme}, which English lacks']],
 ])('%s: %s as %s', (locale, english, translation, faults) => {
   expect(translationFaults(locale, english, translation)).toEqual(faults)

@@ -6,6 +6,8 @@ type Dialect = 'openai' | 'anthropic' | 'ollama'
 
 /** What the model behind the server answers to one question. */
 export interface Reply {
+  /** The model that it says it is. */
+  model?: string
   thoughts?: string
   text?: string
   calls?: { name: string; input: object }[]
@@ -49,8 +51,8 @@ const piecesOf = (text = '') => text.match(PIECE) ?? []
 /** The answer as the messages of a stream; `whole` gives it as one. */
 const writers: Record<Dialect, { pieces: (reply: Reply) => object[]; whole: (reply: Reply) => object }> = {
   openai: {
-    pieces: ({ thoughts, text, calls = [], reason }) => {
-      const delta = (part: object) => ({ choices: [{ index: 0, delta: part }] })
+    pieces: ({ model, thoughts, text, calls = [], reason }) => {
+      const delta = (part: object) => ({ model, choices: [{ index: 0, delta: part }] })
       return [
         delta({ role: 'assistant', content: '' }),
         ...piecesOf(thoughts).map((reasoning_content) => delta({ reasoning_content })),
@@ -65,7 +67,8 @@ const writers: Record<Dialect, { pieces: (reply: Reply) => object[]; whole: (rep
         { choices: [], usage: { prompt_tokens: 1000, completion_tokens: 50 } },
       ]
     },
-    whole: ({ thoughts, text, calls, reason = 'stop' }) => ({
+    whole: ({ model, thoughts, text, calls, reason = 'stop' }) => ({
+      model,
       choices: [
         {
           message: {
@@ -80,7 +83,7 @@ const writers: Record<Dialect, { pieces: (reply: Reply) => object[]; whole: (rep
     }),
   },
   anthropic: {
-    pieces: ({ thoughts, text, calls = [], reason }) => {
+    pieces: ({ model, thoughts, text, calls = [], reason }) => {
       const block = (start: object, deltas: object[]) => ({ start, deltas })
       const thinking = piecesOf(thoughts).map((part) => ({ type: 'thinking_delta', thinking: part }))
       const signature = { type: 'signature_delta', signature: 'signed' }
@@ -95,7 +98,7 @@ const writers: Record<Dialect, { pieces: (reply: Reply) => object[]; whole: (rep
         }),
       ]
       return [
-        { type: 'message_start', message: { usage: { input_tokens: 600, cache_read_input_tokens: 400 } } },
+        { type: 'message_start', message: { model, usage: { input_tokens: 600, cache_read_input_tokens: 400 } } },
         { type: 'ping' },
         ...blocks.flatMap(({ start, deltas }, index) => [
           { type: 'content_block_start', index, content_block: start },
@@ -110,8 +113,9 @@ const writers: Record<Dialect, { pieces: (reply: Reply) => object[]; whole: (rep
         { type: 'message_stop' },
       ]
     },
-    whole: ({ thoughts, text, calls = [], reason = 'end_turn' }) => ({
+    whole: ({ model, thoughts, text, calls = [], reason = 'end_turn' }) => ({
       type: 'message',
+      model,
       content: [
         ...(thoughts ? [{ type: 'thinking', thinking: thoughts, signature: 'signed' }] : []),
         ...(text ? [{ type: 'text', text }] : []),
@@ -122,9 +126,13 @@ const writers: Record<Dialect, { pieces: (reply: Reply) => object[]; whole: (rep
     }),
   },
   ollama: {
-    pieces: ({ thoughts, text, calls = [], reason = 'stop' }) => [
-      ...piecesOf(thoughts).map((thinking) => ({ message: { role: 'assistant', content: '', thinking }, done: false })),
-      ...piecesOf(text).map((content) => ({ message: { role: 'assistant', content }, done: false })),
+    pieces: ({ model, thoughts, text, calls = [], reason = 'stop' }) => [
+      ...piecesOf(thoughts).map((thinking) => ({
+        model,
+        message: { role: 'assistant', content: '', thinking },
+        done: false,
+      })),
+      ...piecesOf(text).map((content) => ({ model, message: { role: 'assistant', content }, done: false })),
       ...calls.map(({ name, input }) => ({
         message: { role: 'assistant', content: '', tool_calls: [{ function: { name, arguments: input } }] },
         done: false,
@@ -137,7 +145,8 @@ const writers: Record<Dialect, { pieces: (reply: Reply) => object[]; whole: (rep
         eval_count: 50,
       },
     ],
-    whole: ({ thoughts, text = '', calls = [], reason = 'stop' }) => ({
+    whole: ({ model, thoughts, text = '', calls = [], reason = 'stop' }) => ({
+      model,
       message: {
         content: text,
         thinking: thoughts,

@@ -12,7 +12,7 @@ beforeAll(async () => {
   client = await engine.connect()
   config = join(engine.root, 'config/config.yaml')
   secrets = join(engine.root, 'config/secrets.yaml')
-}, 60_000)
+})
 afterAll(() => engine.stop())
 
 /** Everything below a folder that is not the file of secrets. */

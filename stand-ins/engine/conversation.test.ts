@@ -8,7 +8,7 @@ let client: TestClient
 beforeAll(async () => {
   engine = await startTestEngine()
   client = await engine.connect()
-}, 60_000)
+})
 afterAll(() => engine.stop())
 
 interface Update {
@@ -216,7 +216,7 @@ describe('a chat', () => {
   it('is found by its words, page by page, each one once', async () => {
     const sessions = Array.from({ length: 120 }, (_, i) => ({
       title: `Report ${i}`,
-      messages: [{ role: 'user' as const, text: 'Hello' }],
+      messages: [{ role: 'user' as const, text: i === 7 ? 'Are there "Bees"?' : 'Hello' }],
     }))
     await engine.order({ do: 'set', sessions })
     const found: string[] = []
@@ -231,6 +231,10 @@ describe('a chat', () => {
       await newChat()
     } while (cursor)
     expect(found.sort()).toEqual(sessions.map(({ title }) => title).sort())
+
+    const about = { _meta: { types: ['user'], query: 'report "bees"' } }
+    const { sessions: told } = await client.request<{ sessions: SessionInfo[] }>('session/list', about)
+    expect(told.map(({ title }) => title)).toEqual(['Report 7'])
   })
 
   it('comes back from its export, and is gone once deleted', async () => {

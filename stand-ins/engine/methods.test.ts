@@ -12,7 +12,7 @@ let client: TestClient
 beforeAll(async () => {
   engine = await startTestEngine()
   client = await engine.connect()
-}, 60_000)
+})
 afterAll(() => engine.stop())
 
 const recipe = { title: 'Tidy up', description: 'Sorts the folder', prompt: 'Sort the folder.' }

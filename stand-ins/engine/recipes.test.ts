@@ -10,7 +10,7 @@ let client: TestClient
 beforeAll(async () => {
   engine = await startTestEngine()
   client = await engine.connect()
-}, 60_000)
+})
 afterAll(() => engine.stop())
 
 it('starts a recipe with the values of the person, or not at all', async () => {

@@ -8,7 +8,7 @@ let client: TestClient
 beforeAll(async () => {
   engine = await startTestEngine()
   client = await engine.connect()
-}, 60_000)
+})
 afterAll(() => engine.stop())
 
 it('answers what it cannot take with the errors of the protocol', async () => {

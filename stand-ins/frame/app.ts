@@ -30,8 +30,7 @@ type PathName = Parameters<App['getPath']>[0]
 
 /** What stands around the application's own life: windows, and the Chromium that shows them. */
 interface Around {
-  /** Resolves when the displays are known. */
-  begin(): Promise<void>
+  begin(): void
   windows(): { close(): void; destroy(): void }[]
   end(): Promise<void>
 }
@@ -61,7 +60,7 @@ class FrameApp extends EventEmitter implements Members {
   readonly dock = dock
   readonly isPackaged = false
   name: string = packageRecord.productName ?? packageRecord.name ?? 'Electron'
-  around: Around = { begin: async () => {}, windows: () => [], end: async () => {} }
+  around: Around = { begin: () => {}, windows: () => [], end: async () => {} }
 
   #instance: SingleInstance | undefined
   readonly #paths = new Map<string, string>()
@@ -113,7 +112,7 @@ class FrameApp extends EventEmitter implements Members {
       this.emit('second-instance', new FrameEvent(), argv, cwd)
     })
     // Whoever holds the lock will go on, so Chromium can start while the rest of the application loads.
-    if (isHeld) void this.around.begin()
+    if (isHeld) this.around.begin()
     return isHeld
   }
 
@@ -122,14 +121,13 @@ class FrameApp extends EventEmitter implements Members {
   setAboutPanelOptions = (_options: object) => {}
 
   /** Called once the main script has run. */
-  async start() {
+  start() {
     this.#started = true
     if (this.#quitsAtStart) return this.quit()
     mkdirSync(this.getPath('userData'), { recursive: true })
     this.emit('will-finish-launching')
     if (this.#quitting) return
-    await this.around.begin()
-    if (this.#quitting) return
+    this.around.begin()
     this.#isReady = true
     this.emit('ready', new FrameEvent(), {})
     this.#resolveReady()

@@ -20,6 +20,15 @@ interface ChromiumWindow {
   state: State
 }
 
+function inTheMiddle(size: Pick<Rectangle, 'width' | 'height'>): Rectangle {
+  const { workArea } = screen.getPrimaryDisplay()
+  const width = Math.min(size.width, workArea.width)
+  const height = Math.min(size.height, workArea.height)
+  const x = workArea.x + Math.round((workArea.width - width) / 2)
+  const y = workArea.y + Math.round((workArea.height - height) / 2)
+  return { x, y, width, height }
+}
+
 const all = new Map<number, BrowserWindow>()
 let lastId = 0
 
@@ -77,8 +86,6 @@ export class BrowserWindow extends EventEmitter implements Members {
   #pendingChanges = 0
   /** Whether the real window is minimized only because Chromium cannot hide it. */
   #isOutOfTheWay = false
-  /** Chromium sizes the content of no minimized window, so that waits as well. */
-  #contentSize: [width: number, height: number] | null = null
   #modalChild: BrowserWindow | null = null
 
   static getAllWindows = () => [...all.values()]
@@ -91,20 +98,19 @@ export class BrowserWindow extends EventEmitter implements Members {
     super()
     this.setMaxListeners(0)
     const { width = 800, height = 600, title = app.name, show = true, useContentSize, alwaysOnTop = false } = options
-    const { workArea } = screen.getPrimaryDisplay()
-    const x = options.x ?? workArea.x + Math.max(0, Math.round((workArea.width - width) / 2))
-    const y = options.y ?? workArea.y + Math.max(0, Math.round((workArea.height - height) / 2))
-    this.#bounds = { x, y, width, height }
+    const middle = inTheMiddle({ width, height })
+    this.#bounds = { x: options.x ?? middle.x, y: options.y ?? middle.y, width, height }
     this.#isVisible = show
     this.#isAlwaysOnTop = alwaysOnTop
     this.#title = title
     this.webContents = new WebContents(options.webPreferences ?? {}, {
-      width,
-      height,
-      left: x,
-      top: y,
       isShown: show,
-      backgroundColor: options.backgroundColor ?? '#ffffff',
+      place: async () => {
+        await displaysKnown
+        const { x, y } = this.#bounds
+        if (options.x === undefined && x === middle.x && y === middle.y) this.#place(inTheMiddle(this.#bounds))
+        return this.#bounds
+      },
     })
     this.webContents.window = {
       accelerators: () => shownAccelerators(this),
@@ -129,8 +135,12 @@ export class BrowserWindow extends EventEmitter implements Members {
       ({ windowId }) => byChromium.set(windowId, this),
       () => {},
     )
-    this.#isOutOfTheWay = !show && !isHeadless
-    if (!show) this.webContents.paintUnseen(true)
+    // A window that is still loading will be shown; one that is not wanted then was only made ready.
+    const leaveUnseen = () => this.isVisible() || this.webContents.isLoading() || this.#leaveTheWay()
+    if (!show) {
+      setTimeout(leaveUnseen, 3000).unref()
+      this.webContents.once('did-finish-load', () => setTimeout(leaveUnseen, 100).unref())
+    }
     if (options.modal && options.parent) {
       const parent = options.parent as unknown as BrowserWindow
       parent.#modalChild = this
@@ -199,16 +209,11 @@ export class BrowserWindow extends EventEmitter implements Members {
 
   /** Changes the real window; what Chromium tells of it meanwhile is older than what we know. */
   #change({ focused, state, ...place }: Partial<ChromiumWindow> & { focused?: boolean }) {
-    const isWaiting = this.#isOutOfTheWay
     this.#pendingChanges += 1
     Promise.all([chromium(), this.webContents.opened])
       .then(async ([{ browser, desktop }, { windowId }]) => {
         const bounds = state ? { windowState: state } : place
-        const isPlaced = Object.keys(place).length > 0
-        // The protocol moves no minimized window.
-        if (isPlaced && isWaiting)
-          await desktop(`chrome.windows.update(${windowId}, ${JSON.stringify(place)}).then(() => {})`)
-        else if (state || isPlaced) await browser.send('Browser.setWindowBounds', { windowId, bounds })
+        if (Object.keys(bounds).length > 0) await browser.send('Browser.setWindowBounds', { windowId, bounds })
         if (focused && !isHeadless)
           await desktop(`chrome.windows.update(${windowId}, { focused: true }).then(() => {})`)
       })
@@ -250,7 +255,6 @@ export class BrowserWindow extends EventEmitter implements Members {
     this.#place(next)
   }
   setContentSize = (width: number, height: number) => {
-    if (this.#isOutOfTheWay) this.#contentSize = [width, height]
     this.#pendingChanges += 1
     Promise.all([chromium(), this.webContents.opened])
       .then(([{ browser }, { windowId }]) => browser.send('Browser.setContentsSize', { windowId, width, height }))
@@ -290,9 +294,6 @@ export class BrowserWindow extends EventEmitter implements Members {
     if (this.#state === 'minimized') this.#become('normal')
     else if (this.#isOutOfTheWay) this.#change({ state: this.#state })
     this.#isOutOfTheWay = false
-    this.webContents.paintUnseen(false)
-    if (this.#contentSize) this.setContentSize(...this.#contentSize)
-    this.#contentSize = null
     this.emit('show', new FrameEvent())
   }
   hide = () => {
@@ -350,17 +351,4 @@ whenChromiumRuns(({ onDesktopEvent }) => {
   })
 })
 
-app.around = {
-  begin: async () => {
-    const starting = chromium()
-    // Off screen there is nothing to wait for: the application can go on while Chromium starts.
-    if (isHeadless) void starting.catch(() => {})
-    else
-      await starting.then(
-        () => displaysKnown,
-        () => {},
-      )
-  },
-  windows: BrowserWindow.getAllWindows,
-  end: closeChromium,
-}
+app.around = { begin: () => void chromium().catch(() => {}), windows: BrowserWindow.getAllWindows, end: closeChromium }

@@ -4,7 +4,7 @@ import { connect, type TLSSocket } from 'node:tls'
 import type { Certificate } from 'electron'
 
 /** A certificate as handlers get it, with the fingerprint in the frame's own form. */
-export function describeCertificate(raw: Buffer): Certificate {
+function describeCertificate(raw: Buffer): Certificate {
   const certificate = new X509Certificate(raw)
   const name = (text: string) => text.match(/^CN=(.+)$/m)?.[1] ?? text.replaceAll('\n', ', ')
   return {

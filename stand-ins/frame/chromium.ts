@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
+import type { Rectangle } from 'electron'
 import { findChromium } from '../../scripts/setup.mjs'
 import { app } from './app'
 import { switches } from './command-line'
@@ -31,12 +32,9 @@ const FLAGS = [
   '--autoplay-policy=no-user-gesture-required',
 ]
 
-/** From a file like the application's own pages, so that those go on in the same process. Its hash names a colour. */
-const BLANK_PAGE = pathToFileURL(join(__dirname, 'desktop/blank.html')).href
-
 /** Off screen, Chromium opens the first window by itself while the application still prepares for it. */
 const FIRST_WINDOW = isHeadless
-  ? ['--headless', '--screen-info={1920x1080}', `--app=${BLANK_PAGE}`]
+  ? ['--headless', '--screen-info={1920x1080}', `--app=${pathToFileURL(join(__dirname, 'desktop/blank.html'))}`]
   : ['--no-startup-window']
 
 export interface Chromium extends DesktopWorker {
@@ -49,14 +47,8 @@ export interface Chromium extends DesktopWorker {
 }
 
 export interface WindowOptions {
-  width: number
-  height: number
-  left: number
-  top: number
-  /** One that is not waits minimized, since Chromium has no hidden windows. */
+  place(): Promise<Rectangle>
   isShown: boolean
-  /** Seen until the page has painted something. */
-  backgroundColor: string
 }
 
 export interface OpenedWindow {
@@ -82,6 +74,8 @@ function launch(): ChildProcess {
     switches.set('remote-debugging-port', process.env.VESK_DEBUG_PORT)
   const flags = [...FLAGS, ...FIRST_WINDOW, `--user-data-dir=${profile}`]
   if (process.getuid?.() === 0) flags.push('--no-sandbox')
+  // Under this name a Linux desktop groups the windows.
+  if (process.platform === 'linux') flags.push(`--class=${app.name}`)
   for (const [name, value] of switches) flags.push(value ? `--${name}=${value}` : `--${name}`)
   // Apart from our own process group, or a Ctrl+C in the terminal would end it before the application has quit.
   const detached = process.platform !== 'win32'
@@ -150,7 +144,9 @@ async function start(): Promise<Chromium> {
   let first = isHeadless ? takeFirst() : undefined
   first?.catch(() => {})
 
-  const openWindow = async ({ isShown, backgroundColor, ...bounds }: WindowOptions): Promise<OpenedWindow> => {
+  const openWindow = async ({ place, isShown }: WindowOptions): Promise<OpenedWindow> => {
+    const { x: left, y: top, width, height } = await place()
+    const bounds = { left, top, width, height }
     if (first) {
       const taken = first
       first = undefined
@@ -158,11 +154,8 @@ async function start(): Promise<Chromium> {
       await browser.send('Browser.setWindowBounds', { windowId, bounds }).catch(() => {})
       return taken
     }
-    const url = BLANK_PAGE + backgroundColor
-    const create = (options: object) =>
-      worker.desktop<number>(`chrome.windows.create(${JSON.stringify(options)}).then(({ id }) => id)`)
-    const windowId = await create({ type: 'popup', url, ...(isShown ? bounds : { state: 'minimized' }) })
-    if (!isShown) await worker.desktop(`chrome.windows.update(${windowId}, ${JSON.stringify(bounds)}).then(() => {})`)
+    const options = JSON.stringify({ type: 'popup', url: 'blank.html', focused: isShown, ...bounds })
+    const windowId = await worker.desktop<number>(`chrome.windows.create(${options}).then(({ id }) => id)`)
     return attach(await takePage(async (targetId) => (await windowOf(targetId)) === windowId), windowId)
   }
 

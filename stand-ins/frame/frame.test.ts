@@ -111,7 +111,7 @@ beforeAll(async () => {
   const port = readFileSync(join(app.profile, 'chromium/DevToolsActivePort'), 'utf8').split('\n')[0]
   browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   page = browser.contexts()[0]!.pages()[0]!
-}, 60_000)
+})
 
 afterAll(async () => {
   desktop?.disconnect()

@@ -53,6 +53,6 @@ export function openMenu(
   )
 }
 
-export function closeOpenMenu(menu: Menu): void {
+function closeOpenMenu(menu: Menu): void {
   answerPanel(open.get(menu) ?? 0, null)
 }

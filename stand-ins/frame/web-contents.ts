@@ -83,7 +83,11 @@ export class WebContents extends EventEmitter implements Members {
   #zoomLevel = 0
   #openHandler: OpenHandler | null = null
   readonly #link = new PageLink({
-    onDocument: () => dropPanels(this),
+    onDocument: () => {
+      dropPanels(this)
+      // Chromium asks no page whether it may be closed that the person has not touched yet.
+      if (!isHeadless) void this.#command('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
+    },
     onMessage: (message) => this.#hear(message),
     onFrameMessage: (message) => this.#hearFromAnyFrame(message),
     state: () => ({
@@ -379,10 +383,6 @@ export class WebContents extends EventEmitter implements Members {
   /** Off screen, Chromium takes every window for focused, and its pages hear of no change. */
   showFocus = (isFocused: boolean) => {
     if (isHeadless) void this.#link.tell(['focus', isFocused])
-  }
-  /** A page that waits to be seen paints already, so that its window never appears empty. */
-  paintUnseen = (enabled: boolean) => {
-    if (!isHeadless) this.#command('Emulation.setFocusEmulationEnabled', { enabled }).catch(() => {})
   }
   tellState = () => this.#link.tellState()
   tellPanels = (message: unknown[]) => this.#link.tellPanels(message)

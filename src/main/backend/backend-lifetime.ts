@@ -18,7 +18,7 @@ const refreshEveryMs = 1_000
 
 const httpSchemes: Record<string, string> = { 'wss:': 'https:', 'https:': 'https:', 'ws:': 'http:', 'http:': 'http:' }
 
-export function backendHttpOrigin(acpUrl: string): string | null {
+function backendHttpOrigin(acpUrl: string): string | null {
   const { protocol, host } = new URL(acpUrl)
   return httpSchemes[protocol] ? `${httpSchemes[protocol]}//${host}` : null
 }

@@ -82,7 +82,7 @@ export const anyBackendRunActive = (): boolean =>
   [...watches.values()].some((watch) => (watch.snapshot()?.active_run_ids.length ?? 0) > 0)
 
 /** Only the engine that this launch started knows the capability, so only pages that talk to it get it. */
-export const mayHoldPersonCapability = (lease: BackendLease | null): boolean =>
+const mayHoldPersonCapability = (lease: BackendLease | null): boolean =>
   lease?.kind === 'local' && !lease.cleanedUp && !lease.exited
 
 export function registerBackendChannels(): void {

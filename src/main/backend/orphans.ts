@@ -31,7 +31,7 @@ export interface ProcessTable {
   kill(pid: number, signal: NodeJS.Signals): void
 }
 
-export const systemProcesses: ProcessTable = {
+const systemProcesses: ProcessTable = {
   uid: process.platform === 'win32' ? undefined : process.getuid?.(),
   ps: (words) =>
     new Promise((resolve, reject) => {

@@ -2,7 +2,7 @@ import { app, type MenuItem } from 'electron'
 import { ASSISTANT_DISPLAY_NAME } from '../../shared/product'
 import { effectiveLocale } from '../settings/settings-store'
 
-export const CHINESE_MENU_LABELS: Record<string, string> = {
+const CHINESE_MENU_LABELS: Record<string, string> = {
   File: '文件',
   Edit: '编辑',
   View: '视图',

@@ -18,7 +18,7 @@ interface CloseSituation {
 }
 
 /** Whether a window closes at once, or its page asks the person first because work would end with it. */
-export function closeDecision(situation: CloseSituation): 'pass' | 'ask' {
+function closeDecision(situation: CloseSituation): 'pass' | 'ask' {
   const {
     confirmed,
     ownerSurvivesClose = false,
@@ -31,7 +31,7 @@ export function closeDecision(situation: CloseSituation): 'pass' | 'ask' {
 }
 
 /** Windows whose close the person confirmed. Each confirmation serves one attempt. */
-export class CloseConfirmations {
+class CloseConfirmations {
   private readonly ids = new Set<number>()
 
   confirm(windowId: number): void {

@@ -12,7 +12,7 @@ type RunningRows = GlanceSessionsReport['runningRows']
 const lastSent = new Map<number, string>()
 
 /** One row for each session, that of the page which saw it first, the longest running session on top. */
-export function mergeRunningRows(rows: RunningRows): RunningRows {
+function mergeRunningRows(rows: RunningRows): RunningRows {
   const oldestFirst = rows.toSorted((a, b) => (a.startedAt < b.startedAt ? -1 : a.startedAt > b.startedAt ? 1 : 0))
   const sessions = new Set<string>()
   return oldestFirst.filter(({ sessionId }) => !sessions.has(sessionId) && sessions.add(sessionId))

@@ -139,4 +139,4 @@ test('killing a process at any moment of a write loses nothing', async () => {
     expect(statSync(settings).mode & 0o777).toBe(0o600)
   }
   await Promise.all(['a', 'b', 'c'].map(killAgainAndAgain))
-}, 120_000)
+})

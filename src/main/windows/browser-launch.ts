@@ -12,7 +12,7 @@ function chromeOnWindows(env: NodeJS.ProcessEnv): string {
   return program
 }
 
-export function browserCommand(url: string, platform = process.platform, env = process.env): [string, string[]] {
+function browserCommand(url: string, platform = process.platform, env = process.env): [string, string[]] {
   if (platform === 'darwin') return ['open', ['-a', 'Google Chrome', url]]
   return [platform === 'win32' ? chromeOnWindows(env) : 'xdg-open', [url]]
 }

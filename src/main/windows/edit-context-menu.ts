@@ -4,7 +4,7 @@ import { localizeMenuLabel } from '../menus/menu-labels'
 type Words = Pick<ContextMenuParams, 'dictionarySuggestions' | 'misspelledWord' | 'selectionText' | 'isEditable'>
 
 /** The items for a right click, before their labels are translated. Suggestions are the page's words, not labels. */
-export function editMenuItems(
+function editMenuItems(
   { dictionarySuggestions, misspelledWord, selectionText, isEditable }: Words,
   edit: { replace(word: string): void; learn(word: string): void },
   localize: (label: string) => string,

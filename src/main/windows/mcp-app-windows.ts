@@ -1,5 +1,5 @@
 import { homedir } from 'node:os'
-import { BrowserWindow, type WebContents } from 'electron'
+import { BrowserWindow, nativeTheme, type WebContents } from 'electron'
 import type { McpAppEntry } from '../../shared/channels'
 import { toTitleWords } from '../../shared/title-words'
 import { backends } from '../backend/backends'
@@ -8,7 +8,6 @@ import { mainLog } from '../log/main-log'
 import { mcpAppConfig } from './app-config'
 import { indexPage } from './index-page'
 import { keepToOwnPage } from './outside-links'
-import { pageBackground } from './page-background'
 import { pagePreferences } from './page-preferences'
 import { bringForward, isWindowAlive, windowOf } from './reach'
 
@@ -16,7 +15,7 @@ import { bringForward, isWindowAlive, windowOf } from './reach'
 const mcpAppWindows = new Map<string, BrowserWindow>()
 
 /** An app that Vesk itself offered once. Lists that were stored then still name it. */
-export const isRetiredChatApp = ({ mcpServers, uri, name, description, width, height, resizable }: McpAppEntry) =>
+const isRetiredChatApp = ({ mcpServers, uri, name, description, width, height, resizable }: McpAppEntry) =>
   Boolean(mcpServers?.includes('apps')) &&
   uri === 'ui://apps/chat' &&
   name === 'chat' &&
@@ -39,7 +38,8 @@ async function launchMcpAppWindow(sender: WebContents, app: McpAppEntry): Promis
     height,
     useContentSize: true,
     resizable: resizable !== false,
-    backgroundColor: pageBackground(),
+    // Seen at once, before its page can paint.
+    backgroundColor: nativeTheme.shouldUseDarkColors ? '#0b1220' : '#f8fafc',
     webPreferences: pagePreferences(mcpAppConfig()),
   })
   const { id } = window
@@ -82,11 +82,15 @@ async function logged(failure: string, action: () => unknown): Promise<void> {
 export function registerMcpAppChannels(): void {
   handle('launch-app', ({ sender }, app) => logged('Failed to launch app:', () => launchMcpAppWindow(sender, app)))
   handle('refresh-app', (_event, { name }) =>
-    logged('Failed to refresh app:', () => {
+    logged('Failed to refresh app:', async () => {
       const window = openAppWindow(name, 'refresh')
       if (!window) return
       bringForward(window)
-      window.webContents.reload()
+      await new Promise<void>((resolve) => {
+        window.once('closed', resolve)
+        window.webContents.once('did-stop-loading', resolve)
+        window.webContents.reload()
+      })
     }),
   )
   handle('close-app', (_event, name) => logged('Failed to close app:', () => openAppWindow(name, 'close')?.close()))

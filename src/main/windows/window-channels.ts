@@ -100,7 +100,7 @@ async function openRequestedWindow(asking: BrowserWindow | null, request: NewWin
 const withoutTags = (text: string) => text.replace(/<[^>]*>/g, '')
 
 /** What is wrong with a page's notification, if anything. */
-export function notificationProblem(value: unknown): string | null {
+function notificationProblem(value: unknown): string | null {
   if (!isRecord(value)) return 'Invalid notification data'
   const { title, body } = value
   if (typeof title !== 'string' || typeof body !== 'string') return 'Invalid notification title or body'

@@ -2,6 +2,7 @@ import { lazy, Suspense } from 'react'
 import { Navigate, Route, Routes, useSearchParams } from 'react-router'
 import { linkOrSwarmPath, swarmMlxTabPath } from '../foundation/navigation/page-paths.ts'
 import OnboardingGuard from '../providers/onboarding/onboarding-guard.tsx'
+import LandingView from './landing/landing-view.tsx'
 import { AppLayoutContent } from './layout/app-layout-content.tsx'
 import { NavigationProvider } from './layout/navigation-provider.tsx'
 import { CurrentChatProvider } from './open-chats/current-chat.tsx'
@@ -9,10 +10,9 @@ import { PairRoute } from './pair/pair-route.tsx'
 
 /*
  * Every screen is a module of the room it belongs to, loaded when it is first wanted. A screen takes no props: where it
- * was opened from, and with what, it reads with `usePageOptions`. Only the chats' route is there from the start, since it
- * keeps count of the chats that are open.
+ * was opened from, and with what, it reads with `usePageOptions`. Only two are there from the start: the landing,
+ * since windows begin there, and the chats' route, since it keeps count of the chats that are open.
  */
-const LandingView = lazy(() => import('./landing/landing-view.tsx'))
 const SessionsView = lazy(() => import('./sessions/sessions-view.tsx'))
 const ProviderSelectionPage = lazy(() => import('../providers/provider-selection-page.tsx'))
 const ProvidersPage = lazy(() => import('../providers/providers-page.tsx'))

@@ -67,7 +67,10 @@ export function ComposerSlot({ waitingText, offersRecipePrompt, ...dropped }: Co
     <div
       data-testid="chat-input-card"
       data-chat-state={chatState}
-      className={cn('mx-auto w-full max-w-[856px] px-6 pb-5', !isStill && 'animate-qv-fade-in')}
+      className={cn(
+        'mx-auto flex max-h-3/4 min-h-0 w-full max-w-[856px] flex-col px-6 pb-5',
+        !isStill && 'animate-qv-fade-in',
+      )}
     >
       <ComposerCard
         {...dropped}

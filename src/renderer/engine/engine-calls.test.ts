@@ -33,7 +33,7 @@ beforeAll(async () => {
   vi.stubGlobal('WebSocket', WebSocket)
   for (const name of ['session-created', 'add-active-session'])
     page.addEventListener(name, (event) => events.push([name, (event as CustomEvent).detail]))
-}, 90_000)
+})
 afterAll(async () => {
   await engine.stop()
   vi.unstubAllGlobals()
@@ -171,14 +171,13 @@ test('a question that the agent leaves is gone from every reader once it is answ
   await new Promise((resolve) => setTimeout(resolve, 150))
   expect(current().needsYou).toEqual([])
 
-  // Answers come in the order of their questions.
-  const readAgain = async () => {
+  /** How often it is told of one more reading. Answers come in the order of their questions. */
+  const newsOfReading = async () => {
+    seen.mockClear()
     refreshSessionActivity()
     await (await getEngineClient()).marlo.sessionActivityGet_unstable()
+    return seen.mock.calls.length
   }
-  await readAgain()
-  seen.mockClear()
-  await readAgain()
-  expect(seen).not.toHaveBeenCalled()
+  await expect.poll(newsOfReading).toBe(0)
   unsubscribe()
 })

@@ -37,6 +37,8 @@ export const EngineMeta = record({
   toolCall: optional(record({ toolName: optional(string), extensionName: optional(string) })),
   toolTitleFromModel: optional(boolean),
   mcpApp: optional(record({ resourceUri: string, extensionName: optional(string), toolName: optional(string) })),
+  /** The chat in which a helper worked on the call. */
+  subagent_session_id: optional(string),
   fileDiff: optional(object),
   /** Says that the call repeats an earlier one. */
   repeat: optional(string),

@@ -18,7 +18,7 @@ const FEATURES = ['localInference', 'mlxEngine', 'mlxDistributed', 'quorvaneLink
 const PAGE = 50
 
 export function conversationRequests({ world, audience, turns }: Engine): Conversation {
-  const open = (client: Connection, session: Session): { _meta: OpenedSessionMeta } => {
+  const open = (client: Connection, session: Session, isNew = false): { _meta: OpenedSessionMeta } => {
     audience.join(client, session.facts.id)
     const { recipe, recipeValues, extensions, cwd, provider } = session.facts
     return {
@@ -27,9 +27,10 @@ export function conversationRequests({ world, audience, turns }: Engine): Conver
         userRecipeValues: recipeValues,
         extensionResults: extensions.map((entry) => {
           const name = extensionEntryName(entry)
-          const isPlayed = entry.type !== 'builtin' || provider === PRACTICE || hasRealTools(name)
-          const error = 'This engine has no tools of it for a real model.'
-          return isPlayed ? { name, success: true } : { name, success: false, error }
+          // Whoever opens the chat again has been told.
+          const isIdle = isNew && entry.type === 'builtin' && provider !== PRACTICE && !hasRealTools(name)
+          const error = 'Only the practice model can use it with this engine.'
+          return isIdle ? { name, success: false, error } : { name, success: true }
         }),
         workingDir: cwd,
       },
@@ -81,7 +82,7 @@ export function conversationRequests({ world, audience, turns }: Engine): Conver
           throw error
         }
       }
-      return { sessionId: session.facts.id, ...open(client, session) }
+      return { sessionId: session.facts.id, ...open(client, session, true) }
     },
     'session/load': ({ sessionId }, client) => {
       const session = world.sessions.get(sessionId)
@@ -112,18 +113,20 @@ export function conversationRequests({ world, audience, turns }: Engine): Conver
     'session/list': ({ cursor, cwd, _meta }) => {
       const words = _meta?.query?.toLowerCase().split(/\s+/).filter(Boolean) ?? []
       const types = _meta?.types
-      const found = world.sessions.list().filter(({ facts }) => {
-        const text = `${facts.title ?? ''} ${facts.cwd}`.toLowerCase()
-        return (
-          (!types || types.includes(facts.type)) &&
-          (!cwd || facts.cwd === cwd) &&
-          words.every((word) => text.includes(word))
-        )
-      })
+      const fits = (session: Session) => {
+        const { facts } = session
+        if ((types && !types.includes(facts.type)) || (cwd && facts.cwd !== cwd)) return false
+        const name = `${facts.title ?? ''} ${facts.cwd}`.toLowerCase()
+        return session.holds(words.filter((word) => !name.includes(word)))
+      }
       // The cursor names the last session that was sent, so a list that grows meanwhile repeats and skips nothing.
-      const start = cursor ? found.findIndex((session) => cursorOf(session) < cursor) : 0
-      const page = start < 0 ? [] : found.slice(start, start + PAGE)
-      const more = start >= 0 && found.length > start + PAGE
+      const found: Session[] = []
+      for (const session of world.sessions.list()) {
+        if (found.length > PAGE) break
+        if ((!cursor || cursorOf(session) < cursor) && fits(session)) found.push(session)
+      }
+      const page = found.slice(0, PAGE)
+      const more = found.length > PAGE
       return { sessions: page.map((session) => session.info()), ...(more && { nextCursor: cursorOf(page.at(-1)!) }) }
     },
     'session/fork': ({ sessionId, cwd, _meta }, client) => {

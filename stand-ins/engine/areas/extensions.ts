@@ -4,7 +4,6 @@ import { extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { notFound, refused } from '../failures.ts'
-import { platformExtensions } from '../world/builtin-extensions.ts'
 import {
   addExtension,
   enableExtension,
@@ -40,10 +39,7 @@ export function extensionMethods({ world, servers }: Engine): Area {
       }
     },
     '_marlo/unstable/extensions/available': () => ({
-      extensions: [
-        ...platformExtensions.map(({ tools: _tools, ...extension }) => ({ type: 'platform' as const, ...extension })),
-        ...listExtensions(world).extensions.map(({ extension }) => extension),
-      ],
+      extensions: listExtensions(world).extensions.map(({ extension }) => extension),
     }),
     '_marlo/unstable/session/extensions/list': ({ sessionId }) => ({
       extensions: sessionOf(sessionId).facts.extensions,

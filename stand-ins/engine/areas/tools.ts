@@ -5,7 +5,7 @@ import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { notFound } from '../failures.ts'
 import { appsOf } from '../world/apps.ts'
-import { inputSchemaOf, platformExtensions, toolsOfBuiltin } from '../world/builtin-extensions.ts'
+import { inputSchemaOf, toolsOfBuiltin } from '../world/builtin-extensions.ts'
 import { tokensIn } from '../world/conversation.ts'
 import type { McpEntry } from '../world/extensions.ts'
 import { serverTools } from '../world/mcp.ts'
@@ -36,10 +36,7 @@ export function toolMethods({ world, servers }: Engine): Area {
   return {
     '_marlo/unstable/tools/list': async ({ sessionId, extensionName }) => {
       const builtin = entriesOf(sessionId).flatMap((entry) => (entry.type === 'mcp' ? [] : [entry.name]))
-      const platform = platformExtensions.map(({ name }) => name)
-      const own = [...new Set([...builtin, ...platform])].flatMap((name) =>
-        builtinTools(name).map((tool) => info(name, tool)),
-      )
+      const own = builtin.flatMap((name) => builtinTools(name).map((tool) => info(name, tool)))
       const servers = entriesOf(sessionId).filter((entry) => entry.type === 'mcp')
       const wanted = servers.filter((entry) => !extensionName || extensionEntryName(entry) === extensionName)
       // A server that does not answer has no tools; the others still count.

@@ -61,9 +61,15 @@ function refusedMember(error: unknown, body: object) {
 async function* read(endpoint: Endpoint, model: string, response: IncomingMessage, signal: AbortSignal) {
   const reader = endpoint.dialect.reader()
   let hasEnded = false
+  let isNamed = false
   try {
     for await (const message of messagesOf(endpoint, response, signal)) {
       if (message.error || message.type === 'error') throw failureIn(endpoint, model, message)
+      const name = message.model ?? (isRecord(message.message) && message.message.model)
+      if (!isNamed && typeof name === 'string' && name) {
+        isNamed = true
+        yield { type: 'model' as const, name: name.replace(/^models\//, '') }
+      }
       for (const piece of reader(message)) {
         if (piece.type === 'end') hasEnded = true
         yield piece

@@ -33,6 +33,8 @@ export interface Question {
 
 /** A piece of an answer, in the order in which it is written. */
 export type Piece =
+  /** Who answers: behind the name that was asked for there can be another model. */
+  | { type: 'model'; name: string }
   | { type: 'text' | 'thought'; text: string }
   /** A tool call, or more of its input, which is JSON. */
   | { type: 'call'; index: number; name?: string; input?: string }

@@ -1,6 +1,6 @@
 import { isRecord } from '../../../src/shared/is-record.ts'
 import type { ContentItem } from '../../../src/shared/protocol/content.ts'
-import { type Entry, isResult } from '../world/conversation.ts'
+import type { Entry } from '../world/conversation.ts'
 import { type Message, type Part, textOf } from './question.ts'
 
 /** What one tool call may add to every question that follows. */
@@ -87,7 +87,7 @@ export function toMessages(entries: readonly Entry[], kept: Kept = new Map()): M
       case 'tool_call_update': {
         const { toolCallId: callId, status, content, rawOutput } = update
         const name = open.get(callId)
-        if (name === undefined || !isResult(update)) break
+        if (name === undefined) break
         open.delete(callId)
         const parts = (content ?? []).flatMap((item) =>
           item.type === 'content' && isForModel(item.content as ContentItem)

@@ -1,5 +1,10 @@
+import { extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
+import { asText, toMessages } from '../models/transcript.ts'
 import { builtinExtensions, inputSchemaOf, platformExtensions, toolsOfBuiltin } from '../world/builtin-extensions.ts'
+import { spoken } from '../world/conversation.ts'
+import { findExtension, listExtensions } from '../world/extensions.ts'
 import { forget, forgetCategory, recall, remember, tellMemories } from '../world/memories.ts'
+import type { Session } from '../world/sessions.ts'
 import { listSources } from '../world/sources.ts'
 import type { World } from '../world/world.ts'
 import type { Tool } from './toolbox.ts'
@@ -7,40 +12,53 @@ import type { Tool } from './toolbox.ts'
 type Input = Record<string, unknown>
 
 /** What a built-in tool does, and gives as its result. */
-interface Work {
-  looksOnly?: boolean
-  run: (world: World, cwd: string, input: Input) => string
+type Work = (world: World, session: Session, input: Input) => string
+
+/** Those that only look may run without being asked about. */
+const looks: Record<string, Work> = {
+  memory__retrieve_memories: (world, session, input) => recall(world, placeOf(session, input)),
+  skills__load: (world, session, input) => {
+    const source = given(input, 'source')
+    const skill = skillsOf(world, session).find(({ name }) => name === source)
+    if (!skill) throw new Error(`There is no skill “${source}”.`)
+    return `The skill lies in ${skill.path}.\n\n${skill.content}`
+  },
+  extensionmanager__search_available_extensions: (world, session) => {
+    const used = new Set(session.facts.extensions.map(extensionEntryName))
+    const lines = listExtensions(world).extensions.map(({ extension }) => {
+      const name = extensionEntryName(extension)
+      return `- ${name} (${used.has(name) ? 'on' : 'off'}): ${extension.description ?? ''}`
+    })
+    return lines.join('\n')
+  },
+  chatrecall__read_chat: (world, _session, input) => {
+    const chat = world.sessions.get(given(input, 'chat'))
+    return asText(toMessages(chat.peek()), LONGEST_CHAT) || 'Nothing has been said there.'
+  },
+  chatrecall__search_chats: (world, session, input) => searchChats(world, session, input),
 }
 
 const works: Record<string, Work> = {
-  memory__remember_memory: {
-    run: (world, cwd, input) => {
-      const tags = Array.isArray(input.tags) ? input.tags.map(String) : []
-      remember(world, { ...placeOf(cwd, input), text: given(input, 'data'), tags })
-      return 'It is remembered.'
-    },
+  memory__remember_memory: (world, session, input) => {
+    const tags = Array.isArray(input.tags) ? input.tags.map(String) : []
+    remember(world, { ...placeOf(session, input), text: given(input, 'data'), tags })
+    return 'It is remembered.'
   },
-  memory__retrieve_memories: { looksOnly: true, run: (world, cwd, input) => recall(world, placeOf(cwd, input)) },
-  memory__remove_specific_memory: {
-    run: (world, cwd, input) => {
-      forget(world, placeOf(cwd, input), given(input, 'memory_content'))
-      return 'It is forgotten.'
-    },
+  memory__remove_specific_memory: (world, session, input) => {
+    forget(world, placeOf(session, input), given(input, 'memory_content'))
+    return 'It is forgotten.'
   },
-  memory__remove_memory_category: {
-    run: (world, cwd, input) => {
-      forgetCategory(world, placeOf(cwd, input))
-      return 'The whole category is forgotten.'
-    },
+  memory__remove_memory_category: (world, session, input) => {
+    forgetCategory(world, placeOf(session, input))
+    return 'The whole category is forgotten.'
   },
-  skills__load: {
-    looksOnly: true,
-    run: (world, cwd, input) => {
-      const source = given(input, 'source')
-      const skill = skillsOf(world, cwd).find(({ name }) => name === source)
-      if (!skill) throw new Error(`There is no skill “${source}”.`)
-      return `The skill lies in ${skill.path}.\n\n${skill.content}`
-    },
+  extensionmanager__manage_extensions: (world, session, input) => {
+    const [action, name] = [given(input, 'action'), given(input, 'extension_name')]
+    const others = session.facts.extensions.filter((entry) => extensionEntryName(entry) !== name)
+    if (action !== 'enable' && action !== 'disable') throw new Error('“action” is “enable” or “disable”.')
+    session.facts.extensions = action === 'enable' ? [...others, findExtension(world, name)] : others
+    session.changed()
+    return `“${name}” is ${action === 'enable' ? 'on' : 'off'} in this chat.`
   },
 }
 
@@ -50,44 +68,64 @@ function given(input: Input, name: string): string {
   return value.trim()
 }
 
-const placeOf = (cwd: string, input: Input) => ({
+const placeOf = ({ facts }: Session, input: Input) => ({
   category: given(input, 'category'),
-  cwd: input.is_global === true ? undefined : cwd,
+  cwd: input.is_global === true ? undefined : facts.cwd,
 })
 
-const skillsOf = (world: World, cwd: string) =>
-  [...listSources(world, 'skill', cwd), ...listSources(world, 'builtinSkill')].filter(
+const skillsOf = (world: World, { facts }: Session) =>
+  [...listSources(world, 'skill', facts.cwd), ...listSources(world, 'builtinSkill')].filter(
     ({ properties }) => !properties?.readError,
   )
 
+const LONGEST_CHAT = 30_000
+/** Of so many chats, so many messages, each from so many characters before the first word that was found. */
+const [MOST_CHATS, MOST_FOUND, BEFORE, LONGEST_FOUND] = [300, 20, 100, 400]
+
+function searchChats(world: World, current: Session, input: Input): string {
+  const words = given(input, 'query').toLowerCase().split(/\s+/)
+  const earlier = world.sessions.list().filter((chat) => chat !== current && chat.facts.type !== 'sub_vevev')
+  const chats = input.chat ? [world.sessions.get(given(input, 'chat'))] : earlier.slice(0, MOST_CHATS)
+  const found: string[] = []
+  for (const chat of chats)
+    for (const text of chat.holds(words) ? chat.peek().map(spoken) : []) {
+      const at = words.map((word) => text.toLowerCase().indexOf(word))
+      if (at.includes(-1)) continue
+      const excerpt = text.slice(Math.max(0, Math.min(...at) - BEFORE)).slice(0, LONGEST_FOUND)
+      found.push(`${chat.facts.id} (${chat.facts.title ?? 'no title'}): ${excerpt}`)
+      if (found.length === MOST_FOUND) return found.join('\n\n')
+    }
+  return found.join('\n\n') || 'Nothing was found.'
+}
+
 /** What an extension adds to its description, from what the person keeps. */
-const additions: Record<string, (world: World, cwd: string) => string> = {
-  memory: tellMemories,
-  skills: (world, cwd) => {
-    const skills = skillsOf(world, cwd).map(({ name, description }) => `- ${name}: ${description}`)
+const additions: Record<string, (world: World, session: Session) => string> = {
+  memory: (world, { facts }) => tellMemories(world, facts.cwd),
+  skills: (world, session) => {
+    const skills = skillsOf(world, session).map(({ name, description }) => `- ${name}: ${description}`)
     return `Load a skill before you do what it is for:\n${skills.join('\n')}`
   },
 }
 
-export const describeBuiltin = (world: World, cwd: string, name: string): string => {
+export const describeBuiltin = (world: World, session: Session, name: string): string => {
   const extension = [...builtinExtensions, ...platformExtensions].find((known) => known.name === name)
-  return [extension?.description, additions[name]?.(world, cwd)].filter(Boolean).join('\n\n')
+  return [extension?.description, additions[name]?.(world, session)].filter(Boolean).join('\n\n')
 }
 
 export const hasRealTools = (extension: string) =>
-  extension === 'developer' || Object.keys(works).some((name) => name.startsWith(`${extension}__`))
+  extension === 'developer' || Object.keys({ ...looks, ...works }).some((name) => name.startsWith(`${extension}__`))
 
 /** The tools of a built-in extension that this engine can really use. */
-export const builtinTools = (world: World, cwd: string, extension: string): Tool[] =>
+export const builtinTools = (world: World, session: Session, extension: string): Tool[] =>
   toolsOfBuiltin(extension).flatMap((tool) => {
     const name = `${extension}__${tool.name}`
-    const work = works[name]
+    const work = looks[name] ?? works[name]
     if (!work) return []
     return {
       name,
       description: tool.description,
       inputSchema: inputSchemaOf(tool),
-      use: (input) => ({ name, kind: work.looksOnly ? 'read' : 'other', input }),
-      run: (input) => ({ content: [{ type: 'text', text: work.run(world, cwd, input) }] }),
+      use: (input) => ({ name, kind: looks[name] ? 'read' : 'other', input }),
+      run: (input) => ({ content: [{ type: 'text', text: work(world, session, input) }] }),
     }
   })

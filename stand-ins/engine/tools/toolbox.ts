@@ -1,6 +1,6 @@
 import { isRecord } from '../../../src/shared/is-record.ts'
 import type { ContentItem } from '../../../src/shared/protocol/content.ts'
-import { type ExtensionEntry, extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
+import { extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
 import type { ToolDescription } from '../models/question.ts'
 import { offeredName } from '../models/transcript.ts'
 import type { ToolNotice, ToolResult, ToolUse, Turn } from '../turns/turn.ts'
@@ -62,9 +62,6 @@ function developerTools(turn: Turn, timeout: number): Tool[] {
   ]
 }
 
-/** Every chat has them, whether it names them or not. */
-const SKILLS: Extract<ExtensionEntry, { type: 'platform' }> = { type: 'platform', name: 'skills' }
-
 /** The tools that a turn may use. An extension that does not start is told of, and the others still count. */
 export async function openToolbox(world: World, servers: ChatServers, turn: Turn): Promise<Toolbox> {
   const toolbox: Toolbox = { tools: new Map(), extensions: [] }
@@ -76,16 +73,14 @@ export async function openToolbox(world: World, servers: ChatServers, turn: Turn
     toolbox.tools.set(name, { ...tool, name })
   }
 
-  const { extensions, cwd } = turn.session.facts
-  const hasSkills = extensions.some((entry) => extensionEntryName(entry) === SKILLS.name)
-  const entries = hasSkills ? extensions : [...extensions, SKILLS]
+  const { extensions } = turn.session.facts
   const opened = await Promise.all(
-    entries.map(async (entry) => {
+    extensions.map(async (entry) => {
       if (entry.type !== 'mcp') {
         const { name } = entry
         const limit = (entry.type === 'builtin' && entry.timeout) || TIME_LIMIT
-        const tools = name === 'developer' ? developerTools(turn, limit) : builtinTools(world, cwd, name)
-        return { entry, tools, instructions: describeBuiltin(world, cwd, name) }
+        const tools = name === 'developer' ? developerTools(turn, limit) : builtinTools(world, turn.session, name)
+        return { entry, tools, instructions: describeBuiltin(world, turn.session, name) }
       }
       try {
         return { entry, ...(await openServer(servers, turn, entry)) }

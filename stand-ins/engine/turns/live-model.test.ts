@@ -18,7 +18,12 @@ interface Update {
   content?: { type: string; text?: string; content?: { text: string } }[] & { text?: string }
   used?: number
   _meta?: {
-    marlo?: { fileDiff?: Record<string, unknown>; providerError?: { detail: string }; activeRunId?: string }
+    marlo?: {
+      inference?: object
+      fileDiff?: Record<string, unknown>
+      providerError?: { detail: string }
+      activeRunId?: string
+    }
   }
 }
 
@@ -39,7 +44,7 @@ beforeAll(async () => {
   )
   engine = await startTestEngine()
   client = await engine.connect()
-}, 60_000)
+})
 afterAll(async () => {
   server.stop()
   await engine.stop()
@@ -93,7 +98,7 @@ describe('a model behind an endpoint', () => {
     const from = server.asked.length
     replies = [
       { thoughts: 'The files, then.', text: 'I look – ', ...shell('echo "näh: $PWD"') },
-      { text: 'There is nothing here. 🌱' },
+      { model: 'tiny-2', text: 'There is nothing here. 🌱' },
     ]
     const picture = { type: 'image', data: 'UGljdHVyZQ==', mimeType: 'image/png' }
     const asked = { sessionId, prompt: [{ type: 'text', text: 'What is here?' }, picture] }
@@ -109,6 +114,8 @@ describe('a model behind an endpoint', () => {
       ]),
     )
     expect(client.said(sessionId)).toBe('I look – There is nothing here. 🌱')
+    const inference = updates(sessionId).flatMap(({ _meta }) => _meta?.marlo?.inference ?? [])
+    expect(inference).toMatchObject([{ resolvedModel: 'tiny' }, { requestedModel: 'tiny', resolvedModel: 'tiny-2' }])
     const [first, second] = server.asked.slice(from)
     expect(JSON.stringify(first!.body)).toContain(cwd)
     expect(JSON.stringify(first!.body)).toContain(picture.data)
@@ -376,6 +383,24 @@ describe('the tools of the engine', () => {
     await prompt(sessionId)
     await prompt(later.sessionId)
     expect(server.asked.at(-1)!.body.messages[0]!.content).not.toContain('bees')
+  })
+
+  it('switch extensions on, and find earlier chats', async () => {
+    const earlier = await newChat()
+    replies = [{ text: 'The hive stands by the wall.' }]
+    await prompt(earlier.sessionId, 'Where is the hive?')
+    const { sessionId } = await newChat()
+    const call = (name: string, input: object) => ({ calls: [{ name, input }] })
+    replies = [
+      call('extensionmanager__manage_extensions', { action: 'enable', extension_name: 'chatrecall' }),
+      call('chatrecall__search_chats', { query: 'WALL hive' }),
+      call('chatrecall__read_chat', { chat: earlier.sessionId }),
+      { text: 'Done.' },
+    ]
+    await prompt(sessionId)
+    const [, found, read] = ended(sessionId).map(({ content }) => content![0]!.content!.text)
+    expect(found).toContain(`${earlier.sessionId} (`)
+    expect(read).toMatch(/Where is the hive\?[\s\S]*by the wall/)
   })
 
   it('run a command in bounds, and end all that it started', async () => {

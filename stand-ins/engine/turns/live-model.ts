@@ -102,10 +102,15 @@ class Conversation {
       turn.session.entries = []
       return
     }
-    this.#toolbox = await openToolbox(this.#world, this.#servers, turn)
     const most = Number(this.#world.setting('MARLO_MAX_TURNS')) || MOST_ROUNDS
+    let opened: unknown
     for (let round = 1; ; round++) {
       turn.takeSteers()
+      // A tool, or the person, can give the chat other extensions meanwhile.
+      if (opened !== turn.session.facts.extensions) {
+        opened = turn.session.facts.extensions
+        this.#toolbox = await openToolbox(this.#world, this.#servers, turn)
+      }
       await this.#makeRoom()
       const { calls, kept, isEmpty, reason } = await this.#ask()
       if (calls.length > 0) await this.#run(calls, kept, reason)
@@ -206,7 +211,8 @@ class Conversation {
       if (member === 'tools') turn.tell({ type: 'notice', message })
     }
     for await (const piece of ask(this.#endpoint, question, turn.signal, leftOut)) {
-      if (piece.type === 'text' && piece.text) {
+      if (piece.type === 'model') turn.resolvesTo(piece.name)
+      else if (piece.type === 'text' && piece.text) {
         turn.say(piece.text)
         answer.isEmpty &&= !piece.text.trim()
         written += piece.text.length

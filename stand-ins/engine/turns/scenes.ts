@@ -334,7 +334,7 @@ function delegate(turn: Turn, world: World): Promise<ToolResult> {
     await pause(turn, 300)
     notify('message', { level: 'info', data: { type: 'subagent_tool_request', subagent_id, tool_call } })
     await pause(turn, 700)
-    return { content: [text(answer)] }
+    return { content: [text(answer)], marlo: { subagent_session_id: subagent_id } }
   })
 }
 

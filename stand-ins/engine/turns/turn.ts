@@ -130,6 +130,11 @@ export class Turn {
     this.#inference = model ? { provider, requestedModel: model, resolvedModel: model } : undefined
   }
 
+  /** The provider gave the question to this model. */
+  resolvesTo(resolvedModel: string) {
+    if (this.#inference) this.#inference = { ...this.#inference, resolvedModel }
+  }
+
   say(text: string, marlo?: Record<string, unknown>) {
     this.#written += tokensOf(text)
     this.show({ type: 'text', text }, marlo)

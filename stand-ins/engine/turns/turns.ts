@@ -61,8 +61,10 @@ export class Turns {
     asker.closed.addEventListener('abort', leave)
     try {
       this.#take(session, prompt, turn, asker)
-      await modelOf(session.facts.provider).answer(turn)
-      turn.takeSteers()
+      // What the person sent meanwhile stays in the chat, also when nobody came to read it.
+      await modelOf(session.facts.provider)
+        .answer(turn)
+        .finally(() => turn.takeSteers())
       return turn.signal.aborted ? this.#stopped(turn) : this.#ended(turn)
     } catch (error) {
       if (turn.signal.aborted) return this.#stopped(turn)
@@ -73,6 +75,8 @@ export class Turns {
       this.#running.delete(id)
       this.#count(turn)
       this.#tellRun(session, null)
+      // Also one that was stopped or failed is looked for by what it was about.
+      if (!session.facts.title) void this.#nameChat(session)
       if (!audience.hears(id)) this.#options.rest(session)
     }
   }
@@ -113,7 +117,6 @@ export class Turns {
   #ended(turn: Turn) {
     const { session } = turn
     if (turn.failure) session.facts.lastTurn = { kind: 'failed', at: new Date().toISOString(), reason: turn.failure }
-    else if (!session.facts.title) void this.#nameChat(session)
     return { stopReason: 'end_turn' as const }
   }
 
@@ -167,7 +170,7 @@ export class Turns {
     await new Promise((resolve) => setTimeout(resolve, 300))
     this.background.delete(work)
     if (session.facts.title) return
-    const first = session.entries.find(({ update }) => update.sessionUpdate === 'user_message_chunk')?.update
+    const first = session.peek().find(({ update }) => update.sessionUpdate === 'user_message_chunk')?.update
     const title = first?.sessionUpdate === 'user_message_chunk' ? titleFrom(wordsOf([first.content])) : ''
     if (title) this.rename(session, title)
     else if (session.facts.provider === PRACTICE) this.rename(session, 'A chat with the practice model')

@@ -47,21 +47,12 @@ export function remember(entries: Entry[], entry: Entry) {
       return
     }
   }
-  if (update.sessionUpdate === 'tool_call_update' && !isResult(update)) {
+  if (update.sessionUpdate === 'tool_call_update' && update.status !== 'completed' && update.status !== 'failed') {
     const call = entries.findLast(({ update: earlier }) => isCall(earlier, update.toolCallId))
     if (call && update.title) (call.update as { title: string }).title = update.title
-    if (!namesHelper(update)) return
+    return
   }
   entries.push(text ? { ...entry, update: { ...update, content: { ...text } } as ConversationUpdate } : entry)
-}
-
-/** Whether it says how a tool call ended. */
-export const isResult = ({ status }: { status?: string | null }) => status === 'completed' || status === 'failed'
-
-/** Only by this notice does a page find the chat of a helper. */
-function namesHelper({ _meta }: ConversationUpdate): boolean {
-  const notice = (_meta as Meta)?.marlo?.toolNotification as { params?: { data?: { type?: unknown } } } | undefined
-  return notice?.params?.data?.type === 'subagent_started'
 }
 
 const isCall = (update: ConversationUpdate, id: string) =>
@@ -84,6 +75,12 @@ export const wordsOf = (content: readonly ContentItem[]) =>
     .flatMap((item) => (item.type === 'text' ? [(item as { text: string }).text] : []))
     .join('\n')
     .trim()
+
+/** What the person or the agent wrote, if the piece is such. */
+export const spoken = ({ update }: Entry): string =>
+  update.sessionUpdate === 'user_message_chunk' || update.sessionUpdate === 'vevev_message_chunk'
+    ? wordsOf([update.content])
+    : ''
 
 /** About four characters make a token. */
 export const tokensOf = (text: string) => Math.ceil(text.length / 4)

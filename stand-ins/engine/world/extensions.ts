@@ -4,7 +4,7 @@ import type { ConfiguredExtension, ExtensionEntry } from '../../../src/shared/pr
 import { ExtensionEntry as EntrySchema, extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
 import { validate } from '../../../src/shared/protocol/validate.ts'
 import { notFound } from '../failures.ts'
-import { builtinExtensions } from './builtin-extensions.ts'
+import { type BuiltinExtension, builtinExtensions, platformExtensions } from './builtin-extensions.ts'
 import type { World } from './world.ts'
 
 export type McpEntry = Extract<ExtensionEntry, { type: 'mcp' }>
@@ -48,18 +48,14 @@ function toEntry(setting: Record<string, unknown>): ExtensionEntry {
   )
 }
 
-const settingsOf = (world: World) => {
+const shipped = (type: 'builtin' | 'platform', extensions: readonly BuiltinExtension[]) =>
+  Object.fromEntries(extensions.map(({ tools: _tools, ...rest }) => [rest.name, { type, ...rest }]))
+
+const settingsOf = (world: World): Record<string, unknown> => {
   const settings = world.config.get('extensions')
-  return isRecord(settings)
-    ? settings
-    : Object.fromEntries(
-        builtinExtensions.map(({ name, enabled, ...rest }) => [
-          name,
-          { enabled, type: 'builtin', name, ...withoutTools(rest) },
-        ]),
-      )
+  const chosen = isRecord(settings) ? settings : shipped('builtin', builtinExtensions)
+  return { ...chosen, ...shipped('platform', platformExtensions), ...chosen }
 }
-const withoutTools = ({ tools: _tools, ...rest }: Omit<(typeof builtinExtensions)[number], 'name' | 'enabled'>) => rest
 
 const save = (world: World, settings: Record<string, unknown>) => world.config.set('extensions', settings)
 

@@ -5,7 +5,7 @@ import type { ExtensionEntry } from '../../../src/shared/protocol/extensions.ts'
 import type { Recipe } from '../../../src/shared/protocol/recipes.ts'
 import type { SessionInfo } from '../../../src/shared/protocol/sessions.ts'
 import { notFound, refused } from '../failures.ts'
-import { type Entry, messageCount } from './conversation.ts'
+import { type Entry, messageCount, spoken } from './conversation.ts'
 import { readWhole, SavedFile } from './saved-file.ts'
 
 /** What is known of a session without its conversation. Times are ISO texts. */
@@ -77,15 +77,36 @@ export class Session {
 
   /** Read from disk when it is first needed. */
   get entries(): Entry[] {
-    if (!this.#entries) {
-      const text = readWhole(this.#conversationFile.path)
-      try {
-        this.#entries = text === undefined ? [] : (JSON.parse(text) as Entry[])
-      } catch {
-        throw refused(`The conversation of this chat cannot be read (${this.#conversationFile.path}).`)
-      }
-    }
+    this.#entries ??= this.#read()
     return this.#entries
+  }
+
+  /** The conversation for a passing look. */
+  peek(): readonly Entry[] {
+    return this.#entries ?? this.#read()
+  }
+
+  /** Whether each of the words, in small letters, was written in this chat. */
+  holds(words: readonly string[]): boolean {
+    if (words.length === 0) return true
+    // Most chats are passed over without being taken apart.
+    const text = this.#entries ? undefined : (readWhole(this.#conversationFile.path) ?? '').toLowerCase()
+    if (text !== undefined && !words.every((word) => text.includes(JSON.stringify(word).slice(1, -1)))) return false
+    try {
+      const said = this.peek().map(spoken).join('\n').toLowerCase()
+      return words.every((word) => said.includes(word))
+    } catch {
+      return false
+    }
+  }
+
+  #read(): Entry[] {
+    const text = readWhole(this.#conversationFile.path)
+    try {
+      return text === undefined ? [] : (JSON.parse(text) as Entry[])
+    } catch {
+      throw refused(`The conversation of this chat cannot be read (${this.#conversationFile.path}).`)
+    }
   }
 
   set entries(entries: Entry[]) {

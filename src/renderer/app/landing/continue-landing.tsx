@@ -83,7 +83,7 @@ export function ContinueLanding({
               <span className={cn('min-w-0 wrap-anywhere', toneText.err)}>
                 {formatMessage(messages.sessionsFailed, { error: sessionsError })}
               </span>
-              <Button size="sm" onClick={refreshRecentSessions}>
+              <Button size="sm" onClick={() => refreshRecentSessions()}>
                 {formatMessage(messages.retry)}
               </Button>
             </div>
@@ -136,6 +136,7 @@ function LandingSession({ session, label, folder }: { session: SessionListItem; 
       <span className={cn('hidden max-w-2/5 truncate @md:inline', typeScale.meta)}>{folder || workingDir}</span>
       <SessionActivityMarker
         sessionId={id}
+        className="ml-auto"
         idle={
           <span className={cn('ml-auto w-16 shrink-0 text-right', typeScale.meta, tabularNums)}>
             <RelativeTime time={sessionActivityTime(session)} />

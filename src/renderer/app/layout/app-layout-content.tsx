@@ -22,7 +22,10 @@ export function AppLayoutContent() {
         <Suspense>
           <Outlet />
         </Suspense>
-        <ActiveChatStack />
+        {/* Around all of them: a boundary that comes with a chat would keep it back for a moment. */}
+        <Suspense>
+          <ActiveChatStack />
+        </Suspense>
       </main>
     </div>
   )

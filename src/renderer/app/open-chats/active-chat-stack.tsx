@@ -1,15 +1,23 @@
-import { lazy, memo, Suspense } from 'react'
+import { lazy, memo, useEffect } from 'react'
 import { useChatContext } from '../../engine/sessions/chat-context.tsx'
 import { useStore } from '../../foundation/small/use-store.ts'
 import { openChats } from './open-chats.ts'
 import { useShownChatId } from './use-shown-chat-id.ts'
 
+const loadChatPane = () => import('../../chat/chat-pane.tsx')
+
 /** Going from chat to chat concerns the two of them, not all that are open. */
-const ChatPane = memo(lazy(() => import('../../chat/chat-pane.tsx')))
+const ChatPane = memo(lazy(loadChatPane))
 
 /** Every open chat, one of which is seen. A chat that only the address names shows at once. */
 export function ActiveChatStack() {
-  const { setChat } = useChatContext()!
+  const setChat = useChatContext()?.setChat
+  if (!setChat) throw new Error('AppLayoutContent must be used within ChatProvider')
+  // The first chat that one opens should not be the slow one.
+  useEffect(() => {
+    const idle = requestIdleCallback(loadChatPane)
+    return () => cancelIdleCallback(idle)
+  }, [])
   const chats = useStore(openChats)
   const current = useShownChatId()
   const isListed = chats.some(({ sessionId }) => sessionId === current)
@@ -25,9 +33,7 @@ export function ActiveChatStack() {
         className={isActive ? 'absolute inset-0' : 'hidden'}
         inert={!isActive}
       >
-        <Suspense>
-          <ChatPane {...chat} isActiveSession={isActive} setChat={setChat} />
-        </Suspense>
+        <ChatPane {...chat} isActiveSession={isActive} setChat={setChat} />
       </div>
     )
   })

@@ -23,12 +23,15 @@ export function startsWindowRecipe(place: string): boolean {
   return recipePlace === place
 }
 
-async function readWindowRecipe(workingDir: string): Promise<Recipe | undefined> {
+/** Without it nobody could be asked to trust it, so a recipe that cannot be read is not started. */
+async function readWindowRecipe(workingDir: string): Promise<Recipe> {
   const { recipeDeeplink, recipeId } = windowRecipe()
   const { marlo } = await getEngineClient()
   if (recipeDeeplink) return (await marlo.recipesDecode_unstable({ deeplink: recipeDeeplink })).recipe
   const { recipes } = await marlo.recipesList_unstable({ working_dir: workingDir })
-  return recipes.find(({ id }) => id === recipeId)?.recipe
+  const found = recipes.find(({ id }) => id === recipeId)
+  if (!found) throw new Error(`The recipe ${recipeId} could not be found.`)
+  return found.recipe
 }
 
 /** Nothing when the person gives the recipe up. */
@@ -43,8 +46,7 @@ export async function createWindowSession(
 }
 
 async function startRecipe(workingDir: string, options: NewSessionOptions): Promise<SessionRecord | undefined> {
-  const recipe = await readWindowRecipe(workingDir)
-  if (recipe && !(await isRecipeTrusted(recipe))) return
+  if (!(await isRecipeTrusted(await readWindowRecipe(workingDir)))) return
   try {
     const session = await newSessionWithExtensions(workingDir, { ...options, ...windowRecipe() })
     // The engine may have completed the recipe, which makes another one of it.

@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { createStore } from '../../foundation/small/create-store.ts'
 import { groupBy } from '../../foundation/small/group-by.ts'
+import { isSameList } from '../../foundation/small/lists.ts'
 import { useStore } from '../../foundation/small/use-store.ts'
 
 export interface FolderLabel {
@@ -94,8 +95,7 @@ const projectPaths = createStore<readonly string[]>([])
 
 export function registerProjectPaths(paths: readonly string[]) {
   const next = [...new Set(paths.map(normalizeFolderPath))].sort()
-  const now = projectPaths.get()
-  if (next.length !== now.length || next.some((path, i) => path !== now[i])) projectPaths.set(next)
+  if (!isSameList(next, projectPaths.get())) projectPaths.set(next)
 }
 
 /** What a folder is called. The given ones are told apart from each other, too. */

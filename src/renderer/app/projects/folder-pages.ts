@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from 'react'
 import { listSessionsPage } from '../../engine/sessions/session-calls.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { onSessionListEdit } from '../sessions/session-list-edits.ts'
-import { allSessionsOf } from './project-groups.ts'
+import { joinedSessions } from '../sessions/session-lists.ts'
 
 /** What was read of one folder's own list, page by page. */
 export interface FolderSessionsState {
@@ -38,7 +38,7 @@ export function useFolderPages() {
     try {
       const page = await listSessionsPage(cursor, { cwd: path })
       change(({ sessions }) => ({
-        sessions: allSessionsOf(cursor ? sessions : [], page.sessions),
+        sessions: joinedSessions(cursor ? sessions : [], page.sessions),
         nextCursor: page.nextCursor,
         loading: false,
         loaded: true,

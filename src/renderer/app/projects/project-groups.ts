@@ -5,7 +5,7 @@ import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { groupBy } from '../../foundation/small/group-by.ts'
 import { useSessionTimes } from '../session-activity/steady-rows.ts'
 import { useRecentSessions } from '../sessions/recent-sessions.ts'
-import { newestFirst, sessionActivityMs } from '../sessions/session-lists.ts'
+import { joinedSessions, newestFirst, sessionActivityMs } from '../sessions/session-lists.ts'
 import { SIDEBAR_TICK_LIMIT } from '../sidebar/tick-limit.ts'
 import { disambiguateFolderNames } from './folder-labels.ts'
 import { useProjects } from './project-registry.ts'
@@ -54,12 +54,6 @@ export interface FilteredProject {
   matches?: SessionListItem[]
 }
 
-/** All that is known of a folder's sessions: the recent ones, and then those that were read for it. */
-export const allSessionsOf = (recent: readonly SessionListItem[], pages: readonly SessionListItem[] = []) => {
-  const known = new Set(recent.map(({ id }) => id))
-  return [...recent, ...pages.filter(({ id }) => !known.has(id))]
-}
-
 export function filterProjectGroups(
   groups: readonly ProjectGroup[],
   text: string,
@@ -69,7 +63,7 @@ export function filterProjectGroups(
   const fits = (value: string) => value.toLowerCase().includes(wanted)
   return groups.flatMap((project): FilteredProject[] => {
     if (!wanted || fits(project.name) || fits(project.path)) return [{ project }]
-    const sessions = allSessionsOf(project.sessions, pagesOf(project.path))
+    const sessions = joinedSessions(project.sessions, pagesOf(project.path))
     const matches = sessions.filter(({ name }) => fits(normalizeSessionName(name)))
     return matches.length ? [{ project, matches }] : []
   })

@@ -7,7 +7,7 @@ import FolderMinus from 'lucide-react/icons/folder-minus'
 import FolderOpen from 'lucide-react/icons/folder-open'
 import FolderSearch from 'lucide-react/icons/folder-search'
 import Plus from 'lucide-react/icons/plus'
-import { type MouseEvent, useEffect, useMemo, useState } from 'react'
+import { type MouseEvent, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { distinctSessionLabels, setSessionLabels } from '../../engine/activity/session-labels.ts'
@@ -29,6 +29,7 @@ import {
 import { cn } from '../../foundation/look/cn.ts'
 import { copyText } from '../../foundation/small/copy-text.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import { joinedSessions } from '../sessions/session-lists.ts'
 import {
   rowActionsClass,
   SidebarList,
@@ -40,7 +41,7 @@ import { SIDEBAR_TICK_LIMIT } from '../sidebar/tick-limit.ts'
 import { formatFolderLabel } from './folder-labels.ts'
 import type { FolderSessionsState } from './folder-pages.ts'
 import { projectsSectionMessages as messages } from './messages.ts'
-import { allSessionsOf, type FilteredProject, shownSessions } from './project-groups.ts'
+import { type FilteredProject, shownSessions } from './project-groups.ts'
 import { ProjectSessionRow } from './project-session-row.tsx'
 
 const actionClass = cn(
@@ -88,7 +89,7 @@ export function ProjectRow({
 }) {
   const { formatMessage } = useIntl()
   const [menuAt, setMenuAt] = useState<{ x: number; y: number }>()
-  const sessions = useMemo(() => allSessionsOf(recent, state?.sessions), [recent, state?.sessions])
+  const sessions = useMemo(() => joinedSessions(recent, state?.sessions), [recent, state?.sessions])
   const labels = useMemo(
     () => distinctSessionLabels(sessions, (session) => normalizeSessionName(session.name)),
     [sessions],
@@ -98,6 +99,14 @@ export function ProjectRow({
     setSessionLabels(named.map(({ id, base }) => ({ id, base, label: labels.get(id) ?? base })))
   }, [sessions, labels])
 
+  // Only the folder's own list can say that there are none.
+  const isUnknown = expanded && mayHaveOlder && sessions.length === 0 && !state
+  const read = useEffectEvent(onRetry)
+  useEffect(() => {
+    if (isUnknown) read()
+  }, [isUnknown])
+
+  const isActing = menuAt !== undefined || creating
   const isFiltered = matches !== undefined
   const { activeCount, shown } = shownSessions(sessions, { isActive, openId: activeSessionId, showsAll: showAll })
   const rows = matches ?? shown
@@ -166,7 +175,7 @@ export function ProjectRow({
           aria-expanded={expanded}
           title={path}
           onClick={onToggle}
-          className={cn(sidebarFolderRowClass, 'group-hover:bg-qv-surface-2')}
+          className={cn(sidebarFolderRowClass, 'group-hover:bg-qv-surface-2', isActing && surfaces.inset)}
         >
           <Chevron aria-hidden className="size-3.5 shrink-0 text-qv-ink-3" />
           <FolderIcon aria-hidden className="size-4 shrink-0 text-qv-ink-3" />
@@ -198,7 +207,7 @@ export function ProjectRow({
             <span className={cn('font-normal', typeScale.meta, tabularNums)}>{sessions.length}</span>
           )}
         </button>
-        <div className={rowActionsClass(menuAt !== undefined || creating)}>
+        <div className={rowActionsClass(isActing)}>
           {onNewSession && (
             <button
               type="button"

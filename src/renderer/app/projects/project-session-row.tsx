@@ -120,7 +120,7 @@ export function ProjectSessionRow({
           const { left, bottom } = event.currentTarget.getBoundingClientRect()
           setMenuAt({ x: left + 8, y: bottom })
         }}
-        className={cn(sidebarRowClass, active ? sidebarRowSelectedClass : surfaces.hover)}
+        className={cn(sidebarRowClass, active ? sidebarRowSelectedClass : surfaces.hover, menuAt && surfaces.inset)}
       >
         <span className="min-w-0 flex-1 truncate">{name}</span>
         <SessionActivityMarker

@@ -17,6 +17,7 @@ import { useShownChatId } from '../open-chats/use-shown-chat-id.ts'
 import { useActiveSessions } from '../session-activity/steady-rows.ts'
 import { askAboutSessionPrompt, CHAT_RECALL_EXTENSION } from '../sessions/ask-about-session.ts'
 import { useListedSession, useRecentSessions } from '../sessions/recent-sessions.ts'
+import { rowBeside } from '../sessions/row-beside.ts'
 import { SectionFoldButton, sidebarHintClass, useSectionFolded, useSectionFoldLabel } from '../sidebar/sidebar-kit.tsx'
 import { SIDEBAR_TICK_LIMIT } from '../sidebar/tick-limit.ts'
 import { registerProjectPaths } from './folder-labels.ts'
@@ -51,15 +52,21 @@ export function ProjectsSection({ className }: { className?: string }) {
   /** Folders that the person opened or closed, or added here. */
   const [unfolded, setUnfolded] = useState<ReadonlyMap<string, boolean>>(new Map())
   const [showingAll, setShowingAll] = useState<ReadonlySet<string>>(new Set())
+  const [added, setAdded] = useState<string>()
   useEffect(
     () =>
-      onAppEvent('projects-changed', ({ added }) =>
-        setUnfolded(
-          (now) => new Map([...now, ...added.map(({ path }) => [normalizeProjectPath(path), true] as const)]),
-        ),
-      ),
+      onAppEvent('projects-changed', ({ added }) => {
+        const paths = added.map(({ path }) => normalizeProjectPath(path))
+        setUnfolded((now) => new Map([...now, ...paths.map((path) => [path, true] as const)]))
+        setAdded(paths[0])
+      }),
     [],
   )
+  // Without sessions it stands last, perhaps out of sight.
+  useEffect(() => {
+    if (added)
+      document.querySelector(`[data-testid="project-row-${CSS.escape(added)}"]`)?.scrollIntoView({ block: 'nearest' })
+  }, [added])
 
   const active = useActiveSessions()
   const isActive = (sessionId: string) => active.has(sessionId)
@@ -179,7 +186,12 @@ export function ProjectsSection({ className }: { className?: string }) {
                 onNewSession={name ? () => void start(path) : undefined}
                 onRemove={
                   registered && sessions.length === 0
-                    ? () => void changeRegistry('Failed to remove project:', () => removeProjectFolder(path))
+                    ? () =>
+                        changeRegistry('Failed to remove project:', async () => {
+                          const goOn = rowBeside(path)
+                          await removeProjectFolder(path)
+                          goOn()
+                        })
                     : undefined
                 }
                 onOpenSession={(id) => navigate(resumeSessionPath(id))}

@@ -23,6 +23,9 @@ export function firstSentence(question: string): string {
   return sentence.replace(/\s+/g, ' ').trim()
 }
 
+/** For a tooltip. */
+export const titleWithDetail = (title: string, detail: string) => (detail ? `${title} — ${detail}` : title)
+
 export const joinedParts = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join(' · ')
 
 function stateText(intl: IntlShape, { needsYou, waitingSince, runningSince }: ActivityRow) {

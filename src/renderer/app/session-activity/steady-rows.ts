@@ -14,10 +14,12 @@ const rest = () => isAiming.set(false)
 /** For the element around rows that come, go and change places by themselves. */
 export function useSteadyRows() {
   useEffect(() => {
-    // Whoever types does not aim, wherever the pointer was left.
+    // Whoever types, or works elsewhere, does not aim, wherever the pointer was left.
     window.addEventListener('keydown', rest, true)
+    window.addEventListener('blur', rest)
     return () => {
       window.removeEventListener('keydown', rest, true)
+      window.removeEventListener('blur', rest)
       rest()
     }
   }, [])

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { inParts } from '../../foundation/small/lists.ts'
 import { useWindowSize } from '../../foundation/small/use-window-size.ts'
 import { CARD_HEIGHT } from './session-card.tsx'
 
@@ -21,13 +22,9 @@ export function CardGrid({
   children: (session: SessionListItem) => ReactNode
 }) {
   const columns = useWindowSize(({ innerWidth }) => columnsOf(innerWidth))
-  const size = columns * ROWS
-  const parts = Array.from({ length: Math.ceil(sessions.length / size) }, (_, at) =>
-    sessions.slice(at * size, (at + 1) * size),
-  )
   return (
     <div className="flex flex-col" style={{ gap: GAP }}>
-      {parts.map((part, at) => (
+      {inParts(sessions, columns * ROWS).map((part, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a part is a place in the list
         <CardRows key={at} sessions={part} columns={columns}>
           {children}

@@ -7,7 +7,13 @@ import { DEFAULT_SESSION_NAME } from '../../engine/sessions/session-record.ts'
 import { createStore } from '../../foundation/small/create-store.ts'
 import { useStore } from '../../foundation/small/use-store.ts'
 import { onSessionListEdit, type Sessions } from './session-list-edits.ts'
-import { addSessionToList, mergeNewSessions, SESSION_LIST_CAP, sessionRecordToListItem } from './session-lists.ts'
+import {
+  addSessionToList,
+  joinedSessions,
+  mergeNewSessions,
+  SESSION_LIST_CAP,
+  sessionRecordToListItem,
+} from './session-lists.ts'
 
 export interface RecentSessions {
   /** Null until they have been read. */
@@ -30,26 +36,41 @@ function change(edit: (sessions: Sessions) => Sessions) {
   if (sessions) recent.set({ ...rest, sessions: edit(sessions) })
 }
 
+function publish(next: RecentSessions) {
+  if (JSON.stringify(next) !== JSON.stringify(recent.get())) recent.set(next)
+}
+
 /** Only the newest read counts. */
 let reads = 0
 let isReading = false
 
-export async function refreshRecentSessions(): Promise<void> {
+/** The engine gives its list in pages. Until the last is read again, what was known of the older sessions stays. */
+export async function refreshRecentSessions({ onlyNewest = false } = {}): Promise<void> {
+  if (onlyNewest && isReading) return
   const mine = ++reads
   isReading = true
-  const answer = await listSessionsPage().then(
-    ({ sessions, nextCursor }): RecentSessions => ({
-      sessions: mergeNewSessions(recent.get().sessions ?? [], sessions),
-      hasOlder: nextCursor !== null || sessions.length > SESSION_LIST_CAP,
-    }),
-    (error): RecentSessions => {
-      console.error('Failed to fetch sessions:', error)
-      return { sessions: recent.get().sessions ?? [], hasOlder: recent.get().hasOlder, error: errorText(error) }
-    },
-  )
-  if (mine !== reads) return
+  let read: Sessions = []
+  let cursor: string | null = null
+  try {
+    do {
+      const page = await listSessionsPage(cursor)
+      if (mine !== reads) return
+      const { sessions, hasOlder } = recent.get()
+      const known = sessions ?? []
+      read = joinedSessions(read, page.sessions)
+      cursor = page.nextCursor
+      const isWhole = cursor === null || read.length >= SESSION_LIST_CAP
+      publish({
+        sessions: mergeNewSessions(known, isWhole ? read : joinedSessions(read, known)),
+        hasOlder: isWhole ? cursor !== null || read.length > SESSION_LIST_CAP : hasOlder,
+      })
+    } while (cursor !== null && read.length < SESSION_LIST_CAP && !onlyNewest)
+  } catch (error) {
+    if (mine !== reads) return
+    console.error('Failed to fetch sessions:', error)
+    publish({ ...recent.get(), sessions: recent.get().sessions ?? [], error: errorText(error) })
+  }
   isReading = false
-  recent.set(answer)
 }
 
 async function readAgain(sessionId: string) {
@@ -65,7 +86,7 @@ function follow(): () => void {
   let burst: ReturnType<typeof setTimeout> | undefined
   let isOver = false
   const readBurst = async (left: number) => {
-    await refreshRecentSessions()
+    await refreshRecentSessions({ onlyNewest: true })
     burst =
       left > 1 && !isOver && !isSettled(recent.get())
         ? setTimeout(() => readBurst(left - 1), BURST_PAUSE_MS)

@@ -97,12 +97,17 @@ export function SessionListView({
 
   const actions = useMemo((): SessionCardActions => {
     /** Tells how an action ended, unless the person gave it up, for which `work` answers false. */
-    const attempt = async (work: () => Promise<unknown>, done: string, failure: (error: string) => string) => {
+    const attempt = async (
+      work: () => Promise<unknown>,
+      done: string,
+      failure: (error: string) => string,
+      log = failure(''),
+    ) => {
       try {
         if ((await work()) !== false) toastSuccess(done)
         return true
       } catch (error) {
-        console.error(failure(''), error)
+        console.error(log, error)
         toastError(failure(errorText(error, 'Unknown error')))
         return false
       }
@@ -120,6 +125,7 @@ export function SessionListView({
           },
           formatMessage(messages.toastDuplicated, { name }),
           (error) => formatMessage(messages.toastDuplicateFailed, { error }),
+          'Error duplicating session:',
         ),
       async remove({ id, name }) {
         const goOn = rowBeside(id)
@@ -136,6 +142,7 @@ export function SessionListView({
           () => deleteSession(id),
           formatMessage(messages.toastDeleted),
           (error) => formatMessage(messages.toastDeleteFailed, { name, error }),
+          'Error deleting session:',
         )
         if (isDeleted) goOn()
         // It may be gone already, deleted from elsewhere.

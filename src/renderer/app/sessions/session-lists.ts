@@ -18,6 +18,12 @@ export const newestFirst = <T>(sessions: readonly T[], timeOf: (session: T) => n
 export const addSessionToList = (list: readonly SessionListItem[], item: SessionListItem) =>
   list.some(({ id }) => id === item.id) ? list : [item, ...list].slice(0, SESSION_LIST_CAP)
 
+/** The first list, and what only the second holds. */
+export function joinedSessions(first: readonly SessionListItem[], second: readonly SessionListItem[] = []) {
+  const known = new Set(first.map(({ id }) => id))
+  return [...first, ...second.filter(({ id }) => !known.has(id))]
+}
+
 /** The engine's list, behind new sessions that it does not name before their first message. */
 export function mergeNewSessions(list: readonly SessionListItem[], fresh: readonly SessionListItem[]) {
   const known = new Set(fresh.map(({ id }) => id))

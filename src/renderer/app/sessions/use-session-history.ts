@@ -1,8 +1,8 @@
 import { startTransition, useCallback, useEffect, useRef, useState } from 'react'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { listSessionsPage } from '../../engine/sessions/session-calls.ts'
-import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { onSessionListEdit, type SessionListEdit, type Sessions } from './session-list-edits.ts'
+import { joinedSessions } from './session-lists.ts'
 
 interface History {
   sessions: Sessions
@@ -35,28 +35,28 @@ export function useSessionHistory(keyword: string) {
     setFailed(false)
     setLoadingMore(false)
 
-    const read = new Map<string, SessionListItem>()
+    let read: Sessions = []
     let cursor: string | null = null
     try {
       do {
         const page = await listSessionsPage(cursor, { keyword })
         if (!isCurrent()) return
-        for (const session of page.sessions) if (!read.has(session.id)) read.set(session.id, session)
+        read = joinedSessions(read, page.sessions)
         cursor = page.nextCursor
         if (!isAgain) {
-          show([...read.values()])
+          show(read)
           setLoadingMore(cursor !== null)
         }
       } while (cursor)
     } catch (error) {
       if (!isCurrent()) return
-      const isFirst = read.size === 0
+      const isFirst = read.length === 0
       console.error(isFirst ? 'Failed to load sessions:' : 'Failed to load remaining sessions:', error)
       setFailed(isFirst)
       setLoadingMore(false)
       return
     }
-    if (isAgain) show([...read.values()])
+    if (isAgain) show(read)
   }, [keyword])
 
   useEffect(() => {

@@ -18,7 +18,7 @@ import {
 import { cn } from '../../foundation/look/cn.ts'
 import { useShownChatId } from '../open-chats/use-shown-chat-id.ts'
 import { formatFolderLabel, useFolderLabels } from '../projects/folder-labels.ts'
-import { activeNowDetail, sessionTitle } from '../session-activity/activity-texts.ts'
+import { activeNowDetail, sessionTitle, titleWithDetail } from '../session-activity/activity-texts.ts'
 import { activeNowMessages } from '../session-activity/messages.ts'
 import { SessionNeedsYouPill, SessionRunningPill } from '../session-activity/session-pills.tsx'
 import { useSteady } from '../session-activity/steady-rows.ts'
@@ -82,7 +82,7 @@ function ActiveNowRow({ row, folder }: { row: ActivityRow; folder: string }) {
   return (
     <button
       type="button"
-      title={detail ? `${title} — ${detail}` : title}
+      title={titleWithDetail(title, detail)}
       aria-current={isOpen || undefined}
       aria-busy={runningSince !== undefined || undefined}
       data-state={statesOf(row)}
@@ -103,7 +103,7 @@ function ActiveNowRow({ row, folder }: { row: ActivityRow; folder: string }) {
         >
           {title}
         </span>
-        <span data-testid="active-now-badges" className="flex gap-1">
+        <span data-testid="active-now-badges" className="flex flex-wrap gap-1">
           {notesWaiting > 0 && <SessionNotePill count={notesWaiting} from={noteFrom} />}
           {needsYou > 0 && <SessionNeedsYouPill count={needsYou} />}
           {runningSince && <SessionRunningPill since={runningSince} />}

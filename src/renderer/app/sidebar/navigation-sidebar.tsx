@@ -71,7 +71,7 @@ function Sidebar({ className }: { className?: string }) {
       initial={{ opacity: 0 }}
       animate={{ opacity: 1 }}
       transition={{ duration: 0.15 }}
-      className={cn('flex h-full flex-col outline-none', className)}
+      className={cn('flex h-full flex-col outline-none [-webkit-app-region:no-drag]', className)}
     >
       <div className="h-12 shrink-0" />
       <SidebarBrand />

@@ -33,6 +33,7 @@ import {
   joinedParts,
   needsYouCountText,
   sessionTitle,
+  titleWithDetail,
 } from '../session-activity/activity-texts.ts'
 import { PillDot } from '../session-activity/session-pills.tsx'
 import { sessionActivityIndicatorMessages as messages } from './messages.ts'
@@ -161,7 +162,7 @@ function ActivityPill({
   const [only, ...others] = sessions
   if (!only) return null
   if (others.length === 0) {
-    const first = joinedTitle(sessionTitle(intl, only.sessionName), detailOf(only))
+    const first = titleWithDetail(sessionTitle(intl, only.sessionName), detailOf(only))
     const asked = question?.(only)
     return <button {...pill} title={asked ? `${first}\n${asked}` : first} onClick={() => open(only)} />
   }
@@ -199,5 +200,3 @@ function ActivityPill({
     </DropdownMenu>
   )
 }
-
-const joinedTitle = (name: string, detail: string) => (detail ? `${name} — ${detail}` : name)

@@ -31,6 +31,9 @@ const SUBMIT_MS = 100
 /** How many messages of each chat wait for their turn. Loops hold back their ticks meanwhile. */
 export const queuedMessageCounts = createPublished<number>()
 
+/** What was written in cards that had to go, such as that of a chat that could not be opened. */
+const leftBehind = new Map<string, string>()
+
 /** Where a person writes to the agent, with all that goes along and all that is good to know before sending. */
 export default function ComposerCard(props: ComposerCardProps) {
   const { sessionId, chatState, droppedFiles, setDroppedFiles, queueProcessingBlocked, queueHeld } = props
@@ -61,6 +64,17 @@ export default function ComposerCard(props: ComposerCardProps) {
     latest.current = surroundings
   })
   const [composer] = useState(() => createComposer(() => latest.current))
+
+  useEffect(() => {
+    const text = leftBehind.get(sessionId)
+    if (text) composer.put(text)
+    leftBehind.delete(sessionId)
+    return () => {
+      const texts = [...composer.queue.get().entries.map(({ content }) => content), composer.draft.get().text]
+      const written = texts.filter((each) => each.trim()).join('\n\n')
+      if (written) leftBehind.set(sessionId, written)
+    }
+  }, [composer, sessionId])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the queue looks at all of them
   useEffect(() => composer.queue.follow(), [composer, isBusy, queueProcessingBlocked, queueHeld])
@@ -137,7 +151,8 @@ export default function ComposerCard(props: ComposerCardProps) {
           else if (text && inputRef.current) insertText(inputRef.current, text)
         }}
         className={cn(
-          'relative flex flex-col pt-2.5',
+          // In a low window the queue, the text and the tiles give way, so that the buttons stay in reach.
+          'relative flex min-h-0 flex-col pt-2.5',
           surfaces.overlay,
           'rounded-[14px] border-qv-border-strong',
           isInvited && 'border-qv-accent ring-2 ring-qv-accent/30',

@@ -49,7 +49,7 @@ export function TextBox({ placeholder }: { placeholder: string }) {
   }
 
   return (
-    <div className="relative">
+    <div className="relative flex min-h-[38px] flex-col">
       <MentionPopover ref={popover} />
       <textarea
         ref={inputRef}

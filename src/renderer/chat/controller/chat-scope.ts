@@ -17,7 +17,7 @@ export interface ChatScope {
   readonly append: Append
   /** Shows the end of the conversation, and follows it from then on. */
   readonly showLatest: () => void
-  /** The height of what floats over the top corner of the conversation, which begins below it. */
+  /** The height of what floats over the first lines of the conversation, which begins below it. */
   readonly railHeight: Store<number>
 }
 

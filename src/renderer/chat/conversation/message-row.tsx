@@ -12,6 +12,12 @@ const spaces = { message: 'mt-5', step: 'mt-2' }
 
 export const MessageRow = memo(function MessageRow({ row }: { row: Row }) {
   if (row.kind === 'status') return <TurnStatusRow text={row.text} />
+  if (row.kind === 'model')
+    return (
+      <div className={spaces.message}>
+        <ModelChange {...row} />
+      </div>
+    )
   const isUsers = row.kind === 'user' || row.kind === 'results'
   return (
     <div
@@ -31,8 +37,6 @@ function RowContent({ row }: { row: Row }) {
       return <CompactionCard progress={row.progress} isLive={row.isLive} />
     case 'notice':
       return <SystemNotice notice={row.notice} />
-    case 'model':
-      return <ModelChange {...row} />
     case 'user':
       return <UserSideMessage message={row.message} opensConversation={row.opensConversation} />
     case 'answer':

@@ -1,4 +1,4 @@
-import { memo, useState } from 'react'
+import { memo, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { Messages } from '../../engine/chat/chat-message.ts'
 import { typeScale } from '../../foundation/look/class-maps.ts'
@@ -37,7 +37,6 @@ const NONE: Messages = []
 
 /** The conversation, from its oldest message that is drawn by now. */
 export function ProgressiveMessageList() {
-  const { formatMessage } = useIntl()
   const { sessionId, isActiveSession } = useChatScope()
   const isOpening = useChat((chat) => chat.chatState === 'loadingConversation')
   // A conversation arrives piece by piece. It is shown when it is whole.
@@ -63,22 +62,38 @@ export function ProgressiveMessageList() {
     )
   return (
     <div data-testid="message-list">
-      {from > 0 && (
-        <div className={cn(columnClass, 'flex flex-col items-center gap-1 py-6')}>
-          <LoadingIndicator
-            message={formatMessage(messages.loadingMessages, {
-              renderedCount: String(list.length - from),
-              totalCount: String(list.length),
-            })}
-          />
-          <p className={typeScale.meta}>{formatMessage(messages.searchHint)}</p>
-        </div>
-      )}
+      {from > 0 && <OlderMessages drawn={list.length - from} total={list.length} />}
       {blocks.map((rows, at) => {
+        // The browser holds on to blocks, so none of them may grow at its beginning.
         if (rows.at(-1)!.index < from) return null
         // biome-ignore lint/suspicious/noArrayIndexKey: rows join at the end, and a block is nothing but its place
-        return <Block key={at} rows={rows} from={rows[0]!.index >= from ? 0 : from} />
+        return <Block key={at} rows={rows} />
       })}
+    </div>
+  )
+}
+
+/** Older messages are still to come in here. What is being read keeps its place meanwhile. */
+function OlderMessages({ drawn, total }: { drawn: number; total: number }) {
+  const { formatMessage } = useIntl()
+  const element = useRef<HTMLDivElement>(null)
+
+  useEffect(() => {
+    const viewport = element.current!.closest('[data-radix-scroll-area-viewport]')!
+    // At the very top the browser would show what comes in, and the person would be carried off to the beginning.
+    const stay = () => {
+      if (viewport.scrollTop === 0) viewport.scrollTop = 1
+    }
+    viewport.addEventListener('scroll', stay)
+    return () => viewport.removeEventListener('scroll', stay)
+  }, [])
+
+  return (
+    <div ref={element} className={cn(columnClass, 'flex flex-col items-center gap-1 py-6 [overflow-anchor:none]')}>
+      <LoadingIndicator
+        message={formatMessage(messages.loadingMessages, { renderedCount: String(drawn), totalCount: String(total) })}
+      />
+      <p className={typeScale.meta}>{formatMessage(messages.searchHint)}</p>
     </div>
   )
 }
@@ -90,14 +105,13 @@ const ROW_HEIGHT = 140
  * What is far from being seen is not laid out. A block keeps the height that it had when it was seen last, and it is as
  * wide as the page, since it cuts off what reaches beyond it.
  */
-const Block = memo(function Block({ rows, from }: { rows: readonly Row[]; from: number }) {
-  const shown = rows.filter((row) => row.index >= from)
+const Block = memo(function Block({ rows }: { rows: readonly Row[] }) {
   return (
     <div
       className={cn(columnClass, '[content-visibility:auto]')}
-      style={{ containIntrinsicHeight: `auto ${shown.length * ROW_HEIGHT}px` }}
+      style={{ containIntrinsicHeight: `auto ${rows.length * ROW_HEIGHT}px` }}
     >
-      {shown.map((row) => (
+      {rows.map((row) => (
         <MessageRow key={row.key} row={row} />
       ))}
     </div>

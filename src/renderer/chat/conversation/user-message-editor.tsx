@@ -88,27 +88,29 @@ export function UserMessageEditor({
         <p className={cn('min-w-56 flex-1', typeScale.meta)}>
           <FormattedMessage {...messages.editInPlaceDescription} values={{ b: bold }} />
         </p>
-        <Button size="sm" variant="ghost" aria-label={formatMessage(messages.cancelAriaLabel)} onClick={leave}>
-          {formatMessage(messages.cancel)}
-        </Button>
-        <Button
-          size="sm"
-          aria-label={formatMessage(messages.editInPlaceAriaLabel)}
-          title={formatMessage(messages.editInPlaceTitle)}
-          disabled={isBusy}
-          onClick={() => finish('edit')}
-        >
-          {formatMessage(messages.editInPlace)}
-        </Button>
-        <Button
-          size="sm"
-          variant="primary"
-          aria-label={formatMessage(messages.forkSessionAriaLabel)}
-          title={formatMessage(messages.forkSessionTitle)}
-          onClick={() => finish('fork')}
-        >
-          {formatMessage(messages.forkSession)}
-        </Button>
+        <div className="flex gap-2">
+          <Button size="sm" variant="ghost" aria-label={formatMessage(messages.cancelAriaLabel)} onClick={leave}>
+            {formatMessage(messages.cancel)}
+          </Button>
+          <Button
+            size="sm"
+            aria-label={formatMessage(messages.editInPlaceAriaLabel)}
+            title={formatMessage(messages.editInPlaceTitle)}
+            disabled={isBusy}
+            onClick={() => finish('edit')}
+          >
+            {formatMessage(messages.editInPlace)}
+          </Button>
+          <Button
+            size="sm"
+            variant="primary"
+            aria-label={formatMessage(messages.forkSessionAriaLabel)}
+            title={formatMessage(messages.forkSessionTitle)}
+            onClick={() => finish('fork')}
+          >
+            {formatMessage(messages.forkSession)}
+          </Button>
+        </div>
       </div>
     </div>
   )

@@ -75,7 +75,7 @@ export function UserMessage({ message, opensConversation }: { message: ChatMessa
             onCopy={copy}
           >
             <div ref={body}>
-              <MarkdownContent content={text} className="qv-bubble" />
+              <MarkdownContent content={text} className="[--qv-code-fill:var(--qv-surface)]" />
             </div>
           </div>
           {foldedHeight !== undefined && (

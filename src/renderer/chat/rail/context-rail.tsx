@@ -44,10 +44,7 @@ export function ContextRail() {
   const { formatMessage } = useIntl()
   const state = useCompactionPreview()
   return (
-    <div
-      data-testid="context-rail-panel"
-      className="flex min-h-0 flex-1 flex-col gap-6 overflow-y-auto p-4 text-qv-body wrap-anywhere"
-    >
+    <div className="flex min-h-0 flex-1 flex-col gap-6 overflow-y-auto p-4 text-qv-body wrap-anywhere">
       {state.kind === 'loading' && <p className={typeScale.meta}>{formatMessage(messages.loading)}</p>}
       {state.kind === 'failed' && (
         <p data-testid="context-rail-failed" className={cn(toneText.err)}>

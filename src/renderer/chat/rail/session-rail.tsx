@@ -1,12 +1,14 @@
 import X from 'lucide-react/icons/x'
 import { type KeyboardEvent, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { focusComposer } from '../../app/window-events/focus-composer.ts'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
 import { layers, surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { iconButtonClass } from '../../foundation/look/field-classes.ts'
 import { registerContextRailOpener } from '../compaction/compaction-calls.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
+import { TEXT_WIDTH } from '../conversation/column.ts'
 import { contextRailMessages } from './messages.ts'
 import { type RailTabId, readSessionRailState, type SessionRailState, writeSessionRailState } from './rail-state.ts'
 import { useRailTabs } from './rail-tabs.tsx'
@@ -55,7 +57,9 @@ export function SessionRail() {
     else if (returnsFocus.current) {
       returnsFocus.current = false
       const { current } = pillOf
-      ;(current.get(openedBy.current) ?? [...current.values()][0])?.focus()
+      const pill = current.get(openedBy.current) ?? [...current.values()][0]
+      if (pill) pill.focus()
+      else focusComposer()
     }
   }, [isOpen])
 
@@ -63,11 +67,18 @@ export function SessionRail() {
   useLayoutEffect(() => {
     const element = pills.current
     if (!hasPills || !element) return railHeight.set(0)
-    // A chat that is not seen has no height, and keeps the room that it had.
-    const measure = () => element.offsetHeight > 0 && railHeight.set(element.offsetHeight)
+    const row = element.parentElement!
+    const measure = () => {
+      const { offsetWidth: width, offsetHeight: height } = element
+      // A chat that is not seen has no height, and keeps the room that it had.
+      if (height === 0) return
+      const isBesideText = width <= (row.offsetWidth - TEXT_WIDTH) / 2
+      railHeight.set(isBesideText ? 0 : height)
+    }
     measure()
     const observer = new ResizeObserver(measure)
     observer.observe(element)
+    observer.observe(row)
     return () => observer.disconnect()
   }, [hasPills, railHeight])
 
@@ -124,7 +135,14 @@ export function SessionRail() {
             <X />
           </button>
         </div>
-        <Body />
+        <div
+          role="tabpanel"
+          aria-label={shown.panelName}
+          data-testid={`${shown.id}-rail-panel`}
+          className="flex min-h-0 flex-1 flex-col"
+        >
+          <Body />
+        </div>
       </section>
     )
   }

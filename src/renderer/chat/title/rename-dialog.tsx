@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
+import { useFieldAgain } from '../../app/sessions/use-field-again.ts'
 import { renameSession } from '../../engine/sessions/session-calls.ts'
 import { sessionDisplayName } from '../../engine/sessions/session-name.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
@@ -25,6 +26,7 @@ export function RenameDialog({
   const { formatMessage } = useIntl()
   const [text, setText] = useState(() => sessionDisplayName(session))
   const [isSaving, setSaving] = useState(false)
+  const field = useFieldAgain<HTMLInputElement>(isSaving)
 
   const save = async (event: FormEvent) => {
     event.preventDefault()
@@ -49,6 +51,7 @@ export function RenameDialog({
         <form onSubmit={save} className="contents">
           <DialogTitle>{formatMessage(messages.renameTitle)}</DialogTitle>
           <input
+            ref={field}
             type="text"
             autoFocus
             value={text}

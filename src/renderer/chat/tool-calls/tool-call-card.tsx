@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
 import { radii, toneText } from '../../foundation/look/class-maps.ts'
@@ -6,6 +6,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { toolCallMessages as messages } from './messages.ts'
 import { toolResultViews } from './places.ts'
 import { ToolQuestion, usePermissionStanding } from './questions/tool-question.tsx'
+import { useBroughtIntoView } from './questions/use-brought-into-view.ts'
 import { toolCallElementId, useToolCallReveal } from './reveal-tool-call.ts'
 import type { ToolCallCardProps } from './tool-call-card-props.ts'
 import { type Repeat, repeatMarkerOf, toolFailureText } from './tool-call-status.ts'
@@ -34,9 +35,11 @@ export default function ToolCallCard(call: ToolCallCardProps) {
   const revealToken = useToolCallReveal(id)
   const isRinging = useIsRinging(revealToken)
   const permission = usePermissionStanding(sessionId, id)
+  const isAsking = isPendingApproval && confirmation !== undefined
+  const element = useRef<HTMLDivElement>(null)
+  useBroughtIntoView(element, isAsking && permission === 'waiting')
 
   if (!toolCall.value.name) return null
-  const isAsking = isPendingApproval && confirmation !== undefined
   const failure = toolFailureText(toolResponse)
   const repeat = repeatMarkerOf(toolResponse)
   const label = modelLabelOf(toolRequest)
@@ -44,6 +47,7 @@ export default function ToolCallCard(call: ToolCallCardProps) {
   return (
     <>
       <div
+        ref={element}
         id={toolCallElementId(id)}
         data-testid="tool-call-card"
         className={cn(

@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import type { ToolCallNotification, ToolResponseContent } from '../../engine/chat/chat-message.ts'
 import { CollapsibleSection } from '../../foundation/kit/collapsible-section.tsx'
 import { TooltipWrapper } from '../../foundation/kit/tooltip.tsx'
-import { fontWeight, toneText } from '../../foundation/look/class-maps.ts'
+import { fontWeight, toneText, transitionColors } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { DiffCounts } from './changes/diff-counts.tsx'
 import { readFileDiff } from './changes/file-changes.ts'
@@ -56,7 +56,7 @@ export function ToolCallWithResponse({
 
   // What a call told is forgotten when the next turn begins, but its delegate's chat is still there.
   const delegate = useRef<string>(undefined)
-  delegate.current ??= subagentSessionIdOf(notifications)
+  delegate.current ??= subagentSessionIdOf(toolResponse, notifications)
   const loadingNode = useLoadingNode(isLoading ? (delegate.current ?? subagentSessionFromLoad(toolCall)) : undefined)
 
   const fileDiff = toolResponse && readFileDiff(toolResponse)
@@ -64,7 +64,7 @@ export function ToolCallWithResponse({
   const word = toolStatusWord(intl, status, { repeat, isCancelled, isAsked })
   const hint = toolExtensionHint(toolCall.name)
   const row = (
-    <span className={cn('flex min-w-0 flex-1 items-center gap-2.5', hint && 'cursor-pointer')}>
+    <span className={cn('flex min-w-0 flex-1 items-center gap-2.5', hint && 'group/row cursor-pointer')}>
       <ToolIconWithStatus icon={toolCallIcon(toolCall.name)} status={status} />
       <Title title={toolCallTitle(toolCall, modelLabel)} workingDir={workingDir} />
       {fileDiff && <DiffCounts added={fileDiff.added} removed={fileDiff.removed} />}
@@ -84,7 +84,7 @@ export function ToolCallWithResponse({
     <CollapsibleSection
       isStartExpanded={isDetailed || loadingNode !== undefined || (isLoading && tellsOfWork(notifications))}
       expandToken={revealToken}
-      className="[&>button]:gap-2.5 [&>button]:rounded-qv-card [&>button]:px-3.5 [&>button]:py-[7px] [&>button]:ring-inset"
+      className="[&>button]:gap-2.5 [&>button]:rounded-qv-card [&>button[aria-expanded=true]]:rounded-b-none [&>button]:px-3.5 [&>button]:py-[7px] [&>button]:ring-inset"
       label={
         hint ? (
           <TooltipWrapper tooltipContent={hint} side="top" align="start">
@@ -120,14 +120,15 @@ function Title({
 }) {
   if (subject === undefined) return <span className={cn('flex-1 truncate', fontWeight.medium)}>{action}</span>
   const Subject = kind === 'code' ? 'code' : 'span'
+  const tone = cn('text-qv-ink-2 group-hover/row:text-qv-ink', transitionColors)
   return (
     <span className="flex min-w-0 flex-1 items-baseline">
       <span className={cn('shrink-0', fontWeight.medium)}>{action}</span>
       <span className="shrink-0 whitespace-pre text-qv-ink-4"> · </span>
       {kind === 'path' ? (
-        <FilePath path={subject} workingDir={workingDir} className="text-qv-ink-2" />
+        <FilePath path={subject} workingDir={workingDir} className={tone} />
       ) : (
-        <Subject className={cn('truncate text-qv-ink-2', kind === 'code' && 'text-qv-mono')}>{subject}</Subject>
+        <Subject className={cn('truncate', tone, kind === 'code' && 'text-qv-mono')}>{subject}</Subject>
       )}
     </span>
   )

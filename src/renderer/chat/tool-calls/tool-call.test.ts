@@ -144,9 +144,9 @@ describe('what a tool tells while it runs', () => {
 
   test('a delegate is known by its first word, which is nothing to look at yet', () => {
     const started = [log({ type: 'subagent_started', subagent_id: '20260101_7' })]
-    expect(subagentSessionIdOf(started)).toBe('20260101_7')
+    expect(subagentSessionIdOf(undefined, started)).toBe('20260101_7')
     expect(tellsOfWork(started)).toBe(false)
-    expect(subagentSessionIdOf([log('plain')])).toBeUndefined()
+    expect(subagentSessionIdOf(undefined, [log('plain')])).toBeUndefined()
   })
 })
 

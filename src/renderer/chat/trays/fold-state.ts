@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { isRecord } from '../../../shared/is-record.ts'
+import { isSameList } from '../../foundation/small/lists.ts'
 import { readStoredJson, writeStoredJson } from '../../foundation/small/page-storage.ts'
 
 /** Which cards of a chat's tray are folded. */
@@ -33,9 +34,6 @@ export function reconcileFoldState(state: NeedsYouFoldState, shownIds: readonly 
   }
   return isSameFoldState(state, next) ? state : next
 }
-
-const isSameList = (a: readonly string[], b: readonly string[]) =>
-  a.length === b.length && a.every((id, at) => id === b[at])
 
 const isSameFoldState = (a: NeedsYouFoldState, b: NeedsYouFoldState) =>
   a.stackFolded === b.stackFolded && isSameList(a.folded, b.folded) && isSameList(a.seen, b.seen)

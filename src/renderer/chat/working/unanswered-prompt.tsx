@@ -64,9 +64,15 @@ export function UnansweredPrompt() {
 
 const keyOf = (found: Unanswered | undefined) => found && `${found.kind} ${found.message.id ?? found.message.created}`
 
-/** Whether it was the same when the page was drawn last: what passes between the end of a turn and the next is not shown. */
+/** So long after a turn, what it has to say of its end may still be on its way. */
+const STEADY_MS = 300
+
+/** Whether it has been the same for a while: what passes at the end of a turn is not shown. */
 function useSteady(key: string | undefined): boolean {
   const [seen, setSeen] = useState<string>()
-  useEffect(() => setSeen(key), [key])
+  useEffect(() => {
+    const timer = setTimeout(() => setSeen(key), STEADY_MS)
+    return () => clearTimeout(timer)
+  }, [key])
   return key !== undefined && key === seen
 }

@@ -104,8 +104,8 @@ export interface ToolResultValue {
   content: ToolResultItem[]
   isError: false
   structuredContent?: unknown
-  /** Names the app that the result opens. */
-  _meta?: { ui: { resourceUri: string }; extensionName?: string; toolName?: string }
+  /** Names the app that the result opens, and the chat of the helper that worked on it. */
+  _meta?: { ui?: { resourceUri: string }; extensionName?: string; toolName?: string; subagent_session_id?: string }
 }
 
 export type ToolResultItem =

@@ -231,7 +231,7 @@ export function retitleToolRequest(messages: Messages, { toolCallId: id, title, 
 export function addToolResponse(messages: Messages, update: ToolCallUpdate): Messages {
   const { toolCallId: id, status, rawOutput, content, _meta } = update
   if (messages.some(holds('toolResponse', id))) return messages
-  const { messageId, created, mcpApp, repeat, fileDiff } = readEngineMeta(_meta)
+  const { messageId, created, mcpApp, subagent_session_id, repeat, fileDiff } = readEngineMeta(_meta)
   const named = messageId
     ? messages.findLastIndex((message) => message.id === messageId && message.role === 'user')
     : -1
@@ -258,7 +258,9 @@ export function addToolResponse(messages: Messages, update: ToolCallUpdate): Mes
                 items.length === 0 && typeof rawOutput === 'string' ? [{ type: 'text', text: rawOutput }] : items,
               isError: false,
               ...(rawOutput !== undefined && { structuredContent: rawOutput }),
-              ...(mcpApp && { _meta: appOf(mcpApp) }),
+              ...((mcpApp || subagent_session_id) && {
+                _meta: { ...(mcpApp && appOf(mcpApp)), ...(subagent_session_id && { subagent_session_id }) },
+              }),
             },
           },
     ...(metadata && { metadata }),

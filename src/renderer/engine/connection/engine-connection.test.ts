@@ -4,7 +4,7 @@ import { sample } from '../../../shared/protocol/sample.ts'
 import type { AnySchema } from '../../../shared/protocol/schema.ts'
 import { chatSessionReader } from '../chat/chat-session-store.ts'
 import { buildUserMessage } from '../chat/user-message.ts'
-import { sendPrompt } from '../sessions/prompt.ts'
+import { sessionActions } from '../sessions/session-actions.ts'
 import { getEngineClient, getInitializeResponse, onConnectionClosed, onLoopsTickDue } from './engine-connection.ts'
 
 interface Frame {
@@ -106,13 +106,14 @@ test('an address where nothing listens is reported as that', async () => {
 })
 
 test('a prompt whose engine dies says so, and what to do', async () => {
-  const answer = expect(sendPrompt('s', buildUserMessage('Hello'))).rejects.toThrow(
-    'ACP connection closed. The engine stopped. Open a new window.',
-  )
+  const onFinish = vi.fn()
+  const getCurrentSnapshot = () => chatSessionReader.getSnapshot('left')
+  const turn = sessionActions.submitMessage('left', buildUserMessage('Hello'), { getCurrentSnapshot, onFinish })
   await settled()
   getAcpUrl.mockRejectedValue(new Error('The engine stopped. Open a new window.'))
   FakeSocket.made[0]!.close()
-  await answer
+  await turn
+  expect(onFinish).toHaveBeenCalledWith('Submit error: ACP connection closed. The engine stopped. Open a new window.')
 })
 
 test('ticks that come before anybody listens wait for the first listener, the newest of each session', async () => {

@@ -10,6 +10,7 @@ import { endPermissions, handlePermissionRequest } from '../questions/permission
 import { endRecipeParameters, handleRecipeParameterRequest } from '../questions/recipe-parameters.ts'
 import type { ClientHandlers } from './client-handlers.ts'
 import { EngineClient } from './engine-client.ts'
+import { ConnectionClosedError } from './json-rpc-connection.ts'
 import { WebSocketTransport } from './web-socket-transport.ts'
 
 type Initialize = ClientRequests['initialize']
@@ -97,13 +98,18 @@ export async function connectEngine(): Promise<Connection> {
   }
 }
 
-/** Why the engine cannot be reached any more and what to do about it, as the shell says it; nothing when it can. */
-export async function engineLoss(): Promise<string | undefined> {
+/** What to tell the person of a failed call. When the engine has gone meanwhile, the shell knows how, and what to do. */
+export async function failureText(error: unknown): Promise<string> {
+  const text = errorText(error)
+  if (!(error instanceof ConnectionClosedError)) return text
   try {
     await getEngineClient()
+    return text
   } catch {
-    // By now the shell has learned how the engine ended.
-    return window.desktopBridge.getAcpUrl().then(() => undefined, errorText)
+    return window.desktopBridge.getAcpUrl().then(
+      () => text,
+      (loss) => `${text}. ${errorText(loss)}`,
+    )
   }
 }
 

@@ -47,6 +47,8 @@ const connect = () => new EngineClient(() => handlers, `http://127.0.0.1:${(serv
 beforeEach(async () => {
   seen = []
   refuse = false
+  // The streams that end with the server are reported.
+  vi.spyOn(console, 'error').mockImplementation(() => {})
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
 })
 afterEach(() => {

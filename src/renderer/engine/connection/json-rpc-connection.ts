@@ -21,6 +21,11 @@ export class EngineError extends Error {
   }
 }
 
+/** The other side has gone, and did not say why. */
+export class ConnectionClosedError extends Error {
+  override name = 'ConnectionClosedError'
+}
+
 export interface Callee {
   request: (method: string, params: unknown) => Promise<unknown>
   notification: (method: string, params: unknown) => void
@@ -88,7 +93,7 @@ export class JsonRpcConnection {
         if (done) break
         this.#receive(value)
       }
-      this.#close(new Error('ACP connection closed'))
+      this.#close(new ConnectionClosedError('ACP connection closed'))
     } catch (error) {
       this.#close(error)
     }

@@ -25,7 +25,7 @@ beforeAll(async () => {
   vi.stubGlobal('window', page)
   vi.stubGlobal('WebSocket', WebSocket)
   page.addEventListener('message-stream-finished', (event) => fired.push(event.type))
-}, 90_000)
+})
 afterAll(async () => {
   await engine.stop()
   vi.unstubAllGlobals()
@@ -71,16 +71,12 @@ test('a turn becomes messages, and loading the session again gives the same', as
   await reload()
   expect(conversation(snapshot().messages)).toEqual(live)
   expect(snapshot().messages).toHaveLength(live.length)
-  // What cards need to know of the past comes back as well.
-  expect(snapshot().notifications.map(({ message }) => message.params.data)).toMatchObject([
-    { type: 'subagent_started' },
-  ])
   expect(snapshot().messages[1]?.metadata.inference?.resolvedModel).toBe('practice')
 
   engine = await engine.restart()
   await reload()
   expect(conversation(snapshot().messages)).toEqual(live)
-}, 60_000)
+})
 
 describe('Stop', () => {
   test('the chat is idle at once, refuses until the engine has settled, and then goes on', async () => {

@@ -1,8 +1,7 @@
-import { errorText } from '../../../shared/error-text.ts'
 import type { ClientRequests } from '../../../shared/protocol/acp.ts'
 import type { ContentItem } from '../../../shared/protocol/content.ts'
 import type { ChatMessage, MediaContent } from '../chat/chat-message.ts'
-import { engineLoss, getEngineClient } from '../connection/engine-connection.ts'
+import { getEngineClient } from '../connection/engine-connection.ts'
 
 /** What goes to the engine with a prompt. */
 export interface PromptMeta {
@@ -44,12 +43,7 @@ export async function sendPrompt(
   meta?: PromptMeta,
 ): Promise<ClientRequests['session/prompt']['result']> {
   const client = await getEngineClient()
-  try {
-    return await client.prompt({ sessionId, prompt: toPromptContent(message), ...(meta && { _meta: { ...meta } }) })
-  } catch (error) {
-    const loss = error === client.signal.reason && (await engineLoss())
-    throw loss ? new Error(`${errorText(error)}. ${loss}`) : error
-  }
+  return client.prompt({ sessionId, prompt: toPromptContent(message), ...(meta && { _meta: { ...meta } }) })
 }
 
 export async function cancelPrompt(sessionId: string): Promise<void> {

@@ -1,4 +1,3 @@
-import { errorText } from '../../../shared/error-text.ts'
 import { type NewSessionMeta, OpenedSessionMeta } from '../../../shared/protocol/acp.ts'
 import type { ExtensionEntry } from '../../../shared/protocol/extensions.ts'
 import type { SessionInfo } from '../../../shared/protocol/sessions.ts'
@@ -11,7 +10,7 @@ import { type ChatSessionSnapshot, chatSessionReader, chatSessionWriter } from '
 import { isPageMessage } from '../chat/fold-notices.ts'
 import { pendingToolConfirmationIds } from '../chat/message-reading.ts'
 import { buildUserMessage } from '../chat/user-message.ts'
-import { getEngineClient } from '../connection/engine-connection.ts'
+import { failureText, getEngineClient } from '../connection/engine-connection.ts'
 import { creditsExhaustedInfo } from '../engine-error.ts'
 import { cancelSessionElicitations } from '../questions/elicitations.ts'
 import { cancelSessionPermissions } from '../questions/permissions.ts'
@@ -106,7 +105,7 @@ async function loadSession(sessionId: string, { onSessionLoaded }: { onSessionLo
     onSessionLoaded?.()
   } catch (error) {
     console.error('Failed to load ACP session:', error)
-    chatSessionWriter.failSessionLoad(sessionId, errorText(error))
+    chatSessionWriter.failSessionLoad(sessionId, await failureText(error))
   }
 }
 
@@ -139,7 +138,7 @@ async function submitMessage(
     await sendPrompt(sessionId, message, options.meta)
   } catch (error) {
     const credits = creditsExhaustedInfo(error)
-    if (!credits) failure = `Submit error: ${errorText(error)}`
+    if (!credits) failure = `Submit error: ${await failureText(error)}`
     else if (chatSessionWriter.isCurrentPromptAttempt(sessionId, attemptId))
       chatSessionWriter.setMessages(sessionId, [
         ...(currentOf(sessionId, options)?.messages ?? []),

@@ -6,15 +6,17 @@ import { sessionTitleFromPrompt } from './session-title.ts'
 
 /** Starts a session about something that the person looks at. */
 export function useStartSessionFromPrompt() {
-  const { extensionsList } = useConfig()
+  const { getExtensions } = useConfig()
   const setView = useViewNavigation()
   return useCallback(
-    (prompt: string, { alsoEnable = [] }: { alsoEnable?: string[] } = {}) => {
+    async (prompt: string, { alsoEnable = [] }: { alsoEnable?: string[] } = {}) => {
       const workingDir = window.desktopBridge.getConfig().MARLO_WORKING_DIR || '~'
-      const extensionConfigs = defaultExtensionSet(extensionsList, [...DEFAULT_SESSION_EXTENSIONS, ...alsoEnable])
+      // A page that has just begun does not know them yet, and a chat without any could do nothing.
+      const extensions = await getExtensions()
+      const extensionConfigs = defaultExtensionSet(extensions, [...DEFAULT_SESSION_EXTENSIONS, ...alsoEnable])
       const title = sessionTitleFromPrompt(prompt) ?? undefined
       return startNewSession(prompt, setView, workingDir, { extensionConfigs, title })
     },
-    [extensionsList, setView],
+    [getExtensions, setView],
   )
 }

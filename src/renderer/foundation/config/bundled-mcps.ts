@@ -5,6 +5,7 @@ import { acpReadConfig, acpUpsertConfig } from '../../engine/configuration/confi
 import { addExtensionConfig } from '../../engine/extensions/extension-calls.ts'
 import type { ExtensionConfig, ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
 import { logInfo } from '../errors/report-error.ts'
+import { isSameList } from '../small/lists.ts'
 
 /** Where the engine's configuration remembers what the application last wrote for each of its own servers. */
 const RECORD_KEY = 'bundled_mcp_paths'
@@ -31,9 +32,6 @@ const bundledMcpFields = ({ cmd, args, description, envs }: BundledMcpDescriptor
   description,
   envs,
 })
-
-const isSameList = (a: readonly string[], b: readonly string[]) =>
-  a.length === b.length && a.every((text, i) => text === b[i])
 
 const isSameSet = (a: readonly string[], b: readonly string[]) => isSameList([...a].sort(), [...b].sort())
 

@@ -68,25 +68,33 @@ const nothingYet: ConfigState = {
 
 /** `known` is asked for the newest state, `change` makes it known to the page. */
 function createOperations(known: () => ConfigState, change: (news: Partial<ConfigState>) => void) {
-  /** Counts reads of each kind: an answer is dropped when a newer one was asked for. */
-  const asked = { config: 0, extensions: 0 }
+  const asked = { config: 0, extensions: 0, providers: 0 }
+
+  /** Counts a read. What is handed to the answer becomes known, unless a newer read of its kind has begun. */
+  function begin(kind: keyof typeof asked) {
+    const mine = ++asked[kind]
+    return (news: Partial<ConfigState>) => {
+      if (mine === asked[kind]) change(news)
+    }
+  }
 
   async function readConfig() {
-    const mine = ++asked.config
+    const tell = begin('config')
     const { config, unreadableFiles = [] } = await acpReadAllConfig()
-    if (mine === asked.config) change({ config, unreadableFiles })
+    tell({ config, unreadableFiles })
   }
 
   async function readExtensions() {
-    const mine = ++asked.extensions
+    const tell = begin('extensions')
     const { extensions, warnings = [] } = await listExtensionConfigs()
-    if (mine === asked.extensions) change({ extensionsList: extensions, extensionWarnings: warnings })
+    tell({ extensionsList: extensions, extensionWarnings: warnings })
     return extensions
   }
 
   async function readProviders() {
+    const tell = begin('providers')
     const providersList = await listProvidersWithStatus()
-    change({ providersList })
+    tell({ providersList })
     return providersList
   }
 
@@ -94,9 +102,9 @@ function createOperations(known: () => ConfigState, change: (news: Partial<Confi
     const { extensions, warnings = [] } = await listExtensionConfigs()
     await syncBuiltinExtensions(extensions)
     await checkBundledMcps(extensions)
-    const mine = ++asked.extensions
+    const tell = begin('extensions')
     const prepared = await listExtensionConfigs()
-    if (mine === asked.extensions) change({ extensionsList: prepared.extensions, extensionWarnings: warnings })
+    tell({ extensionsList: prepared.extensions, extensionWarnings: warnings })
   }
 
   async function reloadAllConfiguration() {

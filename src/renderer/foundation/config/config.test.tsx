@@ -60,7 +60,7 @@ beforeAll(async () => {
   vi.stubGlobal('WebSocket', WebSocket)
   const desktopBridge = { getAcpUrl: async () => engine.url, bundledMcps: async () => bundled, logInfo }
   Object.assign(window, { desktopBridge })
-}, 90_000)
+})
 beforeEach(() => {
   bundled = [search]
   vi.spyOn(console, 'info').mockImplementation(() => {})

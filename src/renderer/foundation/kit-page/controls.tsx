@@ -10,6 +10,7 @@ import { Button } from '../kit/button'
 import { Checkbox } from '../kit/checkbox'
 import { Combobox } from '../kit/combobox'
 import { FileField } from '../kit/file-field'
+import { FormField } from '../kit/form-field'
 import { Input } from '../kit/input'
 import { Panel } from '../kit/panel'
 import { PillSwitch } from '../kit/pill-switch'
@@ -167,9 +168,9 @@ export function Fields() {
           <Labelled name="Name">{(id) => <Input id={id} defaultValue="Moving to the new machine" />}</Labelled>
           <Labelled name="Placeholder">{(id) => <Input id={id} placeholder="Filter nodes" />}</Labelled>
           <Labelled name="Disabled">{(id) => <Input id={id} disabled defaultValue="http://127.0.0.1:8080" />}</Labelled>
-          <Labelled name="Wrong">
-            {(id) => <Input id={id} aria-invalid defaultValue="htp:/example" className="border-qv-err-solid" />}
-          </Labelled>
+          <FormField label="Wrong" required hint="Where the model answers." error="An address begins with http.">
+            {(control) => <Input {...control} defaultValue="htp:/example" />}
+          </FormField>
           <Labelled name="Several lines">
             {(id) => (
               <textarea

@@ -5,6 +5,7 @@ import { focusRing, fontWeight, radii, surfaces, transitionColors, typeScale } f
 import { cn } from '../look/cn'
 import { Answers } from './answers'
 import { Buttons, Choices, Fields } from './controls'
+import { Feedback } from './feedback'
 import { Foundations } from './foundations'
 import { Overlays } from './overlays'
 import { PageParts, Statuses, Texts } from './page-parts'
@@ -18,6 +19,7 @@ const sections = [
   ['pages', 'Page parts'],
   ['texts', 'Text and folding'],
   ['overlays', 'Menus and dialogs'],
+  ['feedback', 'Waiting and notices'],
   ['answers', 'Answers'],
 ] as const
 
@@ -93,6 +95,7 @@ export default function KitPage() {
           <PageParts />
           <Texts />
           <Overlays />
+          <Feedback />
           <Answers />
         </main>
       </div>

@@ -1,5 +1,5 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
-import { type KeyboardEvent, useId, useRef, useState } from 'react'
+import { type FocusEvent, type KeyboardEvent, useId, useRef, useState } from 'react'
 import { cn } from '../look/cn'
 import { inputClass } from '../look/field-classes'
 import { OptionList, OptionRow, optionId, revealOption } from './option-list'
@@ -11,6 +11,8 @@ export interface ComboboxOption {
   hint?: string
   disabled?: boolean
 }
+
+const dialogOf = (element: Element | null) => element?.closest('[role=dialog]') ?? null
 
 export function Combobox({
   options,
@@ -35,6 +37,8 @@ export function Combobox({
 }) {
   const listId = useId()
   const input = useRef<HTMLInputElement>(null)
+  /** The window was left while the focus was here, and so it is when the window is seen again. */
+  const keptFocus = useRef(false)
   const [open, setOpen] = useState(false)
   const [typed, setTyped] = useState('')
   const [query, setQuery] = useState('')
@@ -58,6 +62,12 @@ export function Combobox({
       ),
     )
     setOpen(true)
+  }
+
+  const receiveFocus = ({ target, relatedTarget }: FocusEvent) => {
+    // A dialog that opens with the focus here is to be seen first, and not covered by the list.
+    const isOpening = dialogOf(target) !== null && dialogOf(target) !== dialogOf(relatedTarget)
+    if (!keptFocus.current && !isOpening) show()
   }
 
   const close = () => {
@@ -111,7 +121,10 @@ export function Combobox({
         placeholder={placeholder}
         value={open ? typed : shown}
         onChange={(event) => type(event.target.value)}
-        onFocus={show}
+        onFocus={receiveFocus}
+        onBlur={({ target }) => {
+          keptFocus.current = document.activeElement === target
+        }}
         onClick={show}
         onKeyDown={press}
         className={cn('w-full', inputClass, 'pr-8')}

@@ -146,7 +146,12 @@ export function DataTable<Row>({
           )}
         </tr>
         {hasSubRow && (
-          <tr data-testid="qv-sub-row" data-key={key} aria-selected={selected || undefined} className={ink}>
+          <tr
+            data-testid="qv-sub-row"
+            data-key={key}
+            aria-selected={selected || undefined}
+            className={cn(ink, !selected && '[tr:hover+&]:bg-qv-surface-2', transitionColors)}
+          >
             <td colSpan={span} className="px-4 pb-2 align-top text-qv-body">
               {subRow}
             </td>

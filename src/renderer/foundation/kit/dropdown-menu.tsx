@@ -12,13 +12,23 @@ export const DropdownMenuGroup = Primitive.Group
 export const placedMotion =
   'data-[state=closed]:animate-qv-leave data-[state=open]:animate-qv-enter data-[side=bottom]:[--qv-from-y:-8px] data-[side=top]:[--qv-from-y:8px] data-[side=left]:[--qv-from-x:8px] data-[side=right]:[--qv-from-x:-8px]'
 
-export function DropdownMenuContent({ className, sideOffset = 4, ...rest }: ComponentProps<typeof Primitive.Content>) {
+/** On closing, the focus returns to the trigger, unless what was chosen has taken it. */
+export function DropdownMenuContent({
+  className,
+  sideOffset = 4,
+  onCloseAutoFocus,
+  ...rest
+}: ComponentProps<typeof Primitive.Content>) {
   return (
     <Primitive.Portal>
       <Primitive.Content
         data-slot="dropdown-menu-content"
         collisionPadding={8}
         {...rest}
+        onCloseAutoFocus={(event) => {
+          onCloseAutoFocus?.(event)
+          if (document.activeElement !== document.body) event.preventDefault()
+        }}
         sideOffset={sideOffset}
         className={cn(
           'flex min-w-32 flex-col gap-0.5 overflow-x-hidden overflow-y-auto p-1 text-text-primary outline-none',

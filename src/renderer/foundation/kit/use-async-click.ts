@@ -38,7 +38,7 @@ export function useAsyncClick<E extends Element>(handler?: (event: MouseEvent<E>
   // A button loses the focus when it is disabled; someone who works by keyboard gets it back.
   useEffect(() => {
     if (busy || document.activeElement !== document.body) return
-    ;(focused.current as HTMLElement | null)?.focus()
+    ;(focused.current as HTMLElement | null)?.focus({ preventScroll: true })
     focused.current = null
   }, [busy])
 

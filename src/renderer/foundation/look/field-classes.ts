@@ -2,7 +2,7 @@ import { disabledControl, focusRing, radii, surfaces, transitionColors, typeScal
 
 /** A field that is being typed in takes the accent as its edge, with a soft halo around it. */
 export const fieldFocus =
-  'outline-none focus-visible:border-qv-accent focus-visible:outline-3 focus-visible:outline-solid focus-visible:outline-qv-halo'
+  'outline-none outline-qv-halo focus-visible:border-qv-accent focus-visible:outline-3 focus-visible:outline-solid'
 
 const field = `bg-qv-surface px-3 text-qv-ink placeholder:text-qv-ink-4 ${surfaces.outline} ${radii.control} ${fieldFocus} ${transitionColors} ${disabledControl}`
 const area = `min-h-[72px] w-full resize-y py-2 ${field}`

@@ -4,6 +4,7 @@ import Markdown, { type Components, type ExtraProps, type Options } from 'react-
 import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
 import { decodedUri } from '../../../shared/decoded-uri.ts'
+import { useDrawn } from '../small/use-drawn'
 import { closeOpenSyntax } from './close-open-syntax'
 import { CodeSnippet } from './code-snippet'
 import { stripUnsafeUrl, urlProtocol } from './link-policy'
@@ -81,7 +82,11 @@ const text: Options = {
 }
 const piece: Options = { ...text, rehypePlugins: [rehypePiece] }
 
+/** So many lists and quotes inside one another are nothing to read, and the parser takes minutes for them. */
+const TANGLE = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){40}/m
+
 const Piece = memo(function Piece({ source, isPiece = false }: { source: string; isPiece?: boolean }) {
+  if (TANGLE.test(source)) return <p>{source}</p>
   try {
     return Markdown({ ...(isPiece ? piece : text), children: source })
   } catch (error) {
@@ -119,6 +124,7 @@ export const MarkdownBlock = memo(function MarkdownBlock({
   /** Whether the growing text ends in this block. */
   isOpen: boolean
 }) {
+  const drawn = useDrawn(pieces.length, 32)
   const shown = isOpen ? pieces.with(-1, closeOpenSyntax(kind, pieces.at(-1)!)) : pieces
   const [first = ''] = shown
   if (!first) return null
@@ -139,7 +145,7 @@ export const MarkdownBlock = memo(function MarkdownBlock({
         </div>
       </div>
     )
-  const inside = shown.map((source, i) => (
+  const inside = shown.slice(0, drawn).map((source, i) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: a piece never changes its place
     <Piece key={i} isPiece source={withReferences(source, references, isTextGrowing)} />
   ))

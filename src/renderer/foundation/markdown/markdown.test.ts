@@ -6,6 +6,7 @@ import { describe, expect, it } from 'vitest'
 import { closeOpenSyntax } from './close-open-syntax'
 import { CodeHighlighter, type HighlightedCode, highlightCode, type Token } from './code-highlighter'
 import { isAllowedLinkProtocol, stripUnsafeUrl, urlProtocol } from './link-policy'
+import { MarkdownBlock } from './markdown-block'
 import { fenceRawHtml, hasRawHtml } from './raw-html'
 import { type Reading, readBlocks } from './read-blocks'
 
@@ -116,6 +117,8 @@ describe('blocks', () => {
         "list 2",
         "list 1",
         "list 1",
+        "list 1",
+        "text 1",
         "text 1",
         "table 3",
         "text 1",
@@ -132,12 +135,24 @@ describe('blocks', () => {
 
   it.each([
     ['1. a\n  - b\n2. c', ['1. a', '  - b', '2. c']],
-    ['- a\n - b\n  - c', ['- a| - b\n  - c']],
+    ['- a\n - b\n   - c', ['- a| - b\n   - c']],
     ['- a\n\n b', ['- a\n', ' b']],
     ['1. a\n\n   b', ['1. a\n\n   b']],
   ])('keep apart what is no item of the same list: %j', (source, expected) => {
     const blocks = readBlocks(source).groups.flat()
     expect(blocks.map(({ pieces }) => pieces.join('|'))).toEqual(expected)
+  })
+
+  it('are drawn at once when they hold nothing but marks', () => {
+    const began = performance.now()
+    for (const marks of ['1. ', '> - ']) {
+      const [block] = readBlocks(marks.repeat(20_000)).groups.flat()
+      renderToStaticMarkup(
+        createElement(MarkdownBlock, { block: block!, references: [], isTextGrowing: false, isOpen: false }),
+      )
+    }
+    // Milliseconds when they are left as they are; minutes when each opens a list in the one before.
+    expect(performance.now() - began).toBeLessThan(15_000)
   })
 
   it('are the same when the text comes letter by letter', () => {

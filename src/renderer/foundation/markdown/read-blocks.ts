@@ -113,7 +113,8 @@ function addRow({ pieces }: NonNullable<Draft['open']>, line: string) {
 /** Whether a line that is not blank belongs to the open block. */
 function belongs({ kind, pieces, gap, item }: NonNullable<Draft['open']>, line: string) {
   const isQuote = pieces[0]!.startsWith('>')
-  if (item && (gap || indentOf(line) >= item.indent)) return indentOf(line) >= item.indent
+  const isInItem = item !== undefined && indentOf(line) >= item.indent
+  if (item && (isInItem || gap || readItem(line))) return isInItem
   if (gap) return /^[ \t]/.test(line)
   if (INTERRUPTION.test(line)) return isQuote && line.startsWith('>')
   return !RULE.test(line) || (kind === 'text' && UNDERLINE.test(line) && !isQuote)
@@ -135,6 +136,8 @@ function addTextLine(draft: Draft, line: string) {
   } else if (open && belongs(open, line)) {
     if (open.kind === 'table') addRow(open, line)
     else goOn(open, line)
+    // It makes a heading of the lines above.
+    if (open.kind === 'text' && UNDERLINE.test(line) && !open.pieces[0]!.startsWith('>')) finish(draft)
   } else {
     begin(draft, NOTE.test(line) ? 'note' : item ? 'list' : 'text', line, item)
     draft.isMath = MATH.test(line)

@@ -56,7 +56,7 @@ beforeAll(async () => {
     desktopBridge: { getAcpUrl: async () => engine.url, on: () => {} },
     appConfig: { get: (key: string) => configured[key] },
   })
-}, 90_000)
+})
 beforeEach(async () => {
   configured = {}
   vi.clearAllMocks()

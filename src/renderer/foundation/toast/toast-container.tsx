@@ -8,6 +8,8 @@ export function ToastContainer() {
       containerAriaLabel="Toast notifications"
       position="top-right"
       theme={useResolvedTheme()}
+      // None hides behind another: an error that waits to be read would not be seen.
+      expand
       gap={10}
       offset={16}
       visibleToasts={4}

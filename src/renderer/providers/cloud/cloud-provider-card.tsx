@@ -9,6 +9,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { type ConnectionState, providerConnectionState } from '../connections/connection-state.ts'
 import { ProviderTile } from '../marks/provider-tile.tsx'
 import { cloudProvidersMessages as messages } from './messages.ts'
+import { openerId } from './provider-dialog.tsx'
 
 const states: Record<ConnectionState, { tone?: Tone; text: (typeof messages)['connected'] }> = {
   failed: { tone: 'err', text: messages.checkFailed },
@@ -90,6 +91,7 @@ export function CloudProviderCard({
         size="sm"
         variant={isSetUp ? 'secondary' : 'primary'}
         icon={!isSetUp && <KeyRound />}
+        id={openerId(id)}
         data-testid={`cloud-provider-open-${id}`}
         aria-label={`${formatMessage(isSetUp ? messages.change : messages.setUp)}: ${label}`}
         onClick={onOpen}

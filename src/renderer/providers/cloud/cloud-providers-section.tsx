@@ -121,7 +121,7 @@ const ChatOnly = () => {
   return (
     <TooltipWrapper tooltipContent={formatMessage(messages.chatOnlyHint)}>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard reaches its explanation */}
-      <span tabIndex={0} className="rounded outline-none focus-visible:outline-2 focus-visible:outline-ring">
+      <span tabIndex={0} className="rounded outline-none focus-visible:outline-2 focus-visible:outline-solid">
         <Chip tone="warn">{formatMessage(messages.chatOnly)}</Chip>
       </span>
     </TooltipWrapper>

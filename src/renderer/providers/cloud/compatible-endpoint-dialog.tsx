@@ -15,6 +15,7 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { Checkbox } from '../../foundation/kit/checkbox.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { DialogFooter } from '../../foundation/kit/dialog.tsx'
+import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
@@ -23,7 +24,6 @@ import { ConnectionFailureRow } from '../connections/connection-help.tsx'
 import { type HeaderRow, headerRows, withHeader } from '../custom-provider/custom-headers.ts'
 import { HeaderRowFields } from '../custom-provider/header-row-fields.tsx'
 import { focusInvalid } from '../focus-invalid.ts'
-import { FormField } from '../form-field.tsx'
 import { type EndpointFields, endpointRequest, modelFirst } from './endpoint-request.ts'
 import { compatibleEndpointMessages as messages } from './messages.ts'
 import { ProviderDialog, RemoveAnswers, StepButton } from './provider-dialog.tsx'
@@ -69,7 +69,14 @@ export function CompatibleEndpointDialog({
   const [key, setKey] = useState('')
   const [missing, setMissing] = useState<readonly ('name' | 'baseUrl')[]>([])
   const [providerId, setProviderId] = useState(provider?.name)
-  const isOwned = useRef(false)
+  /** The endpoint that the dialog stored and that nobody has saved yet. */
+  const owned = useRef<string>(undefined)
+  useEffect(
+    () => () => {
+      if (owned.current) deleteCustomProvider(owned.current).catch(console.error)
+    },
+    [],
+  )
   const [listError, setListError] = useState<string>()
   const [models, setModels] = useState<readonly string[] | undefined>(endpoint ? undefined : [])
   const [choice, setChoice] = useState<ModelChoiceState>({ chosen: provider?.default_model, typed: '' })
@@ -113,7 +120,7 @@ export function CompatibleEndpointDialog({
       if (id) await updateCustomProvider(id, endpointRequest(fields, config, config?.models ?? [], sentKey))
       else {
         id = (await createCustomProvider(endpointRequest(fields, config, [], sentKey))).provider_name
-        isOwned.current = true
+        owned.current = id
         setProviderId(id)
       }
       change({ isKeySaved: !fields.needsNoKey && (sentKey !== '' || fields.isKeySaved) })
@@ -124,21 +131,24 @@ export function CompatibleEndpointDialog({
     if (isStored && id) await list(id)
   }
 
-  const save = () =>
-    attempt('save', async () => {
-      if (!providerId || !model) return
+  const save = async () => {
+    if (!providerId || !model) return
+    const unsaved = owned.current
+    owned.current = undefined
+    const isSaved = await attempt('save', async () => {
       await testProviderModel(providerId, model)
       await updateCustomProvider(providerId, endpointRequest(fields, config, modelFirst(model, models ?? []), ''))
-      isOwned.current = false
       await onSaved()
       onClose()
     })
+    if (!isSaved) owned.current = unsaved
+  }
 
   const removeAndClose = (what: Busy) =>
     attempt(what, async () => {
       if (providerId) {
         await deleteCustomProvider(providerId)
-        isOwned.current = false
+        owned.current = undefined
         await onSaved()
       }
       onClose()
@@ -146,7 +156,7 @@ export function CompatibleEndpointDialog({
 
   const close = () => {
     if (isBusy) return
-    if (isOwned.current) void removeAndClose('close')
+    if (owned.current) void removeAndClose('close')
     else onClose()
   }
 

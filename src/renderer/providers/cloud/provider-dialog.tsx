@@ -12,6 +12,9 @@ import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { cn } from '../../foundation/look/cn.ts'
 import { ProviderTile } from '../marks/provider-tile.tsx'
 
+/** The button that opens a provider's dialog. */
+export const openerId = (providerId: string) => `open-provider-${providerId}`
+
 /** The frame of the dialogs that set up a provider: its mark, what is asked, and the answer below. */
 export function ProviderDialog({
   testId,
@@ -32,7 +35,17 @@ export function ProviderDialog({
 }) {
   return (
     <Dialog open onOpenChange={(open) => !open && onClose()}>
-      <DialogContent data-testid={testId} className={cn('max-h-[90dvh]', className)}>
+      <DialogContent
+        data-testid={testId}
+        className={cn('max-h-[90dvh]', className)}
+        onCloseAutoFocus={(event) => {
+          // A provider that was connected, or removed, stands elsewhere now.
+          const opener = document.getElementById(openerId(tile.id))
+          if (!opener) return
+          event.preventDefault()
+          opener.focus()
+        }}
+      >
         <DialogHeader className="gap-2.5">
           <DialogTitle className="flex items-center gap-3">
             <ProviderTile providerId={tile.id} label={tile.label} size="md" />

@@ -2,12 +2,12 @@ import Check from 'lucide-react/icons/check'
 import { type KeyboardEvent, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Chip } from '../../foundation/kit/chip.tsx'
+import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { SearchField } from '../../foundation/kit/search-field.tsx'
 import { LoadingLine } from '../../foundation/kit/spinner.tsx'
 import { focusRing, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { FormField } from '../form-field.tsx'
 import { cloudProviderSetupMessages as messages } from './messages.ts'
 
 export interface ModelChoiceState {

@@ -3,11 +3,11 @@ import { useIntl } from 'react-intl'
 import type { ProviderEntry, ProviderKey } from '../../engine/providers/provider-entry.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Checkbox } from '../../foundation/kit/checkbox.tsx'
+import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { LoadingLine } from '../../foundation/kit/spinner.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { FormField } from '../form-field.tsx'
 import {
   booleanLabel,
   type ConfigFieldValues,

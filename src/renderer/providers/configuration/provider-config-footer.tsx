@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
 import { DialogFooter } from '../../foundation/kit/dialog.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
-import { AlertBox } from '../alert-box.tsx'
+import { DeleteQuestion } from '../delete-question.tsx'
 import { providerSetupActionsMessages as messages } from './messages.ts'
 
 /** Saves, leaves, or deletes after a question. */
@@ -37,19 +37,18 @@ export function ProviderConfigFooter({
   const { formatMessage } = useIntl()
   if (isDeleting)
     return (
-      <>
-        <AlertBox tone={isInUse ? 'warn' : 'err'}>
-          {formatMessage(isInUse ? messages.cannotDeleteActive : messages.confirmDeleteMessage, { providerName })}
-        </AlertBox>
-        <DialogFooter>
-          <Button onClick={onCancelDelete}>{formatMessage(isInUse ? messages.ok : messages.cancel)}</Button>
-          {!isInUse && (
-            <Button variant="destructive" icon={<Trash2 />} onClick={onConfirmDelete}>
-              {formatMessage(messages.confirmDelete)}
-            </Button>
-          )}
-        </DialogFooter>
-      </>
+      <DeleteQuestion
+        isInUse={isInUse}
+        texts={{
+          question: formatMessage(isInUse ? messages.cannotDeleteActive : messages.confirmDeleteMessage, {
+            providerName,
+          }),
+          leave: formatMessage(isInUse ? messages.ok : messages.cancel),
+          confirm: formatMessage(messages.confirmDelete),
+        }}
+        onLeave={onCancelDelete}
+        onDelete={onConfirmDelete}
+      />
     )
   return (
     <DialogFooter>

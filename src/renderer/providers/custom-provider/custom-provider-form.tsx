@@ -8,6 +8,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Checkbox } from '../../foundation/kit/checkbox.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
+import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { ThemedSelect } from '../../foundation/kit/themed-select.tsx'
@@ -16,8 +17,8 @@ import { cn } from '../../foundation/look/cn.ts'
 import { AlertBox } from '../alert-box.tsx'
 import { SecureStorageNotice } from '../configuration/secure-storage-notice.tsx'
 import { ConnectionFailure } from '../connections/connection-help.tsx'
+import { DeleteQuestion } from '../delete-question.tsx'
 import { focusInvalid } from '../focus-invalid.ts'
-import { FormField } from '../form-field.tsx'
 import { ProviderChoiceCard } from '../onboarding/provider-choice-card.tsx'
 import { OutsideLink } from '../outside-link.tsx'
 import { headerProblem, headersOf, isUntouched } from './custom-headers.ts'
@@ -244,8 +245,17 @@ export function CustomProviderForm({
           <ConnectionFailure error={error} />
         </AlertBox>
       )}
-      {isDeleting ? (
-        <DeleteQuestion isActiveProvider={isActiveProvider} onCancel={() => setDeleting(false)} onDelete={onDelete} />
+      {isDeleting && onDelete ? (
+        <DeleteQuestion
+          isInUse={isActiveProvider}
+          texts={{
+            question: formatMessage(isActiveProvider ? messages.cannotDeleteActive : messages.deleteConfirmation),
+            leave: formatMessage(messages.cancel),
+            confirm: formatMessage(messages.confirmDelete),
+          }}
+          onLeave={() => setDeleting(false)}
+          onDelete={onDelete}
+        />
       ) : (
         <div className="flex flex-wrap items-center justify-end gap-2">
           {initialValues && onDelete && (
@@ -314,6 +324,7 @@ function EndpointFields({
         {(control) => (
           <Input
             {...control}
+            autoFocus
             value={fields.displayName}
             placeholder={formatMessage(messages.displayNamePlaceholder)}
             onChange={({ target }) => change({ displayName: target.value })}
@@ -384,32 +395,5 @@ function Capabilities({ template }: { template: ProviderTemplate | undefined }) 
   return badges.map(
     ([name, text]) =>
       current.some(({ capabilities }) => capabilities[name]) && <Chip key={name}>{formatMessage(text)}</Chip>,
-  )
-}
-
-function DeleteQuestion({
-  isActiveProvider,
-  onCancel,
-  onDelete,
-}: {
-  isActiveProvider: boolean
-  onCancel: () => void
-  onDelete?: () => unknown
-}) {
-  const { formatMessage } = useIntl()
-  return (
-    <div className="flex flex-col gap-3">
-      <AlertBox tone={isActiveProvider ? 'warn' : 'err'}>
-        {formatMessage(isActiveProvider ? messages.cannotDeleteActive : messages.deleteConfirmation)}
-      </AlertBox>
-      <div className="flex justify-end gap-2">
-        <Button onClick={onCancel}>{formatMessage(messages.cancel)}</Button>
-        {!isActiveProvider && (
-          <Button variant="destructive" icon={<Trash2 />} onClick={onDelete}>
-            {formatMessage(messages.confirmDelete)}
-          </Button>
-        )}
-      </div>
-    </div>
   )
 }

@@ -26,6 +26,7 @@ export function HeaderRowFields({
       placeholder={labels[part]}
       aria-label={labels[part]}
       spellCheck={false}
+      autoFocus={part === 'name' && !row.name && !row.value}
       disabled={disabled}
       onChange={({ target }) => {
         const next = { ...row, [part]: target.value }

@@ -4,6 +4,7 @@ import { useIntl } from 'react-intl'
 import { LOCAL_MODELS_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
+import { ProgressBar } from '../../foundation/kit/progress-bar.tsx'
 import { LoadingLine, Spinner } from '../../foundation/kit/spinner.tsx'
 import { fontWeight, radii, spacing, surfaces, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -16,6 +17,7 @@ import {
 import { formatByteSize, formatLocalModelSize } from '../../foundation/small/counts.ts'
 import { formatTimeLeft } from '../../foundation/small/durations.ts'
 import { AlertBox } from '../alert-box.tsx'
+import { RadioRow } from '../radio-row.tsx'
 import { localModelPickerMessages as messages } from './messages.ts'
 
 type Model = Awaited<ReturnType<typeof listLocalModels>>[number]
@@ -159,30 +161,15 @@ function ModelChoice({
   const others = models.filter((model) => model !== recommended)
 
   const row = (model: Model) => {
-    const isSelected = model.id === selectedId
     return (
-      <label
-        key={model.id}
-        className={cn(
-          'flex cursor-pointer items-center gap-3 border px-3 py-2.5 has-focus-visible:outline-2 has-focus-visible:outline-ring',
-          radii.control,
-          isSelected ? `border-qv-accent ${surfaces.selectedRing}` : `border-qv-border ${surfaces.hover}`,
-        )}
-      >
-        <input
-          type="radio"
-          name={name}
-          checked={isSelected}
-          onChange={() => select(model.id)}
-          className="size-4 shrink-0 accent-qv-accent outline-none"
-        />
+      <RadioRow key={model.id} name={name} checked={model.id === selectedId} onChoose={() => select(model.id)}>
         <span className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-1">
           <span className={cn('min-w-0 truncate', fontWeight.medium)}>{model.id}</span>
           {model === recommended && <Chip tone="accent">{formatMessage(messages.bestForMachine)}</Chip>}
           {isDownloaded(model) && <Chip tone="ok">{formatMessage(messages.ready)}</Chip>}
         </span>
         <span className={cn('shrink-0', typeScale.meta, tabularNums)}>{formatLocalModelSize(model.sizeBytes)}</span>
-      </label>
+      </RadioRow>
     )
   }
 
@@ -220,14 +207,7 @@ function Download({ modelId, progress }: { modelId: string; progress?: Progress 
       </p>
       {progress ? (
         <>
-          <div
-            role="progressbar"
-            aria-label={formatMessage(messages.downloading, { modelId })}
-            aria-valuenow={percent}
-            className={cn('h-1.5 overflow-hidden', radii.pill, surfaces.inset)}
-          >
-            <div className="h-full bg-qv-accent transition-[width] duration-500" style={{ width: `${percent}%` }} />
-          </div>
+          <ProgressBar label={formatMessage(messages.downloading, { modelId })} percent={percent} />
           <p className={cn('flex flex-wrap justify-between gap-x-3', typeScale.meta, tabularNums)}>
             <span>{`${formatByteSize(progress.bytesDownloaded)} of ${formatByteSize(progress.totalBytes)}`}</span>
             <span>{`${percent}%`}</span>

@@ -1,5 +1,5 @@
 import Plus from 'lucide-react/icons/plus'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import {
@@ -53,23 +53,33 @@ export function ProviderGrid({
   const { formatMessage, locale } = useIntl()
   const isInUse = useIsInUse()
   const [open, setOpen] = useState<Open>()
-  const close = () => setOpen(undefined)
+  // What was asked before a dialog closed must not open or close another one.
+  const shown = useRef<Open>(undefined)
+  const show = (next?: Open) => {
+    shown.current = next
+    setOpen(next)
+  }
+  const close = () => {
+    if (shown.current === open) show()
+  }
   const sorted = [...providers].sort(byDisplayName(locale))
 
   const configure = async (provider: ProviderEntry) => {
-    if (!isCustomProvider(provider)) return setOpen({ dialog: 'configure', provider })
+    if (!isCustomProvider(provider)) return show({ dialog: 'configure', provider })
     const id = provider.name
     try {
       const [{ provider: details, editable }, isActive] = await Promise.all([readCustomProvider(id), isInUse(id)])
-      setOpen({ dialog: 'edit', edited: { id, draft: draftOfDetails(details), editable, isInUse: isActive } })
+      if (!shown.current)
+        show({ dialog: 'edit', edited: { id, draft: draftOfDetails(details), editable, isInUse: isActive } })
     } catch (error) {
       toastError(formatMessage(messages.readFailed, { name: provider.metadata.display_name }), errorText(error))
     }
   }
   const chooseModel = async (providerId: string) => {
+    const isWanted = shown.current === open
     close()
     await refreshProviders()
-    setOpen({ dialog: 'choose-model', providerId })
+    if (isWanted && !shown.current) show({ dialog: 'choose-model', providerId })
   }
 
   return (
@@ -82,7 +92,7 @@ export function ProviderGrid({
           <button
             type="button"
             data-testid="add-custom-provider-card"
-            onClick={() => setOpen({ dialog: 'add' })}
+            onClick={() => show({ dialog: 'add' })}
             className={cn(
               'flex min-h-30 flex-col items-center justify-center gap-1 border-dashed p-4',
               surfaces.card,

@@ -4,6 +4,7 @@ import { Chip } from '../../foundation/kit/chip.tsx'
 import { fontWeight, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { type PredefinedModel, readPredefinedModels } from '../../foundation/models/predefined-models.ts'
+import { RadioRow } from '../radio-row.tsx'
 import { ChoiceError, type ChoiceProps } from './choice-props.tsx'
 import { switchModelModalMessages as messages } from './messages.ts'
 import { ThinkingEffortField } from './thinking-effort-field.tsx'
@@ -26,13 +27,12 @@ export function PredefinedChoice({ current, effort, setEffort, isAttempted, foot
           {models.map((model, at) => {
             const title = model.alias || model.name
             return (
-              <label
+              <RadioRow
                 key={model.id ?? at}
-                className={cn(
-                  'flex cursor-pointer items-center gap-3 border px-3 py-2.5 has-focus-visible:outline-2 has-focus-visible:outline-ring',
-                  radii.control,
-                  model === chosen ? `border-qv-accent ${surfaces.selectedRing}` : `border-qv-border ${surfaces.hover}`,
-                )}
+                name={name}
+                checked={model === chosen}
+                onChoose={() => choose(model)}
+                className="flex-row-reverse"
               >
                 <span className="flex min-w-0 flex-1 flex-col">
                   <span className="flex items-center gap-2">
@@ -45,14 +45,7 @@ export function PredefinedChoice({ current, effort, setEffort, isAttempted, foot
                     {[model.subtext, model.provider].filter(Boolean).join(' • ')}
                   </span>
                 </span>
-                <input
-                  type="radio"
-                  name={name}
-                  checked={model === chosen}
-                  onChange={() => choose(model)}
-                  className="size-4 shrink-0 accent-qv-accent outline-none"
-                />
-              </label>
+              </RadioRow>
             )
           })}
         </div>

@@ -9,6 +9,7 @@ import {
   SWARM_PROVIDER,
 } from '../../engine/providers/provider-names.ts'
 import { Button } from '../../foundation/kit/button.tsx'
+import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import type { SelectOption } from '../../foundation/kit/searchable-select.tsx'
 import { ThemedSelect } from '../../foundation/kit/themed-select.tsx'
@@ -16,7 +17,6 @@ import { fontWeight, radii, spacing, surfaces, typeScale } from '../../foundatio
 import { cn } from '../../foundation/look/cn.ts'
 import type { ViewName } from '../../foundation/navigation/view-navigation.ts'
 import { AlertBox } from '../alert-box.tsx'
-import { FormField } from '../form-field.tsx'
 import { isOfferedInLocalEdition } from '../offered-providers.ts'
 import { useProviderList } from '../use-provider-list.ts'
 import { ChoiceError, type ChoiceProps } from './choice-props.tsx'
@@ -168,7 +168,12 @@ export function ProviderChoice({
       )
     if (isTyped)
       return typedModel(
-        <Button variant="ghost" size="sm" className="ml-auto" onClick={() => select({ provider: id })}>
+        <Button
+          variant="ghost"
+          size="sm"
+          className="ml-auto"
+          onClick={() => select({ provider: id, model: model || undefined })}
+        >
           {formatMessage(messages.backToModelList)}
         </Button>,
       )
@@ -184,6 +189,7 @@ export function ProviderChoice({
           value={!isLoading && model ? { value: model, label: model } : null}
           onChange={chooseModel}
           isClearable
+          blurOnChoose={false}
           disabled={isLoading}
           loading={isLoading}
           invalid={isAttempted && !model}
@@ -211,6 +217,7 @@ export function ProviderChoice({
           value={row ?? null}
           onChange={chooseProvider}
           isClearable
+          blurOnChoose={false}
           loading={!providers && listError === undefined}
           invalid={isAttempted && !id}
           optionTestId={({ value }) => `provider-row-${value}`}

@@ -12,6 +12,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from '../../foundation/kit/dialog.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { radii, toneFill } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
@@ -54,11 +55,13 @@ export function SwitchModelModal({
   const [isPredefined] = useState(hasPredefinedModels)
   const [effort, setEffort] = useThinkingEffort()
   const [isAttempted, setAttempted] = useState(false)
+  const [isChanging, setChanging] = useState(false)
   const current = { model: sessionModel || currentModel, provider: sessionProvider || currentProvider }
 
   const select = async ({ choice, reasons }: Chosen) => {
     setAttempted(true)
     if (!choice) return
+    setChanging(true)
     const { thinking_effort: ofChoice, ...others } = choice.request_params ?? {}
     const thinking_effort = effort ?? ofChoice ?? 'off'
     if (reasons)
@@ -75,7 +78,12 @@ export function SwitchModelModal({
         {formatMessage(messages.quickStartGuide)}
       </OutsideLink>
       <Button onClick={onClose}>{formatMessage(messages.cancel)}</Button>
-      <Button variant="primary" disabled={isAttempted && !chosen.choice} onClick={() => select(chosen)}>
+      <Button
+        variant="primary"
+        icon={isChanging && <Spinner />}
+        disabled={isChanging || (isAttempted && !chosen.choice)}
+        onClick={() => void select(chosen)}
+      >
         {formatMessage(messages.selectModelButton)}
       </Button>
     </DialogFooter>

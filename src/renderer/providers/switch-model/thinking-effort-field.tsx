@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { readThinkingEffort } from '../../engine/configuration/defaults.ts'
+import { FormField } from '../../foundation/kit/form-field.tsx'
 import { ThemedSelect } from '../../foundation/kit/themed-select.tsx'
 import type { ThinkingEffort } from '../../foundation/models/predefined-models.ts'
-import { FormField } from '../form-field.tsx'
 import { switchModelModalMessages as messages } from './messages.ts'
 
 const efforts = [

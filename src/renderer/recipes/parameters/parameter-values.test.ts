@@ -30,9 +30,9 @@ test('whatever a recipe can run is named before it is trusted', () => {
     description: '',
     extensions: [
       { type: 'builtin', name: 'memory' },
-      { type: 'stdio', name: 'sky', cmd: 'look', args: ['--out'] },
+      { type: 'stdio', name: 'sky', cmd: 'look', args: ['--out'], envs: { PATH: '/tmp' } },
     ] as never,
     retry: { max_retries: 1, checks: [{ command: 'make test', type: 'shell' }], on_failure: 'rm -r out' },
   })
-  expect(commands).toEqual(['look --out', 'make test', 'rm -r out'])
+  expect(commands).toEqual(['PATH=/tmp look --out', 'make test', 'rm -r out'])
 })

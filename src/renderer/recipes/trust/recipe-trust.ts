@@ -8,7 +8,8 @@ export type RecipeCheck = 'clean' | 'hidden-characters' | 'not-checked'
 
 export interface TrustQuestion {
   recipe: Recipe
-  check: RecipeCheck
+  /** Absent while the recipe is checked. */
+  check?: RecipeCheck
   answer: (isTrusted: boolean) => void
 }
 
@@ -47,17 +48,16 @@ export const rememberTrustedRecipe = (recipe: Recipe) =>
  */
 export async function isRecipeTrusted(recipe: Recipe): Promise<boolean> {
   if (await isAccepted(recipe)) return true
-  const check = await scanRecipe(recipe)
   const isTrusted = await new Promise<boolean>((resolve) => {
-    const question: TrustQuestion = {
-      recipe,
-      check,
-      answer: (isTrusted) => {
-        trustQuestions.set(trustQuestions.get().filter((other) => other !== question))
-        resolve(isTrusted)
-      },
+    const answer = (isTrusted: boolean) => {
+      trustQuestions.set(trustQuestions.get().filter((question) => question.answer !== answer))
+      resolve(isTrusted)
     }
-    trustQuestions.set([...trustQuestions.get(), question])
+    trustQuestions.set([...trustQuestions.get(), { recipe, answer }])
+    void scanRecipe(recipe).then((check) => {
+      const questions = trustQuestions.get()
+      trustQuestions.set(questions.map((question) => (question.answer === answer ? { ...question, check } : question)))
+    })
   })
   if (isTrusted) await rememberTrustedRecipe(recipe)
   return isTrusted

@@ -9,6 +9,7 @@ import {
   DialogPortal,
   DialogTitle,
 } from '../../foundation/kit/dialog.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { VariantButton } from '../../foundation/kit/variant-button.tsx'
 import { fontWeight, radii, surfaces, toneOutline, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -20,7 +21,7 @@ import { type RecipeCheck, trustQuestions } from './recipe-trust.ts'
 
 const WARNING_SIGN = '\u26a0\ufe0f'
 
-/** Asks whether a recipe may run. Only its buttons answer. */
+/** Asks whether a recipe may run. Only its buttons answer, and it can be trusted once it has been checked. */
 export function RecipeWarningModal({
   recipe,
   check,
@@ -28,13 +29,14 @@ export function RecipeWarningModal({
   onCancel,
 }: {
   recipe: Recipe
-  check: RecipeCheck
+  check?: RecipeCheck
   onConfirm: () => void
   onCancel: () => void
 }) {
   const { formatMessage } = useIntl()
   const { title, description, instructions } = recipe
   const commands = recipeCommands(recipe)
+  const isChecking = check === undefined
   const hasWarnings = check === 'hidden-characters'
   const label = cn(typeScale.body, fontWeight.semibold)
   const keepOpen = (event: Event) => event.preventDefault()
@@ -56,7 +58,7 @@ export function RecipeWarningModal({
           <DialogTitle>
             {WARNING_SIGN} {formatMessage(hasWarnings ? messages.securityWarningTitle : messages.newRecipeWarningTitle)}
           </DialogTitle>
-          {check !== 'clean' && (
+          {!isChecking && check !== 'clean' && (
             <p data-testid="recipe-check" className={cn('p-3 text-qv-body', radii.control, toneOutline.warn)}>
               {formatMessage(hasWarnings ? messages.hiddenCharsWarning : messages.notChecked)}
             </p>
@@ -105,7 +107,8 @@ export function RecipeWarningModal({
             <VariantButton type="button" variant="outline" size="sm" onClick={onCancel}>
               {formatMessage(messages.cancel)}
             </VariantButton>
-            <VariantButton type="button" size="sm" onClick={onConfirm}>
+            <VariantButton type="button" size="sm" disabled={isChecking} onClick={onConfirm}>
+              {isChecking && <Spinner />}
               {formatMessage(messages.trustAndExecute)}
             </VariantButton>
           </DialogFooter>

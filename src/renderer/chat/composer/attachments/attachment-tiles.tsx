@@ -27,7 +27,7 @@ export function AttachmentTiles() {
     inputRef.current?.focus()
   }
   return (
-    <ul data-testid="attachments" className="flex max-h-56 flex-wrap gap-2 overflow-y-auto px-5 pt-2 pb-1">
+    <ul data-testid="attachments" className="flex max-h-56 min-h-15 flex-wrap gap-2 overflow-y-auto px-5 pt-2 pb-1">
       {files.map((file) => (
         <Tile key={file.id} file={file} remove={() => remove(file)} />
       ))}
@@ -86,6 +86,7 @@ const Cover = ({ isError, children }: { isError?: boolean; children: ReactNode }
 function ImageTile({ id, name, dataUrl, isPasted, error }: DroppedFile) {
   return (
     <span
+      title={error}
       className={cn(
         'relative block size-20 overflow-hidden',
         radii.control,

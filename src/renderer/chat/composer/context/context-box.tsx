@@ -14,7 +14,11 @@ const fills: Record<Fullness, string> = {
   error: toneFill.err,
 }
 
-const onFill = cn('outline-none focus-visible:outline-2 focus-visible:outline-current', radii.control, transitionColors)
+const onFill = cn(
+  'outline-none focus-visible:outline-2 focus-visible:outline-solid focus-visible:outline-current',
+  radii.control,
+  transitionColors,
+)
 
 /** How full the window is, and when the engine compacts the chat by itself. */
 export function ContextBox({ tokens, limit }: { tokens: number; limit: number }) {

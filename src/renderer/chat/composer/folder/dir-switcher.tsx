@@ -108,7 +108,7 @@ export function DirSwitcher({
                 data-testid="dir-switcher"
                 disabled={isChoosing}
                 // Of a long folder and a long model, the model is the one to read.
-                className="max-w-64 min-w-12 shrink-[9999] px-2 font-normal"
+                className="max-w-64 min-w-20 shrink-[9999] justify-start px-2 font-normal"
                 onPointerDown={(event: MouseEvent) => {
                   if (!event.metaKey && !event.ctrlKey) return
                   event.preventDefault()

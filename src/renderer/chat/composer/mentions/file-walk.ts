@@ -47,15 +47,32 @@ function isKnownFile(name: string) {
 
 interface Walk {
   list: (folder: string) => Promise<FolderEntry[]>
-  /** Nobody waits for it any more. */
-  isOver: () => boolean
   /** Hears of each folder's own entries at once: in a large home folder the whole walk takes long. */
   found?: (items: MentionItem[]) => void
 }
 
+const MOST_AT_ONCE = 16
+
+/** Lists few folders at the same time, so that the near ones come first and the page can go on with its work. */
+export function inTurns(list: Walk['list']): Walk['list'] {
+  const waiting: (() => void)[] = []
+  let running = 0
+  return async (folder) => {
+    if (running < MOST_AT_ONCE) running++
+    else await new Promise<void>((begin) => waiting.push(begin))
+    try {
+      return await list(folder)
+    } finally {
+      const begin = waiting.shift()
+      if (begin) begin()
+      else running--
+    }
+  }
+}
+
 /** The files and folders that a message is likely to mention: each folder with what it holds right after it. */
 export async function walkFolder(folder: string, walk: Walk, depth = 0, prefix = ''): Promise<MentionItem[]> {
-  if (depth > DEEPEST || walk.isOver()) return []
+  if (depth > DEEPEST) return []
   let entries: FolderEntry[]
   try {
     entries = await walk.list(folder)
@@ -63,19 +80,18 @@ export async function walkFolder(folder: string, walk: Walk, depth = 0, prefix =
     console.error(`Error scanning directory ${folder}:`, error)
     return []
   }
-  const shown = entries
+  const items = entries
     .toSorted((a, b) => Number(isPreferred(b)) - Number(isPreferred(a)) || byName(a.name, b.name))
     .slice(0, MOST_ENTRIES[depth] ?? MOST_ENTRIES.at(-1))
-    .filter(({ name }) => !isSkipped(name, depth))
-    .filter(({ name, isFolder }) => isFolder || isKnownFile(name))
-  const items = shown.map(
-    ({ name, isFolder }): MentionItem => ({
-      name,
-      extra: `${folder === '/' ? '' : folder}/${name}`,
-      relativePath: prefix + name,
-      itemType: isFolder ? 'Directory' : 'File',
-    }),
-  )
+    .filter(({ name, isFolder }) => !isSkipped(name, depth) && (isFolder || isKnownFile(name)))
+    .map(
+      ({ name, isFolder }): MentionItem => ({
+        name,
+        extra: `${folder === '/' ? '' : folder}/${name}`,
+        relativePath: prefix + name,
+        itemType: isFolder ? 'Directory' : 'File',
+      }),
+    )
   walk.found?.(items)
 
   const withInside = items.map(async (item) => {

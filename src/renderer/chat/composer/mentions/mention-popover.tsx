@@ -52,13 +52,15 @@ export function MentionPopover({ ref }: { ref: Ref<MentionPopoverHandle> }) {
 
   useEffect(() => {
     if (!isOpen) return
-    const press = ({ target }: PointerEvent) => {
+    const ending = new AbortController()
+    const leave = ({ target }: Event) => {
       if (!panel.current?.contains(target as Node)) composer.closeMention()
     }
-    document.addEventListener('pointerdown', press)
-    return () => document.removeEventListener('pointerdown', press)
+    for (const way of ['pointerdown', 'focusin']) document.addEventListener(way, leave, ending)
+    return () => ending.abort()
   }, [isOpen, composer])
 
+  const isEmpty = items.length === 0
   const select = (index: number) => setChoice({ mention, item: items[index] })
 
   /** False when the text stands there already. */
@@ -76,6 +78,8 @@ export function MentionPopover({ ref }: { ref: Ref<MentionPopoverHandle> }) {
   useImperativeHandle(ref, () => ({
     press({ key, shiftKey, metaKey, ctrlKey, altKey }) {
       if (!isOpen || shiftKey || metaKey || ctrlKey || altKey) return false
+      // Without a list to go through, the caret moves.
+      if (isEmpty && key.startsWith('Arrow')) return false
       const chosen = items[selected]
       switch (key) {
         case 'ArrowDown':
@@ -98,7 +102,6 @@ export function MentionPopover({ ref }: { ref: Ref<MentionPopoverHandle> }) {
     },
   }))
 
-  const isEmpty = items.length === 0
   if (!isOpen || (found.isComplete && isEmpty && !query)) return null
   const status = !found.isComplete
     ? formatMessage(isCommand ? messages.loadingCommands : messages.scanningFiles)
@@ -118,6 +121,10 @@ export function MentionPopover({ ref }: { ref: Ref<MentionPopoverHandle> }) {
       <p role="status" className={cn('flex h-7 items-center gap-2 px-2', typeScale.meta)}>
         {!found.isComplete && <Loader />}
         <span className="truncate">{status}</span>
+      </p>
+      {/* The focus stays in the text box, so the choice has to be said. */}
+      <p role="status" className="sr-only">
+        {items[selected]?.name}
       </p>
       {!isEmpty && <MentionList items={items} selected={selected} pick={pick} />}
     </div>
@@ -156,7 +163,8 @@ function MentionList({
       role="listbox"
       tabIndex={-1}
       onScroll={({ currentTarget }) => setTop(currentTarget.scrollTop)}
-      style={{ maxHeight: LIST_HEIGHT }}
+      // The best rows stand at the top, which must not leave a low window.
+      style={{ maxHeight: `min(${LIST_HEIGHT}px, 100dvh - 220px)` }}
       className="overflow-y-auto"
     >
       <div className="relative" style={{ height: items.length * ROW_HEIGHT }}>

@@ -1,6 +1,6 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import type { FolderEntry } from '../../../../shared/channels.ts'
-import { walkFolder } from './file-walk.ts'
+import { inTurns, walkFolder } from './file-walk.ts'
 import type { MentionItem } from './mention-item.ts'
 import { rankMentions } from './rank.ts'
 import { mentionAt } from './trigger.ts'
@@ -30,7 +30,7 @@ function disk(paths: string[]) {
     const names = new Set(inside.map((path) => path.replace(/(?<=\/).*/, '')).filter(Boolean))
     return [...names].map((name) => ({ name: name.replace('/', ''), isFolder: name.endsWith('/') }))
   }
-  return { asked, walk: { list, isOver: () => false } }
+  return { asked, walk: { list } }
 }
 
 describe('the files that can be mentioned', () => {
@@ -73,6 +73,26 @@ describe('the files that can be mentioned', () => {
 
     const deep = (await walkFolder('/p/a', walk)).map(({ relativePath }) => relativePath)
     expect(deep).toEqual(['b', 'b/c', 'b/c/d', 'b/c/d/src', 'b/c/d/src/g.md', 'b/c/d/e', 'b/c/d/e/f.md'])
+  })
+
+  it('are told while others are looked for, the near ones first, although many folders wait to be read', async () => {
+    const folders = Array.from({ length: 45 }, (_, i) => `/p/${i}/in/deep.md`)
+    const { walk } = disk(folders)
+    let reading = 0
+    let mostReading = 0
+    const told: number[] = []
+    const list = inTurns(async (folder) => {
+      mostReading = Math.max(mostReading, ++reading)
+      await Promise.resolve()
+      reading--
+      if (folder === '/p/7') throw new Error('It has just gone')
+      return walk.list(folder)
+    })
+    const found = (items: MentionItem[]) => told.push(...items.map(({ extra }) => extra.split('/').length))
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    expect(await walkFolder('/p', { list, found })).toHaveLength(45 + 44 + 44)
+    expect(told).toEqual(told.toSorted((a, b) => a - b))
+    expect(mostReading).toBeLessThan(20)
   })
 })
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { walkFolder } from './file-walk.ts'
+import { inTurns, walkFolder } from './file-walk.ts'
 import { listSlashCommandItems, listVevevMentionItems, type MentionItem } from './mention-item.ts'
 
 const USERS_FOLDERS: Partial<Record<string, string>> = { win32: 'C:\\Users', linux: '/home' }
@@ -42,7 +42,8 @@ export function useMentionItems(
       const { desktopBridge } = window
       const folder = workingDir || (USERS_FOLDERS[desktopBridge.platform] ?? '/Users')
       const agents = listVevevMentionItems(workingDir, sessionId).then(add, () => [])
-      const files = walkFolder(folder, { list: desktopBridge.listFolder, isOver: () => isOver, found: add })
+      const list = inTurns(async (path) => (isOver ? [] : desktopBridge.listFolder(path)))
+      const files = walkFolder(folder, { list, found: add })
       return (await Promise.all([agents, files])).flat()
     }
     const failed = (error: unknown): MentionItem[] => {

@@ -33,13 +33,18 @@ export function MessageQueuePanel() {
 
 function FilledQueue() {
   const [isExpanded, setExpanded] = useState(true)
-  const isCompacting = useChat((chat) => isCompactionRunning(chat.messages))
-  const { isPaused } = useStore(useComposerScope().composer.queue)
+  const { composer, isBusy } = useComposerScope()
+  // One that was cut off never says that it has ended.
+  const isCompacting = useChat((chat) => isCompactionRunning(chat.messages)) && isBusy
+  const { isPaused } = useStore(composer.queue)
   return (
     <section
       data-testid="message-queue"
       data-paused={isPaused}
-      className="mx-2 mb-1 border-b border-qv-border px-2 pt-1 pb-2"
+      className={cn(
+        'mx-2 mb-1 flex flex-col border-b border-qv-border px-2 pt-1 pb-2',
+        isExpanded ? 'min-h-16' : 'shrink-0',
+      )}
     >
       {isExpanded ? (
         <ExpandedQueue isCompacting={isCompacting} collapse={() => setExpanded(false)} />

@@ -64,10 +64,13 @@ export function createQueueRunner({ chat, send, steer, stop }: Outlets): QueueRu
   /** What the last look at the chat saw. */
   let wasFree = true
   let editedId: string | undefined
+  /** The person has written on since the last prompt failed, while a turn ran that is not of this window. */
+  let isFailurePast = false
 
   /** A turn has begun, or could. It can be over before anybody has seen it. */
   const turnBegan = () => {
     wasFree = false
+    isFailurePast = false
   }
 
   function drain() {
@@ -89,7 +92,7 @@ export function createQueueRunner({ chat, send, steer, stop }: Outlets): QueueRu
     wasFree = isFreeNow
     if (!becameFree || store.get().steering.length > 0) return
     // The next one would fare no better, nor any other after it.
-    if (chat().hasFailed()) change(withHeldBack)
+    if (chat().hasFailed() && !isFailurePast) change(withHeldBack)
     else drain()
   }
 
@@ -101,6 +104,7 @@ export function createQueueRunner({ chat, send, steer, stop }: Outlets): QueueRu
     add(entry, interruption) {
       const added = { ...entry, id: `${Date.now()}${Math.random().toString(36).slice(2, 11)}`, timestamp: Date.now() }
       change((queue) => withAdded(queue, added, interruption))
+      isFailurePast = chat().hasFailed()
       if (interruption !== undefined) stop()
     },
 

@@ -58,7 +58,10 @@ function chatWithQueue() {
     fail: () => {
       hasFailed = true
       turn({ isBusy: false })
+    },
+    sendPast: () => {
       hasFailed = false
+      queue.hasSent(false)
     },
     waiting: () => queue.get().entries.map(({ content }) => content),
     idOf: (text: string) => queue.get().entries.find(({ content }) => content === text)!.id,
@@ -103,15 +106,24 @@ describe('the queue', () => {
   })
 
   it('does not follow a prompt that did not get through, until the person goes on', () => {
-    const { queue, say, fail, endTurn, sent, waiting } = chatWithQueue()
+    const { queue, say, fail, sendPast, endTurn, sent, waiting } = chatWithQueue()
     say('a')
     say('b')
     fail()
     endTurn()
     expect([sent, waiting(), queue.get().isPaused]).toEqual([[], ['a', 'b'], true])
-    queue.hasSent(false)
+    sendPast()
     endTurn()
     expect([sent, waiting()]).toEqual([['a'], ['b']])
+  })
+
+  it('goes on after another window’s turn, whatever failed before', () => {
+    const { say, fail, turn, endTurn, sent } = chatWithQueue()
+    fail()
+    turn({ isBusy: true })
+    say('a')
+    endTurn()
+    expect(sent).toEqual(['a'])
   })
 
   it('does not send an entry that is being rewritten', () => {

@@ -1,6 +1,9 @@
 const KEY = 'marlo-chat-history'
 const MOST = 500
 const MAX_AGE_MS = 30 * 24 * 60 * 60 * 1000
+/** All pages share a few million letters of storage, and a prompt can hold a whole log. */
+const MOST_LETTERS = 1_000_000
+const LONGEST = 100_000
 
 interface Entry {
   content: string
@@ -10,6 +13,15 @@ interface Entry {
 
 const isEntry = (value: Partial<Entry> | null): value is Entry =>
   typeof value?.content === 'string' && typeof value.timestamp === 'number'
+
+function newestThatFit(entries: readonly Entry[]) {
+  let room = MOST_LETTERS
+  const tooOld = entries.findLastIndex(({ content }) => {
+    room -= content.length
+    return room < 0
+  })
+  return entries.slice(tooOld + 1).slice(-MOST)
+}
 
 function write(entries: readonly Entry[]) {
   try {
@@ -41,9 +53,9 @@ export const promptHistory = {
       .map(({ content }) => content)
       .reverse(),
   add(text: string) {
-    if (!text.trim()) return
+    if (!text.trim() || text.length > LONGEST) return
     const entries = read()
     if (entries.at(-1)?.content === text) return
-    write([...entries, { content: text, timestamp: Date.now() }].slice(-MOST))
+    write(newestThatFit([...entries, { content: text, timestamp: Date.now() }]))
   },
 }

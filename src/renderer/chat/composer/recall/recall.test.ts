@@ -49,6 +49,14 @@ describe('the prompts of all chats', () => {
     expect(promptHistory.recent().at(-1)).toBe('1')
   })
 
+  it('leave room for what else the pages store', () => {
+    promptHistory.add('short')
+    for (let i = 0; i < 30; i++) promptHistory.add(`${i}`.repeat(45_000))
+    promptHistory.add('a whole log'.repeat(100_000))
+    expect(promptHistory.recent()[0]).toMatch(/^29/)
+    expect(stored.get('marlo-chat-history')!.length).toBeLessThan(1_100_000)
+  })
+
   it('are none when they cannot be read', () => {
     const log = vi.spyOn(console, 'error').mockImplementation(() => {})
     stored.set('marlo-chat-history', '{')

@@ -2,9 +2,10 @@ import { type CSSProperties, memo, useMemo } from 'react'
 import { useIntl } from 'react-intl'
 import { focusRing, tabularNums, toneText, transitionColors } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { inParts } from '../../../foundation/small/lists.ts'
 import { useDrawn } from '../../../foundation/small/use-drawn.ts'
 import { diffMessages as messages } from '../messages.ts'
-import { type DiffRow, diffBlocks, longestLine, ROW_HEIGHT } from './diff-rows.ts'
+import { type DiffRow, longestLine, ROW_HEIGHT } from './diff-rows.ts'
 import type { DiffLine } from './file-changes.ts'
 
 interface RowsProps {
@@ -15,7 +16,9 @@ interface RowsProps {
 /** What the two numbers, the sign and the edges take beside a line's text. */
 const BESIDE = '6ch + 22px'
 
-/** How many blocks of a long change are drawn at a time. */
+/** Of a long change, only the blocks of rows that are seen are laid out. */
+const BLOCK = 100
+/** So many of them are drawn at a time. */
 const AT_ONCE = 5
 
 /** The rows of a change. `digits`: those of the largest line number in all of it. */
@@ -25,7 +28,7 @@ export const DiffLines = memo(function DiffLines({
   onShowInChat,
   className,
 }: RowsProps & { digits: number; className?: string }) {
-  const blocks = useMemo(() => diffBlocks(rows), [rows])
+  const blocks = useMemo(() => inParts(rows, BLOCK), [rows])
   const drawn = useDrawn(blocks.length, AT_ONCE)
   const letters = useMemo(() => 2 * digits + longestLine(rows), [rows, digits])
   const width = `max(100%, calc(${letters}ch + ${BESIDE}))`

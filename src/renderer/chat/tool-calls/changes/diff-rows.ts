@@ -31,9 +31,3 @@ function widthOf(text: string): number {
 /** How many characters the longest line takes. */
 export const longestLine = (rows: readonly DiffRow[]) =>
   rows.reduce((most, row) => (row.kind === 'hunk' ? most : Math.max(most, widthOf(row.text))), 0)
-
-const BLOCK = 100
-
-/** The rows in parts of equal length, of which only those that are seen are laid out. */
-export const diffBlocks = (rows: readonly DiffRow[]): DiffRow[][] =>
-  Array.from({ length: Math.ceil(rows.length / BLOCK) }, (_, at) => rows.slice(at * BLOCK, (at + 1) * BLOCK))

@@ -15,7 +15,6 @@ import { readProposedChange } from '../changes/proposed-change.ts'
 import { approvalMessages, confirmationMessages } from '../messages.ts'
 import { ToolArgumentsView } from '../sections/tool-arguments-view.tsx'
 import { toolDisplayName } from '../tool-name.ts'
-import { useBroughtIntoView } from './use-brought-into-view.ts'
 
 /** What the person said about a call that the engine asked about, or that it still waits. */
 export const usePermissionStanding = (sessionId: string, toolCallId: string) =>
@@ -32,9 +31,8 @@ interface ToolQuestionProps {
 export function ToolQuestion({ sessionId, confirmation, details }: ToolQuestionProps) {
   const { id, toolName, prompt } = confirmation
   const { lines, others } = readProposedChange(details)
-  const element = useBroughtIntoView(usePermissionStanding(sessionId, id) === 'waiting')
   return (
-    <div ref={element}>
+    <>
       {prompt && <p className={cn('px-3.5 py-2 wrap-anywhere whitespace-pre-wrap', toneFill.warn)}>{prompt}</p>}
       {Object.keys(details).length > 0 && (
         <div className="flex max-h-72 flex-col gap-2.5 border-b border-qv-border py-2.5">
@@ -49,7 +47,7 @@ export function ToolQuestion({ sessionId, confirmation, details }: ToolQuestionP
       <div className="px-3.5 py-2.5">
         <ToolApprovalButtons sessionId={sessionId} id={id} toolName={toolName} prompt={prompt} />
       </div>
-    </div>
+    </>
   )
 }
 

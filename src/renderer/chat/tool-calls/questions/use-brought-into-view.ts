@@ -1,34 +1,42 @@
-import { useEffect, useRef } from 'react'
+import { type RefObject, useEffect } from 'react'
 import { scrollIntoViewWithIntent } from '../../../foundation/kit/scroll-area.tsx'
 
 /**
- * Brings a question into view while it waits. Of several calls of one answer, the first is asked about while the view
- * follows the last. Whoever reads elsewhere is left alone.
+ * Brings a card into view when it asks something. Of several calls of one answer, the first is asked about while the
+ * view follows the last. Whoever reads elsewhere is left alone.
  */
-export function useBroughtIntoView(isWaiting: boolean) {
-  const element = useRef<HTMLDivElement>(null)
+export function useBroughtIntoView(element: RefObject<HTMLElement | null>, isAsking: boolean) {
   useEffect(() => {
-    const question = element.current
-    if (!isWaiting || !question) return
+    const card = element.current
+    if (!isAsking || !card) return
     let wasShown = false
     // The chat may be hidden now, and shown later.
     const observer = new ResizeObserver(() => {
-      const isShown = question.offsetHeight > 0
-      if (isShown && !wasShown) bringIntoView(question)
+      const isShown = card.offsetHeight > 0
+      if (isShown && !wasShown) bringIntoView(card)
       wasShown = isShown
     })
-    observer.observe(question)
+    observer.observe(card)
     return () => observer.disconnect()
-  }, [isWaiting])
-  return element
+  }, [element, isAsking])
 }
 
-function bringIntoView(question: HTMLElement) {
-  const area = question.closest<HTMLElement>('[data-following]')
+/** The card to which each conversation was brought last. */
+const broughtTo = new WeakMap<Element, Element>()
+
+function bringIntoView(card: HTMLElement) {
+  const area = card.closest<HTMLElement>('[data-following]')
   if (!area) return
-  const [own, seen] = [question.getBoundingClientRect(), area.getBoundingClientRect()]
-  const isWhole = own.top >= seen.top && own.bottom <= seen.bottom
-  const isPartlySeen = own.bottom > seen.top && own.top < seen.bottom
-  if (!isWhole && (isPartlySeen || area.dataset.following === 'true'))
-    scrollIntoViewWithIntent(question, { block: 'center' })
+  const seen = area.getBoundingClientRect()
+  const own = card.getBoundingClientRect()
+  if (own.top >= seen.top && own.bottom <= seen.bottom) return
+
+  const isPartlySeen = (other: Element | undefined) => {
+    const { top = 0, bottom = 0 } = other?.getBoundingClientRect() ?? {}
+    return bottom > seen.top && top < seen.bottom
+  }
+  if (area.dataset.following !== 'true' && !isPartlySeen(card) && !isPartlySeen(broughtTo.get(area))) return
+  broughtTo.set(area, card)
+  // The buttons are at its end.
+  scrollIntoViewWithIntent(card, { block: own.height > seen.height ? 'end' : 'center' })
 }

@@ -1,13 +1,19 @@
 import type { IntlShape } from 'react-intl'
 import { isRecord } from '../../../../shared/is-record.ts'
 import type { NodeResidencyEntry, ServedRecord } from '../../../../shared/protocol/nodes.ts'
-import type { ToolCallNotification } from '../../../engine/chat/chat-message.ts'
+import type { ToolCallNotification, ToolResponseContent } from '../../../engine/chat/chat-message.ts'
 import { formatElapsed } from '../../../foundation/small/durations.ts'
 import { delegateMessages as messages } from '../messages.ts'
 import type { ToolCall } from '../tool-call-title.ts'
 
-/** The chat in which a delegate works, as it told itself. */
-export function subagentSessionIdOf(notices: readonly ToolCallNotification[]): string | undefined {
+/** The chat in which a delegate works, as its result names it, or as it told itself. */
+export function subagentSessionIdOf(
+  response: ToolResponseContent | undefined,
+  notices: readonly ToolCallNotification[],
+): string | undefined {
+  const { toolResult } = response ?? {}
+  const named = toolResult?.status === 'success' ? toolResult.value._meta?.subagent_session_id : undefined
+  if (named !== undefined) return named
   for (const { message } of notices) {
     const { data } = message.params
     if (message.method !== 'notifications/message' || !isRecord(data)) continue

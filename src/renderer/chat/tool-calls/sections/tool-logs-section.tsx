@@ -3,6 +3,8 @@ import { useIntl } from 'react-intl'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { inParts, isSameList } from '../../../foundation/small/lists.ts'
+import { ROW_HEIGHT } from '../changes/diff-rows.ts'
 import { toolCallMessages as messages } from '../messages.ts'
 import { SUBAGENT_LINE } from './tool-notices.ts'
 import { ToolSection } from './tool-section.tsx'
@@ -44,20 +46,35 @@ function Lines({ logs, working }: { logs: readonly string[]; working: boolean })
     list.current!.scrollTop = list.current!.scrollHeight
   }, [logs.length])
   return (
-    <div
-      ref={list}
-      className={cn(
-        'flex flex-col gap-0.5 overflow-y-auto overscroll-contain px-3.5 pb-2.5',
-        working ? 'max-h-16' : 'max-h-80',
-      )}
-    >
-      {logs.map((line, at) => (
+    <div ref={list} className={cn('overflow-y-auto overscroll-contain px-3.5 pb-2', working ? 'max-h-16' : 'max-h-80')}>
+      {inParts(logs, BLOCK).map((lines, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a line never changes its place
-        <ToolLogLine key={at} line={line} />
+        <Block key={at} lines={lines} />
       ))}
     </div>
   )
 }
+
+/** A tool may tell thousands of lines, of which only the newest are new. */
+const BLOCK = 100
+
+const Block = memo(
+  function Block({ lines }: { lines: readonly string[] }) {
+    return (
+      <div
+        // The newest block is always laid out: it says where the end is.
+        className={cn('flex flex-col gap-0.5 pb-0.5', lines.length === BLOCK && '[content-visibility:auto]')}
+        style={{ containIntrinsicHeight: `auto ${lines.length * (ROW_HEIGHT + 2)}px` }}
+      >
+        {lines.map((line, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a line never changes its place
+          <ToolLogLine key={at} line={line} />
+        ))}
+      </div>
+    )
+  },
+  (before, now) => isSameList(before.lines, now.lines),
+)
 
 const plainLine = cn(typeScale.mono, 'wrap-anywhere whitespace-pre-wrap text-qv-ink-2')
 

@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import type { ToolResultItem } from '../../../engine/chat/chat-message.ts'
 import { radii, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { inParts } from '../../../foundation/small/lists.ts'
 import { MediaAttachments } from '../../conversation/media-attachments.tsx'
 import { ROW_HEIGHT } from '../changes/diff-rows.ts'
 import { toolCallMessages as messages } from '../messages.ts'
@@ -48,13 +49,9 @@ const LINES = 200
 
 /** Of a long text, only what is seen is laid out. */
 function Preformatted({ text }: { text: string }) {
-  const lines = text.split('\n')
-  const blocks = Array.from({ length: Math.ceil(lines.length / LINES) }, (_, at) =>
-    lines.slice(at * LINES, (at + 1) * LINES),
-  )
   return (
     <pre className={cn('wrap-anywhere whitespace-pre-wrap', typeScale.mono)}>
-      {blocks.map((block, at) => (
+      {inParts(text.split('\n'), LINES).map((block, at) => (
         <span
           // biome-ignore lint/suspicious/noArrayIndexKey: a block is nothing but its place
           key={at}

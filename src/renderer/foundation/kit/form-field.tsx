@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from 'react'
-import { fontWeight } from '../foundation/look/class-maps.ts'
-import { cn } from '../foundation/look/cn.ts'
+import { fontWeight } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
 
 /** What a control needs to belong to its label and its error. */
 export interface FieldControl {

@@ -1,0 +1,38 @@
+import { radii } from '../look/class-maps'
+import { cn } from '../look/cn'
+
+/** How far something has come. Without a `percent` nobody knows, and the bar only moves. */
+export function ProgressBar({
+  percent,
+  label,
+  fill = 'bg-qv-accent',
+  className,
+}: {
+  percent?: number
+  label?: string
+  fill?: string
+  className?: string
+}) {
+  const isKnown = percent !== undefined
+  const value = isKnown ? Math.max(0, Math.min(100, percent)) : undefined
+  return (
+    <div
+      role="progressbar"
+      aria-label={label}
+      aria-valuemin={0}
+      aria-valuemax={100}
+      aria-valuenow={value}
+      className={cn('h-1.5 overflow-hidden bg-qv-border', radii.pill, className)}
+    >
+      <div
+        className={cn(
+          'h-full',
+          radii.pill,
+          isKnown ? 'transition-[width] duration-300' : 'w-1/3 animate-qv-indeterminate',
+          fill,
+        )}
+        style={isKnown ? { width: `${value}%` } : undefined}
+      />
+    </div>
+  )
+}
