@@ -210,6 +210,10 @@ test('two thousand sessions of one day scroll without a pause', async ({ vesk })
   expect(((await worked()) - before) / frames).toBeLessThan(250)
   await expect(cards.filter({ hasText: /^Session 0\D/ })).toBeVisible()
   expect(await cards.count()).toBeLessThan(200)
+
+  await page.keyboard.press('Control+f')
+  await page.keyboard.type('Session 19')
+  await expect(cards.filter({ hasText: /^Session 1999\D/ })).toBeInViewport()
 })
 
 test('a recipe link makes nothing before the person trusts it, and asks once', async ({ vesk }) => {

@@ -35,9 +35,20 @@ test.describe('the first start', () => {
     expect(vesk.log).not.toContain('practice-wrong')
   })
 
-  test('needs no key for the practice model, which answers at once', async ({ vesk }) => {
-    await vesk.start({ isFirstRun: true })
+  test('turns down an endpoint that is not there, and needs no key for the practice model', async ({ vesk }) => {
+    await vesk.start({ isFirstRun: true, settings: { edition: 'standard' } })
     const page = await vesk.page()
+    await page.getByTestId('onboarding-connect-provider').click()
+    await page.getByRole('button', { name: 'Add a custom provider' }).click()
+    await page.getByTestId('custom-provider-by-hand').click()
+    await page.keyboard.type('Mine')
+    await page.getByLabel('API URL').fill('http://127.0.0.1:9')
+    await page.getByLabel('Available Models').fill('tiny')
+    await page.keyboard.press('Enter')
+    await expect(page.getByText('Nothing is running at http://127.0.0.1:9 yet. Start the local server')).toBeVisible()
+    await expect(page.getByLabel('Display Name')).toHaveValue('Mine')
+    await page.keyboard.press('Escape')
+
     await page.getByTestId('onboarding-use-practice').click()
     await expect(page.getByTestId('onboarding-success')).toContainText("I'm connected to Practice.")
     await page.getByTestId('onboarding-share-usage').click()
@@ -94,7 +105,8 @@ test('cloud providers and endpoints are connected, and an endpoint that is not s
   const openai = page.getByTestId('cloud-provider-openai')
   await expect(openai).toHaveAttribute('data-state', 'connected')
   await expect(openai).toContainText('gpt-4o')
-  await page.getByTestId('cloud-provider-open-openai').click()
+  await expect(page.getByTestId('cloud-provider-open-openai')).toBeFocused()
+  await page.keyboard.press('Enter')
   await setup.getByRole('button', { name: 'Replace key' }).click()
   await expect(setup.locator('input[type=password]')).toHaveValue('')
   await page.keyboard.press('Escape')
@@ -112,6 +124,13 @@ test('cloud providers and endpoints are connected, and an endpoint that is not s
   await expect(endpoints).toHaveCount(1)
   await page.keyboard.press('Escape')
   await expect(dialog).toBeHidden()
+  await expect(endpoints).toHaveCount(0)
+  await enter('Gateway', url)
+  await expect(page.getByTestId('compatible-endpoint-save')).toBeVisible()
+  await goTo(page, '/settings')
+  await expect(dialog).toBeHidden()
+  await goTo(page, '/quorvane-swarm?tab=cloud')
+  await expect(openai).toBeVisible()
   await expect(endpoints).toHaveCount(0)
 
   await enter('Gateway', url)
@@ -174,13 +193,16 @@ test('the page of all providers sets them up, keeps what was typed, and chooses 
   await page.getByTestId('provider-card-custom_mine').click()
   await expect(page.getByLabel('Available Models')).toHaveValue('tiny, small')
   await page.getByRole('button', { name: 'Delete Provider' }).click()
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/providers/custom/delete', error })
+  await page.getByRole('button', { name: 'Confirm Delete' }).click()
+  await expect(page.getByText('The disk is full')).toBeVisible()
   await page.getByRole('button', { name: 'Confirm Delete' }).click()
   await expect(page.getByTestId('provider-card-custom_mine')).toHaveCount(0)
   server.stop()
 })
 
 test('a chat is answered by another model from the next message on, also after a reload', async ({ vesk }) => {
-  const server = await startCompatibleServer(() => ({ text: 'The endpoint answers' }))
+  const server = await startCompatibleServer(() => ({ model: 'tiny-2', text: 'The endpoint answers' }))
   const url = `${server.url}/v1`
   const endpoint = {
     engine: 'openai_compatible',
@@ -214,6 +236,8 @@ test('a chat is answered by another model from the next message on, also after a
 
   await page.reload()
   await expect(chip).toContainText('tiny')
-  await expect(page.getByTestId('conversation-pane')).toContainText('Model changed: practice → tiny')
+  await expect(page.getByTestId('conversation-pane')).toContainText('Model changed: practice → tiny-2')
+  await chip.click()
+  await expect(page.getByRole('menu')).toContainText('Resolved modeltiny-2')
   server.stop()
 })

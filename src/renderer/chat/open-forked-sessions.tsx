@@ -7,11 +7,11 @@ export function OpenForkedSessions() {
   const navigate = useNavigate()
   useEffect(
     () =>
-      onAppEvent('session-forked', ({ newSessionId, shouldStartVevev, editedMessage }) => {
+      onAppEvent('session-forked', ({ newSessionId, shouldStartVevev, editedMessage, images }) => {
         fireAppEvent('session-created')
         const query = new URLSearchParams({ resumeSessionId: newSessionId })
         if (shouldStartVevev) query.set('shouldStartVevev', 'true')
-        const initialMessage = editedMessage ? { msg: editedMessage, images: [] } : undefined
+        const initialMessage = editedMessage ? { msg: editedMessage, images } : undefined
         navigate(`/pair?${query}`, { state: { disableAnimation: true, initialMessage } })
       }),
     [navigate],

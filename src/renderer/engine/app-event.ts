@@ -14,7 +14,7 @@ export interface AppEventDetails {
   'session-extensions-loaded': { sessionId: string }
   'session-deleted': { sessionId: string }
   'session-renamed': { sessionId: string; newName: string; userInitiated?: true }
-  'session-forked': { newSessionId: string; shouldStartVevev: true; editedMessage: string }
+  'session-forked': { newSessionId: string; shouldStartVevev: true; editedMessage: string; images: Attachment[] }
   'session-status-update': {
     sessionId: string
     streamState: 'idle' | 'loading' | 'streaming' | 'error'

@@ -50,7 +50,7 @@ export function ProjectLanding({ onAdd }: { onAdd: () => void }) {
             </Button>
           }
         />
-        <Panel title={givesTitle}>
+        <Panel title={givesTitle} padded={false}>
           <KeyValueList
             dense
             aria-label={givesTitle}

@@ -13,9 +13,9 @@ const ChatPane = memo(lazy(loadChatPane))
 export function ActiveChatStack() {
   const setChat = useChatContext()?.setChat
   if (!setChat) throw new Error('AppLayoutContent must be used within ChatProvider')
-  // The first chat that one opens should not be the slow one.
+  // The first chat that one opens should not be the slow one. What fails here is told there.
   useEffect(() => {
-    const idle = requestIdleCallback(loadChatPane)
+    const idle = requestIdleCallback(() => void loadChatPane().catch(() => {}))
     return () => cancelIdleCallback(idle)
   }, [])
   const chats = useStore(openChats)

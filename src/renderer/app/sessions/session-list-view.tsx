@@ -3,7 +3,7 @@ import Link from 'lucide-react/icons/link'
 import MessagesSquare from 'lucide-react/icons/messages-square'
 import SearchX from 'lucide-react/icons/search-x'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { activityRowsBySession, type SessionActivity } from '../../engine/activity/session-activity.ts'
@@ -19,7 +19,7 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
 import { PageHeader } from '../../foundation/kit/page-header.tsx'
 import { PageLayout } from '../../foundation/kit/page-layout.tsx'
-import { ScrollArea } from '../../foundation/kit/scroll-area.tsx'
+import { ScrollArea, type ScrollAreaHandle } from '../../foundation/kit/scroll-area.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { useConfirm } from '../../foundation/kit/use-confirm.tsx'
 import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
@@ -68,6 +68,9 @@ export function SessionListView({
   const keyword = useDebouncedValue(search, SEARCH_PAUSE_MS)
   const { history, isLoadingMore, hasFailed, reload } = useSessionHistory(keyword)
   const sessions = history?.sessions
+  const area = useRef<ScrollAreaHandle>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is found is read from its beginning
+  useEffect(() => area.current?.scrollToPosition({ top: 0, behavior: 'instant' }), [history?.keyword])
   const [dayCount, setDayCount] = useState(DAYS)
   const isSharingOn = window.appConfig.get('MARLO_DISABLE_NOSTR_SHARING') !== true
 
@@ -216,6 +219,7 @@ export function SessionListView({
       </div>
       <ScrollArea
         {...steadyRows}
+        ref={area}
         data-testid="session-history"
         data-search-scroll-area
         handleScroll={showMoreDays}
@@ -274,6 +278,8 @@ export function SessionListView({
             <EmptyState
               size="section"
               icon={<SearchX />}
+              // Below the search bar.
+              className="pt-20"
               title={formatMessage(messages.searchNoResults)}
               body={formatMessage(messages.searchNoResultsDesc)}
             />

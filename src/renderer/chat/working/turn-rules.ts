@@ -1,5 +1,6 @@
 import type { ChatMessage, ChatState, MessageContent, Messages } from '../../engine/chat/chat-message.ts'
 import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
+import { attachmentsOf } from '../../engine/chat/user-message.ts'
 import type { SubmitPayload } from '../controller/chat-controller.ts'
 import { digestOf } from '../conversation/message-digest.ts'
 
@@ -53,12 +54,7 @@ export function midwayToolMessage(messages: Messages): ChatMessage | undefined {
   }
 }
 
-export const resendPayloadOf = ({ content }: ChatMessage): SubmitPayload => ({
-  msg: content.map((item) => (item.type === 'text' ? item.text : '')).join(''),
-  images: content.flatMap((item) => {
-    if (item.type === 'image') return { data: item.data, mimeType: item.mimeType }
-    if (item.type !== 'media') return []
-    const { kind, data, mimeType, name } = item
-    return { kind, data, mimeType, name }
-  }),
+export const resendPayloadOf = (message: ChatMessage): SubmitPayload => ({
+  msg: message.content.map((item) => (item.type === 'text' ? item.text : '')).join(''),
+  images: attachmentsOf(message),
 })

@@ -9,7 +9,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { columnClass } from '../conversation/column.ts'
 import { unansweredPromptMessages as messages } from './messages.ts'
-import { resendPayloadOf, type UnansweredPrompt as Unanswered, unansweredPromptOf } from './turn-rules.ts'
+import { resendPayloadOf, unansweredPromptOf } from './turn-rules.ts'
 
 /** A prompt that got no answer, or a turn that broke off, and the way to go on. */
 export function UnansweredPrompt() {
@@ -21,9 +21,10 @@ export function UnansweredPrompt() {
     const chat = chatSessionReader.getSnapshot(sessionId)
     return chat && unansweredPromptOf(chat, isLoaded ? runningSince !== undefined : undefined)
   }
-  const isSteady = useSteady(useChat(() => keyOf(find())))
+  useChat(() => find()?.message)
   const found = find()
-  if (!found || !isSteady) return null
+  const isSettled = useSettled()
+  if (!found || !isSettled) return null
 
   const failure =
     failedAt !== undefined &&
@@ -62,17 +63,20 @@ export function UnansweredPrompt() {
   )
 }
 
-const keyOf = (found: Unanswered | undefined) => found && `${found.kind} ${found.message.id ?? found.message.created}`
+/** For so long after a turn, what it has to say of its end may still be on its way. */
+const SETTLE_MS = 300
 
-/** So long after a turn, what it has to say of its end may still be on its way. */
-const STEADY_MS = 300
-
-/** Whether it has been the same for a while: what passes at the end of a turn is not shown. */
-function useSteady(key: string | undefined): boolean {
-  const [seen, setSeen] = useState<string>()
+/** Whether no turn runs here, and none has just ended. */
+function useSettled(): boolean {
+  const isBusy = useChat(
+    ({ chatState, queueProcessingBlocked }) =>
+      queueProcessingBlocked || (chatState !== 'idle' && chatState !== 'loadingConversation'),
+  )
+  const [isSettled, setSettled] = useState(!isBusy)
   useEffect(() => {
-    const timer = setTimeout(() => setSeen(key), STEADY_MS)
+    if (isBusy) return setSettled(false)
+    const timer = setTimeout(() => setSettled(true), SETTLE_MS)
     return () => clearTimeout(timer)
-  }, [key])
-  return key !== undefined && key === seen
+  }, [isBusy])
+  return isSettled && !isBusy
 }

@@ -28,3 +28,12 @@ export function buildUserMessage(text: string, attachments: readonly Attachment[
     metadata: { userVisible: true, vevevVisible: true },
   }
 }
+
+/** What the person attached to a message, to send it again. */
+export const attachmentsOf = ({ content }: ChatMessage): Attachment[] =>
+  content.flatMap((item) => {
+    if (item.type === 'image') return { data: item.data, mimeType: item.mimeType }
+    if (item.type !== 'media') return []
+    const { kind, data, mimeType, name } = item
+    return { kind, data, mimeType, name }
+  })

@@ -17,7 +17,7 @@ export function readStoredEdition(): Edition {
   }
 }
 
-export const storeEdition = (edition: Edition) => writeStored(STORAGE_KEY, edition)
+export const persistStoredEdition = (edition: Edition) => writeStored(STORAGE_KEY, edition)
 
 /** Marks the page. A title that a screen has set stays. */
 export function applyEdition(edition: Edition) {

@@ -58,7 +58,7 @@ export async function readCanonicalModelInfo(provider: string, model: string) {
 }
 
 /** The engine answers a save also when the provider turned the credentials down; it says so in the status. */
-function assertReached({ connectionError, localServerNotRunning }: ProviderStatus) {
+export function assertReached({ connectionError, localServerNotRunning }: ProviderStatus) {
   if (connectionError) throw new Error(connectionError)
   if (localServerNotRunning)
     throw new Error(`Nothing is running at ${localServerNotRunning} yet. Start the local server, then try again.`)
@@ -117,10 +117,11 @@ export async function readCustomProvider(providerId: string) {
   return marlo.providersCustomRead_unstable({ providerId })
 }
 
-export async function createCustomProvider(form: CustomProviderForm): Promise<{ provider_name: string }> {
+/** It is kept also when it cannot be reached, as the status says. */
+export async function createCustomProvider(form: CustomProviderForm) {
   const { marlo } = await getEngineClient()
-  const { providerId } = await marlo.providersCustomCreate_unstable(toCustomProviderRequest(form))
-  return { provider_name: providerId }
+  const { providerId, status } = await marlo.providersCustomCreate_unstable(toCustomProviderRequest(form))
+  return { provider_name: providerId, status }
 }
 
 export async function updateCustomProvider(providerId: string, form: CustomProviderForm): Promise<void> {

@@ -241,6 +241,22 @@ describe('editing a message', () => {
     expect(words(snapshot().messages)).not.toContain('Second')
   })
 
+  test('keeps what was attached, in the chat and in a fork', async () => {
+    const picture = { data: 'AA==', mimeType: 'image/png' }
+    await send('', buildUserMessage('Look at this', [picture]))
+    await edit(snapshot().messages.find(({ role }) => role === 'user')!, 'Look at that')
+    const edited = snapshot().messages.find(({ role }) => role === 'user')!
+    expect(edited.content).toEqual([
+      { type: 'text', text: 'Look at that' },
+      { type: 'image', ...picture },
+    ])
+
+    const forked = vi.fn()
+    window.addEventListener('session-forked', (event) => forked((event as CustomEvent).detail), { once: true })
+    await sessionActions.updateMessage(sessionId, edited.id!, 'And again', 'fork', options)
+    expect(forked).toHaveBeenCalledWith(expect.objectContaining({ editedMessage: 'And again', images: [picture] }))
+  })
+
   test('a message sent into a running turn stands where the agent read it, and is cut there', async () => {
     const turn = send('#permission')
     await until(() => snapshot().chatState === 'waitingForUserInput')

@@ -9,7 +9,7 @@ import type { ChatMessage } from '../chat/chat-message.ts'
 import { type ChatSessionSnapshot, chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
 import { isPageMessage } from '../chat/fold-notices.ts'
 import { pendingToolConfirmationIds } from '../chat/message-reading.ts'
-import { buildUserMessage } from '../chat/user-message.ts'
+import { attachmentsOf, buildUserMessage } from '../chat/user-message.ts'
 import { failureText, getEngineClient } from '../connection/engine-connection.ts'
 import { creditsExhaustedInfo } from '../engine-error.ts'
 import { cancelSessionElicitations } from '../questions/elicitations.ts'
@@ -214,9 +214,7 @@ async function updateMessage(
     const kept = now
       .slice(0, at < 0 ? undefined : at)
       .filter((message) => message.created < edited.created || isPageMessage(message))
-    const built = buildUserMessage(text)
-    const images = edited.content.filter(({ type }) => type === 'image')
-    const message = { ...built, content: [...built.content, ...images] }
+    const message = buildUserMessage(text, attachmentsOf(edited))
     chatSessionWriter.setMessages(sessionId, [...kept, message])
     await submitMessage(sessionId, message, options)
   } catch (error) {
@@ -228,7 +226,8 @@ async function updateMessage(
 /** The fork keeps what came before the message; whoever hears of it opens it and sends the text there. */
 async function forkFromEditedMessage(sessionId: string, message: ChatMessage, editedMessage: string) {
   const newSessionId = await forkSession(sessionId, message.created)
-  fireAppEvent('session-forked', { newSessionId, shouldStartVevev: true, editedMessage })
+  const images = attachmentsOf(message)
+  fireAppEvent('session-forked', { newSessionId, shouldStartVevev: true, editedMessage, images })
 }
 
 async function cancelAndSettle(sessionId: string, attemptId: string) {

@@ -3,8 +3,8 @@ import {
   applyEdition,
   deriveEdition,
   type Edition,
+  persistStoredEdition,
   readStoredEdition,
-  storeEdition,
 } from '../../engine/edition/edition.ts'
 import { EditionContext } from '../../engine/edition/use-edition.ts'
 
@@ -22,7 +22,7 @@ export function EditionProvider({ children }: { children: ReactNode }) {
         if (isGone || chosen.current) return
         const next = deriveEdition(saved)
         show(next)
-        storeEdition(next)
+        persistStoredEdition(next)
       },
       (error) => console.warn('[EditionContext] Failed to load edition setting:', error),
     )
@@ -41,7 +41,7 @@ export function EditionProvider({ children }: { children: ReactNode }) {
         console.warn('[EditionContext] Failed to save edition setting:', error)
       }
       // Writing the setting has taken away what the page remembers of it.
-      storeEdition(chosen.current)
+      persistStoredEdition(chosen.current)
     }
     return { edition, setEdition, isLocal: edition === 'local' }
   }, [edition])

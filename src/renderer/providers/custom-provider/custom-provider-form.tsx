@@ -191,6 +191,8 @@ export function CustomProviderForm({
               <Input
                 {...control}
                 type="password"
+                // Of a template only the key is missing.
+                autoFocus={template !== undefined}
                 autoComplete="off"
                 value={fields.apiKey}
                 placeholder={formatMessage(
@@ -324,7 +326,7 @@ function EndpointFields({
         {(control) => (
           <Input
             {...control}
-            autoFocus
+            autoFocus={!fields.displayName}
             value={fields.displayName}
             placeholder={formatMessage(messages.displayNamePlaceholder)}
             onChange={({ target }) => change({ displayName: target.value })}

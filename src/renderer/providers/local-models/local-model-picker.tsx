@@ -6,7 +6,7 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { ProgressBar } from '../../foundation/kit/progress-bar.tsx'
 import { LoadingLine, Spinner } from '../../foundation/kit/spinner.tsx'
-import { fontWeight, radii, spacing, surfaces, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
+import { fontWeight, spacing, surfaces, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import {
   cancelLocalModelDownload,
@@ -41,7 +41,9 @@ export function LocalModelPicker({ onConfigured }: { onConfigured: (provider: st
   const followed = useRef<object>(undefined)
   const selected = models.find(({ id }) => id === selectedId)
 
+  const isLoading = phase.name === 'loading'
   useEffect(() => {
+    if (!isLoading) return
     let isGone = false
     listLocalModels().then(
       (found) => {
@@ -57,9 +59,14 @@ export function LocalModelPicker({ onConfigured }: { onConfigured: (provider: st
     )
     return () => {
       isGone = true
-      followed.current = undefined
     }
-  }, [formatMessage])
+  }, [isLoading, formatMessage])
+  useEffect(
+    () => () => {
+      followed.current = undefined
+    },
+    [],
+  )
 
   const download = async (id: string) => {
     const mine = {}
@@ -93,13 +100,14 @@ export function LocalModelPicker({ onConfigured }: { onConfigured: (provider: st
     setPhase({ name: 'select' })
   }
 
-  if (phase.name === 'loading')
+  if (isLoading)
     return (
       <LoadingLine className={cn(surfaces.card, spacing.card)}>{formatMessage(messages.checkingModels)}</LoadingLine>
     )
   return (
     <div className={cn('flex animate-qv-fade-in flex-col gap-4', surfaces.card, spacing.card)}>
-      {phase.name === 'select' && (
+      {phase.name === 'select' && models.length === 0 && <p>{formatMessage(messages.none)}</p>}
+      {phase.name === 'select' && models.length > 0 && (
         <>
           <ModelChoice models={models} selectedId={selectedId} select={select} />
           <Button
@@ -135,7 +143,7 @@ export function LocalModelPicker({ onConfigured }: { onConfigured: (provider: st
       {phase.name === 'error' && (
         <>
           <AlertBox>{phase.message}</AlertBox>
-          <Button className="w-full" onClick={() => setPhase({ name: 'select' })}>
+          <Button className="w-full" onClick={() => setPhase({ name: models.length > 0 ? 'select' : 'loading' })}>
             {formatMessage(messages.tryAgain)}
           </Button>
         </>

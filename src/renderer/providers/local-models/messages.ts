@@ -3,6 +3,7 @@ import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
 export const localModelPickerMessages = defineMessages<{
   checkingModels: NoValues
   failedToLoad: NoValues
+  none: NoValues
   bestForMachine: NoValues
   ready: NoValues
   showOtherSizes: { count: number }
@@ -22,6 +23,10 @@ export const localModelPickerMessages = defineMessages<{
   failedToLoad: {
     id: 'localModelPicker.failedToLoad',
     defaultMessage: 'Failed to load available models. Please try again.',
+  },
+  none: {
+    id: 'localModelPicker.none',
+    defaultMessage: 'I know no model that runs on this computer. Choose another way to think.',
   },
   bestForMachine: { id: 'localModelPicker.bestForMachine', defaultMessage: 'Best for your machine' },
   ready: { id: 'localModelPicker.ready', defaultMessage: 'Ready' },

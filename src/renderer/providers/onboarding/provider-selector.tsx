@@ -6,7 +6,7 @@ import Wand from 'lucide-react/icons/wand'
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useEdition } from '../../engine/edition/use-edition.ts'
-import { createCustomProvider } from '../../engine/providers/provider-calls.ts'
+import { assertReached, createCustomProvider, deleteCustomProvider } from '../../engine/providers/provider-calls.ts'
 import { SWARM_MODEL, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { FormField } from '../../foundation/kit/form-field.tsx'
@@ -164,9 +164,16 @@ export function ProviderSelector({
           title={formatMessage(messages.addCustomProviderTitle)}
           onClose={() => setAdding(false)}
           onSubmit={async (draft) => {
-            const { provider_name } = await createCustomProvider(draft)
+            const { provider_name, status } = await createCustomProvider(draft)
+            try {
+              assertReached(status)
+            } catch (error) {
+              // The next try makes it anew.
+              await deleteCustomProvider(provider_name)
+              throw error
+            }
             setAdding(false)
-            if (provider_name) await onConfigured(provider_name)
+            await onConfigured(provider_name)
           }}
         />
       )}

@@ -1,7 +1,7 @@
 import { useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Chip } from '../../foundation/kit/chip.tsx'
-import { fontWeight, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
+import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { type PredefinedModel, readPredefinedModels } from '../../foundation/models/predefined-models.ts'
 import { RadioRow } from '../radio-row.tsx'

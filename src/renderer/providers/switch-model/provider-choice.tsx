@@ -17,7 +17,9 @@ import { fontWeight, radii, spacing, surfaces, typeScale } from '../../foundatio
 import { cn } from '../../foundation/look/cn.ts'
 import type { ViewName } from '../../foundation/navigation/view-navigation.ts'
 import { AlertBox } from '../alert-box.tsx'
+import { ConnectionFailure } from '../connections/connection-help.tsx'
 import { isOfferedInLocalEdition } from '../offered-providers.ts'
+import { providerCardMessages } from '../selection/messages.ts'
 import { useProviderList } from '../use-provider-list.ts'
 import { ChoiceError, type ChoiceProps } from './choice-props.tsx'
 import { switchModelModalMessages as messages } from './messages.ts'
@@ -70,6 +72,11 @@ export function ProviderChoice({
   const isPool = isLocal && id === SWARM_PROVIDER
   const entry = providers?.find(({ name }) => name === id)
   const result = useProviderModels(entry?.is_configured && !isPool ? entry : undefined)
+  const origin = entry?.local_server_not_running
+  const warning =
+    result?.warning ||
+    entry?.connection_error ||
+    (origin && formatMessage(providerCardMessages.notRunningText, { origin }))
   const isLoading = listError === undefined && (!providers || (entry?.is_configured === true && !result))
   const options = useMemo(
     () => (result ? modelOptions(result, formatMessage(messages.enterModelNotListed)) : []),
@@ -194,7 +201,11 @@ export function ProviderChoice({
           loading={isLoading}
           invalid={isAttempted && !model}
         />
-        {result?.warning && <AlertBox tone="warn">{result.warning}</AlertBox>}
+        {warning && (
+          <AlertBox tone="warn">
+            <ConnectionFailure error={warning} />
+          </AlertBox>
+        )}
       </>
     )
   }
