@@ -14,8 +14,14 @@ const parts = {
   main: ['src/main', 'assets/images', 'package.json', ...shared],
   bridge: ['src/bridge', ...shared],
   pages: ['src/renderer', 'src/i18n', 'vite.config.ts', ...shared],
-  frame: ['stand-ins/frame', 'scripts/setup.mjs', ...shared],
-  engine: ['stand-ins/engine', 'src/main/folders', 'src/main/files/safe-write.ts', ...shared],
+  frame: ['stand-ins/frame', 'scripts/setup.mjs', 'scripts/side-by-side.mjs', ...shared],
+  engine: [
+    'stand-ins/engine',
+    'src/main/folders',
+    'src/main/files/safe-write.ts',
+    'src/main/library/memory-text.ts',
+    ...shared,
+  ],
   servers: ['bundled-mcps', 'src/main/folders', 'src/main/files/safe-write.ts', ...shared],
   legal: ['assets/legal', 'scripts/legal.mjs', 'package-lock.json'],
 }

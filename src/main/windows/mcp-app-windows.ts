@@ -87,8 +87,12 @@ export function registerMcpAppChannels(): void {
       if (!window) return
       bringForward(window)
       await new Promise<void>((resolve) => {
-        window.once('closed', resolve)
-        window.webContents.once('did-stop-loading', resolve)
+        const end = () => {
+          window.off('closed', end)
+          resolve()
+        }
+        window.once('closed', end)
+        window.webContents.once('did-stop-loading', end)
         window.webContents.reload()
       })
     }),

@@ -1,4 +1,4 @@
-import { BUILTIN_EXTENSIONS } from '../../../src/renderer/engine/extensions/builtin-extensions.ts'
+import { BUILTIN_EXTENSIONS } from '../../../src/shared/builtin-extensions.ts'
 
 interface BuiltinTool {
   name: string

@@ -41,6 +41,12 @@ export async function recheckProviderConnections(others: readonly string[] = [])
   await checkConnections(await getEngineClient(), [...CLOUD_PROVIDERS, ...others])
 }
 
+/** Asks one provider whether it is there and takes the key. */
+export async function checkProviderConnection(providerId: string): Promise<ProviderStatus | undefined> {
+  const { statuses } = await checkConnections(await getEngineClient(), [providerId])
+  return statuses.find((status) => status.providerId === providerId)
+}
+
 export async function listSupportedModels(providerId: string): Promise<string[]> {
   const { marlo } = await getEngineClient()
   return (await marlo.providersSupportedModelsList_unstable({ providerId })).models

@@ -1,3 +1,4 @@
+import { BUILTIN_EXTENSION_NAMES } from '../../../shared/builtin-extensions.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import {
   type ConfiguredExtension,
@@ -8,7 +9,6 @@ import type { ViewNavigation } from '../../foundation/navigation/view-navigation
 import { toastError } from '../../foundation/toast/toast.ts'
 import { fireAppEvent } from '../app-event.ts'
 import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
-import { BUILTIN_EXTENSION_NAMES } from '../extensions/builtin-extensions.ts'
 import { listExtensionEntries } from '../extensions/extension-calls.ts'
 import type { ExtensionConfig } from '../extensions/extension-config.ts'
 import { type RecipeChoice, sessionActions } from './session-actions.ts'

@@ -1,5 +1,5 @@
+import { BUILTIN_EXTENSIONS } from '../../../shared/builtin-extensions.ts'
 import { extensionKeyFromName } from '../../../shared/extension-key.ts'
-import { BUILTIN_EXTENSIONS } from '../../engine/extensions/builtin-extensions.ts'
 import { addExtensionConfig } from '../../engine/extensions/extension-calls.ts'
 import type { ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
 

@@ -3,11 +3,11 @@ import { act, cleanup, render, waitFor } from '@testing-library/react'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
+import { BUILTIN_EXTENSIONS } from '../../../shared/builtin-extensions.ts'
 import type { BundledMcpDescriptor } from '../../../shared/channels.ts'
 import { fireAppEvent } from '../../engine/app-event.ts'
 import { acpReadConfig } from '../../engine/configuration/config.ts'
 import { getEngineClient } from '../../engine/connection/engine-connection.ts'
-import { BUILTIN_EXTENSIONS } from '../../engine/extensions/builtin-extensions.ts'
 import {
   addExtensionConfig,
   listExtensionConfigs,

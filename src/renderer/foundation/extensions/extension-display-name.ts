@@ -1,5 +1,5 @@
+import { EXTENSION_DISPLAY_TABLE } from '../../../shared/builtin-extensions.ts'
 import { titleCaseWords } from '../../../shared/title-words.ts'
-import { EXTENSION_DISPLAY_TABLE } from '../../engine/extensions/builtin-extensions.ts'
 import type { ExtensionConfig } from '../../engine/extensions/extension-config.ts'
 
 /** Extensions are found by their names whatever their case and blanks. */

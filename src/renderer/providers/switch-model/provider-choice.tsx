@@ -19,7 +19,6 @@ import type { ViewName } from '../../foundation/navigation/view-navigation.ts'
 import { AlertBox } from '../alert-box.tsx'
 import { ConnectionFailure } from '../connections/connection-help.tsx'
 import { isOfferedInLocalEdition } from '../offered-providers.ts'
-import { providerCardMessages } from '../selection/messages.ts'
 import { useProviderList } from '../use-provider-list.ts'
 import { ChoiceError, type ChoiceProps } from './choice-props.tsx'
 import { switchModelModalMessages as messages } from './messages.ts'
@@ -27,6 +26,7 @@ import { type ModelOption, modelOptions, searchModels, startingProvider } from '
 import { poolModelLabel } from './pool-model-label.ts'
 import { CUSTOM_MODEL, pickPreferredModel } from './preferred-model.ts'
 import { ThinkingEffortField } from './thinking-effort-field.tsx'
+import { useConnectionProblem } from './use-connection-problem.ts'
 import { useProviderModels } from './use-provider-models.ts'
 import { useReasoning } from './use-reasoning.ts'
 
@@ -72,11 +72,8 @@ export function ProviderChoice({
   const isPool = isLocal && id === SWARM_PROVIDER
   const entry = providers?.find(({ name }) => name === id)
   const result = useProviderModels(entry?.is_configured && !isPool ? entry : undefined)
-  const origin = entry?.local_server_not_running
-  const warning =
-    result?.warning ||
-    entry?.connection_error ||
-    (origin && formatMessage(providerCardMessages.notRunningText, { origin }))
+  const problem = useConnectionProblem(entry)
+  const warning = result?.warning || problem
   const isLoading = listError === undefined && (!providers || (entry?.is_configured === true && !result))
   const options = useMemo(
     () => (result ? modelOptions(result, formatMessage(messages.enterModelNotListed)) : []),
