@@ -47,7 +47,11 @@ test('a stopped answer says so, and a prompt that got none can be sent again', a
   await say(page, 'Count forever #long:5000')
   await expect(chat(page).getByTestId('message-container')).toHaveCount(2)
   await chat(page).getByRole('button', { name: 'Stop', exact: true }).click()
-  await expect(chat(page).getByTestId('stopped-turn-line')).toContainText('You stopped this answer')
+  const stopped = chat(page).getByTestId('stopped-turn-line')
+  await expect(stopped).toContainText('You stopped this answer')
+  await page.reload()
+  await expect(stopped).toContainText('You stopped this answer')
+  await expect(stopped).toHaveCount(1)
   await say(page, 'Are you still there?')
   await expect(chat(page)).toContainText('I read “Are you still there?”')
 

@@ -88,7 +88,7 @@ function Conversation({
 
   return (
     <div data-testid="conversation-pane" className="relative flex min-h-0 flex-1 flex-col">
-      <div className="relative flex min-h-0 flex-1 flex-col">
+      <div className="group/conversation relative flex min-h-0 flex-1 flex-col">
         <ScrollArea
           ref={scrollArea}
           autoScroll

@@ -95,6 +95,7 @@ export function conversationRequests({ world, audience, turns }: Engine): Conver
         client.notify('session/update', { sessionId, update })
       }
       turns.tellUsage(session, client)
+      turns.tellStopped(session, client)
       return opened
     },
     'session/resume': ({ sessionId }, client) => open(client, world.sessions.get(sessionId)),

@@ -124,8 +124,16 @@ export class Turns {
     const elapsedMs = Date.now() - turn.startedAt.getTime()
     const { outputTokens } = turn
     turn.session.facts.lastTurn = { kind: 'stopped', at: new Date().toISOString(), elapsedMs, outputTokens }
-    turn.tell({ type: 'notice', message: 'Stopped', stopped: { elapsedMs, outputTokens } })
+    this.tellStopped(turn.session)
     return { stopReason: 'cancelled' as const }
+  }
+
+  /** That the person stopped the last answer, if so: to one client that just opened the session, or to all. */
+  tellStopped({ facts: { id, lastTurn } }: Session, client?: Connection) {
+    if (lastTurn?.kind !== 'stopped') return
+    const { elapsedMs, outputTokens } = lastTurn
+    const status = { type: 'notice' as const, message: 'Stopped', stopped: { elapsedMs, outputTokens } }
+    this.#options.audience.tellEngineUpdate(id, { sessionUpdate: 'status_message', status }, client)
   }
 
   #count(turn: Turn) {

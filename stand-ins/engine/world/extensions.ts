@@ -54,7 +54,8 @@ const shipped = (type: 'builtin' | 'platform', extensions: readonly BuiltinExten
 const settingsOf = (world: World): Record<string, unknown> => {
   const settings = world.config.get('extensions')
   const chosen = isRecord(settings) ? settings : shipped('builtin', builtinExtensions)
-  return { ...chosen, ...shipped('platform', platformExtensions), ...chosen }
+  const others = platformExtensions.filter(({ name }) => !Object.hasOwn(chosen, name))
+  return { ...chosen, ...shipped('platform', others) }
 }
 
 const save = (world: World, settings: Record<string, unknown>) => world.config.set('extensions', settings)

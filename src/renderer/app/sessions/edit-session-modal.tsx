@@ -6,9 +6,9 @@ import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../foundation/kit/dialog.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
+import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
 import { sessionsMessages as messages } from './messages.ts'
-import { useFieldAgain } from './use-field-again.ts'
 
 const LONGEST_NAME = 200
 
@@ -16,13 +16,14 @@ export function EditSessionModal({ session, onClose }: { session: SessionListIte
   const { formatMessage } = useIntl()
   const [text, setText] = useState(session.name)
   const [isSaving, setSaving] = useState(false)
-  const field = useFieldAgain<HTMLInputElement>(isSaving)
+  const keepFocus = useKeptFocus(isSaving)
   const name = text.trim()
 
   const save = async (event: FormEvent) => {
     event.preventDefault()
     if (!name || isSaving) return
     if (name === session.name) return onClose()
+    keepFocus()
     setSaving(true)
     try {
       await renameSession(session.id, name)
@@ -45,7 +46,6 @@ export function EditSessionModal({ session, onClose }: { session: SessionListIte
             <DialogTitle>{formatMessage(messages.editTitle)}</DialogTitle>
           </DialogHeader>
           <Input
-            ref={field}
             id="session-description"
             type="text"
             autoFocus

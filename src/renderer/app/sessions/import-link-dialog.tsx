@@ -10,9 +10,9 @@ import {
   DialogTitle,
 } from '../../foundation/kit/dialog.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
+import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
 import { sessionsMessages as messages } from './messages.ts'
-import { useFieldAgain } from './use-field-again.ts'
 
 /** Takes the link of a shared session. It stays open until `onImport` answers that it worked. */
 export function ImportLinkDialog({
@@ -25,10 +25,11 @@ export function ImportLinkDialog({
   const { formatMessage } = useIntl()
   const [text, setText] = useState('')
   const [isImporting, setImporting] = useState(false)
-  const field = useFieldAgain<HTMLTextAreaElement>(isImporting)
+  const keepFocus = useKeptFocus(isImporting)
   const link = text.trim()
 
   const load = async () => {
+    keepFocus()
     setImporting(true)
     if (await onImport(link)) onClose()
     else setImporting(false)
@@ -42,7 +43,6 @@ export function ImportLinkDialog({
           <DialogDescription>{formatMessage(messages.importNostrDescription)}</DialogDescription>
         </DialogHeader>
         <textarea
-          ref={field}
           autoFocus
           rows={4}
           value={text}

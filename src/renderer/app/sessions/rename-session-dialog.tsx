@@ -3,12 +3,11 @@ import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { renameSession } from '../../engine/sessions/session-calls.ts'
 import { Button } from '../../foundation/kit/button.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { SimpleModal } from '../../foundation/kit/simple-modal.tsx'
-import { toneText } from '../../foundation/look/class-maps.ts'
-import { cn } from '../../foundation/look/cn.ts'
+import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { fieldLabelClass, inputClass } from '../../foundation/look/field-classes.ts'
 import { projectsSectionMessages as messages } from '../projects/messages.ts'
-import { useFieldAgain } from './use-field-again.ts'
 
 /** Asks for a new name. It opens with the old one selected. */
 export function RenameSessionDialog({
@@ -33,7 +32,6 @@ export function RenameSessionDialog({
   onCancel: () => void
 }) {
   const id = useId()
-  const field = useFieldAgain<HTMLInputElement>(busy)
   const [text, setText] = useState(initial)
   const name = text.trim()
 
@@ -68,7 +66,6 @@ export function RenameSessionDialog({
           {label}
         </label>
         <input
-          ref={field}
           id={id}
           type="text"
           // biome-ignore lint/a11y/noAutofocus: the dialog asks for nothing else
@@ -80,11 +77,7 @@ export function RenameSessionDialog({
           onChange={(event) => setText(event.target.value)}
           className={inputClass}
         />
-        {error !== undefined && (
-          <p role="alert" className={cn('text-qv-meta', toneText.err)}>
-            {error}
-          </p>
-        )}
+        {error !== undefined && <ErrorLine>{error}</ErrorLine>}
       </form>
     </SimpleModal>
   )
@@ -94,8 +87,10 @@ export function RenameSessionDialog({
 export function RenameSession({ sessionId, name, onClose }: { sessionId: string; name: string; onClose: () => void }) {
   const { formatMessage } = useIntl()
   const [state, setState] = useState<{ busy: boolean; error?: string }>({ busy: false })
+  const keepFocus = useKeptFocus(state.busy)
 
   const save = async (newName: string) => {
+    keepFocus()
     setState({ busy: true })
     try {
       await renameSession(sessionId, newName)

@@ -12,10 +12,13 @@ export async function saveSessionFile({ id, name }: SessionListItem): Promise<bo
   return true
 }
 
-export async function importSessionText(input: string, source: 'json' | 'nostr'): Promise<void> {
+async function importSessionText(input: string, source: 'json' | 'nostr'): Promise<void> {
   await importSession(input, source, window.appConfig.get('MARLO_WORKING_DIR') ?? '')
   fireAppEvent('session-created')
 }
+
+/** Fetches the session that a share link names into the sessions of this machine. */
+export const importSharedSession = (link: string) => importSessionText(link, 'nostr')
 
 /** False when the person chose no file. */
 export async function importSessionFile(): Promise<boolean> {

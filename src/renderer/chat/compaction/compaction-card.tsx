@@ -4,6 +4,7 @@ import { useIntl } from 'react-intl'
 import type { CompactionNotice } from '../../engine/chat/chat-message.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { fontWeight, radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -254,11 +255,7 @@ function QuestionCard({ progress }: CardProps) {
           {formatMessage(messages.cancel)}
         </Button>
       </div>
-      {saveError !== undefined && !isEditing && (
-        <p role="alert" className={toneText.err}>
-          {saveError}
-        </p>
-      )}
+      {saveError !== undefined && !isEditing && <ErrorLine>{saveError}</ErrorLine>}
       <CompactionNoteDialog
         open={isEditing}
         title={formatMessage(messages.editTitle)}

@@ -2,8 +2,9 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
 import { DialogFooter, DialogTitle } from '../../foundation/kit/dialog.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { ModalDialog } from '../../foundation/kit/modal-dialog.tsx'
-import { surfaces, toneText } from '../../foundation/look/class-maps.ts'
+import { surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { CompactionNoteFields } from './compaction-note-fields.tsx'
 import { compactionMessages as messages } from './messages.ts'
@@ -50,9 +51,9 @@ function NoteForm({
         testIdPrefix="compaction-note-dialog"
       />
       {saveError !== undefined && (
-        <p role="alert" data-testid="compaction-note-dialog-error" className={toneText.err}>
+        <ErrorLine data-testid="compaction-note-dialog-error">
           {formatMessage(messages.noteSaveFailed, { error: saveError })}
-        </p>
+        </ErrorLine>
       )}
       <DialogFooter>
         <Button onClick={onClose}>{formatMessage(messages.cancel)}</Button>

@@ -1,6 +1,5 @@
-import { fireAppEvent } from '../../engine/app-event.ts'
 import { Place } from '../../foundation/kit/place.tsx'
-import { compactCommand } from '../compaction/compaction-calls.ts'
+import { useCompact } from '../compaction/use-compact.ts'
 import { AttachButton } from './attachments/attach-button.tsx'
 import type { ComposerCardProps } from './composer-card-props.ts'
 import { useContextLimit, useContextTokens, useServedChat } from './context/context-limit.ts'
@@ -16,15 +15,12 @@ const wide = 'hidden @min-[480px]:contents'
 
 /** Who answers, where the work is done, what it takes, and the way to send. */
 export function ComposerFooter(props: ComposerCardProps) {
-  const { sessionId, sessionLoaded, chatState, totalTokens, handleSubmit } = props
-  const { target, workingDir, isBusy, inputRef } = useComposerScope()
+  const { sessionId, sessionLoaded, chatState, totalTokens } = props
+  const { target, workingDir, inputRef } = useComposerScope()
   const served = useServedChat(sessionId)
   const limit = useContextLimit(sessionId, target)
   const tokens = useContextTokens(sessionId, totalTokens)
-  const compact = () => {
-    fireAppEvent('hide-alert-popover')
-    handleSubmit({ msg: compactCommand(), images: [] })
-  }
+  const compact = useCompact()
   return (
     <footer className="@container flex items-center gap-1 px-2.5 pt-1.5 pb-2.5">
       <Place parts={composerChips} />
@@ -49,7 +45,7 @@ export function ComposerFooter(props: ComposerCardProps) {
             limit={limit}
             liveTokens={served?.completionTokens}
             isWindowUnknown={served?.contextWindow === 'unknown'}
-            compact={totalTokens && !isBusy ? compact : undefined}
+            compact={totalTokens ? compact : undefined}
           />
         )}
         <Place parts={composerTools} />

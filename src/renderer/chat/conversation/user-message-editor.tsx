@@ -3,7 +3,8 @@ import { FormattedMessage, useIntl } from 'react-intl'
 import { useHoldsWork } from '../../app/open-chats/held-work.ts'
 import { logInfo } from '../../foundation/errors/report-error.ts'
 import { Button } from '../../foundation/kit/button.tsx'
-import { fontWeight, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
+import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { textareaClass } from '../../foundation/look/field-classes.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
@@ -79,11 +80,7 @@ export function UserMessageEditor({
         }}
         onKeyDown={press}
       />
-      {isEmpty && (
-        <p role="alert" className={toneText.err}>
-          {formatMessage(messages.emptyError)}
-        </p>
-      )}
+      {isEmpty && <ErrorLine>{formatMessage(messages.emptyError)}</ErrorLine>}
       <div className="flex flex-wrap items-center justify-end gap-2">
         <p className={cn('min-w-56 flex-1', typeScale.meta)}>
           <FormattedMessage {...messages.editInPlaceDescription} values={{ b: bold }} />

@@ -4,6 +4,7 @@ import X from 'lucide-react/icons/x'
 import type { FormEvent } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { radii, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { iconButtonClass, inputClass } from '../../foundation/look/field-classes.ts'
@@ -32,9 +33,7 @@ export function NoteSections() {
           <p className={toneText.err}>{formatMessage(compactionMessages.noteReadFailed, { error: readError })}</p>
         )}
         {saveError !== undefined && (
-          <p role="alert" className={toneText.err}>
-            {formatMessage(compactionMessages.noteSaveFailed, { error: saveError })}
-          </p>
+          <ErrorLine>{formatMessage(compactionMessages.noteSaveFailed, { error: saveError })}</ErrorLine>
         )}
       </RailSection>
       <RailSection

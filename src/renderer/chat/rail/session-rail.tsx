@@ -13,6 +13,9 @@ import { contextRailMessages } from './messages.ts'
 import { type RailTabId, readSessionRailState, type SessionRailState, writeSessionRailState } from './rail-state.ts'
 import { useRailTabs } from './rail-tabs.tsx'
 
+/** The find bar has the corner for itself. */
+const CORNER = 'top-2 group-has-[.search-bar]/conversation:top-14'
+
 /** What a chat has besides its messages: pills in the corner, and the panel that they open. */
 export function SessionRail() {
   const { formatMessage } = useIntl()
@@ -108,7 +111,8 @@ export function SessionRail() {
           'flex max-h-[65vh] w-[min(32rem,calc(100%-2rem))] flex-col overflow-hidden outline-none',
           surfaces.overlay,
           layers.chrome,
-          'absolute top-2 right-4',
+          'absolute right-4',
+          CORNER,
         )}
       >
         <div className="flex items-center gap-2 border-b border-qv-border p-2">
@@ -149,7 +153,7 @@ export function SessionRail() {
 
   if (!hasPills) return null
   return (
-    <div className={cn('pointer-events-none absolute inset-x-4 top-2 @container flex justify-end', layers.chrome)}>
+    <div className={cn('pointer-events-none absolute inset-x-4 @container flex justify-end', layers.chrome, CORNER)}>
       <div
         ref={pills}
         data-testid="session-rail-pills"

@@ -1,12 +1,12 @@
 import { type FormEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { useFieldAgain } from '../../app/sessions/use-field-again.ts'
 import { renameSession } from '../../engine/sessions/session-calls.ts'
 import { sessionDisplayName } from '../../engine/sessions/session-name.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Dialog, DialogContent, DialogFooter, DialogTitle } from '../../foundation/kit/dialog.tsx'
+import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { inputClass } from '../../foundation/look/field-classes.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
 import type { ChatController } from '../controller/chat-controller.ts'
@@ -26,13 +26,14 @@ export function RenameDialog({
   const { formatMessage } = useIntl()
   const [text, setText] = useState(() => sessionDisplayName(session))
   const [isSaving, setSaving] = useState(false)
-  const field = useFieldAgain<HTMLInputElement>(isSaving)
+  const keepFocus = useKeptFocus(isSaving)
 
   const save = async (event: FormEvent) => {
     event.preventDefault()
     const name = text.trim()
     if (!name || isSaving) return
     if (name === session.name) return onClose()
+    keepFocus()
     setSaving(true)
     try {
       await renameSession(session.id, name)
@@ -51,7 +52,6 @@ export function RenameDialog({
         <form onSubmit={save} className="contents">
           <DialogTitle>{formatMessage(messages.renameTitle)}</DialogTitle>
           <input
-            ref={field}
             type="text"
             autoFocus
             value={text}

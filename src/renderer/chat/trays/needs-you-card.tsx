@@ -1,12 +1,14 @@
 import CircleHelp from 'lucide-react/icons/circle-question-mark'
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
 import { useHoldsWork } from '../../app/open-chats/held-work.ts'
 import { optionsBesideRecommended } from '../../engine/activity/needs-you.ts'
 import { Button } from '../../foundation/kit/button.tsx'
-import { fontWeight, radii, toneOutline, toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
+import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
+import { fontWeight, radii, toneOutline, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { textareaClass } from '../../foundation/look/field-classes.ts'
 import type { QueuedAnswer } from './answer-queue.ts'
@@ -49,11 +51,10 @@ export function NeedsYouCard({
   const { question, why, recommendedAnswer } = item
   const options = optionsBesideRecommended(item)
   const isClosed = isBusy || isSending
-
-  const focused = useRef<Element>(null)
+  const keepFocus = useKeptFocus(isClosed)
 
   const run = async (work: () => void | Promise<void>) => {
-    focused.current = document.activeElement
+    keepFocus()
     setFailure(undefined)
     setBusy(true)
     try {
@@ -63,12 +64,6 @@ export function NeedsYouCard({
     }
     setBusy(false)
   }
-
-  // What is closed loses the focus, and whoever works by keyboard gets it back.
-  useEffect(() => {
-    if (!isClosed && document.activeElement === document.body) (focused.current as HTMLElement | null)?.focus()
-    if (!isClosed) focused.current = null
-  }, [isClosed])
 
   const answer = (text: string) => {
     if (!text.trim() || isClosed) return
@@ -194,11 +189,7 @@ export function NeedsYouCard({
             {formatMessage(messages.busyQueues)}
           </p>
         )}
-        {failure !== undefined && (
-          <p role="alert" className={cn('wrap-anywhere', toneText.err)}>
-            {formatMessage(messages.failed, { error: failure })}
-          </p>
-        )}
+        {failure !== undefined && <ErrorLine>{formatMessage(messages.failed, { error: failure })}</ErrorLine>}
       </div>
     </section>
   )

@@ -105,7 +105,10 @@ async function loadSession(sessionId: string, { onSessionLoaded }: { onSessionLo
     onSessionLoaded?.()
   } catch (error) {
     console.error('Failed to load ACP session:', error)
-    chatSessionWriter.failSessionLoad(sessionId, await failureText(error))
+    const reason = await failureText(error)
+    // Somebody may have opened it again meanwhile.
+    if (!isSessionLoadPending(sessionId) && !chatSessionReader.getSnapshot(sessionId)?.session)
+      chatSessionWriter.failSessionLoad(sessionId, reason)
   }
 }
 

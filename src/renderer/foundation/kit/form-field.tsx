@@ -1,6 +1,7 @@
 import { type ReactNode, useId } from 'react'
 import { fontWeight } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
+import { ErrorLine } from './error-line.tsx'
 
 /** What a control needs to belong to its label and its error. */
 export interface FieldControl {
@@ -60,11 +61,7 @@ export function FormField({
           {hint}
         </p>
       )}
-      {error && (
-        <p id={`${id}-error`} role="alert" className="text-qv-meta text-qv-err">
-          {error}
-        </p>
-      )}
+      {error && <ErrorLine id={`${id}-error`}>{error}</ErrorLine>}
     </div>
   )
 }

@@ -35,7 +35,7 @@ export function KeyValueList({
           <dt className={cn('truncate', typeScale.meta)}>{label}</dt>
           <dd
             className={cn(
-              'max-w-4/5 shrink-0 text-right wrap-anywhere',
+              'max-w-2/3 shrink-0 text-right wrap-anywhere',
               fontWeight.medium,
               tabularNums,
               mono ? typeScale.mono : typeScale.body,

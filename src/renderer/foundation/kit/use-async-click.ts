@@ -1,5 +1,6 @@
-import { type MouseEvent, useEffect, useRef, useState } from 'react'
+import { type MouseEvent, useRef, useState } from 'react'
 import { errorText } from '../../../shared/error-text'
+import { useKeptFocus } from './use-kept-focus'
 
 function isPromise(value: unknown): value is PromiseLike<unknown> {
   return typeof (value as PromiseLike<unknown> | null)?.then === 'function'
@@ -10,7 +11,7 @@ export function useAsyncClick<E extends Element>(handler?: (event: MouseEvent<E>
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string>()
   const running = useRef(false)
-  const focused = useRef<Element>(null)
+  const keepFocus = useKeptFocus(busy)
 
   const settle = () => {
     running.current = false
@@ -24,7 +25,7 @@ export function useAsyncClick<E extends Element>(handler?: (event: MouseEvent<E>
       const result = handler?.(event)
       if (!isPromise(result)) return
       running.current = true
-      focused.current = event.currentTarget === document.activeElement ? event.currentTarget : null
+      keepFocus()
       setBusy(true)
       result.then(settle, (reason) => {
         setError(errorText(reason))
@@ -34,13 +35,6 @@ export function useAsyncClick<E extends Element>(handler?: (event: MouseEvent<E>
       setError(errorText(reason))
     }
   }
-
-  // A button loses the focus when it is disabled; someone who works by keyboard gets it back.
-  useEffect(() => {
-    if (busy || document.activeElement !== document.body) return
-    ;(focused.current as HTMLElement | null)?.focus({ preventScroll: true })
-    focused.current = null
-  }, [busy])
 
   return { busy, error, click }
 }

@@ -143,16 +143,13 @@ describe('blocks', () => {
     expect(blocks.map(({ pieces }) => pieces.join('|'))).toEqual(expected)
   })
 
-  it('are drawn at once when they hold nothing but marks', () => {
-    const began = performance.now()
-    for (const marks of ['1. ', '> - ']) {
-      const [block] = readBlocks(marks.repeat(20_000)).groups.flat()
-      renderToStaticMarkup(
-        createElement(MarkdownBlock, { block: block!, references: [], isTextGrowing: false, isOpen: false }),
-      )
-    }
-    // Milliseconds when they are left as they are; minutes when each opens a list in the one before.
-    expect(performance.now() - began).toBeLessThan(15_000)
+  it.each(['1. ', '> - '])('are left as they are when they hold nothing but marks: %j', (mark) => {
+    const marks = mark.repeat(20_000)
+    const [block] = readBlocks(marks).groups.flat()
+    const html = renderToStaticMarkup(
+      createElement(MarkdownBlock, { block: block!, references: [], isTextGrowing: false, isOpen: false }),
+    )
+    expect(html).toContain(`<p>${marks.replaceAll('>', '&gt;')}</p>`)
   })
 
   it('are the same when the text comes letter by letter', () => {

@@ -4,6 +4,7 @@ import { useIntl } from 'react-intl'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { fontWeight, surfaces, type Tone, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { type ConnectionState, providerConnectionState } from '../connections/connection-state.ts'
@@ -67,11 +68,7 @@ export function CloudProviderCard({
           ) : (
             <p className="text-qv-meta text-qv-warn">{formatMessage(messages.noDefault)}</p>
           ))}
-        {state === 'failed' && (
-          <p role="alert" className="text-qv-meta text-qv-err wrap-anywhere">
-            {connection_error}
-          </p>
-        )}
+        {state === 'failed' && <ErrorLine>{connection_error}</ErrorLine>}
         {state === 'not-running' && (
           <p data-testid={`cloud-provider-not-running-${id}`} className={cn('wrap-anywhere', typeScale.meta)}>
             {formatMessage(messages.notRunningText, { origin: origin ?? '' })}

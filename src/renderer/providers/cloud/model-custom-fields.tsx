@@ -12,6 +12,7 @@ import {
   DropdownMenuItem,
   DropdownMenuTrigger,
 } from '../../foundation/kit/dropdown-menu.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
@@ -148,9 +149,9 @@ export function ModelCustomFields({
     )
   if (phase.name === 'error')
     return (
-      <p role="alert" data-testid="model-custom-fields-error" className="text-qv-meta text-qv-err wrap-anywhere">
+      <ErrorLine data-testid="model-custom-fields-error">
         {formatMessage(messages.loadFailed, { error: phase.error })}
-      </p>
+      </ErrorLine>
     )
 
   const { fields, source, values } = phase.listing
@@ -210,9 +211,9 @@ export function ModelCustomFields({
         </Disclosure>
       )}
       {saveError !== undefined && (
-        <p role="alert" data-testid="model-custom-fields-save-error" className="text-qv-meta text-qv-err wrap-anywhere">
+        <ErrorLine data-testid="model-custom-fields-save-error">
           {formatMessage(messages.saveFailed, { error: saveError })}
-        </p>
+        </ErrorLine>
       )}
     </section>
   )

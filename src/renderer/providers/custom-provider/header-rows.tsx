@@ -2,6 +2,7 @@ import Plus from 'lucide-react/icons/plus'
 import type { KeyboardEvent } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { type HeaderRow, headerProblem, isNameAllowed, withHeader } from './custom-headers.ts'
 import { HeaderRowFields } from './header-row-fields.tsx'
@@ -77,11 +78,7 @@ export function HeaderRows({
           {formatMessage(messages.add)}
         </Button>
       </div>
-      {problem && (
-        <p id="header-error" role="alert" className="text-qv-meta text-qv-err">
-          {formatMessage(messages[problem.problem])}
-        </p>
-      )}
+      {problem && <ErrorLine id="header-error">{formatMessage(messages[problem.problem])}</ErrorLine>}
     </div>
   )
 }

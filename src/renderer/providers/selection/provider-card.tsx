@@ -4,6 +4,7 @@ import { useIntl } from 'react-intl'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { TooltipWrapper } from '../../foundation/kit/tooltip.tsx'
 import { fontWeight, radii, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -49,11 +50,7 @@ export function ProviderCard({ provider, onConfigure }: { provider: ProviderEntr
       <p data-testid="provider-description" className={cn('line-clamp-2', typeScale.bodyMuted)}>
         {metadata.description}
       </p>
-      {state === 'failed' && (
-        <p role="alert" className="text-qv-meta text-qv-err wrap-anywhere">
-          {connection_error}
-        </p>
-      )}
+      {state === 'failed' && <ErrorLine>{connection_error}</ErrorLine>}
       {state === 'not-running' && (
         <div data-testid={`provider-card-not-running-${id}`} className="flex flex-col items-start gap-1">
           <Chip tone="stopped">{formatMessage(messages.notRunning)}</Chip>

@@ -19,9 +19,3 @@ export interface ChoiceProps {
   isAttempted: boolean
   footer: (chosen: Chosen) => ReactNode
 }
-
-export const ChoiceError = ({ children }: { children: ReactNode }) => (
-  <p role="alert" className="text-qv-meta text-qv-err">
-    {children}
-  </p>
-)

@@ -1,11 +1,12 @@
 import { useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Chip } from '../../foundation/kit/chip.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { type PredefinedModel, readPredefinedModels } from '../../foundation/models/predefined-models.ts'
 import { RadioRow } from '../radio-row.tsx'
-import { ChoiceError, type ChoiceProps } from './choice-props.tsx'
+import type { ChoiceProps } from './choice-props.tsx'
 import { switchModelModalMessages as messages } from './messages.ts'
 import { ThinkingEffortField } from './thinking-effort-field.tsx'
 import { useReasoning } from './use-reasoning.ts'
@@ -50,7 +51,7 @@ export function PredefinedChoice({ current, effort, setEffort, isAttempted, foot
           })}
         </div>
       </fieldset>
-      {isAttempted && !chosen && <ChoiceError>{formatMessage(messages.selectModel)}</ChoiceError>}
+      {isAttempted && !chosen && <ErrorLine>{formatMessage(messages.selectModel)}</ErrorLine>}
       {chosen && reasons && <ThinkingEffortField effort={effort} onChange={setEffort} />}
       {footer({ choice: chosen, reasons })}
     </>

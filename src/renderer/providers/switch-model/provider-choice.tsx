@@ -9,6 +9,7 @@ import {
   SWARM_PROVIDER,
 } from '../../engine/providers/provider-names.ts'
 import { Button } from '../../foundation/kit/button.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import type { SelectOption } from '../../foundation/kit/searchable-select.tsx'
@@ -20,7 +21,7 @@ import { AlertBox } from '../alert-box.tsx'
 import { ConnectionFailure } from '../connections/connection-help.tsx'
 import { isOfferedInLocalEdition } from '../offered-providers.ts'
 import { useProviderList } from '../use-provider-list.ts'
-import { ChoiceError, type ChoiceProps } from './choice-props.tsx'
+import type { ChoiceProps } from './choice-props.tsx'
 import { switchModelModalMessages as messages } from './messages.ts'
 import { type ModelOption, modelOptions, searchModels, startingProvider } from './model-options.ts'
 import { poolModelLabel } from './pool-model-label.ts'
@@ -121,7 +122,7 @@ export function ProviderChoice({
   }
 
   const missingModel = isAttempted && id && !model && (
-    <ChoiceError>{formatMessage(messages.selectOrEnterModel)}</ChoiceError>
+    <ErrorLine>{formatMessage(messages.selectOrEnterModel)}</ErrorLine>
   )
   const typedModel = (beside?: ReactNode) => (
     <FormField label={formatMessage(messages.customModelName)} beside={beside}>
@@ -236,7 +237,7 @@ export function ProviderChoice({
             </span>
           )}
         />
-        {isAttempted && !id && <ChoiceError>{formatMessage(messages.selectProvider)}</ChoiceError>}
+        {isAttempted && !id && <ErrorLine>{formatMessage(messages.selectProvider)}</ErrorLine>}
         {id && modelPart()}
         {missingModel}
         {id && reasons && <ThinkingEffortField effort={effort} onChange={setEffort} />}

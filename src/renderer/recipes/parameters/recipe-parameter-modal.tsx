@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { RecipeParameter } from '../../../shared/protocol/recipes.ts'
 import { Dialog, DialogLayer, DialogOverlay, DialogPortal, DialogTitle } from '../../foundation/kit/dialog.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { SearchableSelect, type SelectOption } from '../../foundation/kit/searchable-select.tsx'
 import { VariantButton } from '../../foundation/kit/variant-button.tsx'
@@ -155,11 +156,7 @@ function ParameterField({
           className={cn(error && 'border-qv-err focus-visible:border-qv-err')}
         />
       )}
-      {error && (
-        <p id={`${id}-error`} role="alert" className={cn('text-qv-meta', toneText.err)}>
-          {error}
-        </p>
-      )}
+      {error && <ErrorLine id={`${id}-error`}>{error}</ErrorLine>}
     </div>
   )
 }

@@ -2,6 +2,7 @@ import { type FocusEvent, useEffect, useEffectEvent } from 'react'
 import { useIntl } from 'react-intl'
 import { fireAppEvent } from '../../../engine/app-event.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
+import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { toneText } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { openContextRail } from '../../compaction/compaction-calls.ts'
@@ -65,9 +66,9 @@ export function CompactionMenu({
         </p>
       )}
       {saveError !== undefined && (
-        <p role="alert" data-testid="compaction-menu-save-error" className={cn('text-qv-meta', toneText.err)}>
+        <ErrorLine data-testid="compaction-menu-save-error">
           {formatMessage(messages.noteSaveFailed, { error: saveError })}
-        </p>
+        </ErrorLine>
       )}
       <div className="flex flex-wrap gap-2">
         <Button

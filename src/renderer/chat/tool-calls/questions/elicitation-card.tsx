@@ -2,9 +2,11 @@ import Check from 'lucide-react/icons/check'
 import Clock from 'lucide-react/icons/clock'
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { focusComposer } from '../../../app/window-events/focus-composer.ts'
 import type { ActionRequiredContent, Elicitation } from '../../../engine/chat/chat-message.ts'
 import { elicitationTimeLeft } from '../../../engine/questions/elicitations.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
+import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { useSecondClock } from '../../../foundation/kit/use-second-clock.ts'
 import { tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
@@ -34,6 +36,7 @@ export function ElicitationCard({
 
   const send = async (content: Record<string, unknown>) => {
     setState('sending')
+    focusComposer()
     const isTaken = await onSubmit(id, content).catch((error) => {
       console.error('Error submitting elicitation response:', error)
       return false
@@ -101,11 +104,7 @@ function OpenForm({ id, message, schema, isRefused, onSend }: OpenFormProps) {
           {countdown}
         </div>
       )}
-      {isRefused && (
-        <p role="alert" className={toneText.err}>
-          {formatMessage(messages.submitError)}
-        </p>
-      )}
+      {isRefused && <ErrorLine>{formatMessage(messages.submitError)}</ErrorLine>}
     </div>
   )
 }

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { useIntl } from 'react-intl'
+import { focusComposer } from '../../../app/window-events/focus-composer.ts'
 import type { ToolConfirmation } from '../../../engine/chat/chat-message.ts'
 import {
   answerPermission,
@@ -78,7 +79,10 @@ export function ToolApprovalButtons({ sessionId, id, toolName, prompt }: ToolApp
       </p>
     )
 
-  const answer = (decision: PermissionDecision) => () => void answerPermission(sessionId, id, decision)
+  const answer = (decision: PermissionDecision) => () => {
+    // The buttons go, and the focus with them.
+    if (answerPermission(sessionId, id, decision)) focusComposer()
+  }
   // The turn was stopped, or the engine is gone.
   const isStale = standing === undefined
   const { allowToolCallWithName, marloWouldLikeToCallWithName } = confirmationMessages
