@@ -62,7 +62,7 @@ export async function build({ only = Object.keys(parts), out = resolve(root, pro
   const letGo = await keepPackages()
   const { NODE_ENV } = process.env
   try {
-    await alone(join(out, 'locks/building'), () => buildChanged(only, out))
+    await alone(join(out, 'locks/build'), () => buildChanged(only, out))
   } finally {
     letGo()
     // Vite says there what it builds for, and whatever is started afterwards would inherit it.

@@ -31,7 +31,7 @@ export function checkNode() {
     )
 }
 
-const installing = join(root, 'out/locks/installing')
+const installing = join(root, 'out/locks/install')
 const packagesUsers = join(root, 'out/locks/packages')
 
 /** Keeps the installed packages as they are until this process has ended, or the answered function is called. */

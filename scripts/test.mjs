@@ -88,7 +88,7 @@ async function testAll() {
 try {
   checkNode()
   await installPackages()
-  await alone(join(root, 'out/locks/testing'), testAll, () => say('Waiting for the end of another test of this folder'))
+  await alone(join(root, 'out/locks/test'), testAll, () => say('Waiting for the end of another test of this folder'))
   process.exit(tally.failed ? 1 : 0)
 } catch (error) {
   fail(error)

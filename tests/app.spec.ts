@@ -94,7 +94,7 @@ test('chats go on while one is elsewhere, and are found as they were left', asyn
   expect(await placeOf(scroller)).toEqual(before)
 })
 
-test('a new name shows everywhere, also in the other window', async ({ vesk }) => {
+test('a new name and a running answer show in the other window too', async ({ vesk }) => {
   const { page, ids } = await startWith(vesk, [{ title: 'Plan' }])
   await page.evaluate(() => window.desktopBridge.createChatWindow())
   const second = await vesk.page(1)
@@ -102,12 +102,26 @@ test('a new name shows everywhere, also in the other window', async ({ vesk }) =
 
   await page.getByTestId(`session-row-${ids[0]}`).click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Rename' }).click()
-  await page.getByLabel('Name', { exact: true }).fill('Roadmap')
+  const field = page.getByLabel('Name', { exact: true })
+  await field.fill('Roadmap')
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/session/rename', error: { message: 'The disk is full' } })
+  await field.press('Enter')
+  await expect(page.getByRole('dialog').getByRole('alert')).toHaveText('The disk is full')
+  await expect(field).toBeFocused()
   await page.getByTestId('rename-save').click()
   await expect(page.getByTestId(`session-row-${ids[0]}`)).toBeFocused()
   for (const window of [page, second])
     await expect(window.getByTestId(`session-row-${ids[0]}`)).toContainText('Roadmap')
   await expect(page.getByTestId(`landing-session-${ids[0]}`)).toContainText('Roadmap')
+
+  await page.getByTestId(`session-row-${ids[0]}`).click()
+  await say(page, '#hang')
+  await second.reload()
+  await expect(second.getByTestId('active-now-badges')).toContainText('Running')
+  await second.getByTestId(`session-row-${ids[0]}`).click()
+  await expect(second.getByTestId('turn-elsewhere')).toContainText('Running in another window')
+  await second.getByRole('button', { name: 'Stop', exact: true }).click()
+  await expect(page.getByTestId('stopped-turn-line')).toContainText('You stopped this answer')
 })
 
 test('closing a window over a running answer asks first', async ({ vesk }) => {

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, test, type Vesk } from './vesk'
-import { say } from './window'
+import { composer, say } from './window'
 
 /** Opens the first of some chats that were there before. */
 async function openChat(vesk: Vesk, ...titles: string[]): Promise<Page> {
@@ -38,6 +38,7 @@ test('a tool runs only as the person allows it', async ({ vesk }) => {
 
   await say(page, '#permission')
   await button(page, 'Deny').click()
+  await expect(composer(page)).toBeFocused()
   await expect(page.getByText('Then I leave it alone.')).toBeVisible()
   await expect(cards.last().getByTestId('tool-call-failure')).toHaveText('shell was not allowed to run.')
 
@@ -65,6 +66,7 @@ test('a form is filled in while it waits', async ({ vesk }) => {
   await page.keyboard.press('Enter')
 
   await expect(page.getByText('Information submitted')).toBeVisible()
+  await expect(composer(page)).toBeFocused()
   const answer = page.getByTestId('message-container').last().locator('code')
   await expect(answer).toHaveText('{ "recipient": "Ada", "format": "html", "urgent": false }')
 })
@@ -85,6 +87,8 @@ test('what the tools changed leads back to them, and the chat gets a name for it
   await file.getByRole('button', { name: 'Show in chat' }).first().click()
   await expect(card).toBeInViewport()
   await expect(card.getByTestId('tool-call-diff')).toContainText('What changed')
+  await page.keyboard.press('Control+F')
+  await page.getByTitle('Close (Esc)').click()
 
   const title = page.getByTestId('session-title-trigger').filter({ visible: true })
   await title.click()

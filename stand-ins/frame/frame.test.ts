@@ -221,9 +221,10 @@ test('dropped and chosen files have their paths at once', async () => {
       .querySelector('#file')!
       .addEventListener('change', (event) => note((event.target as HTMLInputElement).files))
   })
+  await desktop.answerDialogs(paths)
+  await page.click('#file')
+  await expect.poll(() => page.evaluate(() => (window as never as { seen: string[][] }).seen)).toEqual([paths])
   const session = await page.context().newCDPSession(page)
-  const { result } = await session.send('Runtime.evaluate', { expression: "document.querySelector('#file')" })
-  await session.send('DOM.setFileInputFiles', { files: paths, objectId: result.objectId })
   const { x, y } = (await page.locator('#drop').boundingBox())!
   const data = { items: [], files: paths.slice(0, 1), dragOperationsMask: 1 }
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const)

@@ -8,10 +8,12 @@ import type {
 } from 'electron'
 import { acceleratorChanges, type Chord } from './accelerators'
 import { app } from './app'
+import { BrowserWindow } from './browser-window'
 import { judgeCertificates } from './certificate-questions'
 import { askForCertificate } from './certificates'
 import { type Chromium, chromium, isHeadless, type OpenedWindow, type WindowOptions } from './chromium'
 import { type Channel, GoneError, type Params } from './connection'
+import { dialog } from './dialog'
 import { listFolder, makeFolder } from './folders'
 import { FrameEvent } from './frame-event'
 import { type IpcEvent, ipcMain, type SenderFrame } from './ipc-main'
@@ -123,6 +125,8 @@ export class WebContents extends EventEmitter implements Members {
     await Promise.all([
       this.#link.install(page, this.#preferences, running.channel),
       page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+      // Off screen Chromium has nowhere to ask which files a page gets.
+      isHeadless && page.send('Page.setInterceptFileChooserDialog', { enabled: true }),
       this.#showTheme(page),
       watchRequests({
         page,
@@ -175,6 +179,9 @@ export class WebContents extends EventEmitter implements Members {
     page.on('Page.windowOpen', ({ url, windowName, windowFeatures }) =>
       this.#lastOpened.push([url, windowName, windowFeatures.join()]),
     )
+    page.on('Page.fileChooserOpened', ({ mode, backendNodeId }) => {
+      if (backendNodeId) this.#chooseFiles(page, backendNodeId, mode === 'selectMultiple').catch(() => {})
+    })
     judgeCertificates(page, (url, problem) => this.#judgeCertificate(url, problem))
     onBrowser('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       if (!isMain(targetId)) return
@@ -327,6 +334,14 @@ export class WebContents extends EventEmitter implements Members {
       default:
         return { failure: `Unknown question: ${question}` }
     }
+  }
+
+  async #chooseFiles(page: Channel, backendNodeId: number, takesSeveral: boolean) {
+    const window = BrowserWindow.fromWebContents(this) as never
+    const { canceled, filePaths: files } = await dialog.showOpenDialog(window, {
+      properties: takesSeveral ? ['openFile', 'multiSelections'] : ['openFile'],
+    })
+    if (!canceled) await page.send('DOM.setFileInputFiles', { files, backendNodeId })
   }
 
   /** The isolated world holds files that the person dropped or chose; only Chromium itself knows where they lie. */

@@ -163,9 +163,10 @@ export function AppInner() {
         {/* The window is moved by it. Presses go through to whatever lies below. */}
         <div className="pointer-events-none fixed inset-x-0 top-0 z-50 h-8 [-webkit-app-region:drag]" />
         <UnreadableConfigBanners />
+        {/* Whatever floats in it stays below dialogs and their shade. */}
         <div
           data-testid="app-route-area"
-          className="min-h-0 flex-1 [&_:is(a,button,input,select,textarea,[role=button])]:[-webkit-app-region:no-drag]"
+          className="isolate min-h-0 flex-1 [&_:is(a,button,input,select,textarea,[role=button])]:[-webkit-app-region:no-drag]"
         >
           <AppRoutes />
         </div>

@@ -4,6 +4,7 @@ import { errorText } from '../../shared/error-text.ts'
 import { Button } from '../foundation/kit/button.tsx'
 import { DialogFooter } from '../foundation/kit/dialog.tsx'
 import { Spinner } from '../foundation/kit/spinner.tsx'
+import { useKeptFocus } from '../foundation/kit/use-kept-focus.ts'
 import { AlertBox } from './alert-box.tsx'
 
 /** Asks before a provider goes. One that answers in new chats stays; so does the question, with the reason, after a failure. */
@@ -20,8 +21,10 @@ export function DeleteQuestion({
 }) {
   const [isDeleting, setDeleting] = useState(false)
   const [error, setError] = useState<string>()
+  const keepFocus = useKeptFocus(isDeleting)
 
   const remove = async () => {
+    keepFocus()
     setDeleting(true)
     setError(undefined)
     try {

@@ -27,7 +27,7 @@ interface Exported {
   conversation: Entry[]
 }
 
-export function sessionMethods({ world, audience, turns, servers }: Engine): Area {
+export function sessionMethods({ world, turns, servers }: Engine): Area {
   const { sessions } = world
   const shared = world.part<Record<string, string>>('shared-sessions', () => ({}))
   const exported = ({ facts, entries }: Session) => {
@@ -76,7 +76,7 @@ export function sessionMethods({ world, audience, turns, servers }: Engine): Are
     },
 
     '_marlo/unstable/session/export': ({ sessionId }) => ({ data: exported(sessions.get(sessionId)) }),
-    '_marlo/unstable/session/import': ({ input, source, workingDir }, client) => {
+    '_marlo/unstable/session/import': ({ input, source, workingDir }) => {
       const isLink = source === 'nostr' || (source === 'auto' && !input.trim().startsWith('{'))
       const { session: facts, conversation } = read(isLink ? sharedText(shared.value, input) : input)
       const session = sessions.create(
@@ -92,7 +92,6 @@ export function sessionMethods({ world, audience, turns, servers }: Engine): Are
         },
         conversation,
       )
-      audience.join(client, session.facts.id)
       const { title, updatedAt, _meta } = session.info()
       return { sessionId: session.facts.id, title, updatedAt, messageCount: Number(_meta?.messageCount) }
     },

@@ -116,7 +116,7 @@ export function runCommand({ command, cwd, seconds, signal, notify }: Command): 
           ? `It was ended by ${endedBy}.`
           : code !== 0 && `It ended with code ${code}.`
       const said = stripVTControlCharacters(output.whole()).trimEnd()
-      const words = [said, ending].filter(Boolean).join('\n\n') || 'It ended well and said nothing.'
+      const words = [ending, said].filter(Boolean).join('\n\n') || 'It ended well and said nothing.'
       resolve({ content: [{ type: 'text', text: words }], failed: Boolean(ending) })
     })
   })

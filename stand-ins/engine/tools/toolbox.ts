@@ -76,14 +76,12 @@ export async function openToolbox(world: World, servers: ChatServers, turn: Turn
   const { extensions } = turn.session.facts
   const opened = await Promise.all(
     extensions.map(async (entry) => {
-      if (entry.type !== 'mcp') {
+      try {
+        if (entry.type === 'mcp') return { entry, ...(await openServer(servers, turn, entry)) }
         const { name } = entry
         const limit = (entry.type === 'builtin' && entry.timeout) || TIME_LIMIT
         const tools = name === 'developer' ? developerTools(turn, limit) : builtinTools(world, turn.session, name)
         return { entry, tools, instructions: describeBuiltin(world, turn.session, name) }
-      }
-      try {
-        return { entry, ...(await openServer(servers, turn, entry)) }
       } catch (error) {
         turn.signal.throwIfAborted()
         const message = `The extension “${extensionEntryName(entry)}” did not start, so its tools are missing: ${(error as Error).message}`

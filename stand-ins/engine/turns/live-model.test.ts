@@ -381,8 +381,11 @@ describe('the tools of the engine', () => {
     const forget = { category: 'taste', memory_content: 'Likes\nbees', is_global: true }
     replies = [{ calls: [{ name: 'remove_specific_memory', input: forget }] }, { text: 'Done.' }]
     await prompt(sessionId)
+    // What cannot be read costs the chat its memory, and nothing else.
+    mkdirSync(join(later.cwd, '.marlo/memory/odd.txt'), { recursive: true })
     await prompt(later.sessionId)
     expect(server.asked.at(-1)!.body.messages[0]!.content).not.toContain('bees')
+    expect(notices(later.sessionId).at(-1)!.message).toContain('“memory” did not start')
   })
 
   it('switch extensions on, and find earlier chats', async () => {
@@ -415,7 +418,7 @@ describe('the tools of the engine', () => {
     ]
     await prompt(sessionId)
     const said = ended(sessionId).map(({ content }) => content![0]!.content!.text)
-    expect(said[0]).toMatch(/characters are left out[\s\S]*200000\n[\s\S]*ended with code 3/)
+    expect(said[0]).toMatch(/^It ended with code 3[\s\S]*characters are left out[\s\S]*200000/)
     expect(said[0]!.length).toBeLessThan(40_000)
     expect(said[0]).not.toMatch(/MARLO_|test-secret/)
     expect(said[1]).toBe('left')

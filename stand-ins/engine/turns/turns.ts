@@ -61,6 +61,8 @@ export class Turns {
     asker.closed.addEventListener('abort', leave)
     try {
       this.#take(session, prompt, turn, asker)
+      // Who has several chats at work knows them by their names.
+      if (!session.facts.title) void this.#nameChat(session)
       // What the person sent meanwhile stays in the chat, also when nobody came to read it.
       await modelOf(session.facts.provider)
         .answer(turn)
@@ -75,8 +77,6 @@ export class Turns {
       this.#running.delete(id)
       this.#count(turn)
       this.#tellRun(session, null)
-      // Also one that was stopped or failed is looked for by what it was about.
-      if (!session.facts.title) void this.#nameChat(session)
       if (!audience.hears(id)) this.#options.rest(session)
     }
   }

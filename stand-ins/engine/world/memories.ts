@@ -79,8 +79,10 @@ interface Place {
 const memoryFolder = (world: World, cwd?: string) =>
   cwd === undefined ? join(world.configFolder, 'memory') : join(cwd, '.marlo/memory')
 
+const isPlainWord = (category: string) => !/^\.{0,2}$|[/\\\0]/.test(category)
+
 function memoryFile(world: World, { category, cwd }: Place): string {
-  if (/^\.{0,2}$|[/\\\0]/.test(category)) throw new Error('A category is a plain word.')
+  if (!isPlainWord(category)) throw new Error('A category is a plain word.')
   return join(memoryFolder(world, cwd), `${category}.txt`)
 }
 
@@ -95,7 +97,8 @@ export function remember(world: World, { text, tags, ...place }: Place & { text:
 const categoriesOf = (world: World, cwd?: string) => {
   const folder = memoryFolder(world, cwd)
   const names = existsSync(folder) ? readdirSync(folder) : []
-  return names.filter((name) => name.endsWith('.txt')).map((name) => name.slice(0, -4))
+  const categories = names.filter((name) => name.endsWith('.txt')).map((name) => name.slice(0, -4))
+  return categories.filter(isPlainWord)
 }
 
 const wordsOf = (world: World, place: Place) =>

@@ -89,13 +89,14 @@ export class Session {
   /** Whether each of the words, in small letters, was written in this chat. */
   holds(words: readonly string[]): boolean {
     if (words.length === 0) return true
-    // Most chats are passed over without being taken apart.
-    const text = this.#entries ? undefined : (readWhole(this.#conversationFile.path) ?? '').toLowerCase()
-    if (text !== undefined && !words.every((word) => text.includes(JSON.stringify(word).slice(1, -1)))) return false
     try {
+      // Most chats are passed over without being taken apart.
+      const text = this.#entries ? undefined : (readWhole(this.#conversationFile.path) ?? '').toLowerCase()
+      if (text !== undefined && !words.every((word) => text.includes(JSON.stringify(word).slice(1, -1)))) return false
       const said = this.peek().map(spoken).join('\n').toLowerCase()
       return words.every((word) => said.includes(word))
     } catch {
+      // One chat that cannot be read does not keep the others from being found.
       return false
     }
   }

@@ -136,9 +136,9 @@ function LandingSession({ session, label, folder }: { session: SessionListItem; 
       <span className={cn('hidden max-w-2/5 truncate @md:inline', typeScale.meta)}>{folder || workingDir}</span>
       <SessionActivityMarker
         sessionId={id}
-        className="ml-auto"
+        className="ml-auto min-w-28 justify-end"
         idle={
-          <span className={cn('ml-auto w-16 shrink-0 text-right', typeScale.meta, tabularNums)}>
+          <span className={cn('ml-auto w-28 shrink-0 text-right', typeScale.meta, tabularNums)}>
             <RelativeTime time={sessionActivityTime(session)} />
           </span>
         }

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import type { TurnInFlight } from '../../../shared/channels.ts'
+import { sessionActivityStore } from '../../engine/activity/session-activity-store.ts'
 import { chatSessionReader, subscribePromptsInFlight } from '../../engine/chat/chat-session-store.ts'
 import { sessionActions } from '../../engine/sessions/session-actions.ts'
 import { usePush } from '../window-events/use-push.ts'
@@ -18,7 +19,15 @@ function reportTurns() {
 
 /** Lets the main process know what this window answers, and stops a turn when another window asks for it. */
 export function useTurnsInFlightReporter() {
-  useEffect(reportTurns, [])
+  useEffect(() => {
+    // The answer to the first report tells what runs in other windows, and does not come again.
+    const leave = sessionActivityStore.subscribe(() => {})
+    const stopReports = reportTurns()
+    return () => {
+      stopReports()
+      leave()
+    }
+  }, [])
   usePush('stop-turn-for-another-window', (sessionId) => {
     if (typeof sessionId === 'string' && chatSessionReader.getSnapshot(sessionId)?.activePromptAttemptId)
       void sessionActions.stop(sessionId)

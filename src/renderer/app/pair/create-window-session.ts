@@ -11,15 +11,15 @@ const windowRecipe = () => ({
   recipeId: window.appConfig.get('recipeId'),
 })
 
-/** Where the window's recipe is started: its first place, while that names no chat. Null once there is nothing to start. */
-let recipePlace: string | null | undefined = /^#\/pair\b(?!.*resumeSessionId)/.test(window.location.hash)
-  ? undefined
-  : null
+/** A window that is loaded anew shows the chat that came of its recipe, and starts no other. */
+let isRecipeDue = /^#\/pair\b(?!.*resumeSessionId)/.test(window.location.hash)
+/** Where it is started; places that the person goes to meanwhile have nothing to do with it. */
+let recipePlace: string | undefined
 
 export function startsWindowRecipe(place: string): boolean {
   const { recipeDeeplink, recipeId } = windowRecipe()
-  if (!recipeDeeplink && !recipeId) return false
-  if (recipePlace === undefined) recipePlace = place
+  if (!isRecipeDue || (!recipeDeeplink && !recipeId)) return false
+  recipePlace ??= place
   return recipePlace === place
 }
 
@@ -41,7 +41,7 @@ export async function createWindowSession(
 ): Promise<SessionRecord | undefined> {
   if (!withRecipe) return newSessionWithExtensions(workingDir, options)
   const session = await startRecipe(workingDir, options)
-  recipePlace = null
+  isRecipeDue = false
   return session
 }
 

@@ -6,10 +6,21 @@ import { createStore } from '../../foundation/small/create-store.ts'
 import { useStore } from '../../foundation/small/use-store.ts'
 import { sessionActivityMs } from '../sessions/session-lists.ts'
 
+/** A pointer that has been still for so long was left there, and must not keep back what has happened since. */
+const LEFT_MS = 30_000
+
 /** The pointer moves over rows of sessions. */
 const isAiming = createStore(false)
-const aim = () => isAiming.set(true)
-const rest = () => isAiming.set(false)
+let leaving: ReturnType<typeof setTimeout> | undefined
+const rest = () => {
+  clearTimeout(leaving)
+  isAiming.set(false)
+}
+const aim = () => {
+  clearTimeout(leaving)
+  leaving = setTimeout(rest, LEFT_MS)
+  isAiming.set(true)
+}
 
 /** For the element around rows that come, go and change places by themselves. */
 export function useSteadyRows() {

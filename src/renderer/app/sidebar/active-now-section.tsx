@@ -110,7 +110,7 @@ function ActiveNowRow({ row, folder }: { row: ActivityRow; folder: string }) {
         </span>
       </span>
       {detail && (
-        <span data-testid="active-now-detail" className={cn('w-full truncate', typeScale.meta)}>
+        <span data-testid="active-now-detail" className={cn('line-clamp-2 w-full wrap-anywhere', typeScale.meta)}>
           {detail}
         </span>
       )}

@@ -65,17 +65,6 @@ export default function ComposerCard(props: ComposerCardProps) {
   })
   const [composer] = useState(() => createComposer(() => latest.current))
 
-  useEffect(() => {
-    const text = leftBehind.get(sessionId)
-    if (text) composer.put(text)
-    leftBehind.delete(sessionId)
-    return () => {
-      const texts = [...composer.queue.get().entries.map(({ content }) => content), composer.draft.get().text]
-      const written = texts.filter((each) => each.trim()).join('\n\n')
-      if (written) leftBehind.set(sessionId, written)
-    }
-  }, [composer, sessionId])
-
   // biome-ignore lint/correctness/useExhaustiveDependencies: the queue looks at all of them
   useEffect(() => composer.queue.follow(), [composer, isBusy, queueProcessingBlocked, queueHeld])
   // A short turn can begin and end between two looks.
@@ -101,6 +90,16 @@ export default function ComposerCard(props: ComposerCardProps) {
   useEffect(() => {
     if (initialValue) composer.put(initialValue)
   }, [composer, initialValue])
+  useEffect(() => {
+    const text = leftBehind.get(sessionId)
+    if (text) composer.put(text)
+    leftBehind.delete(sessionId)
+    return () => {
+      const texts = [...composer.queue.get().entries.map(({ content }) => content), composer.draft.get().text]
+      const written = texts.filter((each) => each.trim()).join('\n\n')
+      if (written) leftBehind.set(sessionId, written)
+    }
+  }, [composer, sessionId])
   useEffect(() => {
     const { text, isTyped } = composer.draft.get()
     if (!recipeAccepted || !initialPrompt || text || isTyped) return

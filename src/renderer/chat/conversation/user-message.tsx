@@ -83,7 +83,7 @@ export function UserMessage({ message, opensConversation }: { message: ChatMessa
               <Button
                 size="sm"
                 variant="ghost"
-                className="-ml-1.5"
+                className="-ml-2.5"
                 data-testid="user-message-toggle"
                 aria-expanded={isExpanded}
                 onClick={() => setExpanded(!isExpanded)}

@@ -74,7 +74,7 @@ export default function ToolCallCard(call: ToolCallCardProps) {
             data-testid="tool-call-failure"
             className={cn(underTitle, 'text-qv-mono wrap-anywhere whitespace-pre-wrap', toneText.err)}
           >
-            {failure}
+            <span className="line-clamp-6">{failure}</span>
           </pre>
         )}
         {repeat && (

@@ -4,6 +4,7 @@ import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
 import { useHoldsWork } from '../../app/open-chats/held-work.ts'
+import { focusComposer } from '../../app/window-events/focus-composer.ts'
 import { optionsBesideRecommended } from '../../engine/activity/needs-you.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
@@ -59,6 +60,8 @@ export function NeedsYouCard({
     setBusy(true)
     try {
       await work()
+      // Whoever has gone on elsewhere meanwhile stays there.
+      if (document.activeElement?.matches('body, :disabled')) focusComposer()
     } catch (error) {
       setFailure(errorText(error))
     }

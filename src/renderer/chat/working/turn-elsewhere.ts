@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
 import { fireAppEvent } from '../../engine/app-event.ts'
 import { cancelPrompt } from '../../engine/sessions/prompt.ts'
+import { useChat } from '../controller/chat-scope.ts'
 
 /** The chat is being answered, but not through this window. */
 export interface TurnElsewhere {
@@ -15,7 +16,9 @@ export function useTurnElsewhere(sessionId: string, isBusyHere: boolean): TurnEl
   const { runningSince, turnWindow } = useSessionActivity(sessionId)
   // The engine still tells of this window's own turn for a moment after its end.
   const [ownSince, setOwnSince] = useState<string>()
-  if (isBusyHere && runningSince !== ownSince) setOwnSince(runningSince)
+  // A conversation that is still being read may well be answered by another window.
+  const isLoading = useChat((chat) => chat.chatState === 'loadingConversation')
+  if (isBusyHere && !isLoading && runningSince !== ownSince) setOwnSince(runningSince)
   if (isBusyHere || runningSince === undefined || runningSince === ownSince) return
   return { window: turnWindow, since: runningSince }
 }

@@ -40,7 +40,12 @@ function start() {
   subscribeElicitationRequests(() => publish({ elicitations: listElicitationRequests() }))
   subscribePermissions(() => publish({ permissions: listPermissionRequests() }))
   window.desktopBridge.on('session-running-elsewhere', (_, rows) => takeElsewhere(rows))
-  for (const event of ['session-activity-changed', 'message-stream-finished', 'session-deleted'] as const)
+  for (const event of [
+    'session-activity-changed',
+    'message-stream-finished',
+    'session-deleted',
+    'session-renamed',
+  ] as const)
     onAppEvent(event, refreshSessionActivity)
   // What ran has ended with the engine. One that goes on says so at once.
   onConnectionClosed(() => {

@@ -89,16 +89,16 @@ export function CompatibleEndpointDialog({
   const list = (id: string) =>
     attempt('list', async () => {
       setListError(undefined)
+      let listed: readonly string[] = []
       try {
-        const listed = await listSupportedModels(id)
-        setModels(listed)
-        setChoice((known) =>
-          known.chosen && !listed.includes(known.chosen) ? { chosen: undefined, typed: known.chosen } : known,
-        )
+        listed = await listSupportedModels(id)
       } catch (reason) {
-        setModels([])
         setListError(errorText(reason))
       }
+      setModels(listed)
+      setChoice((known) =>
+        known.chosen && !listed.includes(known.chosen) ? { chosen: undefined, typed: known.chosen } : known,
+      )
     })
   const listSaved = useEffectEvent(() => {
     if (providerId) void list(providerId)

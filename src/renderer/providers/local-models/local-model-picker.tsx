@@ -168,18 +168,16 @@ function ModelChoice({
   const recommended = models.find((model) => model.recommended)
   const others = models.filter((model) => model !== recommended)
 
-  const row = (model: Model) => {
-    return (
-      <RadioRow key={model.id} name={name} checked={model.id === selectedId} onChoose={() => select(model.id)}>
-        <span className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-1">
-          <span className={cn('min-w-0 truncate', fontWeight.medium)}>{model.id}</span>
-          {model === recommended && <Chip tone="accent">{formatMessage(messages.bestForMachine)}</Chip>}
-          {isDownloaded(model) && <Chip tone="ok">{formatMessage(messages.ready)}</Chip>}
-        </span>
-        <span className={cn('shrink-0', typeScale.meta, tabularNums)}>{formatLocalModelSize(model.sizeBytes)}</span>
-      </RadioRow>
-    )
-  }
+  const row = (model: Model) => (
+    <RadioRow key={model.id} name={name} checked={model.id === selectedId} onChoose={() => select(model.id)}>
+      <span className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-1">
+        <span className={cn('min-w-0 truncate', fontWeight.medium)}>{model.id}</span>
+        {model === recommended && <Chip tone="accent">{formatMessage(messages.bestForMachine)}</Chip>}
+        {isDownloaded(model) && <Chip tone="ok">{formatMessage(messages.ready)}</Chip>}
+      </span>
+      <span className={cn('shrink-0', typeScale.meta, tabularNums)}>{formatLocalModelSize(model.sizeBytes)}</span>
+    </RadioRow>
+  )
 
   return (
     <div className="flex flex-col gap-2">

@@ -25,7 +25,8 @@ export function OnboardingLayout({
       <header
         data-testid="vesk-panel"
         className={cn(
-          'flex shrink-0 items-center gap-5 bg-qv-accent px-8 pt-12 pb-6 text-qv-accent-ink',
+          // Its beginning stands above that of the answers, which leave room for a scrollbar.
+          'flex shrink-0 items-center gap-5 bg-qv-accent px-[max(2rem,calc(50%-305px))] pt-12 pb-6 text-qv-accent-ink',
           // A whole pane of the accent would glare at night.
           'dark:border-b dark:border-qv-border dark:bg-qv-surface dark:min-[820px]:border-r dark:min-[820px]:border-b-0',
           'min-[820px]:min-w-90 min-[820px]:flex-2 min-[820px]:basis-0 min-[820px]:flex-col min-[820px]:items-start min-[820px]:justify-center min-[820px]:gap-7 min-[820px]:p-12',

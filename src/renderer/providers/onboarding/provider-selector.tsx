@@ -169,7 +169,7 @@ export function ProviderSelector({
               assertReached(status)
             } catch (error) {
               // The next try makes it anew.
-              await deleteCustomProvider(provider_name)
+              await deleteCustomProvider(provider_name).catch(console.error)
               throw error
             }
             setAdding(false)

@@ -19,7 +19,7 @@ import { useModelAndProvider } from '../../foundation/models/model-and-provider.
 import { hasPredefinedModels } from '../../foundation/models/predefined-models.ts'
 import type { ViewNavigation } from '../../foundation/navigation/view-navigation.ts'
 import { OutsideLink } from '../outside-link.tsx'
-import type { Chosen } from './choice-props.tsx'
+import type { Chosen } from './choice-props.ts'
 import { switchModelModalMessages as messages } from './messages.ts'
 import { PredefinedChoice } from './predefined-choice.tsx'
 import { ProviderChoice } from './provider-choice.tsx'
