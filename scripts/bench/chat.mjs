@@ -69,6 +69,8 @@ export async function benchChat() {
     const metric = async (name) =>
       (await devtools.send('Performance.getMetrics')).metrics.find((known) => known.name === name).value
     const composer = page.locator('[data-testid="chat-input"]:visible')
+    // Before that, nobody hears of a new address.
+    await page.getByTestId('app-route-area').waitFor({ state: 'attached' })
 
     const open = async (id, messages) => {
       await page.evaluate((session) => {
