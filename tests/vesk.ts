@@ -4,6 +4,7 @@ import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { type Browser, test as base, chromium, expect, type Page } from '@playwright/test'
+import { ANSWERED, ENGINE_CONFIG, environmentIn } from '../scripts/own-home.mjs'
 import { order } from '../stand-ins/engine/control-client.ts'
 import { connectDesktop, type Desktop } from '../stand-ins/frame/control-client.ts'
 
@@ -25,9 +26,6 @@ export interface Start {
 /** What every journey waits for is looked at more often than other things. */
 const SOON = { intervals: [50] }
 
-const ENGINE_CONFIG = '.config/quorvane-agent/config.yaml'
-const ANSWERED = 'MARLO_PROVIDER: practice\nMARLO_MODEL: practice\nMARLO_TELEMETRY_ENABLED: false\n'
-
 /** One running Vesk with folders of its own, and the desktop and the engine around it. */
 export class Vesk {
   readonly home = mkdtempSync(join(tmpdir(), 'vesk-'))
@@ -40,25 +38,11 @@ export class Vesk {
   private browser?: Browser
   private ended?: Promise<number | null>
 
-  /** The environment that the application and its engine see. Nobody's real folders are touched. */
-  environment(): NodeJS.ProcessEnv {
-    const { MARLO_PATH_ROOT, DISPLAY, WAYLAND_DISPLAY, ...inherited } = process.env
-    return {
-      ...inherited,
-      HOME: this.home,
-      XDG_CONFIG_HOME: join(this.home, '.config'),
-      XDG_DATA_HOME: join(this.home, '.local/share'),
-      XDG_STATE_HOME: join(this.home, '.local/state'),
-      MARLO_USER_DATA_DIR: this.userData,
-      MARLO_LOCALE: 'en',
-      VESK_HEADLESS: '1',
-      VESK_FRAME_CONTROL: join(this.home, 'desktop.sock'),
-      VESK_ENGINE_CONTROL: join(this.home, 'engine.sock'),
-      ENABLE_PLAYWRIGHT: '1',
-      // Chromium chooses: a port that is free now may be another's by then.
-      PLAYWRIGHT_DEBUG_PORT: '0',
-    }
-  }
+  environment = (): NodeJS.ProcessEnv => ({
+    ...environmentIn(this.home),
+    MARLO_LOCALE: 'en',
+    VESK_FRAME_CONTROL: join(this.home, 'desktop.sock'),
+  })
 
   async start({
     args = [],
