@@ -5,10 +5,10 @@ import { IntlProvider } from 'react-intl'
 import { APP_LOCALE, MESSAGE_LOCALE } from '../i18n/choose-locale.ts'
 import { createIntlConfig } from '../i18n/intl-config.ts'
 import { loadMessageCatalog } from '../i18n/load-message-catalog.ts'
+import { GlanceWindowRoot } from './app/start/glance-window-root.tsx'
+import { MainWindowRoot } from './app/start/main-window-root.tsx'
 import { applyEdition, readStoredEdition } from './engine/edition/edition.ts'
 import { installErrorHandlers } from './foundation/errors/report-error.ts'
-import { GlanceWindowRoot } from './foundation/start/glance-window-root.tsx'
-import { MainWindowRoot } from './foundation/start/main-window-root.tsx'
 import { applyThemeTokens } from './foundation/theme/theme.ts'
 
 installErrorHandlers()

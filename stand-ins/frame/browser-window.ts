@@ -5,6 +5,7 @@ import { chromium, closeChromium, isHeadless, whenChromiumRuns } from './chromiu
 import { focusedWindow, setFocusedWindow } from './focus'
 import { FrameEvent } from './frame-event'
 import { openBarMenu, pressAccelerator, showMenuBar, shownAccelerators } from './menu-bar'
+import { openWindows, windowShowing } from './open-windows'
 import { displaysKnown, screen } from './screen'
 import { WebContents } from './web-contents'
 
@@ -29,7 +30,6 @@ function inTheMiddle(size: Pick<Rectangle, 'width' | 'height'>): Rectangle {
   return { x, y, width, height }
 }
 
-const all = new Map<number, BrowserWindow>()
 let lastId = 0
 
 const STATE_EVENTS: Record<State, [entered: string, left: string]> = {
@@ -88,11 +88,10 @@ export class BrowserWindow extends EventEmitter implements Members {
   #isOutOfTheWay = false
   #modalChild: BrowserWindow | null = null
 
-  static getAllWindows = () => [...all.values()]
+  static getAllWindows = () => [...openWindows.values()]
   static getFocusedWindow = focusedWindow
-  static fromId = (id: number) => all.get(id) ?? null
-  static fromWebContents = (webContents: unknown) =>
-    BrowserWindow.getAllWindows().find((window) => window.webContents === webContents) ?? null
+  static fromId = (id: number) => openWindows.get(id) ?? null
+  static fromWebContents = windowShowing
 
   constructor(options: BrowserWindowConstructorOptions = {}) {
     super()
@@ -149,7 +148,7 @@ export class BrowserWindow extends EventEmitter implements Members {
       })
     }
     if (useContentSize) this.setContentSize(width, height)
-    all.set(this.id, this)
+    openWindows.set(this.id, this)
     if (show) this.gotFocus()
     app.emit('browser-window-created', new FrameEvent(), this)
   }
@@ -157,11 +156,11 @@ export class BrowserWindow extends EventEmitter implements Members {
   #closed() {
     if (this.#isDestroyed) return
     this.#isDestroyed = true
-    all.delete(this.id)
+    openWindows.delete(this.id)
     for (const [id, window] of byChromium) if (window === this) byChromium.delete(id)
     if (focusedWindow() === this) setFocusedWindow(isHeadless ? (BrowserWindow.getAllWindows().at(-1) ?? null) : null)
     this.emit('closed')
-    if (all.size === 0) app.allWindowsClosed()
+    if (openWindows.size === 0) app.allWindowsClosed()
   }
 
   gotFocus(): void {

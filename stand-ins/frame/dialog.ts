@@ -9,9 +9,10 @@ import type {
   SaveDialogOptions,
   SaveDialogReturnValue,
 } from 'electron'
-import { BrowserWindow } from './browser-window'
+import type { BrowserWindow } from './browser-window'
 import { focusedWindow } from './focus'
 import { isFolder } from './folders'
+import { openWindows } from './open-windows'
 import { type Panel, showPanel } from './panels'
 
 type Given<O> = [window: ElectronWindow | undefined, options: O] | [options: O]
@@ -26,7 +27,7 @@ async function ask<O>(given: Given<O>, panel: (options: O) => Panel): Promise<un
     return nextAnswers.shift()
   }
   const [named, options] = given.length === 2 ? given : [undefined, given[0]]
-  const window = (named as unknown as BrowserWindow) ?? focusedWindow() ?? BrowserWindow.getAllWindows()[0]
+  const window = (named as unknown as BrowserWindow) ?? focusedWindow() ?? [...openWindows.values()][0]
   if (!window || window.isDestroyed()) return null
   return showPanel(window.webContents, panel(options))
 }

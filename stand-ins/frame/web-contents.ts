@@ -8,7 +8,6 @@ import type {
 } from 'electron'
 import { acceleratorChanges, type Chord } from './accelerators'
 import { app } from './app'
-import { BrowserWindow } from './browser-window'
 import { judgeCertificates } from './certificate-questions'
 import { askForCertificate } from './certificates'
 import { type Chromium, chromium, isHeadless, type OpenedWindow, type WindowOptions } from './chromium'
@@ -18,6 +17,7 @@ import { listFolder, makeFolder } from './folders'
 import { FrameEvent } from './frame-event'
 import { type IpcEvent, ipcMain, type SenderFrame } from './ipc-main'
 import { nativeTheme } from './native-theme'
+import { windowShowing } from './open-windows'
 import type { FromAnyFrame, KeyPress, ToMain } from './page/host'
 import { PageLink } from './page-link'
 import { watchRequests } from './page-requests'
@@ -337,7 +337,7 @@ export class WebContents extends EventEmitter implements Members {
   }
 
   async #chooseFiles(page: Channel, backendNodeId: number, takesSeveral: boolean) {
-    const window = BrowserWindow.fromWebContents(this) as never
+    const window = windowShowing(this) as never
     const { canceled, filePaths: files } = await dialog.showOpenDialog(window, {
       properties: takesSeveral ? ['openFile', 'multiSelections'] : ['openFile'],
     })

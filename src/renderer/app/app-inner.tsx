@@ -2,33 +2,34 @@ import { useEffect, useRef, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import type { CloseRunPrompt } from '../../shared/channels.ts'
 import { errorText } from '../../shared/error-text.ts'
+import { focusComposer } from '../chat/composer/focus-composer.ts'
 import { onAppEvent } from '../engine/app-event.ts'
 import { installPlatformEventHandler } from '../engine/chat/platform-events.ts'
+import { extensionLoads } from '../engine/sessions/session-actions.ts'
 import { trackEvent } from '../foundation/analytics/track-event.ts'
 import { ErrorScreen } from '../foundation/errors/error-screen.tsx'
 import { currentHashRoute, logInfo, reportError } from '../foundation/errors/report-error.ts'
-import { Place } from '../foundation/kit/place.tsx'
 import { surfaces } from '../foundation/look/class-maps.ts'
 import { cn } from '../foundation/look/cn.ts'
-import { toastError } from '../foundation/toast/toast.ts'
+import { useShownChatId } from '../foundation/navigation/use-shown-chat-id.ts'
+import { Place } from '../foundation/places/place.tsx'
+import { showExtensionLoadResults, toastError } from '../foundation/toast/toast.ts'
 import { ToastContainer } from '../foundation/toast/toast-container.tsx'
+import { usePush } from '../foundation/window/use-push.ts'
 import { ConfirmCloseRunDialog } from './close-run/confirm-close-run-dialog.tsx'
 import { UnreadableConfigBanners } from './config-banners/unreadable-config-banners.tsx'
 import { lockOpenChats } from './open-chats/chat-locks.ts'
 import { deleteEmptySessions } from './open-chats/delete-empty-sessions.ts'
 import { forgetDeletedChats } from './open-chats/forget-deleted-chats.ts'
 import { followOpenChats } from './open-chats/open-chats.ts'
-import { useShownChatId } from './open-chats/use-shown-chat-id.ts'
 import { useTurnsInFlightReporter } from './open-chats/use-turns-in-flight-reporter.ts'
-import { everywhere } from './overlays.tsx'
+import { everywhere } from './places.ts'
 import { AppRoutes } from './routes.tsx'
 import { importSharedSession } from './sessions/session-commands.ts'
 import { guardDrops } from './window-events/drag-guard.ts'
-import { focusComposer } from './window-events/focus-composer.ts'
 import { shareSessionEvents } from './window-events/other-windows.ts'
 import { isSharedSessionLink } from './window-events/shared-session.ts'
 import { showShortcutRefusal } from './window-events/shortcut-refused-notice.tsx'
-import { usePush } from './window-events/use-push.ts'
 import { viewPath } from './window-events/view-path.ts'
 
 /** A second message that comes this soon is the same one, sent twice. */
@@ -106,6 +107,7 @@ export function AppInner() {
   useEffect(shareSessionEvents, [])
   useEffect(guardDrops, [])
   useEffect(installPlatformEventHandler, [])
+  useEffect(() => extensionLoads.add(showExtensionLoadResults), [])
   useInitialMessages()
   useSharedSessions()
   useTurnsInFlightReporter()
@@ -158,7 +160,7 @@ export function AppInner() {
     <>
       {closeDialog}
       <ToastContainer />
-      <Place parts={everywhere} />
+      <Place of={everywhere} />
       <div className={cn('flex h-dvh flex-col overflow-hidden', surfaces.page)}>
         {/* The window is moved by it. Presses go through to whatever lies below. */}
         <div className="pointer-events-none fixed inset-x-0 top-0 z-50 h-8 [-webkit-app-region:drag]" />

@@ -1,11 +1,12 @@
+import './fill-places.ts'
 import { HashRouter } from 'react-router'
 import { EditionProvider } from '../foundation/edition/edition-provider.tsx'
-import { Place } from '../foundation/kit/place.tsx'
 import { FeaturesProvider } from '../foundation/models/features.tsx'
 import { ModelAndProviderProvider } from '../foundation/models/model-and-provider.tsx'
+import { Place } from '../foundation/places/place.tsx'
 import { ThemeProvider } from '../foundation/theme/theme-provider.tsx'
 import { AppInner } from './app-inner.tsx'
-import { outsideRouter } from './overlays.tsx'
+import { outsideRouter } from './places.ts'
 
 /** Everything that the screens of a chat window stand on. */
 export default function AppRoot() {
@@ -17,7 +18,7 @@ export default function AppRoot() {
             <HashRouter>
               <AppInner />
             </HashRouter>
-            <Place parts={outsideRouter} />
+            <Place of={outsideRouter} />
           </ModelAndProviderProvider>
         </FeaturesProvider>
       </ThemeProvider>

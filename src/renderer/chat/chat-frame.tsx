@@ -1,17 +1,17 @@
 import { type MouseEvent, type RefObject, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { focusComposer } from '../app/window-events/focus-composer.ts'
 import { useIsLocalEdition } from '../engine/edition/use-edition.ts'
 import { SearchContainer } from '../foundation/find/search-container.tsx'
 import { Button } from '../foundation/kit/button.tsx'
 import { IconArrowDown } from '../foundation/kit/icons.tsx'
 import { PageLayout } from '../foundation/kit/page-layout.tsx'
-import { Place } from '../foundation/kit/place.tsx'
 import { ScrollArea, type ScrollAreaHandle } from '../foundation/kit/scroll-area.tsx'
+import { Place } from '../foundation/places/place.tsx'
 import { SubmitErrorBanner } from './chat-errors.tsx'
 import type { ChatPaneProps } from './chat-pane-props.ts'
 import { ChatWorkspace, useLiveRun } from './chat-workspace.tsx'
 import { useDroppedFiles } from './composer/dropped-files.ts'
+import { focusComposer } from './composer/focus-composer.ts'
 import { ComposerSlot } from './composer-slot.tsx'
 import { useChat, useChatScope } from './controller/chat-scope.ts'
 import { useAutoSubmitInitialMessage } from './controller/initial-message.ts'
@@ -29,7 +29,7 @@ interface ChatFrameProps extends Pick<ChatPaneProps, 'initialMessage' | 'noAutoS
   scrollArea: RefObject<ScrollAreaHandle | null>
 }
 
-/** Where everything in a chat stands. What stands there is named in `places.ts`. */
+/** Where everything in a chat stands. Who stands there is not its concern. */
 export function ChatFrame({ scrollArea, initialMessage, noAutoSubmit = false, setChat }: ChatFrameProps) {
   const { sessionId } = useChatScope()
   const isEmpty = useChat((chat) => chat.messages.length === 0)
@@ -53,11 +53,11 @@ export function ChatFrame({ scrollArea, initialMessage, noAutoSubmit = false, se
       <TopBand height={bandHeight} />
       <SubmitErrorBanner />
       {isLocal ? (
-        <ChatWorkspace conversation={conversation} run={<Place parts={runSide} />} active={isLive} />
+        <ChatWorkspace conversation={conversation} run={<Place of={runSide} />} active={isLive} />
       ) : (
         conversation
       )}
-      <Place parts={dialogs} />
+      <Place of={dialogs} />
     </PageLayout>
   )
 }
@@ -100,12 +100,12 @@ function Conversation({
           onDragOver={handleDragOver}
         >
           <ConversationTopDock>
-            <Place parts={topDock} />
+            <Place of={topDock} />
           </ConversationTopDock>
-          <Place parts={openings} />
+          <Place of={openings} />
           <SearchContainer>
             <ProgressiveMessageList />
-            <Place parts={rowsUnderList} />
+            <Place of={rowsUnderList} />
             <div className="h-8" />
           </SearchContainer>
         </ScrollArea>
@@ -123,10 +123,10 @@ function Conversation({
             {formatMessage(messages.jumpToLatest)}
           </Button>
         )}
-        <Place parts={rails} />
+        <Place of={rails} />
       </div>
       <ChatStateStatus />
-      <Place parts={trays} />
+      <Place of={trays} />
       <ComposerSlot {...dropped} waitingText={waitingText} offersRecipePrompt={offersRecipePrompt} />
     </div>
   )

@@ -5,9 +5,10 @@ import { onAppEvent } from '../engine/app-event.ts'
 import { sessionActions } from '../engine/sessions/session-actions.ts'
 import { PageLayout } from '../foundation/kit/page-layout.tsx'
 import type { ScrollAreaHandle } from '../foundation/kit/scroll-area.tsx'
-import { createStore } from '../foundation/small/create-store.ts'
-import { useStore } from '../foundation/small/use-store.ts'
+import { Within } from '../foundation/places/place.tsx'
 import { toastError } from '../foundation/toast/toast.ts'
+import { createStore } from '../stores/create-store.ts'
+import { useStore } from '../stores/use-store.ts'
 import { SessionLoadErrorPanel } from './chat-errors.tsx'
 import { ChatFrame } from './chat-frame.tsx'
 import type { ChatPaneProps } from './chat-pane-props.ts'
@@ -15,6 +16,7 @@ import { createChatController, type SubmitPayload } from './controller/chat-cont
 import { type ChatScope, ChatScopeContext } from './controller/chat-scope.ts'
 import { openSession } from './controller/open-session.ts'
 import { showTurnFinished } from './controller/turn-finished.ts'
+import { aroundChat } from './places.ts'
 
 /** An answer that nobody sees is followed at leisure. */
 const SEEN_PAUSE_MS = 16
@@ -85,7 +87,9 @@ export default function ChatPane({ sessionId, initialMessage, noAutoSubmit, isAc
     )
   return (
     <ChatScopeContext value={scope}>
-      <ChatFrame {...{ scrollArea, initialMessage, noAutoSubmit, setChat }} />
+      <Within place={aroundChat}>
+        <ChatFrame {...{ scrollArea, initialMessage, noAutoSubmit, setChat }} />
+      </Within>
     </ChatScopeContext>
   )
 }

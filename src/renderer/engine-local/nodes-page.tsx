@@ -1,4 +1,4 @@
-import { NotBuiltYet } from '../app/not-built-yet.tsx'
+import { NotBuiltYet } from '../foundation/kit/not-built-yet.tsx'
 
 export default function NodesPage() {
   return <NotBuiltYet name="Nodes" />

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import { WebSocket } from 'ws'
-import { startTestEngine, type TestEngine } from '../../../stand-ins/engine/test-engine.ts'
+import type { TestEngine } from '../../../stand-ins/engine/test-engine.ts'
+import { startEngineForPage } from '../../../stand-ins/engine/test-page.ts'
 import { refreshSessionActivity, resolveNeedsYouItem, sessionActivityStore } from './activity/session-activity-store.ts'
 import { buildUserMessage } from './chat/user-message.ts'
 import { acpReadConfig, acpUpsertConfig } from './configuration/config.ts'
@@ -15,24 +15,14 @@ import { getEngineClient } from './connection/engine-connection.ts'
 import { addExtensionConfig, listExtensionConfigs, setExtensionConfigEnabled } from './extensions/extension-calls.ts'
 import { extensionConfigToFormData } from './extensions/extension-form.ts'
 import { createCustomProvider, listProvidersWithStatus, saveProviderConfig } from './providers/provider-calls.ts'
-import { startNewSession } from './sessions/new-session.ts'
 import { sessionActions } from './sessions/session-actions.ts'
-import { forkSession, listSessionsPage, readSessionListItem } from './sessions/session-calls.ts'
+import { forkSession, listSessionsPage, readSessionListItem, renameSession } from './sessions/session-calls.ts'
 import { setSessionModelOptions } from './sessions/session-model.ts'
 
 let engine: TestEngine
-const events: [string, unknown][] = []
 
 beforeAll(async () => {
-  engine = await startTestEngine()
-  const page = Object.assign(new EventTarget(), {
-    desktopBridge: { getAcpUrl: async () => engine.url, platform: 'linux', on: () => {} },
-    appConfig: { get: () => undefined },
-  })
-  vi.stubGlobal('window', page)
-  vi.stubGlobal('WebSocket', WebSocket)
-  for (const name of ['session-created', 'add-active-session'])
-    page.addEventListener(name, (event) => events.push([name, (event as CustomEvent).detail]))
+  engine = await startEngineForPage()
 })
 afterAll(async () => {
   await engine.stop()
@@ -105,42 +95,9 @@ test('an extension comes back as it was added', async () => {
 })
 
 describe('sessions', () => {
-  const start = (options = {}) => startNewSession('Hello', setView, engine.root, options)
-  const setView = vi.fn()
-
-  test('a new one is named, told of and opened with its first message', async () => {
-    events.length = 0
-    const session = await start({ title: ' Planning ', sessionExtensions: ['imagegen', 'unknown'] })
-    const initialMessage = { msg: 'Hello', images: [] }
-    expect(session).toMatchObject({ name: 'Planning', user_set_name: true })
-    expect(await readSessionListItem(session.id)).toMatchObject({ name: 'Planning', userSetName: true })
-    expect(events).toEqual([
-      ['session-created', { session }],
-      ['add-active-session', { sessionId: session.id, initialMessage }],
-    ])
-    expect(setView).toHaveBeenCalledWith('pair', {
-      disableAnimation: true,
-      initialMessage,
-      resumeSessionId: session.id,
-    })
-    const { extensions } = await (await getEngineClient()).marlo.sessionExtensionsList_unstable({
-      sessionId: session.id,
-    })
-    const names = extensions.map((entry) => entry.type !== 'mcp' && entry.name)
-    expect(names).toContain('imagegen')
-    expect(names).not.toContain('unknown')
-  })
-
-  test('the choice of extensions is left to the engine only when nothing was chosen', async () => {
-    await start()
-    await start({ extensionConfigs: [] })
-    const [free, none] = (await calls('session/new')).slice(-2).map(({ params }) => (params as { _meta: object })._meta)
-    expect(free).not.toHaveProperty('enabledExtensions')
-    expect(none).toHaveProperty('enabledExtensions', [])
-  })
-
   test('they are found by a word, forked, and answered by the model that was chosen', async () => {
-    const { id } = await start({ title: 'Quarterly numbers' })
+    const { id } = await sessionActions.createSession(engine.root)
+    await renameSession(id, 'Quarterly numbers')
     const { sessions, nextCursor } = await listSessionsPage(null, { keyword: ' quarterly ' })
     expect(sessions.map((session) => session.id)).toEqual([id])
     expect(nextCursor).toBeNull()

@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import { useSearchParams } from 'react-router'
-import { NotBuiltYet } from '../app/not-built-yet.tsx'
+import { NotBuiltYet } from '../foundation/kit/not-built-yet.tsx'
 import { PageHeader } from '../foundation/kit/page-header.tsx'
 import { PageLayout } from '../foundation/kit/page-layout.tsx'
 import { ScrollArea } from '../foundation/kit/scroll-area.tsx'

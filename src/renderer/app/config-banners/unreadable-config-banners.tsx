@@ -8,7 +8,7 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
 import { fontWeight, surfaces, toneFill, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { folderBaseName } from '../projects/folder-labels.ts'
+import { folderBaseName } from '../../foundation/projects/folder-labels.ts'
 import { unreadableConfigBannerMessages as messages } from './messages.ts'
 
 /** Warn of files of the configuration that the engine cannot read. */

@@ -9,7 +9,7 @@ import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { PageHeader } from '../../foundation/kit/page-header.tsx'
 import { Panel } from '../../foundation/kit/panel.tsx'
-import { Place } from '../../foundation/kit/place.tsx'
+import { RelativeTime } from '../../foundation/kit/relative-time.tsx'
 import {
   focusRing,
   surfaces,
@@ -19,16 +19,19 @@ import {
   typeScale,
 } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { formatFolderLabel, useFolderLabels } from '../projects/folder-labels.ts'
+import { Place } from '../../foundation/places/place.tsx'
+import { formatFolderLabel, useFolderLabels } from '../../foundation/projects/folder-labels.ts'
+import {
+  SessionActivityMarker,
+  useSessionActivityAttrs,
+} from '../../foundation/session-activity/session-activity-marker.tsx'
+import { waitingOnYou } from '../places.ts'
 import type { ProjectGroup } from '../projects/project-groups.ts'
 import { useStartSession } from '../projects/use-start-session.ts'
-import { SessionActivityMarker, useSessionActivityAttrs } from '../session-activity/session-activity-marker.tsx'
-import { useActiveSessions, useSteadyRows } from '../session-activity/steady-rows.ts'
 import { refreshRecentSessions } from '../sessions/recent-sessions.ts'
-import { RelativeTime } from '../sessions/relative-time.tsx'
 import { sessionActivityTime } from '../sessions/session-lists.ts'
+import { useActiveSessions, useSteadyRows } from '../sessions/steady-rows.ts'
 import { projectLandingMessages as messages } from './messages.ts'
-import { waitingOnYou } from './places.ts'
 
 /** For a person who has worked here before. */
 export function ContinueLanding({
@@ -76,7 +79,7 @@ export function ContinueLanding({
             )
           }
         />
-        <Place parts={waitingOnYou} />
+        <Place of={waitingOnYou} />
         <Panel title={formatMessage(messages.recentTitle)} count={sessions.length} padded={false}>
           {sessionsError !== undefined ? (
             <div role="alert" className="flex items-center justify-between gap-4 p-4">

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { useProjectGroups } from '../projects/project-groups.ts'
-import { useSessionTimes } from '../session-activity/steady-rows.ts'
 import { useRecentSessions } from '../sessions/recent-sessions.ts'
 import { newestFirst } from '../sessions/session-lists.ts'
+import { useSessionTimes } from '../sessions/steady-rows.ts'
 import { ContinueLanding } from './continue-landing.tsx'
 import { ProjectLanding } from './project-landing.tsx'
 

@@ -5,8 +5,8 @@ import { EmptyState } from '../../foundation/kit/empty-state.tsx'
 import { KeyValueList } from '../../foundation/kit/key-value-list.tsx'
 import { MascotDrawing, mascotViewBox } from '../../foundation/kit/mascot.tsx'
 import { Panel } from '../../foundation/kit/panel.tsx'
+import { addProjectFolder } from '../../foundation/projects/project-registry.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
-import { addProjectFolder } from '../projects/project-registry.ts'
 import { projectLandingMessages as messages } from './messages.ts'
 
 const BrandGlyph = () => (

@@ -1,10 +1,10 @@
 import { Suspense } from 'react'
 import { Outlet } from 'react-router'
 import { RouteCue } from '../../foundation/kit/brand-mark.tsx'
-import { Place } from '../../foundation/kit/place.tsx'
+import { useShownChatId } from '../../foundation/navigation/use-shown-chat-id.ts'
+import { Place } from '../../foundation/places/place.tsx'
 import { ActiveChatStack } from '../open-chats/active-chat-stack.tsx'
-import { useShownChatId } from '../open-chats/use-shown-chat-id.ts'
-import { besideChats } from '../overlays.tsx'
+import { besideChats } from '../places.ts'
 import { HeaderChrome } from './header-chrome.tsx'
 import { NavigationFrame } from './navigation-frame.tsx'
 import { useGlanceDismissedNotice } from './use-glance-dismissed-notice.ts'
@@ -14,7 +14,7 @@ export function AppLayoutContent() {
   useGlanceDismissedNotice()
   return (
     <div className="relative flex h-full">
-      <Place parts={besideChats} />
+      <Place of={besideChats} />
       <HeaderChrome />
       <NavigationFrame />
       <main className="relative min-w-0 flex-1 overflow-hidden">

@@ -4,9 +4,9 @@ import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigationContext, Z_INDEX } from '../../foundation/kit/navigation-frame.ts'
 import { VariantButton } from '../../foundation/kit/variant-button.tsx'
+import { useFloatingChrome } from '../../foundation/window/floating-chrome.ts'
+import { usePush } from '../../foundation/window/use-push.ts'
 import { SessionActivityIndicator } from '../sidebar/session-activity-indicator.tsx'
-import { usePush } from '../window-events/use-push.ts'
-import { useFloatingChrome } from './floating-chrome.ts'
 import { appLayoutMessages as messages } from './messages.ts'
 
 /** Whether the window's own buttons stand in the top left corner. */

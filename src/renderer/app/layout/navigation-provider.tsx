@@ -5,8 +5,8 @@ import {
   type NavigationContextValue,
   readStoredNavWidth,
 } from '../../foundation/kit/navigation-frame.ts'
-import { readStored, writeStored } from '../../foundation/small/page-storage.ts'
-import { usePush } from '../window-events/use-push.ts'
+import { usePush } from '../../foundation/window/use-push.ts'
+import { readStored, writeStored } from '../../stores/page-storage.ts'
 import { chosen, fitted, peeked } from './navigation-state.ts'
 
 const EXPANDED_KEY = 'navigation_expanded'

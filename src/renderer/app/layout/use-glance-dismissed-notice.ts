@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import { toastSuccess } from '../../foundation/toast/toast.ts'
-import { usePush } from '../window-events/use-push.ts'
+import { usePush } from '../../foundation/window/use-push.ts'
 import { glanceDismissedMessages as messages } from './messages.ts'
 
 /** Says how the floating window comes back after the person closed it. */

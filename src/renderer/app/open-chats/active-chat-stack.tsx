@@ -1,10 +1,16 @@
 import { lazy, memo, useEffect } from 'react'
+import * as chatPlaces from '../../chat/places.ts'
 import { useChatContext } from '../../engine/sessions/chat-context.tsx'
-import { useStore } from '../../foundation/small/use-store.ts'
+import { useShownChatId } from '../../foundation/navigation/use-shown-chat-id.ts'
+import { useStore } from '../../stores/use-store.ts'
 import { openChats } from './open-chats.ts'
-import { useShownChatId } from './use-shown-chat-id.ts'
 
-const loadChatPane = () => import('../../chat/chat-pane.tsx')
+/** With all that stands in its places: a chat that is put together before one's eyes would jump. */
+async function loadChatPane() {
+  const parts = Object.values(chatPlaces).map((place) => place.load())
+  const [pane] = await Promise.all([import('../../chat/chat-pane.tsx'), ...parts])
+  return pane
+}
 
 /** Going from chat to chat concerns the two of them, not all that are open. */
 const ChatPane = memo(lazy(loadChatPane))

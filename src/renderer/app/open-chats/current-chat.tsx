@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { ChatProvider, NO_CHAT } from '../../engine/sessions/chat-context.tsx'
-import { createStore } from '../../foundation/small/create-store.ts'
-import { useStore } from '../../foundation/small/use-store.ts'
+import { createStore } from '../../stores/create-store.ts'
+import { useStore } from '../../stores/use-store.ts'
 
 const currentChat = createStore(NO_CHAT)
 

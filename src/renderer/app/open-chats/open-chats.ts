@@ -1,7 +1,7 @@
+import { holdsWork } from '../../chat/held-work.ts'
 import { type AppEventDetails, onAppEvent } from '../../engine/app-event.ts'
 import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
-import { createStore } from '../../foundation/small/create-store.ts'
-import { holdsWork } from './held-work.ts'
+import { createStore } from '../../stores/create-store.ts'
 
 /** A chat that stays mounted while the person is elsewhere. */
 export type ActiveSessionEntry = AppEventDetails['add-active-session']

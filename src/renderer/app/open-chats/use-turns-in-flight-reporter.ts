@@ -3,7 +3,7 @@ import type { TurnInFlight } from '../../../shared/channels.ts'
 import { sessionActivityStore } from '../../engine/activity/session-activity-store.ts'
 import { chatSessionReader, subscribePromptsInFlight } from '../../engine/chat/chat-session-store.ts'
 import { sessionActions } from '../../engine/sessions/session-actions.ts'
-import { usePush } from '../window-events/use-push.ts'
+import { usePush } from '../../foundation/window/use-push.ts'
 
 function reportTurns() {
   let known: TurnInFlight[] = []

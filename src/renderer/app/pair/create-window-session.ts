@@ -1,9 +1,9 @@
 import type { Recipe } from '../../../shared/protocol/recipes.ts'
 import { getEngineClient } from '../../engine/connection/engine-connection.ts'
 import { isRecipeParamsCancelledError } from '../../engine/engine-error.ts'
+import { isRecipeTrusted, rememberTrustedRecipe } from '../../engine/recipes/recipe-trust.ts'
 import { type NewSessionOptions, newSessionWithExtensions } from '../../engine/sessions/new-session.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
-import { isRecipeTrusted, rememberTrustedRecipe } from '../../recipes/trust/recipe-trust.ts'
 
 /** The recipe for which this window was opened. */
 const windowRecipe = () => ({

@@ -11,7 +11,7 @@ import { currentHashRoute, reportError } from '../../foundation/errors/report-er
 import { Button } from '../../foundation/kit/button.tsx'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
-import { usePageOptions } from '../page-options.ts'
+import { usePageOptions } from '../../foundation/navigation/use-page-options.ts'
 import { createWindowSession } from './create-window-session.ts'
 import { pairRouteMessages as messages } from './messages.ts'
 import { PairState } from './pair-state.tsx'

@@ -1,14 +1,14 @@
 import { useMemo } from 'react'
 import type { Project } from '../../../shared/channels.ts'
+import { groupBy } from '../../../shared/group-by.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
-import { groupBy } from '../../foundation/small/group-by.ts'
-import { useSessionTimes } from '../session-activity/steady-rows.ts'
+import { disambiguateFolderNames } from '../../foundation/projects/folder-labels.ts'
+import { useProjects } from '../../foundation/projects/project-registry.ts'
+import { SIDEBAR_TICK_LIMIT } from '../../foundation/sidebar/tick-limit.ts'
 import { useRecentSessions } from '../sessions/recent-sessions.ts'
 import { joinedSessions, newestFirst, sessionActivityMs } from '../sessions/session-lists.ts'
-import { SIDEBAR_TICK_LIMIT } from '../sidebar/tick-limit.ts'
-import { disambiguateFolderNames } from './folder-labels.ts'
-import { useProjects } from './project-registry.ts'
+import { useSessionTimes } from '../sessions/steady-rows.ts'
 
 /** A folder in which sessions ran, or that the person registered. */
 export interface ProjectGroup {

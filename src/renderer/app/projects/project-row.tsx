@@ -13,6 +13,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import { distinctSessionLabels, setSessionLabels } from '../../engine/activity/session-labels.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { copyText } from '../../foundation/clipboard/copy-text.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { TreeContextMenu, type TreeMenuItem } from '../../foundation/kit/tree-context-menu.tsx'
@@ -27,18 +28,17 @@ import {
   typeScale,
 } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { copyText } from '../../foundation/small/copy-text.ts'
-import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
-import { joinedSessions } from '../sessions/session-lists.ts'
+import { formatFolderLabel } from '../../foundation/projects/folder-labels.ts'
 import {
   rowActionsClass,
   SidebarList,
   sidebarFolderRowClass,
   sidebarHintClass,
   sidebarRowClass,
-} from '../sidebar/sidebar-kit.tsx'
-import { SIDEBAR_TICK_LIMIT } from '../sidebar/tick-limit.ts'
-import { formatFolderLabel } from './folder-labels.ts'
+} from '../../foundation/sidebar/sidebar-kit.tsx'
+import { SIDEBAR_TICK_LIMIT } from '../../foundation/sidebar/tick-limit.ts'
+import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import { joinedSessions } from '../sessions/session-lists.ts'
 import type { FolderSessionsState } from './folder-pages.ts'
 import { projectsSectionMessages as messages } from './messages.ts'
 import { type FilteredProject, shownSessions } from './project-groups.ts'

@@ -9,16 +9,19 @@ import { errorText } from '../../../shared/error-text.ts'
 import { deleteSession, forkSession } from '../../engine/sessions/session-calls.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { RelativeTime } from '../../foundation/kit/relative-time.tsx'
 import { TreeContextMenu, type TreeMenuItem } from '../../foundation/kit/tree-context-menu.tsx'
 import { surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import {
+  SessionActivityMarker,
+  useSessionActivityAttrs,
+} from '../../foundation/session-activity/session-activity-marker.tsx'
+import { sidebarRowClass, sidebarRowSelectedClass } from '../../foundation/sidebar/sidebar-kit.tsx'
 import { toastError } from '../../foundation/toast/toast.ts'
-import { SessionActivityMarker, useSessionActivityAttrs } from '../session-activity/session-activity-marker.tsx'
-import { RelativeTime } from '../sessions/relative-time.tsx'
 import { RenameSession } from '../sessions/rename-session-dialog.tsx'
 import { rowBeside } from '../sessions/row-beside.ts'
 import { sessionActivityTime } from '../sessions/session-lists.ts'
-import { sidebarRowClass, sidebarRowSelectedClass } from '../sidebar/sidebar-kit.tsx'
 import { projectsSectionMessages as messages } from './messages.ts'
 
 export function ProjectSessionRow({

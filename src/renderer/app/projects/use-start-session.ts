@@ -1,8 +1,8 @@
 import { useCallback, useRef, useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
-import { startNewSession } from '../../engine/sessions/new-session.ts'
 import { useConfig } from '../../foundation/config/config-provider.tsx'
 import { useViewNavigation } from '../../foundation/navigation/view-navigation.ts'
+import { startNewSession } from '../../foundation/sessions/start-new-session.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 
 /** Starts sessions in folders and opens them. A second start in a folder waits for the first. */

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { inParts } from '../../../shared/lists.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
-import { inParts } from '../../foundation/small/lists.ts'
-import { useWindowSize } from '../../foundation/small/use-window-size.ts'
+import { useWindowSize } from '../../foundation/window/use-window-size.ts'
 import { CARD_HEIGHT } from './session-card.tsx'
 
 const GAP = 12

@@ -4,8 +4,8 @@ import { onAppEvent } from '../../engine/app-event.ts'
 import { listSessionsPage, readSessionListItem } from '../../engine/sessions/session-calls.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
 import { DEFAULT_SESSION_NAME } from '../../engine/sessions/session-record.ts'
-import { createStore } from '../../foundation/small/create-store.ts'
-import { useStore } from '../../foundation/small/use-store.ts'
+import { createStore } from '../../stores/create-store.ts'
+import { useStore } from '../../stores/use-store.ts'
 import { onSessionListEdit, type Sessions } from './session-list-edits.ts'
 import {
   addSessionToList,

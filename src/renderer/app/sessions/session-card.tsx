@@ -7,6 +7,7 @@ import Share2 from 'lucide-react/icons/share-2'
 import Trash2 from 'lucide-react/icons/trash-2'
 import { memo, type ReactNode } from 'react'
 import { useIntl } from 'react-intl'
+import { formatMessageTime } from '../../../shared/time/times.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import {
@@ -19,8 +20,10 @@ import {
   typeScale,
 } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { formatMessageTime } from '../../foundation/small/times.ts'
-import { SessionActivityMarker, useSessionActivityAttrs } from '../session-activity/session-activity-marker.tsx'
+import {
+  SessionActivityMarker,
+  useSessionActivityAttrs,
+} from '../../foundation/session-activity/session-activity-marker.tsx'
 import { sessionsMessages as messages } from './messages.ts'
 import { sessionActivityMs } from './session-lists.ts'
 

@@ -1,6 +1,6 @@
+import { groupBy } from '../../../shared/group-by.ts'
 import { sessionDisplayName } from '../../engine/sessions/session-name.ts'
 import type { SessionListItem, SessionRecord } from '../../engine/sessions/session-record.ts'
-import { groupBy } from '../../foundation/small/group-by.ts'
 
 /** The list of recent sessions holds no more. */
 export const SESSION_LIST_CAP = 200

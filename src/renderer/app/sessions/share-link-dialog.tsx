@@ -1,6 +1,7 @@
 import Copy from 'lucide-react/icons/copy'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
+import { copyText } from '../../foundation/clipboard/copy-text.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import {
   Dialog,
@@ -12,7 +13,6 @@ import {
 } from '../../foundation/kit/dialog.tsx'
 import { radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { copyText } from '../../foundation/small/copy-text.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
 import { sessionsMessages as messages } from './messages.ts'
 

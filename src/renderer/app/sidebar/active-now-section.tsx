@@ -16,12 +16,12 @@ import {
   typeScale,
 } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { useShownChatId } from '../open-chats/use-shown-chat-id.ts'
-import { formatFolderLabel, useFolderLabels } from '../projects/folder-labels.ts'
-import { activeNowDetail, sessionTitle, titleWithDetail } from '../session-activity/activity-texts.ts'
-import { activeNowMessages } from '../session-activity/messages.ts'
-import { SessionNeedsYouPill, SessionRunningPill } from '../session-activity/session-pills.tsx'
-import { useSteady } from '../session-activity/steady-rows.ts'
+import { useShownChatId } from '../../foundation/navigation/use-shown-chat-id.ts'
+import { formatFolderLabel, useFolderLabels } from '../../foundation/projects/folder-labels.ts'
+import { activeNowDetail, sessionTitle, titleWithDetail } from '../../foundation/session-activity/activity-texts.ts'
+import { activeNowMessages } from '../../foundation/session-activity/messages.ts'
+import { SessionNeedsYouPill, SessionRunningPill } from '../../foundation/session-activity/session-pills.tsx'
+import { useSteady } from '../sessions/steady-rows.ts'
 
 const statesOf = ({ needsYou, runningSince, notesWaiting }: ActivityRow) =>
   [needsYou > 0 && 'needs-you', runningSince && 'running', notesWaiting > 0 && 'note'].filter(Boolean).join(' ')

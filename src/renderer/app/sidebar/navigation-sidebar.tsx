@@ -1,20 +1,21 @@
 import { motion } from 'motion/react'
-import { useEffect, useRef } from 'react'
+import { Suspense, useEffect, useRef } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useEdition } from '../../engine/edition/use-edition.ts'
 import { MascotGlyph } from '../../foundation/kit/mascot.tsx'
 import { useNavigationContext } from '../../foundation/kit/navigation-frame.ts'
-import { Place } from '../../foundation/kit/place.tsx'
 import { ScrollArea } from '../../foundation/kit/scroll-area.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useFeatures } from '../../foundation/models/features.tsx'
+import { usePlace } from '../../foundation/places/create-place.ts'
+import { Place } from '../../foundation/places/place.tsx'
+import { navItemChips, sidebarDock, sidebarSections } from '../places.ts'
 import { ProjectsSection } from '../projects/projects-section.tsx'
-import { useSteadyRows } from '../session-activity/steady-rows.ts'
+import { useSteadyRows } from '../sessions/steady-rows.ts'
 import { ActiveNowSection } from './active-now-section.tsx'
 import { NavItemButton } from './nav-item-button.tsx'
 import { type NavItem, offeredNavItems, SETTINGS_NAV_ITEM } from './nav-items.ts'
-import { navItemChips, sidebarDock, sidebarSections } from './places.ts'
 import { ThemeSelector } from './theme-selector.tsx'
 
 /** The left column of a window. It holds nothing while it is hidden. */
@@ -50,16 +51,23 @@ function Sidebar({ className }: { className?: string }) {
   const { mlxEngine } = useFeatures()
   const container = useFocusOnOpening()
   const steadyRows = useSteadyRows()
+  const chips = usePlace(navItemChips)
 
   const navButton = (item: NavItem) => {
-    const Chip = navItemChips[item.id]
+    const Chip = chips.find(({ itemId }) => itemId === item.id)?.Chip
     return (
       <NavItemButton
         key={item.id}
         item={item}
         active={pathname === item.path}
         onClick={() => navigate(item.path)}
-        chip={Chip && <Chip />}
+        chip={
+          Chip && (
+            <Suspense>
+              <Chip />
+            </Suspense>
+          )
+        }
       />
     )
   }
@@ -83,10 +91,10 @@ function Sidebar({ className }: { className?: string }) {
         <div className="flex flex-col gap-3 px-2 pb-3">
           <ActiveNowSection />
           <ProjectsSection />
-          {isLocal && <Place parts={sidebarSections} />}
+          {isLocal && <Place of={sidebarSections} />}
         </div>
       </ScrollArea>
-      <Place parts={sidebarDock} />
+      <Place of={sidebarDock} />
       <div data-testid="nav-bottom" className="flex shrink-0 flex-col gap-2 border-t border-qv-border p-2">
         <ThemeSelector />
         {navButton(SETTINGS_NAV_ITEM)}

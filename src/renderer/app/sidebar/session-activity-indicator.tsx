@@ -3,6 +3,7 @@ import StickyNote from 'lucide-react/icons/sticky-note'
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
+import { formatAge } from '../../../shared/time/durations.ts'
 import { notesMessages } from '../../engine/activity/messages.ts'
 import { resumeSessionPath } from '../../engine/activity/needs-you.ts'
 import { type ActivityRow, activityRowsBySession } from '../../engine/activity/session-activity.ts'
@@ -25,8 +26,7 @@ import {
   typeScale,
 } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { formatAge } from '../../foundation/small/durations.ts'
-import { formatFolderLabel, useFolderLabels } from '../projects/folder-labels.ts'
+import { formatFolderLabel, useFolderLabels } from '../../foundation/projects/folder-labels.ts'
 import {
   activeNowDetail,
   firstSentence,
@@ -34,8 +34,8 @@ import {
   needsYouCountText,
   sessionTitle,
   titleWithDetail,
-} from '../session-activity/activity-texts.ts'
-import { PillDot } from '../session-activity/session-pills.tsx'
+} from '../../foundation/session-activity/activity-texts.ts'
+import { PillDot } from '../../foundation/session-activity/session-pills.tsx'
 import { sessionActivityIndicatorMessages as messages } from './messages.ts'
 
 const sum = (rows: readonly ActivityRow[], countOf: (row: ActivityRow) => number) =>

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { useLocation, useNavigate } from 'react-router'
-import { usePush } from './use-push.ts'
+import { usePush } from '../../foundation/window/use-push.ts'
 
 /** Lets an idle window show a benchmark that runs. It does so once; whoever goes back stays there. */
 export function BenchmarkAutoOpen() {

@@ -1,6 +1,6 @@
 import type { CompactionPreview, CompactionSteer } from '../../../shared/protocol/compaction.ts'
 import { getEngineClient } from '../../engine/connection/engine-connection.ts'
-import { createListeners } from '../../foundation/small/listeners.ts'
+import { createListeners } from '../../stores/listeners.ts'
 import { createRequests } from '../requests.ts'
 
 /** What a compaction of the chat would keep, and the person's note for it. */

@@ -1,13 +1,14 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { useHoldsWork } from '../../app/open-chats/held-work.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
-import { Place } from '../../foundation/kit/place.tsx'
 import { surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { useStore } from '../../foundation/small/use-store.ts'
+import { Place } from '../../foundation/places/place.tsx'
+import { useStore } from '../../stores/use-store.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
+import { useHoldsWork } from '../held-work.ts'
+import { composerBanners, composerDialogs } from '../places.ts'
 import { createPublished, usePublish } from '../working/published.ts'
 import { stopTurnElsewhere, useTurnElsewhere } from '../working/turn-elsewhere.ts'
 import { AttachmentTiles } from './attachments/attachment-tiles.tsx'
@@ -18,7 +19,6 @@ import { addDropped, useFilesAbove } from './dropped-files.ts'
 import { insertText } from './insert-text.ts'
 import { LoopReplyLine } from './loop-reply.tsx'
 import { chatInputMessages, composerLoopMessages } from './messages.ts'
-import { composerBanners, composerDialogs } from './places.ts'
 import { MessageQueuePanel } from './queue/message-queue-panel.tsx'
 import { type ComposerScope, ComposerScopeContext, NO_DICTATION } from './scope.ts'
 import { isBuild, useTarget } from './target.ts'
@@ -157,14 +157,14 @@ export default function ComposerCard(props: ComposerCardProps) {
           isInvited && 'border-qv-accent ring-2 ring-qv-accent/30',
         )}
       >
-        <Place parts={composerBanners} />
+        <Place of={composerBanners} />
         <MessageQueuePanel />
         {reply && <LoopReplyLine {...reply} close={() => setReply(undefined)} />}
         <TextBox placeholder={placeholder} />
         <AttachmentTiles />
         <ComposerFooter {...props} />
       </section>
-      <Place parts={composerDialogs} />
+      <Place of={composerDialogs} />
     </ComposerScopeContext>
   )
 }

@@ -1,12 +1,12 @@
-import { Place } from '../../foundation/kit/place.tsx'
+import { Place } from '../../foundation/places/place.tsx'
 import { useCompact } from '../compaction/use-compact.ts'
+import { composerChips, composerFooterItems, composerInputs, composerTools } from '../places.ts'
 import { AttachButton } from './attachments/attach-button.tsx'
 import type { ComposerCardProps } from './composer-card-props.ts'
 import { useContextLimit, useContextTokens, useServedChat } from './context/context-limit.ts'
 import { ContextWindowIndicator } from './context/context-window-indicator.tsx'
 import { CostTracker } from './cost/cost-tracker.tsx'
 import { DirSwitcher } from './folder/dir-switcher.tsx'
-import { composerChips, composerFooterItems, composerInputs, composerTools } from './places.ts'
 import { useComposerScope } from './scope.ts'
 import { SendButton } from './send-button.tsx'
 
@@ -23,9 +23,9 @@ export function ComposerFooter(props: ComposerCardProps) {
   const compact = useCompact()
   return (
     <footer className="@container flex items-center gap-1 px-2.5 pt-1.5 pb-2.5">
-      <Place parts={composerChips} />
+      <Place of={composerChips} />
       <span className={wide}>
-        <Place parts={composerFooterItems} />
+        <Place of={composerFooterItems} />
         {sessionLoaded && <DirSwitcher workingDir={workingDir} onWorkingDirChange={props.onWorkingDirChange} />}
       </span>
       {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: a press beside the text means the text */}
@@ -48,10 +48,10 @@ export function ComposerFooter(props: ComposerCardProps) {
             compact={totalTokens ? compact : undefined}
           />
         )}
-        <Place parts={composerTools} />
+        <Place of={composerTools} />
         <AttachButton />
       </span>
-      <Place parts={composerInputs} />
+      <Place of={composerInputs} />
       <SendButton />
     </footer>
   )

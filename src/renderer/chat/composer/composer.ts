@@ -1,6 +1,6 @@
 import type { Attachment } from '../../engine/chat/user-message.ts'
 import { isLoopControlCommand, type LoopCommand, parseLoopCommand } from '../../engine/loops/loop-command.ts'
-import { createStore, type Store } from '../../foundation/small/create-store.ts'
+import { createStore, type Store } from '../../stores/create-store.ts'
 import { type Draft, EMPTY_DRAFT, withDictated } from './draft.ts'
 import type { ChangeDroppedFiles, DroppedFiles } from './dropped-files.ts'
 import { mentionAt } from './mentions/trigger.ts'

@@ -4,7 +4,7 @@ import { navigationShortcutHint } from '../../foundation/find/shortcut-labels.ts
 import { Button } from '../../foundation/kit/button.tsx'
 import { IconArrowUp } from '../../foundation/kit/icons.tsx'
 import { TooltipWrapper } from '../../foundation/kit/tooltip.tsx'
-import { useStore } from '../../foundation/small/use-store.ts'
+import { useStore } from '../../stores/use-store.ts'
 import { useChat } from '../controller/chat-scope.ts'
 import { turnElsewhereMessages } from '../working/messages.ts'
 import { composerLoopMessages, chatInputMessages as messages } from './messages.ts'

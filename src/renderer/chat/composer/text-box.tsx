@@ -1,7 +1,7 @@
 import { type ClipboardEvent, type KeyboardEvent, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { cn } from '../../foundation/look/cn.ts'
-import { useStore } from '../../foundation/small/use-store.ts'
+import { useStore } from '../../stores/use-store.ts'
 import { pasteImages } from './attachments/pasted-images.ts'
 import { insertText } from './insert-text.ts'
 import { MentionPopover, type MentionPopoverHandle } from './mentions/mention-popover.tsx'

@@ -1,10 +1,10 @@
+import { groupBy } from '../../../shared/group-by.ts'
 import type { ChatState, Messages, TokenState, ToolCallNotification } from '../../engine/chat/chat-message.ts'
 import { type ChatSessionSnapshot, chatSessionReader, NO_TOKENS } from '../../engine/chat/chat-session-store.ts'
 import { followChatSession } from '../../engine/chat/use-chat-session.ts'
 import type { Attachment } from '../../engine/chat/user-message.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
-import type { Store } from '../../foundation/small/create-store.ts'
-import { groupBy } from '../../foundation/small/group-by.ts'
+import type { Store } from '../../stores/create-store.ts'
 import { type ChatOperations, chatOperations, type TurnEvents } from './chat-operations.ts'
 
 /** What a person sends. */

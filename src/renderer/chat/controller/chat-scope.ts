@@ -1,6 +1,6 @@
 import { createContext, useContext, useState } from 'react'
-import type { Store } from '../../foundation/small/create-store.ts'
-import { useStore } from '../../foundation/small/use-store.ts'
+import type { Store } from '../../stores/create-store.ts'
+import { useStore } from '../../stores/use-store.ts'
 import type { ChatController, ChatControllerStore, SubmitPayload } from './chat-controller.ts'
 
 /** Sends a text as a prompt; `answerOn` names the node that is to answer it. False when the chat cannot take it now. */

@@ -1,5 +1,6 @@
 import { memo, useRef } from 'react'
 import { useIntl } from 'react-intl'
+import { formatMessageTime } from '../../../shared/time/times.ts'
 import { useElicitationPending } from '../../engine/activity/use-session-activity.ts'
 import {
   findElicitationContent,
@@ -10,7 +11,6 @@ import {
 import { seenOnHover, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
-import { formatMessageTime } from '../../foundation/small/times.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { CopyMessageButton } from '../tool-calls/copy-message-button.tsx'
 import { ImagePreview } from '../tool-calls/image-preview.tsx'
@@ -18,7 +18,7 @@ import { ElicitationCard } from '../tool-calls/questions/elicitation-card.tsx'
 import { ToolConfirmation } from '../tool-calls/questions/tool-confirmation.tsx'
 import { ThinkingContent } from '../tool-calls/thinking-content.tsx'
 import ToolCallCard from '../tool-calls/tool-call-card.tsx'
-import { readEnding } from './answer-notices.tsx'
+import { useEnding } from './answer-notice.tsx'
 import type { AnswerFacts, CallFacts } from './conversation-rows.ts'
 import { MessageMedia } from './media-attachments.tsx'
 
@@ -37,7 +37,7 @@ export function AssistantMessage({
   const { textContent, imagePaths } = messageTextAndImages(message)
   const media = messageMedia(message)
   const thinking = messageThinkingText(message)
-  const { answer, draw } = readEnding(message, textContent)
+  const { answer, draw } = useEnding(message, textContent)
   const elicitation = findElicitationContent(message)
   const isAskedInTray = useElicitationPending(elicitation?.data.id)
 

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { useStore } from '../../foundation/small/use-store.ts'
+import { useStore } from '../../stores/use-store.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 
 /** Between what floats over the conversation and its first line. */

@@ -1,6 +1,5 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
-import { useHoldsWork } from '../../app/open-chats/held-work.ts'
 import { logInfo } from '../../foundation/errors/report-error.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
@@ -8,6 +7,7 @@ import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-map
 import { cn } from '../../foundation/look/cn.ts'
 import { textareaClass } from '../../foundation/look/field-classes.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
+import { useHoldsWork } from '../held-work.ts'
 import { userMessageMessages as messages } from './messages.ts'
 
 const FOCUS_MS = 50

@@ -1,4 +1,4 @@
-import { readStoredJson, writeStoredJson } from '../../foundation/small/page-storage.ts'
+import { readStoredJson, writeStoredJson } from '../../stores/page-storage.ts'
 
 const KEY = 'marlo.linkDropNames'
 const LINK_DROP_NAMES_MAX = 200

@@ -1,12 +1,12 @@
 import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
-import type { AnswerNoticeProps } from '../conversation/answer-notices.ts'
+import { type AnswerNoticeProps, answerNotice } from '../conversation/answer-notice.tsx'
 import { FailureNotice } from './failure-notice.tsx'
-import type { LinkDrop } from './link-drop.ts'
+import { type LinkDrop, parseLinkDrop } from './link-drop.ts'
 import { linkDropName, rememberLinkDropName } from './link-drop-names.ts'
 import { linkDropMessages as messages } from './messages.ts'
 
-export function LinkDropNotice({ found: drop, message, hasAnswer, onRetry }: AnswerNoticeProps<LinkDrop>) {
+function LinkDropNotice({ found: drop, message, hasAnswer, onRetry }: AnswerNoticeProps<LinkDrop>) {
   const { formatMessage } = useIntl()
   const messageKey = message.id ?? String(message.created)
   const mac = drop.macName ?? linkDropName(messageKey)
@@ -28,3 +28,8 @@ export function LinkDropNotice({ found: drop, message, hasAnswer, onRetry }: Ans
     />
   )
 }
+
+export const linkDropNotice = answerNotice(({ text }) => {
+  const found = parseLinkDrop(text)
+  return found && { answer: found.answer, found }
+}, LinkDropNotice)

@@ -4,12 +4,12 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { radii } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
-import type { AnswerNoticeProps } from '../conversation/answer-notices.tsx'
-import type { NetworkCut } from './answer-ending.ts'
+import { type AnswerNoticeProps, answerNotice } from '../conversation/answer-notice.tsx'
+import { type NetworkCut, parseNetworkCut } from './answer-ending.ts'
 import { providerErrorMessages as messages } from './messages.ts'
 
 /** The connection to a model that is split across several Macs broke, and nobody knows which of them was at fault. */
-export function NetworkCutNotice({ found: { raw }, onRetry }: AnswerNoticeProps<NetworkCut>) {
+function NetworkCutNotice({ found: { raw }, onRetry }: AnswerNoticeProps<NetworkCut>) {
   const { formatMessage } = useIntl()
   return (
     <div
@@ -27,3 +27,8 @@ export function NetworkCutNotice({ found: { raw }, onRetry }: AnswerNoticeProps<
     </div>
   )
 }
+
+export const networkCutNotice = answerNotice(({ text, split }) => {
+  const found = split && parseNetworkCut(text)
+  return found && { answer: found.answer, found }
+}, NetworkCutNotice)

@@ -1,10 +1,11 @@
 import { useIntl } from 'react-intl'
 import type { ProviderErrorInfo } from '../../../shared/protocol/engine-meta.ts'
-import type { AnswerNoticeProps } from '../conversation/answer-notices.ts'
+import { type AnswerNoticeProps, answerNotice } from '../conversation/answer-notice.tsx'
+import { answerBeforeProviderError } from './answer-ending.ts'
 import { FailureNotice } from './failure-notice.tsx'
 import { providerErrorMessages as messages } from './messages.ts'
 
-export function ProviderErrorNotice({ found: error, onRetry }: AnswerNoticeProps<ProviderErrorInfo>) {
+function ProviderErrorNotice({ found: error, onRetry }: AnswerNoticeProps<ProviderErrorInfo>) {
   const { formatMessage } = useIntl()
   const { transient, said, detail } = error
   return (
@@ -23,3 +24,8 @@ export function ProviderErrorNotice({ found: error, onRetry }: AnswerNoticeProps
     </FailureNotice>
   )
 }
+
+export const providerErrorNotice = answerNotice(({ text, message }) => {
+  const found = message.metadata.providerError
+  return found && { answer: answerBeforeProviderError(text, found), found }
+}, ProviderErrorNotice)

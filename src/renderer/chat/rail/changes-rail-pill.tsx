@@ -4,7 +4,7 @@ import { focusRing, fontWeight, radii, tabularNums, transitionColors } from '../
 import { cn } from '../../foundation/look/cn.ts'
 import { DiffCounts } from '../tool-calls/changes/diff-counts.tsx'
 import { changesRailMessages as messages } from './messages.ts'
-import type { RailPillProps } from './rail-tabs.tsx'
+import type { RailPillProps } from './rail-tab.ts'
 import { useFileChanges } from './use-file-changes.ts'
 
 export function ChangesRailPill({ ref, panelId, onOpen }: RailPillProps) {

@@ -1,5 +1,5 @@
-import { createStore } from '../../foundation/small/create-store.ts'
-import { useStore } from '../../foundation/small/use-store.ts'
+import { createStore } from '../../stores/create-store.ts'
+import { useStore } from '../../stores/use-store.ts'
 
 /** What the person has typed for the compactions of a chat, and not stored yet. */
 export interface NoteDraft {

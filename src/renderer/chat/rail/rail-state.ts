@@ -1,5 +1,5 @@
 import { isRecord } from '../../../shared/is-record.ts'
-import { readStoredJson, writeStoredJson } from '../../foundation/small/page-storage.ts'
+import { readStoredJson, writeStoredJson } from '../../stores/page-storage.ts'
 
 const TABS = ['loop', 'changes', 'context'] as const
 export type RailTabId = (typeof TABS)[number]

@@ -1,17 +1,18 @@
 import X from 'lucide-react/icons/x'
 import { type KeyboardEvent, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { focusComposer } from '../../app/window-events/focus-composer.ts'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
 import { layers, surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { iconButtonClass } from '../../foundation/look/field-classes.ts'
+import { usePlace } from '../../foundation/places/create-place.ts'
 import { registerContextRailOpener } from '../compaction/compaction-calls.ts'
+import { focusComposer } from '../composer/focus-composer.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { TEXT_WIDTH } from '../conversation/column.ts'
+import { railTabs } from '../places.ts'
 import { contextRailMessages } from './messages.ts'
 import { type RailTabId, readSessionRailState, type SessionRailState, writeSessionRailState } from './rail-state.ts'
-import { useRailTabs } from './rail-tabs.tsx'
 
 /** The find bar has the corner for itself. */
 const CORNER = 'top-2 group-has-[.search-bar]/conversation:top-14'
@@ -29,7 +30,8 @@ export function SessionRail() {
   const pills = useRef<HTMLDivElement>(null)
   const pillOf = useRef(new Map<RailTabId, HTMLButtonElement>())
 
-  const tabs = useRailTabs()
+  // biome-ignore lint/correctness/useHookAtTopLevel: the list is the same as long as the page lives
+  const tabs = usePlace(railTabs).map((useTab) => useTab())
   const isAnythingThere = tabs.some(({ isThere }) => isThere)
   const wanted = tabs.find(({ id }) => id === state.tab)
   const isOpen = state.open && (isAnythingThere || (wanted !== undefined && !wanted.Pill))

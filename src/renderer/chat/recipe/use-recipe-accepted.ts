@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
+import { isRecipeTrusted } from '../../engine/recipes/recipe-trust.ts'
 import { deleteSession } from '../../engine/sessions/session-calls.ts'
 import { useViewNavigation } from '../../foundation/navigation/view-navigation.ts'
-import { isRecipeTrusted } from '../../recipes/trust/recipe-trust.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
 
 /** Whether the chat's recipe may begin. The person is asked when the chat is seen; a chat that is declined goes. */

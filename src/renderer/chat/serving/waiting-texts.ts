@@ -1,8 +1,8 @@
 import type { IntlShape } from 'react-intl'
+import { formatElapsed } from '../../../shared/time/durations.ts'
 import { backgroundWorkLabel } from '../../engine/activity/background-work.ts'
 import type { BackgroundWorkKind } from '../../engine/activity/session-activity.ts'
 import { sessionLabel } from '../../engine/activity/session-labels.ts'
-import { formatElapsed } from '../../foundation/small/durations.ts'
 import { busyInMessages, chatServedByMessages, turnWaitMessages } from './messages.ts'
 
 /** Why a chat has to wait for whoever serves it. */

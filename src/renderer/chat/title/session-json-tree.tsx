@@ -1,9 +1,9 @@
 import { memo, useState } from 'react'
 import { isRecord } from '../../../shared/is-record.ts'
 import { FoldChevron } from '../../foundation/kit/fold-chevron.tsx'
+import { useDrawn } from '../../foundation/kit/use-drawn.ts'
 import { focusRing } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { useDrawn } from '../../foundation/small/use-drawn.ts'
 import { childPath, isLongString, shownString } from './json-view.ts'
 
 type OpenText = (text: { path: string; value: string }) => void

@@ -1,11 +1,11 @@
 import { useEffect } from 'react'
 import { type IntlShape, useIntl } from 'react-intl'
 import { ASSISTANT_DISPLAY_NAME } from '../../../shared/product.ts'
-import { sessionActivityMessages } from '../../app/session-activity/messages.ts'
 import { backgroundWorkShortLabel } from '../../engine/activity/background-work.ts'
 import { type SessionActivityFlags, sessionActivityStates } from '../../engine/activity/session-activity.ts'
 import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
 import { sessionActivityMessages as stoppedMessages } from '../../foundation/kit/messages.ts'
+import { sessionActivityMessages } from '../../foundation/session-activity/messages.ts'
 import { windowTitleMessages as messages } from './messages.ts'
 
 /** What a chat is doing, in a word; nothing while it rests. */

@@ -1,8 +1,8 @@
 import type { RefObject } from 'react'
 import { useIntl } from 'react-intl'
+import { copyText } from '../../foundation/clipboard/copy-text.ts'
+import { useCopied } from '../../foundation/clipboard/use-copied.ts'
 import { Button } from '../../foundation/kit/button.tsx'
-import { copyText } from '../../foundation/small/copy-text.ts'
-import { useCopied } from '../../foundation/small/use-copied.ts'
 import { copyMessages as messages } from './messages.ts'
 
 interface CopyMessageButtonProps {

@@ -1,10 +1,11 @@
-import { useEffect, useRef, useState } from 'react'
+import { Suspense, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
 import { radii, toneText } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { usePlace } from '../../foundation/places/create-place.ts'
+import { toolResultViews } from '../places.ts'
 import { toolCallMessages as messages } from './messages.ts'
-import { toolResultViews } from './places.ts'
 import { ToolQuestion, usePermissionStanding } from './questions/tool-question.tsx'
 import { useBroughtIntoView } from './questions/use-brought-into-view.ts'
 import { toolCallElementId, useToolCallReveal } from './reveal-tool-call.ts'
@@ -36,6 +37,7 @@ export default function ToolCallCard(call: ToolCallCardProps) {
   const isRinging = useIsRinging(revealToken)
   const permission = usePermissionStanding(sessionId, id)
   const isAsking = isPendingApproval && confirmation !== undefined
+  const resultViews = usePlace(toolResultViews)
   const element = useRef<HTMLDivElement>(null)
   useBroughtIntoView(element, isAsking && permission === 'waiting')
 
@@ -90,7 +92,15 @@ export default function ToolCallCard(call: ToolCallCardProps) {
           </div>
         )}
       </div>
-      {toolResultViews.map(({ takes, View }) => takes(call) && <View key={View.displayName ?? View.name} {...call} />)}
+      {resultViews.map(
+        ({ takes, View }, at) =>
+          takes(call) && (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the list is the same as long as the page lives
+            <Suspense key={at}>
+              <View {...call} />
+            </Suspense>
+          ),
+      )}
     </>
   )
 }

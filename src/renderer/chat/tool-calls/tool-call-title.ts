@@ -1,5 +1,5 @@
+import { shortened } from '../../../shared/shortened.ts'
 import type { ToolRequestContent } from '../../engine/chat/chat-message.ts'
-import { shortened } from '../../foundation/small/words.ts'
 import { toolGraphOf } from './sections/tool-notices.ts'
 import { toolDisplayName, toolPartOf } from './tool-name.ts'
 

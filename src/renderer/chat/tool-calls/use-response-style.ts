@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { onAppEvent } from '../../engine/app-event.ts'
-import { createStore } from '../../foundation/small/create-store.ts'
+import { createStore } from '../../stores/create-store.ts'
 
 /** How much the person wants to see of each tool call: all of it, unless "concise". */
 const style = createStore<string>('concise')

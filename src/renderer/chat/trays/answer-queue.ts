@@ -1,7 +1,7 @@
 import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
 import { needsYouAnswerText } from '../../engine/activity/needs-you.ts'
-import { createStore } from '../../foundation/small/create-store.ts'
-import { useStore } from '../../foundation/small/use-store.ts'
+import { createStore } from '../../stores/create-store.ts'
+import { useStore } from '../../stores/use-store.ts'
 
 /** An answer to one of the agent's questions that waits until the chat can take it. */
 export interface QueuedAnswer {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { isRecord } from '../../../shared/is-record.ts'
-import { isSameList } from '../../foundation/small/lists.ts'
-import { readStoredJson, writeStoredJson } from '../../foundation/small/page-storage.ts'
+import { isSameList } from '../../../shared/lists.ts'
+import { readStoredJson, writeStoredJson } from '../../stores/page-storage.ts'
 
 /** Which cards of a chat's tray are folded. */
 export interface NeedsYouFoldState {

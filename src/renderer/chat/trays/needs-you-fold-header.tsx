@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
-import { firstSentence } from '../../app/session-activity/activity-texts.ts'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { FoldChevron } from '../../foundation/kit/fold-chevron.tsx'
 import {
@@ -12,6 +11,7 @@ import {
   typeScale,
 } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { firstSentence } from '../../foundation/session-activity/activity-texts.ts'
 import { needsYouMessages as messages } from './messages.ts'
 
 /** The line that stays of a card when it is folded. */

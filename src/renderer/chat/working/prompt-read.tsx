@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import { FormattedMessage, type IntlShape, useIntl } from 'react-intl'
+import { formatCompactTokens } from '../../../shared/figures/counts.ts'
 import { radii } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { formatCompactTokens } from '../../foundation/small/counts.ts'
 import { promptReadMessages as messages } from './messages.ts'
 import type { ReadCache, TurnReading } from './turn-reading.ts'
 

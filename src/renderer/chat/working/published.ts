@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import { createStore, type Store } from '../../foundation/small/create-store.ts'
-import { useStore } from '../../foundation/small/use-store.ts'
+import { createStore, type Store } from '../../stores/create-store.ts'
+import { useStore } from '../../stores/use-store.ts'
 
 /**
  * What one part of a chat knows and distant parts of the window show, by the chat's id. It is there for as long as that

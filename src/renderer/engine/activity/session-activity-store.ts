@@ -1,6 +1,6 @@
 import type { RunningElsewhereRow } from '../../../shared/channels.ts'
 import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
-import { createStore } from '../../foundation/small/create-store.ts'
+import { createStore } from '../../stores/create-store.ts'
 import { onAppEvent } from '../app-event.ts'
 import { getEngineClient, onConnectionClosed } from '../connection/engine-connection.ts'
 import { listElicitationRequests, subscribeElicitationRequests } from '../questions/elicitations.ts'

@@ -1,5 +1,5 @@
-import { createStore } from '../../foundation/small/create-store.ts'
-import { groupBy } from '../../foundation/small/group-by.ts'
+import { groupBy } from '../../../shared/group-by.ts'
+import { createStore } from '../../stores/create-store.ts'
 
 /** Tells apart sessions that share a name. It holds as long as the session has the name it was made for. */
 export interface SessionLabel {

@@ -1,5 +1,5 @@
 import type { SessionUpdate } from '../../../shared/protocol/acp.ts'
-import { unixSeconds } from '../../foundation/small/times.ts'
+import { unixSeconds } from '../../../shared/time/times.ts'
 import { parseLoopTickMessageId } from '../loops/tick-message-id.ts'
 import type {
   ChatMessage,

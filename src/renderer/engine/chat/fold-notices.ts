@@ -1,6 +1,6 @@
 import type { ElicitationRequest, PermissionRequest } from '../../../shared/protocol/acp.ts'
 import type { StatusMessage } from '../../../shared/protocol/engine-calls.ts'
-import { unixSeconds } from '../../foundation/small/times.ts'
+import { unixSeconds } from '../../../shared/time/times.ts'
 import type {
   ChatMessage,
   Elicitation,

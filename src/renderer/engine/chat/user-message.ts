@@ -1,4 +1,4 @@
-import { unixSeconds } from '../../foundation/small/times.ts'
+import { unixSeconds } from '../../../shared/time/times.ts'
 import type { ChatMessage, MessageContent } from './chat-message.ts'
 
 export interface Attachment {

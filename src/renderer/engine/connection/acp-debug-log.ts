@@ -1,5 +1,5 @@
 import { isRecord } from '../../../shared/is-record.ts'
-import { readStored } from '../../foundation/small/page-storage.ts'
+import { readStored } from '../../stores/page-storage.ts'
 
 const isSet = (value: unknown) => value === true || value === '1'
 

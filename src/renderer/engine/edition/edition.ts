@@ -1,5 +1,5 @@
 import { ASSISTANT_DISPLAY_NAME } from '../../../shared/product.ts'
-import { writeStored } from '../../foundation/small/page-storage.ts'
+import { writeStored } from '../../stores/page-storage.ts'
 
 /** "local" puts the person's own machines first. */
 export type Edition = 'local' | 'standard'

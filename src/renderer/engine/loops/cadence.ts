@@ -1,6 +1,6 @@
 import type { LoopRecord } from '../../../shared/protocol/loops.ts'
-import { failed, ok, type Result } from '../../foundation/small/result.ts'
-import { parseRfc3339, secondsBetween } from '../../foundation/small/times.ts'
+import { failed, ok, type Result } from '../../../shared/result.ts'
+import { parseRfc3339, secondsBetween } from '../../../shared/time/times.ts'
 
 const UNITS: Record<string, bigint> = { s: 1n, m: 60n, h: 3600n }
 

@@ -1,7 +1,7 @@
 import type { LoopRecord, LoopStatus, LoopStatusReason } from '../../../shared/protocol/loops.ts'
-import { formatDurationShort } from '../../foundation/small/durations.ts'
-import { failed, ok, type Result } from '../../foundation/small/result.ts'
-import { parseRfc3339, secondsBetween } from '../../foundation/small/times.ts'
+import { failed, ok, type Result } from '../../../shared/result.ts'
+import { formatDurationShort } from '../../../shared/time/durations.ts'
+import { parseRfc3339, secondsBetween } from '../../../shared/time/times.ts'
 import { dueTickCount } from './cadence.ts'
 
 /** What a loop is doing now, in English; screens translate by the keys. */

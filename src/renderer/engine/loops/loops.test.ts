@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { LoopRecord, type LoopStatus, type LoopStatusReason, LoopTick } from '../../../shared/protocol/loops.ts'
 import { sample } from '../../../shared/protocol/sample.ts'
-import { formatUtcOffsetTime } from '../../foundation/small/times.ts'
+import { formatUtcOffsetTime } from '../../../shared/time/times.ts'
 import { dueTickCount, parseCadence } from './cadence.ts'
 import { parseLoopCommand } from './loop-command.ts'
 import { validateLoopForm } from './loop-form.ts'

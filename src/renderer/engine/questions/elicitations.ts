@@ -1,5 +1,5 @@
 import type { ElicitationAnswer, ElicitationRequest } from '../../../shared/protocol/acp.ts'
-import { createStore } from '../../foundation/small/create-store.ts'
+import { createStore } from '../../stores/create-store.ts'
 import { chatSessionWriter } from '../chat/chat-session-store.ts'
 import type { ElicitationStatus, PendingElicitation } from '../chat/fold-notices.ts'
 

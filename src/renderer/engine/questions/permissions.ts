@@ -1,5 +1,5 @@
 import type { PermissionAnswer, PermissionOption, PermissionRequest } from '../../../shared/protocol/acp.ts'
-import { createStore } from '../../foundation/small/create-store.ts'
+import { createStore } from '../../stores/create-store.ts'
 import { chatSessionWriter } from '../chat/chat-session-store.ts'
 
 /** The engine asks whether a tool may run; the turn waits until the person has said so. */

@@ -1,6 +1,6 @@
 import type { RecipeParameterAnswer } from '../../../shared/protocol/engine-calls.ts'
 import type { RecipeParameter } from '../../../shared/protocol/recipes.ts'
-import { createStore } from '../../foundation/small/create-store.ts'
+import { createStore } from '../../stores/create-store.ts'
 
 /** The engine asks which values the parameters of a recipe take. */
 export interface RecipeParameterRequest {

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
-import { WebSocket } from 'ws'
-import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
+import type { TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
+import { startEngineForPage } from '../../../../stand-ins/engine/test-page.ts'
 import type { ChatMessage, Messages } from '../chat/chat-message.ts'
 import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
 import { pendingToolConfirmationIds } from '../chat/message-reading.ts'
@@ -17,14 +17,8 @@ let sessionId: string
 let fired: string[]
 
 beforeAll(async () => {
-  engine = await startTestEngine()
-  const page = Object.assign(new EventTarget(), {
-    desktopBridge: { getAcpUrl: async () => engine.url, platform: 'linux' },
-    appConfig: { get: () => undefined },
-  })
-  vi.stubGlobal('window', page)
-  vi.stubGlobal('WebSocket', WebSocket)
-  page.addEventListener('message-stream-finished', (event) => fired.push(event.type))
+  engine = await startEngineForPage()
+  window.addEventListener('message-stream-finished', (event) => fired.push(event.type))
 })
 afterAll(async () => {
   await engine.stop()

@@ -1,18 +1,12 @@
 import { BUILTIN_EXTENSION_NAMES } from '../../../shared/builtin-extensions.ts'
-import { errorText } from '../../../shared/error-text.ts'
 import {
   type ConfiguredExtension,
   type ExtensionEntry,
   extensionEntryName,
 } from '../../../shared/protocol/extensions.ts'
-import type { ViewNavigation } from '../../foundation/navigation/view-navigation.ts'
-import { toastError } from '../../foundation/toast/toast.ts'
-import { fireAppEvent } from '../app-event.ts'
-import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
 import { listExtensionEntries } from '../extensions/extension-calls.ts'
 import type { ExtensionConfig } from '../extensions/extension-config.ts'
 import { type RecipeChoice, sessionActions } from './session-actions.ts'
-import { renameSession } from './session-calls.ts'
 import type { SessionRecord } from './session-record.ts'
 
 /** With these a session starts that is about something in Vesk itself. */
@@ -74,35 +68,4 @@ export async function newSessionWithExtensions(
 ): Promise<SessionRecord> {
   const { recipeId, recipeDeeplink } = options
   return sessionActions.createSession(workingDir, await extensionsFor(options), { recipeId, recipeDeeplink })
-}
-
-/** Makes a session, names it and opens it; the chat sends the first message. */
-export async function startNewSession(
-  firstMessage: string | undefined,
-  setView: ViewNavigation,
-  workingDir: string,
-  options: NewSessionOptions = {},
-): Promise<SessionRecord> {
-  const created = await newSessionWithExtensions(workingDir, options)
-  const title = options.title?.trim()
-  const session = title ? await named(created, title) : created
-  const sessionId = session.id
-  fireAppEvent('session-created', { session })
-  const initialMessage = firstMessage ? { msg: firstMessage, images: [] } : undefined
-  fireAppEvent('add-active-session', { sessionId, initialMessage })
-  setView('pair', { disableAnimation: true, initialMessage, resumeSessionId: sessionId })
-  return session
-}
-
-async function named(session: SessionRecord, name: string): Promise<SessionRecord> {
-  try {
-    await renameSession(session.id, name)
-  } catch (error) {
-    toastError('The session could not be named', `"${name}" — ${errorText(error)}`)
-    return session
-  }
-  const given = { name, user_set_name: true }
-  const stored = chatSessionReader.getSnapshot(session.id)?.session ?? session
-  chatSessionWriter.setSessionMetadata(session.id, { ...stored, ...given })
-  return { ...session, ...given }
 }

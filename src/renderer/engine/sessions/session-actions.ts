@@ -2,8 +2,8 @@ import { type NewSessionMeta, OpenedSessionMeta } from '../../../shared/protocol
 import type { ExtensionEntry } from '../../../shared/protocol/extensions.ts'
 import type { SessionInfo } from '../../../shared/protocol/sessions.ts'
 import { fittingMembers } from '../../../shared/protocol/validate.ts'
-import { unixSeconds } from '../../foundation/small/times.ts'
-import { showExtensionLoadResults } from '../../foundation/toast/toast.ts'
+import { unixSeconds } from '../../../shared/time/times.ts'
+import { createListeners } from '../../stores/listeners.ts'
 import { fireAppEvent } from '../app-event.ts'
 import type { ChatMessage } from '../chat/chat-message.ts'
 import { type ChatSessionSnapshot, chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
@@ -78,9 +78,12 @@ async function loadSessionFromEngine(sessionId: string): Promise<OpenedSession> 
   return { sessionInfo: await readSessionInfo(sessionId), meta: openedMetaOf(answer) }
 }
 
+/** How the start of its extensions went, once for each session that is opened. */
+export const extensionLoads = createListeners<OpenedSessionMeta['extensionResults']>('extension load')
+
 function enterSession({ sessionInfo, meta }: OpenedSession, isFirst = true): SessionRecord {
   const session = toSessionRecord(sessionInfo, meta)
-  if (isFirst) showExtensionLoadResults(meta.extensionResults ?? [])
+  if (isFirst) extensionLoads.tell(meta.extensionResults)
   fireAppEvent('session-extensions-loaded', { sessionId: session.id })
   chatSessionWriter.finishSessionLoad(session.id, session)
   return session

@@ -1,11 +1,11 @@
 import type { BundledMcpDescriptor } from '../../../shared/channels.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { isRecord } from '../../../shared/is-record.ts'
+import { isSameList } from '../../../shared/lists.ts'
 import { acpReadConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
 import { addExtensionConfig } from '../../engine/extensions/extension-calls.ts'
 import type { ExtensionConfig, ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
 import { logInfo } from '../errors/report-error.ts'
-import { isSameList } from '../small/lists.ts'
 
 /** Where the engine's configuration remembers what the application last wrote for each of its own servers. */
 const RECORD_KEY = 'bundled_mcp_paths'

@@ -1,5 +1,5 @@
 import { createContext, useContext } from 'react'
-import { readStored } from '../small/page-storage.ts'
+import { readStored } from '../../stores/page-storage.ts'
 
 /** The sidebar's width, in pixels. */
 export const NAV_DIMENSIONS = { NAV_WIDTH: 280, NAV_MIN_WIDTH: 200, NAV_MAX_WIDTH: 560 }

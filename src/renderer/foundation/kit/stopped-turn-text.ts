@@ -1,5 +1,5 @@
 import type { IntlShape } from 'react-intl'
-import { formatCompactCount } from '../small/counts.ts'
+import { formatCompactCount } from '../../../shared/figures/counts.ts'
 import { stoppedTurnMessages as messages } from './messages'
 
 function elapsedText({ formatMessage }: IntlShape, elapsedMs: number): string {

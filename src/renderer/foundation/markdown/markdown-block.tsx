@@ -4,7 +4,7 @@ import Markdown, { type Components, type ExtraProps, type Options } from 'react-
 import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
 import { decodedUri } from '../../../shared/decoded-uri.ts'
-import { useDrawn } from '../small/use-drawn'
+import { useDrawn } from '../kit/use-drawn'
 import { closeOpenSyntax } from './close-open-syntax'
 import { CodeSnippet } from './code-snippet'
 import { stripUnsafeUrl, urlProtocol } from './link-policy'

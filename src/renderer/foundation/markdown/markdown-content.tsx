@@ -1,7 +1,7 @@
 import './markdown.css'
 import { memo, useEffect, useState } from 'react'
+import { useDrawn } from '../kit/use-drawn'
 import { cn } from '../look/cn'
-import { useDrawn } from '../small/use-drawn'
 import { MarkdownBlock } from './markdown-block'
 import { LinkOpener } from './message-link'
 import { type Block, type Reference, readBlocks } from './read-blocks'

@@ -1,4 +1,4 @@
-import { readStored } from '../small/page-storage.ts'
+import { readStored } from '../../stores/page-storage.ts'
 import { HOST_BASE_TOKENS, HOST_DARK_COLORS, HOST_LIGHT_COLORS } from './host-tokens.ts'
 
 export type Theme = 'light' | 'dark'

@@ -1,10 +1,10 @@
 import X from 'lucide-react/icons/x'
 import type { ReactNode } from 'react'
+import { copyText } from '../clipboard/copy-text.ts'
 import { Button } from '../kit/button.tsx'
 import { StatusDot } from '../kit/status-dot.tsx'
 import { surfaces, type Tone, typeScale } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
-import { copyText } from '../small/copy-text.ts'
 
 /** The button that closes a notice. */
 export const renderStudioCloseButton = (close: () => void) => (

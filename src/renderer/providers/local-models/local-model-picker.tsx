@@ -1,6 +1,8 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import { useEffect, useId, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { formatByteSize, formatLocalModelSize } from '../../../shared/figures/sizes.ts'
+import { formatTimeLeft } from '../../../shared/time/durations.ts'
 import { LOCAL_MODELS_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
@@ -14,8 +16,6 @@ import {
   listLocalModels,
   localModelDownloadProgress,
 } from '../../foundation/models/local-models.ts'
-import { formatByteSize, formatLocalModelSize } from '../../foundation/small/counts.ts'
-import { formatTimeLeft } from '../../foundation/small/durations.ts'
 import { AlertBox } from '../alert-box.tsx'
 import { RadioRow } from '../radio-row.tsx'
 import { localModelPickerMessages as messages } from './messages.ts'

@@ -59,7 +59,7 @@ const useResolvedModel = ({ model, provider }: ModelTarget) =>
   })
 
 /** Says who answers the chat, and leads to another model. */
-export default function ModelsBottomBar() {
+export function ModelsBottomBar() {
   const intl = useIntl()
   const { formatMessage } = intl
   const setView = useViewNavigation()

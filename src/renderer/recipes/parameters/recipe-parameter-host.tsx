@@ -1,11 +1,12 @@
-import { useSyncExternalStore } from 'react'
+import { lazy, useSyncExternalStore } from 'react'
 import {
   cancelRecipeParameters,
   getRecipeParameterRequests,
   submitRecipeParameters,
   subscribeRecipeParameterRequests,
 } from '../../engine/questions/recipe-parameters.ts'
-import { RecipeParameterModal } from './recipe-parameter-modal.tsx'
+
+const RecipeParameterModal = lazy(() => import('./recipe-parameter-modal.tsx'))
 
 /** Puts the engine's questions about recipes to the person, one at a time. */
 export function RecipeParameterHost() {

@@ -12,7 +12,7 @@ import { parameterInputModalMessages as messages } from './messages.ts'
 import { isRequiredParameter, missingParameters, type ParameterValues, startingValues } from './parameter-values.ts'
 
 /** Asks for the values of a recipe's parameters, and once more before the recipe is given up. */
-export function RecipeParameterModal({
+export default function RecipeParameterModal({
   parameters,
   initialValues,
   onSubmit,

@@ -1,5 +1,6 @@
 import { useIntl } from 'react-intl'
 import type { Recipe } from '../../../shared/protocol/recipes.ts'
+import type { RecipeCheck } from '../../engine/recipes/recipe-trust.ts'
 import {
   Dialog,
   DialogDescription,
@@ -14,15 +15,13 @@ import { VariantButton } from '../../foundation/kit/variant-button.tsx'
 import { fontWeight, radii, surfaces, toneOutline, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
-import { useStore } from '../../foundation/small/use-store.ts'
 import { recipeWarningModalMessages as messages } from './messages.ts'
 import { recipeCommands } from './recipe-commands.ts'
-import { type RecipeCheck, trustQuestions } from './recipe-trust.ts'
 
 const WARNING_SIGN = '\u26a0\ufe0f'
 
 /** Asks whether a recipe may run. Only its buttons answer, and it can be trusted once it has been checked. */
-export function RecipeWarningModal({
+export default function RecipeWarningModal({
   recipe,
   check,
   onConfirm,
@@ -115,21 +114,5 @@ export function RecipeWarningModal({
         </DialogLayer>
       </DialogPortal>
     </Dialog>
-  )
-}
-
-/** Puts the questions of `isRecipeTrusted` to the person, one at a time. */
-export function RecipeTrustHost() {
-  const [question] = useStore(trustQuestions)
-  if (!question) return null
-  const { recipe, check, answer } = question
-  return (
-    <RecipeWarningModal
-      key={JSON.stringify(recipe)}
-      recipe={recipe}
-      check={check}
-      onConfirm={() => answer(true)}
-      onCancel={() => answer(false)}
-    />
   )
 }

@@ -4,7 +4,6 @@ import FolderOpen from 'lucide-react/icons/folder-open'
 import FolderSearch from 'lucide-react/icons/folder-search'
 import { type MouseEvent, type ReactNode, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { formatFolderLabel, useFolderLabels } from '../../../app/projects/folder-labels.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import {
   DropdownMenu,
@@ -17,6 +16,7 @@ import {
 import { Tooltip, TooltipContent, TooltipProvider, TooltipTrigger } from '../../../foundation/kit/tooltip.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { formatFolderLabel, useFolderLabels } from '../../../foundation/projects/folder-labels.ts'
 import { toastError } from '../../../foundation/toast/toast.ts'
 import { useComposerScope } from '../scope.ts'
 import { dirSwitcherMessages as messages } from './messages.ts'

@@ -4,6 +4,7 @@ import Pause from 'lucide-react/icons/pause'
 import SendHorizontal from 'lucide-react/icons/send-horizontal'
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { shortened } from '../../../../shared/shortened.ts'
 import { isCompactionRunning } from '../../../engine/chat/message-reading.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import {
@@ -15,8 +16,7 @@ import {
   typeScale,
 } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useStore } from '../../../foundation/small/use-store.ts'
-import { shortened } from '../../../foundation/small/words.ts'
+import { useStore } from '../../../stores/use-store.ts'
 import { useChat } from '../../controller/chat-scope.ts'
 import { useComposerScope } from '../scope.ts'
 import { messageQueueMessages as messages } from './messages.ts'

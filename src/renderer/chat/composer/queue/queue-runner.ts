@@ -1,4 +1,4 @@
-import { createStore, type Store } from '../../../foundation/small/create-store.ts'
+import { createStore, type Store } from '../../../stores/create-store.ts'
 import {
   EMPTY_QUEUE,
   type MessageQueue,

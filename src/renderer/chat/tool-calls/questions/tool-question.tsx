@@ -1,6 +1,5 @@
 import { useSyncExternalStore } from 'react'
 import { useIntl } from 'react-intl'
-import { focusComposer } from '../../../app/window-events/focus-composer.ts'
 import type { ToolConfirmation } from '../../../engine/chat/chat-message.ts'
 import {
   answerPermission,
@@ -11,6 +10,7 @@ import {
 import { Button } from '../../../foundation/kit/button.tsx'
 import { toneFill, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { focusComposer } from '../../composer/focus-composer.ts'
 import { DiffLines } from '../changes/diff-lines.tsx'
 import { readProposedChange } from '../changes/proposed-change.ts'
 import { approvalMessages, confirmationMessages } from '../messages.ts'

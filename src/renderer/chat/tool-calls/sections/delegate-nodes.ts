@@ -1,8 +1,8 @@
 import type { IntlShape } from 'react-intl'
 import type { NodeResidencyEntry, ServedRecord } from '../../../../shared/protocol/nodes.ts'
 import { getEngineClient } from '../../../engine/connection/engine-connection.ts'
-import { createPolledStore } from '../../../foundation/small/polled-store.ts'
-import { usePolledSnapshot } from '../../../foundation/small/use-polled-snapshot.ts'
+import { createPolledStore } from '../../../stores/polled-store.ts'
+import { usePolledSnapshot } from '../../../stores/use-polled-snapshot.ts'
 import { loadPhaseMessages as messages } from '../messages.ts'
 import { type LoadingNode, loadingNodeForDelegate } from './delegate.ts'
 

@@ -1,8 +1,8 @@
 import type { IntlShape } from 'react-intl'
 import { isRecord } from '../../../../shared/is-record.ts'
 import type { NodeResidencyEntry, ServedRecord } from '../../../../shared/protocol/nodes.ts'
+import { formatElapsed } from '../../../../shared/time/durations.ts'
 import type { ToolCallNotification, ToolResponseContent } from '../../../engine/chat/chat-message.ts'
-import { formatElapsed } from '../../../foundation/small/durations.ts'
 import { delegateMessages as messages } from '../messages.ts'
 import type { ToolCall } from '../tool-call-title.ts'
 

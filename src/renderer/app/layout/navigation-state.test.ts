@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { chosen, fitted, peeked } from './navigation-state.ts'
+
+/** The frame after each step: a window width, the person's choice, or a look at it. */
+function after(steps: (number | boolean | 'look' | 'end')[]) {
+  let [state, width] = [fitted(chosen(true), steps[0] as number), steps[0] as number]
+  for (const step of steps.slice(1)) {
+    if (typeof step === 'number') [state, width] = [fitted(state, step, width), step]
+    else state = typeof step === 'boolean' ? chosen(step) : peeked(state, step === 'look')
+  }
+  return state.isExpanded
+}
+
+test.each([
+  [[800], true],
+  [[650], false],
+  [[650, 800], true],
+  [[800, false, 650, 800], false],
+  [[650, true], true],
+  [[650, 'look'], true],
+  [[650, 'look', 'end'], false],
+  [[650, 'look', 'end', 800], true],
+  [[800, false, 'look', 650, 'end', 800], false],
+  [[800, 'look', 'end'], true],
+  [[650, 'look', true, 'end'], true],
+] as const)('the sidebar after %j is shown: %s', (steps, isShown) => expect(after([...steps])).toBe(isShown))

@@ -1,0 +1,15 @@
+import { surfaces } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { Loader } from '../../foundation/mascot/loader.tsx'
+
+/** Stands until the application's code has arrived. */
+export function LoadingScreen() {
+  return (
+    <div className={cn('fixed inset-0', surfaces.page)}>
+      <div className="absolute bottom-6 left-6 flex items-center gap-3">
+        <Loader className="size-8" />
+        <span className="text-text-secondary">Loading...</span>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,64 @@
+import type { Recipe } from '../../../shared/protocol/recipes.ts'
+import { withTimeLimit } from '../../../shared/time/time-limit.ts'
+import { createStore } from '../../stores/create-store.ts'
+import { getEngineClient } from '../connection/engine-connection.ts'
+
+/** Whether a recipe holds characters that nobody sees, as far as that could be found out. */
+export type RecipeCheck = 'clean' | 'hidden-characters' | 'not-checked'
+
+export interface TrustQuestion {
+  recipe: Recipe
+  /** Absent while the recipe is checked. */
+  check?: RecipeCheck
+  answer: (isTrusted: boolean) => void
+}
+
+const CHECK_LIMIT_MS = 10_000
+
+/** The recipes about which the person is asked, one after another. */
+export const trustQuestions = createStore<readonly TrustQuestion[]>([])
+
+export async function scanRecipe(recipe: Recipe): Promise<RecipeCheck> {
+  try {
+    const { marlo } = await getEngineClient()
+    const scan = marlo.recipesScan_unstable({ recipe })
+    const { has_security_warnings } = await withTimeLimit(scan, CHECK_LIMIT_MS, 'The check took too long')
+    return has_security_warnings ? 'hidden-characters' : 'clean'
+  } catch (error) {
+    console.error('Failed to scan recipe:', error)
+    return 'not-checked'
+  }
+}
+
+const isAccepted = (recipe: Recipe) =>
+  window.desktopBridge.hasAcceptedRecipeBefore(recipe).catch((error) => {
+    console.warn('Failed to look up a recipe:', error)
+    return false
+  })
+
+/** From now on the person is not asked about this recipe. */
+export const rememberTrustedRecipe = (recipe: Recipe) =>
+  window.desktopBridge
+    .recordRecipeHash(recipe)
+    .catch((error) => console.warn('Failed to remember a trusted recipe:', error))
+
+/**
+ * Whether a recipe may run: the person has accepted it before, or does so now. Ask before anything is made from it, for
+ * a session starts the programs that its recipe names.
+ */
+export async function isRecipeTrusted(recipe: Recipe): Promise<boolean> {
+  if (await isAccepted(recipe)) return true
+  const isTrusted = await new Promise<boolean>((resolve) => {
+    const answer = (isTrusted: boolean) => {
+      trustQuestions.set(trustQuestions.get().filter((question) => question.answer !== answer))
+      resolve(isTrusted)
+    }
+    trustQuestions.set([...trustQuestions.get(), { recipe, answer }])
+    void scanRecipe(recipe).then((check) => {
+      const questions = trustQuestions.get()
+      trustQuestions.set(questions.map((question) => (question.answer === answer ? { ...question, check } : question)))
+    })
+  })
+  if (isTrusted) await rememberTrustedRecipe(recipe)
+  return isTrusted
+}

@@ -1,0 +1,37 @@
+// @vitest-environment happy-dom
+import { act, cleanup, render } from '@testing-library/react'
+import { lazy } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { createPlace, fetched, type Wrapper } from './create-place.ts'
+import { Place, Within } from './place.tsx'
+
+afterEach(cleanup)
+
+const says = (word: string) => () => word
+const Inner: Wrapper = ({ children }) => <i>{children}</i>
+
+test('a place fetches its parts when it is drawn, and neither the frame nor a part waits for a slow one', async () => {
+  const place = createPlace('A place')
+  const load = vi.fn(async () => ({ Second: says('second ') }))
+  place.fill(
+    says('first '),
+    fetched(load, 'Second'),
+    lazy(() => new Promise<never>(() => {})),
+  )
+  place.fill(says('last'))
+  expect(load).not.toHaveBeenCalled()
+
+  const { container } = await act(async () => render(<Place of={place} />))
+  expect(container.textContent).toBe('first second last')
+  expect(() => place.fill(says('late'))).toThrow('"A place"')
+})
+
+test('a place that was loaded before is whole when it is first drawn, and may stand around something', async () => {
+  const around = createPlace<Wrapper>('Around')
+  around.fill(
+    ({ children }) => <b>{children}</b>,
+    fetched(async () => ({ Inner }), 'Inner'),
+  )
+  await around.load()
+  expect(render(<Within place={around}>text</Within>).container.innerHTML).toBe('<b><i>text</i></b>')
+})

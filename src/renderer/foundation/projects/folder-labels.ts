@@ -1,0 +1,109 @@
+import { useMemo } from 'react'
+import { groupBy } from '../../../shared/group-by.ts'
+import { isSameList } from '../../../shared/lists.ts'
+import { createStore } from '../../stores/create-store.ts'
+import { useStore } from '../../stores/use-store.ts'
+
+export interface FolderLabel {
+  name: string
+  /** Tells it apart from other folders of the same name. */
+  hint?: string
+}
+
+const partsOf = (path: string) => path.split(/[/\\]/).filter(Boolean)
+
+export const normalizeFolderPath = (path: string) => path.replace(/[/\\]+$/, '') || '/'
+
+/** The last part of a folder's path; empty for the root. */
+export const folderBaseName = (path: string) => partsOf(path).at(-1) ?? ''
+
+export const formatFolderLabel = ({ name, hint }: FolderLabel) => (hint ? `${name} — ${hint}` : name)
+
+export function commonPrefixLength(texts: readonly string[]): number {
+  const [first = '', ...others] = texts
+  let length = 0
+  while (length < first.length && others.every((text) => text[length] === first[length])) length++
+  return length
+}
+
+const reversed = (text: string) => [...text].reverse().join('')
+
+export const commonSuffixLength = (texts: readonly string[]) => commonPrefixLength(texts.map(reversed))
+
+const isSeparator = (character: string | undefined) => character !== undefined && '-_. '.includes(character)
+
+/** Leaves out the words that all of them begin or end with: "client-api-blue" and "client-api-green" read client-…-blue. */
+export function shortenCommonAffixes(texts: readonly string[]): string[] {
+  const distinct = [...new Set(texts)]
+  const sample = distinct[0]
+  if (sample === undefined || distinct.length < 2) return [...texts]
+  let prefix = commonPrefixLength(distinct)
+  while (prefix > 0 && !isSeparator(sample[prefix - 1])) prefix--
+  let suffix = Math.min(commonSuffixLength(distinct), Math.min(...distinct.map(({ length }) => length)) - prefix)
+  while (suffix > 0 && !isSeparator(sample.at(-suffix))) suffix--
+
+  const firstWord = /^.*?[-_. ]/.exec(sample.slice(0, prefix))?.[0] ?? ''
+  const start = prefix > firstWord.length ? `${firstWord}…${sample[prefix - 1]}` : firstWord
+  return texts.map((text) => {
+    const middle = text.slice(prefix, text.length - suffix)
+    if (!middle) return text
+    const short = start + middle + (suffix ? `${text.at(-suffix)}…` : '')
+    return short.length < text.length ? short : text
+  })
+}
+
+/** The nearest folder above a path that none of the others has there, and how far up it is. */
+function distinguishing(path: string, others: readonly string[]): { segment?: string; depth: number } {
+  const parentsOf = (folder: string) => partsOf(folder).slice(0, -1).reverse()
+  const parents = parentsOf(path)
+  const rest = others.map(parentsOf)
+  let depth = 1
+  while (depth <= parents.length && rest.some((other) => parents.slice(0, depth).every((part, i) => part === other[i])))
+    depth++
+  return { segment: parents[depth - 1], depth }
+}
+
+/** By their normalised paths. */
+export function disambiguateFolderNames(paths: readonly string[]): Map<string, FolderLabel> {
+  const groups = groupBy(new Set(paths.map(normalizeFolderPath)), folderBaseName)
+  const labels = new Map<string, FolderLabel>()
+  for (const [name, folders] of groups) {
+    if (folders.length === 1) {
+      labels.set(folders[0]!, { name })
+      continue
+    }
+    const found = folders.map((folder) =>
+      distinguishing(
+        folder,
+        folders.filter((other) => other !== folder),
+      ),
+    )
+    const hintsOf = (segments: readonly string[]) =>
+      found.map(({ segment, depth }, i) => (segment === undefined ? '/' : segments[i] + (depth > 1 ? '/…' : '')))
+    const whole = found.map(({ segment = '' }) => segment)
+    const known = whole.filter(Boolean)
+    const shortened = shortenCommonAffixes(known)
+    const short = hintsOf(whole.map((segment) => (segment ? shortened[known.indexOf(segment)]! : segment)))
+    const hints = new Set(short).size < short.length ? hintsOf(whole) : short
+    for (const [i, folder] of folders.entries()) labels.set(folder, { name, hint: hints[i] })
+  }
+  return labels
+}
+
+/** The folders of all projects, so that one folder is called the same wherever it is named. */
+const projectPaths = createStore<readonly string[]>([])
+
+export function registerProjectPaths(paths: readonly string[]) {
+  const next = [...new Set(paths.map(normalizeFolderPath))].sort()
+  if (!isSameList(next, projectPaths.get())) projectPaths.set(next)
+}
+
+/** What a folder is called. The given ones are told apart from each other, too. */
+export function useFolderLabels(paths: readonly string[]): (path: string) => FolderLabel {
+  const registered = useStore(projectPaths)
+  const shown = paths.filter(Boolean).join('\0')
+  return useMemo(() => {
+    const labels = disambiguateFolderNames([...registered, ...shown.split('\0').filter(Boolean)])
+    return (path) => labels.get(normalizeFolderPath(path)) ?? { name: folderBaseName(path) }
+  }, [registered, shown])
+}

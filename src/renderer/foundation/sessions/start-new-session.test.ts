@@ -1,0 +1,56 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
+import { startEngineForPage } from '../../../../stand-ins/engine/test-page.ts'
+import { getEngineClient } from '../../engine/connection/engine-connection.ts'
+import { readSessionListItem } from '../../engine/sessions/session-calls.ts'
+import { startNewSession } from './start-new-session.ts'
+
+let engine: TestEngine
+const events: [string, unknown][] = []
+
+beforeAll(async () => {
+  engine = await startEngineForPage()
+  for (const name of ['session-created', 'add-active-session'])
+    window.addEventListener(name, (event) => events.push([name, (event as CustomEvent).detail]))
+})
+afterAll(async () => {
+  await engine.stop()
+  vi.unstubAllGlobals()
+})
+
+const calls = async (method: string) =>
+  (await engine.order<{ method: string; params: unknown }[]>({ do: 'calls' })).filter((call) => call.method === method)
+
+const start = (options = {}) => startNewSession('Hello', setView, engine.root, options)
+const setView = vi.fn()
+
+test('a new one is named, told of and opened with its first message', async () => {
+  events.length = 0
+  const session = await start({ title: ' Planning ', sessionExtensions: ['imagegen', 'unknown'] })
+  const initialMessage = { msg: 'Hello', images: [] }
+  expect(session).toMatchObject({ name: 'Planning', user_set_name: true })
+  expect(await readSessionListItem(session.id)).toMatchObject({ name: 'Planning', userSetName: true })
+  expect(events).toEqual([
+    ['session-created', { session }],
+    ['add-active-session', { sessionId: session.id, initialMessage }],
+  ])
+  expect(setView).toHaveBeenCalledWith('pair', {
+    disableAnimation: true,
+    initialMessage,
+    resumeSessionId: session.id,
+  })
+  const { extensions } = await (await getEngineClient()).marlo.sessionExtensionsList_unstable({
+    sessionId: session.id,
+  })
+  const names = extensions.map((entry) => entry.type !== 'mcp' && entry.name)
+  expect(names).toContain('imagegen')
+  expect(names).not.toContain('unknown')
+})
+
+test('the choice of extensions is left to the engine only when nothing was chosen', async () => {
+  await start()
+  await start({ extensionConfigs: [] })
+  const [free, none] = (await calls('session/new')).slice(-2).map(({ params }) => (params as { _meta: object })._meta)
+  expect(free).not.toHaveProperty('enabledExtensions')
+  expect(none).toHaveProperty('enabledExtensions', [])
+})

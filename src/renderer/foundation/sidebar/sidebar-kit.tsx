@@ -1,0 +1,126 @@
+import ChevronDown from 'lucide-react/icons/chevron-down'
+import ChevronRight from 'lucide-react/icons/chevron-right'
+import { type ReactNode, useCallback } from 'react'
+import { defineMessages, useIntl } from 'react-intl'
+import { createStore } from '../../stores/create-store.ts'
+import { readStoredJson, writeStoredJson } from '../../stores/page-storage.ts'
+import { useStore } from '../../stores/use-store.ts'
+import { focusRing, fontWeight, radii, surfaces, transitionColors, typeScale } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+
+export const sectionFoldMessages = defineMessages<{ expand: { section: string }; collapse: { section: string } }>({
+  expand: { id: 'sidebarSection.expand', defaultMessage: 'Expand {section}' },
+  collapse: { id: 'sidebarSection.collapse', defaultMessage: 'Collapse {section}' },
+})
+
+const FOLDED_KEY = 'sidebar_folded'
+const isList = (value: unknown): value is string[] => Array.isArray(value)
+const folded = createStore<string[]>(readStoredJson(FOLDED_KEY, isList, []))
+
+/** Whether a section shows its header only, with what changes it. It stays so until the next change. */
+export function useSectionFolded(key: string): [isFolded: boolean, toggle: () => void] {
+  const isFolded = useStore(folded, (keys) => keys.includes(key))
+  const toggle = useCallback(() => {
+    const keys = folded.get()
+    const next = keys.includes(key) ? keys.filter((other) => other !== key) : [...keys, key]
+    folded.set(next)
+    writeStoredJson(FOLDED_KEY, next)
+  }, [key])
+  return [isFolded, toggle]
+}
+
+export function SectionFoldButton({
+  collapsed,
+  onToggle,
+  label,
+  testId,
+}: {
+  collapsed: boolean
+  onToggle: () => void
+  label: string
+  testId: string
+}) {
+  const Chevron = collapsed ? ChevronRight : ChevronDown
+  return (
+    <button
+      type="button"
+      aria-expanded={!collapsed}
+      aria-label={label}
+      title={label}
+      data-testid={testId}
+      onClick={onToggle}
+      className={cn(
+        '-mx-1 flex size-5 shrink-0 items-center justify-center text-qv-ink-3 hover:text-qv-ink',
+        radii.control,
+        focusRing,
+        transitionColors,
+      )}
+    >
+      <Chevron aria-hidden className="size-3.5" />
+    </button>
+  )
+}
+
+/** The title of a section that has a page of its own. */
+export function SidebarNavItem({
+  label,
+  active,
+  onClick,
+  testId,
+}: {
+  label: ReactNode
+  active: boolean
+  onClick: () => void
+  testId: string
+}) {
+  return (
+    <button
+      type="button"
+      aria-current={active ? 'page' : undefined}
+      data-testid={testId}
+      onClick={onClick}
+      className={cn(
+        'min-w-0 truncate px-1',
+        typeScale.zone,
+        fontWeight.semibold,
+        active ? 'text-qv-accent-text' : 'hover:text-qv-ink',
+        radii.control,
+        focusRing,
+        transitionColors,
+      )}
+    >
+      {label}
+    </button>
+  )
+}
+
+/** The rows below a row that is open. */
+export const SidebarList = ({ children }: { children: ReactNode }) => (
+  <div className="mb-1 flex flex-col gap-px pl-6.5">{children}</div>
+)
+
+const row = cn(
+  'flex w-full min-w-0 items-center gap-2 text-left text-qv-body',
+  radii.control,
+  focusRing,
+  transitionColors,
+)
+
+/** A row that leads somewhere; it takes `sidebarRowSelectedClass` or `surfaces.hover` besides. */
+export const sidebarRowClass = cn(row, 'h-7 px-2 text-qv-ink-2')
+export const sidebarRowSelectedClass = cn(surfaces.inset, 'text-qv-ink')
+
+/** A row that opens and closes. */
+export const sidebarFolderRowClass = cn(row, 'h-7.5 px-2 text-qv-ink', fontWeight.medium)
+
+export const sidebarHintClass = cn('px-2 py-1', typeScale.meta)
+
+/** The actions over the end of a row that carries `group relative`; `shown` while a menu or an action of theirs is open. */
+export const rowActionsClass = (shown: boolean) =>
+  cn(
+    'absolute inset-y-0 right-1 flex items-center gap-0.5 bg-qv-surface-2 transition-opacity duration-120',
+    !shown && 'opacity-0 group-hover:opacity-100 group-has-focus-visible:opacity-100',
+  )
+
+export const useSectionFoldLabel = (collapsed: boolean, section: string) =>
+  useIntl().formatMessage(sectionFoldMessages[collapsed ? 'expand' : 'collapse'], { section })

@@ -1,0 +1,21 @@
+import { lazy } from 'react'
+import { trustQuestions } from '../../engine/recipes/recipe-trust.ts'
+import { useStore } from '../../stores/use-store.ts'
+
+const RecipeWarningModal = lazy(() => import('./recipe-warning-modal.tsx'))
+
+/** Puts the questions of `isRecipeTrusted` to the person, one at a time. */
+export function RecipeTrustHost() {
+  const [question] = useStore(trustQuestions)
+  if (!question) return null
+  const { recipe, check, answer } = question
+  return (
+    <RecipeWarningModal
+      key={JSON.stringify(recipe)}
+      recipe={recipe}
+      check={check}
+      onConfirm={() => answer(true)}
+      onCancel={() => answer(false)}
+    />
+  )
+}

@@ -1,0 +1,56 @@
+import { failed, ok, type Result } from '../result.ts'
+
+const RFC_3339 = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(\.\d+)?(Z|[+-]\d{2}:\d{2})$/
+
+export function parseRfc3339(text: string): Result<number> {
+  const time = RFC_3339.test(text) ? Date.parse(text) : Number.NaN
+  return Number.isNaN(time) ? failed(`"${text}" is not an RFC 3339 time`) : ok(time)
+}
+
+/** To the whole second, such as 2025-01-02T03:04:05Z. */
+export const formatRfc3339Utc = (ms: number) =>
+  `${new Date(Math.floor(ms / 1000) * 1000).toISOString().slice(0, -'.000Z'.length)}Z`
+
+export const secondsBetween = (fromMs: number, toMs: number) => Math.trunc((toMs - fromMs) / 1000)
+
+/** The hour and minute of a clock that is `offsetMinutes` ahead of UTC, such as 02:00. */
+export function formatUtcOffsetTime(ms: number, offsetMinutes: number): Result<string> {
+  if (!Number.isInteger(offsetMinutes) || Math.abs(offsetMinutes) * 60 >= 86_400)
+    return failed(`${offsetMinutes} minutes is not a UTC offset`)
+  return ok(new Date(ms + offsetMinutes * 60_000).toISOString().slice(-'HH:MM:SS.000Z'.length, -':SS.000Z'.length))
+}
+
+/** Now, in the unit in which messages are dated. */
+export const unixSeconds = () => Math.floor(Date.now() / 1000)
+
+/** A day as the person writes it, such as Jan 2, 2025. What is no date stays as it is. */
+export function formatShortDate(text: string, locale?: string): string {
+  const date = new Date(text)
+  if (Number.isNaN(date.getTime())) return text
+  return date.toLocaleDateString(locale, { year: 'numeric', month: 'short', day: 'numeric' })
+}
+
+const timeFormats = new Map<string, Intl.DateTimeFormat>()
+
+/** Making a format takes far longer than using it, and lists show hundreds of times at once. */
+function timeFormat(locale: string | undefined, parts: 'time' | 'day' | 'year'): Intl.DateTimeFormat {
+  const key = `${locale} ${parts}`
+  const known = timeFormats.get(key)
+  if (known) return known
+  const format = new Intl.DateTimeFormat(locale, {
+    ...(parts !== 'time' && { month: 'short', day: 'numeric' }),
+    ...(parts === 'year' && { year: 'numeric' }),
+    hour: 'numeric',
+    minute: '2-digit',
+  })
+  timeFormats.set(key, format)
+  return format
+}
+
+/** When a message was sent, as its reader needs it: the hour today, and the day besides for an older one. */
+export function formatMessageTime(unixTime: number, locale?: string, now = new Date()): string {
+  const date = unixTime ? new Date(unixTime * 1000) : now
+  const isToday = date.toDateString() === now.toDateString()
+  const isThisYear = date.getFullYear() === now.getFullYear()
+  return timeFormat(locale, isToday ? 'time' : isThisYear ? 'day' : 'year').format(date)
+}

@@ -1,0 +1,7 @@
+import type { BrowserWindow } from './browser-window'
+
+/** By their ids, the oldest first. */
+export const openWindows = new Map<number, BrowserWindow>()
+
+export const windowShowing = (webContents: unknown): BrowserWindow | null =>
+  [...openWindows.values()].find((window) => window.webContents === webContents) ?? null
