@@ -1,10 +1,12 @@
 import { useIntl } from 'react-intl'
 import { chatSessionWriter } from '../engine/chat/chat-session-store.ts'
+import { engineLoss } from '../engine/connection/engine-connection.ts'
 import { Button } from '../foundation/kit/button.tsx'
 import { StatusDot } from '../foundation/kit/status-dot.tsx'
 import { fontWeight, radii, surfaces, toneOutline, typeScale } from '../foundation/look/class-maps.ts'
 import { cn } from '../foundation/look/cn.ts'
 import { useViewNavigation } from '../foundation/navigation/view-navigation.ts'
+import { useStore } from '../stores/use-store.ts'
 import { useChat, useChatScope } from './controller/chat-scope.ts'
 import { columnClass } from './conversation/column.ts'
 import { baseChatMessages as messages } from './messages.ts'
@@ -41,6 +43,7 @@ export function SubmitErrorBanner() {
   const { formatMessage } = useIntl()
   const { sessionId } = useChatScope()
   const error = useChat((chat) => chat.submitError)
+  const loss = useStore(engineLoss)
   if (error === undefined) return null
   const title = formatMessage(messages.promptFailed)
   return (
@@ -53,8 +56,8 @@ export function SubmitErrorBanner() {
         <StatusDot tone="warn" label={title} className="mt-1.5" />
         <div className="min-w-0 flex-1 text-qv-body">
           <p className={fontWeight.semibold}>{title}</p>
-          <p className="max-h-32 overflow-y-auto wrap-anywhere whitespace-pre-wrap text-qv-ink-2">{error}</p>
-          <p className={typeScale.meta}>{formatMessage(messages.promptFailedHint)}</p>
+          <p className="max-h-32 overflow-y-auto wrap-anywhere whitespace-pre-wrap text-qv-ink-2">{loss ?? error}</p>
+          {loss === undefined && <p className={typeScale.meta}>{formatMessage(messages.promptFailedHint)}</p>}
         </div>
         <Button size="sm" variant="ghost" onClick={() => chatSessionWriter.clearSubmitError(sessionId)}>
           {formatMessage(messages.dismiss)}

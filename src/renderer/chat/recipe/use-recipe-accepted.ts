@@ -1,10 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
+import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
 import { isRecipeTrusted } from '../../engine/recipes/recipe-trust.ts'
-import { deleteSession } from '../../engine/sessions/session-calls.ts'
+import { deleteSession, readSessionListItem } from '../../engine/sessions/session-calls.ts'
 import { useViewNavigation } from '../../foundation/navigation/view-navigation.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
 
-/** Whether the chat's recipe may begin. The person is asked when the chat is seen; a chat that is declined goes. */
+/** Whether the chat's recipe may begin. The person is asked when the chat is seen, and again each time after a no. */
 export function useRecipeAccepted(): boolean {
   const { sessionId, isActiveSession } = useChatScope()
   const recipe = useChat((chat) => chat.session?.recipe)
@@ -21,14 +22,21 @@ export function useRecipeAccepted(): boolean {
     asked.current = recipe
     void isRecipeTrusted(recipe).then(async (isTrusted) => {
       if (isTrusted) return setAccepted(recipe)
-      try {
-        await deleteSession(sessionId)
-      } catch (error) {
-        console.error('Failed to delete declined recipe session:', error)
-      }
+      await deleteIfEmpty(sessionId)
       setView('chat')
+      asked.current = undefined
     })
   }, [isAccepted, isActiveSession, recipe, sessionId, setView])
 
   return isAccepted
+}
+
+/** A chat that was only made for its recipe goes with it. The engine is asked: another window may have written there. */
+async function deleteIfEmpty(sessionId: string) {
+  if (chatSessionReader.getSnapshot(sessionId)?.messages.length) return
+  try {
+    if ((await readSessionListItem(sessionId)).messageCount === 0) await deleteSession(sessionId)
+  } catch (error) {
+    console.error('Failed to delete declined recipe session:', error)
+  }
 }

@@ -3,6 +3,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import { type ClientRequests, PROTOCOL_VERSION } from '../../../shared/protocol/acp.ts'
 import type { EngineNotifications, TickDue } from '../../../shared/protocol/engine-calls.ts'
 import { withTimeLimit } from '../../../shared/time/time-limit.ts'
+import { createStore } from '../../stores/create-store.ts'
 import { createListeners, tellOne } from '../../stores/listeners.ts'
 import { handleEngineSessionUpdate, handleSessionUpdateNotification } from '../chat/session-updates.ts'
 import { endElicitations, handleElicitationRequest } from '../questions/elicitations.ts'
@@ -48,6 +49,9 @@ const loopsChanged = createListeners<EngineNotifications['_marlo/unstable/loops/
 const noteDue = createListeners<EngineNotifications['_marlo/unstable/notes/deliverDue']>('notes/deliverDue')
 const notesChanged = createListeners<EngineNotifications['_marlo/unstable/notes/changed']>('notes/changed')
 
+/** What the shell says of this window's engine once that has ended for good. Trying again is of no use then. */
+export const engineLoss = createStore<string | undefined>(undefined)
+
 /** The newest tick of each session that came before anybody listened. */
 const heldTicks = new Map<string, TickDue>()
 
@@ -79,8 +83,19 @@ async function connected(): Promise<Connection> {
   }
 }
 
+async function engineUrl() {
+  try {
+    const url = await window.desktopBridge.getAcpUrl()
+    engineLoss.set(undefined)
+    return url
+  } catch (error) {
+    engineLoss.set(errorText(error))
+    throw error
+  }
+}
+
 export async function connectEngine(): Promise<Connection> {
-  const url = await window.desktopBridge.getAcpUrl()
+  const url = await engineUrl()
   if (!url) throw new Error('ACP URL is not available')
   const transport = new WebSocketTransport(url)
   try {
@@ -106,7 +121,7 @@ export async function failureText(error: unknown): Promise<string> {
     await getEngineClient()
     return text
   } catch {
-    return window.desktopBridge.getAcpUrl().then(
+    return engineUrl().then(
       () => text,
       (loss) => `${text}. ${errorText(loss)}`,
     )

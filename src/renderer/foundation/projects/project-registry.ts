@@ -7,23 +7,29 @@ import { useStore } from '../../stores/use-store.ts'
 /** The folders that the person registered; null until they have been read. */
 const registry = createStore<readonly Project[] | null>(null)
 
-let isFollowed = false
+/** Grows with each read and each change, so that a late answer replaces no newer one. */
+let newest = 0
 
-function follow() {
-  if (isFollowed) return
-  isFollowed = true
-  onAppEvent('projects-changed', ({ projects }) => registry.set(projects))
+function readProjects() {
+  const mine = ++newest
   window.desktopBridge.listProjects().then(
-    (projects) => registry.get() ?? registry.set(projects),
+    (projects) => mine === newest && registry.set(projects),
     (error) => {
       console.error('Failed to load projects:', error)
-      registry.set(registry.get() ?? [])
+      if (mine === newest) registry.set(registry.get() ?? [])
     },
   )
 }
 
+/** Read anew by each view that comes: a folder may have been deleted meanwhile, and nobody tells of that. */
 export function useProjects(): readonly Project[] | null {
-  useEffect(follow, [])
+  useEffect(() => {
+    readProjects()
+    return onAppEvent('projects-changed', ({ projects }) => {
+      newest++
+      registry.set(projects)
+    })
+  }, [])
   return useStore(registry)
 }
 
