@@ -1,15 +1,12 @@
 import { vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { startTestEngine, type TestEngine } from './test-engine.ts'
 
-/** For a test of the pages that draws nothing: an engine, and as much of a window as its client needs to reach it. */
-export async function startEngineForPage(): Promise<TestEngine> {
-  const engine = await startTestEngine()
+/** For a test of the pages that draws nothing: as much of a window as the engine's client needs to reach an address. */
+export function stubPage(urlOfEngine: () => string) {
   const page = Object.assign(new EventTarget(), {
-    desktopBridge: { getAcpUrl: async () => engine.url, platform: 'linux', on: () => {} },
+    desktopBridge: { getAcpUrl: async () => urlOfEngine(), platform: 'linux', on: () => {} },
     appConfig: { get: () => undefined },
   })
   vi.stubGlobal('window', page)
   vi.stubGlobal('WebSocket', WebSocket)
-  return engine
 }

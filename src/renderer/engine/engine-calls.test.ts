@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import type { TestEngine } from '../../../stand-ins/engine/test-engine.ts'
-import { startEngineForPage } from '../../../stand-ins/engine/test-page.ts'
+import { startTestEngine, type TestEngine } from '../../../stand-ins/engine/test-engine.ts'
+import { stubPage } from '../../../stand-ins/engine/test-page.ts'
 import { refreshSessionActivity, resolveNeedsYouItem, sessionActivityStore } from './activity/session-activity-store.ts'
 import { buildUserMessage } from './chat/user-message.ts'
 import { acpReadConfig, acpUpsertConfig } from './configuration/config.ts'
@@ -22,7 +22,8 @@ import { setSessionModelOptions } from './sessions/session-model.ts'
 let engine: TestEngine
 
 beforeAll(async () => {
-  engine = await startEngineForPage()
+  engine = await startTestEngine()
+  stubPage(() => engine.url)
 })
 afterAll(async () => {
   await engine.stop()

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
-import { startEngineForPage } from '../../../../stand-ins/engine/test-page.ts'
+import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
+import { stubPage } from '../../../../stand-ins/engine/test-page.ts'
 import type { ChatMessage, Messages } from '../chat/chat-message.ts'
 import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
 import { pendingToolConfirmationIds } from '../chat/message-reading.ts'
@@ -17,7 +17,8 @@ let sessionId: string
 let fired: string[]
 
 beforeAll(async () => {
-  engine = await startEngineForPage()
+  engine = await startTestEngine()
+  stubPage(() => engine.url)
   window.addEventListener('message-stream-finished', (event) => fired.push(event.type))
 })
 afterAll(async () => {

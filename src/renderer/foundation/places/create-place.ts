@@ -1,13 +1,17 @@
 import { type ComponentType, type ReactNode, use } from 'react'
 
-/** A part whose code is not there yet. */
+/** A part whose code is loaded once, when it is first wanted. */
 class Fetched<Part> {
+  part: Part | undefined
   readonly load: () => Promise<Part>
 
-  constructor(load: () => Promise<Part>) {
-    this.load = load
+  constructor(read: () => Promise<Part>) {
+    let loading: Promise<Part> | undefined
+    this.load = () => (loading ??= read().then((part) => (this.part = part)))
   }
 }
+
+export type Given<Part> = Part | Fetched<Part>
 
 /**
  * An export of a module that is loaded when its place is wanted, so that naming it costs the first screen nothing. A
@@ -18,13 +22,12 @@ export const fetched = <Module, Name extends keyof Module>(load: () => Promise<M
 
 /** Where a room shows something of rooms that it must not know. Only `app/fill-places.ts` fills places. */
 export interface PlaceOf<Part> {
-  readonly about: string
   /** Puts parts behind those that it has. */
-  fill(...parts: (Part | Fetched<Part>)[]): void
-  /** Fetches what it lacks. Who calls this before the frame is drawn has it whole from the start. */
-  load(): Promise<readonly Part[]>
-  /** Nothing while some are yet to be fetched. */
-  parts(): readonly Part[] | undefined
+  fill(...parts: Given<Part>[]): void
+  /** Fetches what it lacks. Who waits for this before the frame is drawn has it whole from the start. */
+  load(): Promise<unknown>
+  /** The same list for as long as the page lives. */
+  given(): readonly Given<Part>[]
 }
 
 /** Of a place whose parts stand around something, as a context's provider does. */
@@ -32,24 +35,25 @@ export type Wrapper = ComponentType<{ children: ReactNode }>
 
 /** Its parts are components without props, unless it names another type. */
 export function createPlace<Part = ComponentType>(about: string): PlaceOf<Part> {
-  const given: (Part | Fetched<Part>)[] = []
-  let parts: readonly Part[] | undefined
-  let loading: Promise<readonly Part[]> | undefined
-  const loadAll = async () => {
-    const all: Part[] = await Promise.all(given.map((part) => (part instanceof Fetched ? part.load() : part)))
-    parts = all
+  const all: Given<Part>[] = []
+  let isInUse = false
+  const given = () => {
+    isInUse = true
     return all
   }
   return {
-    about,
     fill: (...more) => {
-      if (parts || loading) throw new Error(`The place "${about}" was filled when it was already in use.`)
-      given.push(...more)
+      if (isInUse) throw new Error(`The place "${about}" was filled when it was already in use.`)
+      all.push(...more)
     },
-    load: () => (loading ??= loadAll()),
-    parts: () => (parts ??= given.some((part) => part instanceof Fetched) ? undefined : (given as Part[])),
+    load: () => Promise.all(given().map((part) => part instanceof Fetched && part.load())),
+    given,
   }
 }
 
-/** The same list for as long as the page lives. The component waits while parts are fetched. */
-export const usePlace = <Part>(place: PlaceOf<Part>): readonly Part[] => place.parts() ?? use(place.load())
+/** While a component is drawn: the part itself, for which the component waits if it is not there yet. */
+export const partOf = <Part>(given: Given<Part>): Part =>
+  given instanceof Fetched ? (given.part ?? use(given.load())) : given
+
+/** For a frame that does more with its parts than draw them in a row. It waits for them, unless they were loaded before. */
+export const usePlace = <Part>(place: PlaceOf<Part>): Part[] => place.given().map(partOf)

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act, cleanup, render } from '@testing-library/react'
-import { lazy } from 'react'
+import { type ComponentType, lazy } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { createPlace, fetched, type Wrapper } from './create-place.ts'
 import { Place, Within } from './place.tsx'
@@ -17,6 +17,7 @@ test('a place fetches its parts when it is drawn, and neither the frame nor a pa
     says('first '),
     fetched(load, 'Second'),
     lazy(() => new Promise<never>(() => {})),
+    fetched(() => new Promise<{ Slow: ComponentType }>(() => {}), 'Slow'),
   )
   place.fill(says('last'))
   expect(load).not.toHaveBeenCalled()

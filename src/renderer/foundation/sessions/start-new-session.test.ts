@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import type { TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
-import { startEngineForPage } from '../../../../stand-ins/engine/test-page.ts'
+import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
+import { stubPage } from '../../../../stand-ins/engine/test-page.ts'
 import { getEngineClient } from '../../engine/connection/engine-connection.ts'
 import { readSessionListItem } from '../../engine/sessions/session-calls.ts'
 import { startNewSession } from './start-new-session.ts'
@@ -9,7 +9,8 @@ let engine: TestEngine
 const events: [string, unknown][] = []
 
 beforeAll(async () => {
-  engine = await startEngineForPage()
+  engine = await startTestEngine()
+  stubPage(() => engine.url)
   for (const name of ['session-created', 'add-active-session'])
     window.addEventListener(name, (event) => events.push([name, (event as CustomEvent).detail]))
 })
