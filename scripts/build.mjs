@@ -17,6 +17,7 @@ const parts = {
   frame: ['stand-ins/frame', 'scripts/setup.mjs', 'scripts/side-by-side.mjs', ...shared],
   engine: [
     'stand-ins/engine',
+    'stand-ins/practice',
     'src/main/folders',
     'src/main/files/safe-write.ts',
     'src/main/library/memory-text.ts',
@@ -137,7 +138,7 @@ async function buildChanged(only, out) {
       await pageScript('stand-ins/frame/page/index.ts', 'page.js')
       await pageScript('stand-ins/frame/page/panels/index.ts', 'panels.js')
     },
-    engine: () => program('stand-ins/engine/index.ts', 'engine', []),
+    engine: () => program(['stand-ins/engine/index.ts', 'stand-ins/practice/furnish.ts'], 'engine', []),
     pages: async () => {
       await vite({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' })
       removeOlderThanADay(join(out, 'renderer/main_window/assets'))

@@ -23,14 +23,18 @@ async function findElectron() {
   return program()
 }
 
-/** Answers the exit code, once the application has ended. Only the application sees `environment`, not the set-up. */
-export async function runVesk({ args, environment = process.env }) {
+/**
+ * Answers the exit code, once the application has ended. Only the application sees `environment`, not the set-up.
+ * `prepare` is called with the built folder, and may answer the name of another build of the main process in it.
+ */
+export async function runVesk({ args, environment = process.env, prepare }) {
   checkNode()
   const leavePackages = await installPackages()
   const electron = await findElectron()
   const chromium = electron ? findChromium() : await requireChromium()
   const out = resolve(root, process.env.VESK_OUT ?? 'out')
   await build({ only: electron ? ['main', 'bridge', 'pages', 'engine', 'servers', 'legal'] : undefined, out })
+  const main = (await prepare?.(out)) ?? 'main'
 
   const env = { ...environment }
   if (chromium) env.VESK_CHROMIUM = chromium
@@ -46,8 +50,8 @@ export async function runVesk({ args, environment = process.env }) {
   leavePackages()
   say('Starting Vesk')
   const [program, ...words] = electron
-    ? [electron, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), out]
-    : [process.execPath, join(out, 'frame/launch.cjs'), join(out, 'main/index.cjs')]
+    ? [electron, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), main === 'main' ? out : join(out, main)]
+    : [process.execPath, join(out, 'frame/launch.cjs'), join(out, main, 'index.cjs')]
   const vesk = spawn(program, [...words, ...args], { stdio: 'inherit', env })
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => vesk.kill(signal))
   const [code, signal] = await once(vesk, 'exit')

@@ -2,9 +2,12 @@ import { startCompatibleServer } from '../stand-ins/engine/compatible-server'
 import { expect, test } from './vesk'
 import { composer, goTo } from './window'
 
+/** An engine that takes the keys of the practice world, over a home that is still empty. */
+const env = { VESK_PRACTICE: '1' }
+
 test.describe('the first start', () => {
   test('leads by keyboard from a wrong key to a model that answers', async ({ vesk }) => {
-    await vesk.start({ isFirstRun: true })
+    await vesk.start({ isFirstRun: true, env })
     const page = await vesk.page()
     const welcome = page.getByTestId('onboarding-welcome')
     await expect(welcome.getByRole('heading', { name: "Hi, I'm Vesk." })).toBeVisible()
@@ -91,7 +94,7 @@ test.describe('the first start', () => {
 test('cloud providers and endpoints are connected, and an endpoint that is not saved goes again', async ({ vesk }) => {
   const server = await startCompatibleServer(() => ({ text: 'The endpoint answers' }))
   const url = `${server.url}/v1`
-  await vesk.start()
+  await vesk.start({ env })
   const page = await vesk.page()
   await goTo(page, '/quorvane-swarm?tab=cloud')
 
@@ -153,7 +156,7 @@ test('cloud providers and endpoints are connected, and an endpoint that is not s
 test('the page of all providers sets them up, keeps what was typed, and chooses a model', async ({ vesk }) => {
   const server = await startCompatibleServer(() => ({ text: 'The endpoint answers' }))
   const url = `${server.url}/v1`
-  await vesk.start({ settings: { edition: 'standard' } })
+  await vesk.start({ settings: { edition: 'standard' }, env })
   const page = await vesk.page()
   await expect(page.getByTestId('nav-trees')).toBeVisible()
   const error = { message: 'The disk is full' }

@@ -5,6 +5,8 @@ import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { type Browser, test as base, chromium, expect, type Page } from '@playwright/test'
 import { ANSWERED, ENGINE_CONFIG, environmentIn } from '../scripts/own-home.mjs'
+import { endProcessesOf } from '../scripts/practice/processes.mjs'
+import { furnish, practiceEnvironment } from '../scripts/practice/world.mjs'
 import { order } from '../stand-ins/engine/control-client.ts'
 import { connectDesktop, type Desktop } from '../stand-ins/frame/control-client.ts'
 
@@ -21,6 +23,8 @@ export interface Start {
   expectsWindow?: boolean
   /** Begins as on a new machine: nobody answers yet, and the first questions are still to be asked. */
   isFirstRun?: boolean
+  /** Begins in the world of `npm run practice`, with all that it holds and plays. */
+  isPractice?: boolean
 }
 
 /** What every journey waits for is looked at more often than other things. */
@@ -37,12 +41,13 @@ export class Vesk {
   private child?: ChildProcess
   private browser?: Browser
   private ended?: Promise<number | null>
+  private isPractice = false
+  private main = 'main'
 
-  environment = (): NodeJS.ProcessEnv => ({
-    ...environmentIn(this.home),
-    MARLO_LOCALE: 'en',
-    VESK_FRAME_CONTROL: join(this.home, 'desktop.sock'),
-  })
+  environment = (): NodeJS.ProcessEnv => {
+    const own = { ...environmentIn(this.home), MARLO_LOCALE: 'en', VESK_FRAME_CONTROL: join(this.home, 'desktop.sock') }
+    return this.isPractice ? practiceEnvironment(this.home, own) : own
+  }
 
   async start({
     args = [],
@@ -51,14 +56,17 @@ export class Vesk {
     settings,
     expectsWindow = true,
     isFirstRun = false,
+    isPractice = false,
   }: Start = {}): Promise<void> {
     const chosenPort = join(this.userData, 'chromium/DevToolsActivePort')
     rmSync(chosenPort, { force: true })
     mkdirSync(this.userData, { recursive: true })
     if (settings) this.write('profile/settings.json', JSON.stringify(settings))
     if (!isFirstRun && !existsSync(join(this.home, ENGINE_CONFIG))) this.write(ENGINE_CONFIG, ANSWERED)
+    this.isPractice = isPractice
+    this.main = isPractice ? (await furnish(this.home, out)).main : 'main'
     for (const [path, text] of Object.entries(files)) this.write(path, text)
-    const child = spawn(process.execPath, [join(out, 'frame/launch.cjs'), join(out, 'main/index.cjs'), ...args], {
+    const child = spawn(process.execPath, [join(out, 'frame/launch.cjs'), join(out, this.main, 'index.cjs'), ...args], {
       env: { ...this.environment(), ...env },
       cwd: resolve('.'),
     })
@@ -103,7 +111,7 @@ export class Vesk {
   /** Starts the same application once more, as a click on its icon or on a link does; resolves when that process has ended. */
   async startAgain(...args: string[]): Promise<number | null> {
     const env = { ...this.environment(), VESK_FRAME_CONTROL: '', VESK_ENGINE_CONTROL: '' }
-    const child = spawn(process.execPath, [join(out, 'frame/launch.cjs'), join(out, 'main/index.cjs'), ...args], {
+    const child = spawn(process.execPath, [join(out, 'frame/launch.cjs'), join(out, this.main, 'index.cjs'), ...args], {
       env,
     })
     return new Promise((done) => child.once('exit', done))
@@ -153,6 +161,7 @@ export class Vesk {
       await this.end()
       clearTimeout(again)
     }
+    if (this.isPractice) await endProcessesOf(this.home)
     // Nothing outlives the application. The browser is the last to end, and writes to its profile until then.
     await expect.poll(this.processes, SOON).toEqual([])
     await rm(this.home, { recursive: true, force: true })

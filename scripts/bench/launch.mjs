@@ -4,20 +4,23 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { ANSWERED, ENGINE_CONFIG, environmentIn } from '../own-home.mjs'
+import { endProcessesOf } from '../practice/processes.mjs'
+import { furnish, practiceEnvironment } from '../practice/world.mjs'
 import { findChromium, freePort, root } from '../setup.mjs'
 
 const out = resolve(root, process.env.VESK_OUT ?? 'out')
 
-/** Its pages are reached at `port`. */
-export async function launch(script = join(out, 'main/index.cjs')) {
+/** Its pages are reached at `port`. `script` is run in the place of Vesk; `isPractice` begins in the practice world. */
+export async function launch({ script, isPractice = false } = {}) {
   const home = mkdtempSync(join(tmpdir(), 'vesk-bench-'))
   const settings = join(home, ENGINE_CONFIG)
   mkdirSync(dirname(settings), { recursive: true })
   writeFileSync(settings, ANSWERED)
   const port = await freePort()
-  const environment = environmentIn(home)
+  const environment = isPractice ? practiceEnvironment(home, environmentIn(home)) : environmentIn(home)
+  const main = isPractice ? (await furnish(home, out)).main : 'main'
   const began = performance.now()
-  const child = spawn(process.execPath, [join(out, 'frame/launch.cjs'), script], {
+  const child = spawn(process.execPath, [join(out, 'frame/launch.cjs'), script ?? join(out, main, 'index.cjs')], {
     cwd: root,
     env: { ...environment, VESK_CHROMIUM: findChromium(), PLAYWRIGHT_DEBUG_PORT: String(port) },
   })
@@ -27,6 +30,7 @@ export async function launch(script = join(out, 'main/index.cjs')) {
   const stop = async () => {
     child.kill('SIGTERM')
     await ended
+    if (isPractice) await endProcessesOf(home)
     rmSync(home, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
   }
   return { child, port, engineSocket: environment.VESK_ENGINE_CONTROL, began, ended, stop }

@@ -13,7 +13,7 @@ const median = (values) => values.sort((a, b) => a - b)[values.length >> 1]
 
 /** Starts an application, and gives it to `use` once its page has reported ready. */
 async function start(script, use) {
-  const { child, port, began, ended, stop } = await launch(script)
+  const { child, port, began, ended, stop } = await launch({ script })
   try {
     await new Promise((ready, failed) => {
       let log = ''

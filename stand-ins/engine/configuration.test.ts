@@ -8,7 +8,7 @@ let client: TestClient
 let config: string
 let secrets: string
 beforeAll(async () => {
-  engine = await startTestEngine()
+  engine = await startTestEngine({ VESK_PRACTICE: '1' })
   client = await engine.connect()
   config = join(engine.root, 'config/config.yaml')
   secrets = join(engine.root, 'config/secrets.yaml')

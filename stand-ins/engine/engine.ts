@@ -2,9 +2,9 @@ import type { WebSocket } from 'ws'
 import { clientNotifications, clientRequests } from '../../src/shared/protocol/acp.ts'
 import { INVALID_PARAMS, METHOD_NOT_FOUND } from '../../src/shared/protocol/json-rpc.ts'
 import { type MethodName, methods } from '../../src/shared/protocol/methods.ts'
-import { sample } from '../../src/shared/protocol/sample.ts'
 import type { AnySchema } from '../../src/shared/protocol/schema.ts'
 import { ValidationError, validate } from '../../src/shared/protocol/validate.ts'
+import { withAbsences } from './absent.ts'
 import type { Area } from './area.ts'
 import { appMethods } from './areas/apps.ts'
 import { configurationMethods } from './areas/configuration.ts'
@@ -26,6 +26,7 @@ import { contextLimitOf } from './models/inventory.ts'
 import { ChatServers } from './tools/chat-servers.ts'
 import { liveModel } from './turns/live-model.ts'
 import { practiceModel } from './turns/practice-model.ts'
+import type { Model } from './turns/turn.ts'
 import { Turns } from './turns/turns.ts'
 import { saveAll } from './world/saved-file.ts'
 import type { Session } from './world/sessions.ts'
@@ -38,7 +39,12 @@ export interface Engine {
   audience: Audience
   turns: Turns
   servers: ChatServers
+  /** Who answers for a provider that is not asked through an API. */
+  models: Map<string, Model>
 }
+
+/** Plays what is not on this computer. Its handlers take the place of those that it is given, and may call them. */
+export type Play = (engine: Engine, handlers: Required<Area>) => Area
 
 /** Stands between a request and its answer when a test asked for it. */
 export type Interceptor = (method: string, params: unknown, answer: () => Promise<unknown>) => Promise<unknown>
@@ -46,12 +52,12 @@ export type Interceptor = (method: string, params: unknown, answer: () => Promis
 // biome-ignore lint/suspicious/noExplicitAny: looked up by name, after the parameters were checked
 type AnyHandler = (params: any, client: Connection) => unknown
 
-export function startEngine() {
+export function startEngine(plays: readonly Play[] = []) {
   process.on('exit', saveAll)
   const world = new World()
   const audience = new Audience()
   const servers = new ChatServers(world)
-  const practice = practiceModel(world)
+  const models = new Map([[PRACTICE, practiceModel(world)]])
   const rest = (session: Session) => {
     servers.rest(session.facts.id)
     session.rest()
@@ -59,17 +65,17 @@ export function startEngine() {
   const turns = new Turns({
     audience,
     rules: toolRules(world),
-    modelOf: (provider) => (provider === PRACTICE ? practice : liveModel(world, servers, provider)),
+    modelOf: (provider) => models.get(provider) ?? liveModel(world, servers, provider),
     contextLimitOf: ({ facts }) => contextLimitOf(world, facts.provider, facts.model),
     rest,
   })
-  const engine: Engine = { world, audience, turns, servers }
+  const engine: Engine = { world, audience, turns, servers, models }
   audience.onEmpty = (id) => {
     const session = turns.of(id) ? undefined : world.sessions.find(id)
     if (session) rest(session)
   }
 
-  const areas: Area = {
+  let handlers = withAbsences({
     ...appMethods(engine),
     ...configurationMethods(engine),
     ...dictationMethods(engine),
@@ -82,21 +88,18 @@ export function startEngine() {
     ...sessionMethods(engine),
     ...sourceMethods(engine),
     ...toolMethods(engine),
-  }
+  })
+  for (const play of plays) handlers = { ...handlers, ...play(engine, handlers) }
   const conversation: Record<string, AnyHandler> = conversationRequests(engine)
 
-  /** Every method of the protocol answers: those without a part in the world yet, with the least that is valid. */
   const answer = async (method: string, given: unknown, client: Connection) => {
     if (Object.hasOwn(conversation, method)) {
       const { params } = clientRequests[method as keyof typeof clientRequests]
       return conversation[method]!(check(params, given), client)
     }
     if (!Object.hasOwn(methods, method)) throw new RequestError(METHOD_NOT_FOUND, `Method not found: ${method}`)
-    const { params, answer } = methods[method as MethodName]
-    const checked = check(params, given)
-    const handler = areas[method as MethodName] as AnyHandler | undefined
-    if (handler) return (await handler(checked, client)) ?? {}
-    return typeof answer === 'string' ? {} : sample(answer as AnySchema)
+    const handler = handlers[method as MethodName] as AnyHandler
+    return (await handler(check(methods[method as MethodName].params, given), client)) ?? {}
   }
 
   let intercept: Interceptor = (_method, _params, proceed) => proceed()

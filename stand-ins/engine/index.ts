@@ -53,13 +53,22 @@ async function serve(options: ServeArguments) {
   if (certificate) tellFingerprint(certificate.fingerprint)
 
   // The world is opened after the door, because whoever starts the engine waits for the door.
-  const engine = import('./engine.ts').then(({ startEngine }) => startEngine())
+  const engine = Promise.all([import('./engine.ts'), whatIsPlayed()]).then(([{ startEngine }, plays]) =>
+    startEngine(plays),
+  )
   const control = process.env.VESK_ENGINE_CONTROL
   if (control) {
     const { takeOrders } = await import('./control.ts')
     takeOrders(await engine, control, { ...server, lifetime: switches.lifetime })
   }
   await engine
+}
+
+/** Nothing, unless this is the engine of the practice world. */
+async function whatIsPlayed() {
+  if (process.env.VESK_PRACTICE !== '1') return []
+  const { shares } = await import('../practice/shares.ts')
+  return shares.flatMap(({ play }) => play ?? [])
 }
 
 async function tellFingerprint(fingerprint: string) {

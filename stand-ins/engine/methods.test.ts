@@ -5,12 +5,14 @@ import { type MethodName, type Methods, methods } from '../../src/shared/protoco
 import { sample } from '../../src/shared/protocol/sample.ts'
 import type { AnySchema } from '../../src/shared/protocol/schema.ts'
 import { validate } from '../../src/shared/protocol/validate.ts'
+import { absences } from './absent.ts'
 import { startTestEngine, type TestClient, type TestEngine } from './test-engine.ts'
 
 let engine: TestEngine
 let client: TestClient
 beforeAll(async () => {
-  engine = await startTestEngine()
+  // It has the most handlers.
+  engine = await startTestEngine({ VESK_PRACTICE: '1' })
   client = await engine.connect()
 })
 afterAll(() => engine.stop())
@@ -113,7 +115,6 @@ async function story(): Promise<Call[]> {
       { providerId: 'openai', fields: [{ key: 'OPENAI_API_KEY', value: 'practice' }] },
     ],
     ['_marlo/unstable/providers/secrets/delete', { id: 'OPENAI_API_KEY' }],
-    ['_marlo/unstable/providers/config/authenticate', { providerId: 'openai' }],
     ['_marlo/unstable/providers/config/delete', { providerId: 'openai' }],
     ['_marlo/unstable/providers/catalog/template', { providerId: 'openai' }],
     ['_marlo/unstable/providers/custom/create', { ...endpoint, apiKey: 'practice' }],
@@ -156,7 +157,7 @@ async function story(): Promise<Call[]> {
   ]
 }
 
-it('answers every method with what its schema says', async () => {
+it('answers every method with what its schema says, or says that it has no such thing', async () => {
   const calls = new Map<MethodName, unknown>(await story())
   for (const name of Object.keys(methods) as MethodName[]) {
     if (!calls.has(name)) calls.set(name, sample(methods[name].params as AnySchema))
@@ -168,7 +169,8 @@ it('answers every method with what its schema says', async () => {
       const result = await client.request(name, params)
       if (typeof answer !== 'string') validate(answer as AnySchema, result, 'The answer')
     } catch (error) {
-      faults.push(`${name}: ${(error as Error).message}`)
+      const { message } = error as Error
+      if (!absences.some(({ sentence }) => sentence === message)) faults.push(`${name}: ${message}`)
     }
   }
   expect(faults).toEqual([])

@@ -19,6 +19,8 @@ import { handLinkToPage, isPageLink } from './link-delivery'
 import { linkArgument } from './start-arguments'
 
 export function registerLinkSchemes(): void {
+  // A Vesk that runs beside the person's own leaves the links to that one.
+  if (process.env.MARLO_NO_LINK_SCHEMES === '1') return
   for (const scheme of LINK_SCHEMES) app.setAsDefaultProtocolClient(scheme)
 }
 

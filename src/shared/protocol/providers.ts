@@ -69,6 +69,8 @@ export const ProviderListEntry = record({
   lastRefreshError: maybe(string),
   stale: boolean,
   modelSelectionHint: maybe(string),
+  /** Why this engine cannot reach it, however it is set up. An engine that reaches them all says nothing. */
+  unavailableReason: maybe(string),
 })
 export type ProviderListEntry = Out<typeof ProviderListEntry>
 

@@ -10,6 +10,7 @@ import {
   supportedModels,
   testModel as tryModel,
 } from '../models/connections.ts'
+import { whyUnreachable } from '../models/endpoint.ts'
 import { contextsOf, defaultModelOf, keepListing, listingOf, offeredModels } from '../models/inventory.ts'
 import { knownModel, knownModels } from '../world/known-models.ts'
 import {
@@ -26,11 +27,12 @@ import {
 import { MASK } from '../world/settings-file.ts'
 import { PRACTICE } from '../world/world.ts'
 
-export function providerMethods({ world }: Engine): Area {
+export function providerMethods({ world, models }: Engine): Area {
   const kept = keptOf(world)
   const store = ({ secret }: { secret: boolean }) => (secret ? world.secrets : world.config)
   const chosen = (ids: readonly string[]) =>
     listProviders(world).filter(({ id }) => ids.length === 0 || ids.includes(id))
+  const unavailable = (provider: Provider) => (models.has(provider.id) ? undefined : whyUnreachable(provider))
   const outcome = (provider: Provider) => ({ status: statusOf(world, provider), refresh: refreshable([provider.id]) })
 
   function refreshable(ids: readonly string[]): RefreshOutcome {
@@ -76,6 +78,7 @@ export function providerMethods({ world }: Engine): Area {
         recommended: id === defaultModel,
       })),
       stale: false,
+      unavailableReason: unavailable(provider),
     }
   }
 
@@ -99,6 +102,8 @@ export function providerMethods({ world }: Engine): Area {
     },
     '_marlo/unstable/providers/config/save': async ({ providerId, fields, testModel }) => {
       const provider = findProvider(world, providerId)
+      const reason = unavailable(provider)
+      if (reason) throw refused(reason)
       const changes = fields.map(({ key, value }) => {
         const known = provider.keys.find(({ name }) => name === key)
         if (!known) throw refused(`${provider.name} has no setting “${key}”.`)
@@ -132,8 +137,6 @@ export function providerMethods({ world }: Engine): Area {
       forgetCheck(providerId)
       return outcome(provider)
     },
-    // No provider of this engine signs in; what is known of it says whether it needs a key.
-    '_marlo/unstable/providers/config/authenticate': ({ providerId }) => outcome(findProvider(world, providerId)),
     '_marlo/unstable/providers/inventory/refresh': ({ providerIds }) => {
       const outcome = refreshable(providerIds)
       for (const id of outcome.started) void checkConnection(world, findProvider(world, id))
@@ -299,27 +302,6 @@ export function providerMethods({ world }: Engine): Area {
       world.config.set('OPENROUTER_PARAMETERS', tag ? JSON.stringify({ provider: { only: [tag] } }) : undefined)
       return { pin: pinOf(world.config.get('OPENROUTER_PARAMETERS')) }
     },
-    '_marlo/unstable/openrouter/hosts/list': ({ model }) => ({
-      model,
-      hosts: ['north', 'south'].map((tag, i) => ({
-        tag,
-        providerName: `Practice host ${tag}`,
-        quantization: i ? 'fp8' : null,
-        contextLength: 128_000,
-        supportsTools: i === 0,
-        uptimeLast30m: i ? 97.2 : 99.9,
-        status: 0,
-      })),
-    }),
-    '_marlo/unstable/openrouter/hosts/probe': ({ tag }) => ({
-      tag,
-      seconds: 0.8,
-      completionTokens: 64,
-      tokensPerSecond: 80,
-      toolCall: tag === 'north',
-      finishReason: 'stop',
-      httpStatus: 200,
-    }),
   }
 }
 

@@ -20,7 +20,7 @@ import type { Session } from '../world/sessions.ts'
 import { PRACTICE } from '../world/world.ts'
 
 /** Nobody sits before a scheduled run, so its questions are put away. */
-const nobody: Asker = {
+export const nobody: Asker = {
   closed: new AbortController().signal,
   ask: async (method) =>
     (method === 'session/request_permission' ? { outcome: { outcome: 'cancelled' } } : { action: 'cancel' }) as never,

@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto'
 import { SessionUpdate } from '../../../src/shared/protocol/acp.ts'
 import { MessageInference } from '../../../src/shared/protocol/engine-meta.ts'
 import { Recipe } from '../../../src/shared/protocol/recipes.ts'
@@ -6,15 +5,13 @@ import { list, map, maybe, openRecord, optional, record, string, uint } from '..
 import { validate } from '../../../src/shared/protocol/validate.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
-import { notFound, refused } from '../failures.ts'
+import { refused } from '../failures.ts'
 import { contextLimitOf } from '../models/inventory.ts'
 import { previewCompaction } from '../turns/compaction.ts'
 import { before, type Entry } from '../world/conversation.ts'
 import { fullPath } from '../world/folders.ts'
 import type { Session, SessionFacts } from '../world/sessions.ts'
 import { PRACTICE } from '../world/world.ts'
-
-const LINK = 'quorvane-agent://sessions/nostr?nevent='
 
 const Exported = record({
   session: openRecord({ title: maybe(string), recipe: optional(Recipe), recipeValues: optional(map(string)) }),
@@ -27,9 +24,11 @@ interface Exported {
   conversation: Entry[]
 }
 
+export const isSharedLink = ({ input, source }: { input: string; source: string }) =>
+  source === 'nostr' || (source === 'auto' && !input.trim().startsWith('{'))
+
 export function sessionMethods({ world, turns, servers }: Engine): Area {
   const { sessions } = world
-  const shared = world.part<Record<string, string>>('shared-sessions', () => ({}))
   const exported = ({ facts, entries }: Session) => {
     const { title, titled, cwd, createdAt, provider, model, recipe, recipeValues } = facts
     const session = { title, titled, cwd, createdAt, provider, model, recipe, recipeValues }
@@ -77,8 +76,9 @@ export function sessionMethods({ world, turns, servers }: Engine): Area {
 
     '_marlo/unstable/session/export': ({ sessionId }) => ({ data: exported(sessions.get(sessionId)) }),
     '_marlo/unstable/session/import': ({ input, source, workingDir }) => {
-      const isLink = source === 'nostr' || (source === 'auto' && !input.trim().startsWith('{'))
-      const { session: facts, conversation } = read(isLink ? sharedText(shared.value, input) : input)
+      if (isSharedLink({ input, source }))
+        throw refused('This engine reaches no relay, so it cannot fetch a shared chat. Import it as a file instead.')
+      const { session: facts, conversation } = read(input)
       const session = sessions.create(
         {
           title: facts.title ?? null,
@@ -95,13 +95,6 @@ export function sessionMethods({ world, turns, servers }: Engine): Area {
       const { title, updatedAt, _meta } = session.info()
       return { sessionId: session.facts.id, title, updatedAt, messageCount: Number(_meta?.messageCount) }
     },
-    '_marlo/unstable/session/share/nostr': ({ sessionId, relays }) => {
-      const eventId = randomBytes(32).toString('hex')
-      const nevent = `nevent1${eventId.slice(0, 40)}`
-      shared.value[nevent] = exported(sessions.get(sessionId))
-      shared.changed()
-      return { deeplink: `${LINK}${nevent}`, nevent, eventId, relays }
-    },
 
     '_marlo/unstable/session/compaction/preview': ({ sessionId }) => {
       const session = sessions.get(sessionId)
@@ -114,13 +107,6 @@ export function sessionMethods({ world, turns, servers }: Engine): Area {
       return { steer }
     },
   }
-}
-
-function sharedText(shared: Record<string, string>, link: string): string {
-  const nevent = /nevent1[0-9a-z]+/.exec(link)?.[0]
-  const text = nevent && Object.hasOwn(shared, nevent) ? shared[nevent] : undefined
-  if (!text) throw notFound('No shared chat was found under this link.')
-  return text
 }
 
 function read(text: string): Exported {

@@ -27,10 +27,10 @@ export function statusOf(world: World, provider: Provider): ProviderStatus {
   }
 }
 
-/** Keys to try the screens with: "practice" is taken as a good one, "practice-wrong" as a wrong one. */
+/** Whether a provider's key is one that is only played, and how it is taken. */
 export function practiceKey(world: World, { keys, custom }: Provider): 'good' | 'wrong' | undefined {
   const key = !custom && keys.flatMap((known) => (known.secret ? (storedValue(world, known) ?? []) : []))[0]
-  return key === 'practice' ? 'good' : key === 'practice-wrong' ? 'wrong' : undefined
+  return key ? world.playedKeys.get(key) : undefined
 }
 
 const checkOf = (error: unknown): Check => {

@@ -35,11 +35,18 @@ const paths = {
  */
 const OLLAMA_CONTEXT = 16_384
 
+/** Why this engine cannot reach a provider, however it is set up. */
+export function whyUnreachable({ name, custom, api, lacks }: Provider): string | undefined {
+  if (custom || api) return undefined
+  const reason = lacks ?? `This engine does not speak the API of ${name}.`
+  return `${reason} Choose another provider, or add a compatible endpoint.`
+}
+
 /** How to reach a provider, or a sentence that says why this engine cannot. */
 export function endpointOf(world: World, provider: Provider): Endpoint | string {
   const { name, custom, api } = provider
-  if (!custom && !api)
-    return `This engine cannot talk to ${name}: it speaks an API of its own. Choose another provider, or add an endpoint that speaks the OpenAI, Anthropic or Ollama API.`
+  const reason = whyUnreachable(provider)
+  if (reason) return reason
   const format = custom ? formatOf(custom) : api!.format
   const root = custom ? rootOfCustom(custom, format) : rootOfKnown(world, provider, api!)
   if (!root || !URL.canParse(root)) return `The address of ${name} is missing or no address. Enter it under Providers.`

@@ -9,6 +9,8 @@ export interface KnownProvider {
   steps?: string[]
   /** How it is spoken to. Without one this engine cannot reach it. */
   api?: ProviderApi
+  /** What this engine lacks for it, where that is more than its API. */
+  lacks?: string
 }
 
 export interface ProviderApi {
@@ -190,11 +192,25 @@ export const cloudProviders: KnownProvider[] = [
   },
 ]
 
+const NO_SERVING = 'This engine serves no models itself.'
+
 /** Providers that run on the person's own machines. */
 export const localProviders: KnownProvider[] = [
-  { id: 'swarm', name: 'Swarm', description: 'The nodes of your own pool', keys: [] },
-  { id: 'vexel', name: 'Quorvane MLX', description: 'The local engine of this Mac', keys: [] },
-  { id: 'local', name: 'Local Inference', description: 'A downloaded model on this computer', keys: [] },
+  {
+    id: 'swarm',
+    name: 'Swarm',
+    description: 'The nodes of your own pool',
+    keys: [],
+    lacks: 'This engine has no nodes.',
+  },
+  { id: 'vexel', name: 'Quorvane MLX', description: 'The local engine of this Mac', keys: [], lacks: NO_SERVING },
+  {
+    id: 'local',
+    name: 'Local Inference',
+    description: 'A downloaded model on this computer',
+    keys: [],
+    lacks: NO_SERVING,
+  },
   {
     id: 'lmstudio',
     name: 'LM Studio',

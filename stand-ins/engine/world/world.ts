@@ -15,6 +15,8 @@ export class World {
   readonly config: SettingsFile
   readonly secrets: SettingsFile
   readonly sessions: Sessions
+  /** Keys that no provider is asked about. Only the practice world has any. */
+  readonly playedKeys = new Map<string, 'good' | 'wrong'>()
   readonly #parts = new Map<string, SavedRecord<object>>()
 
   constructor() {

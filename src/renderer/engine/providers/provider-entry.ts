@@ -24,6 +24,8 @@ export interface ProviderEntry {
   connection_checked?: boolean
   /** The address at which its local server does not answer. */
   local_server_not_running?: string
+  /** Why the engine cannot reach it, however it is set up. No key is asked for then. */
+  unavailable_reason?: string
   needs_default_model: boolean
   provider_type: string
   metadata: {
@@ -71,6 +73,7 @@ export function toProviderEntry(entry: ProviderListEntry, status: ProviderStatus
     connection_error: status?.connectionError ?? undefined,
     connection_checked: status?.connectionChecked,
     local_server_not_running: status?.localServerNotRunning ?? undefined,
+    unavailable_reason: entry.unavailableReason || undefined,
     needs_default_model: status?.needsDefaultModel === true,
     provider_type: entry.providerType,
     metadata: {

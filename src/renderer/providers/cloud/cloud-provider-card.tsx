@@ -8,6 +8,7 @@ import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { fontWeight, surfaces, type Tone, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { type ConnectionState, providerConnectionState } from '../connections/connection-state.ts'
+import { UnavailableChip } from '../connections/unavailable-provider.tsx'
 import { ProviderTile } from '../marks/provider-tile.tsx'
 import { cloudProvidersMessages as messages } from './messages.ts'
 import { openerId } from './provider-dialog.tsx'
@@ -40,6 +41,8 @@ export function CloudProviderCard({
   const label = provider.metadata.display_name
   const state = providerConnectionState(provider)
   const isSetUp = state !== 'not-set-up'
+  // A key that was stored earlier can still be removed.
+  const unavailable = isSetUp ? undefined : provider.unavailable_reason
   return (
     <article
       data-testid={`cloud-provider-${id}`}
@@ -56,9 +59,14 @@ export function CloudProviderCard({
           <h3 title={label} className={cn('min-w-0 truncate', typeScale.h2, fontWeight.semibold)}>
             {label}
           </h3>
-          <Chip tone={states[state].tone}>{formatMessage(states[state].text)}</Chip>
+          {unavailable ? (
+            <UnavailableChip />
+          ) : (
+            <Chip tone={states[state].tone}>{formatMessage(states[state].text)}</Chip>
+          )}
         </div>
         {detail}
+        {unavailable && <p className={cn('wrap-anywhere', typeScale.meta)}>{unavailable}</p>}
         {isSetUp &&
           state !== 'failed' &&
           (model ? (
@@ -84,18 +92,20 @@ export function CloudProviderCard({
           </p>
         )}
       </div>
-      <Button
-        size="sm"
-        variant={isSetUp ? 'secondary' : 'primary'}
-        icon={!isSetUp && <KeyRound />}
-        id={openerId(id)}
-        data-testid={`cloud-provider-open-${id}`}
-        aria-label={`${formatMessage(isSetUp ? messages.change : messages.setUp)}: ${label}`}
-        onClick={onOpen}
-        className="mt-1.5"
-      >
-        {formatMessage(isSetUp ? messages.change : messages.setUp)}
-      </Button>
+      {!unavailable && (
+        <Button
+          size="sm"
+          variant={isSetUp ? 'secondary' : 'primary'}
+          icon={!isSetUp && <KeyRound />}
+          id={openerId(id)}
+          data-testid={`cloud-provider-open-${id}`}
+          aria-label={`${formatMessage(isSetUp ? messages.change : messages.setUp)}: ${label}`}
+          onClick={onOpen}
+          className="mt-1.5"
+        >
+          {formatMessage(isSetUp ? messages.change : messages.setUp)}
+        </Button>
+      )}
     </article>
   )
 }

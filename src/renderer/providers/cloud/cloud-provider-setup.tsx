@@ -237,7 +237,7 @@ export function CloudProviderSetup({
                 >
                   {formatMessage(messages.remove)}
                 </Button>
-                <Button disabled={isBusy} onClick={() => goTo('key')}>
+                <Button disabled={isBusy || Boolean(provider.unavailable_reason)} onClick={() => goTo('key')}>
                   {formatMessage(messages.replaceKey)}
                 </Button>
               </>

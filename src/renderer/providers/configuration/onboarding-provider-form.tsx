@@ -4,6 +4,7 @@ import { spacing, surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { AlertBox } from '../alert-box.tsx'
 import { ConnectionFailure } from '../connections/connection-help.tsx'
+import { UnavailableProvider } from '../connections/unavailable-provider.tsx'
 import { ProviderCredentialsForm } from './provider-credentials-form.tsx'
 import { ProviderSignIn } from './provider-sign-in.tsx'
 
@@ -25,7 +26,13 @@ export function OnboardingProviderForm({
       data-testid="onboarding-provider-form"
       className={cn('flex flex-col gap-4', !bare && `${surfaces.card} ${spacing.card}`)}
     >
-      <Form provider={provider} onConfigured={onConfigured} onError={setError} />
+      {provider.unavailable_reason ? (
+        <div role="status">
+          <UnavailableProvider reason={provider.unavailable_reason} />
+        </div>
+      ) : (
+        <Form provider={provider} onConfigured={onConfigured} onError={setError} />
+      )}
       {error !== undefined && (
         <AlertBox testId="provider-config-error">
           <ConnectionFailure error={error} />

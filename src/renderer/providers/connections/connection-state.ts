@@ -17,9 +17,13 @@ export function providerKindOf(provider: ProviderEntry): 'endpoint' | 'cloud' | 
   return isKnownCloudProvider(provider.name) ? 'cloud' : null
 }
 
+/** Those that the engine cannot reach go to the end; the order of the others stays. */
+export const unavailableLast = (a: ProviderEntry, b: ProviderEntry) =>
+  Number(Boolean(a.unavailable_reason)) - Number(Boolean(b.unavailable_reason))
+
 export function splitProvidersBySetup(providers: readonly ProviderEntry[]) {
   const isSetUp = (provider: ProviderEntry) => providerConnectionState(provider) !== 'not-set-up'
   const configured = providers.filter(isSetUp)
-  const available = providers.filter((provider) => !isSetUp(provider))
+  const available = providers.filter((provider) => !isSetUp(provider)).sort(unavailableLast)
   return { configured, available, count: { configured: configured.length, total: providers.length } }
 }

@@ -2,6 +2,7 @@ import { defineMessages } from 'react-intl'
 
 export const providerConnectionsMessages = defineMessages({
   attention: { id: 'providerConnections.attention', defaultMessage: 'Provider connections need attention' },
+  unavailable: { id: 'providerConnections.unavailable', defaultMessage: 'Not available' },
 })
 
 export const connectionHelpMessages = defineMessages({

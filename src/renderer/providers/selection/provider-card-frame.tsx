@@ -17,9 +17,9 @@ export const ProviderCardFrame = ({
     data-testid={testId}
     onClick={onClick}
     className={cn(
-      'flex min-h-30 min-w-0 cursor-pointer flex-col gap-1 hover:border-qv-border-strong',
+      'flex min-h-30 min-w-0 flex-col gap-1',
       surfaces.card,
-      surfaces.hover,
+      onClick && `cursor-pointer hover:border-qv-border-strong ${surfaces.hover}`,
       spacing.card,
       transitionColors,
     )}

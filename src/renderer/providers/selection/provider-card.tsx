@@ -9,6 +9,7 @@ import { TooltipWrapper } from '../../foundation/kit/tooltip.tsx'
 import { fontWeight, radii, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { providerConnectionState } from '../connections/connection-state.ts'
+import { UnavailableProvider } from '../connections/unavailable-provider.tsx'
 import { ProviderTile } from '../marks/provider-tile.tsx'
 import {
   cardButtonsMessages,
@@ -26,20 +27,21 @@ export function ProviderCard({ provider, onConfigure }: { provider: ProviderEntr
   if (!metadata) return <ProviderCardFrame testId={testId}>{formatMessage(messages.noMetadata)}</ProviderCardFrame>
 
   const name = metadata.display_name || id || formatMessage(messages.unknownProvider)
-  const state = providerConnectionState(provider)
+  const unavailable = provider.unavailable_reason
+  const state = unavailable ? undefined : providerConnectionState(provider)
   const settings = formatMessage(
     is_configured ? defaultCardButtonsMessages.editSettings : defaultCardButtonsMessages.configureSettings,
     { name },
   )
   const configured = formatMessage(stringUtilsMessages.configuredProvider, { name })
   return (
-    <ProviderCardFrame testId={testId} onClick={onConfigure}>
+    <ProviderCardFrame testId={testId} onClick={unavailable ? undefined : onConfigure}>
       <div className="mb-1 flex min-w-0 items-center gap-3">
         <ProviderTile providerId={id} label={name} />
         <h3 title={name} className={cn('min-w-0 flex-1 truncate', typeScale.h2, fontWeight.semibold)}>
           {name}
         </h3>
-        {is_configured && (
+        {is_configured && !unavailable && (
           <TooltipWrapper tooltipContent={configured}>
             <span role="img" aria-label={configured} className={cn('shrink-0', toneText.ok)}>
               <CircleCheck className="size-4" />
@@ -59,22 +61,26 @@ export function ProviderCard({ provider, onConfigure }: { provider: ProviderEntr
           </p>
         </div>
       )}
-      <div className="mt-auto pt-2">
-        <TooltipWrapper tooltipContent={settings}>
-          <Button
-            size="sm"
-            icon={<Settings2 />}
-            aria-label={settings}
-            className={radii.pill}
-            onClick={(event) => {
-              event.stopPropagation()
-              onConfigure()
-            }}
-          >
-            {formatMessage(cardButtonsMessages.configure)}
-          </Button>
-        </TooltipWrapper>
-      </div>
+      {unavailable ? (
+        <UnavailableProvider reason={unavailable} className="mt-auto pt-2" />
+      ) : (
+        <div className="mt-auto pt-2">
+          <TooltipWrapper tooltipContent={settings}>
+            <Button
+              size="sm"
+              icon={<Settings2 />}
+              aria-label={settings}
+              className={radii.pill}
+              onClick={(event) => {
+                event.stopPropagation()
+                onConfigure()
+              }}
+            >
+              {formatMessage(cardButtonsMessages.configure)}
+            </Button>
+          </TooltipWrapper>
+        </div>
+      )}
     </ProviderCardFrame>
   )
 }

@@ -16,6 +16,7 @@ import type { ViewNavigation } from '../../foundation/navigation/view-navigation
 import { toastError } from '../../foundation/toast/toast.ts'
 import { byDisplayName } from '../by-display-name.ts'
 import { ProviderConfigurationModal, useIsInUse } from '../configuration/provider-configuration-modal.tsx'
+import { unavailableLast } from '../connections/connection-state.ts'
 import { CustomProviderDialog } from '../custom-provider/custom-provider-dialog.tsx'
 import { type CustomProviderDraft, draftOfDetails } from '../custom-provider/draft.ts'
 import { SwitchModelModal } from '../switch-model/switch-model-modal.tsx'
@@ -62,7 +63,7 @@ export function ProviderGrid({
   const close = () => {
     if (shown.current === open) show()
   }
-  const sorted = [...providers].sort(byDisplayName(locale))
+  const sorted = [...providers].sort(byDisplayName(locale)).sort(unavailableLast)
 
   const configure = async (provider: ProviderEntry) => {
     if (!isCustomProvider(provider)) return show({ dialog: 'configure', provider })

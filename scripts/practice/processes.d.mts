@@ -1,0 +1,2 @@
+export function processesOf(home: string): { pid: number; command: string }[]
+export function endProcessesOf(home: string): Promise<void>

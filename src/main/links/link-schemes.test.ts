@@ -1,0 +1,17 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { registerLinkSchemes } from './deep-links'
+
+const app = vi.hoisted(() => ({ setAsDefaultProtocolClient: vi.fn(), getAppPath: () => '/vesk' }))
+vi.mock('electron', () => ({ app }))
+vi.mock('../log/main-log', () => ({ mainLog: {} }))
+vi.mock('../windows/chat-window', () => ({}))
+afterEach(() => vi.unstubAllEnvs())
+
+it('leaves the links to another Vesk when it is told to', () => {
+  vi.stubEnv('MARLO_NO_LINK_SCHEMES', '1')
+  registerLinkSchemes()
+  expect(app.setAsDefaultProtocolClient).not.toHaveBeenCalled()
+  vi.stubEnv('MARLO_NO_LINK_SCHEMES', '')
+  registerLinkSchemes()
+  expect(app.setAsDefaultProtocolClient).toHaveBeenCalled()
+})

@@ -1,0 +1,302 @@
+import { freemem, totalmem } from 'node:os'
+import type { AnswerTo } from '../../src/shared/protocol/method.ts'
+import { type MethodName, methods } from '../../src/shared/protocol/methods.ts'
+import type { Area } from './area.ts'
+import { notFound, refused } from './failures.ts'
+
+type Table = typeof methods
+/** A method's name without what they all begin with. */
+type Short<M = MethodName> = M extends `_marlo/unstable/${infer Rest}` ? Rest : never
+type Answer<S extends Short> = AnswerTo<Table[`_marlo/unstable/${S}`]>
+
+/** For a read whose answer cannot say "nothing" without inventing a record or a figure: it fails as not found. */
+const NONE = Symbol('none')
+
+/** Something that this engine does not have. */
+interface Absence {
+  /** Why, for the person. */
+  sentence: string
+  /** Each answers that there is nothing. */
+  reads: { [S in Short]?: typeof NONE | ((sentence: string) => Answer<S>) }
+  /** Each is refused with the sentence. Whatever would start, stop, measure or store something is a write. */
+  writes: Short[]
+}
+
+const GIB = 2 ** 30
+
+/** Every method that no area answers. Whoever gives one a handler takes it out here. */
+export const absences: Absence[] = [
+  {
+    sentence: 'This engine serves no models on this computer. A server that does can be added under “Cloud Providers”.',
+    reads: {
+      'mlxEngine/status': () => ({
+        status: {
+          state: 'stopped',
+          availableMemoryGb: freemem() / GIB,
+          totalMemoryGb: totalmem() / GIB,
+          restartRequired: false,
+        },
+      }),
+      'mlxEngine/servingIntent': () => ({}),
+      'mlxEngine/settingsRead': NONE,
+      'mlxEngine/memoryMachine': NONE,
+      'mlxEngine/memoryHolders': NONE,
+      'mlxEngine/modelsList': NONE,
+      'mlxEngine/placementPlan': NONE,
+      'mlxEngine/speedHistory': () => ({ records: [], path: '' }),
+      'local-inference/models/list': () => ({ models: [] }),
+      'local-inference/models/settings/read': NONE,
+      'local-inference/chat-templates/builtin/list': () => ({ templates: [] }),
+    },
+    writes: [
+      'mlxEngine/mount',
+      'mlxEngine/mountAfterLoad',
+      'mlxEngine/unmount',
+      'mlxEngine/stopOtherEngine',
+      'mlxEngine/settingsUpdate',
+      'mlxEngine/memoryLockTest',
+      'mlxEngine/memoryLock',
+      'mlxEngine/memoryLockRelease',
+      'mlxEngine/wiredLimitApply',
+      'mlxEngine/wiredLimitRemoveDaemon',
+      'mlxEngine/wiredLimitDisable',
+      'mlxEngine/memoryFree',
+      'mlxEngine/modelDelete',
+      'mlxEngine/measureSpeed',
+      'local-inference/models/delete',
+      'local-inference/models/settings/update',
+    ],
+  },
+  {
+    sentence: 'This engine does not reach the model hub, and downloads no models.',
+    reads: {
+      // No hits would say that the hub has no such model.
+      'mlxEngine/hfSearch': NONE,
+      'mlxEngine/browse': NONE,
+      'mlxEngine/browseFilters': NONE,
+      'mlxEngine/modelCard': NONE,
+      'mlxEngine/downloadProgress': () => ({}),
+      'local-inference/huggingface/search': NONE,
+      'local-inference/huggingface/repo/variants': NONE,
+      'local-inference/models/download/progress': () => ({}),
+    },
+    writes: [
+      'mlxEngine/download',
+      'mlxEngine/downloadPause',
+      'mlxEngine/downloadResume',
+      'mlxEngine/downloadCancel',
+      'local-inference/models/download',
+      'local-inference/models/download/cancel',
+    ],
+  },
+  {
+    sentence: 'This engine has no mesh, so it reaches no other Mac.',
+    reads: {
+      'quorvaneLink/health': () => ({
+        ok: false,
+        version: '',
+        capabilities: { mail: false, audience: false, mesh: false },
+      }),
+      'quorvaneLink/status': (error) => ({
+        auth: { state: 'loggedOut' },
+        nodeCount: 0,
+        meshBinaries: { tailscaled: { status: 'missing', error }, tailscale: { status: 'missing', error } },
+      }),
+      'quorvaneLink/nodes': () => ({ self: null }),
+      'quorvaneLink/jobsList': () => ({ jobs: [] }),
+      'quorvaneLink/jobsGet': NONE,
+      'quorvaneLink/jobsLog': NONE,
+      'quorvaneLink/jobsPlace': () => ({ placements: [] }),
+      'controller/status': () => ({ state: 'signed_out', error: null, device: null }),
+      'controller/hosts': NONE,
+      'controller/catalog': NONE,
+      'controller/history': NONE,
+      'controller/historyLatest': NONE,
+      'controller/workChanges': NONE,
+      'controller/receipt': NONE,
+      'controller/pendingCommands': NONE,
+      'mlxEngine/distributedStatus': () => ({
+        status: { mode: 'single', state: 'stopped', admissionOpen: false, nodes: [], events: [], restarts: 0 },
+      }),
+      'mlxEngine/distributedPeerCandidates': () => ({ candidates: [], source: '' }),
+      'mlxEngine/distributedDiscover': NONE,
+      'mlxEngine/remoteSingleStatus': () => ({ status: { state: 'off' } }),
+      'mlxEngine/linkFacts': () => ({ interfaces: [] }),
+      'mlxEngine/replicaTargets': () => ({ meshConnected: false, targets: [] }),
+      'mlxEngine/replicaProgress': () => ({}),
+    },
+    writes: [
+      'quorvaneLink/requestCode',
+      'quorvaneLink/verify',
+      'quorvaneLink/connect',
+      'quorvaneLink/logout',
+      'quorvaneLink/disconnect',
+      'quorvaneLink/remoteExecute',
+      'quorvaneLink/jobsSubmit',
+      'quorvaneLink/jobsCancel',
+      'controller/requestCode',
+      'controller/verify',
+      'controller/logout',
+      'controller/sync',
+      'controller/asset',
+      'controller/openWork',
+      'controller/command',
+      'mlxEngine/distributedPreflight',
+      'mlxEngine/distributedStart',
+      'mlxEngine/distributedStop',
+      'mlxEngine/distributedMakeRoom',
+      'mlxEngine/distributedProvision',
+      'mlxEngine/distributedConfigUpdate',
+      'mlxEngine/remoteSingleStart',
+      'mlxEngine/remoteSingleStop',
+      'mlxEngine/replicate',
+      'mlxEngine/replicaPull',
+      'mlxEngine/replicaCancel',
+    ],
+  },
+  {
+    sentence: 'This engine keeps no limits for the work on this computer.',
+    reads: { 'resources/get': NONE },
+    writes: ['resources/set'],
+  },
+  {
+    sentence: 'This engine has no nodes.',
+    reads: {
+      'nodes/read': () => ({ config: { version: 1 }, nodes: [], stored: false, lmStudioHidden: 0 }),
+      'nodes/buildEligibility': NONE,
+      'nodes/residency': () => ({ nodes: [], loaderInstalled: false }),
+      'nodes/loadHistory': () => ({ groups: [], path: '' }),
+      'nodes/servedLast': () => ({}),
+    },
+    writes: [
+      'nodes/write',
+      'nodes/removeNode',
+      'nodes/removeStrategy',
+      'nodes/setChatNodes',
+      'nodes/ensureServing',
+      'nodes/takeOverNow',
+    ],
+  },
+  {
+    sentence: 'This engine does not ask OpenRouter about the hosts of a model.',
+    reads: { 'openrouter/hosts/list': NONE },
+    writes: ['openrouter/hosts/probe'],
+  },
+  {
+    sentence: 'This engine signs in to no provider. Enter a key instead.',
+    reads: {},
+    writes: ['providers/config/authenticate'],
+  },
+  {
+    sentence: 'This engine turns no speech into text.',
+    reads: {
+      'dictation/models/list': () => ({ models: [] }),
+      'dictation/models/download/progress': () => ({}),
+    },
+    writes: [
+      'dictation/transcribe',
+      'dictation/models/download',
+      'dictation/models/cancel',
+      'dictation/models/delete',
+      'dictation/models/select',
+    ],
+  },
+  {
+    sentence: 'This engine imports nothing from other setups.',
+    reads: { 'onboarding/import/scan': () => ({ candidates: [] }) },
+    writes: ['onboarding/import/apply'],
+  },
+  {
+    sentence: 'This engine reaches no relay, so it cannot share a chat by a link. Export the chat as a file instead.',
+    reads: {},
+    writes: ['session/share/nostr'],
+  },
+  {
+    sentence: 'This engine passes no notes between chats.',
+    reads: {
+      'notes/list': () => ({ drafts: [], inbox: [] }),
+      'notes/targets': () => ({ chats: [] }),
+    },
+    writes: ['notes/send', 'notes/draft', 'notes/inbox', 'notes/showing'],
+  },
+  {
+    sentence: 'This engine runs no loops.',
+    reads: {
+      'loops/get': () => ({}),
+      'loops/templates': () => ({ templates: [] }),
+      'loops/list': () => ({ loops: [] }),
+    },
+    writes: ['loops/start', 'loops/update', 'loops/control', 'loops/tickRefused', 'loops/ready', 'loops/wake'],
+  },
+  {
+    sentence: 'This engine runs no supervised jobs.',
+    reads: {
+      'supervisor/binding/get': () => ({}),
+      'supervisor/tail': NONE,
+      'supervisor/takeover/status': (line) => ({ line, records: [] }),
+      'supervisor/takeover/check': NONE,
+      'supervisor/takeover/profile': NONE,
+      'supervisor/job/get': NONE,
+      'supervisor/job/list': () => ({ jobs: [] }),
+      'supervisor/job/proofs': () => ({ proofs: [] }),
+      'supervisor/nodes': (text) => ({ text, values: null }),
+      'supervisor/rule/list': () => ({ rules: [] }),
+      'supervisor/levers/get': NONE,
+      'supervisor/status': (text) => ({ text }),
+      'supervisor/digest': (text) => ({ text }),
+      'supervisor/wakes': () => ({ wakes: [], headSeq: 0, eventsHead: 0 }),
+      'supervisor/presence': () => ({ presence: null }),
+      'supervisor/events/list': () => ({ events: [] }),
+      // Without a chain there is none that is whole, and none that is broken.
+      'supervisor/audit/verify': NONE,
+      'supervisor/plugins/untrusted': () => ({ plugins: [] }),
+    },
+    writes: [
+      'supervisor/session/start',
+      'supervisor/session/steer',
+      'supervisor/session/stop',
+      'supervisor/takeover/request',
+      'supervisor/takeover/end',
+      'supervisor/job/create',
+      'supervisor/job/amend',
+      'supervisor/job/start',
+      'supervisor/job/claim',
+      'supervisor/job/watch',
+      'supervisor/job/stop',
+      'supervisor/job/recheck',
+      'supervisor/job/admit',
+      'supervisor/job/run',
+      'supervisor/job/verdict',
+      'supervisor/verdict/record',
+      'supervisor/guard/create',
+      'supervisor/rule/propose',
+      'supervisor/rule/save',
+      'supervisor/rule/revoke',
+      'supervisor/rule/confirm',
+      'supervisor/levers/set',
+      'supervisor/plugins/trust',
+    ],
+  },
+]
+
+const failing = (error: () => Error) => () => {
+  throw error()
+}
+
+/** The areas' handlers, and one for each absent method. No method may be answered twice, or not at all. */
+export function withAbsences(areas: Area): Required<Area> {
+  const all: Record<string, unknown> = { ...areas }
+  const add = (short: string, handler: () => unknown) => {
+    const name = `_marlo/unstable/${short}`
+    if (name in all) throw new Error(`${name} is answered twice. Take it out of absent.ts.`)
+    all[name] = handler
+  }
+  for (const { sentence, reads, writes } of absences) {
+    const [none, refusal] = [failing(() => notFound(sentence)), failing(() => refused(sentence))]
+    for (const [name, read] of Object.entries(reads)) add(name, read === NONE ? none : () => read(sentence))
+    for (const name of writes) add(name, refusal)
+  }
+  const forgotten = Object.keys(methods).filter((name) => !(name in all))
+  if (forgotten.length) throw new Error(`Neither an area nor absent.ts answers ${forgotten.join(', ')}.`)
+  return all as Required<Area>
+}

@@ -1,0 +1,75 @@
+import { type PastChat, reads, writes } from '../past-chat.ts'
+
+export const name = 'garden-notes'
+
+export const files = {
+  'README.md': `# Garden notes
+
+Plot 14 of the allotments by the river: what grows in which bed, and what it gave.
+`,
+  'beds.md': `# The beds this year
+
+1. By the shed, sunny: tomatoes
+2. By the path: runner beans
+3. By the compost: courgettes
+4. Under the pear tree, half in the shade: carrots
+`,
+  'harvest.csv': `crop,last_year_kg,this_year_kg
+tomatoes,14.0,18.5
+runner beans,6.5,7.0
+courgettes,21.0,24.5
+carrots,8.0,3.5
+`,
+}
+
+export const chats: Omit<PastChat, 'cwd'>[] = [
+  {
+    title: 'Compare the harvests',
+    minutesAgo: 2 * 24 * 60,
+    turns: [
+      [
+        'How did this year go, compared with last year?',
+        reads('Read the harvest', 'harvest.csv'),
+        reads('Read about the beds', 'beds.md'),
+        `A good year: **53.5 kg**, which is 4 kg more.
+
+| Crop | Last year | This year | Change |
+| --- | ---: | ---: | ---: |
+| Courgettes | 21.0 kg | 24.5 kg | +17% |
+| Tomatoes | 14.0 kg | 18.5 kg | +32% |
+| Runner beans | 6.5 kg | 7.0 kg | +8% |
+| Carrots | 8.0 kg | 3.5 kg | −56% |
+
+Only the carrots fell behind. They stood under the pear tree, and they want more sun.`,
+      ],
+    ],
+  },
+  {
+    title: 'Plan next year’s beds',
+    minutesAgo: 3 * 60,
+    turns: [
+      [
+        'Plan the beds for next year. Nothing should stand where it stood.',
+        reads('Read about the beds', 'beds.md'),
+        writes(
+          'Write the plan',
+          'next-year.md',
+          `# The beds next year
+
+1. By the shed: carrots, sown in April
+2. By the path: tomatoes, planted in the middle of May
+3. By the compost: runner beans, sown in May
+4. Under the pear tree: chard and lettuce, from March on
+
+Two courgettes go onto the compost heap itself.
+`,
+        ),
+        `The plan is in \`next-year.md\`:
+
+- The **carrots** get the sunny bed by the shed.
+- The **tomatoes** follow the beans, which leave the soil rich.
+- **Chard and lettuce** are new: they do not mind the shade of the pear tree.`,
+      ],
+    ],
+  },
+]

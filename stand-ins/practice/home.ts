@@ -1,0 +1,42 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { readWhole, writeWhole } from '../engine/world/saved-file.ts'
+
+/** The home folder of a practice world. It may have been lived in: what the person made there stays. */
+export class Home {
+  constructor(
+    readonly folder: string,
+    /** Where Vesk's own files are, for a share that points to a program among them. */
+    readonly repository: string,
+  ) {}
+
+  path(below: string): string {
+    return join(this.folder, below)
+  }
+
+  /** Writes the files that are not there yet. A text that begins with "#!" is a program. */
+  add(files: Record<string, string | Uint8Array>, below = '') {
+    for (const [name, content] of Object.entries(files)) {
+      const path = this.path(join(below, name))
+      if (existsSync(path)) continue
+      mkdirSync(dirname(path), { recursive: true })
+      writeFileSync(path, content, { mode: typeof content === 'string' && content.startsWith('#!') ? 0o755 : 0o644 })
+    }
+  }
+
+  /** Changes a JSON file that others write too, such as `profile/settings.json`. */
+  change<T extends object>(below: string, change: (stored: Partial<T>) => T) {
+    const stored = JSON.parse(readWhole(this.path(below)) ?? '{}')
+    writeWhole(this.path(below), `${JSON.stringify(change(stored), null, 2)}\n`)
+  }
+
+  /** A folder with these files, which the sidebar lists as a project. Answers its path. */
+  addProject(name: string, files: Record<string, string>): string {
+    const path = this.path(join('Projects', name))
+    this.add(files, join('Projects', name))
+    this.change<{ projects: { path: string; addedAt: number }[] }>('profile/projects.json', ({ projects = [] }) => ({
+      projects: [...projects.filter((project) => project.path !== path), { path, addedAt: Date.now() }],
+    }))
+    return path
+  }
+}

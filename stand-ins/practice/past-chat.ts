@@ -1,0 +1,69 @@
+import { nobody } from '../engine/areas/schedules.ts'
+import { Audience } from '../engine/audience.ts'
+import { editorUse, editText } from '../engine/tools/text-editor.ts'
+import type { Turn } from '../engine/turns/turn.ts'
+import { Turns } from '../engine/turns/turns.ts'
+import { newChatExtensions } from '../engine/world/extensions.ts'
+import type { Session } from '../engine/world/sessions.ts'
+import { PRACTICE, type World } from '../engine/world/world.ts'
+
+/** A text is said; a function does with the turn what it likes. */
+export type Step = string | ((turn: Turn) => unknown)
+
+export interface PastChat {
+  title: string
+  cwd: string
+  /** When its last message was written. */
+  minutesAgo: number
+  turns: [prompt: string, ...answer: Step[]][]
+}
+
+const SECONDS_A_PIECE = 6
+
+/** Holds a chat as the engine would, so that it is stored as every other one, and moves it into the past. */
+export async function addPastChat(world: World, { title, cwd, minutesAgo, turns }: PastChat): Promise<Session> {
+  const extensions = newChatExtensions(world)
+  const session = world.sessions.create({ title, cwd, provider: PRACTICE, model: PRACTICE, extensions })
+  for (const [text, ...steps] of turns) {
+    const answer = async (turn: Turn) => {
+      for (const step of steps) await (typeof step === 'string' ? turn.say(step) : step(turn))
+    }
+    await new Turns({
+      audience: new Audience(),
+      rules: { permissionFor: () => 'always_allow', remember: () => {} },
+      modelOf: () => ({ answer }),
+      contextLimitOf: () => 0,
+      rest: () => {},
+    }).run(session, [{ type: 'text', text }], nobody)
+  }
+
+  const end = Math.floor(Date.now() / 1000) - minutesAgo * 60
+  const { entries } = session
+  for (const [at, entry] of entries.entries()) entry.created = end - (entries.length - 1 - at) * SECONDS_A_PIECE
+  session.conversationChanged()
+  const [first, last] = [entries[0]?.created ?? end, end].map((seconds) => new Date(seconds * 1000).toISOString())
+  Object.assign(session.facts, { createdAt: first, updatedAt: last, lastMessageAt: last })
+  return session
+}
+
+export const thinks = (thought: string) => (turn: Turn) => turn.think(thought)
+
+/** The text editor really works on the project's files, so that the chat and the folder agree. */
+const editor = (title: string, input: Record<string, string>) => (turn: Turn) => {
+  const { cwd } = turn.session.facts
+  return turn.runTool({ name: 'developer__text_editor', title, input, ...editorUse(cwd, input) }, () =>
+    editText(cwd, input),
+  )
+}
+
+export const reads = (title: string, path: string) => editor(title, { command: 'view', path })
+export const writes = (title: string, path: string, file_text: string) =>
+  editor(title, { command: 'write', path, file_text })
+export const replaces = (title: string, path: string, old_str: string, new_str: string) =>
+  editor(title, { command: 'str_replace', path, old_str, new_str })
+
+/** A command with what it printed. Nothing is run. */
+export const runs = (title: string, command: string, text: string) => (turn: Turn) =>
+  turn.runTool({ name: 'developer__shell', title, kind: 'execute', input: { command } }, () => ({
+    content: [{ type: 'text', text }],
+  }))

@@ -1,0 +1,29 @@
+import { randomBytes } from 'node:crypto'
+import { isSharedLink } from '../engine/areas/sessions.ts'
+import { notFound } from '../engine/failures.ts'
+import type { Share } from './share.ts'
+
+const LINK = 'quorvane-agent://sessions/nostr?nevent='
+
+/** A relay that only this world reaches: a link that was made here opens here. */
+export const sharedChats: Share = {
+  name: 'shared-chats',
+  play: ({ world }, real) => {
+    const shared = world.part<Record<string, string>>('shared-sessions', () => ({}))
+    return {
+      '_marlo/unstable/session/share/nostr': async ({ sessionId, relays }, client) => {
+        const eventId = randomBytes(32).toString('hex')
+        const nevent = `nevent1${eventId.slice(0, 40)}`
+        shared.value[nevent] = (await real['_marlo/unstable/session/export']({ sessionId }, client)).data
+        shared.changed()
+        return { deeplink: `${LINK}${nevent}`, nevent, eventId, relays }
+      },
+      '_marlo/unstable/session/import': (params, client) => {
+        if (!isSharedLink(params)) return real['_marlo/unstable/session/import'](params, client)
+        const input = shared.value[/nevent1[0-9a-z]+/.exec(params.input)?.[0] ?? '']
+        if (!input) throw notFound('No shared chat was found under this link.')
+        return real['_marlo/unstable/session/import']({ ...params, input, source: 'json' }, client)
+      },
+    }
+  },
+}
