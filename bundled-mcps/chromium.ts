@@ -7,6 +7,8 @@ export function launchChromium(args: string[] = []): Promise<Browser> {
   const asRoot = process.platform === 'linux' && process.getuid?.() === 0
   return puppeteer.launch({
     executablePath,
+    // Otherwise it listens at a port, through which every user of this computer could read the person's files.
+    pipe: true,
     timeout: 120_000,
     args: ['--disable-background-networking', ...(asRoot ? ['--no-sandbox'] : []), ...args],
   })

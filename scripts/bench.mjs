@@ -1,6 +1,7 @@
 // Measures what people wait for. Ratios within one run: they say the same on a busy machine and on a quiet one.
 import { build } from './build.mjs'
-import { checkNode, fail, installPackages, requireChromium, say } from './setup.mjs'
+import { checkNode, fail, findChromium, installPackages, say } from './setup.mjs'
+import { provideSystemPackages } from './system-packages.mjs'
 
 /** Each gives rows of what was measured, how many times the measure beside it, and the plain figure. */
 const subjects = {
@@ -14,7 +15,8 @@ const subjects = {
 try {
   checkNode()
   await installPackages()
-  process.env.VESK_CHROMIUM = await requireChromium()
+  await provideSystemPackages('vesk', 'stand-in frame')
+  process.env.VESK_CHROMIUM = findChromium()
   await build()
   const wanted = process.argv.slice(2)
   for (const [name, measure] of Object.entries(subjects)) {

@@ -39,7 +39,7 @@ async function frameDocuments(folder) {
   if (!executablePath) return
   const { default: puppeteer } = await import('puppeteer-core')
   const args = ['--disable-background-networking', ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])]
-  const browser = await puppeteer.launch({ executablePath, args })
+  const browser = await puppeteer.launch({ executablePath, args, pipe: true })
   try {
     const credits = await browser.newPage()
     await credits.goto('chrome://credits')

@@ -1,16 +1,23 @@
 // Runs Vesk from this folder, doing first whatever is missing.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { build } from './build.mjs'
-import { checkNode, findChromium, freePort, installPackages, requireChromium, root, run, say } from './setup.mjs'
+import { checkNode, findChromium, installPackages, root, run, say } from './setup.mjs'
+import { provideSystemPackages } from './system-packages.mjs'
 
-const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+const out = resolve(root, process.env.VESK_OUT ?? 'out')
+
+const hasDisplay = ({ VESK_HEADLESS, DISPLAY, WAYLAND_DISPLAY }) =>
+  VESK_HEADLESS !== '1' && (process.platform !== 'linux' || Boolean(DISPLAY || WAYLAND_DISPLAY))
 
 /** Electron's program, fetched once where it can be; without it the stand-in frame over Chromium does the same work. */
-async function findElectron() {
-  if (process.env.VESK_FRAME === 'stand-in' || !hasDisplay) return null
+async function findElectron(environment) {
+  if (process.env.VESK_FRAME === 'stand-in') return null
+  if (process.env.VESK_ELECTRON) return process.env.VESK_ELECTRON
+  if (!hasDisplay(environment)) return null
   const folder = join(root, 'node_modules/electron')
   const program = () => {
     const path = join(folder, 'path.txt')
@@ -23,6 +30,58 @@ async function findElectron() {
   return program()
 }
 
+const PASSED_ON = ['SIGINT', 'SIGTERM', 'SIGHUP']
+
+/** Answers how the program ended, and whether somebody told it to. */
+async function runToItsEnd(program, words, environment) {
+  const chromium = findChromium()
+  const env = chromium ? { ...environment, VESK_CHROMIUM: chromium } : environment
+  const child = spawn(program, words, { stdio: 'inherit', env })
+  let wasTold = false
+  const passOn = (signal) => {
+    wasTold = true
+    child.kill(signal)
+  }
+  for (const signal of PASSED_ON) process.on(signal, passOn)
+  try {
+    const [code, signal] = await once(child, 'exit')
+    return { code: code ?? 1, signal, wasTold: wasTold || [...PASSED_ON, 'SIGKILL'].includes(signal) }
+  } finally {
+    for (const signal of PASSED_ON) process.off(signal, passOn)
+  }
+}
+
+/** Answers the exit code, or the `failure` of an Electron that does not run on this machine. */
+async function runInElectron(electron, main, args, environment) {
+  const folder = mkdtempSync(join(tmpdir(), 'vesk-start-'))
+  const mark = join(folder, 'window')
+  const words = [
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    main === 'main' ? out : join(out, main),
+    ...args,
+  ]
+  try {
+    const { code, signal, wasTold } = await runToItsEnd(electron, words, { ...environment, MARLO_WINDOW_MARK: mark })
+    // A second launch that has handed over its link has no window either, and ends with 0.
+    return code === 0 || wasTold || existsSync(mark) ? { code } : { failure: signal ?? `code ${code}` }
+  } catch (error) {
+    return { failure: error.code }
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+async function runInStandIn(main, args, environment) {
+  const words = [join(out, 'frame/launch.cjs'), join(out, main, 'index.cjs'), ...args]
+  const viewer = hasDisplay(environment) ? {} : { VESK_VIEWER: '1' }
+  return (await runToItsEnd(process.execPath, words, { ...environment, ...viewer })).code
+}
+
+async function prepareStandIn() {
+  await provideSystemPackages('stand-in frame')
+  await build({ out })
+}
+
 /**
  * Answers the exit code, once the application has ended. Only the application sees `environment`, not the set-up.
  * `prepare` is called with the built folder, and may answer the name of another build of the main process in it.
@@ -30,30 +89,19 @@ async function findElectron() {
 export async function runVesk({ args, environment = process.env, prepare }) {
   checkNode()
   const leavePackages = await installPackages()
-  const electron = await findElectron()
-  const chromium = electron ? findChromium() : await requireChromium()
-  const out = resolve(root, process.env.VESK_OUT ?? 'out')
-  await build({ only: electron ? ['main', 'bridge', 'pages', 'engine', 'servers', 'legal'] : undefined, out })
+  await provideSystemPackages('vesk')
+  const electron = await findElectron(environment)
+  if (electron) await build({ only: ['main', 'bridge', 'pages', 'engine', 'servers', 'legal'], out })
+  else await prepareStandIn()
   const main = (await prepare?.(out)) ?? 'main'
-
-  const env = { ...environment }
-  if (chromium) env.VESK_CHROMIUM = chromium
-  if (!hasDisplay) {
-    env.ENABLE_PLAYWRIGHT = '1'
-    env.PLAYWRIGHT_DEBUG_PORT ??= String(await freePort())
-    // It comes with a package, which is there only now.
-    const { showOffScreen } = await import('./off-screen/viewer.mjs')
-    showOffScreen(env.PLAYWRIGHT_DEBUG_PORT).then((address) =>
-      say(`There is no display, so Vesk runs off screen. Use it in a browser at ${address}`),
-    )
-  }
   leavePackages()
+
   say('Starting Vesk')
-  const [program, ...words] = electron
-    ? [electron, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), main === 'main' ? out : join(out, main)]
-    : [process.execPath, join(out, 'frame/launch.cjs'), join(out, main, 'index.cjs')]
-  const vesk = spawn(program, [...words, ...args], { stdio: 'inherit', env })
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => vesk.kill(signal))
-  const [code, signal] = await once(vesk, 'exit')
-  return signal ? 1 : code
+  if (electron) {
+    const { code, failure } = await runInElectron(electron, main, args, environment)
+    if (code !== undefined) return code
+    say(`Electron ended before its first window (${failure}), so Vesk runs over Chromium`)
+    await prepareStandIn()
+  }
+  return runInStandIn(main, args, environment)
 }

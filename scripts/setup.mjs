@@ -1,4 +1,4 @@
-// What a machine needs before Vesk can be built: the locked packages and a Chromium. Plain Node: nothing is installed yet.
+// What a machine needs before Vesk can be built: the locked packages. Plain Node: nothing is installed yet.
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
@@ -101,7 +101,7 @@ const BROWSERS = {
 }
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'chrome']
 
-const runnable = (path) => {
+export const runnable = (path) => {
   try {
     accessSync(path, constants.X_OK)
     return true
@@ -115,30 +115,13 @@ const onPath = (name) => {
   return (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, program))
 }
 
+export const findProgram = (name) => onPath(name).find(runnable)
+
 /** The installed Chromium, Chrome or Edge; `VESK_CHROMIUM` names another one. */
 export function findChromium() {
   const named = process.env.VESK_CHROMIUM
-  if (named) return onPath(named).find(runnable) ?? named
+  if (named) return findProgram(named) ?? named
   return [...NAMES.flatMap(onPath), ...(BROWSERS[process.platform] ?? [])].find(runnable)
-}
-
-export async function requireChromium() {
-  const found = findChromium()
-  if (found && runnable(found)) return found
-  if (found) throw new SetupError(`VESK_CHROMIUM names ${found}, which cannot be started.`)
-  if (process.platform === 'linux' && process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
-    say('Installing Chromium')
-    const apt = (...words) =>
-      run('apt-get', words, {
-        stdio: ['ignore', 'ignore', 'inherit'],
-        env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-      })
-    await apt('update', '-qq')
-    await apt('install', '-y', '-qq', 'chromium')
-    const installed = findChromium()
-    if (installed) return installed
-  }
-  throw new SetupError('No Chromium was found. Install Chromium, Chrome or Edge, or name one in VESK_CHROMIUM.')
 }
 
 export const freePort = () =>

@@ -2,9 +2,11 @@
 import { spawn } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { stripVTControlCharacters } from 'node:util'
 import { build } from './build.mjs'
-import { checkNode, fail, installPackages, requireChromium, root, say } from './setup.mjs'
+import { checkNode, fail, findChromium, installPackages, root, say } from './setup.mjs'
 import { alone } from './side-by-side.mjs'
+import { provideSystemPackages } from './system-packages.mjs'
 
 const results = join(root, 'test-results')
 
@@ -16,8 +18,8 @@ const run = (program, words, env = {}) =>
       shell: process.platform === 'win32',
     })
     let output = ''
-    for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (output += text))
-    child.on('close', (code) => done({ ok: code === 0, output }))
+    for (const stream of [child.stdout, child.stderr]) stream.setEncoding('utf8').on('data', (text) => (output += text))
+    child.on('close', (code) => done({ ok: code === 0, output: stripVTControlCharacters(output) }))
   })
 
 const tally = { passed: 0, failed: 0 }
@@ -42,7 +44,7 @@ const readReport = (name) => {
 }
 
 async function unitTests(out) {
-  const reports = ['--reporter=dot', '--reporter=json', `--outputFile.json=${join(results, 'unit.json')}`]
+  const reports = ['--reporter=minimal', '--reporter=json', `--outputFile.json=${join(results, 'unit.json')}`]
   const words = ['run', '--silent=passed-only', ...reports]
   const { ok, output } = await run('vitest', words, { VESK_BUILT: out })
   const report = readReport('unit.json')
@@ -61,27 +63,33 @@ async function journeys(chromium) {
 }
 
 async function testAll() {
-  const chromium = await requireChromium()
+  await provideSystemPackages('vesk', 'stand-in frame', 'tests')
+  const chromium = findChromium()
   process.env.VESK_CHROMIUM = chromium
   const out = resolve(root, process.env.VESK_OUT ?? 'out')
   rmSync(results, { recursive: true, force: true })
   mkdirSync(results, { recursive: true })
   say('Checking types, lint and units')
-  const building = build({ out })
+  const building = build({ out }).then(
+    () => true,
+    (error) => {
+      console.log(`✗ build\n${stripVTControlCharacters(error.message)}`)
+      count(0, 1)
+      return false
+    },
+  )
   await Promise.all([
     ...['shared', 'main', 'bridge', 'pages', 'tools'].map((side) =>
       check(`types: ${side}`, 'tsc', ['-p', `tsconfig.${side}.json`]),
     ),
     check('lint', 'biome', ['check', '--diagnostic-level=warn', '--error-on-warnings', '.']),
     // Some of the units are programs, and are tested as they are built.
-    building.then(
-      () => unitTests(out),
-      () => {},
-    ),
+    building.then((isBuilt) => isBuilt && unitTests(out)),
   ])
-  await building
-  say('Walking through the application')
-  await journeys(chromium)
+  if (await building) {
+    say('Walking through the application')
+    await journeys(chromium)
+  }
   console.log(`${tally.passed} passed, ${tally.failed} failed`)
 }
 

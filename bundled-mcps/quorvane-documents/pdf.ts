@@ -57,15 +57,43 @@ const STYLE = `
   th, td { border: .6pt solid #cbd5e1; padding: 4pt 7pt; text-align: left; vertical-align: top } th { background: #f1f5f9 }
   hr { border: 0; border-top: .8pt solid #cbd5e1; margin: 1.6em 0 }`
 
-/** The browser sets the text, so every script and every letter is there. It gets no network and runs no code. */
+/** Runs in the page. A letter that no font has is drawn as the same box as a code that will never be a letter. */
+function lettersWithoutFont(): string[] {
+  const pen = new OffscreenCanvas(48, 48).getContext('2d', { willReadFrequently: true })!
+  pen.font = `24px ${getComputedStyle(document.body).fontFamily}`
+  const drawn = (letter: string) => {
+    pen.clearRect(0, 0, 48, 48)
+    pen.fillText(letter, 12, 32)
+    return pen.getImageData(0, 0, 48, 48).data
+  }
+  const box = drawn('\u{10FFFF}')
+  const letters = new Set(document.body.textContent.replace(/[\s\p{Cf}\p{Default_Ignorable_Code_Point}]/gu, ''))
+  return [...letters].filter((letter) => drawn(letter).every((value, i) => value === box[i]))
+}
+
+const NAMED_LETTERS = 12
+
+function refuseBoxes(letters: string[]): void {
+  if (letters.length === 0) return
+  const code = (letter: string) => letter.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')
+  const named = letters.slice(0, NAMED_LETTERS).map((letter) => `${letter} (U+${code(letter)})`)
+  const more = letters.length > NAMED_LETTERS ? ` and ${letters.length - NAMED_LETTERS} more` : ''
+  throw new Error(
+    `Nothing was saved: these letters could not be set, since no font on this computer has them: ${named.join(', ')}${more}. Install a font that has them, leave them out, or write a .docx file.`,
+  )
+}
+
+/** The browser sets the text, in every script that this computer has a font for. It gets no network and runs no code. */
 export async function markdownToPdf(markdown: string): Promise<Uint8Array> {
-  const text = createElement(Markdown, { remarkPlugins: [remarkGfm], disallowedElements: ['img'] }, markdown)
+  const printable = markdown.replace(/[^\P{Cc}\t\n\r]/gu, '')
+  const text = createElement(Markdown, { remarkPlugins: [remarkGfm], disallowedElements: ['img'] }, printable)
   const browser = await launchChromium()
   try {
     const page = await browser.newPage()
     await page.setJavaScriptEnabled(false)
     await page.setOfflineMode(true)
     await page.setContent(`<!doctype html><meta charset="utf-8"><style>${STYLE}</style>${renderToStaticMarkup(text)}`)
+    refuseBoxes(await page.evaluate(lettersWithoutFont))
     return await page.pdf({ preferCSSPageSize: true, printBackground: true })
   } finally {
     await browser.close()

@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url'
 import { chromium } from '@playwright/test'
 import tailwindcss from '@tailwindcss/vite'
 import { build } from 'vite'
-import { requireChromium, root } from '../setup.mjs'
+import { findChromium, root } from '../setup.mjs'
 
 const WORDS = 20_000
 const STEPS = 2000
@@ -17,7 +17,7 @@ const types = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/cs
 
 export async function benchMarkdown() {
   const folder = await mkdtemp(join(tmpdir(), 'vesk-bench-'))
-  const browser = await chromium.launch({ executablePath: await requireChromium(), args: ['--no-sandbox'] })
+  const browser = await chromium.launch({ executablePath: findChromium(), args: ['--no-sandbox'] })
   try {
     await build({
       configFile: false,

@@ -39,6 +39,7 @@ import { logLostProcesses, reportUncaughtErrors } from './start/process-reports'
 import { configureProxy } from './start/proxy'
 import { endOnce, quitUnlessNeeded, quitWithoutWindows } from './start/shutdown'
 import { startUpdaterLater } from './start/updates'
+import { markFirstWindow } from './start/window-mark'
 import { registerSwarmChannels } from './swarm/swarm-runs'
 import { registerPreventSleep } from './system/prevent-sleep'
 import { registerSystemChannels } from './system/system-channels'
@@ -66,6 +67,7 @@ else app.quit()
 function launch(): void {
   reportUncaughtErrors()
   logLostProcesses()
+  markFirstWindow()
   installCertificateHooks()
   app.on('second-instance', (_event, argv) => void handleSecondInstance(argv))
   registerSystemOpenEvents()

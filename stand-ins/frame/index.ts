@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import { app } from './app'
 import { openControl } from './control'
 
 export { app } from './app'
@@ -22,3 +23,5 @@ export { WebContents as webContents } from './web-contents'
 export const autoUpdater = new EventEmitter()
 
 if (process.env.VESK_FRAME_CONTROL) openControl(process.env.VESK_FRAME_CONTROL)
+// A second launch never gets ready: it hands over its arguments, and needs no viewer.
+if (process.env.VESK_VIEWER) void app.whenReady().then(async () => (await import('./viewer/server')).openViewer())

@@ -500,7 +500,11 @@ export class WebContents extends EventEmitter implements Members {
 
   /** Editing commands act on what has the focus, as if their keys had been pressed. */
   edit = (command: string) => {
-    this.#command('Input.dispatchKeyEvent', { type: 'keyDown', commands: [command] }).catch(() => {})
+    // Keys overtake what else the page was told, and the menu that is yet to close there would take this one.
+    this.#link
+      .evaluate('0')
+      .then(() => this.#command('Input.dispatchKeyEvent', { type: 'keyDown', commands: [command] }))
+      .catch(() => {})
   }
   /** Chromium keeps the words that it doubts to itself, so there is none to replace. */
   replaceMisspelling = (_word: string) => {}

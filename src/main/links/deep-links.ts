@@ -21,7 +21,9 @@ import { linkArgument } from './start-arguments'
 export function registerLinkSchemes(): void {
   // A Vesk that runs beside the person's own leaves the links to that one.
   if (process.env.MARLO_NO_LINK_SCHEMES === '1') return
-  for (const scheme of LINK_SCHEMES) app.setAsDefaultProtocolClient(scheme)
+  // Unpackaged, the program is a bare Electron, which has to be told what to run.
+  const command: [string?, string[]?] = app.isPackaged ? [] : [process.execPath, [app.getAppPath()]]
+  for (const scheme of LINK_SCHEMES) app.setAsDefaultProtocolClient(scheme, ...command)
 }
 
 /** The token that lets a link send its prompt. Without it, links only type. */

@@ -7,11 +7,11 @@ vi.mock('../log/main-log', () => ({ mainLog: {} }))
 vi.mock('../windows/chat-window', () => ({}))
 afterEach(() => vi.unstubAllEnvs())
 
-it('leaves the links to another Vesk when it is told to', () => {
+it('leaves the links to another Vesk when it is told to, and else takes them with its own arguments', () => {
   vi.stubEnv('MARLO_NO_LINK_SCHEMES', '1')
   registerLinkSchemes()
   expect(app.setAsDefaultProtocolClient).not.toHaveBeenCalled()
   vi.stubEnv('MARLO_NO_LINK_SCHEMES', '')
   registerLinkSchemes()
-  expect(app.setAsDefaultProtocolClient).toHaveBeenCalled()
+  expect(app.setAsDefaultProtocolClient).toHaveBeenCalledWith('marlo', process.execPath, ['/vesk'])
 })

@@ -104,7 +104,7 @@ function Dated({ created, children }: { created: number; children: React.ReactNo
       <span
         className={cn(
           'transition-opacity duration-120',
-          children && 'absolute group-hover:opacity-0 group-has-focus-visible:opacity-0',
+          children && 'pointer-events-none absolute group-hover:opacity-0 group-has-focus-visible:opacity-0',
           typeScale.meta,
           tabularNums,
         )}

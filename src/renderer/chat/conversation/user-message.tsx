@@ -112,7 +112,7 @@ export function UserMessage({ message, opensConversation }: { message: ChatMessa
       <div className="relative flex min-h-7 min-w-16 items-center justify-end">
         <span
           className={cn(
-            'absolute right-1 whitespace-nowrap transition-opacity duration-120 group-hover:opacity-0 group-has-focus-visible:opacity-0',
+            'pointer-events-none absolute right-1 whitespace-nowrap transition-opacity duration-120 group-hover:opacity-0 group-has-focus-visible:opacity-0',
             typeScale.meta,
             tabularNums,
           )}

@@ -1,1 +1,0 @@
-export function showOffScreen(devToolsPort: number): Promise<string>

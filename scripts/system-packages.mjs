@@ -1,0 +1,97 @@
+// What Vesk and its tests need of the system, beside Node. Plain Node: nothing is installed yet.
+import { spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
+import { setTimeout as wait } from 'node:timers/promises'
+import { findChromium, findProgram, runnable, SetupError, say } from './setup.mjs'
+import { alone, isNeeded } from './side-by-side.mjs'
+
+/**
+ * The one list. `name` is how a sentence calls it, `debian` are its packages there, and `neededBy` is 'vesk' (under
+ * either frame), 'stand-in frame' or 'tests'.
+ */
+const SYSTEM_PACKAGES = [
+  {
+    name: 'a browser (Chromium, Chrome or Edge)',
+    debian: ['chromium'],
+    neededBy: 'stand-in frame',
+    isThere: hasChromium,
+  },
+  {
+    name: 'a font for Chinese',
+    debian: ['fontconfig', 'fonts-wqy-microhei'],
+    neededBy: 'tests',
+    isThere: () => hasFontFor('李'),
+  },
+  { name: 'the program ps', debian: ['procps'], neededBy: 'tests', isThere: () => findProgram('ps') },
+  { name: 'Git', debian: ['git'], neededBy: 'tests', isThere: () => findProgram('git') },
+]
+
+function hasChromium() {
+  const found = findChromium()
+  if (found && !runnable(found)) throw new SetupError(`VESK_CHROMIUM names ${found}, which cannot be started.`)
+  return found
+}
+
+/** macOS and Windows come with fonts for every living script. */
+const hasFontFor = (letter) =>
+  process.platform !== 'linux' ||
+  spawnSync('fc-list', ['--quiet', `:charset=${letter.codePointAt(0).toString(16)}`]).status === 0
+
+const thisSystem = () => ({
+  apt: process.platform === 'linux' ? findProgram('apt-get') : undefined,
+  isRoot: process.getuid?.() === 0,
+  /** One for the machine, whichever folder Vesk is run from. */
+  lock: '/run/vesk/installing',
+})
+
+/** Sees to it that those who are named have what they need, or says in one sentence what they lack. */
+export const provideSystemPackages = (...users) =>
+  provide(
+    SYSTEM_PACKAGES.filter(({ neededBy }) => users.includes(neededBy)),
+    thisSystem(),
+  )
+
+const namesOf = (packages) => new Intl.ListFormat('en-GB').format(packages.map(({ name }) => name))
+const debianNamesOf = (packages) => packages.flatMap(({ debian }) => debian)
+
+export async function provide(packages, { apt, isRoot, lock }) {
+  const findMissing = () => packages.filter(({ isThere }) => !isThere())
+  if (!apt || !isRoot) {
+    const missing = findMissing()
+    if (missing.length === 0) return
+    const how = apt ? `, with: sudo apt-get install ${debianNamesOf(missing).join(' ')}` : '.'
+    throw new SetupError(`Please install ${namesOf(missing)} first${how}`)
+  }
+  // What another run is installing can be found before it works.
+  if (findMissing().length === 0 && !isNeeded(lock)) return
+  const install = async () => {
+    const missing = findMissing()
+    if (missing.length === 0) return
+    say(`Installing ${namesOf(missing)}`)
+    // One source that is out of reach fails the update, and need not be the one that has these packages.
+    const updated = await runApt(apt, 'update')
+    const installed = await runApt(apt, 'install', '--yes', ...debianNamesOf(missing))
+    const left = installed.ok ? findMissing() : missing
+    if (left.length > 0)
+      throw new SetupError(`${updated.complaints}${installed.complaints}apt could not install ${namesOf(left)}.`)
+  }
+  await alone(lock, install, () => say('Waiting while another run installs packages of the system'))
+}
+
+const APT_PATIENCE_MS = 15 * 60_000
+
+/** A new machine often updates itself. apt can be told to wait for only one of its three locks, so it is asked again. */
+async function runApt(apt, ...words) {
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive', LC_ALL: 'C' }
+  const deadline = Date.now() + APT_PATIENCE_MS
+  for (let tries = 0; ; tries++) {
+    const child = spawn(apt, ['-qq', ...words], { stdio: ['ignore', 'ignore', 'pipe'], env })
+    let complaints = ''
+    child.stderr.on('data', (text) => (complaints += text))
+    const [code] = await once(child, 'close')
+    if (code === 0 || !complaints.includes('Could not get lock') || Date.now() > deadline)
+      return { ok: code === 0, complaints }
+    if (tries === 0) say('Waiting for another program that uses apt')
+    await wait(1000)
+  }
+}
