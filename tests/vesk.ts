@@ -14,6 +14,8 @@ const out = resolve(process.env.VESK_OUT ?? 'out')
 
 export interface Start {
   args?: string[]
+  /** For the frame's Chromium. */
+  switches?: string[]
   env?: Record<string, string>
   /** Written before the start: paths below the home folder, with their texts. */
   files?: Record<string, string>
@@ -51,6 +53,7 @@ export class Vesk {
 
   async start({
     args = [],
+    switches = [],
     env = {},
     files = {},
     settings,
@@ -66,7 +69,8 @@ export class Vesk {
     this.isPractice = isPractice
     this.main = isPractice ? (await furnish(this.home, out)).main : 'main'
     for (const [path, text] of Object.entries(files)) this.write(path, text)
-    const child = spawn(process.execPath, [join(out, 'frame/launch.cjs'), join(out, this.main, 'index.cjs'), ...args], {
+    const words = [join(out, 'frame/launch.cjs'), ...switches, join(out, this.main, 'index.cjs'), ...args]
+    const child = spawn(process.execPath, words, {
       env: { ...this.environment(), ...env },
       cwd: resolve('.'),
     })

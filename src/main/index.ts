@@ -44,7 +44,8 @@ import { registerSwarmChannels } from './swarm/swarm-runs'
 import { registerPreventSleep } from './system/prevent-sleep'
 import { registerSystemChannels } from './system/system-channels'
 import { registerUpdateChannels } from './updates/auto-updater'
-import { installContentPolicy, installPermissionPolicy, installRequestHeaders } from './web/content-policy'
+import { installContentPolicy, installRequestHeaders } from './web/content-policy'
+import { installPermissionPolicy, refuseFileFrames } from './web/frame-rights'
 import { registerProblemReports } from './web/problem-reports'
 import { showAppDialog } from './windows/app-dialog'
 import { openWindowWhenNoneIsOpen } from './windows/chat-window'
@@ -69,6 +70,7 @@ function launch(): void {
   logLostProcesses()
   markFirstWindow()
   installCertificateHooks()
+  refuseFileFrames()
   app.on('second-instance', (_event, argv) => void handleSecondInstance(argv))
   registerSystemOpenEvents()
 

@@ -66,6 +66,9 @@ export interface ShortcutRefusal {
   reason: 'benchmark' | 'session-run'
 }
 
+/** Why a link from outside opened nothing. */
+export type LinkRefusal = 'malformed' | 'oversized'
+
 export interface WakelockState {
   enabled: boolean
   holding: boolean
@@ -428,6 +431,7 @@ export interface Pushes {
   'set-initial-message': (text: string, options?: { noAutoSubmit: boolean; sessionExtensions?: string[] }) => void
   'add-extension': (link: string) => void
   'open-shared-session': (link: string) => void
+  'link-refused': (reason: LinkRefusal) => void
   'fatal-error': (message: string) => void
   'updater-event': (event: UpdaterEvent) => void
   'native-theme-updated': (appearance: { dark: boolean }) => void

@@ -1,3 +1,5 @@
+import { connect } from 'node:net'
+import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { clientRequests } from '../../src/shared/protocol/acp.ts'
 import { methods } from '../../src/shared/protocol/methods.ts'
@@ -10,6 +12,21 @@ beforeAll(async () => {
   client = await engine.connect()
 })
 afterAll(() => engine.stop())
+
+it('lives through whatever somebody without the secret sends', async () => {
+  const statusOf = async (target: string, headers: string) => {
+    const socket = connect(Number(new URL(engine.url).port), '127.0.0.1')
+    socket.write(`GET ${target} HTTP/1.1\r\nHost: engine\r\n${headers}\r\n\r\n`)
+    return Number((await text(socket)).split(' ')[1])
+  }
+  for (const headers of ['Connection: close', 'Connection: Upgrade\r\nUpgrade: websocket']) {
+    for (const target of ['//', '///', '//[', '/\\', '//a:b/acp', 'http://', 'http://a:99999/', '/\u0000'])
+      expect([target, await statusOf(target, headers)]).toEqual([target, 400])
+    for (const target of ['/acp?token=%', '/acp?token=%ff&token=', '/acp?token'])
+      expect([target, await statusOf(target, headers)]).toEqual([target, 401])
+  }
+  expect(await client.request('_marlo/unstable/defaults/read')).toBeDefined()
+})
 
 it('answers what it cannot take with the errors of the protocol', async () => {
   const answers: { id: unknown; error?: { code: number } }[] = []

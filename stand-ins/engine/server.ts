@@ -26,7 +26,8 @@ export interface EngineServer {
 
 export async function listen(options: ServerOptions): Promise<EngineServer> {
   const handler = (request: IncomingMessage, response: ServerResponse) => {
-    const url = new URL(request.url ?? '/', 'http://engine')
+    const url = addressOf(request)
+    if (!url) return sendText(response, 400, 'Bad Request')
     if (url.pathname === '/status' || url.pathname === '/health') return sendText(response, 200, 'ok')
     if (!carriesSecret(request, url, options.secret)) return sendText(response, 401, 'Unauthorized')
     if (options.answer(request, url, response)) return
@@ -39,14 +40,16 @@ export async function listen(options: ServerOptions): Promise<EngineServer> {
     : createServer(handler)
   const sockets = new WebSocketServer({ noServer: true, maxPayload: LONGEST_MESSAGE, perMessageDeflate: false })
   server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
-    const url = new URL(request.url ?? '/', 'http://engine')
     socket.on('error', () => socket.destroy())
+    const url = addressOf(request)
+    if (!url) return refuse(socket, '400 Bad Request')
     if (url.pathname !== '/acp') return refuse(socket, '404 Not Found')
     if (!carriesSecret(request, url, options.secret)) return refuse(socket, '401 Unauthorized')
     sockets.handleUpgrade(request, socket, head, options.connected)
   })
   await new Promise<void>((resolve, reject) => {
-    server.once('error', reject)
+    // It stays: a connection that cannot be accepted later on is an error of the server too.
+    server.on('error', reject)
     server.listen(options.port, options.host, resolve)
   })
   return {
@@ -65,8 +68,12 @@ export const sendJson = (response: ServerResponse, body: unknown) => {
   response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(body))
 }
 
+/** Anybody can send a request, and not every target that HTTP lets through is an address. */
+const addressOf = (request: IncomingMessage) => URL.parse(request.url ?? '/', 'http://engine')
+
+/** No time limit watches the socket of an upgrade, so it is not left to the caller to close it. */
 const refuse = (socket: Duplex, status: string) => {
-  socket.end(`HTTP/1.1 ${status}\r\nConnection: close\r\nContent-Length: 0\r\n\r\n`)
+  socket.end(`HTTP/1.1 ${status}\r\nConnection: close\r\nContent-Length: 0\r\n\r\n`, () => socket.destroy())
 }
 
 const digest = (text: string) => createHash('sha256').update(text).digest()

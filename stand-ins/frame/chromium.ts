@@ -28,6 +28,7 @@ const FLAGS = [
   '--disable-search-engine-choice-screen',
   '--disable-features=Translate,MediaRouter,OptimizationHints,LocalNetworkAccessChecks',
   '--disable-infobars',
+  '--disable-popup-blocking',
   '--allow-file-access-from-files',
   '--autoplay-policy=no-user-gesture-required',
 ]

@@ -6,6 +6,8 @@ import type { Channel } from './connection'
 import { localServer, offerBody } from './local-server'
 import type { FromAnyFrame, PageState, ToMain, ToPage } from './page/host'
 import type { IsolatedConfig } from './page/isolated-world'
+import type { PermissionQuestion } from './page/permissions'
+import type { Asker } from './permissions'
 import { decode, encode, isLarge, toBody } from './wire'
 
 /** From this size on, a message is fetched by the page. */
@@ -34,37 +36,35 @@ interface Listener {
   onDocument(): void
   onMessage(message: ToMain): void
   onFrameMessage(message: FromAnyFrame): void
+  /** A frame that runs in another process waits to begin. */
+  onFrameProcess(channel: Channel): void
+  mayUse(question: PermissionQuestion, asker: Asker): Promise<boolean>
   state(): PageState
 }
 
 /** The frame's own scripts in a page and in the frames inside it, and the messages between them and this process. */
 export class PageLink {
+  /** Joins the two worlds of a document. A frame could learn it, so it opens nothing else. */
   readonly #secret = crypto.randomUUID()
-  readonly #binding = `frame${this.#secret.replaceAll('-', '')}`
+  readonly #binding = `frame${crypto.randomUUID().replaceAll('-', '')}`
   readonly #listener: Listener
   readonly #inner = new Set<World>()
   #top: World | undefined
   #hasPanels = false
 
   /** Questions for which a page stands still go here. No server answers at this address, and no page can guess it. */
-  readonly syncAddress = `http://127.0.0.1:1/${this.#secret}`
+  readonly syncAddress = `http://127.0.0.1:1/${crypto.randomUUID()}`
 
   constructor(listener: Listener) {
     this.#listener = listener
   }
 
   async install(page: Channel, preferences: WebPreferences, channelOf: (session: string) => Channel): Promise<void> {
-    await Promise.all([
-      localServer,
-      page.send('Page.addScriptToEvaluateOnNewDocument', {
-        source: `(()=>{${pageScript()};frame.startPageWorld('${this.#secret}')})()`,
-      }),
-      this.#installIsolated(page, preferences, channelOf),
-    ])
+    await Promise.all([localServer, this.#installWorlds(page, preferences, channelOf)])
   }
 
   /** Frames of other sites run in processes of their own, each of which is told apart. */
-  async #installIsolated(
+  async #installWorlds(
     channel: Channel,
     preferences: WebPreferences,
     channelOf: (session: string) => Channel,
@@ -81,11 +81,16 @@ export class PageLink {
       const inner = channelOf(sessionId)
       inner.send('Page.enable').catch(() => {})
       inner.send('Runtime.enable').catch(() => {})
-      this.#installIsolated(inner, {}, channelOf, true)
+      this.#listener.onFrameProcess(inner)
+      this.#installWorlds(inner, {}, channelOf, true)
         .then(() => inner.send('Runtime.runIfWaitingForDebugger'))
         .catch(() => {})
     })
     await Promise.all([
+      channel.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: `(()=>{${pageScript()};frame.startPageWorld('${this.#secret}')})()`,
+        runImmediately: isInner,
+      }),
       channel.send('Runtime.addBinding', { name: this.#binding, executionContextName: WORLD }),
       channel.send('Page.addScriptToEvaluateOnNewDocument', {
         source: this.#isolatedScript(preferences),
@@ -127,8 +132,9 @@ function(require,process,module){const {exports}=module;const global=globalThis;
   }
 
   #hear(message: ToMain, channel: Channel, context: number) {
+    const world = { channel, context }
+    const isMainFrame = this.#top?.channel === channel && this.#top.context === context
     if (message[0] === 'ready') {
-      const world = { channel, context }
       if (message[1]) {
         this.#top = world
         this.#inner.clear()
@@ -136,7 +142,13 @@ function(require,process,module){const {exports}=module;const global=globalThis;
         this.#listener.onDocument()
       } else this.#inner.add(world)
       this.#tell(world, ['state', this.#listener.state()])
-    } else if (this.#top?.channel === channel && this.#top.context === context) this.#listener.onMessage(message)
+    } else if (message[0] === 'permission') {
+      const [, id, question, requestingUrl] = message
+      void this.#listener
+        .mayUse(question, { requestingUrl, isMainFrame })
+        .catch(() => false)
+        .then((isGranted) => this.#tell(world, ['answer', id, isGranted]))
+    } else if (isMainFrame) this.#listener.onMessage(message)
     else this.#listener.onFrameMessage(message as FromAnyFrame)
   }
 

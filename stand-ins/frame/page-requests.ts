@@ -13,8 +13,8 @@ interface Rules {
   /** Questions for which a page stands still go to this address, which no server answers. */
   syncAddress: string
   answerSync(text: string): string
-  /** Whether the main frame may go where a page leads it. */
-  mayNavigate(url: string): boolean
+  /** Whether a frame may go where a page leads it. */
+  mayNavigate(url: string, isMainFrame: boolean): boolean
 }
 
 const ignore = () => {}
@@ -55,8 +55,8 @@ async function answer(rules: Rules, paused: Paused, hasHooks: boolean): Promise<
     const response = await session.answerScheme(new Request(request.url, { method, headers }))
     return fulfil(response.status, entries(response.headers), base64(await response.arrayBuffer()))
   }
-  if (resourceType === 'Document' && frameId === rules.mainFrame && paused.responseStatusCode === undefined)
-    if (!rules.mayNavigate(request.url + (request.urlFragment ?? '')))
+  if (resourceType === 'Document' && paused.responseStatusCode === undefined)
+    if (!rules.mayNavigate(request.url + (request.urlFragment ?? ''), frameId === rules.mainFrame))
       return page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
   if (!hasHooks || !request.url.startsWith('http')) return page.send('Fetch.continueRequest', { requestId })
   return passHooks(rules, paused)

@@ -8,6 +8,7 @@ import { sessionFetch } from './net-client'
 type Members = Pick<
   ElectronSession,
   | 'setCertificateVerifyProc'
+  | 'setPermissionCheckHandler'
   | 'setPermissionRequestHandler'
   | 'setProxy'
   | 'setSpellCheckerLanguages'
@@ -16,6 +17,7 @@ type Members = Pick<
 >
 type VerifyProc = Parameters<ElectronSession['setCertificateVerifyProc']>[0]
 type PermissionHandler = Parameters<ElectronSession['setPermissionRequestHandler']>[0]
+type PermissionCheckHandler = Parameters<ElectronSession['setPermissionCheckHandler']>[0]
 type SchemeHandler = (request: Request) => Response | Promise<Response>
 type HeaderHook = (details: never, callback: (answer: never) => void) => void
 
@@ -57,6 +59,7 @@ export class Session extends EventEmitter implements Members {
   readonly webRequest = new WebRequest()
   verifyProc: VerifyProc = null
   permissionHandler: PermissionHandler = null
+  permissionCheckHandler: PermissionCheckHandler = null
   proxy: { rules: string; bypass: string } = { rules: '', bypass: '' }
 
   setCertificateVerifyProc = (proc: VerifyProc) => {
@@ -64,6 +67,9 @@ export class Session extends EventEmitter implements Members {
   }
   setPermissionRequestHandler = (handler: PermissionHandler) => {
     this.permissionHandler = handler
+  }
+  setPermissionCheckHandler = (handler: PermissionCheckHandler) => {
+    this.permissionCheckHandler = handler
   }
   setProxy = async ({ proxyRules = '', proxyBypassRules = '' }: ProxyConfig) => {
     this.proxy = { rules: proxyRules, bypass: proxyBypassRules }

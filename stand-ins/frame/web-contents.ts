@@ -22,7 +22,9 @@ import type { FromAnyFrame, KeyPress, ToMain } from './page/host'
 import { PageLink } from './page-link'
 import { watchRequests } from './page-requests'
 import { answerPanel, dropPanels, panelWasDrawn } from './panels'
+import { mayUse } from './permissions'
 import { type Session, session } from './session'
+import { shell } from './shell'
 import { decode, encode } from './wire'
 
 const all = new Map<number, WebContents>()
@@ -92,6 +94,8 @@ export class WebContents extends EventEmitter implements Members {
     },
     onMessage: (message) => this.#hear(message),
     onFrameMessage: (message) => this.#hearFromAnyFrame(message),
+    onFrameProcess: (frame) => this.#followOpened(frame),
+    mayUse: (question, asker) => mayUse(this, question, asker),
     state: () => ({
       accelerators: this.window?.accelerators() ?? [],
       asksForKeys: this.listenerCount('before-input-event') > 0,
@@ -135,7 +139,7 @@ export class WebContents extends EventEmitter implements Members {
         mainFrame: targetId,
         syncAddress: this.#link.syncAddress,
         answerSync: (text) => this.#answerSync(text),
-        mayNavigate: (url) => this.#mayNavigate(url),
+        mayNavigate: (url, isMainFrame) => this.#mayNavigate(url, isMainFrame),
       }),
     ])
     return page
@@ -176,9 +180,7 @@ export class WebContents extends EventEmitter implements Members {
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') void this.#answerUnload(page)
     })
-    page.on('Page.windowOpen', ({ url, windowName, windowFeatures }) =>
-      this.#lastOpened.push([url, windowName, windowFeatures.join()]),
-    )
+    this.#followOpened(page)
     page.on('Page.fileChooserOpened', ({ mode, backendNodeId }) => {
       if (backendNodeId) this.#chooseFiles(page, backendNodeId, mode === 'selectMultiple').catch(() => {})
     })
@@ -192,7 +194,8 @@ export class WebContents extends EventEmitter implements Members {
     })
     onBrowser('Target.targetCreated', ({ targetInfo: { openerId, targetId } }) => {
       if (openerId !== this.#targetId) return
-      const [url = 'about:blank', name = '', features = ''] = this.#lastOpened.shift() ?? []
+      const [url = 'about:blank', name = '', features = ''] = this.#lastOpened ?? []
+      this.#lastOpened = undefined
       if (!this.#mayOpen(url, name, features)) browser.send('Target.closeTarget', { targetId }).catch(() => {})
     })
     onBrowser('Target.targetDestroyed', ({ targetId }) => {
@@ -203,8 +206,14 @@ export class WebContents extends EventEmitter implements Members {
     this.once('destroyed', () => nativeTheme.off('shown', showTheme))
   }
 
-  /** Windows that got past the page's own script: from a frame inside it, or from a form. */
-  readonly #lastOpened: [url: string, name: string, features: string][] = []
+  /** A window that got past the page's own script: from a frame inside it, or from a form. A sandbox may yet stop it. */
+  #lastOpened: [url: string, name: string, features: string] | undefined
+
+  #followOpened(frame: Channel) {
+    frame.on('Page.windowOpen', ({ url, windowName, windowFeatures }) => {
+      this.#lastOpened = [url, windowName, windowFeatures.join()]
+    })
+  }
 
   /** The theme that the application wants; without a wish Chromium follows the system by itself. */
   #showTheme = (page: Channel) =>
@@ -238,13 +247,22 @@ export class WebContents extends EventEmitter implements Members {
   }
 
   /** A page that was led elsewhere asks first; where the application sends it, it just goes. */
-  #mayNavigate(url: string): boolean {
-    const expected = this.#expected
-    this.#expected = null
-    if (expected !== null) return true
-    const event = Object.assign(new FrameEvent(), { url, isMainFrame: true, isSameDocument: false })
-    this.emit('will-navigate', event, url)
+  #mayNavigate(url: string, isMainFrame: boolean): boolean {
+    if (isMainFrame && this.#expected !== null) {
+      this.#expected = null
+      return true
+    }
+    const event = Object.assign(new FrameEvent(), { url, isMainFrame, isSameDocument: false })
+    this.emit('will-frame-navigate', event)
+    if (isMainFrame && !event.defaultPrevented) this.emit('will-navigate', event, url)
     return !event.defaultPrevented
+  }
+
+  /** The page leads to an address that only another program can open. */
+  async #leaveFor(url: string) {
+    if (!this.#mayNavigate(url, true)) return
+    const asker = { requestingUrl: this.#url, isMainFrame: true }
+    if (await mayUse(this, { kind: 'request', permission: 'openExternal' }, asker)) await shell.openExternal(url)
   }
 
   #mayOpen(
@@ -292,6 +310,8 @@ export class WebContents extends EventEmitter implements Members {
         return answerPanel(message[1], message[2])
       case 'sees-dark':
         return this.#compareTheme(message[1])
+      case 'leave-for':
+        return void this.#leaveFor(message[1]).catch(() => {})
       case 'title':
         this.#title = message[1]
         return void this.emit('page-title-updated', new FrameEvent(), message[1], true)
@@ -323,8 +343,6 @@ export class WebContents extends EventEmitter implements Members {
     switch (question) {
       case 'paths':
         return { value: await this.#pathsOfHeldFiles() }
-      case 'permission':
-        return { value: await this.#mayUse(first, args[1] as object) }
       case 'menu-rows':
         return { value: this.window?.menuRows(first) ?? [] }
       case 'list-folder':
@@ -361,20 +379,6 @@ export class WebContents extends EventEmitter implements Members {
         ),
       ),
     )
-  }
-
-  async #mayUse(permission: string, details: object): Promise<boolean> {
-    const handler = this.session.permissionHandler
-    const granted =
-      !handler ||
-      (await new Promise<boolean>((resolve) => handler(this as never, permission as never, resolve, details as never)))
-    const { mediaTypes = [] } = details as { mediaTypes?: string[] }
-    const names =
-      permission === 'media' ? mediaTypes.map((type) => (type === 'audio' ? 'microphone' : 'camera')) : [permission]
-    const { browser } = await chromium()
-    for (const name of granted ? names.map((name) => CHROMIUM_NAMES[name] ?? name) : [])
-      await browser.send('Browser.setPermission', { permission: { name }, setting: 'granted' }).catch(() => {})
-    return granted
   }
 
   /** A key press that may have to be held: the page waits until it is known. */
@@ -535,9 +539,6 @@ export class WebContents extends EventEmitter implements Members {
     this.#gone()
   }
 }
-
-/** Permissions that Chromium calls otherwise. */
-const CHROMIUM_NAMES: Record<string, string> = { 'clipboard-sanitized-write': 'clipboard-write' }
 
 acceleratorChanges.on('changed', () => {
   for (const page of all.values()) page.tellState()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { isDeepLink } from '../../shared/deep-link'
-import { parseDeepLink, parseRecipeDeepLink, redactLink, sessionOfLink } from './deep-link'
+import { linkRefusal, parseRecipeDeepLink, redactLink, sessionOfLink } from './deep-link'
 import { createBurstFilter } from './link-delivery'
 import { dirArgument, linkArgument } from './start-arguments'
 
@@ -11,7 +11,7 @@ test('logs show no token, no key and no words of the person', () => {
   expect(redactLink('marlo://sessions/1?monkey=2&key=3#key=4')).toBe(
     'marlo://sessions/1?monkey=2&key=REDACTED#key=REDACTED',
   )
-  expect(() => parseDeepLink('marlo://[?key=3')).toThrow('This link cannot be read: marlo://[?key=REDACTED')
+  expect(redactLink('marlo://[\n?k\ney=3')).toBe('marlo://[?key=REDACTED')
 })
 
 test.each([
@@ -55,4 +55,16 @@ test('the same link counts again after two seconds', () => {
   expect(isNew('a')).toBe(false)
   time = 2000
   expect(isNew('a')).toBe(true)
+})
+
+test.each([
+  ['a blank in the host', 'marlo://new session', 'linux', 'malformed'],
+  ['a long recipe', `marlo://recipe?config=${'a'.repeat(40_000)}`, 'linux', undefined],
+  ['the same on a shorter command line', `marlo://recipe?config=${'a'.repeat(40_000)}`, 'win32', 'oversized'],
+  ['a short text that grows on its way', `marlo://bot?config=a&topic=${'%01'.repeat(10_000)}`, 'linux', 'oversized'],
+  ['letters of three bytes', `marlo://recipe?config=a&topic=${'蜂'.repeat(22_000)}`, 'linux', 'oversized'],
+  ['an endless session id', `marlo://resume/${'1'.repeat(100_000)}`, 'linux', 'oversized'],
+  ['a long prompt, which goes another way', `marlo://new-session?prompt=${'a'.repeat(100_000)}`, 'win32', undefined],
+])('whether a link is refused: %s', (_name, link, platform, reason) => {
+  expect(linkRefusal(link, platform)).toBe(reason)
 })

@@ -1,12 +1,12 @@
+import type { LinkRefusal } from '../../shared/channels.ts'
 import { decodedUri } from '../../shared/decoded-uri.ts'
 
-/** For logs: a link may carry a token, a key or the person's own words. */
-export const redactLink = (link: string): string => link.replace(/([?&#](?:autorun|key|prompt)=)[^&#]*/gi, '$1REDACTED')
+const LOGGED_LENGTH = 300
 
-export function parseDeepLink(link: string): URL {
-  // The URL parser's own error repeats the whole link, secrets included.
-  if (!URL.canParse(link)) throw new Error(`This link cannot be read: ${redactLink(link)}`)
-  return new URL(link)
+/** For logs: a link may carry a token, a key or the person's own words, and be of any length. */
+export function redactLink(link: string): string {
+  const line = link.replace(/[\t\r\n]/g, '').replace(/([?&#](?:autorun|key|prompt)=)[^&#]*/gi, '$1REDACTED')
+  return line.length > LOGGED_LENGTH ? `${line.slice(0, LOGGED_LENGTH)}… (${link.length} characters)` : line
 }
 
 export interface RecipeLink {
@@ -16,7 +16,7 @@ export interface RecipeLink {
 
 /** The recipe of a recipe or bot link. What is wrong with it goes to `warn`. */
 export function parseRecipeDeepLink(link: string, warn: (text: string) => void): RecipeLink | undefined {
-  const url = parseDeepLink(link)
+  const url = new URL(link)
   let config = url.searchParams.get('config')
   if (config && !link.includes(config)) {
     // Form decoding turns "+" into a blank, and encoded recipes are full of them.
@@ -48,4 +48,23 @@ export function sessionOfLink({ pathname }: URL): string | undefined {
   } catch {
     return undefined
   }
+}
+
+export const isRecipeLink = ({ hostname }: URL): boolean => hostname === 'recipe' || hostname === 'bot'
+
+/**
+ * A recipe travels to its window on the command line of the page's process. Windows allows 32,767 characters there, and
+ * on Linux more than 64 KiB end the whole application. The frame's switches and the rest of the configuration need room too.
+ */
+const roomForLink = (platform: string) => (platform === 'win32' ? 24_000 : 56_000)
+
+/** Why a link must not be followed, or nothing when it may. */
+export function linkRefusal(link: string, platform: string = process.platform): LinkRefusal | undefined {
+  const url = URL.parse(link)
+  if (!url) return 'malformed'
+  const session = url.hostname === 'resume' ? sessionOfLink(url) : undefined
+  const carried = isRecipeLink(url) ? parseRecipeDeepLink(link, () => {}) : session
+  // Written twice: once as the configuration, and once more as a quoted argument.
+  const size = Buffer.byteLength(JSON.stringify(JSON.stringify(carried ?? '')))
+  return size > roomForLink(platform) ? 'oversized' : undefined
 }

@@ -2,6 +2,7 @@ import { lstatSync, realpathSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname } from 'node:path'
 import { app, BrowserWindow, Notification } from 'electron'
+import type { LinkRefusal } from '../../shared/channels'
 import { LINK_SCHEMES } from '../../shared/deep-link'
 import { errorText } from '../../shared/error-text'
 import { ASSISTANT_DISPLAY_NAME } from '../../shared/product'
@@ -10,11 +11,11 @@ import { pathRoots } from '../folders/path-roots'
 import { mainLog } from '../log/main-log'
 import { isFirstWindowDecided, linkOpensFirstWindow, openLaunchWindow } from '../start/first-window'
 import { openChatWindow, openChatWindows, openWindowWhenNoneIsOpen } from '../windows/chat-window'
-import { isPageReady, keepDeepLink } from '../windows/page-start'
-import { bringForward } from '../windows/reach'
+import { isPageReady, keepDeepLink, keepLinkRefusal } from '../windows/page-start'
+import { bringForward, sendToWindow } from '../windows/reach'
 import { parseAutorunLink } from './autorun-link'
 import { ensureAutorunToken, readAutorunToken } from './autorun-token'
-import { parseDeepLink, parseRecipeDeepLink, type RecipeLink, redactLink, sessionOfLink } from './deep-link'
+import { isRecipeLink, linkRefusal, parseRecipeDeepLink, type RecipeLink, redactLink, sessionOfLink } from './deep-link'
 import { handLinkToPage, isPageLink } from './link-delivery'
 import { linkArgument } from './start-arguments'
 
@@ -37,6 +38,26 @@ export function prepareAutorunToken(): void {
 
 /** A resume link that names no session opens nothing; every other link ends in a window. */
 const opensWindow = (url: URL) => url.hostname !== 'resume' || sessionOfLink(url) !== undefined
+
+/** Every link comes in here. One that cannot be followed gets a line in the log and a notice, and disturbs nothing else. */
+function admitLink(link: string, logLine = '[Main] Ignoring invalid protocol URL:'): URL | undefined {
+  const reason = linkRefusal(link)
+  if (!reason) return new URL(link)
+  mainLog.warn(logLine, `${reason}: ${redactLink(link)}`)
+  void tellOfRefusal(reason)
+}
+
+async function tellOfRefusal(reason: LinkRefusal): Promise<void> {
+  const ready = openChatWindows().filter(isPageReady)
+  const window = ready.find((window) => window.isFocused()) ?? ready[0]
+  if (window) {
+    bringForward(window)
+    sendToWindow(window, 'link-refused', reason)
+    return
+  }
+  keepLinkRefusal(reason)
+  if (isFirstWindowDecided()) await openWindowWhenNoneIsOpen()
+}
 
 async function handleDeepLink(link: string, url: URL): Promise<void> {
   const dir = readRecentDirs()[0]
@@ -96,9 +117,9 @@ async function openResumeLink(url: URL, dir?: string): Promise<void> {
 export async function handleSecondInstance(argv: string[]): Promise<void> {
   const link = linkArgument(argv)
   if (link) {
-    const url = parseDeepLink(link)
     await app.whenReady()
-    return handleDeepLink(link, url)
+    const url = admitLink(link)
+    return url && handleDeepLink(link, url)
   }
   const [window] = BrowserWindow.getAllWindows()
   if (window) bringForward(window)
@@ -110,12 +131,8 @@ export function openStartupLink(): void {
   const link = linkArgument(process.argv)
   if (!link) return
   void app.whenReady().then(async () => {
-    let url: URL
-    try {
-      url = parseDeepLink(link)
-    } catch (error) {
-      return mainLog.warn('[Main] Ignoring invalid startup protocol URL:', errorText(error))
-    }
+    const url = admitLink(link, '[Main] Ignoring invalid startup protocol URL:')
+    if (!url) return
     if (opensWindow(url)) linkOpensFirstWindow()
     try {
       await handleDeepLink(link, url)
@@ -140,14 +157,14 @@ export const recipeLinkInProgress = (): RecipeLink | undefined => recipeBeingOpe
 
 async function handleOpenUrl(link: string): Promise<void> {
   if (process.platform === 'win32') return
-  const url = parseDeepLink(link)
   mainLog.info('[Main] Received open-url event:', redactLink(link))
   await app.whenReady()
+  const url = admitLink(link)
+  if (!url) return
   const note = detected[url.hostname]
   if (note) mainLog.info(note)
   if (opensWindow(url)) linkOpensFirstWindow()
-  const isRecipe = url.hostname === 'recipe' || url.hostname === 'bot'
-  recipeBeingOpened = isRecipe ? parseRecipeDeepLink(link, mainLog.warn) : undefined
+  recipeBeingOpened = isRecipeLink(url) ? parseRecipeDeepLink(link, mainLog.warn) : undefined
   try {
     await handleDeepLink(link, url)
   } finally {

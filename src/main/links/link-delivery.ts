@@ -1,7 +1,6 @@
 import type { BrowserWindow } from 'electron'
 import { mainLog } from '../log/main-log'
 import { sendToWindow } from '../windows/reach'
-import { parseDeepLink } from './deep-link'
 
 const BURST_MS = 2000
 
@@ -27,7 +26,7 @@ function sendSharedSessionLink(window: BrowserWindow, link: string): void {
 export const isPageLink = ({ hostname }: URL): boolean => hostname === 'extension' || hostname === 'sessions'
 
 export function handLinkToPage(window: BrowserWindow, link: string): void {
-  const { hostname } = parseDeepLink(link)
+  const { hostname } = new URL(link)
   if (hostname === 'extension') sendToWindow(window, 'add-extension', link)
   else if (hostname === 'sessions') sendSharedSessionLink(window, link)
 }

@@ -40,6 +40,8 @@ describe('reading', () => {
       { externalMarlod: { enabled: true, url: 'https://far' } },
       { externalMarlod: { enabled: true, url: 'https://far', secret: '' } },
     ],
+    ['shortcuts that are no texts', { keyboardShortcuts: { find: 7, settings: {}, findNext: false } }, defaultSettings],
+    ['an older shortcut that is no text', { globalShortcut: ['Alt+V'] }, defaultSettings],
     ['nonsense in place of records', { externalMarlod: null, keyboardShortcuts: 'none' }, defaultSettings],
   ])('%s', (_name, content, expected) => {
     writeFileSync(path, JSON.stringify(content))

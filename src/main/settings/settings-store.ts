@@ -22,9 +22,10 @@ export function effectiveShortcutMap(settings: {
   globalShortcut?: unknown
 }): KeyboardShortcutMap {
   const { keyboardShortcuts, globalShortcut } = settings
-  if (isRecord(keyboardShortcuts)) return { ...DefaultKeyboardShortcuts, ...keyboardShortcuts }
-  if (globalShortcut === undefined) return { ...DefaultKeyboardShortcuts }
-  return { ...DefaultKeyboardShortcuts, focusWindow: globalShortcut as string }
+  const stored = isRecord(keyboardShortcuts) ? keyboardShortcuts : { focusWindow: globalShortcut }
+  // Null switches a shortcut off. Anything else that is no text would stop the menu from being built.
+  const sound = Object.entries(stored).filter(([, keys]) => typeof keys === 'string' || keys === null)
+  return { ...DefaultKeyboardShortcuts, ...Object.fromEntries(sound) }
 }
 
 const withDefaults = (stored: Stored): AppSettings => ({

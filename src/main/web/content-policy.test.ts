@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { buildCsp, grantsPermission } from './content-policy'
+import { buildCsp } from './content-policy'
 
 const LOOPBACK =
   "'self' http://127.0.0.1:* https://127.0.0.1:* ws://127.0.0.1:* wss://127.0.0.1:* http://localhost:* https://localhost:* ws://localhost:* wss://localhost:*"
@@ -18,17 +18,4 @@ it.each([
   )
   expect(policy.endsWith('upgrade-insecure-requests;')).toBe(upgrades)
   expect(policy).toMatch(/^default-src 'self';style-src 'self' 'unsafe-inline';/)
-})
-
-it('pages may listen and write to the clipboard, and nothing else', () => {
-  const granted = [
-    ['media', ['audio']],
-    ['media', ['audio', 'video']],
-    ['media', []],
-    ['clipboard-sanitized-write'],
-    ['clipboard-read'],
-    ['geolocation'],
-    ['notifications'],
-  ].filter(([permission, types]) => grantsPermission(permission as string, types as string[] | undefined))
-  expect(granted).toEqual([['media', ['audio']], ['clipboard-sanitized-write']])
 })

@@ -1,7 +1,6 @@
 import { session } from 'electron'
 import type { ExternalMarlod } from '../../shared/settings'
 import { externalBackendForPolicy } from '../windows/external-backend-choice'
-import { PAGE_PARTITION } from '../windows/page-preferences'
 
 const LOOPBACK = ['127.0.0.1', 'localhost'].flatMap((host) =>
   ['http', 'https', 'ws', 'wss'].map((scheme) => `${scheme}://${host}:*`),
@@ -62,17 +61,4 @@ export function installRequestHeaders(): void {
       requestHeaders: webContentsId === undefined ? requestHeaders : { ...requestHeaders, Origin: PAGE_ORIGIN },
     }),
   )
-}
-
-/** Pages may listen (dictation, voice takes) and write to the clipboard, and nothing else. */
-export const grantsPermission = (permission: string, mediaTypes: readonly string[] = []): boolean =>
-  permission === 'clipboard-sanitized-write' ||
-  (permission === 'media' && mediaTypes.length > 0 && mediaTypes.every((type) => type === 'audio'))
-
-export function installPermissionPolicy(): void {
-  for (const pages of [session.defaultSession, session.fromPartition(PAGE_PARTITION)])
-    pages.setPermissionRequestHandler((_page, permission, answer, details) => {
-      console.info('Permission requested:', permission)
-      answer(grantsPermission(permission, 'mediaTypes' in details ? details.mediaTypes : undefined))
-    })
 }

@@ -1,4 +1,5 @@
 import type { BrowserWindow } from 'electron'
+import type { LinkRefusal } from '../../shared/channels'
 import { errorText } from '../../shared/error-text'
 import { receive } from '../channels'
 import { handLinkToPage } from '../links/link-delivery'
@@ -30,6 +31,13 @@ export function keepInitialMessage(window: BrowserWindow, request: ChatWindowReq
 /** A newer link replaces the one that waits. */
 export const keepDeepLink = (window: BrowserWindow, link: string): void => void pendingDeepLinks.set(window.id, link)
 
+let pendingRefusal: LinkRefusal | undefined
+
+/** For whichever page is ready next. */
+export function keepLinkRefusal(reason: LinkRefusal): void {
+  pendingRefusal = reason
+}
+
 export const isPageReady = (window: BrowserWindow): boolean =>
   readyPages.has(window.id) && !window.webContents.isLoadingMainFrame()
 
@@ -55,6 +63,9 @@ export function registerPageStart(): void {
       mainLog.info('Sending pending initial message to window:', window.id, `(${text.length} characters)`)
       sendToWindow(window, 'set-initial-message', text, options)
     }
+
+    if (pendingRefusal) sendToWindow(window, 'link-refused', pendingRefusal)
+    pendingRefusal = undefined
 
     const link = pendingDeepLinks.get(window.id)
     pendingDeepLinks.delete(window.id)

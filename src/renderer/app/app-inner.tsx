@@ -30,6 +30,7 @@ import { guardDrops } from './window-events/drag-guard.ts'
 import { shareSessionEvents } from './window-events/other-windows.ts'
 import { isSharedSessionLink } from './window-events/shared-session.ts'
 import { showShortcutRefusal } from './window-events/shortcut-refused-notice.tsx'
+import { useRefusedLinks } from './window-events/use-refused-links.ts'
 import { viewPath } from './window-events/view-path.ts'
 
 /** A second message that comes this soon is the same one, sent twice. */
@@ -110,6 +111,7 @@ export function AppInner() {
   useEffect(() => extensionLoads.add(showExtensionLoadResults), [])
   useInitialMessages()
   useSharedSessions()
+  useRefusedLinks()
   useTurnsInFlightReporter()
   useLeavingDeletedChats()
   usePush('set-view', (view, argument) => navigate(viewPath(view, argument)))

@@ -27,6 +27,8 @@ export interface AppEventDetails {
   /** The session activity is worth reading again. */
   'session-activity-changed': undefined
   'projects-changed': { projects: Project[]; added: Project[] }
+  /** A provider was saved or removed, with which the engine may have chosen another default model. */
+  'providers-changed': undefined
   'scroll-chat-to-bottom': undefined
   'hide-alert-popover': undefined
   responseStyleChanged: undefined

@@ -11,6 +11,7 @@ import {
   testModel as tryModel,
 } from '../models/connections.ts'
 import { whyUnreachable } from '../models/endpoint.ts'
+import { adoptEndpoint, adoptModel, giveUpAdopted } from '../models/first-real-model.ts'
 import { contextsOf, defaultModelOf, keepListing, listingOf, offeredModels } from '../models/inventory.ts'
 import { knownModel, knownModels } from '../world/known-models.ts'
 import {
@@ -125,6 +126,7 @@ export function providerMethods({ world, models }: Engine): Area {
           return { ...answered, status: { ...answered.status, ...tried } }
         kept.value.testModels[providerId] = testModel
         kept.changed()
+        adoptModel(world, provider, testModel)
       }
       return outcome(provider)
     },
@@ -135,6 +137,7 @@ export function providerMethods({ world, models }: Engine): Area {
       kept.changed()
       keepListing(world, providerId, undefined)
       forgetCheck(providerId)
+      giveUpAdopted(world, providerId)
       return outcome(provider)
     },
     '_marlo/unstable/providers/inventory/refresh': ({ providerIds }) => {
@@ -263,6 +266,7 @@ export function providerMethods({ world, models }: Engine): Area {
       saveCustomProvider(world, id, request)
       const provider = findProvider(world, id)
       await checkConnection(world, provider)
+      await adoptEndpoint(world, provider)
       return { providerId: id, ...outcome(provider) }
     },
     '_marlo/unstable/providers/custom/read': ({ providerId }) => {
@@ -288,12 +292,14 @@ export function providerMethods({ world, models }: Engine): Area {
       saveCustomProvider(world, providerId, request)
       const provider = findProvider(world, providerId)
       await checkConnection(world, provider)
+      await adoptEndpoint(world, provider)
       return { providerId, ...outcome(provider) }
     },
     '_marlo/unstable/providers/custom/delete': ({ providerId }) => {
       removeCustomProvider(world, providerId)
       keepListing(world, providerId, undefined)
       forgetCheck(providerId)
+      giveUpAdopted(world, providerId)
       return { providerId, refresh: { started: [] } }
     },
 

@@ -62,8 +62,9 @@ export function toolMethods({ world, servers }: Engine): Area {
       const entry = serverOf(sessionId, extension)
       if (entry) {
         const input = (given ?? {}) as Record<string, unknown>
-        const { client } = await servers.of(world.sessions.get(sessionId), entry)
-        const result = await client.callTool({ name: tool, arguments: input })
+        const result = await servers.use(world.sessions.get(sessionId), entry, ({ client }) =>
+          client.callTool({ name: tool, arguments: input }),
+        )
         return {
           content: result.content as unknown[],
           isError: result.isError === true,
@@ -79,8 +80,8 @@ export function toolMethods({ world, servers }: Engine): Area {
     '_marlo/unstable/resources/read': async ({ sessionId, uri, extensionName }) => {
       const entry = serverOf(sessionId, extensionName)
       if (entry) {
-        const { client } = await servers.of(world.sessions.get(sessionId), entry)
-        return { result: await client.readResource({ uri }) }
+        const session = world.sessions.get(sessionId)
+        return { result: await servers.use(session, entry, ({ client }) => client.readResource({ uri })) }
       }
       const app = appsOf(world).value.apps.find((known) => known.uri === uri)
       if (!app) throw notFound(`There is no resource “${uri}”.`)

@@ -39,7 +39,7 @@ const checkOf = (error: unknown): Check => {
   return offAt ? { localServerNotRunning: offAt } : { connectionError: said }
 }
 
-const isPractised = (world: World, provider: Provider) =>
+export const isPractised = (world: World, provider: Provider) =>
   provider.id === PRACTICE || practiceKey(world, provider) !== undefined
 
 /** How to reach a provider; without a way it is a failure. */

@@ -1,14 +1,19 @@
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import type { ToolNotice, Turn } from '../turns/turn.ts'
 import type { McpEntry } from '../world/extensions.ts'
-import { connect } from '../world/mcp.ts'
+import { connect, isSessionLost, isStreamCut } from '../world/mcp.ts'
 import type { Session } from '../world/sessions.ts'
 import type { World } from '../world/world.ts'
 
 /** A server that a chat uses. What it tells and asks belongs to the call that runs. */
-interface ChatServer {
+export interface ChatServer {
   client: Client
   call?: { turn: Turn; notify: ToolNotice }
+  /** How many requests wait for it. */
+  waiting: number
+  /** The chat's next request goes to a new connection; this one ends with its last request. */
+  isForgotten: boolean
+  forget: () => void
 }
 
 /**
@@ -30,20 +35,51 @@ export class ChatServers {
     })
   }
 
-  of({ facts }: Session, entry: McpEntry, signal?: AbortSignal): Promise<ChatServer> {
+  /**
+   * Makes one request of a chat's server. A server that was started again knows the chat no more, and turns the request
+   * away unread: only then is it made once more, over a new connection. Whatever may have run is never repeated.
+   */
+  async use<T>(
+    session: Session,
+    entry: McpEntry,
+    request: (server: ChatServer) => Promise<T>,
+    signal?: AbortSignal,
+  ): Promise<T> {
+    for (let isFirst = true; ; isFirst = false) {
+      const server = await this.#of(session, entry, signal)
+      server.waiting += 1
+      try {
+        return await request(server)
+      } catch (error) {
+        if (!isSessionLost(error)) throw error
+        server.forget()
+        if (!isFirst) throw error
+      } finally {
+        server.waiting -= 1
+        if (server.isForgotten && server.waiting === 0) server.client.close().catch(() => {})
+      }
+    }
+  }
+
+  #of({ facts }: Session, entry: McpEntry, signal?: AbortSignal): Promise<ChatServer> {
     const servers = this.#running.get(facts.id) ?? new Map<string, Promise<ChatServer>>()
     this.#running.set(facts.id, servers)
     const key = JSON.stringify([entry.server, entry.envKeys])
     const known = servers.get(key)
     if (known) return known
-    const started = this.#start(entry, facts.cwd, () => servers.delete(key), signal)
+    const ended = () => void (servers.get(key) === started && servers.delete(key))
+    const started = this.#start(entry, facts.cwd, ended, signal)
     servers.set(key, started)
-    started.catch(() => servers.delete(key))
+    started.catch(ended)
     return started
   }
 
   async #start(entry: McpEntry, cwd: string, ended: () => void, signal?: AbortSignal): Promise<ChatServer> {
-    const server: Partial<ChatServer> = {}
+    const forget = () => {
+      server.isForgotten = true
+      ended()
+    }
+    const server: Partial<ChatServer> = { waiting: 0, isForgotten: false, forget }
     const { ElicitRequestSchema, LoggingMessageNotificationSchema } = await import('@modelcontextprotocol/sdk/types.js')
     server.client = await connect(this.#world, entry, {
       cwd,
@@ -52,6 +88,13 @@ export class ChatServers {
         client.onclose = () => {
           this.#clients.delete(client)
           ended()
+        }
+        // The answer of a server that went away in mid-call would be waited for until the time is up.
+        client.onerror = (error) => {
+          if (server.waiting && isStreamCut(error))
+            client.ping().catch((failure) => {
+              if (failure instanceof TypeError || isSessionLost(failure)) client.close().catch(() => {})
+            })
         }
         this.#clients.add(client)
         client.setNotificationHandler(LoggingMessageNotificationSchema, ({ params }) =>

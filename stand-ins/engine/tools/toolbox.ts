@@ -8,7 +8,7 @@ import type { McpEntry } from '../world/extensions.ts'
 import { type ServerTool, toolsOf } from '../world/mcp.ts'
 import type { World } from '../world/world.ts'
 import { builtinTools, describeBuiltin } from './builtin-tools.ts'
-import type { ChatServers } from './chat-servers.ts'
+import type { ChatServer, ChatServers } from './chat-servers.ts'
 import { runCommand } from './shell.ts'
 import { editorInputs, editorUse, editText } from './text-editor.ts'
 
@@ -106,9 +106,11 @@ const SLOW_MS = 1000
 async function openServer(servers: ChatServers, turn: Turn, entry: McpEntry) {
   const message = `Starting the extension “${extensionEntryName(entry)}”`
   const slow = setTimeout(() => turn.tell({ type: 'progress', message }), SLOW_MS)
-  const { client } = await servers.of(turn.session, entry, turn.signal).finally(() => clearTimeout(slow))
-  const tools = (await toolsOf(client)).map((tool) => serverTool(servers, turn, entry, tool))
-  return { tools, instructions: client.getInstructions() }
+  const list = async ({ client }: ChatServer) => ({
+    tools: (await toolsOf(client)).map((tool) => serverTool(servers, turn, entry, tool)),
+    instructions: client.getInstructions(),
+  })
+  return servers.use(turn.session, entry, list, turn.signal).finally(() => clearTimeout(slow))
 }
 
 function serverTool(servers: ChatServers, turn: Turn, entry: McpEntry, tool: ServerTool): Tool {
@@ -125,24 +127,24 @@ function serverTool(servers: ChatServers, turn: Turn, entry: McpEntry, tool: Ser
     inputSchema: { ...schema, properties },
     use: (input) => ({ name, kind: tool.annotations?.readOnlyHint ? 'read' : 'other', input }),
     run: async (input, notify) => {
-      const server = await servers.of(turn.session, entry, turn.signal)
-      server.call = { turn, notify }
       const options = {
         signal: turn.signal,
         timeout: (entry.timeout ?? TIME_LIMIT) * 1000,
         resetTimeoutOnProgress: true,
         onprogress: (progress: object) => notify('progress', { progressToken: name, ...progress }),
       }
-      try {
-        const result = await server.client.callTool({ name: tool.name, arguments: input }, undefined, options)
-        return {
-          content: result.content as ContentItem[],
-          failed: result.isError === true,
-          ...(result.structuredContent !== undefined && { rawOutput: result.structuredContent }),
-          ...(mcpApp && { marlo: { mcpApp } }),
-        }
-      } finally {
-        server.call = undefined
+      const call = (server: ChatServer) => {
+        server.call = { turn, notify }
+        return server.client.callTool({ name: tool.name, arguments: input }, undefined, options).finally(() => {
+          server.call = undefined
+        })
+      }
+      const result = await servers.use(turn.session, entry, call, turn.signal)
+      return {
+        content: result.content as ContentItem[],
+        failed: result.isError === true,
+        ...(result.structuredContent !== undefined && { rawOutput: result.structuredContent }),
+        ...(mcpApp && { marlo: { mcpApp } }),
       }
     },
   }

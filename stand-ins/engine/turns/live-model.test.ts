@@ -350,6 +350,32 @@ describe('the tools of the engine', () => {
     expect(server.asked.at(-1)!.body).not.toHaveProperty('tools')
   })
 
+  it.each([
+    [null, false],
+    ['auto', false],
+    ['smart-approve', true],
+    ['Auto', true],
+    [false, true],
+  ])('in the mode %j, ask first: %s', async (mode, asks) => {
+    const { sessionId, cwd } = await newChat()
+    await setting('MARLO_MODE', mode)
+    const asked = answering('reject')
+    replies = [shell('touch made'), { text: 'Done.' }]
+    await prompt(sessionId)
+    expect([asked.length > 0, existsSync(join(cwd, 'made'))]).toEqual([asks, !asks])
+  })
+
+  it('ask while the file that names the mode cannot be read', async () => {
+    const { sessionId } = await newChat()
+    const file = join(engine.root, 'config/config.yaml')
+    const sound = readFileSync(file, 'utf8')
+    writeFileSync(file, 'MARLO_MODE: "approve\n')
+    const asked = answering('reject')
+    replies = [shell('touch made'), { text: 'Done.' }]
+    await prompt(sessionId).finally(() => writeFileSync(file, sound))
+    expect(asked).toEqual(['touch made'])
+  })
+
   it('say what is wrong with a call, and know their short names', async () => {
     const { sessionId } = await newChat()
     const wrong = ['fly', 'shell', 'text_editor'].map((name) => ({ name, input: { command: 'echo up' } }))

@@ -43,6 +43,22 @@ export async function connect(world: World, entry: McpEntry, { cwd, signal, prep
   }
 }
 
+/**
+ * Whether a server over HTTP turned a request away because it does not know the session. The protocol has 404 for that;
+ * many servers say 400, with words of their own.
+ */
+export function isSessionLost(error: unknown): boolean {
+  const { code, message = '' } = (error ?? {}) as { code?: unknown; message?: string }
+  // What a server itself answers begins otherwise, so a tool that has run cannot pass for this.
+  const refusal = /^(?:Streamable HTTP error: )?Error POSTing to endpoint(?: \(HTTP (\d+)\))?:/.exec(message)
+  if (!refusal) return false
+  const status = Number(refusal[1] ?? code)
+  return status === 404 || (status === 400 && /session|not initialized/i.test(message))
+}
+
+/** The stream on which a server over HTTP answers has broken off. */
+export const isStreamCut = ({ message }: Error) => /^SSE (stream disconnected|error)/.test(message)
+
 const secretsOf = (world: World, entry: McpEntry) => [
   ...(entry.envKeys ?? []).map((name) => String(world.secrets.get(name) ?? '')),
   ...('headers' in entry.server ? entry.server.headers.map(({ value }) => value) : []),

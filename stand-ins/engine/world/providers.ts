@@ -103,5 +103,7 @@ interface Kept {
   /** The model with which a provider was tested, its default from then on. */
   testModels: Record<string, string>
   modelFields: Record<string, Record<string, unknown>>
+  /** The provider that took the practice model's place as the default. */
+  adopted?: string
 }
 export const keptOf = (world: World) => world.part<Kept>('providers', () => ({ testModels: {}, modelFields: {} }))

@@ -1,5 +1,6 @@
 import type { Chord } from '../accelerators'
 import { decode, encode, fromBody } from '../wire'
+import type { PermissionQuestion } from './permissions'
 
 /** What a page has to know of its window's keys. */
 export interface PageState {
@@ -29,6 +30,8 @@ export type ToMain =
   | [kind: 'panel', id: number, answer: unknown]
   | [kind: 'sees-dark', dark: boolean]
   | [kind: 'title', title: string]
+  | [kind: 'leave-for', url: string]
+  | [kind: 'permission', id: number, question: PermissionQuestion, frameUrl: string]
   | FromAnyFrame
 
 /** What frames inside a page tell as well: the person works in them like in the page itself. */
@@ -96,6 +99,8 @@ export class Host {
   invoke = (channel: string, args: unknown[]) => this.#wait((id) => this.send('invoke', id, channel, args))
   /** Asks the frame itself, not the application. */
   ask = (question: string, ...args: unknown[]) => this.#wait((id) => this.send('ask', id, question, args))
+  askPermission = (question: PermissionQuestion) =>
+    this.#wait((id) => this.send('permission', id, question, location.href))
 
   /** Asks and waits; nothing else happens in the page meanwhile. */
   askSync(kind: 'ask' | 'key', channel: string, args: unknown[]): unknown {

@@ -2,8 +2,9 @@ import { holdFiles } from './files'
 import { offerMenuBar } from './handle'
 import { Host } from './host'
 import { watchInput } from './input'
-import { watchLinks } from './links'
+import { watchLeaving, watchLinks } from './links'
 import { preloadModules } from './preload-modules'
+import { joinWorlds } from './worlds'
 
 export interface IsolatedConfig {
   secret: string
@@ -26,8 +27,11 @@ export function startIsolatedWorld(config: IsolatedConfig, preload: Preload): vo
   host.send('ready', isTop)
   watchInput(host)
   watchLinks(host)
+  const worlds = joinWorlds(config.secret, 'isolated')
+  worlds.keep(host.askPermission)
   if (!isTop) return
 
+  watchLeaving(host)
   holdFiles(host)
   tellTheme(host)
   tellTitle(host)
@@ -35,7 +39,7 @@ export function startIsolatedWorld(config: IsolatedConfig, preload: Preload): vo
     askBeforeClose(host)
     offerMenuBar(host)
   }
-  const modules = preloadModules(host, config.secret)
+  const modules = preloadModules(host, worlds)
   const require = (name: string) => {
     if (name === 'electron') return modules
     throw new Error(`module not found: ${name}`)

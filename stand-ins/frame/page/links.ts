@@ -23,3 +23,13 @@ export function watchLinks(host: Host): void {
       true,
     )
 }
+
+/** An address that only another program can open makes no request, so the main process would never hear of it. */
+export function watchLeaving(host: Host): void {
+  navigation?.addEventListener('navigate', (event) => {
+    const { url } = event.destination
+    if (/^(https?|file|about|blob|data):/.test(url)) return
+    event.preventDefault()
+    host.send('leave-for', url)
+  })
+}

@@ -1,22 +1,15 @@
+import { askBeforeUse, type PermissionQuestion } from './permissions'
 import { freezeAll, joinWorlds } from './worlds'
-
-/** Calls of the web's own that need a permission: where they are, and what the permission is called. */
-const GUARDED: [owner: () => object | undefined, method: string, permission: string][] = [
-  [() => navigator.mediaDevices, 'getUserMedia', 'media'],
-  [() => navigator.mediaDevices, 'getDisplayMedia', 'display-capture'],
-  [() => navigator.clipboard, 'write', 'clipboard-sanitized-write'],
-  [() => navigator.clipboard, 'writeText', 'clipboard-sanitized-write'],
-  [() => navigator.clipboard, 'read', 'clipboard-read'],
-  [() => navigator.clipboard, 'readText', 'clipboard-read'],
-]
 
 /**
  * The page's side of the frame. By number, this world offers: 1 exposes a value, 2 runs a function; and it reaches:
- * 1 opens a window, 2 asks for a permission.
+ * 1 asks about a permission, 2 opens a window. A frame inside the page has the question about permissions alone.
  */
 export function startPageWorld(secret: string): void {
-  if (window !== window.top) return
   const { keep, reach } = joinWorlds(secret, 'page')
+  askBeforeUse(reach(1) as (question: PermissionQuestion) => Promise<boolean>)
+  if (window !== window.top) return
+
   const { defineProperty } = Object
   keep((name: string, value: unknown) => {
     defineProperty(globalThis, name, { value: freezeAll(value), enumerable: true })
@@ -32,22 +25,9 @@ export function startPageWorld(secret: string): void {
     return result
   })
 
-  const openWindow = reach(1)
-  const askPermission = reach(2) as (permission: string, details: object) => Promise<boolean>
+  const openWindow = reach(2)
   window.open = (url = '', name = '', features = '') => {
     openWindow(new URL(url, document.baseURI).href, String(name), String(features))
     return null
-  }
-  for (const [owner, method, permission] of GUARDED) {
-    const object = owner() as Record<string, (...args: unknown[]) => Promise<unknown>> | undefined
-    const original = object?.[method]
-    if (!object || !original) continue
-    object[method] = async (...args) => {
-      const { audio, video } = (args[0] ?? {}) as MediaStreamConstraints
-      const mediaTypes = [audio && 'audio', video && 'video'].filter(Boolean)
-      if (await askPermission(permission, permission === 'media' ? { mediaTypes } : {}))
-        return original.apply(object, args)
-      throw new DOMException('Permission denied', 'NotAllowedError')
-    }
   }
 }

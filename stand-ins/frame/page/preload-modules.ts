@@ -1,10 +1,10 @@
 import { Emitter } from './emitter'
 import { pathOf } from './files'
 import type { Host } from './host'
-import { joinWorlds } from './worlds'
+import type { joinWorlds } from './worlds'
 
 /** What a preload script gets for `require('electron')`. */
-export function preloadModules(host: Host, secret: string) {
+export function preloadModules(host: Host, { keep, reach }: ReturnType<typeof joinWorlds>) {
   const events = new Emitter()
   const ipcRenderer = Object.assign(events, {
     send: (channel: string, ...args: unknown[]) => host.send('send', channel, args),
@@ -13,11 +13,9 @@ export function preloadModules(host: Host, secret: string) {
   })
   host.onPush = (channel, args) => void events.emit(channel, { sender: ipcRenderer, ports: [] }, ...args)
 
-  const { keep, reach } = joinWorlds(secret, 'isolated')
   const expose = reach(1)
   const runInPage = reach(2)
   keep((url: string, name: string, features: string) => host.send('open-window', url, name, features, 'new-window'))
-  keep((permission: string, details: object) => host.ask('permission', permission, details))
 
   const contextBridge = {
     exposeInMainWorld: (name: string, value: unknown) => void expose(name, value),

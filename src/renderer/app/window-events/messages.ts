@@ -32,3 +32,15 @@ export const shortcutRefusedMessages = defineMessages({
     defaultMessage: 'Leaving the Benchmark view is one-way while a run is live; use the menu if you really mean it.',
   },
 })
+
+export const linkRefusedMessages = defineMessages({
+  title: { id: 'linkRefused.title', defaultMessage: 'This link was not opened' },
+  malformed: {
+    id: 'linkRefused.malformed',
+    defaultMessage: 'Its address cannot be read. Check that it was copied whole.',
+  },
+  oversized: {
+    id: 'linkRefused.oversized',
+    defaultMessage: 'It is too large for a link. If it holds a recipe, ask for the recipe as a file and import that.',
+  },
+})

@@ -1,7 +1,13 @@
 import { type AppEvent, fireAppEvent, onAppEvent } from '../../engine/app-event.ts'
 
-/** What a window tells the others of sessions and projects, so that all of them show the same. */
-const shared = ['session-created', 'session-renamed', 'session-deleted', 'projects-changed'] as const
+/** What a window tells the others of sessions, projects and providers, so that all of them show the same. */
+const shared = [
+  'session-created',
+  'session-renamed',
+  'session-deleted',
+  'projects-changed',
+  'providers-changed',
+] as const
 
 /** A folder that another window added is a project here as well, but opens there only. */
 const detailThere = (name: AppEvent, detail: unknown) =>

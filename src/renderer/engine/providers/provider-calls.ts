@@ -1,4 +1,5 @@
 import type { ProviderStatus } from '../../../shared/protocol/providers.ts'
+import { fireAppEvent } from '../app-event.ts'
 import type { EngineClient } from '../connection/engine-client.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
 import { type CustomProviderForm, toCustomProviderRequest } from './custom-provider.ts'
@@ -80,6 +81,7 @@ export async function saveProviderConfig(providerId: string, fields: { key: stri
 export async function testProviderModel(providerId: string, testModel: string): Promise<void> {
   const { marlo } = await getEngineClient()
   assertReached((await marlo.providersConfigSave_unstable({ providerId, fields: [], testModel })).status)
+  fireAppEvent('providers-changed')
 }
 
 export async function readProviderConfig(providerId: string) {
@@ -90,6 +92,7 @@ export async function readProviderConfig(providerId: string) {
 export async function deleteProviderConfig(providerId: string): Promise<void> {
   const { marlo } = await getEngineClient()
   await marlo.providersConfigDelete_unstable({ providerId })
+  fireAppEvent('providers-changed')
 }
 
 /** Settles when the person has signed in. */
@@ -127,15 +130,18 @@ export async function readCustomProvider(providerId: string) {
 export async function createCustomProvider(form: CustomProviderForm) {
   const { marlo } = await getEngineClient()
   const { providerId, status } = await marlo.providersCustomCreate_unstable(toCustomProviderRequest(form))
+  fireAppEvent('providers-changed')
   return { provider_name: providerId, status }
 }
 
 export async function updateCustomProvider(providerId: string, form: CustomProviderForm): Promise<void> {
   const { marlo } = await getEngineClient()
   await marlo.providersCustomUpdate_unstable({ providerId, ...toCustomProviderRequest(form) })
+  fireAppEvent('providers-changed')
 }
 
 export async function deleteCustomProvider(providerId: string): Promise<void> {
   const { marlo } = await getEngineClient()
   await marlo.providersCustomDelete_unstable({ providerId })
+  fireAppEvent('providers-changed')
 }

@@ -2,11 +2,13 @@ import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
 
 export const modelAndProviderContextMessages = defineMessages<{
   modelChangedTitle: NoValues
+  newDefault: { model: string }
   switchModelSuccess: { model: string; provider: string }
   modelChangeFailed: { provider: string; model: string }
   selectModel: NoValues
 }>({
   modelChangedTitle: { id: 'modelAndProviderContext.modelChangedTitle', defaultMessage: 'Model changed' },
+  newDefault: { id: 'modelAndProviderContext.newDefault', defaultMessage: 'New chats are now answered by {model}.' },
   switchModelSuccess: {
     id: 'modelAndProviderContext.switchModelSuccess',
     defaultMessage: 'Successfully switched models -- using {model} from {provider}',

@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
 import { type IntlShape, useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
+import { onAppEvent } from '../../engine/app-event.ts'
 import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
 import { readDefaultModel, saveDefaultModel } from '../../engine/configuration/defaults.ts'
 import type { Edition } from '../../engine/edition/edition.ts'
@@ -181,6 +182,20 @@ function useProviderMigration(edition: Edition, { model, provider }: Pair, setPa
   }, [edition, provider, model, setPair])
 }
 
+/** When a provider is saved or removed, the engine may choose another default by itself. The person is told. */
+function useEngineChoice(intl: IntlShape, { model, provider }: Pair, setPair: (pair: Pair) => void) {
+  useEffect(() => {
+    const compare = (next: Pair) => {
+      if (!provider || (next.provider === provider && next.model === model)) return
+      setPair(next)
+      const text = intl.formatMessage(messages.newDefault, { model: next.model })
+      if (next.model) toastSuccess(intl.formatMessage(messages.modelChangedTitle), text, { id: 'default-model' })
+    }
+    // A read that fails has said so.
+    return onAppEvent('providers-changed', () => void getCurrentModelAndProvider().then(compare, () => {}))
+  }, [intl, model, provider, setPair])
+}
+
 /** The pair as last read or written, whichever began later. */
 function usePair() {
   const [pair, show] = useState<Pair>({ model: '', provider: '' })
@@ -211,6 +226,7 @@ export function ModelAndProviderProvider({ children }: { children: ReactNode }) 
   const { pair, setPair, refresh } = usePair()
   const operations = useMemo(() => createOperations(intl, edition, setPair), [intl, edition, setPair])
   useEngineRead(refresh)
+  useEngineChoice(intl, pair, setPair)
   useProviderMigration(edition, pair, setPair)
 
   const value = useMemo(

@@ -24,6 +24,12 @@ export function toastSuccess(title?: string, message?: string, options?: Externa
   show(body, { duration: SUCCESS_MS, ...options })
 }
 
+/** A notice of something that came while the person may have looked elsewhere. It stays until it is closed. */
+export function toastWarning(title?: string, message?: string, options?: ExternalToast): void {
+  const body = createElement(ToastStatusBody, { tone: 'warn', label: 'Warning', title, message })
+  show(body, { duration: UNTIL_CLOSED, ...options })
+}
+
 /** A notice about something that failed. With a `traceback`, which can be copied, it stays until it is closed. */
 export function toastError(title?: string, message?: string, traceback?: string): void {
   const body = createElement(ErrorToastBody, { title, message, traceback })

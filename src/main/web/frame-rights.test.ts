@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest'
+import { indexPage } from '../windows/index-page'
+import { grantsPermission } from './frame-rights'
+
+const WISHES: [permission: string, mediaTypes?: string[]][] = [
+  ['media', ['audio']],
+  ['media', ['audio', 'video']],
+  ['media', []],
+  ['clipboard-sanitized-write'],
+  ['clipboard-read'],
+  ['geolocation'],
+  ['notifications'],
+  ['openExternal'],
+]
+
+it.each([
+  ['Vesk’s page', true, `${indexPage}#/settings`, [['media', ['audio']], ['clipboard-sanitized-write']]],
+  ['the same page in a frame', false, indexPage, []],
+  ['a dialog', true, 'data:text/html,Quit', []],
+  ['a file beside the page', true, `${indexPage}.html`, []],
+  ['a worker, which names no address', true, undefined, []],
+])('what is granted to %s', (_name, isMainFrame, requestingUrl, granted) => {
+  const asker = { isMainFrame, requestingUrl }
+  expect(WISHES.filter(([permission, types]) => grantsPermission(permission, asker, types))).toEqual(granted)
+})

@@ -1,0 +1,49 @@
+import { expect, it, onTestFinished } from 'vitest'
+import { startCompatibleServer } from '../compatible-server.ts'
+import { startTestEngine } from '../test-engine.ts'
+
+it('the first model that really answers takes the place of the practice model, and of no other', async () => {
+  const server = await startCompatibleServer(({ body }) =>
+    body.model === 'tiny' ? { text: 'Fine.' } : { status: 404, body: { error: { message: 'No such model' } } },
+  )
+  const engine = await startTestEngine()
+  onTestFinished(async () => {
+    server.stop()
+    await engine.stop()
+  })
+  const client = await engine.connect()
+  const defaults = async () => Object.values(await client.call('_marlo/unstable/defaults/read', {})).join('/')
+  const addEndpoint = (displayName: string, ...models: string[]) =>
+    client.call('_marlo/unstable/providers/custom/create', {
+      engine: 'openai_compatible',
+      displayName,
+      apiUrl: server.url,
+      models,
+      requiresAuth: false,
+    })
+  const saveKey = (value: string, testModel: string) =>
+    client.call('_marlo/unstable/providers/config/save', {
+      providerId: 'anthropic',
+      fields: [
+        { key: 'ANTHROPIC_HOST', value: server.url },
+        { key: 'ANTHROPIC_API_KEY', value },
+      ],
+      testModel,
+    })
+  await client.call('_marlo/unstable/defaults/save', { providerId: 'practice', modelId: 'practice' })
+
+  await addEndpoint('Unfinished')
+  await addEndpoint('Wrong', 'huge')
+  await saveKey('practice', 'tiny')
+  await saveKey('sk-real', 'huge')
+  expect(await defaults()).toBe('practice/practice')
+
+  await saveKey('sk-real', 'tiny')
+  await addEndpoint('Second', 'tiny')
+  expect(await defaults()).toBe('anthropic/tiny')
+
+  await client.call('_marlo/unstable/providers/config/delete', { providerId: 'anthropic' })
+  expect(await defaults()).toBe('practice/practice')
+  await addEndpoint('Third', 'tiny')
+  expect(await defaults()).toBe('custom_third/tiny')
+})

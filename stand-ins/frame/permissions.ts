@@ -1,0 +1,40 @@
+import type { WebContents as ElectronContents } from 'electron'
+import { chromium } from './chromium'
+import type { PermissionQuestion } from './page/permissions'
+import type { WebContents } from './web-contents'
+
+/** The frame that asks. */
+export interface Asker {
+  requestingUrl: string
+  isMainFrame: boolean
+}
+
+/** Permissions that Chromium calls otherwise. */
+const CHROMIUM_NAMES: Record<string, string> = {
+  'clipboard-sanitized-write': 'clipboard-write',
+  audio: 'microphone',
+  video: 'camera',
+}
+
+/** Requests and checks each have a handler of their own. Where one is not set, every frame is granted everything. */
+export async function mayUse(contents: WebContents, question: PermissionQuestion, asker: Asker): Promise<boolean> {
+  const { permissionHandler, permissionCheckHandler } = contents.session
+  const page = contents as unknown as ElectronContents
+  const permission = question.permission as never
+  if (question.kind === 'check') {
+    const url = new URL(asker.requestingUrl)
+    const origin = url.protocol === 'file:' ? 'file:///' : url.host && `${url.origin}/`
+    return permissionCheckHandler?.(page, permission, origin, { mediaType: question.mediaType, ...asker }) ?? true
+  }
+
+  const { mediaTypes } = question
+  const details = { ...(mediaTypes && { mediaTypes }), ...asker }
+  if (permissionHandler && !(await new Promise((answer) => permissionHandler(page, permission, answer, details))))
+    return false
+  const { browser } = await chromium()
+  for (const name of mediaTypes ?? [question.permission])
+    await browser
+      .send('Browser.setPermission', { permission: { name: CHROMIUM_NAMES[name] ?? name }, setting: 'granted' })
+      .catch(() => {})
+  return true
+}

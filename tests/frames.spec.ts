@@ -1,0 +1,125 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { pathToFileURL } from 'node:url'
+import type { Frame, Page } from '@playwright/test'
+import { test as base, expect, type Vesk } from './vesk'
+
+/** A site that is not Vesk's. */
+const test = base.extend<{ site: string }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the fixture's first argument must be a pattern
+  site: async ({}, use) => {
+    const server = createServer((_request, response) =>
+      response.writeHead(200, { 'content-type': 'text/html' }).end('<p>Foreign</p>'),
+    )
+    await once(server.listen(0, '127.0.0.1'), 'listening')
+    await use(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`)
+    server.closeAllConnections()
+    server.close()
+  },
+})
+
+/** Puts a frame into a document, and gives it once it shows its paragraph. */
+async function embed(parent: Page | Frame, attributes: Record<string, string>): Promise<Frame> {
+  const element = await parent.evaluateHandle((attributes) => {
+    const frame = document.createElement('iframe')
+    for (const [name, value] of Object.entries(attributes)) frame.setAttribute(name, value)
+    return document.body.appendChild(frame)
+  }, attributes)
+  const frame = (await element.contentFrame())!
+  await frame.locator('p').waitFor({ state: 'attached' })
+  return frame
+}
+
+/** What a frame is told that it may do. */
+const rightsOf = (frame: Page | Frame) =>
+  frame.evaluate(async () => {
+    const granted: string[] = []
+    for (const name of ['camera', 'microphone', 'geolocation', 'notifications', 'clipboard-read', 'clipboard-write'])
+      if ((await navigator.permissions.query({ name: name as PermissionName })).state !== 'denied') granted.push(name)
+    return granted
+  })
+
+/** What a frame gets when it tries. */
+const devicesOf = (frame: Page | Frame) =>
+  frame.evaluate(async () => {
+    const open = (kind: string) =>
+      navigator.mediaDevices.getUserMedia({ [kind]: true }).then(
+        (stream) => {
+          for (const track of stream.getTracks()) track.stop()
+          return [kind]
+        },
+        () => [],
+      )
+    return [...(await open('audio')), ...(await open('video'))]
+  })
+
+const openedOutside = async (vesk: Vesk) =>
+  (await vesk.desktop.outside()).flatMap((event) => (event.kind === 'open-external' ? [event.url] : []))
+
+const windows: Record<string, (vesk: Vesk) => Promise<Page>> = {
+  'a chat': (vesk) => vesk.page(),
+  'an app': async (vesk) => {
+    const app = { name: 'clock', uri: 'ui://apps/clock', mcpServers: ['apps'] }
+    await (await vesk.page()).evaluate((app) => window.desktopBridge.launchApp(app), app)
+    return vesk.page(1)
+  },
+}
+
+for (const [name, open] of Object.entries(windows))
+  test(`in the window of ${name}, frames get no rights, no files, and no way to other programs`, async ({
+    vesk,
+    site,
+  }) => {
+    await vesk.start({
+      switches: ['--use-fake-device-for-media-stream'],
+      files: { 'download.html': '<p>File</p><script>top.stolen = parent.desktopBridge.getVersion()</script>' },
+    })
+    await (await vesk.page()).getByTestId('nav-trees').waitFor()
+    const page = await open(vesk)
+    await page.waitForLoadState()
+    expect(await rightsOf(page)).toEqual(['microphone', 'clipboard-write'])
+    expect(await devicesOf(page)).toEqual(['audio'])
+
+    // Not even what the page itself would hand on.
+    const allow = 'camera *; microphone *; geolocation *; clipboard-read *; clipboard-write *'
+    const foreign = await embed(page, { src: site, allow })
+    const inner = await embed(foreign, { srcdoc: '<p>App</p>', sandbox: 'allow-scripts', allow })
+    const own = await embed(page, { srcdoc: '<p>Own</p>' })
+    for (const frame of [foreign, inner, own]) {
+      expect(await rightsOf(frame)).toEqual([])
+      expect(await devicesOf(frame)).toEqual([])
+    }
+    await embed(page, { srcdoc: '<p>Media</p>', sandbox: 'allow-same-origin' })
+
+    const refusals = () => vesk.log.split('A frame was not allowed to load a file').length - 1
+    for (const [before, parent] of [page, own].entries()) {
+      await parent.evaluate(
+        (src) => {
+          document.body.append(Object.assign(document.createElement('iframe'), { src }))
+        },
+        pathToFileURL(`${vesk.home}/download.html`).href,
+      )
+      await expect.poll(refusals).toBeGreaterThan(before)
+    }
+    expect(await page.evaluate(() => 'stolen' in window)).toBe(false)
+
+    const refused = ['smb://thief.example/share', 'marlo://new-session?prompt=Hello', 'vscode://file/etc/passwd']
+    const expected: string[] = []
+    const ways: [Page | Frame, (url: string) => void][] = [
+      [foreign, (url) => void window.open(url)],
+      [page, (url) => void window.open(url)],
+      [page, (url) => location.assign(url)],
+    ]
+    for (const [way, [frame, go]] of ways.entries()) {
+      for (const url of refused) await frame.evaluate(go, url)
+      for (const url of [`mailto:way-${way}@example.invalid`, `${site}way-${way}`]) {
+        await frame.evaluate(go, url)
+        expected.push(url)
+        await expect.poll(() => openedOutside(vesk)).toContain(url)
+      }
+    }
+    // What the page asks for by name has been judged there, or by the person.
+    await page.evaluate((url) => window.desktopBridge.openExternal(url), refused[0]!)
+    expect(await openedOutside(vesk)).toEqual([...expected, refused[0]])
+  })

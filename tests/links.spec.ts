@@ -1,0 +1,57 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './vesk'
+import { chat, composer, goTo, say } from './window'
+
+const MALFORMED = 'marlo://new session?prompt=private'
+const UNREADABLE = 'Its address cannot be read'
+const TOO_LARGE = 'It is too large'
+
+const recipeLink = (instructions: string) => {
+  const recipe = { title: 'Long', description: 'A long one', instructions }
+  return `marlo://recipe?config=${Buffer.from(JSON.stringify(recipe)).toString('base64url')}`
+}
+const HUGE = recipeLink('x'.repeat(52_000))
+
+async function takeNotice(page: Page, text: string) {
+  const notice = page.locator('[data-sonner-toast]', { hasText: text })
+  await expect(notice).toContainText('This link was not opened')
+  await notice.getByRole('button', { name: 'Close' }).click()
+  await expect(notice).toHaveCount(0)
+}
+
+test('a link that cannot be opened gets a notice, and leaves a draft and a running answer alone', async ({ vesk }) => {
+  await vesk.start({ args: [MALFORMED] })
+  const page = await vesk.page()
+  await takeNotice(page, UNREADABLE)
+  await goTo(page, '/pair?newSession=1')
+  await say(page, '#listen')
+  const stop = chat(page).getByRole('button', { name: 'Stop', exact: true })
+  await expect(stop).toBeVisible()
+  await composer(page).fill('Half a thought')
+
+  for (const send of [vesk.desktop.openUrl, (link: string) => vesk.startAgain(link)]) {
+    await send(MALFORMED)
+    await takeNotice(page, UNREADABLE)
+    await send(HUGE)
+    await takeNotice(page, TOO_LARGE)
+  }
+  await expect(composer(page)).toHaveValue('Half a thought')
+  await composer(page).clear()
+  await expect(stop).toBeVisible()
+  expect(await vesk.desktop.windows()).toHaveLength(1)
+  expect(vesk.log.match(/Ignoring invalid (startup )?protocol URL/g)).toHaveLength(5)
+  expect(vesk.log).not.toContain('private')
+  expect(vesk.log).not.toContain(HUGE.slice(0, 1000))
+})
+
+test('Vesk starts in spite of a link that is too large, and of shortcuts that are no texts', async ({ vesk }) => {
+  await vesk.start({ args: [HUGE], settings: { keyboardShortcuts: { newChatWindow: 7, find: {} } } })
+  await takeNotice(await vesk.page(), TOO_LARGE)
+  await expect
+    .poll(async () => (await vesk.desktop.menu('application')).flatMap(({ items = [] }) => items))
+    .toContainEqual(expect.objectContaining({ accelerator: 'CommandOrControl+N' }))
+
+  await vesk.desktop.openUrl(recipeLink('x'.repeat(15_000)))
+  await expect((await vesk.page(1)).getByRole('dialog')).toContainText('A long one')
+  expect(await vesk.desktop.windows()).toHaveLength(2)
+})
