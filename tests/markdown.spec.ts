@@ -88,6 +88,22 @@ test('links go to the system, and unknown ones only after a question', async ({ 
   expect(context.pages()).toHaveLength(1)
 })
 
+test('each thing is said once, also at the far end of a long text', async ({ page }) => {
+  const table = `| Hive | Notes |\n|-|-|\n${'| East | calm<br>heavy |\n'.repeat(20)}`
+  const filler = `${'The bees fly out. '.repeat(60)}\n\n`.repeat(40)
+  const list = '- ```sh\n  open hive\n  ```'
+  await write(
+    page,
+    `Bees [1] in a [garden].\n\n${list}\n\n${table}\n${filler}[1]: Smith, The Bee Book\n\n[garden]: https://a.example/`,
+  )
+  const answer = answerOf(page)
+  await expect(answer.getByRole('link', { name: 'garden' })).toHaveAttribute('href', 'https://a.example/')
+  await expect(answer.getByText('Smith, The Bee Book')).toHaveCount(1)
+  await expect(answer.getByRole('listitem')).toHaveText('shopen hive')
+  await expect(answer.getByRole('row')).toHaveCount(21)
+  await expect(answer.locator('td code')).toHaveText(Array(20).fill('<br>'))
+})
+
 test('a text that is being written only ever grows', async ({ page }) => {
   await write(
     page,

@@ -391,6 +391,12 @@ const FORM = {
       enum: ['pdf', 'html', 'md'],
       enumNames: ['PDF', 'Web page', 'Markdown'],
     },
+    quarters: {
+      type: 'array',
+      title: 'Quarters',
+      maxItems: 2,
+      items: { anyOf: ['Winter', 'Spring', 'Summer', 'Autumn'].map((title, i) => ({ const: i + 1, title })) },
+    },
     urgent: { type: 'boolean', title: 'Urgent', default: false },
   },
   required: ['recipient'],

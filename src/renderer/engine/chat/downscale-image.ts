@@ -17,8 +17,9 @@ export async function downscaleImage(url: string): Promise<string> {
 }
 
 export function downscaledSize(width: number, height: number) {
-  const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height))
-  const scaled = (side: number) => Math.max(1, Math.floor(side * scale))
+  const longest = Math.max(width, height, LONGEST_SIDE)
+  // Divided last: a side times a rounded scale can fall just short of a whole number, and lose a pixel.
+  const scaled = (side: number) => Math.max(1, Math.floor((side * LONGEST_SIDE) / longest))
   return { width: scaled(width), height: scaled(height) }
 }
 

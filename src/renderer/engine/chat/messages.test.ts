@@ -69,6 +69,7 @@ test.each([
   [4000, 1000, 1024, 256],
   [500, 300, 500, 300],
   [9000, 3, 1024, 1],
+  [561, 1122, 512, 1024],
 ])('a picture of %i by %i becomes %i by %i', (width, height, ...expected) =>
   expect(Object.values(downscaledSize(width, height))).toEqual(expected),
 )

@@ -3,6 +3,23 @@ import { type ReactNode, useId } from 'react'
 import { focusRing, fontWeight, radii, surfaces, transitionColors } from '../look/class-maps'
 import { cn } from '../look/cn'
 
+/** Only the picture: what it stands in is the control. */
+export function TickBox({ checked, disabled = false }: { checked: boolean; disabled?: boolean }) {
+  const box = disabled
+    ? 'border-qv-border-strong bg-qv-surface-2 text-qv-ink-3'
+    : checked
+      ? 'border-qv-accent bg-qv-accent text-qv-accent-ink'
+      : 'border-qv-border-strong bg-qv-surface'
+  return (
+    <span
+      aria-hidden
+      className={cn('mt-px flex size-4 shrink-0 items-center justify-center rounded border', transitionColors, box)}
+    >
+      {checked && <Check className="size-3" strokeWidth={3.5} />}
+    </span>
+  )
+}
+
 export function Checkbox({
   checked,
   onChange,
@@ -27,11 +44,6 @@ export function Checkbox({
   const frame = checked
     ? `border-qv-accent ${disabled ? '' : surfaces.selectedRing}`
     : `border-qv-border ${disabled ? '' : surfaces.hover}`
-  const box = disabled
-    ? 'border-qv-border-strong bg-qv-surface-2 text-qv-ink-3'
-    : checked
-      ? 'border-qv-accent bg-qv-accent text-qv-accent-ink'
-      : 'border-qv-border-strong bg-qv-surface'
   return (
     // biome-ignore lint/a11y/useSemanticElements: the whole row with its label and description is the control
     <button
@@ -52,12 +64,7 @@ export function Checkbox({
         className,
       )}
     >
-      <span
-        aria-hidden
-        className={cn('mt-px flex size-4 shrink-0 items-center justify-center rounded border', transitionColors, box)}
-      >
-        {checked && <Check className="size-3" strokeWidth={3.5} />}
-      </span>
+      <TickBox checked={checked} disabled={disabled} />
       <span className="flex min-w-0 flex-col gap-0.5 text-qv-body">
         <span
           id={`${id}-label`}

@@ -2,6 +2,7 @@ import * as Popover from 'radix-ui/popover'
 import { type ReactElement, type ReactNode, useRef } from 'react'
 import { radii, surfaces } from '../look/class-maps'
 import { cn } from '../look/cn'
+import { TickBox } from './checkbox'
 import { placedMotion } from './dropdown-menu'
 
 export const optionId = (listId: string, index: number) => `${listId}-${index}`
@@ -27,6 +28,7 @@ export function OptionList({
   onClose,
   label,
   active,
+  isMultiple,
   className,
   control,
   children,
@@ -37,6 +39,7 @@ export function OptionList({
   label?: string
   /** The index of the option to be seen when the list opens. */
   active: number
+  isMultiple?: boolean
   className?: string
   control: ReactElement
   children: ReactNode
@@ -52,6 +55,7 @@ export function OptionList({
           id={id}
           role="listbox"
           aria-label={label}
+          aria-multiselectable={isMultiple}
           align="start"
           sideOffset={4}
           collisionPadding={8}
@@ -84,6 +88,7 @@ export function OptionRow({
   selected,
   active,
   disabled = false,
+  hasTickBox = false,
   onChoose,
   onPoint,
   testId,
@@ -94,6 +99,8 @@ export function OptionRow({
   selected: boolean
   active: boolean
   disabled?: boolean
+  /** Where several can be selected, a box says so in place of the row's colour. */
+  hasTickBox?: boolean
   onChoose: () => void
   onPoint: () => void
   testId?: string
@@ -102,7 +109,7 @@ export function OptionRow({
 }) {
   const look = disabled
     ? `cursor-not-allowed text-qv-ink-4 ${active ? surfaces.inset : ''}`
-    : selected
+    : selected && !hasTickBox
       ? surfaces.selected
       : `text-qv-ink ${active ? surfaces.inset : ''} ${surfaces.hover}`
   return (
@@ -124,6 +131,7 @@ export function OptionRow({
         className,
       )}
     >
+      {hasTickBox && <TickBox checked={selected} disabled={disabled} />}
       {children}
     </button>
   )

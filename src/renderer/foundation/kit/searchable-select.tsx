@@ -1,5 +1,5 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useState } from 'react'
+import { type ComponentProps, type KeyboardEvent, type ReactNode, useEffect, useId, useState } from 'react'
 import { disabledControl, focusRing, radii, surfaces, transitionColors } from '../look/class-maps'
 import { cn } from '../look/cn'
 import { OptionList, OptionRow, optionId, revealOption } from './option-list'
@@ -11,7 +11,10 @@ export interface SelectOption {
   disabled?: boolean
 }
 
-/** A single choice among option records, which may carry further fields for `renderOption`. */
+/**
+ * A choice among option records, which may carry further fields for `renderOption`. With a list as its `value` several
+ * can be chosen: it stays open, and `onChange` is told the option to add or to take away.
+ */
 export function SearchableSelect<Option extends SelectOption>({
   options,
   value,
@@ -23,9 +26,10 @@ export function SearchableSelect<Option extends SelectOption>({
   renderOption = (option) => option.label,
   optionTestId,
   className,
+  ...field
 }: {
   options: readonly Option[]
-  value: Option | null | undefined
+  value: Option | Option[] | null | undefined
   onChange: (option: Option) => void
   placeholder?: string
   'aria-label'?: string
@@ -34,16 +38,16 @@ export function SearchableSelect<Option extends SelectOption>({
   renderOption?: (option: Option, place: 'value' | 'option') => ReactNode
   optionTestId?: (option: Option) => string
   className?: string
-}) {
+} & Pick<ComponentProps<'button'>, 'id' | 'aria-describedby' | 'aria-invalid' | 'aria-required'>) {
   const listId = useId()
   const [wantsOpen, setOpen] = useState(false)
   const [active, setActive] = useState(0)
   const off = disabled || loading || options.length === 0
   const open = wantsOpen && !off
-  const chosen = Math.max(
-    0,
-    options.findIndex((option) => option.value === value?.value),
-  )
+  const isMultiple = Array.isArray(value)
+  const selection = isMultiple ? value : value ? [value] : []
+  const isSelected = (option: Option) => selection.some((selected) => selected.value === option.value)
+  const chosen = isMultiple ? 0 : Math.max(0, options.findIndex(isSelected))
   const values = options.map((option) => option.value).join('\n')
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: other options start the choice anew
@@ -54,7 +58,7 @@ export function SearchableSelect<Option extends SelectOption>({
   const choose = (option: Option) => {
     if (option.disabled) return
     onChange(option)
-    setOpen(false)
+    setOpen(isMultiple)
   }
 
   const press = (event: KeyboardEvent) => {
@@ -65,7 +69,7 @@ export function SearchableSelect<Option extends SelectOption>({
       const target = Math.max(0, Math.min(options.length - 1, active + step))
       setActive(target)
       revealOption(listId, target)
-    } else if (event.key === 'Enter' && open) {
+    } else if (open && (event.key === 'Enter' || (event.key === ' ' && isMultiple))) {
       event.preventDefault()
       const option = options[active]
       if (option) choose(option)
@@ -74,6 +78,7 @@ export function SearchableSelect<Option extends SelectOption>({
 
   const control = (
     <button
+      {...field}
       type="button"
       role="combobox"
       aria-haspopup="listbox"
@@ -85,7 +90,8 @@ export function SearchableSelect<Option extends SelectOption>({
       onClick={() => setOpen(!open)}
       onKeyDown={press}
       className={cn(
-        'flex h-8 w-full items-center gap-2 bg-qv-surface pr-2.5 pl-3 text-left text-qv-body text-qv-ink',
+        'flex w-full items-center gap-2 bg-qv-surface pr-2.5 pl-3 text-left text-qv-body text-qv-ink',
+        isMultiple ? 'min-h-8' : 'h-8',
         surfaces.outline,
         radii.control,
         disabledControl,
@@ -94,9 +100,19 @@ export function SearchableSelect<Option extends SelectOption>({
         className,
       )}
     >
-      <span className={cn('min-w-0 flex-1 truncate', !value && 'text-qv-ink-3')}>
-        {value ? renderOption(value, 'value') : placeholder}
-      </span>
+      {isMultiple && selection.length > 0 ? (
+        <span className="-ml-2 flex min-w-0 flex-1 flex-wrap gap-1 py-[3px]">
+          {selection.map((option) => (
+            <span key={option.value} className={cn('truncate rounded px-2 leading-6', surfaces.inset)}>
+              {renderOption(option, 'value')}
+            </span>
+          ))}
+        </span>
+      ) : (
+        <span className={cn('min-w-0 flex-1 truncate', !selection[0] && 'text-qv-ink-3')}>
+          {selection[0] ? renderOption(selection[0], 'value') : placeholder}
+        </span>
+      )}
       {loading ? (
         <Spinner className="size-4 shrink-0 text-qv-ink-3" />
       ) : (
@@ -106,12 +122,21 @@ export function SearchableSelect<Option extends SelectOption>({
   )
 
   return (
-    <OptionList id={listId} open={open} onClose={() => setOpen(false)} label={label} active={chosen} control={control}>
+    <OptionList
+      id={listId}
+      open={open}
+      onClose={() => setOpen(false)}
+      label={label}
+      active={chosen}
+      isMultiple={isMultiple}
+      control={control}
+    >
       {options.map((option, index) => (
         <OptionRow
           key={option.value}
           id={optionId(listId, index)}
-          selected={option.value === value?.value}
+          selected={isSelected(option)}
+          hasTickBox={isMultiple}
           active={index === active}
           disabled={option.disabled}
           onChoose={() => choose(option)}

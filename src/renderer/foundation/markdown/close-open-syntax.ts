@@ -1,5 +1,6 @@
-import { type Fence, fenceAfter } from './raw-html'
-import { type Block, lastLineOf } from './read-blocks'
+import type { Nodes } from 'mdast'
+import { CONTAINERS, outline } from './outline'
+import type { Block } from './read-blocks'
 
 /** A last line without a word yet: it could become a heading, a list, a rule, a table or none of them. */
 const ONLY_MARKS =
@@ -108,13 +109,24 @@ function closeInline(text: string): string {
   return text.slice(0, end).trimEnd() + closers.join('')
 }
 
+const lastLineOf = (text: string) => text.slice(text.lastIndexOf('\n') + 1)
 const withoutLastLine = (text: string) => text.slice(0, Math.max(0, text.lastIndexOf('\n')))
 
 /** The line that opens a fence waits for its end, and the beginning of one that may close it is left out. */
-function closeCode(source: string, { character }: Fence) {
-  const last = lastLineOf(source).trim()
-  const isClosing = last !== '' && last === character.repeat(last.length)
-  return source.includes('\n') && !isClosing ? source : withoutLastLine(source)
+function closeCode(source: string, fenceAt: number) {
+  const last = lastLineOf(source)
+    .replace(/^[ \t>]+/, '')
+    .trimEnd()
+  const isClosing = last !== '' && last === source[fenceAt]!.repeat(last.length)
+  return source.includes('\n', fenceAt) && !isClosing ? source : withoutLastLine(source)
+}
+
+/** Where the block begins in which a text with fences ends, however deep in lists and quotes. */
+function lastBlockAt(source: string): number {
+  if (!/```|~~~/.test(source)) return 0
+  let node: Nodes | undefined = outline(source).at(-1)
+  while (node && 'children' in node && CONTAINERS.has(node.type)) node = node.children.at(-1)
+  return node?.position?.start.offset ?? 0
 }
 
 /** `closeOpenSyntax` for what is neither code nor a table. */
@@ -131,16 +143,15 @@ function closeText(source: string): string {
  * one thing and then turns into another: half a link is a link already, and the first line of a table waits for the next.
  */
 export function closeOpenSyntax(kind: Block['kind'], source: string): string {
-  if (kind === 'code') return closeCode(source, fenceAfter(source.split('\n', 1)[0]!, null)!)
+  if (kind === 'code') return closeCode(source, 0)
   const lines = source.split('\n')
   const last = lines.at(-1)!
   if (kind === 'table') {
     const row = lines.length > 2 ? closeInline(last) : last
     return [...lines.slice(0, -1), ...(/^[ \t|]*$/.test(row) ? [] : [row])].join('\n')
   }
-  const fence = lines.slice(0, -1).reduce<Fence | null>((open, line) => fenceAfter(line, open), null)
-  if (fence) return closeCode(source, fence)
-  if (fenceAfter(last, null)) return withoutLastLine(source)
+  const at = lastBlockAt(source)
+  if (/^(?:`{3,}[^`\n]*(?:\n|$)|~~~)/.test(source.slice(at))) return closeCode(source, at)
   if (/^(?: {4}|\t)/.test(source)) return source
   if (/^\$\$[^$]*$/.test(source)) return source.length > LONGEST_FORMULA ? source : ''
   return closeText(source)

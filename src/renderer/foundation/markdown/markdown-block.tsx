@@ -1,15 +1,15 @@
 import type { ElementContent, Root } from 'hast'
+import type { Root as Tree } from 'mdast'
 import { type ComponentProps, lazy, memo, type ReactNode, Suspense } from 'react'
 import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown'
-import remarkGfm from 'remark-gfm'
-import remarkMath from 'remark-math'
-import { decodedUri } from '../../../shared/decoded-uri.ts'
 import { useDrawn } from '../kit/use-drawn'
 import { closeOpenSyntax } from './close-open-syntax'
 import { CodeSnippet } from './code-snippet'
 import { stripUnsafeUrl, urlProtocol } from './link-policy'
 import { MessageLink } from './message-link'
-import type { Block, Reference } from './read-blocks'
+import { firstLine, GRAMMAR, isTangled } from './outline'
+import type { Block } from './read-blocks'
+import { expectedReferences, preambleOf, type Reference, type References, referencesFor } from './references'
 import { remarkChat } from './remark-chat'
 
 const Typeset = lazy(() => import('./typeset'))
@@ -31,7 +31,7 @@ function Code({ node, className = '', children }: ComponentProps<'code'> & Extra
   return (
     <span data-math={math}>
       <Suspense>
-        <Typeset tex={node!.children.map(textOf).join('')} isDisplay={math === 'display'} />
+        <Typeset tex={node!.children.map(textOf).join('').trimEnd()} isDisplay={math === 'display'} />
       </Suspense>
     </span>
   )
@@ -50,12 +50,7 @@ function Preformatted({ node, children }: ComponentProps<'pre'> & ExtraProps) {
 }
 
 const components: Components = {
-  a: ({ node, href = '', ...rest }) =>
-    'data-footnote-ref' in rest ? (
-      decodedUri(href.slice('#user-content-fn-'.length))
-    ) : (
-      <MessageLink {...rest} href={href} />
-    ),
+  a: ({ node, href = '', ...rest }) => <MessageLink {...rest} href={href} />,
   code: Code,
   pre: Preformatted,
   table: ({ children }) => <TableFrame>{children}</TableFrame>,
@@ -63,93 +58,95 @@ const components: Components = {
   img: ({ node, src, alt = '', ...rest }) => (
     <img {...rest} alt={alt} src={src && urlProtocol(src) ? src : undefined} />
   ),
-  // Notes stand where they are written.
-  section: () => null,
 }
 
-/** Leaves the items of a list, or the rows of a table, without the element around them. */
-const rehypePiece = () => (root: Root) => {
-  root.children = root.children.flatMap((child) => {
-    if (child.type !== 'element' || !/^(?:[ou]l|table)$/.test(child.tagName)) return [child]
-    return child.children.filter((inner) => inner.type === 'element')
+/** How a whole text would be drawn at once. */
+export const MARKDOWN_OPTIONS = {
+  remarkPlugins: [...GRAMMAR, remarkChat],
+  components,
+  urlTransform: stripUnsafeUrl,
+} satisfies Options
+
+interface PieceProps {
+  source: string
+  references: readonly Reference[]
+  /** Which of the elements inside its list or table are drawn, in place of that. */
+  only?: 'li' | 'thead tbody' | 'tbody'
+  isLoose?: boolean
+}
+
+function drawPiece({ source, references, only, isLoose }: PieceProps) {
+  const preamble = preambleOf(references)
+  const remarkPiece = () => (tree: Tree) => {
+    const from = preamble.split('\n').length - 1
+    const own = tree.children.filter((node) => firstLine(node) >= from)
+    if (isLoose && own[0]?.type === 'list') own[0].spread = true
+    tree.children = [...references.flatMap(({ target }) => target ?? []), ...own]
+  }
+  const rehypePiece = () => (root: Root) => {
+    root.children = root.children.flatMap((child) => {
+      if (child.type !== 'element' || !/^(?:[ou]l|table)$/.test(child.tagName)) return [child]
+      return child.children.filter((inner) => inner.type === 'element' && only?.includes(inner.tagName))
+    })
+  }
+  return Markdown({
+    ...MARKDOWN_OPTIONS,
+    remarkPlugins: [remarkPiece, ...MARKDOWN_OPTIONS.remarkPlugins],
+    rehypePlugins: only && [rehypePiece],
+    children: preamble + source,
   })
 }
 
-const text: Options = {
-  remarkPlugins: [remarkGfm, [remarkMath, { singleDollarTextMath: false }], remarkChat],
-  components,
-  urlTransform: stripUnsafeUrl,
-}
-const piece: Options = { ...text, rehypePlugins: [rehypePiece] }
-
-/** So many lists and quotes inside one another are nothing to read, and the parser takes minutes for them. */
-const TANGLE = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){40}/m
-
-const Piece = memo(function Piece({ source, isPiece = false }: { source: string; isPiece?: boolean }) {
-  if (TANGLE.test(source)) return <p>{source}</p>
-  try {
-    return Markdown({ ...(isPiece ? piece : text), children: source })
-  } catch (error) {
-    console.error('Error processing content:', error)
-    return <p>{source}</p>
-  }
-})
-
-/** While a text grows, what it refers to is not written yet, and is taken for granted. */
-const expectedReferences = (source: string) => [
-  ...Array.from(source.matchAll(/\[(\^[^\]\s]+)\](?!:)/g), ([, label]) => `[${label}]: .`),
-  ...Array.from(source.matchAll(/\]\[([^\]]+)\]/g), ([, label]) => `[${label}]: <>`),
-]
-
-/** A piece with the references that it uses. They stand before it: the first one of a name counts. */
-function withReferences(source: string, references: readonly Reference[], isTextGrowing: boolean) {
-  if (!source.includes('[') || /^(?: {4}|\t)/.test(source)) return source
-  const text = source.toLowerCase()
-  const known = references.filter(({ label }) => text.includes(`[${label.toLowerCase()}]`)).map(({ line }) => line)
-  const used = isTextGrowing ? [...known, ...expectedReferences(source)] : known
-  return used.length ? `${used.join('\n\n')}\n\n${source}` : source
-}
-
-const NOTE = /^\[\^([^\]]+)\]:[ \t]*/
+const Piece = memo(
+  function Piece(props: PieceProps) {
+    try {
+      if (!isTangled(props.source)) return drawPiece(props)
+    } catch (error) {
+      console.error('Error processing content:', error)
+    }
+    const asWritten = <p>{props.source}</p>
+    return props.only === 'li' ? <li>{asWritten}</li> : asWritten
+  },
+  (a, b) => a.source === b.source && JSON.stringify(a) === JSON.stringify(b),
+)
 
 export const MarkdownBlock = memo(function MarkdownBlock({
-  block: { kind, pieces },
+  block: { kind, pieces, language = '', start, isLoose },
   references,
   isTextGrowing,
   isOpen,
 }: {
   block: Block
-  references: readonly Reference[]
+  references: References
   isTextGrowing: boolean
   /** Whether the growing text ends in this block. */
   isOpen: boolean
 }) {
   const drawn = useDrawn(pieces.length, 32)
-  const shown = isOpen ? pieces.with(-1, closeOpenSyntax(kind, pieces.at(-1)!)) : pieces
-  const [first = ''] = shown
-  if (!first) return null
+  const closed = (source: string) => (isOpen ? closeOpenSyntax(kind, source.replace(/\n$/, '')) : source)
   if (kind === 'code') {
-    const [opener = ''] = first.split('\n', 1)
-    const language = /^[`~]+\s*(\w+)/.exec(opener)?.[1] ?? 'text'
-    return <CodeSnippet language={language}>{first.slice(opener.length + 1)}</CodeSnippet>
-  }
-  if (kind === 'text') return <Piece source={withReferences(first, references, isTextGrowing)} />
-  if (kind === 'note')
+    const source = closed(pieces.join(''))
+    if (!source) return null
     return (
-      <div data-note>
-        <span>{NOTE.exec(first)?.[1]}</span>
-        <div>
-          <Piece
-            source={withReferences(first.replace(NOTE, '').replace(/\n {1,4}/g, '\n'), references, isTextGrowing)}
-          />
-        </div>
-      </div>
+      <CodeSnippet language={/^\w+/.exec(language)?.[0] ?? 'text'}>
+        {source.slice(pieces[0]!.length, !isOpen && source.endsWith('\n') ? -1 : undefined)}
+      </CodeSnippet>
     )
+  }
+
+  const shown = pieces.with(-1, closed(pieces.at(-1)!))
+  if (!shown[0]) return null
   const inside = shown.slice(0, drawn).map((source, i) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: a piece never changes its place
-    <Piece key={i} isPiece source={withReferences(source, references, isTextGrowing)} />
+    <Piece
+      // biome-ignore lint/suspicious/noArrayIndexKey: a piece never changes its place
+      key={i}
+      source={source}
+      references={[...referencesFor(source, references), ...(isTextGrowing ? expectedReferences(source) : [])]}
+      only={kind === 'list' ? 'li' : kind === 'text' ? undefined : i === 0 ? 'thead tbody' : 'tbody'}
+      isLoose={isLoose}
+    />
   ))
+  if (kind === 'text') return inside
   if (kind === 'table') return <TableFrame>{inside}</TableFrame>
-  const start = /^ *\d+/.exec(first)
-  return start ? <ol start={Number(start[0])}>{inside}</ol> : <ul>{inside}</ul>
+  return start === undefined ? <ul>{inside}</ul> : <ol start={start}>{inside}</ol>
 })

@@ -4,7 +4,8 @@ import { useDrawn } from '../kit/use-drawn'
 import { cn } from '../look/cn'
 import { MarkdownBlock } from './markdown-block'
 import { LinkOpener } from './message-link'
-import { type Block, type Reference, readBlocks } from './read-blocks'
+import { type Block, readBlocks } from './read-blocks'
+import type { References } from './references'
 
 /** A text that has not changed for so long is not being written any more. */
 const STILL_MS = 1000
@@ -22,6 +23,17 @@ function useIsGrowing(text: string) {
   return text !== still
 }
 
+function useReading(text: string) {
+  const [reading, setReading] = useState(() => readBlocks(text))
+  if (reading.text !== text) setReading(readBlocks(text, reading))
+  useEffect(() => {
+    if (reading.isWhole) return
+    const timer = setTimeout(() => setReading(readBlocks(reading.text, reading)))
+    return () => clearTimeout(timer)
+  }, [reading])
+  return reading
+}
+
 const Group = memo(function Group({
   blocks,
   references,
@@ -29,7 +41,7 @@ const Group = memo(function Group({
   isOpen,
 }: {
   blocks: readonly Block[]
-  references: readonly Reference[]
+  references: References
   isTextGrowing: boolean
   isOpen: boolean
 }) {
@@ -56,8 +68,7 @@ export const MarkdownContent = memo(function MarkdownContent({
   className?: string
 }) {
   const isGrowing = useIsGrowing(content)
-  const [reading, setReading] = useState(() => readBlocks(content))
-  if (reading.text !== content) setReading(readBlocks(content, reading))
+  const reading = useReading(content)
   const { groups, isOpen } = reading
   const drawn = useDrawn(groups.length, 1)
   // A target that is still being written would lead elsewhere with every letter.

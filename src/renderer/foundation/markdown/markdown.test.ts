@@ -1,14 +1,8 @@
-import { createElement } from 'react'
-import { renderToStaticMarkup } from 'react-dom/server'
-import Markdown from 'react-markdown'
-import remarkGfm from 'remark-gfm'
 import { describe, expect, it } from 'vitest'
 import { closeOpenSyntax } from './close-open-syntax'
 import { CodeHighlighter, type HighlightedCode, highlightCode, type Token } from './code-highlighter'
 import { isAllowedLinkProtocol, stripUnsafeUrl, urlProtocol } from './link-policy'
-import { MarkdownBlock } from './markdown-block'
-import { fenceRawHtml, hasRawHtml } from './raw-html'
-import { type Reading, readBlocks } from './read-blocks'
+import { hasRawHtml } from './raw-html'
 
 describe('links', () => {
   it.each([
@@ -42,128 +36,11 @@ describe('raw HTML', () => {
     expect(hasRawHtml(line)).toBe(isHtml)
   })
 
-  it('becomes code, unless it is code', () => {
-    expect(fenceRawHtml('a\n<b>x</b> `````\nb')).toBe('a\n``````html\n<b>x</b> `````\n``````\nb')
-    for (const code of ['~~~~\n~~~\n<b>\n````\n<b>\n~~~~', '```js\n<b>\n```']) expect(fenceRawHtml(code)).toBe(code)
-    expect(fenceRawHtml('``` a`b\n<b>')).toContain('```html')
-  })
-
   it('is found at once in a long hostile line', () => {
     const began = performance.now()
     for (const part of ['<!--', '<a ', '`', '<a <!-- `', '> <b ']) hasRawHtml(part.repeat(100_000))
     // Milliseconds where each part is read once; minutes where it is read again for every other.
     expect(performance.now() - began).toBeLessThan(15_000)
-  })
-})
-
-const text = `Intro with a [link][a] and a
-second line
-- one
-- two
-
-  still two
-  \`\`\`js
-  - no item
-
-  \`\`\`
-* other
-
-1. first
-2) second
-
-Title
-===
-text
-| a | b |
-|---|:-:|
-${'| 1 | **x** |\n'.repeat(40)}
-> quote
-lazy
-> - item
-
-~~~~py
-\`\`\`
-# no heading
-~~~~
-# Heading
-text right after
-***
-    code
-
-    more code
-
-$$
-a
-
-b
-$$
-
-[a]: https://a.example/
-End`
-
-describe('blocks', () => {
-  it('say the same as the text as a whole', () => {
-    const draw = (source: string) =>
-      renderToStaticMarkup(createElement(Markdown, { remarkPlugins: [remarkGfm] }, source)).replace(/<[^>]+>|\s/g, '')
-    const blocks = readBlocks(text).groups.flat()
-    const pieces = blocks.flatMap(({ kind, pieces }) =>
-      // All but the first piece of a table repeat its head.
-      pieces.map((piece, i) => draw(`[a]: x\n\n${piece}`).slice(kind === 'table' && i > 0 ? 'ab'.length : 0)),
-    )
-    expect(pieces.join('')).toBe(draw(text))
-    expect(blocks.map(({ kind, pieces }) => `${kind} ${pieces.length}`)).toMatchInlineSnapshot(`
-      [
-        "text 1",
-        "list 2",
-        "list 1",
-        "list 1",
-        "list 1",
-        "text 1",
-        "text 1",
-        "table 3",
-        "text 1",
-        "code 1",
-        "text 1",
-        "text 1",
-        "text 1",
-        "text 1",
-        "text 1",
-        "text 1",
-      ]
-    `)
-  })
-
-  it.each([
-    ['1. a\n  - b\n2. c', ['1. a', '  - b', '2. c']],
-    ['- a\n - b\n   - c', ['- a| - b\n   - c']],
-    ['- a\n\n b', ['- a\n', ' b']],
-    ['1. a\n\n   b', ['1. a\n\n   b']],
-  ])('keep apart what is no item of the same list: %j', (source, expected) => {
-    const blocks = readBlocks(source).groups.flat()
-    expect(blocks.map(({ pieces }) => pieces.join('|'))).toEqual(expected)
-  })
-
-  it.each(['1. ', '> - '])('are left as they are when they hold nothing but marks: %j', (mark) => {
-    const marks = mark.repeat(20_000)
-    const [block] = readBlocks(marks).groups.flat()
-    const html = renderToStaticMarkup(
-      createElement(MarkdownBlock, { block: block!, references: [], isTextGrowing: false, isOpen: false }),
-    )
-    expect(html).toContain(`<p>${marks.replaceAll('>', '&gt;')}</p>`)
-  })
-
-  it('are the same when the text comes letter by letter', () => {
-    let reading: Reading | undefined
-    for (let length = 1; length <= text.length; length++) {
-      reading = readBlocks(text.slice(0, length), reading)
-      expect(reading).toEqual(readBlocks(text.slice(0, length)))
-    }
-  })
-
-  it('stay what they are once they are finished', () => {
-    const reading = readBlocks(text.repeat(2))
-    const [first] = reading.groups
-    expect(readBlocks(`${text.repeat(2)} and more\n\nwords`, reading).groups[0]).toBe(first)
   })
 })
 
@@ -198,6 +75,9 @@ describe('half of a text', () => {
     ['- [ ] ', ''],
     ['- a\n  ```js', '- a'],
     ['- a\n  ```js\n  x\n  ``', '- a\n  ```js\n  x'],
+    ['- ```js\n  a **b', '- ```js\n  a **b'],
+    ['> ~~~\n> x\n> ~', '> ~~~\n> x'],
+    ['- ```\n  x\n  ```\n  a **b', '- ```\n  x\n  ```\n  a **b**'],
     ['Here:\n| a | b |\n|--', 'Here:'],
     ['[docs]: https://x', ''],
   ])('%j shows as %j', (source, shown) => {

@@ -1,8 +1,4 @@
-/** An open code fence: its character, and how often it stands in the opening line. */
-export interface Fence {
-  character: string
-  length: number
-}
+import type { Processor } from 'unified'
 
 const TAGS =
   'script|style|iframe|object|embed|form|input|button|link|meta|base|br|hr|img|div|span|p|h[1-6]|a|strong|em|b|i|u|s|pre|code|blockquote|section|article|header|footer|nav|aside|main|table|tr|td|th|ul|ol|li'
@@ -19,29 +15,45 @@ export function hasRawHtml(line: string): boolean {
   return (comment >= 0 && text.includes('-->', comment + 4)) || TAG.test(text.slice(0, text.lastIndexOf('>') + 1))
 }
 
-const FENCE = /^\s*(`{3,}|~{3,})(.*)$/
+type Syntax = NonNullable<ReturnType<typeof extensionsOf>>[number]
+type Construct = Exclude<NonNullable<Syntax['flow']>[string], unknown[] | undefined>
 
-/** The fence that is open after a line. */
-export function fenceAfter(line: string, open: Fence | null): Fence | null {
-  const [, run, rest] = FENCE.exec(line) ?? []
-  if (run === undefined || rest === undefined) return open
-  if (open) return run[0] === open.character && run.length >= open.length && !rest.trim() ? null : open
-  return run[0] === '`' && rest.includes('`') ? null : { character: run[0]!, length: run.length }
+const extensionsOf = (processor: Processor) => processor.data('micromarkExtensions')
+
+/** The parser has numbers below that of a tab for the ends of lines. */
+const TAB = -2
+const NUMBER_SIGN = 35
+
+const htmlLine: Construct = {
+  tokenize(effects, ok, nok) {
+    const inLine: typeof ok = (code) => {
+      if (code !== null && code >= TAB) {
+        effects.consume(code)
+        return inLine
+      }
+      effects.exit('htmlFlowData')
+      return hasRawHtml(this.sliceSerialize(effects.exit('htmlFlow'))) ? ok(code) : nok(code)
+    }
+    return (code) => {
+      if (code === null || code < TAB) return nok(code)
+      effects.enter('htmlFlow')
+      effects.enter('htmlFlowData')
+      return inLine(code)
+    }
+  },
 }
 
-function fenceLine(line: string): string {
-  const longest = Math.max(0, ...(line.match(/`+/g) ?? []).map((run) => run.length))
-  const fence = '`'.repeat(Math.max(3, longest + 1))
-  return `${fence}html\n${line}\n${fence}`
-}
-
-/** HTML is never rendered: a line with some of it is shown as code. `open` is the fence in which the text begins. */
-export function fenceRawHtml(text: string, open: Fence | null = null): string {
-  let fence = open
-  const lines = text.split('\n').map((line) => {
-    const before = fence
-    fence = fenceAfter(line, fence)
-    return before || fence || !hasRawHtml(line) ? line : fenceLine(line)
-  })
-  return lines.join('\n')
+/**
+ * HTML is never rendered: a line with some of it is a block of its own, and is shown as code.
+ * This is a rule of the parser, since only the parser knows whether a line is code already,
+ * or a row of a table, and in which item or quote it stands.
+ */
+export function fenceRawHtml(this: Processor) {
+  const syntax: Syntax = {
+    // Before a heading is tried, and after a table.
+    flow: { [NUMBER_SIGN]: htmlLine, null: { ...htmlLine, add: 'after' } },
+    // Its own blocks of HTML would swallow the markdown that follows.
+    disable: { null: ['htmlFlow'] },
+  }
+  this.data('micromarkExtensions', [...(extensionsOf(this) ?? []), syntax])
 }

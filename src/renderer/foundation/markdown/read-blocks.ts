@@ -1,196 +1,214 @@
-import { type Fence, fenceAfter, fenceRawHtml, hasRawHtml } from './raw-html'
+import type { Nodes, RootContent } from 'mdast'
+import { CONTAINERS, firstLine, outline } from './outline'
+import { type References, withReferencesOf } from './references'
 
 /**
- * A part of a text that can be parsed without the rest of it. Lists and tables come in pieces, each with some of their
- * items or rows, so that a long one that is still being written is not parsed as a whole again. Of `code` the first
- * line tells the language.
+ * A part of a text that means by itself what it means in the whole. Lists and tables come in pieces, so that a long
+ * one that is still being written is not parsed as a whole again: each is an item, or some rows under the table's head.
+ * The pieces of `code` are the line that opens it, and then its text.
  */
 export interface Block {
-  kind: 'text' | 'note' | 'code' | 'list' | 'table'
+  kind: 'text' | 'code' | 'list' | 'table'
   pieces: readonly string[]
+  language?: string
+  /** The number of a list's first item. */
+  start?: number
+  /** Whether a list's items are paragraphs, which one blank line decides for all of them. */
+  isLoose?: boolean
 }
 
-/** What other blocks refer to by its label: the target of a link, or a note. */
-export interface Reference {
-  label: string
-  line: string
-}
-
-/** The last item of a list: the sign after or in place of its number, and how far its content is indented. */
-interface Item {
-  sign: string
-  indent: number
-}
-
+/** What no further line can change, and the rest. */
 interface Draft {
-  groups: (readonly Block[])[]
-  references: readonly Reference[]
-  fence: Fence | null
-  isMath: boolean
-  /** The block to which the next line may belong, and whether a blank line came last. */
-  open: { kind: Block['kind']; pieces: string[]; gap: boolean; item?: Item } | null
+  /** The blocks in groups of a fixed size, so that a view has to look at the last group only. */
+  groups: readonly (readonly Block[])[]
+  references: References
+  /** The first pieces of the block with which `rest` begins, and the text that was taken out of `rest` for them. */
+  begun?: { block: Block; source: string }
+  rest: string
 }
 
 /** A text that has been read, and from where on it goes on when it grows. */
-export interface Reading {
+export interface Reading extends Pick<Draft, 'groups' | 'references'> {
   text: string
-  /** The blocks in groups of a fixed size, so that a view has to look at the last group only. */
-  groups: readonly (readonly Block[])[]
-  references: readonly Reference[]
+  /** A long text is read in portions, so that the page stays awake. */
+  isWhole: boolean
   /** Whether the last block is not finished. */
   isOpen: boolean
   draft: Draft
-  lastLine: number
+  /** How much of the text is in the draft: whole lines. */
+  drafted: number
 }
 
 const GROUP = 16
 const ROWS = 16
+const PORTION = 4000
 
-const RULE = /^ {0,3}(?:(?:\*[ \t]*){3,}|(?:-[ \t]*){3,}|(?:_[ \t]*){3,})$/
-const UNDERLINE = /^(?:-+|=+)[ \t]*$/
-const HEADING = /^#{1,6}(?:[ \t]|$)/
-const NOTE = /^\[\^[^\]]+\]:/
-const REFERENCE = /^ {0,3}\[([^\]]+)\]:(.*)$/
-const DELIMITERS = /^\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$/
-const MATH = /^\$\$[^$]*$/
-/** What ends a paragraph without a blank line before it. */
-const INTERRUPTION = /^ {0,3}(?:#{1,6}(?:[ \t]|$)|>|[-*+][ \t]+\S|1[.)][ \t]+\S|\[\^[^\]]+\]:|\$\$[^$]*$)/
-const ITEM = /^( {0,3}(?:[-*+]|\d{1,9}[.)]))(?:( {1,4})(?=\S)|[ \t]|$)/
+/** The lines that every piece of a block needs. */
+const HEAD = { text: 0, list: 0, code: 1, table: 2 }
 
-function readItem(line: string): Item | undefined {
-  const [, mark, gap = ' '] = RULE.test(line) ? [] : (ITEM.exec(line) ?? [])
-  return mark ? { sign: mark.at(-1)!, indent: mark.length + gap.length } : undefined
+/** After one of these and a blank line, the parser is as it is at the beginning of a text. */
+const ENDED_BY_BLANK = new Set(['paragraph', 'heading', 'thematicBreak', 'table', 'definition'])
+
+const isBlank = (line = '') => /^[ \t]*\n$/.test(line)
+const isOver = (node: Nodes, lastLine?: string) => ENDED_BY_BLANK.has(node.type) && isBlank(lastLine)
+const shapeOf = (nodes: Nodes[]) => JSON.stringify(nodes, (key, value) => (key === 'position' ? undefined : value))
+
+/** Nodes that stay together, and their lines. */
+interface Run {
+  nodes: RootContent[]
+  from: number
+  to: number
 }
 
-const indentOf = (line: string) => /^[ \t]*/.exec(line)![0].replaceAll('\t', '    ').length
-
-const cells = (row: string) =>
-  row
-    .trim()
-    .replace(/^\||(?<!\\)\|$/g, '')
-    .split(/(?<!\\)\|/).length
-
-export const lastLineOf = (text: string) => text.slice(text.lastIndexOf('\n') + 1)
-
-const isTableHead = (head: string, line: string) =>
-  head.includes('|') && !head.startsWith('>') && DELIMITERS.test(line) && cells(head) === cells(line)
-
-function push(draft: Draft, block: Block) {
-  const last = draft.groups.at(-1)
-  if (last && last.length < GROUP) draft.groups[draft.groups.length - 1] = [...last, block]
-  else draft.groups.push([block])
+/** Cuts before each node that the parser reads in the same way without what stands before it. */
+function runsOf(nodes: RootContent[], lines: string[], isEnd: boolean): Run[] {
+  const standsAlone = (node: RootContent, before: RootContent, next?: RootContent) => {
+    const from = firstLine(node)
+    if (before.type === 'definition' && node.type !== 'definition' && from <= before.position!.end.line) return false
+    if (isOver(before, lines[from - 1])) return true
+    // Indented code that ends a list or a quote changes how the parser reads the lines after it.
+    if (CONTAINERS.has(before.type) && /^(?: {4}| *\t)/.test(lines[from]!)) return false
+    const own = lines.slice(from, next ? Math.max(firstLine(next), node.position!.end.line) : undefined)
+    return shapeOf(outline(own.join('')).slice(0, 1)) === shapeOf([node])
+  }
+  const runs: Run[] = []
+  for (const [i, node] of nodes.entries()) {
+    const run = runs.at(-1)
+    const from = firstLine(node)
+    // What a line is can depend on the next: it may be the head of a table, or of a heading.
+    if (run && !isEnd && from === lines.length - 1 && !isOver(nodes[i - 1]!, lines[from - 1])) break
+    if (run && !standsAlone(node, nodes[i - 1]!, nodes[i + 1])) run.nodes.push(node)
+    else {
+      if (run) run.to = from
+      runs.push({ nodes: [node], from, to: lines.length })
+    }
+  }
+  return runs
 }
 
-function finish(draft: Draft) {
-  if (draft.open) push(draft, { kind: draft.open.kind, pieces: draft.open.pieces })
-  draft.open = null
+/** A run as a block. Of one that may go on, the pieces that are complete, and the line at which they end. */
+function blockOf({ nodes, from, to }: Run, lines: string[], mayGoOn: boolean): { block: Block; end: number } {
+  const source = (first: number, end: number) => lines.slice(first, end).join('')
+  const node = nodes.length === 1 ? nodes[0] : undefined
+  if (node?.type === 'list') {
+    const items = mayGoOn ? node.children.slice(0, -1) : node.children
+    const starts = [...node.children.map(firstLine), to]
+    const pieces = items.map((_, i) => source(starts[i]!, starts[i + 1]!))
+    const isLoose = node.spread || items.some((item) => item.spread)
+    return { block: { kind: 'list', pieces, start: node.start ?? undefined, isLoose }, end: starts[items.length]! }
+  }
+  if (node?.type === 'table') {
+    const body = from + HEAD.table
+    const rows = node.children.length - 1
+    const count = Math.max(1, Math.ceil(rows / ROWS)) - (mayGoOn ? 1 : 0)
+    const startOf = (piece: number) => body + Math.min(rows, piece * ROWS)
+    const pieces = Array.from({ length: count }, (_, i) => source(from, body) + source(startOf(i), startOf(i + 1)))
+    return { block: { kind: 'table', pieces }, end: startOf(count) }
+  }
+  if (node?.type === 'code' && /^(?:```|~~~)/.test(lines[from]!)) {
+    const body = from + HEAD.code
+    const end = body + Math.max(0, node.value.split('\n').length - (mayGoOn ? 2 : 0))
+    const code = node.value ? source(body, end) : ''
+    const block: Block = { kind: 'code', pieces: [lines[from]!, code], language: node.lang ?? undefined }
+    return { block, end }
+  }
+  return { block: { kind: 'text', pieces: mayGoOn ? [] : [source(from, to)] }, end: mayGoOn ? from : to }
 }
 
-function begin(draft: Draft, kind: Block['kind'], line: string, item?: Item) {
-  finish(draft)
-  draft.open = { kind, pieces: [line], gap: false, item }
+function joined(first: Block | undefined, next: Block): Block {
+  if (!first) return next
+  if (first.kind === 'code') return { ...first, pieces: [first.pieces[0]!, first.pieces[1]! + next.pieces[1]!] }
+  return { ...first, pieces: [...first.pieces, ...next.pieces], isLoose: first.isLoose || next.isLoose }
 }
 
-function goOn(open: NonNullable<Draft['open']>, line: string, gap = false) {
-  open.pieces[open.pieces.length - 1] += `\n${line}`
-  open.gap = gap
+function withBlocks(groups: Draft['groups'], blocks: Block[]): Draft['groups'] {
+  const all = [...groups]
+  for (const block of blocks) {
+    const last = all.at(-1)
+    if (last && last.length < GROUP) all[all.length - 1] = [...last, block]
+    else all.push([block])
+  }
+  return all
 }
 
-/** The line above turned out to be the head of a table. */
-function beginTable(draft: Draft, text: string, delimiters: string) {
-  const head = lastLineOf(text)
-  draft.open = head === text ? null : { kind: 'text', pieces: [text.slice(0, -head.length - 1)], gap: false }
-  begin(draft, 'table', `${head}\n${delimiters}`)
-}
+/** Has the parser read the rest with some more text, and takes out of it what is finished. At the end all is. */
+function advance(draft: Draft, more: string, isEnd: boolean): Draft {
+  const text = draft.rest + more
+  if (!text) return draft
+  // Most of the time a paragraph is being written. One line of words has nothing to cut, and defines nothing.
+  if (isEnd && /^\p{L}[^\n]*$/u.test(text))
+    return { ...draft, groups: withBlocks(draft.groups, [{ kind: 'text', pieces: [text] }]), rest: '' }
+  const lines = text.split(/(?<=\n)/)
+  const runs = runsOf(outline(text), lines, isEnd)
+  let { begun } = draft
+  if (begun && runs[0]!.nodes.length > 1) {
+    // What follows the block cannot be parted from it: they are one text.
+    const whole = lines.toSpliced(HEAD[begun.block.kind], 0, begun.source).join('')
+    return advance({ ...draft, begun: undefined, rest: '' }, whole, isEnd)
+  }
 
-/** Each piece of a table has its head, so that it is a table by itself. */
-function addRow({ pieces }: NonNullable<Draft['open']>, line: string) {
-  const [head, delimiters, ...rows] = pieces.at(-1)!.split('\n')
-  if (rows.length === ROWS) pieces.push(`${head}\n${delimiters}\n${line}`)
-  else pieces[pieces.length - 1] += `\n${line}`
-}
-
-/** Whether a line that is not blank belongs to the open block. */
-function belongs({ kind, pieces, gap, item }: NonNullable<Draft['open']>, line: string) {
-  const isQuote = pieces[0]!.startsWith('>')
-  const isInItem = item !== undefined && indentOf(line) >= item.indent
-  if (item && (isInItem || gap || readItem(line))) return isInItem
-  if (gap) return /^[ \t]/.test(line)
-  if (INTERRUPTION.test(line)) return isQuote && line.startsWith('>')
-  return !RULE.test(line) || (kind === 'text' && UNDERLINE.test(line) && !isQuote)
-}
-
-function addTextLine(draft: Draft, line: string) {
-  const { open } = draft
-  const item = readItem(line)
-  if (!line.trim()) {
-    // An indented line after a blank one can still belong to these.
-    if (open && (open.kind === 'list' || open.kind === 'note' || /^[ \t]/.test(open.pieces[0]!))) goOn(open, line, true)
-    else finish(draft)
-  } else if (open?.item && item?.sign === open.item.sign && indentOf(line) < open.item.indent) {
-    open.pieces.push(line)
-    open.gap = false
-    open.item = item
-  } else if (open?.kind === 'text' && isTableHead(lastLineOf(open.pieces[0]!), line)) {
-    beginTable(draft, open.pieces[0]!, line)
-  } else if (open && belongs(open, line)) {
-    if (open.kind === 'table') addRow(open, line)
-    else goOn(open, line)
-    // It makes a heading of the lines above.
-    if (open.kind === 'text' && UNDERLINE.test(line) && !open.pieces[0]!.startsWith('>')) finish(draft)
-  } else {
-    begin(draft, NOTE.test(line) ? 'note' : item ? 'list' : 'text', line, item)
-    draft.isMath = MATH.test(line)
-    if (HEADING.test(line) || RULE.test(line)) finish(draft)
+  const last = runs.at(-1)
+  const open = last && !isEnd && !isOver(last.nodes.at(-1)!, lines.at(-1)) ? runs.pop() : undefined
+  const blocks = runs.map((run, i) => joined(i === 0 ? begun?.block : undefined, blockOf(run, lines, false).block))
+  let finished: Nodes[] = runs.flatMap((run) => run.nodes)
+  if (blocks.length > 0) begun = undefined
+  let rest = ''
+  if (open) {
+    const { block, end } = blockOf(open, lines, true)
+    const body = open.from + HEAD[block.kind]
+    if (end > body) {
+      const [node] = open.nodes
+      if (node?.type === 'list') finished = finished.concat(node.children.slice(0, -1))
+      begun = { block: joined(begun?.block, block), source: (begun?.source ?? '') + lines.slice(body, end).join('') }
+    }
+    rest = [...lines.slice(open.from, body), ...lines.slice(end)].join('')
+  }
+  return {
+    groups: withBlocks(draft.groups, blocks),
+    references: withReferencesOf(finished, draft.references),
+    begun,
+    rest,
   }
 }
 
-function addLine(draft: Draft, line: string) {
-  const { open, fence } = draft
-  draft.fence = fenceAfter(line, fence)
-  if (fence && open) {
-    if (open.kind !== 'code' || draft.fence) goOn(open, line)
-    else finish(draft)
-  } else if (draft.isMath && open) {
-    goOn(open, line)
-    draft.isMath = !/^ {0,3}\$\$+[ \t]*$/.test(line)
-    if (!draft.isMath) finish(draft)
-  } else if (draft.fence && /^[`~]/.test(line)) begin(draft, 'code', line)
-  else {
-    const [, label, target] = REFERENCE.exec(line) ?? []
-    // The first one of a name counts.
-    if (label && target?.trim() && !draft.references.some((known) => known.label === label))
-      draft.references = [...draft.references, { label, line: label.startsWith('^') ? `[${label}]: .` : line }]
-    addTextLine(draft, line)
+/** Lines end in one way, and none begins with the mark that the parser skips at the beginning of a text. */
+const plain = (text: string) => text.replace(/\r\n?/g, '\n').replace(/(?<=^|\n)\uFEFF+/g, '')
+
+const nothing: Pick<Reading, 'draft' | 'drafted'> = {
+  draft: { groups: [], references: new Map(), rest: '' },
+  drafted: 0,
+}
+
+function readPortion(text: string, before?: Reading): Reading {
+  const goesOn = before !== undefined && text.startsWith(before.text)
+  let { draft, drafted } = goesOn ? before : nothing
+  // What cannot be cut is parsed again with each portion. These grow with it, so that it happens a few times only.
+  const portionEnd = text.indexOf('\n', drafted + Math.max(PORTION, draft.rest.length * 3)) + 1 || text.length
+  const isWhole = portionEnd === text.length
+  const linesEnd = text.lastIndexOf('\n', portionEnd - 1) + 1
+  // Most texts never grow, and need no draft.
+  if (linesEnd > drafted && (!isWhole || (goesOn && text !== before.text))) {
+    draft = advance(draft, plain(text.slice(drafted, linesEnd)), false)
+    drafted = linesEnd
   }
+
+  const { groups, references } = isWhole
+    ? advance(draft, plain(text.slice(drafted)), true)
+    : { ...draft, groups: withBlocks(draft.groups, draft.begun ? [draft.begun.block] : []) }
+  const isOpen = isWhole && (draft.rest !== '' || text.slice(drafted).trim() !== '')
+  return { text, groups, references, isWhole, isOpen, draft, drafted }
 }
 
-function addText(draft: Draft, text: string) {
-  for (const line of fenceRawHtml(text, draft.fence).split('\n')) addLine(draft, line)
-}
-
-const copy = (draft: Draft): Draft => ({
-  ...draft,
-  groups: [...draft.groups],
-  open: draft.open && { ...draft.open, pieces: [...draft.open.pieces] },
-})
-
-const nothing: Draft = { groups: [], references: [], fence: null, isMath: false, open: null }
-
-/** Reads a text. When it begins with the one that was read before, only what is new is looked at. */
+/**
+ * Reads a text, or its next portion. When it begins with the one that was read before, only what is new is looked at.
+ * Where a block begins is never guessed from the look of a line: the parser says it.
+ */
 export function readBlocks(text: string, before?: Reading): Reading {
-  const grows = before !== undefined && text.startsWith(before.text)
-  const draft = copy(grows ? before.draft : nothing)
-  const newLines = grows ? before.lastLine : 0
-  const lastLine = text.lastIndexOf('\n') + 1
-  if (lastLine > newLines) addText(draft, text.slice(newLines, lastLine - 1))
-
-  const shown = copy(draft)
-  const last = text.slice(lastLine)
-  // It may end in the middle of a code span, and what looks like HTML be code.
-  if (hasRawHtml(last) && !hasRawHtml(`${last}\``)) addLine(shown, last)
-  else if (last) addText(shown, last)
-  const isOpen = shown.open ? !shown.open.gap : last !== ''
-  finish(shown)
-  return { text, groups: shown.groups, references: shown.references, isOpen, draft, lastLine }
+  try {
+    return readPortion(text, before)
+  } catch (error) {
+    console.error('Error processing content:', error)
+    const groups = [[{ kind: 'text' as const, pieces: [text] }]]
+    return { ...nothing, text, groups, references: nothing.draft.references, isWhole: true, isOpen: false }
+  }
 }

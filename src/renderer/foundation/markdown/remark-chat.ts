@@ -1,7 +1,33 @@
-import type { Nodes, Root } from 'mdast'
+import type { Nodes, Parents, Root } from 'mdast'
+import { CONTAINERS } from './outline'
+import { hasRawHtml } from './raw-html'
 
 const withBreaks = (text: string): Nodes[] =>
   text.split(/\r?\n/).flatMap((value, i) => [...(i ? [{ type: 'break' as const }] : []), { type: 'text', value }])
+
+/** A node that is drawn as the element of that name. */
+const element = (hName: string, children: Nodes[], hProperties = {}) =>
+  ({ type: 'element', children, data: { hName, hProperties } }) as unknown as Nodes
+
+function adapted(node: Nodes, parent: Parents): Nodes | Nodes[] {
+  switch (node.type) {
+    case 'text':
+      return withBreaks(node.value)
+    case 'html':
+      if (parent.type === 'root' || CONTAINERS.has(parent.type))
+        return { type: 'code', lang: 'html', value: node.value }
+      return hasRawHtml(node.value.replace('</', '<')) ? { type: 'inlineCode', value: node.value } : node
+    case 'code':
+      // A fence that is never closed takes along more or fewer blank lines, by what follows its item or quote.
+      return parent.type !== 'root' && node === parent.children.at(-1) ? { ...node, value: node.value.trimEnd() } : node
+    case 'footnoteReference':
+      return element('sup', withBreaks(node.label!))
+    case 'footnoteDefinition':
+      return element('div', [element('span', withBreaks(node.label!)), element('div', node.children)], { dataNote: '' })
+    default:
+      return node
+  }
+}
 
 function adapt(node: Nodes) {
   if (!('children' in node)) return
@@ -10,8 +36,11 @@ function adapt(node: Nodes) {
   if (node.type === 'paragraph' && only?.type === 'inlineMath' && !another)
     only.data = { ...only.data, hProperties: { className: ['math-display'] } }
   children.forEach(adapt)
-  node.children = children.flatMap((child) => (child.type === 'text' ? withBreaks(child.value) : child)) as never
+  node.children = children.flatMap((child) => adapted(child, node)) as never
 }
 
-/** As people write in a chat: a single line feed breaks the line, and a formula alone in its paragraph is displayed. */
+/**
+ * As people write in a chat: a single line feed breaks the line, a formula alone in its paragraph is displayed, notes
+ * stand where they are written, and a tag in a table's cell is code.
+ */
 export const remarkChat = () => (root: Root) => adapt(root)

@@ -2,13 +2,23 @@ import { type FormEvent, type ReactNode, useId, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Checkbox } from '../../../foundation/kit/checkbox.tsx'
+import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { SearchableSelect } from '../../../foundation/kit/searchable-select.tsx'
 import { fontWeight, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { schemaFormMessages as messages } from '../messages.ts'
 import { argumentValueText } from '../sections/tool-result.ts'
-import { type FormField, fieldProblem, formAnswer, formFieldsOf, startingValues, typedNumber } from './schema-form.ts'
+import {
+  chosenOptions,
+  type FormField,
+  fieldProblem,
+  formAnswer,
+  formFieldsOf,
+  startingValues,
+  toggled,
+  typedNumber,
+} from './schema-form.ts'
 
 interface JsonSchemaFormProps {
   schema: Record<string, unknown>
@@ -50,7 +60,7 @@ export function JsonSchemaForm({
     const found = fields.map((field) => [field.name, fieldProblem(intl, field, values[field.name])] as const)
     setProblems(Object.fromEntries(found))
     const first = found.findIndex(([, problem]) => problem)
-    if (first < 0) return onSubmit(formAnswer(values))
+    if (first < 0) return onSubmit(formAnswer(fields, values))
     form.current
       ?.querySelectorAll<HTMLElement>('[data-field]')
       [first]?.querySelector<HTMLElement>('input, button')
@@ -100,14 +110,14 @@ function Field(props: FieldProps) {
   const id = useId()
   return (
     // Four rows that all fields of a line share: name, description, control, problem.
-    <div data-field={name} className="row-span-4 grid grid-rows-subgrid gap-y-0 pb-3.5">
+    <div data-field={name} className="row-span-4 grid grid-cols-1 grid-rows-subgrid gap-y-0 pb-3.5">
       {kind === 'boolean' ? (
         <div className="row-start-3 self-center">
           <Checkbox checked={value === true} onChange={onChange} label={description || name} disabled={disabled} />
         </div>
       ) : (
         <>
-          <label htmlFor={id} className={cn('row-start-1 pb-1', typeScale.body, fontWeight.medium)}>
+          <label htmlFor={id} className={cn('row-start-1 pb-1 wrap-anywhere', typeScale.body, fontWeight.medium)}>
             {name}
             {isRequired && (
               <span aria-hidden className={cn('ml-0.5', toneText.err)}>
@@ -116,7 +126,7 @@ function Field(props: FieldProps) {
             )}
           </label>
           {description && (
-            <p id={`${id}-description`} className={cn('row-start-2 -mt-0.5 pb-1.5', typeScale.meta)}>
+            <p id={`${id}-description`} className={cn('row-start-2 -mt-0.5 pb-1.5 wrap-anywhere', typeScale.meta)}>
               {description}
             </p>
           )}
@@ -126,9 +136,9 @@ function Field(props: FieldProps) {
         </>
       )}
       {problem && (
-        <p id={`${id}-problem`} className={cn('row-start-4 pt-1 text-qv-meta', toneText.err)}>
+        <ErrorLine id={`${id}-problem`} className="row-start-4 pt-1">
           {problem}
-        </p>
+        </ErrorLine>
       )}
     </div>
   )
@@ -137,37 +147,31 @@ function Field(props: FieldProps) {
 function Control({ id, field, value, problem, disabled, onChange }: FieldProps & { id: string }) {
   const { formatMessage } = useIntl()
   const { name, kind, type, description, isRequired, minLength, maxLength, minimum, maximum } = field
-  const edge = problem ? 'border-qv-err-solid' : undefined
+  const shared = {
+    id,
+    disabled,
+    className: problem ? 'border-qv-err-solid' : undefined,
+    'aria-required': isRequired,
+    'aria-invalid': problem !== undefined,
+    'aria-describedby': cn(description && `${id}-description`, problem && `${id}-problem`) || undefined,
+  }
 
-  if (kind === 'choice') {
+  if (kind === 'choice' || kind === 'choices') {
     const placeholder = formatMessage(messages.selectPlaceholder)
-    const entries = (field.enum ?? []).map((entry) => ({
-      entry,
-      value: argumentValueText(entry),
-      label: argumentValueText(entry),
-    }))
-    const options = isRequired ? entries : [{ entry: '', value: '', label: placeholder }, ...entries]
+    const chosen = chosenOptions(field, value)
+    const none = { constant: undefined, value: '', label: placeholder }
     return (
       <SearchableSelect
-        options={options}
-        value={entries.find((option) => option.value !== '' && option.value === argumentValueText(value))}
-        onChange={({ entry }) => onChange(entry)}
+        {...shared}
+        options={kind === 'choice' && !isRequired ? [none, ...field.options] : field.options}
+        value={kind === 'choice' ? chosen[0] : chosen}
+        onChange={(option) => onChange(kind === 'choice' ? option.constant : toggled(field, value, option))}
         placeholder={placeholder}
         aria-label={name}
-        disabled={disabled}
-        className={edge}
       />
     )
   }
 
-  const shared = {
-    id,
-    disabled,
-    required: isRequired,
-    className: edge,
-    'aria-invalid': problem !== undefined,
-    'aria-describedby': cn(description && `${id}-description`, problem && `${id}-problem`) || undefined,
-  }
   return kind === 'number' ? (
     <Input
       {...shared}

@@ -5,6 +5,42 @@ import { fieldProblem, formAnswer, formFieldsOf, startingValues, typedNumber } f
 const intl = createIntl({ locale: 'en' })
 const field = (schema: unknown, isRequired = false) =>
   formFieldsOf({ properties: { a: schema }, required: isRequired ? ['a'] : [] })
+const days = { type: 'array', items: { enum: [1, 2, 3] } }
+
+test.each<[schema: object, kind: string, options: [string, unknown][]]>([
+  [
+    { enum: ['a', 'b', null, 'a'] },
+    'choice',
+    [
+      ['a', 'a'],
+      ['b', 'b'],
+    ],
+  ],
+  [
+    { enum: [1, 2], enumNames: ['One'] },
+    'choice',
+    [
+      ['One', 1],
+      ['2', 2],
+    ],
+  ],
+  [{ type: 'boolean', oneOf: [{ const: false, title: 'No' }] }, 'choice', [['No', false]]],
+  [
+    { anyOf: [{ enum: ['a'] }, { const: '', title: 'None' }, { type: 'null' }] },
+    'choice',
+    [
+      ['a', 'a'],
+      ['None', ''],
+    ],
+  ],
+  [{ type: 'array', items: { anyOf: [{ const: 0, title: 'Sunday' }] } }, 'choices', [['Sunday', 0]]],
+  [{ anyOf: [{ const: 'a' }, { type: 'string' }] }, 'text', []],
+  [{ type: 'integer', oneOf: [7, null] }, 'number', []],
+])('%j is a field of the kind %s', (schema, kind, options) => {
+  const [read] = field(schema)
+  expect(read?.kind).toBe(kind)
+  expect(read?.options.map(({ label, constant }) => [label, constant])).toEqual(options)
+})
 
 test.each<[string, unknown, boolean, unknown]>([
   ['a default', { type: 'integer', default: 4, minimum: 1 }, false, 4],
@@ -12,8 +48,12 @@ test.each<[string, unknown, boolean, unknown]>([
   ['a number', { type: 'number' }, false, 0],
   ['a bounded number', { type: 'integer', minimum: 2 }, false, 2],
   ['a required choice', { type: 'integer', enum: [7, 8] }, true, 7],
-  ['an optional choice', { enum: ['x'] }, false, ''],
-  ['a choice of nothing', { enum: [] }, true, ''],
+  ['an optional choice', { enum: ['x'] }, false, undefined],
+  ['a choice of nothing', { enum: [] }, true, undefined],
+  ['a default among constants', { oneOf: [{ const: '2' }, { const: 2 }], default: 2 }, true, 2],
+  ['a default that is no choice', { enum: ['x'], default: 'y' }, false, undefined],
+  ['a list with a default', { ...days, default: [3, 9, 1, 1] }, false, [1, 3]],
+  ['a required list', days, true, []],
   ['nonsense', 'text', false, ''],
 ])('%s starts as it should', (_, schema, isRequired, value) => {
   expect(startingValues(field(schema, isRequired))).toEqual({ a: value })
@@ -28,16 +68,28 @@ test.each<[schema: object, isRequired: boolean, value: unknown, problem: string 
   [{ type: 'integer', minimum: 1 }, false, 0, 'Minimum value is 1'],
   [{ type: 'number', maximum: 1 }, false, 1.5, 'Maximum value is 1'],
   [{ type: 'boolean' }, true, false, undefined],
+  [{ ...days, minItems: 1 }, false, [], undefined],
+  [{ ...days, minItems: 1 }, true, [], 'Choose at least 1'],
+  [{ ...days, minItems: 2 }, false, [1], 'Choose at least 2'],
+  [{ ...days, maxItems: 2 }, false, [1, 2, 3], 'Choose at most 2'],
 ])('%o, required: %s, given %o', (schema, isRequired, value, problem) => {
   expect(fieldProblem(intl, field(schema, isRequired)[0]!, value)).toBe(problem)
 })
 
 test('what was left empty is no part of the answer, and a choice keeps its type', () => {
-  expect(formAnswer({ name: '', size: 0, level: 7, urgent: false, gone: null })).toEqual({
-    size: 0,
-    level: 7,
-    urgent: false,
-  })
+  const properties = {
+    name: {},
+    size: {},
+    level: { enum: [7] },
+    urgent: {},
+    gone: {},
+    sign: { enum: [''] },
+    on: days,
+    off: days,
+  }
+  const fields = formFieldsOf({ properties, required: ['on'] })
+  const answer = { size: 0, level: 7, urgent: false, sign: '', on: [] }
+  expect(formAnswer(fields, { ...answer, name: '', gone: null, off: [] })).toEqual(answer)
 })
 
 test('numbers are read as they are typed', () => {

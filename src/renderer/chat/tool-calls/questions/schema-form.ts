@@ -3,22 +3,46 @@ import { isRecord } from '../../../../shared/is-record.ts'
 import { any, list, number, type Out, optional, record, string } from '../../../../shared/protocol/schema.ts'
 import { fittingMembers } from '../../../../shared/protocol/validate.ts'
 import { schemaFormMessages as messages } from '../messages.ts'
+import { argumentValueText } from '../sections/tool-result.ts'
 
 /** What a form reads of a field's schema. An extension writes it, so that every member may be missing or wrong. */
 const FieldSchema = record({
   type: optional(string),
-  enum: optional(list(any)),
   default: optional(any),
   description: optional(string),
   minLength: optional(number),
   maxLength: optional(number),
   minimum: optional(number),
   maximum: optional(number),
+  items: optional(any),
+  minItems: optional(number),
+  maxItems: optional(number),
 })
+
+/** The ways in which a schema lists the values that it allows. */
+const ChoicesSchema = record({
+  type: optional(string),
+  const: optional(any),
+  title: optional(string),
+  enum: optional(list(any)),
+  enumNames: optional(list(any)),
+  oneOf: optional(list(any)),
+  anyOf: optional(list(any)),
+})
+
+export interface Choice {
+  /** What is sent. */
+  constant: unknown
+  /** The same for equal constants only: 1 and "1" are two. */
+  value: string
+  label: string
+}
 
 export interface FormField extends Out<typeof FieldSchema> {
   name: string
-  kind: 'choice' | 'boolean' | 'number' | 'text'
+  /** Of `choices` several can be taken, and the answer is a list. */
+  kind: 'choice' | 'choices' | 'boolean' | 'number' | 'text'
+  options: readonly Choice[]
   isRequired: boolean
 }
 
@@ -26,26 +50,72 @@ export type FormValues = Readonly<Record<string, unknown>>
 
 const KINDS: Record<string, FormField['kind']> = { boolean: 'boolean', number: 'number', integer: 'number' }
 
+const choiceOf = (constant: unknown, title: unknown): Choice => ({
+  constant,
+  value: JSON.stringify(constant),
+  label: typeof title === 'string' && title ? title : argumentValueText(constant),
+})
+
+/** Nothing, when the schema allows other values than those it lists. */
+function choicesOf(given: unknown): Choice[] | undefined {
+  const { enum: constants, enumNames, oneOf, anyOf } = fittingMembers(ChoicesSchema, given)
+  const branches = (oneOf ?? anyOf)?.map((branch) => {
+    const { type, const: constant, title } = fittingMembers(ChoicesSchema, branch)
+    if (isRecord(branch) && 'const' in branch) return [choiceOf(constant ?? null, title)]
+    return type === 'null' ? [] : choicesOf(branch)
+  })
+  const choices = branches?.every((branch) => branch !== undefined)
+    ? branches.flat()
+    : constants?.map((constant, i) => choiceOf(constant, enumNames?.[i]))
+  // An answer cannot hold a null: that is said by leaving the field out.
+  const sendable = choices?.filter(({ constant }) => constant !== null)
+  return sendable && [...new Map(sendable.map((choice) => [choice.value, choice])).values()]
+}
+
 export function formFieldsOf({ properties, required }: Record<string, unknown>): FormField[] {
   if (!isRecord(properties)) return []
   return Object.entries(properties).map(([name, given]) => {
     const schema = fittingMembers(FieldSchema, given)
+    const several = schema.type === 'array' ? choicesOf(schema.items) : undefined
+    const options = several ?? choicesOf(given)
     return {
       ...schema,
       name,
-      kind: schema.enum ? 'choice' : (KINDS[schema.type ?? ''] ?? 'text'),
+      kind: several ? 'choices' : options ? 'choice' : (KINDS[schema.type ?? ''] ?? 'text'),
+      options: options ?? [],
       isRequired: Array.isArray(required) && required.includes(name),
     }
   })
 }
 
-const isEmpty = (value: unknown) => value === '' || value === null || value === undefined
+/** The options that a value stands for, in the order of the schema. */
+export function chosenOptions({ kind, options }: FormField, value: unknown): Choice[] {
+  const constants = kind === 'choices' && Array.isArray(value) ? value : [value]
+  const values = new Set(constants.map((constant) => JSON.stringify(constant)))
+  return options.filter((option) => values.has(option.value))
+}
 
-function startingValue({ kind, isRequired, minimum = 0, default: given, enum: entries = [] }: FormField): unknown {
-  if (!isEmpty(given)) return given
+/** The list with one option more, or without it when it was in there. */
+export function toggled(field: FormField, value: unknown, option: Choice): unknown[] {
+  const chosen = new Set(chosenOptions(field, value).map(({ value }) => value))
+  if (!chosen.delete(option.value)) chosen.add(option.value)
+  return field.options.filter(({ value }) => chosen.has(value)).map(({ constant }) => constant)
+}
+
+/** An empty text can be one of the choices, and "none of them" is an answer where a list is required. */
+function isEmpty({ kind, isRequired }: FormField, value: unknown) {
+  if (kind === 'choices') return !isRequired && (value as unknown[]).length === 0
+  return value === null || value === undefined || (value === '' && kind !== 'choice')
+}
+
+function startingValue(field: FormField): unknown {
+  const { kind, isRequired, options, minimum = 0, default: given } = field
+  const chosen = chosenOptions(field, given)
+  if (kind === 'choices') return chosen.map(({ constant }) => constant)
+  if (kind === 'choice') return (chosen[0] ?? (isRequired ? options[0] : undefined))?.constant
+  if (!isEmpty(field, given)) return given
   if (kind === 'boolean') return false
-  if (kind === 'number') return minimum
-  return kind === 'choice' && isRequired && entries.length > 0 ? entries[0] : ''
+  return kind === 'number' ? minimum : ''
 }
 
 export const startingValues = (fields: readonly FormField[]): FormValues =>
@@ -53,8 +123,14 @@ export const startingValues = (fields: readonly FormField[]): FormValues =>
 
 /** Why a value cannot be sent. */
 export function fieldProblem({ formatMessage }: IntlShape, field: FormField, value: unknown): string | undefined {
-  const { type, isRequired, minLength, maxLength, minimum, maximum } = field
-  if (isEmpty(value)) return isRequired ? formatMessage(messages.fieldRequired) : undefined
+  const { type, isRequired, minLength, maxLength, minimum, maximum, minItems, maxItems } = field
+  if (isEmpty(field, value)) return isRequired ? formatMessage(messages.fieldRequired) : undefined
+  if (Array.isArray(value)) {
+    if (minItems !== undefined && value.length < minItems)
+      return formatMessage(messages.minItems, { minItems: String(minItems) })
+    if (maxItems !== undefined && value.length > maxItems)
+      return formatMessage(messages.maxItems, { maxItems: String(maxItems) })
+  }
   if (type === 'string' && typeof value === 'string') {
     if (minLength !== undefined && value.length < minLength)
       return formatMessage(messages.minLength, { minLength: String(minLength) })
@@ -74,5 +150,7 @@ export function typedNumber(text: string, type: string | undefined): number | ''
 }
 
 /** What is sent: a field that was left empty has no answer. */
-export const formAnswer = (values: FormValues): Record<string, unknown> =>
-  Object.fromEntries(Object.entries(values).filter(([, value]) => !isEmpty(value)))
+export const formAnswer = (fields: readonly FormField[], values: FormValues): Record<string, unknown> =>
+  Object.fromEntries(
+    fields.filter((field) => !isEmpty(field, values[field.name])).map(({ name }) => [name, values[name]]),
+  )

@@ -1,0 +1,34 @@
+import type { Nodes, RootContent } from 'mdast'
+import remarkGfm from 'remark-gfm'
+import remarkMath from 'remark-math'
+import remarkParse from 'remark-parse'
+import { type PluggableList, unified } from 'unified'
+import { fenceRawHtml } from './raw-html'
+
+/** The markdown that is read here. Who cuts a text and who draws it go by the same rules. */
+export const GRAMMAR: PluggableList = [remarkGfm, [remarkMath, { singleDollarTextMath: false }], fenceRawHtml]
+
+/** So many lists, quotes and notes inside one another are nothing to read, and the parser takes minutes for them. */
+const TANGLE = /^(?![-* \t]*$)(?:[ \t]*(?:>|\[\^[^\]\s]+\]:|(?:[-*+]|\d{1,9}[.)])[ \t])){40}/gm
+const TANGLED_LINE = new RegExp(`(${TANGLE.source}).*`, 'gm')
+
+export const isTangled = (source: string) => source.search(TANGLE) >= 0
+
+/** These take most of the parser's time, and have no say in where a block ends. */
+const INLINE =
+  'attention autolink codeText emailAutolink gfmFootnoteCall gfmPotentialFootnoteCall htmlText labelEnd labelStartImage labelStartLink mathText protocolAutolink strikethrough wwwAutolink'
+
+const parser = unified()
+  .data('micromarkExtensions', [{ disable: { null: INLINE.split(' ') } }])
+  .use(remarkParse)
+  .use(GRAMMAR)
+  .freeze()
+
+/** The blocks that the parser finds in a text, with their words left unread. */
+export const outline = (source: string): RootContent[] => parser.parse(source.replace(TANGLED_LINE, '$1x')).children
+
+/** The nodes that hold blocks. */
+export const CONTAINERS = new Set(['list', 'listItem', 'blockquote', 'footnoteDefinition'])
+
+/** Counted from 0. */
+export const firstLine = (node: Nodes) => node.position!.start.line - 1

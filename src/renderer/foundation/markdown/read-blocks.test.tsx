@@ -1,0 +1,173 @@
+import type { ReactNode } from 'react'
+import { renderToStaticMarkup } from 'react-dom/server'
+import Markdown from 'react-markdown'
+import { expect, test, vi } from 'vitest'
+import { MARKDOWN_OPTIONS, MarkdownBlock } from './markdown-block'
+import { type Reading, readBlocks } from './read-blocks'
+
+vi.mock('./code-snippet', () => ({
+  CodeSnippet: ({ language, children }: { language: string; children: string }) => (
+    <pre lang={language}>{children.replaceAll('\n', '⏎')}</pre>
+  ),
+}))
+vi.mock('./typeset', () => ({ default: ({ tex }: { tex: string }) => tex.replaceAll('\n', '⏎') }))
+
+/** Without what nobody sees. */
+const markup = (view: ReactNode) =>
+  renderToStaticMarkup(view).replace(
+    /\n|<link [^>]*>|<!--\/?\$-->| start="1"| class="contains-task-list"|<\/tbody><tbody>/g,
+    '',
+  )
+
+function read(text: string, before?: Reading) {
+  let reading = readBlocks(text, before)
+  while (!reading.isWhole) reading = readBlocks(text, reading)
+  return reading
+}
+
+const viewOf = ({ groups, references }: Reading) =>
+  markup(
+    groups.flat().map((block, i) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: drawn once
+      <MarkdownBlock key={i} block={block} references={references} isTextGrowing={false} isOpen={false} />
+    )),
+  )
+
+const wholeView = (text: string) => markup(<Markdown {...MARKDOWN_OPTIONS}>{text.replace(/\r\n?/g, '\n')}</Markdown>)
+
+test.each([
+  ['Bees [1].\n\n[1]: Smith, The Bee Book', '<p>Bees [1].</p><p>[1]: Smith, The Bee Book</p>'],
+  ['[INFO]: server started', '<p>[INFO]: server started</p>'],
+  ['- ```html\n  <b>\n  ```\n\nAfter', '<ul><li><pre lang="html">&lt;b&gt;</pre></li></ul><p>After</p>'],
+  ['a\n<b>x</b> `````\nb', '<p>a</p><pre lang="html">&lt;b&gt;x&lt;/b&gt; `````</pre><p>b</p>'],
+  [
+    '# <b>\n1. <i>\n2. b',
+    '<pre lang="html"># &lt;b&gt;</pre><ol><li><pre lang="html">&lt;i&gt;</pre></li><li>b</li></ol>',
+  ],
+  ['~~~~\n~~~\n<b>\n````\n~~~~', '<pre lang="text">~~~⏎&lt;b&gt;⏎````</pre>'],
+  ['``` a`b\n<b>', '<p>``` a`b</p><pre lang="html">&lt;b&gt;</pre>'],
+  [
+    '<br> | b\n-|-\n1<br>2 | <b>3</b>',
+    '<div data-table="true"><table><thead><tr><th><code>&lt;br&gt;</code></th><th>b</th></tr></thead><tbody><tr><td>1<code>&lt;br&gt;</code>2</td><td><code>&lt;b&gt;</code>3<code>&lt;/b&gt;</code></td></tr></tbody></table></div>',
+  ],
+  ['a[^N]\n\n[^n]: b\n\nc', '<p>a<sup>N</sup></p><div data-note=""><span>n</span><div><p>b</p></div></div><p>c</p>'],
+])('%j says each thing once, where it is written', (text, view) => {
+  expect(viewOf(read(text))).toBe(view)
+})
+
+test.each(['1. ', '> - ', '[^a]: '])('nothing but marks are left as they are: %j', (mark) => {
+  const marks = mark.repeat(20_000)
+  expect(viewOf(read(marks))).toContain(`<p>${marks.replaceAll('>', '&gt;')}</p>`)
+})
+
+test.each([
+  ['paragraphs', '', 'Some words.\n\n'],
+  ['a list', 'Here:\n', '- an item\n  with more\n'],
+  ['a table', 'Here:\n| a |\n|-|\n', '| a row |\n'],
+  ['code', 'Here:\n```js\n', 'a(line)\n\n'],
+  ['targets', '', '[a]: /b\n'],
+])('of %s only the end is read again when it grows', (_, head, unit) => {
+  const before = read(head + unit.repeat(100), read(head))
+  expect(before.draft.rest.length).toBeLessThan(200)
+  expect(read(head + unit.repeat(101), before).groups[0]).toSatisfy(
+    (first) => before.groups.length === 1 || first === before.groups[0],
+  )
+})
+
+test('a long text is read in portions, which mean the same', () => {
+  const text = `[far]\n\n\`\`\`\n${'a line of code\n'.repeat(1500)}\`\`\`\n${'word '.repeat(4000)}\nmore\n\n[far]: /away`
+  expect(readBlocks(text).isWhole).toBe(false)
+  expect(viewOf(read(text))).toBe(wholeView(text))
+})
+
+/** Numbers from 0 to below `limit`, the same for the same seed. */
+function dice(seed: number) {
+  let state = seed
+  return (limit: number) => {
+    state = (state + 0x9e3779b9) | 0
+    const mixed = Math.imul(state ^ (state >>> 16), 0x21f0aaad)
+    const again = Math.imul(mixed ^ (mixed >>> 15), 0x735a2d97)
+    return ((again ^ (again >>> 15)) >>> 0) % limit
+  }
+}
+
+const LEAVES = [
+  ...[
+    'word',
+    'two *words',
+    'end* here  ',
+    'a `span',
+    'back\\',
+    '[a] and [B][]',
+    '![x][b] [^n]',
+    '[two\nwords]',
+    '[c\\]]',
+  ],
+  ...['# Head', '## <b>x</b>', 'Title\n===', '---', '===', '***', '- - -', '-', '2.', '[ ] task', '[x] done', '', ''],
+  ...['```', '~~~', '````', '```js\ncode\n\n<b>\n```', '~~~ c++\n- a\n\n\n# b\n~~~', '``` a`b', '```<b>`', '    code'],
+  ...['$$', '$$\nx\n\ny\n$$', '$$x$$', '$$ meta', '\tcode\n\n\tmore', '```\n\n```', '```\na\nb\nc\nd\n\n'],
+  ...['[a]: /one', '[A]: /two "title"', '[b]:\n/three', '"title', 'over lines"', '[b]: no target here', '[c\\]]: <>'],
+  ...['[two words]: /four', '[^n]: note', '[^N]:', '[ ^n]: /five', '[a]: <b>'],
+  ...['| a | b |\n|---|:-:|', 'a | b\n-|-\n1 | [a]', '| 1<br>2 | 3 |', '|-|-|', ':-', '| a |', '<br> | b'],
+  ...['<div>', '</div>', '<details>', '<!-- c -->', '<!--', '-->', '<script>', 'a <b>b</b>', '<?x', '\u00a0'],
+  `| h |\n|-|${'\n| row |'.repeat(17)}`,
+]
+/** What begins a container, and what its further lines begin with. */
+const CONTAINERS = [
+  ...['- ', '- ', '* ', '+ ', '1. ', '1. ', '2. ', '10) ', '-   ', ' - ', '100. '].map((mark) => [
+    mark,
+    ' '.repeat(mark.length),
+  ]),
+  ['-\t', '\t'],
+  ['> ', '> '],
+  ['>', '>'],
+  ['[^n]: ', '    '],
+] as [string, string][]
+const INDENTS = ['', '', ' ', '  ', '   ', '    ', '\t']
+
+/** Blocks in one another, of which some lines are lazy or badly indented. */
+function writeText(roll: (limit: number) => number): string {
+  const pick = <T,>(among: T[]) => among[roll(among.length)]!
+  const some = (most: number, write: () => string[]) =>
+    Array.from({ length: 1 + roll(most) }, () => [...write(), ...(roll(3) ? [] : [''])]).flat()
+  const block = (depth: number): string[] => {
+    if (depth > 2 || roll(5) < 3) return pick(LEAVES).split('\n')
+    const [mark, indent] = pick(CONTAINERS)
+    return some(depth ? 2 : 3, () =>
+      some(2, () => block(depth + 1)).map((line, i) => (i === 0 ? mark : roll(8) ? indent : pick(INDENTS)) + line),
+    )
+  }
+  const lines = some(6, () => block(0)).map((line) => (roll(12) ? line : pick(INDENTS) + line))
+  return lines.join(pick(['\n', '\n', '\n', '\n', '\r\n'])) + pick(['', '\n'])
+}
+
+function expectSameMeaning(text: string, nextStep: () => number) {
+  const whole = wholeView(text)
+  expect(viewOf(read(text)), JSON.stringify(text)).toBe(whole)
+  let reading: Reading | undefined
+  for (let length = 0; length < text.length; length += nextStep()) reading = read(text.slice(0, length), reading)
+  expect(viewOf(read(text, reading)), `as it grew: ${JSON.stringify(text)}`).toBe(whole)
+}
+
+test.each([
+  ['a long table has one head', `| h |\n|-|\n${'| row |\n'.repeat(34)}`],
+  ['one blank line loosens every item', '- a\n- b\n- c\n\n- d'],
+  ['a title takes lines that were a paragraph', '[a]: /b\n"c\nd\ne"\n\n[a]'],
+  ['a target in a quote, over two lines', '[a b] [c]\n\n> [a\n> b]: /c\n\n```\n[c]: /no\n```'],
+  ['only a 1 begins a list after indented code', '    code\n\n2. a\n3. b'],
+  ['indented code after a list', '100. a\n101. b\n102. c\n\n    d\n    e\n-\n'],
+  ['a fence that ends with its item', '- ```\n  a\n\n\nb'],
+])('%s', (_, text) => expectSameMeaning(text, () => 1))
+
+/** For a long search: `MARKDOWN_SEEDS=1000-100000 npx vitest run read-blocks`. */
+const [FIRST_SEED = 0, LAST_SEED = 100] = process.env.MARKDOWN_SEEDS?.split('-').map(Number) ?? []
+
+test('any text means in blocks what it means as a whole, however it arrives', { timeout: 0 }, async () => {
+  // What sets formulas is loaded when the first one is drawn.
+  await expect.poll(() => wholeView('$$tex$$')).toContain('tex<')
+  for (let seed = FIRST_SEED; seed < LAST_SEED; seed++) {
+    const roll = dice(seed)
+    const text = writeText(roll)
+    expectSameMeaning(text, () => 1 + roll(Math.ceil(text.length / 5)))
+  }
+})
