@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
+import { expectAccessible } from './accessible'
 import { expect, test, type Vesk } from './vesk'
 import { composer, goTo, say } from './window'
 
@@ -30,6 +31,7 @@ test('a first project leads from the empty start to its first session', async ({
   await vesk.start()
   const page = await vesk.page()
   await expect(page.getByTestId('project-landing')).toContainText('Start from a project')
+  await expectAccessible(page)
 
   await vesk.desktop.answerDialogs([`${vesk.home}/field-notes`])
   await page.getByRole('button', { name: 'Add a project', exact: true }).click()
@@ -38,11 +40,13 @@ test('a first project leads from the empty start to its first session', async ({
   )
   const row = page.getByTestId(`project-row-${vesk.home}/field-notes`)
   await expect(row).toContainText('No sessions yet')
+  await expectAccessible(page)
 
   await expect(page.getByRole('button', { name: 'New session in field-notes' })).toBeFocused()
   await page.keyboard.press('Enter')
   await expect(composer(page)).toBeVisible()
   await expect(row.getByTestId(/^session-row-/)).toHaveAttribute('aria-current', 'true')
+  await expectAccessible(page)
 })
 
 /** The first message that is seen, counted from the end, and how far it stands from the top, once nothing moves. */
@@ -101,6 +105,7 @@ test('a new name and a running answer show in the other window too', async ({ ve
   await expect(second.getByTestId(`session-row-${ids[0]}`)).toContainText('Plan')
 
   await page.getByTestId(`session-row-${ids[0]}`).click({ button: 'right' })
+  await expectAccessible(page)
   await page.getByRole('menuitem', { name: 'Rename' }).click()
   const field = page.getByLabel('Name', { exact: true })
   await field.fill('Roadmap')
@@ -108,6 +113,7 @@ test('a new name and a running answer show in the other window too', async ({ ve
   await field.press('Enter')
   await expect(page.getByRole('dialog').getByRole('alert')).toHaveText('The disk is full')
   await expect(field).toBeFocused()
+  await expectAccessible(page)
   await page.getByTestId('rename-save').click()
   await expect(page.getByTestId(`session-row-${ids[0]}`)).toBeFocused()
   for (const window of [page, second])
@@ -120,6 +126,7 @@ test('a new name and a running answer show in the other window too', async ({ ve
   await expect(second.getByTestId('active-now-badges')).toContainText('Running')
   await second.getByTestId(`session-row-${ids[0]}`).click()
   await expect(second.getByTestId('turn-elsewhere')).toContainText('Running in another window')
+  await expectAccessible(second)
   await second.getByRole('button', { name: 'Stop', exact: true }).click()
   await expect(page.getByTestId('stopped-turn-line')).toContainText('You stopped this answer')
 })
@@ -143,6 +150,7 @@ test('closing a window over a running answer asks first', async ({ vesk }) => {
 
   await vesk.desktop.closeWindow(window!.id)
   await expect(dialog).toContainText('Chat: Essay')
+  await expectAccessible(page)
   await page.getByRole('button', { name: 'Keep answering' }).click()
   await expect(dialog).toBeHidden()
   await expect(page.getByTestId('indicator-running')).toBeVisible()
@@ -164,10 +172,12 @@ test('the session history finds, copies, exports and deletes', async ({ vesk }) 
   const cards = page.getByTestId(/^session-card-/)
   await expect(cards).toHaveCount(3)
   await expect(cards.filter({ hasText: 'Changelog · 2' })).toHaveCount(1)
+  await expectAccessible(page)
 
   await page.keyboard.press('Control+f')
   await page.keyboard.type('limits')
   await expect(cards).toHaveCount(1)
+  await expectAccessible(page)
   await page.keyboard.press('Escape')
   await expect(cards).toHaveCount(3)
 
@@ -184,9 +194,11 @@ test('the session history finds, copies, exports and deletes', async ({ vesk }) 
   await vesk.engine({ do: 'plan', method: '_marlo/unstable/session/export', error: { message: 'The disk is full' } })
   await first.getByRole('button', { name: 'Export session' }).click()
   await expect(page.getByTestId('toast').filter({ hasText: 'The disk is full' })).toBeVisible()
+  await expectAccessible(page)
 
   await first.hover()
   await first.getByRole('button', { name: 'Delete session' }).click()
+  await expectAccessible(page)
   await page.getByRole('dialog').getByRole('button', { name: 'Delete Session' }).click()
   await expect(first).toHaveCount(0)
   await expect(cards.locator('button:focus')).toHaveCount(1)
@@ -248,12 +260,14 @@ test('a recipe link makes nothing before the person trusts it, and asks once', a
   const page = await vesk.page(1)
   const question = page.getByTestId('recipe-warning-modal')
   await expect(question.getByTestId('recipe-commands')).toHaveText('look-outside --window')
+  await expectAccessible(page)
   expect(await made()).toBe(0)
   await question.getByRole('button', { name: 'Trust and Execute' }).click()
 
   const form = page.getByTestId('recipe-parameter-modal')
   await form.getByRole('button', { name: 'Start Recipe' }).click()
   await expect(form).toContainText('Where is required')
+  await expectAccessible(page)
   await form.getByRole('textbox', { name: 'Where' }).fill('Oslo')
   await form.getByRole('button', { name: 'Start Recipe' }).click()
   await expect(page.getByTestId('conversation-pane')).toContainText('How is the weather in')
@@ -261,6 +275,7 @@ test('a recipe link makes nothing before the person trusts it, and asks once', a
   await page.reload()
   await goTo(page, '/pair')
   await expect(page.getByTestId('pair-route-empty')).toBeVisible()
+  await expectAccessible(page)
 
   await vesk.desktop.openUrl(link)
   await expect((await vesk.page(2)).getByTestId('recipe-parameter-modal')).toBeVisible()
@@ -275,6 +290,7 @@ test('a fatal error stands in every window until it is loaded anew', async ({ ve
   for (const page of windows) {
     await page.evaluate(() => window.desktopBridge.emit('fatal-error', null, 'The engine is gone'))
     await expect(page.getByTestId('error-screen')).toContainText('The engine is gone')
+    await expectAccessible(page)
     await page.getByRole('button', { name: 'Reload' }).click()
     await expect(page.getByTestId('nav-trees')).toBeVisible()
   }

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessible'
 import { expect, test, type Vesk } from './vesk'
 import { chat, composer, goTo, say } from './window'
 
@@ -37,6 +38,7 @@ test('a prompt is answered, and is there again after a reload and a restart', as
   await vesk.engine({ do: 'plan', method: 'session/load', error: { message: 'Not yet' } })
   await goTo(again, hash)
   await expect(chat(again).getByTestId('session-load-error')).toContainText('Not yet')
+  await expectAccessible(again)
   await chat(again).getByRole('button', { name: 'Go home' }).click()
   await goTo(again, hash)
   await expect.poll(() => texts(again)).toEqual(before)
@@ -64,6 +66,7 @@ test('a stopped answer says so, and a prompt that got none can be sent again', a
   const again = await vesk.page()
   await goTo(again, hash)
   await expect(chat(again).getByTestId('unanswered-prompt')).toContainText('Vesk stopped before answering this')
+  await expectAccessible(again)
   await chat(again).getByRole('button', { name: 'Resend' }).click()
   await expect(chat(again).getByTestId('user-message-body').filter({ hasText: 'And now?' })).toHaveCount(2)
 })
@@ -89,6 +92,7 @@ test('a message is rewritten in its chat, and in a chat of its own', async ({ ve
     await edit.press('Enter')
     await expect(field).toBeFocused()
     await field.fill(text)
+    await expectAccessible(page)
     await chat(page).getByRole('button', { name: how }).click()
   }
 
@@ -149,11 +153,13 @@ test('one card tells of a compaction, from its beginning to what was kept', asyn
   await rail.getByRole('button', { name: 'Pin', exact: true }).click()
   await rail.getByTestId('context-pillar-notes').getByRole('button').click()
   await expect(rail.getByTestId('context-pillar-notes')).toContainText('The number is 42')
+  await expectAccessible(page)
   await rail.press('Escape')
   await expect(rail).toBeHidden()
 
   await say(page, '/compact keep the number?')
   await expect(card.last()).toContainText('Vesk asks about your note')
+  await expectAccessible(page)
   await card.last().getByRole('button', { name: 'Compact as written' }).click()
   await expect(card.last()).toContainText('Compacted following your note.')
 })
@@ -179,6 +185,7 @@ test('each failure says under its answer what happened and what to do', async ({
     await expect(chat(page)).not.toContainText('Ran into this error', { useInnerText: true })
     await isIdle(page)
   }
+  await expectAccessible(page)
 
   await chat(page).getByRole('button', { name: 'Dismiss' }).click()
   await expect(chat(page).getByTestId('unanswered-prompt')).toContainText('The turn failed before a reply: ')
@@ -206,6 +213,7 @@ test('an answer to the agent waits for the turn, and goes out after it', async (
   await card.getByTestId('needs-you-input').fill('Neither of them')
   await card.getByTestId('needs-you-input').press('Enter')
   await expect(card.getByTestId('needs-you-queued')).toContainText('Neither of them')
+  await expectAccessible(page)
   await vesk.engine({ do: 'go-on' })
   await expect(card).toBeHidden()
   await expect(chat(page).getByTestId('user-message-body').last()).toHaveText(

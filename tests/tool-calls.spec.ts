@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessible'
 import { expect, test, type Vesk } from './vesk'
 import { composer, say } from './window'
 
@@ -25,6 +26,7 @@ test('a tool runs only as the person allows it', async ({ vesk }) => {
   await expect(cards.last()).toContainText('Waiting for you')
   await expect(cards.last()).toContainText('rm -r build')
   await expect(page.getByTestId('active-now-badges')).toContainText('Needs you')
+  await expectAccessible(page)
   await button(page, 'Allow Once').click()
   await expect(cards.last()).toContainText('developer__shell - Allowed once')
   await page.getByText('Elsewhere', { exact: true }).click()
@@ -57,10 +59,12 @@ test('a form is filled in while it waits', async ({ vesk }) => {
 
   await button(page, 'Submit').click()
   await expect(tray).toContainText('This field is required')
+  await expectAccessible(page)
   await expect(tray.getByLabel('recipient')).toBeFocused()
   await page.keyboard.type('Ada')
   await expect(tray).not.toContainText('This field is required')
   await tray.getByLabel('format').click()
+  await expectAccessible(page)
   await page.getByRole('option', { name: 'Web page' }).click()
   const quarters = tray.getByRole('combobox', { name: 'quarters' })
   await quarters.click()
@@ -95,13 +99,16 @@ test('what the tools changed leads back to them, and the chat gets a name for it
   await file.getByRole('button', { name: 'Show in chat' }).first().click()
   await expect(card).toBeInViewport()
   await expect(card.getByTestId('tool-call-diff')).toContainText('What changed')
+  await expectAccessible(page)
   await page.keyboard.press('Control+F')
   await page.getByTitle('Close (Esc)').click()
 
   const title = page.getByTestId('session-title-trigger').filter({ visible: true })
   await title.click()
+  await expectAccessible(page)
   await page.getByRole('menuitem', { name: 'Rename session' }).click()
   await expect(page.getByPlaceholder('Enter session name')).toBeFocused()
+  await expectAccessible(page)
   await page.keyboard.type('Har')
   // The menu that leaves does not take the focus along.
   await expect(page.getByRole('menu')).toHaveCount(0)

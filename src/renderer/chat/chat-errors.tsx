@@ -2,6 +2,7 @@ import { useIntl } from 'react-intl'
 import { chatSessionWriter } from '../engine/chat/chat-session-store.ts'
 import { engineLoss } from '../engine/connection/engine-connection.ts'
 import { Button } from '../foundation/kit/button.tsx'
+import { ScrollBox } from '../foundation/kit/scroll-box.tsx'
 import { StatusDot } from '../foundation/kit/status-dot.tsx'
 import { fontWeight, radii, surfaces, toneOutline, typeScale } from '../foundation/look/class-maps.ts'
 import { cn } from '../foundation/look/cn.ts'
@@ -27,9 +28,9 @@ export function SessionLoadErrorPanel({ error }: { error: string }) {
           <StatusDot tone="err" size={10} label={title} />
           {title}
         </h2>
-        <p className={cn('max-h-60 w-full overflow-y-auto wrap-anywhere whitespace-pre-wrap', typeScale.bodyMuted)}>
+        <ScrollBox className={cn('max-h-60 w-full wrap-anywhere whitespace-pre-wrap', typeScale.bodyMuted)}>
           {error}
-        </p>
+        </ScrollBox>
         <Button variant="primary" onClick={() => setView('chat')}>
           {formatMessage(messages.goHome)}
         </Button>

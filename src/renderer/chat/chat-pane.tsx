@@ -39,7 +39,7 @@ export default function ChatPane({ sessionId, initialMessage, noAutoSubmit, isAc
       () => (isSeen.current ? SEEN_PAUSE_MS : HIDDEN_PAUSE_MS),
     ),
   )
-  const [railHeight] = useState(() => createStore(0))
+  const [pillCorner] = useState(() => createStore<HTMLElement | null>(null))
   const loadError = useStore(controller, (chat) => chat.sessionLoadError)
 
   useEffect(() => {
@@ -76,8 +76,8 @@ export default function ChatPane({ sessionId, initialMessage, noAutoSubmit, isAc
       return controller.get().handleSubmit(payload)
     }
     const append: ChatScope['append'] = (msg, options) => send({ msg, images: [], ...options })
-    return { sessionId, isActiveSession, controller, send, append, showLatest, railHeight }
-  }, [sessionId, isActiveSession, controller, railHeight])
+    return { sessionId, isActiveSession, controller, send, append, showLatest, pillCorner }
+  }, [sessionId, isActiveSession, controller, pillCorner])
 
   if (loadError !== undefined)
     return (

@@ -6,6 +6,7 @@ import { useModelAndProvider } from '../foundation/models/model-and-provider.tsx
 import ComposerCard from './composer/composer-card.tsx'
 import type { ComposerCardProps } from './composer/composer-card-props.ts'
 import { useChat, useChatList, useChatScope } from './controller/chat-scope.ts'
+import { gutterClass } from './conversation/column.ts'
 import { digestOf } from './conversation/message-digest.ts'
 import { substituteRecipeParameters } from './recipe/recipe-texts.ts'
 import { hasHeldAnswers, useNeedsYouAnswers } from './trays/answer-queue.ts'
@@ -68,7 +69,8 @@ export function ComposerSlot({ waitingText, offersRecipePrompt, ...dropped }: Co
       data-testid="chat-input-card"
       data-chat-state={chatState}
       className={cn(
-        'mx-auto flex max-h-3/4 min-h-0 w-full max-w-[856px] flex-col px-6 pb-5',
+        'mx-auto flex max-h-3/4 min-h-0 w-full max-w-[856px] flex-col pb-5',
+        gutterClass,
         !isStill && 'animate-qv-fade-in',
       )}
     >

@@ -21,7 +21,6 @@ export function TopBand({ height }: { height: string }) {
         className="pointer-events-none absolute inset-x-0 top-0 border-b border-qv-border"
         style={{ height }}
       />
-      <BrandCorner />
       {session && (
         <SessionTitleBand
           session={session}
@@ -30,40 +29,46 @@ export function TopBand({ height }: { height: string }) {
           className={cn('absolute inset-x-0 top-0 h-12', layers.chrome)}
         />
       )}
+      <RightCorner />
     </>
   )
 }
 
-function BrandCorner() {
+/** The pills of the rail, and the maker's mark. */
+function RightCorner() {
   const { formatMessage } = useIntl()
+  const { pillCorner } = useChatScope()
   const [element, setElement] = useState<HTMLElement | null>(null)
   useFloatingChrome(element, 'right')
   return (
-    <div
-      ref={setElement}
-      data-testid="session-brand-corner"
-      data-floating-chrome
-      className={cn('absolute top-0 right-4 flex h-12 items-center', layers.chrome)}
-    >
-      <a
-        href={MAKER_OVERVIEW_URL}
-        target="_blank"
-        rel="noreferrer"
-        title={formatMessage(messages.brandTitle)}
-        data-testid="local-edition-badge"
-        className={cn(
-          'flex items-center gap-1.5 px-2 py-1 text-qv-meta text-qv-ink-2 hover:bg-qv-surface-2 hover:text-qv-ink',
-          fontWeight.medium,
-          radii.control,
-          focusRing,
-          transitionColors,
-        )}
+    <div className={cn('pointer-events-none absolute inset-x-0 top-0 @container flex justify-end', layers.chrome)}>
+      <div
+        ref={setElement}
+        data-testid="session-brand-corner"
+        data-floating-chrome
+        className="pointer-events-auto mr-2 flex h-12 max-w-3/5 items-center gap-1 @md:mr-4 @md:gap-2"
       >
-        <span data-testid="brand-mark" className="contents">
-          <BrandMark className="size-4" />
-        </span>
-        <span className="max-[560px]:sr-only">{MAKER_NAME}</span>
-      </a>
+        <div ref={pillCorner.set} className="contents" />
+        <a
+          href={MAKER_OVERVIEW_URL}
+          target="_blank"
+          rel="noreferrer"
+          title={formatMessage(messages.brandTitle)}
+          data-testid="local-edition-badge"
+          className={cn(
+            'flex shrink-0 items-center gap-1.5 px-2 py-1 text-qv-meta text-qv-ink-2 hover:bg-qv-surface-2 hover:text-qv-ink',
+            fontWeight.medium,
+            radii.control,
+            focusRing,
+            transitionColors,
+          )}
+        >
+          <span data-testid="brand-mark" className="contents">
+            <BrandMark className="size-4" />
+          </span>
+          <span className="@max-[560px]:sr-only">{MAKER_NAME}</span>
+        </a>
+      </div>
     </div>
   )
 }

@@ -1,11 +1,13 @@
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import {
   clampNavWidth,
+  fittedNavWidth,
   NavigationContext,
   type NavigationContextValue,
   readStoredNavWidth,
 } from '../../foundation/kit/navigation-frame.ts'
 import { usePush } from '../../foundation/window/use-push.ts'
+import { useWindowSize } from '../../foundation/window/use-window-size.ts'
 import { readStored, writeStored } from '../../stores/page-storage.ts'
 import { chosen, fitted, peeked } from './navigation-state.ts'
 
@@ -14,7 +16,8 @@ const WIDTH_KEY = 'navigation_width'
 
 export function NavigationProvider({ children }: { children: ReactNode }) {
   const [state, setState] = useState(() => fitted(chosen(readStored(EXPANDED_KEY) !== 'false'), window.innerWidth))
-  const [navWidth, setWidth] = useState(readStoredNavWidth)
+  const [wantedWidth, setWidth] = useState(readStoredNavWidth)
+  const navWidth = useWindowSize(({ innerWidth }) => fittedNavWidth(wantedWidth, innerWidth))
   const { isExpanded, isPeeking } = state
 
   const operations = useMemo(

@@ -230,7 +230,8 @@ export function SessionListView({
           showCaseSensitive={false}
           showNavigation={false}
           highlightMatches={false}
-          className="min-h-full px-qv-page pb-qv-page"
+          // What was found begins below the bar.
+          className="min-h-full px-qv-page pb-qv-page [&>.search-bar]:h-12"
         >
           {hasFailed ? (
             <EmptyState

@@ -17,8 +17,8 @@ export interface ChatScope {
   readonly append: Append
   /** Shows the end of the conversation, and follows it from then on. */
   readonly showLatest: () => void
-  /** The height of what floats over the first lines of the conversation, which begins below it. */
-  readonly railHeight: Store<number>
+  /** The corner of the top band in which the rail shows its pills. */
+  readonly pillCorner: Store<HTMLElement | null>
 }
 
 export const ChatScopeContext = createContext<ChatScope | null>(null)

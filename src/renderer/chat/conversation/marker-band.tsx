@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { ScrollBox } from '../../foundation/kit/scroll-box.tsx'
 import { fontWeight, radii } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 
@@ -21,13 +22,14 @@ export const MarkerBand = ({ testId, title, children }: { testId?: string; title
 
 /** A text that was not written to be read here: it keeps its form, and its place stays small. */
 export const MarkerText = ({ testId, children }: { testId: string; children: string }) => (
-  <pre
+  <ScrollBox
+    as="pre"
     data-testid={testId}
     className={cn(
-      'max-h-[45vh] overflow-y-auto border border-qv-border bg-qv-surface-2 p-3 font-mono text-qv-mono wrap-anywhere whitespace-pre-wrap text-qv-ink-2',
+      'max-h-[45vh] border border-qv-border bg-qv-surface-2 p-3 font-mono text-qv-mono wrap-anywhere whitespace-pre-wrap text-qv-ink-2',
       radii.card,
     )}
   >
     {children}
-  </pre>
+  </ScrollBox>
 )

@@ -64,10 +64,10 @@ function CreditsExhaustedNotice({ notice }: { notice: SystemNotificationContent 
     <div
       role="alert"
       data-testid="credits-exhausted-notice"
-      className={cn('flex items-start gap-2.5 bg-qv-surface p-3.5', radii.card, toneOutline.warn)}
+      className={cn('flex flex-wrap items-start gap-2.5 bg-qv-surface p-3.5', radii.card, toneOutline.warn)}
     >
       <TriangleAlert aria-hidden className={cn('mt-0.5 size-4 shrink-0', toneText.warn)} />
-      <div className="min-w-0 flex-1 text-qv-body">
+      <div className="min-w-0 grow basis-40 text-qv-body">
         <p className={fontWeight.semibold}>{formatMessage(creditsExhaustedMessages.insufficientCredits)}</p>
         <p className="wrap-anywhere whitespace-pre-wrap text-qv-ink-2">{notice.msg}</p>
       </div>

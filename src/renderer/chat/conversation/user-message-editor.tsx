@@ -85,7 +85,7 @@ export function UserMessageEditor({
         <p className={cn('min-w-56 flex-1', typeScale.meta)}>
           <FormattedMessage {...messages.editInPlaceDescription} values={{ b: bold }} />
         </p>
-        <div className="flex gap-2">
+        <div className="flex flex-wrap justify-end gap-2">
           <Button size="sm" variant="ghost" aria-label={formatMessage(messages.cancelAriaLabel)} onClick={leave}>
             {formatMessage(messages.cancel)}
           </Button>

@@ -3,6 +3,7 @@ import RotateCcw from 'lucide-react/icons/rotate-ccw'
 import type { ReactNode } from 'react'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Disclosure } from '../../foundation/kit/disclosure.tsx'
+import { ScrollBox } from '../../foundation/kit/scroll-box.tsx'
 import { fontWeight, radii, toneFill } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 
@@ -61,15 +62,16 @@ export function FailureNotice({
         </div>
       )}
       <Disclosure variant="plain" title={details.label} testId={`${name}-details`} className="px-2.5 pt-1 pb-2">
-        <pre
+        <ScrollBox
+          as="pre"
           data-testid={detailsTestId}
           className={cn(
-            'mx-1 max-h-60 overflow-y-auto bg-qv-surface-2 p-2.5 font-mono text-qv-mono wrap-anywhere whitespace-pre-wrap text-qv-ink-2',
+            'mx-1 max-h-60 bg-qv-surface-2 p-2.5 font-mono text-qv-mono wrap-anywhere whitespace-pre-wrap text-qv-ink-2',
             radii.control,
           )}
         >
           {details.text}
-        </pre>
+        </ScrollBox>
       </Disclosure>
     </div>
   )

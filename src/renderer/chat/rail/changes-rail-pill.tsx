@@ -16,12 +16,11 @@ export function ChangesRailPill({ ref, panelId, onOpen }: RailPillProps) {
       ref={ref}
       type="button"
       data-testid="changes-rail-pill"
-      aria-label={`${formatMessage(messages.open)} — ${count}`}
       aria-expanded={false}
       aria-controls={panelId}
       onClick={onOpen}
       className={cn(
-        'inline-flex h-7 max-w-[calc(100vw-2rem)] items-center gap-2 border border-qv-border-strong bg-qv-surface px-2.5 text-qv-meta text-qv-ink hover:bg-qv-surface-2 [&>svg]:size-3.5 [&>svg]:text-qv-ink-3',
+        'inline-flex h-7 min-w-0 items-center gap-2 border border-qv-border-strong bg-qv-surface px-2.5 text-qv-meta text-qv-ink hover:bg-qv-surface-2 [&>svg]:size-3.5 [&>svg]:shrink-0 [&>svg]:text-qv-ink-3',
         fontWeight.medium,
         tabularNums,
         radii.pill,
@@ -30,9 +29,10 @@ export function ChangesRailPill({ ref, panelId, onOpen }: RailPillProps) {
       )}
     >
       <FileDiff aria-hidden />
-      {count}
-      {/* Beside the text there is not always room for them. */}
-      <DiffCounts added={added} removed={removed} className="hidden @min-[65rem]:inline-flex" />
+      <span className="sr-only">{formatMessage(messages.open)} — </span>
+      <span className="truncate">{count}</span>
+      {/* Beside the chat's name there is not always room for them. */}
+      <DiffCounts added={added} removed={removed} className="hidden @xl:inline-flex" />
     </button>
   )
 }

@@ -8,6 +8,7 @@ import type { CompactionPreview, KeptPillar } from '../../../shared/protocol/com
 import { formatElapsed } from '../../../shared/time/durations.ts'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { Disclosure } from '../../foundation/kit/disclosure.tsx'
+import { ScrollBox } from '../../foundation/kit/scroll-box.tsx'
 import { fontWeight, radii, tabularNums, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { contextRailMessages as messages } from './messages.ts'
@@ -17,10 +18,7 @@ interface SectionProps {
   preview: CompactionPreview
 }
 
-const monoText = cn(
-  'overflow-y-auto bg-qv-surface-2 p-2.5 font-mono text-qv-mono whitespace-pre-wrap text-qv-ink-2',
-  radii.control,
-)
+const monoText = cn('bg-qv-surface-2 p-2.5 font-mono text-qv-mono whitespace-pre-wrap text-qv-ink-2', radii.control)
 
 /** What is kept word for word. */
 export function KeptSection({ preview: { kept, keptBudgetTokens } }: SectionProps) {
@@ -132,7 +130,9 @@ export function AlwaysHereSection({ preview: { alwaysHere } }: SectionProps) {
     >
       <p className={typeScale.zone}>{formatMessage(messages.scratchpad)}</p>
       {scratchpad ? (
-        <pre className={cn(monoText, 'max-h-60')}>{scratchpad}</pre>
+        <ScrollBox as="pre" className={cn(monoText, 'max-h-60')}>
+          {scratchpad}
+        </ScrollBox>
       ) : (
         <p className={typeScale.meta}>{formatMessage(messages.noScratchpad)}</p>
       )}
@@ -158,7 +158,9 @@ export function LastKeptSection({ preview: { lastKept } }: SectionProps) {
     <RailSection title={title} icon={<ScrollText />} testId="context-rail-last-kept">
       {lastKept ? (
         <Disclosure title={title} testId="context-rail-last-kept-body">
-          <pre className={cn(monoText, 'max-h-96')}>{lastKept}</pre>
+          <ScrollBox as="pre" className={cn(monoText, 'max-h-96')}>
+            {lastKept}
+          </ScrollBox>
         </Disclosure>
       ) : (
         <p className={typeScale.meta}>{formatMessage(messages.lastKeptNone)}</p>

@@ -1,15 +1,16 @@
 import X from 'lucide-react/icons/x'
-import { type KeyboardEvent, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
 import { useIntl } from 'react-intl'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
 import { layers, surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { iconButtonClass } from '../../foundation/look/field-classes.ts'
 import { usePlace } from '../../foundation/places/create-place.ts'
+import { useStore } from '../../stores/use-store.ts'
 import { registerContextRailOpener } from '../compaction/compaction-calls.ts'
 import { focusComposer } from '../composer/focus-composer.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
-import { TEXT_WIDTH } from '../conversation/column.ts'
 import { railTabs } from '../places.ts'
 import { contextRailMessages } from './messages.ts'
 import { type RailTabId, readSessionRailState, type SessionRailState, writeSessionRailState } from './rail-state.ts'
@@ -17,17 +18,17 @@ import { type RailTabId, readSessionRailState, type SessionRailState, writeSessi
 /** The find bar has the corner for itself. */
 const CORNER = 'top-2 group-has-[.search-bar]/conversation:top-14'
 
-/** What a chat has besides its messages: pills in the corner, and the panel that they open. */
+/** What a chat has besides its messages: pills in the top band, where they cover nothing, and the panel that they open. */
 export function SessionRail() {
   const { formatMessage } = useIntl()
-  const { sessionId, railHeight } = useChatScope()
+  const { sessionId, pillCorner } = useChatScope()
+  const corner = useStore(pillCorner)
   const panelId = useId()
   const [state, setState] = useState(() => readSessionRailState(sessionId))
   /** The pill by which the panel was opened last gets the focus back. */
   const openedBy = useRef<RailTabId>('changes')
   const returnsFocus = useRef(false)
   const panel = useRef<HTMLElement>(null)
-  const pills = useRef<HTMLDivElement>(null)
   const pillOf = useRef(new Map<RailTabId, HTMLButtonElement>())
 
   // biome-ignore lint/correctness/useHookAtTopLevel: the list is the same as long as the page lives
@@ -67,25 +68,6 @@ export function SessionRail() {
       else focusComposer()
     }
   }, [isOpen])
-
-  const hasPills = isAnythingThere && !isOpen
-  useLayoutEffect(() => {
-    const element = pills.current
-    if (!hasPills || !element) return railHeight.set(0)
-    const row = element.parentElement!
-    const measure = () => {
-      const { offsetWidth: width, offsetHeight: height } = element
-      // A chat that is not seen has no height, and keeps the room that it had.
-      if (height === 0) return
-      const isBesideText = width <= (row.offsetWidth - TEXT_WIDTH) / 2
-      railHeight.set(isBesideText ? 0 : height)
-    }
-    measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
-    observer.observe(row)
-    return () => observer.disconnect()
-  }, [hasPills, railHeight])
 
   const close = () => {
     returnsFocus.current = true
@@ -153,28 +135,26 @@ export function SessionRail() {
     )
   }
 
-  if (!hasPills) return null
-  return (
-    <div className={cn('pointer-events-none absolute inset-x-4 @container flex justify-end', layers.chrome, CORNER)}>
-      <div
-        ref={pills}
-        data-testid="session-rail-pills"
-        data-floating-chrome
-        className="pointer-events-auto flex gap-2 max-[560px]:flex-col max-[560px]:items-end"
-      >
-        {tabs.map(({ id, isThere, Pill }) => {
-          if (!isThere || !Pill) return null
-          const keep = (element: HTMLButtonElement | null) => {
-            if (element) pillOf.current.set(id, element)
-            else pillOf.current.delete(id)
-          }
-          const open = () => {
-            openedBy.current = id
-            change({ open: true, tab: id })
-          }
-          return <Pill key={id} ref={keep} panelId={panelId} onOpen={open} />
-        })}
-      </div>
-    </div>
+  if (!isAnythingThere || !corner) return null
+  return createPortal(
+    <div
+      data-testid="session-rail-pills"
+      data-floating-chrome
+      className="flex min-w-0 gap-2 [-webkit-app-region:no-drag]"
+    >
+      {tabs.map(({ id, isThere, Pill }) => {
+        if (!isThere || !Pill) return null
+        const keep = (element: HTMLButtonElement | null) => {
+          if (element) pillOf.current.set(id, element)
+          else pillOf.current.delete(id)
+        }
+        const open = () => {
+          openedBy.current = id
+          change({ open: true, tab: id })
+        }
+        return <Pill key={id} ref={keep} panelId={panelId} onOpen={open} />
+      })}
+    </div>,
+    corner,
   )
 }

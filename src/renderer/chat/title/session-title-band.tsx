@@ -95,7 +95,7 @@ export function SessionTitleBand({ session, active, onSessionChange, className }
       <DropdownMenu>
         <DropdownMenuTrigger
           data-testid="session-title-trigger"
-          aria-label={formatMessage(messages.actionsLabel)}
+          aria-label={`${formatMessage(messages.actionsLabel)} — ${title}`}
           title={title}
           className={cn(
             'pointer-events-auto col-start-2 flex h-8 max-w-[36rem] min-w-0 items-center gap-1.5 px-2.5 text-qv-h2 text-qv-ink hover:bg-qv-surface-2 data-[state=open]:bg-qv-surface-2',

@@ -9,6 +9,7 @@ import { toolCallMessages as messages } from './messages.ts'
 import { ToolQuestion, usePermissionStanding } from './questions/tool-question.tsx'
 import { useBroughtIntoView } from './questions/use-brought-into-view.ts'
 import { toolCallElementId, useToolCallReveal } from './reveal-tool-call.ts'
+import { ToolPictures } from './sections/tool-pictures.tsx'
 import type { ToolCallCardProps } from './tool-call-card-props.ts'
 import { type Repeat, repeatMarkerOf, toolFailureText } from './tool-call-status.ts'
 import { modelLabelOf, unsaidArguments } from './tool-call-title.ts'
@@ -24,7 +25,7 @@ const repeatTexts: Record<Repeat, { id: string; defaultMessage: string }> = {
 
 /** Lines that belong to the title begin where it does, when there is room for that, and are set apart from open sections. */
 const underTitle = cn(
-  'border-qv-border px-3.5 pb-2.5 @sm:pl-[61px]',
+  'border-qv-border px-3.5 pb-2.5 @sm:pl-[65px]',
   '[:has(>[aria-expanded=true])+&]:border-t [:has(>[aria-expanded=true])+&]:pt-2.5',
 )
 
@@ -45,6 +46,7 @@ export default function ToolCallCard(call: ToolCallCardProps) {
   const failure = toolFailureText(toolResponse)
   const repeat = repeatMarkerOf(toolResponse)
   const label = modelLabelOf(toolRequest)
+  const views = resultViews.filter(({ takes }) => takes(call))
 
   return (
     <>
@@ -82,8 +84,9 @@ export default function ToolCallCard(call: ToolCallCardProps) {
         {repeat && (
           <p className={cn(underTitle, 'text-qv-meta', toneText.warn)}>{formatMessage(repeatTexts[repeat])}</p>
         )}
+        {toolResponse && views.length === 0 && <ToolPictures response={toolResponse} />}
         {isAsking && (
-          <div className="border-t border-qv-border">
+          <div data-testid="tool-call-question" className="border-t border-qv-border">
             <ToolQuestion
               sessionId={sessionId}
               confirmation={confirmation}
@@ -92,15 +95,12 @@ export default function ToolCallCard(call: ToolCallCardProps) {
           </div>
         )}
       </div>
-      {resultViews.map(
-        ({ takes, View }, at) =>
-          takes(call) && (
-            // biome-ignore lint/suspicious/noArrayIndexKey: the list is the same as long as the page lives
-            <Suspense key={at}>
-              <View {...call} />
-            </Suspense>
-          ),
-      )}
+      {views.map(({ View }, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a call keeps its views once it has its result
+        <Suspense key={at}>
+          <View {...call} />
+        </Suspense>
+      ))}
     </>
   )
 }

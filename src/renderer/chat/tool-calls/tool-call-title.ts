@@ -121,12 +121,17 @@ export function toolCallTitle({ name, arguments: args }: ToolCall, label?: strin
   return own ?? titled(title, label, 'words') ?? titled(title, summary, kind) ?? { action: title }
 }
 
+/** Whether a subject is short enough for the title to tell all of it. */
+export const isSaidWhole = (subject: string) => subject.length <= SUMMARY_LENGTH
+
 /** What somebody who has read the line does not know yet of a call. */
 export function unsaidArguments(call: ToolCall, label?: string): Record<string, unknown> {
   if (label !== undefined) return call.arguments
   const { subject = '', kind } = toolCallTitle(call)
+  // The editor's command is the first word of its title. That of any other tool is not.
+  const saysCommand = kind === 'path' && toolPartOf(call.name) === 'text_editor'
   const isSaid = ([key, value]: [string, unknown]) =>
-    (value === subject && subject.length <= SUMMARY_LENGTH) || (key === 'command' && kind === 'path')
+    (value === subject && isSaidWhole(subject)) || (key === 'command' && saysCommand)
   return Object.fromEntries(Object.entries(call.arguments).filter((argument) => !isSaid(argument)))
 }
 

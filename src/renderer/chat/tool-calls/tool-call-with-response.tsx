@@ -13,7 +13,7 @@ import { useLoadingNode } from './sections/delegate-nodes.ts'
 import { ToolCallSections } from './sections/tool-call-sections.tsx'
 import { tellsOfWork } from './sections/tool-notices.ts'
 import { deriveToolCallStatus, isSkippedRepeat, repeatMarkerOf, toolStatusWord } from './tool-call-status.ts'
-import { type ToolCall, type ToolCallTitle, toolCallTitle } from './tool-call-title.ts'
+import { isSaidWhole, type ToolCall, type ToolCallTitle, toolCallTitle } from './tool-call-title.ts'
 import { ToolIconWithStatus, toolCallIcon } from './tool-icons.tsx'
 import { toolExtensionHint } from './tool-name.ts'
 import { useIsDetailed } from './use-response-style.ts'
@@ -64,13 +64,15 @@ export function ToolCallWithResponse({
   const word = toolStatusWord(intl, status, { repeat, isCancelled, isAsked })
   const hint = toolExtensionHint(toolCall.name)
   const row = (
-    <span className={cn('flex min-w-0 flex-1 items-center gap-2.5', hint && 'group/row cursor-pointer')}>
+    <span
+      className={cn('flex min-w-0 flex-1 items-start gap-x-2.5 @max-sm:flex-wrap', hint && 'group/row cursor-pointer')}
+    >
       <ToolIconWithStatus icon={toolCallIcon(toolCall.name)} status={status} />
-      <Title title={toolCallTitle(toolCall, modelLabel)} workingDir={workingDir} />
-      {fileDiff && <DiffCounts added={fileDiff.added} removed={fileDiff.removed} />}
+      <Title title={toolCallTitle(toolCall, modelLabel)} workingDir={workingDir} isAsking={isToldBelow} />
+      {fileDiff && <DiffCounts added={fileDiff.added} removed={fileDiff.removed} className="leading-5" />}
       <span
         className={cn(
-          'shrink-0 text-qv-meta text-qv-ink-3',
+          'shrink-0 text-qv-meta leading-5 text-qv-ink-3',
           status === 'error' && !isSkippedRepeat(repeat) && toneText.err,
           isLoading && isAsked && toneText.warn,
         )}
@@ -84,7 +86,7 @@ export function ToolCallWithResponse({
     <CollapsibleSection
       isStartExpanded={isDetailed || loadingNode !== undefined || (isLoading && tellsOfWork(notifications))}
       expandToken={revealToken}
-      className="[&>button]:gap-2.5 [&>button]:rounded-qv-card [&>button[aria-expanded=true]]:rounded-b-none [&>button]:px-3.5 [&>button]:py-[7px] [&>button]:ring-inset"
+      className="[&>button]:items-start [&>button>svg]:mt-[2.5px] [&>button]:gap-2.5 [&>button]:rounded-qv-card [&>button[aria-expanded=true]]:rounded-b-none [&>button]:px-3.5 [&>button]:py-[7px] [&>button]:ring-inset"
       label={
         hint ? (
           <TooltipWrapper tooltipContent={hint} side="top" align="start">
@@ -111,24 +113,39 @@ export function ToolCallWithResponse({
   )
 }
 
-function Title({
-  title: { action, subject, kind },
-  workingDir,
-}: {
+interface TitleProps {
   title: ToolCallTitle
   workingDir: string | undefined
-}) {
+  /** The person is asked to allow it. */
+  isAsking: boolean
+}
+
+/** In a narrow card the subject has a line of its own. */
+function Title({ title: { action, subject, kind }, workingDir, isAsking }: TitleProps) {
   if (subject === undefined) return <span className={cn('flex-1 truncate', fontWeight.medium)}>{action}</span>
   const Subject = kind === 'code' ? 'code' : 'span'
-  const tone = cn('text-qv-ink-2 group-hover/row:text-qv-ink', transitionColors)
+  // The question does not repeat such a subject, so nothing of it may be cut off.
+  const isWhole = isAsking && isSaidWhole(subject)
+  const subjectClass = cn(
+    'min-w-0 flex-1 text-qv-ink-2 group-hover/row:text-qv-ink @max-sm:order-last @max-sm:basis-full',
+    transitionColors,
+  )
   return (
-    <span className="flex min-w-0 flex-1 items-baseline">
-      <span className={cn('shrink-0', fontWeight.medium)}>{action}</span>
-      <span className="shrink-0 whitespace-pre text-qv-ink-4"> · </span>
+    <span className="flex min-w-0 flex-1 items-baseline @max-sm:contents">
+      <span className={cn('shrink-0 truncate @max-sm:flex-1 @sm:max-w-1/2', fontWeight.medium)}>{action}</span>
+      <span className="shrink-0 whitespace-pre text-qv-ink-4 @max-sm:hidden"> · </span>
       {kind === 'path' ? (
-        <FilePath path={subject} workingDir={workingDir} className={tone} />
+        <FilePath path={subject} workingDir={workingDir} wraps={isWhole} className={subjectClass} />
       ) : (
-        <Subject className={cn('truncate', tone, kind === 'code' && 'text-qv-mono')}>{subject}</Subject>
+        <Subject
+          className={cn(
+            isWhole ? 'wrap-anywhere whitespace-pre-wrap' : 'truncate',
+            subjectClass,
+            kind === 'code' && 'text-qv-mono',
+          )}
+        >
+          {subject}
+        </Subject>
       )}
     </span>
   )

@@ -173,7 +173,7 @@ export function NeedsYouCard({
             disabled={isClosed}
             onChange={(event) => setDraft(event.target.value)}
             onKeyDown={press}
-            className={cn(textareaClass, 'min-h-0 min-w-56 flex-1 resize-none')}
+            className={cn(textareaClass, 'min-h-0 w-auto min-w-0 grow basis-56 resize-none')}
           />
           <Button data-testid="needs-you-answer" disabled={!draft.trim() || isClosed} onClick={() => answer(draft)}>
             {formatMessage(messages.answer)}

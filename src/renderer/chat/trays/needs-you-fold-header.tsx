@@ -53,7 +53,7 @@ export function NeedsYouFoldHeader({
       <span aria-hidden className={cn('contents', toneText.warn)}>
         {icon}
       </span>
-      <span className={cn('shrink-0', fontWeight.semibold)}>{title}</span>
+      <span className={fontWeight.semibold}>{title}</span>
       <span className="min-w-0 flex-1 truncate text-qv-ink-2">
         {isFolded && (
           <span data-testid="needs-you-fold-summary" title={summary}>

@@ -107,10 +107,12 @@ export function NeedsYouTray() {
           >
             <FoldChevron isOpen={!folds.stackFolded} />
             <CircleHelp aria-hidden className={toneText.warn} />
-            <span className={cn('shrink-0', fontWeight.semibold)}>
-              {formatMessage(messages.stack, { count: total })}
-            </span>
-            <span data-testid="needs-you-stack-first" title={first} className="min-w-0 flex-1 truncate text-qv-ink-2">
+            <span className={fontWeight.semibold}>{formatMessage(messages.stack, { count: total })}</span>
+            <span
+              data-testid="needs-you-stack-first"
+              title={first}
+              className="min-w-0 flex-1 truncate text-qv-ink-2 @max-xs:invisible"
+            >
               — {firstSentence(first)}
             </span>
             {queue.queued.length > 0 && (
@@ -127,7 +129,7 @@ export function NeedsYouTray() {
             data-testid="needs-you-list"
             hidden={total > 1 && folds.stackFolded}
             // The scroll bar has its place beside the cards, which stay as wide as what is above them.
-            className="-mr-5 flex max-h-[45vh] flex-col gap-2 overflow-y-auto *:w-[100cqw] [&[hidden]]:hidden"
+            className="-mr-3 flex max-h-[45vh] flex-col gap-2 overflow-y-auto *:w-[100cqw] [&[hidden]]:hidden"
           >
             {items.map((item, at) => (
               <NeedsYouCard

@@ -54,7 +54,7 @@ export function UnansweredPrompt() {
           <CircleStop aria-hidden />
           {formatMessage(title)}
         </span>
-        {detail && <span className={cn('min-w-48 flex-1 wrap-anywhere', typeScale.bodyMuted)}>{detail}</span>}
+        {detail && <span className={cn('min-w-0 grow basis-64 wrap-anywhere', typeScale.bodyMuted)}>{detail}</span>}
         <Button size="sm" onClick={() => void goOn()}>
           {formatMessage(isPrompt ? messages.resend : messages.continue)}
         </Button>

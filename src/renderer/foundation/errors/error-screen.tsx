@@ -2,6 +2,7 @@ import RotateCw from 'lucide-react/icons/rotate-cw'
 import { FormattedMessage } from 'react-intl'
 import { trackEvent } from '../analytics/track-event.ts'
 import { Button } from '../kit/button.tsx'
+import { ScrollBox } from '../kit/scroll-box.tsx'
 import { radii, surfaces, typeScale } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
 import { MascotTile } from '../mascot/mascot-tile.tsx'
@@ -38,17 +39,16 @@ export function ErrorScreen({ error }: { error: string }) {
             )}
           </p>
         </div>
-        <pre
-          // biome-ignore lint/a11y/noNoninteractiveTabindex: a long text is scrolled with the keyboard too
-          tabIndex={0}
+        <ScrollBox
+          as="pre"
           className={cn(
-            'max-h-[40vh] w-full overflow-y-auto border border-qv-err-solid bg-qv-surface p-3 wrap-anywhere whitespace-pre-wrap',
+            'max-h-[40vh] w-full border border-qv-err-solid bg-qv-surface p-3 wrap-anywhere whitespace-pre-wrap',
             typeScale.mono,
             radii.control,
           )}
         >
           {error}
-        </pre>
+        </ScrollBox>
         <Button variant="primary" icon={<RotateCw />} onClick={reload}>
           <FormattedMessage {...messages.reload} />
         </Button>

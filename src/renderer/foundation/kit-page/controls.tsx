@@ -227,11 +227,18 @@ export function Fields() {
           </div>
           <div className="flex flex-col gap-1">
             <span className={fieldLabelClass}>Loading</span>
-            <SearchableSelect loading options={[]} value={null} onChange={() => {}} placeholder="Loading models…" />
+            <SearchableSelect
+              aria-label="Loading"
+              loading
+              options={[]}
+              value={null}
+              onChange={() => {}}
+              placeholder="Loading models…"
+            />
           </div>
           <div className="flex flex-col gap-1">
             <span className={fieldLabelClass}>Disabled</span>
-            <ThemedSelect disabled options={models} value={models[0]} onChange={() => {}} />
+            <ThemedSelect aria-label="Disabled" disabled options={models} value={models[0]} onChange={() => {}} />
           </div>
         </div>
       </Panel>

@@ -49,7 +49,6 @@ const inks = [
   ['text-qv-ink', 'Ink'],
   ['text-qv-ink-2', 'Ink 2'],
   ['text-qv-ink-3', 'Ink 3'],
-  ['text-qv-ink-4', 'Ink 4'],
 ] as const
 
 const code = [
@@ -94,6 +93,9 @@ export function Foundations() {
                   {inkName}
                 </span>
               ))}
+              <span className={cn('flex items-center gap-1.5', typeScale.meta)}>
+                <span className="size-2.5 rounded-full bg-qv-ink-4" /> Ink 4: marks, not text
+              </span>
               {tones.map((tone) => (
                 <span key={tone} className={cn('text-qv-meta', toneText[tone])}>
                   {tone}

@@ -351,6 +351,7 @@ export function Texts() {
           paddingX={4}
           paddingY={3}
           className="h-40"
+          isTextOnly
           data-testid="kit-scroll"
         >
           {Array.from({ length: lines }, (_, index) => (

@@ -1,4 +1,4 @@
-import type { ComponentProps, MouseEvent, ReactNode } from 'react'
+import { Children, type ComponentProps, type MouseEvent, type ReactNode } from 'react'
 import { disabledControl, focusRing, fontWeight, radii, transitionColors } from '../look/class-maps'
 import { cn } from '../look/cn'
 import { ClickError } from './click-error'
@@ -33,6 +33,15 @@ export type ButtonProps = Omit<ComponentProps<'button'>, 'onClick'> & {
   onClick?: (event: MouseEvent<HTMLButtonElement>) => unknown
 }
 
+/** Whoever steers by voice says what they see on a button, so its name has to hold that. */
+function nameWithLabel(name: string | undefined, children: ReactNode): string | undefined {
+  const label = Children.toArray(children)
+    .filter((child) => typeof child === 'string')
+    .join('')
+    .trim()
+  return !name || name.toLowerCase().includes(label.toLowerCase()) ? name : `${label} — ${name}`
+}
+
 export function Button({
   variant = 'secondary',
   size = 'md',
@@ -44,6 +53,7 @@ export function Button({
   disabled,
   className,
   title,
+  'aria-label': name,
   children,
   ...rest
 }: ButtonProps) {
@@ -58,6 +68,7 @@ export function Button({
       data-variant={variant}
       data-icon-only={iconOnly || undefined}
       disabled={disabled || busy}
+      aria-label={iconOnly ? name : nameWithLabel(name, children)}
       aria-busy={busy || undefined}
       title={error ?? title}
       onClick={click}

@@ -42,14 +42,14 @@ export function Disclosure({
       data-state={isOpen ? 'open' : 'closed'}
       className={cn(isCard && `overflow-hidden ${surfaces.card}`, className)}
     >
-      <div className={cn('flex items-center gap-2', isCard && meta && 'pr-3')}>
+      <div className={cn('flex flex-wrap items-center justify-end gap-x-2', isCard && meta && 'pr-3')}>
         <button
           type="button"
           aria-expanded={isOpen}
           aria-controls={bodyId}
           onClick={toggle}
           className={cn(
-            'flex min-w-0 flex-1 items-center gap-2 text-left text-qv-body text-qv-ink [&_svg]:size-4 [&_svg]:shrink-0',
+            'flex min-w-0 grow basis-40 items-center gap-2 text-left text-qv-body text-qv-ink [&_svg]:size-4 [&_svg]:shrink-0',
             isCard ? 'h-11 px-4' : `h-8 px-1 ${radii.control}`,
             fontWeight.semibold,
             surfaces.hover,
@@ -61,7 +61,7 @@ export function Disclosure({
           <FoldChevron isOpen={isOpen} />
           <span className="truncate">{title}</span>
         </button>
-        {meta && <div className="shrink-0">{meta}</div>}
+        {meta && <div className={cn('shrink-0', isCard && 'py-2')}>{meta}</div>}
       </div>
       <div id={bodyId} hidden={!isOpen} className={isCard ? 'border-t border-qv-border p-4' : 'pt-2'}>
         {children}

@@ -4,13 +4,19 @@ import type { ComponentProps } from 'react'
 import { layers, radii, surfaces, typeScale } from '../look/class-maps'
 import { cn } from '../look/cn'
 
-export const DropdownMenu = Primitive.Root
+/** Not modal: that would hide the page from a screen reader, and leave its controls where the focus can reach them. */
+export const DropdownMenu = (props: Omit<ComponentProps<typeof Primitive.Root>, 'modal'>) => (
+  <Primitive.Root {...props} modal={false} />
+)
 export const DropdownMenuTrigger = Primitive.Trigger
 export const DropdownMenuGroup = Primitive.Group
 
 /** What opens beside its trigger slides out of it by 8 px. */
 export const placedMotion =
   'data-[state=closed]:animate-qv-leave data-[state=open]:animate-qv-enter data-[side=bottom]:[--qv-from-y:-8px] data-[side=top]:[--qv-from-y:8px] data-[side=left]:[--qv-from-x:8px] data-[side=right]:[--qv-from-x:-8px]'
+
+/** Only the person closes a menu, and not something that takes the focus when it has loaded. */
+export const stayOpen = (event: Event) => event.preventDefault()
 
 /** On closing, the focus returns to the trigger, unless what was chosen has taken it. */
 export function DropdownMenuContent({
@@ -24,6 +30,7 @@ export function DropdownMenuContent({
       <Primitive.Content
         data-slot="dropdown-menu-content"
         collisionPadding={8}
+        onFocusOutside={stayOpen}
         {...rest}
         onCloseAutoFocus={(event) => {
           onCloseAutoFocus?.(event)

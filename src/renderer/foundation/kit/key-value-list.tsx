@@ -32,7 +32,7 @@ export function KeyValueList({
             dense ? 'min-h-qv-row-dense' : 'min-h-qv-row',
           )}
         >
-          <dt className={cn('truncate', typeScale.meta)}>{label}</dt>
+          <dt className={cn('min-w-0 wrap-break-word', typeScale.meta)}>{label}</dt>
           <dd
             className={cn(
               'max-w-2/3 shrink-0 text-right wrap-anywhere',

@@ -14,6 +14,7 @@ export interface NavigationContextValue {
   isNavExpanded: boolean
   /** The person's choice, which is stored. */
   setIsNavExpanded: (expanded: boolean) => void
+  /** As it is shown: in a narrow window, less than the person chose. */
   navWidth: number
   setNavWidth: (width: number) => void
   /** Shows the frame over the content for a moment, or hides it again. Stores nothing. */
@@ -28,6 +29,13 @@ export function clampNavWidth(width: number): number {
   if (!Number.isFinite(width)) return NAV_WIDTH
   return Math.min(NAV_MAX_WIDTH, Math.max(NAV_MIN_WIDTH, Math.round(width)))
 }
+
+/** What the frame leaves to the screen beside it, as long as it can get narrower itself. */
+const SCREEN_MIN_WIDTH = 380
+
+/** How wide the frame is shown in a window, when the person has made it `wanted` wide. */
+export const fittedNavWidth = (wanted: number, windowWidth: number): number =>
+  clampNavWidth(Math.min(wanted, windowWidth - SCREEN_MIN_WIDTH))
 
 export function readStoredNavWidth(): number {
   const stored = readStored('navigation_width')

@@ -23,7 +23,7 @@ export function PageHeader({
     >
       <div className="flex min-w-0 flex-1 basis-60 flex-col gap-1">
         {eyebrow && <div className={cn(typeScale.zone, fontWeight.semibold)}>{eyebrow}</div>}
-        <h1 className={cn('truncate', typeScale.display, fontWeight.semibold)}>{title}</h1>
+        <h1 className={cn('line-clamp-2 wrap-anywhere', typeScale.display, fontWeight.semibold)}>{title}</h1>
         {subtitle && <div className={typeScale.bodyMuted}>{subtitle}</div>}
       </div>
       {actions && <div className="flex max-w-full shrink-0 flex-wrap items-center gap-2">{actions}</div>}

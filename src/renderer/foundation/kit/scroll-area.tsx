@@ -53,6 +53,8 @@ export type ScrollAreaProps = Omit<ComponentProps<typeof Primitive.Root>, 'ref' 
   /** Told whenever the area starts or stops following its end. */
   onScrollChange?: (following: boolean) => void
   handleScroll?: (viewport: HTMLDivElement) => void
+  /** Nothing in it takes the focus, so the keyboard stops at the area itself to scroll it. */
+  isTextOnly?: boolean
   /** In steps of 4 px. */
   paddingX?: number
   paddingY?: number
@@ -63,6 +65,7 @@ export function ScrollArea({
   autoScroll = false,
   onScrollChange,
   handleScroll,
+  isTextOnly = false,
   paddingX,
   paddingY,
   className,
@@ -218,6 +221,7 @@ export function ScrollArea({
     >
       <Primitive.Viewport
         ref={viewportRef}
+        tabIndex={isTextOnly ? 0 : undefined}
         disableImplicitContentElement
         className={cn('size-full rounded-[inherit]', focusRing, 'focus-visible:-outline-offset-2')}
       >

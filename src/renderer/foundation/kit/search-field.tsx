@@ -42,7 +42,7 @@ export function SearchField({
         onKeyDown={onKeyDown}
         placeholder={placeholder}
         aria-label={label}
-        className={cn('w-full', inputClass, 'pr-8 pl-8')}
+        className={cn('w-full', inputClass, 'pr-8 pl-8 text-ellipsis placeholder-shown:pr-2')}
       />
       {value !== '' && (
         <button

@@ -4,6 +4,7 @@ import * as Portal from 'radix-ui/portal'
 import { type ReactNode, useState } from 'react'
 import { focusRing, radii, rowHeight, surfaces, toneFill, transitionColors } from '../look/class-maps'
 import { cn } from '../look/cn'
+import { DropdownMenu, stayOpen } from './dropdown-menu'
 import { currentOpener, rememberOpener } from './opener'
 
 export interface TreeMenuItem {
@@ -68,9 +69,13 @@ export function TreeContextMenu({
           onClose()
         }}
       />
-      <Menu.Root open onOpenChange={(open) => !open && onClose()}>
+      <DropdownMenu open onOpenChange={(open) => !open && onClose()}>
         <Menu.Trigger asChild>
-          <span className="fixed" style={menuPlace(x, y, items.length, window.innerWidth, window.innerHeight)} />
+          <span
+            aria-hidden
+            className="fixed"
+            style={menuPlace(x, y, items.length, window.innerWidth, window.innerHeight)}
+          />
         </Menu.Trigger>
         <Menu.Content
           ref={(menu) => rememberOpener(menu, opener)}
@@ -80,7 +85,7 @@ export function TreeContextMenu({
           aria-labelledby={undefined}
           data-testid={testId}
           // The layer below the menu answers presses outside, so that a right-click there opens nothing else.
-          onPointerDownOutside={(event) => event.preventDefault()}
+          onInteractOutside={stayOpen}
           onClick={(event) => event.stopPropagation()}
           onContextMenu={(event) => event.preventDefault()}
           onCloseAutoFocus={(event) => {
@@ -141,7 +146,7 @@ export function TreeContextMenu({
             )
           })}
         </Menu.Content>
-      </Menu.Root>
+      </DropdownMenu>
     </Portal.Root>
   )
 }

@@ -11,6 +11,7 @@ import { firstLine, GRAMMAR, isTangled } from './outline'
 import type { Block } from './read-blocks'
 import { expectedReferences, preambleOf, type Reference, type References, referencesFor } from './references'
 import { remarkChat } from './remark-chat'
+import { TaskBox } from './task-box'
 
 const Typeset = lazy(() => import('./typeset'))
 
@@ -52,6 +53,7 @@ function Preformatted({ node, children }: ComponentProps<'pre'> & ExtraProps) {
 const components: Components = {
   a: ({ node, href = '', ...rest }) => <MessageLink {...rest} href={href} />,
   code: Code,
+  input: TaskBox,
   pre: Preformatted,
   table: ({ children }) => <TableFrame>{children}</TableFrame>,
   // An address without a scheme would be looked for beside the page, which on some systems is another computer.

@@ -26,3 +26,7 @@ export const markdownMessages = defineMessages<{
 export const announcementMessages = defineMessages({
   gotIt: { id: 'announcementModal.gotIt', defaultMessage: 'Got it!' },
 })
+
+export const taskBoxMessages = defineMessages({
+  done: { id: 'taskBox.done', defaultMessage: 'Done' },
+})

@@ -128,7 +128,7 @@ export function GroupedExtensionLoadingToast({
           aria-label={formatMessage(isOpen ? messages.collapseDetails : messages.expandDetails)}
           className="w-full"
         >
-          <FormattedMessage {...(isOpen ? messages.showLess : messages.showDetails)} />
+          {formatMessage(isOpen ? messages.showLess : messages.showDetails)}
         </Button>
       )}
     </div>

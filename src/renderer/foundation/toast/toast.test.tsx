@@ -72,7 +72,7 @@ it('extensions that load share one notice, which tells what became of them', asy
   expect(notice.getByText('Loaded 2/3 extensions')).toBeTruthy()
   expect(notice.getByText('1 extension failed to load')).toBeTruthy()
 
-  await press(notice.getByRole('button', { name: 'Expand details' }))
+  await press(notice.getByRole('button', { name: 'Show details — Expand details' }))
   expect(notice.getByText('My Tool Box')).toBeTruthy()
   expect(notice.getByText('Failed to add extension')).toBeTruthy()
   await press(notice.getByRole('button', { name: 'Copy error' }))

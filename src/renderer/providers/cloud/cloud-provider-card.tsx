@@ -48,14 +48,14 @@ export function CloudProviderCard({
       data-testid={`cloud-provider-${id}`}
       data-state={state}
       className={cn(
-        'flex min-w-0 items-start gap-3 p-3.5',
+        'flex min-w-0 flex-wrap items-start gap-x-3 gap-y-1 p-3.5',
         surfaces.card,
         (state === 'failed' || warning) && 'border-qv-err',
       )}
     >
       <ProviderTile providerId={tileId} label={label} size="md" />
-      <div className="flex min-h-10 min-w-0 flex-1 flex-col justify-center gap-1">
-        <div className="flex min-h-5 items-center gap-2">
+      <div className="flex min-h-10 min-w-0 grow basis-32 flex-col justify-center gap-1">
+        <div className="flex min-h-5 flex-wrap items-center gap-x-2 gap-y-1">
           <h3 title={label} className={cn('min-w-0 truncate', typeScale.h2, fontWeight.semibold)}>
             {label}
           </h3>
@@ -101,7 +101,7 @@ export function CloudProviderCard({
           data-testid={`cloud-provider-open-${id}`}
           aria-label={`${formatMessage(isSetUp ? messages.change : messages.setUp)}: ${label}`}
           onClick={onOpen}
-          className="mt-1.5"
+          className="mt-1.5 ml-auto"
         >
           {formatMessage(isSetUp ? messages.change : messages.setUp)}
         </Button>

@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { useIntl } from 'react-intl'
 import type { Recipe } from '../../../shared/protocol/recipes.ts'
 import type { RecipeCheck } from '../../engine/recipes/recipe-trust.ts'
@@ -10,6 +11,7 @@ import {
   DialogPortal,
   DialogTitle,
 } from '../../foundation/kit/dialog.tsx'
+import { ScrollBox } from '../../foundation/kit/scroll-box.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { VariantButton } from '../../foundation/kit/variant-button.tsx'
 import { fontWeight, radii, surfaces, toneOutline, typeScale } from '../../foundation/look/class-maps.ts'
@@ -38,6 +40,7 @@ export default function RecipeWarningModal({
   const isChecking = check === undefined
   const hasWarnings = check === 'hidden-characters'
   const label = cn(typeScale.body, fontWeight.semibold)
+  const cancel = useRef<HTMLButtonElement>(null)
   const keepOpen = (event: Event) => event.preventDefault()
 
   return (
@@ -46,11 +49,15 @@ export default function RecipeWarningModal({
         <DialogOverlay />
         <DialogLayer
           data-testid="recipe-warning-modal"
+          onOpenAutoFocus={(event) => {
+            event.preventDefault()
+            cancel.current?.focus()
+          }}
           onEscapeKeyDown={keepOpen}
           onPointerDownOutside={keepOpen}
           onInteractOutside={keepOpen}
           className={cn(
-            'flex max-h-[80dvh] w-full max-w-[min(600px,calc(100vw-2rem))] flex-col gap-4 p-6',
+            'flex max-h-[max(80dvh,min(100dvh-1rem,32rem))] w-full max-w-[min(600px,calc(100vw-2rem))] flex-col gap-4 p-6 [@media(height<32rem)]:gap-2.5 [@media(height<32rem)]:p-4',
             surfaces.overlay,
           )}
         >
@@ -66,7 +73,7 @@ export default function RecipeWarningModal({
             {!hasWarnings && formatMessage(messages.firstTimeDescription)}
             {formatMessage(messages.trustSource)}
           </DialogDescription>
-          <div className={cn('min-h-0 overflow-y-auto p-4', radii.card, surfaces.inset)}>
+          <ScrollBox className={cn('min-h-0 p-4', radii.card, surfaces.inset)}>
             <h3 className={cn('mb-3', typeScale.h2, fontWeight.semibold)}>{formatMessage(messages.recipePreview)}</h3>
             <div className="flex flex-col gap-3 wrap-anywhere">
               {title && (
@@ -101,9 +108,9 @@ export default function RecipeWarningModal({
                 </div>
               )}
             </div>
-          </div>
+          </ScrollBox>
           <DialogFooter>
-            <VariantButton type="button" variant="outline" size="sm" onClick={onCancel}>
+            <VariantButton type="button" variant="outline" size="sm" ref={cancel} onClick={onCancel}>
               {formatMessage(messages.cancel)}
             </VariantButton>
             <VariantButton type="button" size="sm" disabled={isChecking} onClick={onConfirm}>

@@ -126,17 +126,26 @@ export function MentionPopover({ ref }: { ref: Ref<MentionPopoverHandle> }) {
       <p role="status" className="sr-only">
         {items[selected]?.name}
       </p>
-      {!isEmpty && <MentionList items={items} selected={selected} pick={pick} />}
+      {!isEmpty && (
+        <MentionList
+          label={formatMessage(isCommand ? messages.commandsLabel : messages.mentionsLabel)}
+          items={items}
+          selected={selected}
+          pick={pick}
+        />
+      )}
     </div>
   )
 }
 
 /** Draws only the rows that are seen, for there can be thousands. */
 function MentionList({
+  label,
   items,
   selected,
   pick,
 }: {
+  label: string
   items: readonly MentionItem[]
   selected: number
   pick: (item: MentionItem) => void
@@ -161,6 +170,7 @@ function MentionList({
     <div
       ref={list}
       role="listbox"
+      aria-label={label}
       tabIndex={-1}
       onScroll={({ currentTarget }) => setTop(currentTarget.scrollTop)}
       // The best rows stand at the top, which must not leave a low window.

@@ -1,12 +1,16 @@
 import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
 
 export const mentionPopoverMessages = defineMessages<{
+  commandsLabel: NoValues
+  mentionsLabel: NoValues
   scanningFiles: NoValues
   loadingCommands: NoValues
   itemsFound: { count: number }
   noItemsFound: { query: string }
   noCommandsFound: { query: string }
 }>({
+  commandsLabel: { id: 'mentionPopover.commandsLabel', defaultMessage: 'Commands' },
+  mentionsLabel: { id: 'mentionPopover.mentionsLabel', defaultMessage: 'Things to mention' },
   scanningFiles: { id: 'mentionPopover.scanningFiles', defaultMessage: 'Scanning files...' },
   loadingCommands: { id: 'mentionPopover.loadingCommands', defaultMessage: 'Loading commands...' },
   itemsFound: {

@@ -76,13 +76,12 @@ function ExpandedQueue({ isCompacting, collapse }: { isCompacting: boolean; coll
     <>
       <header className="flex items-center gap-2 px-1">
         <QueueDot tone={isPaused ? 'warn' : 'accent'} />
-        <h2 className={cn(typeScale.body, fontWeight.semibold)}>
+        <h2 className={cn('truncate', typeScale.body, fontWeight.semibold)}>
           {formatMessage(isPaused ? messages.queuePaused : messages.messageQueue)}
         </h2>
-        <span className={cn(typeScale.meta, tabularNums)}>
+        <span className={cn('flex-1 truncate', typeScale.meta, tabularNums)}>
           {formatMessage(messages.messageCount, { count: entries.length, status })}
         </span>
-        <span className="flex-1" />
         {entries.length > 1 && (
           <Button size="sm" variant="ghost" disabled={steering.length > 0} onClick={queue.clear}>
             {formatMessage(messages.clearAll)}
@@ -118,9 +117,7 @@ function ExpandedQueue({ isCompacting, collapse }: { isCompacting: boolean; coll
           />
         ))}
       </ol>
-      {entries.length > 1 && (
-        <p className={cn('px-1 pt-1 text-qv-ink-4', typeScale.meta)}>{formatMessage(messages.dragToReorder)}</p>
-      )}
+      {entries.length > 1 && <p className={cn('px-1 pt-1', typeScale.meta)}>{formatMessage(messages.dragToReorder)}</p>}
     </>
   )
 }

@@ -1,6 +1,7 @@
 import { type CSSProperties, memo, useMemo } from 'react'
 import { useIntl } from 'react-intl'
 import { inParts } from '../../../../shared/lists.ts'
+import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
 import { useDrawn } from '../../../foundation/kit/use-drawn.ts'
 import { focusRing, tabularNums, toneText, transitionColors } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
@@ -21,20 +22,23 @@ const BLOCK = 100
 /** So many of them are drawn at a time. */
 const AT_ONCE = 5
 
-/** The rows of a change. `digits`: those of the largest line number in all of it. */
-export const DiffLines = memo(function DiffLines({
-  rows,
-  digits,
-  onShowInChat,
-  className,
-}: RowsProps & { digits: number; className?: string }) {
+interface DiffLinesProps extends RowsProps {
+  /** Those of the largest line number in all of the change; 0 when its lines have no numbers. */
+  digits: number
+  /** Long lines go on below, where nobody can miss their ends. */
+  wraps?: boolean
+}
+
+/** The rows of a change. */
+export const DiffLines = memo(function DiffLines({ rows, digits, onShowInChat, wraps = false }: DiffLinesProps) {
   const blocks = useMemo(() => inParts(rows, BLOCK), [rows])
   const drawn = useDrawn(blocks.length, AT_ONCE)
   const letters = useMemo(() => 2 * digits + longestLine(rows), [rows, digits])
-  const width = `max(100%, calc(${letters}ch + ${BESIDE}))`
+  const width = wraps ? undefined : `max(100%, calc(${letters}ch + ${BESIDE}))`
+  const Box = wraps ? 'div' : ScrollBox
   return (
-    <div className={cn('overflow-x-auto font-mono text-qv-mono [font-variant-ligatures:none]', className)}>
-      <div style={{ width, '--numbers': `${digits + 1}ch` } as CSSProperties} className={tabularNums}>
+    <Box className={cn('font-mono text-qv-mono', wraps ? 'wrap-anywhere whitespace-pre-wrap' : 'whitespace-pre')}>
+      <div style={{ width, '--numbers': `${digits && digits + 1}ch` } as CSSProperties} className={tabularNums}>
         {blocks.map((block, at) => {
           const height = `${block.length * ROW_HEIGHT}px`
           return at < drawn ? (
@@ -52,7 +56,7 @@ export const DiffLines = memo(function DiffLines({
           )
         })}
       </div>
-    </div>
+    </Box>
   )
 })
 
@@ -107,7 +111,7 @@ export function DiffHunkHeader({ line, first, onShowInChat }: DiffHunkHeaderProp
   )
 }
 
-const numberClass = 'w-(--numbers) shrink-0 text-right text-qv-ink-4 select-none'
+const numberClass = 'w-(--numbers) shrink-0 text-right text-qv-ink-3 select-none'
 const signClass = 'w-[4ch] shrink-0 text-center select-none'
 
 /** Put together once: a long change has thousands of lines. */
@@ -121,10 +125,7 @@ const lineLooks = {
 function DiffLineRow({ line }: { line: DiffLine }) {
   const { row, sign, tone } = lineLooks[line.kind]
   return (
-    <div
-      data-testid={`diff-line-${line.kind}`}
-      className={`flex h-[18px] pr-3.5 pl-2 whitespace-pre [tab-size:4] ${row}`}
-    >
+    <div data-testid={`diff-line-${line.kind}`} className={`flex min-h-[18px] pr-3.5 pl-2 [tab-size:4] ${row}`}>
       <span className={numberClass}>{line.oldNo}</span>
       <span className={numberClass}>{line.newNo}</span>
       <span className={`${signClass} ${tone}`}>{sign}</span>

@@ -5,20 +5,22 @@ interface FilePathProps {
   path: string
   /** The chat's own folder, which goes without saying. */
   workingDir?: string
+  /** Takes the lines that it needs, and gives up nothing. */
+  wraps?: boolean
   className?: string
 }
 
 /** A path on one line, which gives up its folders before its name. */
-export function FilePath({ path, workingDir = '', className }: FilePathProps) {
+export function FilePath({ path, workingDir = '', wraps = false, className }: FilePathProps) {
   const { name } = splitFilePath(path)
   const isBelow = workingDir && path.startsWith(workingDir) && /^[\\/]/.test(path.slice(workingDir.length))
   const unsaid = isBelow ? workingDir.length + 1 : 0
   const folder = path.slice(unsaid, path.length - name.length)
   return (
-    <code title={path} className={cn('flex min-w-0 text-qv-mono', className)}>
+    <code title={path} className={cn('min-w-0 text-qv-mono', wraps ? 'wrap-anywhere' : 'flex *:truncate', className)}>
       {isBelow && <span hidden>{path.slice(0, unsaid)}</span>}
-      {folder && <span className="min-w-0 shrink-[9999] truncate">{folder}</span>}
-      <span className="min-w-0 truncate">{name}</span>
+      {folder && <span className="min-w-0 shrink-[9999]">{folder}</span>}
+      <span className="min-w-0">{name}</span>
     </code>
   )
 }

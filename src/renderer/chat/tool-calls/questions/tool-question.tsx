@@ -8,6 +8,7 @@ import {
   subscribePermissions,
 } from '../../../engine/questions/permissions.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
+import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
 import { toneFill, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { focusComposer } from '../../composer/focus-composer.ts'
@@ -36,14 +37,14 @@ export function ToolQuestion({ sessionId, confirmation, details }: ToolQuestionP
     <>
       {prompt && <p className={cn('px-3.5 py-2 wrap-anywhere whitespace-pre-wrap', toneFill.warn)}>{prompt}</p>}
       {Object.keys(details).length > 0 && (
-        <div className="flex max-h-72 flex-col gap-2.5 border-b border-qv-border py-2.5">
+        <ScrollBox className="max-h-[max(18rem,45vh)] space-y-2.5 border-b border-qv-border py-2.5">
           {Object.keys(others).length > 0 && (
-            <div className="overflow-y-auto px-3.5 not-last:max-h-32 not-last:shrink-0">
+            <div className="px-3.5">
               <ToolArgumentsView args={others} isStartExpanded />
             </div>
           )}
-          {lines.length > 0 && <DiffLines rows={lines} digits={0} className="overflow-y-auto" />}
-        </div>
+          {lines.length > 0 && <DiffLines rows={lines} digits={0} wraps />}
+        </ScrollBox>
       )}
       <div className="px-3.5 py-2.5">
         <ToolApprovalButtons sessionId={sessionId} id={id} toolName={toolName} prompt={prompt} />
@@ -87,15 +88,15 @@ export function ToolApprovalButtons({ sessionId, id, toolName, prompt }: ToolApp
   const isStale = standing === undefined
   const { allowToolCallWithName, marloWouldLikeToCallWithName } = confirmationMessages
   return (
-    <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
-      <p role={isStale ? 'alert' : undefined} className={cn('min-w-40 flex-1 wrap-anywhere', typeScale.bodyMuted)}>
+    <div className="@container flex flex-wrap items-center gap-x-4 gap-y-2">
+      <p role={isStale ? 'alert' : undefined} className={cn('grow basis-56 wrap-anywhere', typeScale.bodyMuted)}>
         {isStale
           ? formatMessage(approvalMessages.staleApprovalRequest)
           : formatMessage(prompt ? allowToolCallWithName : marloWouldLikeToCallWithName, {
               toolName: toolDisplayName(toolName),
             })}
       </p>
-      <div className="flex flex-wrap gap-2">
+      <div className="flex flex-wrap gap-2 @max-2xs:grow @max-2xs:*:grow">
         <Button variant="primary" disabled={isStale} onClick={answer('allow_once')}>
           {formatMessage(approvalMessages.allowOnce)}
         </Button>
@@ -104,7 +105,12 @@ export function ToolApprovalButtons({ sessionId, id, toolName, prompt }: ToolApp
             {formatMessage(approvalMessages.alwaysAllow)}
           </Button>
         )}
-        <Button variant="ghost" disabled={isStale} onClick={answer('deny_once')}>
+        <Button
+          variant="ghost"
+          className="@max-2xs:border-qv-border-strong"
+          disabled={isStale}
+          onClick={answer('deny_once')}
+        >
           {formatMessage(approvalMessages.deny)}
         </Button>
       </div>

@@ -14,23 +14,29 @@ interface ToolArgumentsViewProps {
 
 /** What a tool was asked, member by member. */
 export const ToolArgumentsView = ({ args, isStartExpanded = false }: ToolArgumentsViewProps) => (
-  <div className="flex flex-col gap-1.5">
+  <div className="@container flex flex-col gap-1.5">
     {Object.entries(args).map(([name, value]) => (
       <Argument key={name} name={name} text={argumentValueText(value).trim()} isStartExpanded={isStartExpanded} />
     ))}
   </div>
 )
 
-const nameClass = cn('w-[140px] shrink-0 text-left wrap-anywhere', typeScale.meta, 'leading-[18px]')
-const valueClass = cn('min-w-0 flex-1', typeScale.mono)
+/** Where two columns would squeeze the value, it stands under its name. */
+const rowClass = 'flex items-start gap-x-3 @max-md:flex-wrap'
+const nameClass = cn(
+  'w-[140px] shrink-0 text-left @max-md:w-auto @max-md:flex-1 wrap-anywhere',
+  typeScale.meta,
+  'leading-[18px]',
+)
+const valueClass = cn('min-w-0 flex-1 @max-md:order-last @max-md:basis-full', typeScale.mono)
 
 function Argument({ name, text, isStartExpanded }: { name: string; text: string; isStartExpanded: boolean }) {
   const [isOpen, setOpen] = useState(isStartExpanded)
   if (text.length <= LONG && !text.includes('\n'))
     return (
-      <div className="flex gap-3">
+      <div className={rowClass}>
         <span className={nameClass}>{name}</span>
-        <span className={cn(valueClass, 'wrap-anywhere')}>{text}</span>
+        <span className={cn(valueClass, 'wrap-anywhere whitespace-pre-wrap')}>{text}</span>
       </div>
     )
 
@@ -41,7 +47,7 @@ function Argument({ name, text, isStartExpanded }: { name: string; text: string;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the name is the control, and the row a larger target for it
     // biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard presses the name
-    <div className="flex cursor-pointer items-start gap-3" onClick={toggle}>
+    <div className={cn(rowClass, 'cursor-pointer')} onClick={toggle}>
       <button type="button" aria-expanded={isOpen} className={cn('cursor-pointer rounded', nameClass, focusRing)}>
         {name}
       </button>

@@ -48,7 +48,7 @@ export function ToolCallSections({
   workingDir,
 }: ToolCallSectionsProps) {
   const logs = toolLogLines(notifications)
-  const results = toolResultItems(toolResponse?.toolResult)
+  const results = toolResultItems(toolResponse?.toolResult).filter(({ type }) => type !== 'image')
   return (
     <div className="divide-y divide-qv-border border-t border-qv-border">
       <Asked toolCall={toolCall} isStartExpanded={isDetailed && !isToldBelow} />
@@ -58,10 +58,7 @@ export function ToolCallSections({
         toolProgressOf(notifications).map(({ progressToken, ...progress }) => (
           <ToolProgressBar key={progressToken} {...progress} />
         ))}
-      {results.map((result, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: results never change their places
-        <ToolOutputSection key={at} result={result} isStartExpanded={isDetailed} />
-      ))}
+      {results.length > 0 && <ToolOutputSection results={results} isStartExpanded={isDetailed} />}
       {(loadingNode || (delegate && !isLoading)) && (
         <DelegateSection sessionId={delegate ?? ''} running={isLoading} loadingNode={loadingNode} />
       )}

@@ -1,6 +1,7 @@
 import { memo, useLayoutEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { inParts, isSameList } from '../../../../shared/lists.ts'
+import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
@@ -46,12 +47,12 @@ function Lines({ logs, working }: { logs: readonly string[]; working: boolean })
     list.current!.scrollTop = list.current!.scrollHeight
   }, [logs.length])
   return (
-    <div ref={list} className={cn('overflow-y-auto overscroll-contain px-3.5 pb-2', working ? 'max-h-16' : 'max-h-80')}>
+    <ScrollBox ref={list} className={cn('overscroll-contain px-3.5 pb-2', working ? 'max-h-16' : 'max-h-80')}>
       {inParts(logs, BLOCK).map((lines, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a line never changes its place
         <Block key={at} lines={lines} />
       ))}
-    </div>
+    </ScrollBox>
   )
 }
 

@@ -1,8 +1,8 @@
-import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { inParts } from '../../../../shared/lists.ts'
 import type { ToolResultItem } from '../../../engine/chat/chat-message.ts'
-import { radii, typeScale } from '../../../foundation/look/class-maps.ts'
+import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
+import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { MediaAttachments } from '../../conversation/media-attachments.tsx'
 import { ROW_HEIGHT } from '../changes/diff-rows.ts'
@@ -10,18 +10,21 @@ import { toolCallMessages as messages } from '../messages.ts'
 import { ToolSection } from './tool-section.tsx'
 
 interface ToolOutputSectionProps {
-  result: ToolResultItem
+  results: readonly ToolResultItem[]
   isStartExpanded: boolean
 }
 
-/** One thing that a tool returned. */
-export function ToolOutputSection({ result, isStartExpanded }: ToolOutputSectionProps) {
+/** What a tool returned, beside its pictures. */
+export function ToolOutputSection({ results, isStartExpanded }: ToolOutputSectionProps) {
   const { formatMessage } = useIntl()
   return (
     <ToolSection label={formatMessage(messages.output)} isStartExpanded={isStartExpanded}>
-      <div className="max-h-80 overflow-y-auto overscroll-contain px-3.5 pb-3">
-        <Output result={result} />
-      </div>
+      <ScrollBox className="max-h-80 space-y-2.5 overscroll-contain px-3.5 pb-3">
+        {results.map((result, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: results never change their places
+          <Output key={at} result={result} />
+        ))}
+      </ScrollBox>
     </ToolSection>
   )
 }
@@ -30,8 +33,6 @@ function Output({ result }: { result: ToolResultItem }) {
   switch (result.type) {
     case 'text':
       return <Preformatted text={result.text.trim()} />
-    case 'image':
-      return <Picture src={`data:${result.mimeType};base64,${result.data}`} />
     case 'audio':
       return (
         <MediaAttachments
@@ -62,22 +63,5 @@ function Preformatted({ text }: { text: string }) {
         </span>
       ))}
     </pre>
-  )
-}
-
-function Picture({ src }: { src: string }) {
-  const { formatMessage } = useIntl()
-  const [isBroken, setBroken] = useState(false)
-  if (isBroken) return null
-  return (
-    <img
-      src={src}
-      alt={formatMessage(messages.toolResultAlt)}
-      className={cn('max-h-74 max-w-full object-contain', radii.control)}
-      onError={() => {
-        console.error('Failed to load image')
-        setBroken(true)
-      }}
-    />
   )
 }

@@ -1,0 +1,8 @@
+import { useIntl } from 'react-intl'
+import { taskBoxMessages as messages } from './messages'
+
+/** The box before an item of a task list. */
+export function TaskBox({ checked = false }: { checked?: boolean }) {
+  const { formatMessage } = useIntl()
+  return <input type="checkbox" disabled checked={checked} aria-label={formatMessage(messages.done)} />
+}

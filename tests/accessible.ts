@@ -1,0 +1,58 @@
+import type { Page } from '@playwright/test'
+import axe from 'axe-core'
+
+/** Runs in the page. Answers one text for each serious fault. */
+async function findFaults(): Promise<string[]> {
+  const checker = (window as unknown as { axe: typeof axe }).axe
+  const root = document.documentElement
+
+  // What fades in has not got its colours yet, and what fades out is still in the way.
+  const isEnding = ({ playState, effect }: Animation) =>
+    playState === 'running' && effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY
+  await Promise.allSettled(
+    document
+      .getAnimations()
+      .filter(isEnding)
+      .map(({ finished }) => finished),
+  )
+
+  const check = async (options: axe.RunOptions) => {
+    const theme = root.classList.contains('dark') ? 'dark' : 'light'
+    const { violations } = await checker.run({
+      ...options,
+      resultTypes: ['violations'],
+      iframes: false,
+      preload: false,
+    })
+    return violations.flatMap(({ id, help, nodes }) =>
+      nodes
+        .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+        .map(({ html, failureSummary }) => `${help} (${id}, ${theme} theme)\n${html.slice(0, 400)}\n${failureSummary}`),
+    )
+  }
+  const swapTheme = () => {
+    root.classList.toggle('light', !root.classList.toggle('dark'))
+    for (const animation of document.getAnimations()) if (animation instanceof CSSTransition) animation.finish()
+  }
+
+  const faults = await check({ rules: { 'label-content-name-mismatch': { enabled: true } } })
+  // The themes differ in nothing but their colours.
+  swapTheme()
+  try {
+    return [...faults, ...(await check({ runOnly: ['color-contrast', 'link-in-text-block'] }))]
+  } finally {
+    swapTheme()
+  }
+}
+
+/**
+ * Fails when the screen, as it stands, has a serious or critical fault of accessibility in the light or the dark theme.
+ * Call it once for each screen, menu and dialog, when what is to be checked is there. It moves neither focus nor pointer.
+ */
+export async function expectAccessible(page: Page): Promise<void> {
+  if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source)
+  let faults = await page.evaluate(findFaults)
+  // A screen can change while it is read. A fault is what stays.
+  for (let again = 0; again < 3 && faults.length > 0; again++) faults = await page.evaluate(findFaults)
+  if (faults.length > 0) throw new Error(`The screen is not accessible:\n\n${faults.join('\n\n')}`)
+}
