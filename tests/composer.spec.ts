@@ -20,6 +20,7 @@ async function openChat(vesk: Vesk) {
   await page.reload()
   await page.getByTestId(`session-row-${id}`).click()
   const box = page.getByTestId('chat-input')
+  await expect(page.getByTestId('chat-input-card')).toHaveAttribute('data-chat-state', 'idle')
   await expect(box).toBeFocused()
   return { page, box, prompts: () => promptsOf(vesk) }
 }

@@ -57,6 +57,14 @@ export class Audience {
     }
   }
 
+  /** Whoever shows the session must not go on showing what is gone. */
+  tellCut(sessionId: string, truncatedFrom: number, only?: Connection) {
+    const update = { sessionUpdate: 'session_info_update' as const, _meta: { marlo: { truncatedFrom } } }
+    for (const [client] of this.#listeners(sessionId)) {
+      if (!only || client === only) client.notify('session/update', { sessionId, update })
+    }
+  }
+
   tellEngineUpdate(sessionId: string, update: EngineSessionUpdate['update'], only?: Connection) {
     for (const [client, { engineNotices }] of this.#listeners(sessionId)) {
       if (engineNotices && (!only || client === only))

@@ -22,7 +22,11 @@ export type Order =
       error?: { code?: number; message: string; data?: unknown }
       /** Never answers. */
       silent?: boolean
+      /** Waits for the order `release`. */
+      isHeld?: boolean
     }
+  /** Lets the calls go on that were planned to be held, also those that have not come yet. */
+  | { do: 'release' }
   /** Keeps back the next answers, this many, and then gives them in reverse order. */
   | { do: 'reverse'; count: number }
   /** Sends a notification to every client. */
@@ -58,6 +62,7 @@ interface Process {
 export function takeOrders(engine: Engine, path: string, { disconnect, lifetime }: Process) {
   const calls: { method: string; params: unknown }[] = []
   let plans: Plan[] = []
+  const held: (() => void)[] = []
   let keptBack: { count: number; release: (() => void)[] } | undefined
 
   engine.interceptWith(async (method, params, answer) => {
@@ -68,6 +73,7 @@ export function takeOrders(engine: Engine, path: string, { disconnect, lifetime 
       if (plan.times === 0) plans.splice(plans.indexOf(plan), 1)
     }
     if (plan?.delayMs) await wait(plan.delayMs)
+    if (plan?.isHeld) await new Promise<void>((release) => held.push(release))
     if (plan?.silent) return new Promise(() => {})
     if (plan?.error) throw new RequestError(plan.error.code ?? INTERNAL_ERROR, plan.error.message, plan.error.data)
     const given = plan && 'answer' in plan ? plan.answer : await answer()
@@ -87,6 +93,10 @@ export function takeOrders(engine: Engine, path: string, { disconnect, lifetime 
 
   const orders: { [D in Order['do']]: (order: Extract<Order, { do: D }>) => unknown } = {
     plan: (order) => plans.push(order),
+    release: () => {
+      for (const plan of plans) plan.isHeld = false
+      for (const release of held.splice(0)) release()
+    },
     reverse: ({ count }) => {
       keptBack = { count, release: [] }
     },

@@ -1,3 +1,4 @@
+import { TurnFinishedNotices } from '../chat/controller/turn-finished.ts'
 import { OpenForkedSessions } from '../chat/open-forked-sessions.tsx'
 import * as chat from '../chat/places.ts'
 import { fetched } from '../foundation/places/create-place.ts'
@@ -19,7 +20,7 @@ import { BenchmarkAutoOpen } from './window-events/benchmark-auto-open.tsx'
 
 app.everywhere.fill(RecipeTrustHost, RecipeParameterHost, BenchmarkAutoOpen, ProviderConnectionsWatcher)
 
-app.besideChats.fill(OpenForkedSessions)
+app.everywhere.fill(OpenForkedSessions, TurnFinishedNotices)
 
 app.outsideRouter.fill(
   fetched(() => import('../foundation/markdown/announcement-modal.tsx'), 'AnnouncementModal'),

@@ -1,4 +1,4 @@
-import { type MouseEvent, type RefObject, useState } from 'react'
+import { type MouseEvent, type RefObject, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useIsLocalEdition } from '../engine/edition/use-edition.ts'
 import { SearchContainer } from '../foundation/find/search-container.tsx'
@@ -10,11 +10,10 @@ import { Place } from '../foundation/places/place.tsx'
 import { SubmitErrorBanner } from './chat-errors.tsx'
 import type { ChatPaneProps } from './chat-pane-props.ts'
 import { ChatWorkspace, useLiveRun } from './chat-workspace.tsx'
-import { useDroppedFiles } from './composer/dropped-files.ts'
+import { addDropped, changeFilesOf } from './composer/dropped-files.ts'
 import { focusComposer } from './composer/focus-composer.ts'
 import { ComposerSlot } from './composer-slot.tsx'
 import { useChat, useChatScope } from './controller/chat-scope.ts'
-import { useAutoSubmitInitialMessage } from './controller/initial-message.ts'
 import { ConversationTopDock } from './conversation/conversation-top-dock.tsx'
 import { useChatStateText } from './conversation/loading-indicator.tsx'
 import { ProgressiveMessageList } from './conversation/progressive-message-list.tsx'
@@ -24,30 +23,26 @@ import { useRecipeAccepted } from './recipe/use-recipe-accepted.ts'
 import { TopBand } from './top-band.tsx'
 import { useBandHeight } from './use-band-height.ts'
 import { useCurrentChat } from './use-current-chat.ts'
+import { acceptedRecipes } from './waiting/outbox.ts'
 
-interface ChatFrameProps extends Pick<ChatPaneProps, 'initialMessage' | 'noAutoSubmit' | 'setChat'> {
+interface ChatFrameProps extends Pick<ChatPaneProps, 'setChat'> {
   scrollArea: RefObject<ScrollAreaHandle | null>
 }
 
 /** Where everything in a chat stands. Who stands there is not its concern. */
-export function ChatFrame({ scrollArea, initialMessage, noAutoSubmit = false, setChat }: ChatFrameProps) {
+export function ChatFrame({ scrollArea, setChat }: ChatFrameProps) {
   const { sessionId } = useChatScope()
-  const isEmpty = useChat((chat) => chat.messages.length === 0)
+  const recipe = useChat((chat) => chat.session?.recipe)
   const isRecipeAccepted = useRecipeAccepted()
   const isLocal = useIsLocalEdition()
   const isLive = useLiveRun(sessionId)
   const bandHeight = useBandHeight()
   useCurrentChat(setChat)
-  useAutoSubmitInitialMessage(initialMessage, isRecipeAccepted && !(noAutoSubmit && isEmpty))
+  useEffect(() => {
+    if (isRecipeAccepted) acceptedRecipes.set(sessionId, recipe)
+  }, [isRecipeAccepted, sessionId, recipe])
 
-  const conversation = (
-    <Conversation
-      scrollArea={scrollArea}
-      waitingText={noAutoSubmit && isEmpty ? (initialMessage?.msg ?? '') : ''}
-      // What is sent by itself does not also wait in the box.
-      offersRecipePrompt={isRecipeAccepted && isEmpty && !initialMessage}
-    />
-  )
+  const conversation = <Conversation scrollArea={scrollArea} />
   return (
     <PageLayout removeTopPadding className="relative" style={{ paddingTop: bandHeight }}>
       <TopBand height={bandHeight} />
@@ -62,17 +57,9 @@ export function ChatFrame({ scrollArea, initialMessage, noAutoSubmit = false, se
   )
 }
 
-function Conversation({
-  scrollArea,
-  waitingText,
-  offersRecipePrompt,
-}: {
-  scrollArea: ChatFrameProps['scrollArea']
-  waitingText: string
-  offersRecipePrompt: boolean
-}) {
+function Conversation({ scrollArea }: Pick<ChatFrameProps, 'scrollArea'>) {
   const { formatMessage } = useIntl()
-  const { handleDrop, handleDragOver, ...dropped } = useDroppedFiles()
+  const { sessionId } = useChatScope()
   const [isFollowing, setFollowing] = useState(true)
   const isEmpty = useChat((chat) => chat.messages.length === 0)
 
@@ -96,8 +83,11 @@ function Conversation({
           onClick={stayWithUnfolded}
           className="min-h-0 flex-1"
           data-drop-zone="true"
-          onDrop={handleDrop}
-          onDragOver={handleDragOver}
+          onDrop={(event) => {
+            event.preventDefault()
+            addDropped(event.dataTransfer.files, changeFilesOf(sessionId))
+          }}
+          onDragOver={(event) => event.preventDefault()}
         >
           <ConversationTopDock>
             <Place of={topDock} />
@@ -127,7 +117,7 @@ function Conversation({
       </div>
       <ChatStateStatus />
       <Place of={trays} />
-      <ComposerSlot {...dropped} waitingText={waitingText} offersRecipePrompt={offersRecipePrompt} />
+      <ComposerSlot />
     </div>
   )
 }

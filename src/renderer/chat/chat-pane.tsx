@@ -1,22 +1,19 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
-import { useIntl } from 'react-intl'
-import { errorText } from '../../shared/error-text.ts'
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { onAppEvent } from '../engine/app-event.ts'
 import { sessionActions } from '../engine/sessions/session-actions.ts'
 import { PageLayout } from '../foundation/kit/page-layout.tsx'
 import type { ScrollAreaHandle } from '../foundation/kit/scroll-area.tsx'
 import { Within } from '../foundation/places/place.tsx'
-import { toastError } from '../foundation/toast/toast.ts'
 import { createStore } from '../stores/create-store.ts'
 import { useStore } from '../stores/use-store.ts'
 import { SessionLoadErrorPanel } from './chat-errors.tsx'
 import { ChatFrame } from './chat-frame.tsx'
 import type { ChatPaneProps } from './chat-pane-props.ts'
-import { createChatController, type SubmitPayload } from './controller/chat-controller.ts'
+import { createChatController } from './controller/chat-controller.ts'
 import { type ChatScope, ChatScopeContext } from './controller/chat-scope.ts'
 import { openSession } from './controller/open-session.ts'
-import { showTurnFinished } from './controller/turn-finished.ts'
 import { aroundChat } from './places.ts'
+import { outboxOf } from './waiting/outbox.ts'
 
 /** An answer that nobody sees is followed at leisure. */
 const SEEN_PAUSE_MS = 16
@@ -25,26 +22,23 @@ const HIDDEN_PAUSE_MS = 400
 const SCROLL_MS = 200
 
 /** One open chat. */
-export default function ChatPane({ sessionId, initialMessage, noAutoSubmit, isActiveSession, setChat }: ChatPaneProps) {
-  const intl = useIntl()
+export default function ChatPane({ sessionId, isActiveSession, setChat }: ChatPaneProps) {
   const scrollArea = useRef<ScrollAreaHandle>(null)
   const isSeen = useRef(isActiveSession)
   const [controller] = useState(() =>
-    createChatController(
-      sessionId,
-      {
-        onFinish: (error) => void (error === undefined && showTurnFinished(intl)),
-        onUpdateFailed: (error) => toastError('Failed to edit message', errorText(error)),
-      },
-      () => (isSeen.current ? SEEN_PAUSE_MS : HIDDEN_PAUSE_MS),
-    ),
+    createChatController(sessionId, () => (isSeen.current ? SEEN_PAUSE_MS : HIDDEN_PAUSE_MS)),
   )
+  const [outbox] = useState(() => outboxOf(sessionId))
   const [pillCorner] = useState(() => createStore<HTMLElement | null>(null))
   const loadError = useStore(controller, (chat) => chat.sessionLoadError)
 
-  useEffect(() => {
+  // Before it is painted: what a hidden chat shows can be a pause behind.
+  useLayoutEffect(() => {
     isSeen.current = isActiveSession
-  }, [isActiveSession])
+    if (isActiveSession) controller.catchUp()
+  }, [isActiveSession, controller])
+
+  useEffect(() => outbox.onSent(() => scrollArea.current?.scrollToBottom()), [outbox])
 
   useEffect(() => openSession(sessionId), [sessionId])
 
@@ -71,13 +65,10 @@ export default function ChatPane({ sessionId, initialMessage, noAutoSubmit, isAc
 
   const scope = useMemo((): ChatScope => {
     const showLatest = () => scrollArea.current?.scrollToBottom()
-    const send = (payload: SubmitPayload) => {
-      showLatest()
-      return controller.get().handleSubmit(payload)
-    }
+    const { send } = outbox
     const append: ChatScope['append'] = (msg, options) => send({ msg, images: [], ...options })
-    return { sessionId, isActiveSession, controller, send, append, showLatest, pillCorner }
-  }, [sessionId, isActiveSession, controller, pillCorner])
+    return { sessionId, isActiveSession, controller, outbox, send, append, showLatest, pillCorner }
+  }, [sessionId, isActiveSession, controller, outbox, pillCorner])
 
   if (loadError !== undefined)
     return (
@@ -88,7 +79,7 @@ export default function ChatPane({ sessionId, initialMessage, noAutoSubmit, isAc
   return (
     <ChatScopeContext value={scope}>
       <Within place={aroundChat}>
-        <ChatFrame {...{ scrollArea, initialMessage, noAutoSubmit, setChat }} />
+        <ChatFrame {...{ scrollArea, setChat }} />
       </Within>
     </ChatScopeContext>
   )

@@ -1,28 +1,23 @@
 import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { useLocation } from 'react-router'
+import { chatSessionReader } from '../engine/chat/chat-session-store.ts'
 import { updateSessionWorkingDir } from '../engine/sessions/session-calls.ts'
 import { cn } from '../foundation/look/cn.ts'
 import { useModelAndProvider } from '../foundation/models/model-and-provider.tsx'
 import ComposerCard from './composer/composer-card.tsx'
-import type { ComposerCardProps } from './composer/composer-card-props.ts'
 import { useChat, useChatList, useChatScope } from './controller/chat-scope.ts'
 import { gutterClass } from './conversation/column.ts'
 import { digestOf } from './conversation/message-digest.ts'
 import { substituteRecipeParameters } from './recipe/recipe-texts.ts'
-import { hasHeldAnswers, useNeedsYouAnswers } from './trays/answer-queue.ts'
+import { firstMessages } from './waiting/first-message.ts'
+import { useKept } from './waiting/kept-by-chat.ts'
+import { acceptedRecipes } from './waiting/outbox.ts'
 
 const FOCUS_MS = 100
 
-interface ComposerSlotProps extends Pick<ComposerCardProps, 'droppedFiles' | 'setDroppedFiles'> {
-  /** The message with which the chat was opened, when it is not to be sent by itself. */
-  waitingText: string
-  /** The prompt of the chat's recipe may go into the box. */
-  offersRecipePrompt: boolean
-}
-
 /** Takes from the chat what the composer is told of it. */
-export function ComposerSlot({ waitingText, offersRecipePrompt, ...dropped }: ComposerSlotProps) {
-  const { sessionId, isActiveSession, controller, send } = useChatScope()
+export function ComposerSlot() {
+  const { sessionId, isActiveSession, controller } = useChatScope()
   const chatState = useChat((chat) => chat.chatState)
   const session = useChat((chat) => chat.session)
   const tokenState = useChat((chat) => chat.tokenState)
@@ -33,8 +28,7 @@ export function ComposerSlot({ waitingText, offersRecipePrompt, ...dropped }: Co
     () => prompts.flatMap((message) => digestOf(message).prompt?.text.trim() || []).reverse(),
     [prompts],
   )
-  const queueHeld = hasHeldAnswers(useNeedsYouAnswers(sessionId))
-  const { stopStreaming, onSteerQueuedMessage, updateSession } = controller.get()
+  const { updateSession } = controller.get()
   const { state } = useLocation()
   const provider = session?.provider_name
 
@@ -46,13 +40,16 @@ export function ComposerSlot({ waitingText, offersRecipePrompt, ...dropped }: Co
 
   const inputRef = useRef<HTMLTextAreaElement>(null)
   const isLoading = chatState === 'loadingConversation'
+  // At once, for what is typed while the chat loads; and again when what closed to open it has given the focus back.
   useEffect(() => {
-    if (!isActiveSession || isLoading) return
-    const timer = setTimeout(() => {
+    if (!isActiveSession) return
+    const focus = () => {
       // Whoever types in another field of the chat by now, such as that for finding text, goes on there.
-      const isTyping = document.activeElement?.matches('[data-session-id] :is(input, textarea)')
+      const isTyping = document.activeElement?.matches('[data-session-id]:not([inert]) :is(input, textarea)')
       if (!isTyping) inputRef.current?.focus()
-    }, FOCUS_MS)
+    }
+    if (isLoading) focus()
+    const timer = setTimeout(focus, FOCUS_MS)
     return () => clearTimeout(timer)
   }, [isActiveSession, isLoading])
 
@@ -62,7 +59,12 @@ export function ComposerSlot({ waitingText, offersRecipePrompt, ...dropped }: Co
     updateSession((now) => ({ ...now, working_dir: path }))
   }
 
-  const recipePrompt = (offersRecipePrompt && session?.recipe?.prompt) || ''
+  const recipe = useKept(acceptedRecipes, sessionId)
+  const isOpenedWithMessage = useKept(firstMessages, sessionId) !== undefined
+  // What is sent by itself does not also wait in the box. The view can be a moment behind on whether it has gone.
+  const isEmpty =
+    useChat((chat) => chat.messages.length === 0) && !chatSessionReader.getSnapshot(sessionId)?.messages.length
+  const recipePrompt = (isEmpty && !isOpenedWithMessage && recipe?.prompt) || ''
   const isStill = state?.disableAnimation === true
   return (
     <div
@@ -75,19 +77,12 @@ export function ComposerSlot({ waitingText, offersRecipePrompt, ...dropped }: Co
       )}
     >
       <ComposerCard
-        {...dropped}
         inputRef={inputRef}
         sessionId={sessionId}
-        handleSubmit={send}
         chatState={chatState}
-        onStop={stopStreaming}
-        onSteerQueuedMessage={onSteerQueuedMessage}
         queueProcessingBlocked={isBlocked}
-        queueHeld={queueHeld}
         commandHistory={commandHistory}
-        initialValue={waitingText}
         initialPrompt={substituteRecipeParameters(recipePrompt, session?.user_recipe_values ?? {})}
-        recipeAccepted={offersRecipePrompt}
         totalTokens={tokenState.totalTokens}
         accumulatedInputTokens={tokenState.accumulatedInputTokens}
         accumulatedOutputTokens={tokenState.accumulatedOutputTokens}

@@ -20,8 +20,12 @@ export interface AppEventDetails {
     streamState: 'idle' | 'loading' | 'streaming' | 'error'
     messageCount: number
   }
-  'add-active-session': { sessionId: string; initialMessage?: InitialMessage; noAutoSubmit?: boolean }
-  'clear-initial-message': { sessionId: string }
+  'add-active-session': {
+    sessionId: string
+    initialMessage?: InitialMessage
+    noAutoSubmit?: boolean
+    isToStart?: boolean
+  }
   /** A prompt has ended, however it did. */
   'message-stream-finished': { sessionId: string }
   /** The session activity is worth reading again. */

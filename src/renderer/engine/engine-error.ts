@@ -15,6 +15,9 @@ export function engineErrorData(value: unknown): { message: string; data: Record
 export const isRecipeParamsCancelledError = (value: unknown) =>
   engineErrorData(value)?.data.reason === 'recipe_params_cancelled'
 
+/** A prompt came while the session was answering another. */
+export const isTurnRunningError = (value: unknown) => engineErrorData(value)?.data.reason === 'turn_running'
+
 /** `url`: where credits can be bought. */
 export function creditsExhaustedInfo(value: unknown): { message: string; url?: string } | null {
   const { message, data } = engineErrorData(value) ?? {}

@@ -87,6 +87,8 @@ export function conversationRequests({ world, audience, turns }: Engine): Conver
     'session/load': ({ sessionId }, client) => {
       const session = world.sessions.get(sessionId)
       const notices = session.entries.map(updateOf)
+      // A client that listens already may have heard a part of what is told again now.
+      audience.tellCut(sessionId, 0, client)
       const opened = open(client, session)
       for (const update of notices) client.notify('session/update', { sessionId, update })
       const activeRunId = turns.of(sessionId)?.runId

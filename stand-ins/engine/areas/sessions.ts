@@ -27,7 +27,7 @@ interface Exported {
 export const isSharedLink = ({ input, source }: { input: string; source: string }) =>
   source === 'nostr' || (source === 'auto' && !input.trim().startsWith('{'))
 
-export function sessionMethods({ world, turns, servers }: Engine): Area {
+export function sessionMethods({ world, audience, turns, servers }: Engine): Area {
   const { sessions } = world
   const exported = ({ facts, entries }: Session) => {
     const { title, titled, cwd, createdAt, provider, model, recipe, recipeValues } = facts
@@ -55,6 +55,7 @@ export function sessionMethods({ world, turns, servers }: Engine): Area {
       const session = sessions.get(sessionId)
       await turns.settle(sessionId)
       session.entries = before(session.entries, truncateFrom)
+      audience.tellCut(sessionId, truncateFrom)
     },
     '_marlo/unstable/session/rename': ({ sessionId, title }) => {
       const session = sessions.get(sessionId)

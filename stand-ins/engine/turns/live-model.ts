@@ -98,10 +98,7 @@ class Conversation {
       await this.#compact('manual', note.trim())
       if (turn.takeSteers().length === 0) return
     }
-    if (turn.text === '/clear') {
-      turn.session.entries = []
-      return
-    }
+    if (turn.text === '/clear') return turn.clearConversation()
     const most = Number(this.#world.setting('MARLO_MAX_TURNS')) || MOST_ROUNDS
     let opened: unknown
     for (let round = 1; ; round++) {

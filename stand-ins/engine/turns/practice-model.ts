@@ -17,10 +17,7 @@ export const practiceModel = (world: World): Model => ({
   answer: async (turn) => {
     const [, note] = /^\/compact\b\s*([\s\S]*)$/.exec(turn.text) ?? []
     if (note !== undefined) return practiseCompaction(turn, note.trim(), world)
-    if (turn.text === '/clear') {
-      turn.session.entries = []
-      return
-    }
+    if (turn.text === '/clear') return turn.clearConversation()
     const wanted = scenesIn(turn.text)
     for (const { scene, argument } of wanted) {
       await scene.play(turn, argument, world)

@@ -112,6 +112,11 @@ export class Turn {
     this.answers = around.answers
   }
 
+  clearConversation() {
+    this.session.entries = []
+    this.#around.audience.tellCut(this.session.facts.id, 0)
+  }
+
   get signal() {
     return this.#stop.signal
   }

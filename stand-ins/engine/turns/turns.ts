@@ -51,6 +51,7 @@ export class Turns {
       throw new RequestError(
         INVALID_REQUEST,
         'This chat is still answering. Wait until it has finished, or stop it first.',
+        { reason: 'turn_running' },
       )
     }
     const { audience, rules, modelOf } = this.#options

@@ -1,3 +1,4 @@
+import { forgetWork } from '../../chat/waiting/kept-by-chat.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
 import { cancelSessionElicitations } from '../../engine/questions/elicitations.ts'
@@ -6,6 +7,7 @@ import { cancelSessionPermissions } from '../../engine/questions/permissions.ts'
 /** Nothing of a chat stays behind. What the page has stored for one is kept under keys that end with its id. */
 export const forgetDeletedChats = () =>
   onAppEvent('session-deleted', ({ sessionId }) => {
+    forgetWork(sessionId)
     cancelSessionPermissions(sessionId)
     cancelSessionElicitations(sessionId)
     chatSessionWriter.deleteSnapshot(sessionId)

@@ -1,7 +1,13 @@
+// @vitest-environment happy-dom
+
 import { expect, test } from 'vitest'
+import { firstMessages } from '../../chat/waiting/first-message.ts'
+import { holdsWork } from '../../chat/waiting/kept-by-chat.ts'
+import { fireAppEvent } from '../../engine/app-event.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { isLeftBehind } from './delete-empty-sessions.ts'
-import { type ActiveSessionEntry, broughtForward } from './open-chats.ts'
+import { forgetDeletedChats } from './forget-deleted-chats.ts'
+import { type ActiveSessionEntry, broughtForward, followOpenChats, openChats } from './open-chats.ts'
 
 const open = (ids: string) => [...ids].map((sessionId): ActiveSessionEntry => ({ sessionId }))
 const idsOf = (chats: readonly ActiveSessionEntry[]) => chats.map(({ sessionId }) => sessionId).join('')
@@ -20,10 +26,16 @@ test.each([
 
 test('a chat that is open keeps the message that it has not sent yet, and is not closed before', () => {
   const initialMessage = { msg: 'First', images: [] }
-  const chats = [{ sessionId: 'a', initialMessage }, ...open('bcdefghij')]
-  const later = { sessionId: 'a', initialMessage: { msg: 'Second', images: [] } }
-  expect(broughtForward(chats, later, () => false).at(-1)).toEqual({ sessionId: 'a', initialMessage })
-  expect(idsOf(broughtForward(chats, { sessionId: 'k' }, () => false))).toBe('acdefghijk')
+  const ends = [followOpenChats(), forgetDeletedChats()]
+  fireAppEvent('add-active-session', { sessionId: 'a', initialMessage })
+  fireAppEvent('add-active-session', { sessionId: 'a', initialMessage: { msg: 'Second', images: [] } })
+  for (const chat of open('bcdefghijk')) fireAppEvent('add-active-session', chat)
+  expect(firstMessages.get('a')).toEqual({ initialMessage })
+  expect(idsOf(openChats.get())).toBe('acdefghijk')
+
+  fireAppEvent('session-deleted', { sessionId: 'a' })
+  expect(holdsWork('a')).toBe(false)
+  for (const end of ends) end()
 })
 
 test.each<[Partial<SessionListItem>, boolean]>([

@@ -1,6 +1,6 @@
 import MessageSquareDashed from 'lucide-react/icons/message-square-dashed'
 import Plus from 'lucide-react/icons/plus'
-import { useEffect } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useSearchParams } from 'react-router'
 import { fireAppEvent } from '../../engine/app-event.ts'
@@ -19,16 +19,22 @@ export function PairRoute() {
   const [query, setQuery] = useSearchParams()
   const sessionId = query.get('resumeSessionId')
   const withRecipe = startsWindowRecipe(key)
+  const isToStart = query.get('shouldStartVevev') === 'true'
+
+  // The chat keeps the wish from here on. Whoever loads the page again does not want it to be granted twice.
+  const forgetWish = useEffectEvent(() => {
+    const rest = new URLSearchParams(query)
+    rest.delete('shouldStartVevev')
+    setQuery(rest, { replace: true, state: { ...state, initialMessage: undefined } })
+  })
 
   useEffect(() => {
     if (!sessionId) return
+    const { initialMessage, noAutoSubmit } = state ?? {}
     // Also for a chat that is open already: it is now the one that was seen last.
-    fireAppEvent('add-active-session', {
-      sessionId,
-      initialMessage: state?.initialMessage,
-      noAutoSubmit: state?.noAutoSubmit,
-    })
-  }, [sessionId, state])
+    fireAppEvent('add-active-session', { sessionId, initialMessage, noAutoSubmit, isToStart })
+    if (isToStart) forgetWish()
+  }, [sessionId, state, isToStart])
 
   if (sessionId) return null
 

@@ -1,7 +1,10 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { createComposer, type Surroundings } from './composer.ts'
-import { withDictated } from './draft.ts'
+import { createStore } from '../../stores/create-store.ts'
+import { createComposer } from './composer.ts'
+import { EMPTY_DRAFT, withDictated } from './draft.ts'
 import type { DroppedFiles } from './dropped-files.ts'
+import { EMPTY_QUEUE } from './queue/message-queue.ts'
+import { createQueueRunner } from './queue/queue-runner.ts'
 
 beforeEach(() => {
   const stored = new Map<string, string>()
@@ -13,24 +16,28 @@ beforeEach(() => {
 
 const notes: DroppedFiles = [{ id: 'n', path: '/notes.txt', name: 'notes.txt', type: '', isImage: false }]
 
-function composerIn(chat: Partial<Surroundings> = {}) {
-  const around: Surroundings = {
-    isBusy: false,
-    isStopping: false,
-    isHeld: false,
-    hasFailed: () => false,
-    files: notes,
-    changeFiles: (update) => {
-      around.files = update(around.files)
+interface Chat {
+  isBusy?: boolean
+  isStopping?: boolean
+  files?: DroppedFiles
+  send?: () => boolean
+}
+
+function composerIn({ isBusy = false, isStopping = false, files = notes, send = vi.fn(() => true) }: Chat = {}) {
+  const attached = createStore(files)
+  const around = {
+    get files() {
+      return attached.get()
     },
     prompts: [],
-    send: vi.fn(() => true),
+    chat: () => ({ isBusy, isStopping, isHeld: false, hasFailed: () => false }),
+    send,
     steer: vi.fn(async () => true),
     stop: vi.fn(),
     commandLoop: vi.fn(),
-    ...chat,
   }
-  const composer = createComposer(() => around)
+  const outbox = { ...around, queue: createQueueRunner(createStore(EMPTY_QUEUE), around) }
+  const composer = createComposer({ draft: createStore(EMPTY_DRAFT), files: attached, outbox }, () => around)
   const say = (text: string) => {
     composer.type(text, text.length)
     composer.submit()
@@ -49,7 +56,7 @@ describe('what the person sends', () => {
     expect(composer.draft.get().text).toBe(' look ')
   })
 
-  it.each<[string, Partial<Surroundings>]>([
+  it.each<[string, Chat]>([
     ['the chat refuses it', { send: () => false }],
     ['a stopped turn has not returned', { isStopping: true }],
     ['a file is still being read', { files: [{ ...notes[0]!, isLoading: true }] }],

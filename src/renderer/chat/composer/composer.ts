@@ -1,25 +1,26 @@
-import type { Attachment } from '../../engine/chat/user-message.ts'
 import { isLoopControlCommand, type LoopCommand, parseLoopCommand } from '../../engine/loops/loop-command.ts'
-import { createStore, type Store } from '../../stores/create-store.ts'
+import type { Store } from '../../stores/create-store.ts'
+import type { Outbox } from '../waiting/outbox.ts'
 import { type Draft, EMPTY_DRAFT, withDictated } from './draft.ts'
-import type { ChangeDroppedFiles, DroppedFiles } from './dropped-files.ts'
+import type { DroppedFiles } from './dropped-files.ts'
 import { mentionAt } from './mentions/trigger.ts'
 import { interruptionIn } from './queue/interruption.ts'
-import { createQueueRunner, type QueuedChat, type QueueRunner } from './queue/queue-runner.ts'
+import type { QueueRunner } from './queue/queue-runner.ts'
 import { promptHistory } from './recall/prompt-history.ts'
 import { step } from './recall/recall.ts'
-import { hasContent, isReading, pathsOf, type Submission, submissionOf } from './submission.ts'
+import { hasContent, isReading, pathsOf, submissionOf } from './submission.ts'
 
-/** What the composer is part of, as it is at the moment. */
-export interface Surroundings extends QueuedChat {
-  files: DroppedFiles
-  changeFiles: ChangeDroppedFiles
+/** What the composer works on. All of it is the chat's: the composer keeps nothing itself. */
+export interface Belongings {
+  draft: Store<Draft>
+  files: Store<DroppedFiles>
+  outbox: Pick<Outbox, 'chat' | 'queue' | 'send'>
+}
+
+/** What the card knows, as it is at the moment. */
+export interface Surroundings {
   /** The person's messages in this chat, newest first. */
   prompts: readonly string[]
-  /** False when the chat cannot take it now. */
-  send: (submission: Submission) => boolean
-  steer: (submission: Submission) => Promise<boolean>
-  stop: () => void
   /** Answers commands about the chat's loop; there is none where loops cannot be made. */
   commandLoop?: (command: LoopCommand) => void
 }
@@ -41,38 +42,20 @@ export interface Composer {
   readonly dictate: (transcription: string) => boolean
 }
 
-const toSubmission = ({ content: msg, images }: { content: string; images: readonly Attachment[] }): Submission => ({
-  msg,
-  images: [...images],
-})
-
-export function createComposer(now: () => Surroundings): Composer {
-  const draft = createStore(EMPTY_DRAFT)
+export function createComposer({ draft, files: attached, outbox }: Belongings, now: () => Surroundings): Composer {
+  const { chat, queue, send } = outbox
   const change = (news: Partial<Draft>) => draft.set({ ...draft.get(), ...news })
-
-  const queue = createQueueRunner({
-    chat: now,
-    send(entry) {
-      const isSent = now().send(toSubmission(entry))
-      if (isSent) promptHistory.add(entry.content)
-      return isSent
-    },
-    async steer(entry) {
-      const isSteered = await now().steer(toSubmission(entry))
-      if (isSteered) promptHistory.add(entry.content)
-      return isSteered
-    },
-    stop: () => now().stop(),
-  })
 
   function clear() {
     draft.set(EMPTY_DRAFT)
-    if (now().files.length > 0) now().changeFiles(() => [])
+    if (attached.get().length > 0) attached.set([])
   }
 
   function submit() {
     const { text } = draft.get()
-    const { files, isBusy, isStopping, isHeld, send, commandLoop } = now()
+    const files = attached.get()
+    const { isBusy, isStopping, isHeld } = chat()
+    const { commandLoop } = now()
     if (isReading(files) || !hasContent(text, files)) return
     const submission = submissionOf(text, files)
     const interruption = interruptionIn(text)
@@ -82,7 +65,7 @@ export function createComposer(now: () => Surroundings): Composer {
       if (isBusy && commandLoop && files.length === 0 && command && isLoopControlCommand(command)) {
         promptHistory.add(text)
         commandLoop(command)
-      } else queue.add({ content: submission.msg, images: submission.images }, isBusy ? interruption : undefined)
+      } else queue.add({ content: submission.msg, images: submission.images }, interruption)
       return clear()
     }
     if (isStopping || !send(submission)) return

@@ -1,3 +1,4 @@
+import { createKept } from '../waiting/kept-by-chat.ts'
 import type { Mention } from './mentions/trigger.ts'
 import { NO_RECALL, type Recall } from './recall/recall.ts'
 
@@ -12,6 +13,12 @@ export interface Draft {
 }
 
 export const EMPTY_DRAFT: Draft = { text: '', isTyped: false, recall: NO_RECALL }
+
+export const drafts = createKept(EMPTY_DRAFT, ({ text }) => text.trim() !== '')
+
+/** With a text that was not typed here, below what was. */
+export const withPut = (draft: Draft, text: string): Draft =>
+  draft.text.trim() ? { ...draft, text: `${draft.text}\n\n${text}`, mention: undefined } : { ...EMPTY_DRAFT, text }
 
 /** Remarks of the transcriber, such as "(music)". */
 const REMARK = /\([^)]*\)/g

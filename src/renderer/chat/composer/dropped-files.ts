@@ -1,4 +1,5 @@
-import { type DragEvent, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
+import { createKept } from '../waiting/kept-by-chat.ts'
 import { droppedRecord, readAttachment } from './attachments/read-attachment.ts'
 
 /** A file that goes with the next message. */
@@ -21,26 +22,20 @@ export interface DroppedFile {
 export type DroppedFiles = readonly DroppedFile[]
 export type ChangeDroppedFiles = (update: (files: DroppedFiles) => DroppedFiles) => void
 
+/** What goes with each chat's next message, however it came there. */
+export const attachedFiles = createKept<DroppedFiles>([], (files) => files.length > 0)
+
+export const changeFilesOf =
+  (sessionId: string): ChangeDroppedFiles =>
+  (update) =>
+    attachedFiles.set(sessionId, update(attachedFiles.get(sessionId)))
+
 /** Adds files that were let go over the page, and reads those that go as data. */
 export function addDropped(files: ArrayLike<File> & Iterable<File>, change: ChangeDroppedFiles) {
   if (files.length === 0) return
   const dropped = [...files].map((file) => ({ file, record: droppedRecord(file) }))
   change((known) => [...known, ...dropped.map(({ record }) => record)])
   for (const { file, record } of dropped) void readAttachment(file, record, change)
-}
-
-/** The files that were dropped on one part of the page, which spreads the two handlers over its element. */
-export function useDroppedFiles() {
-  const [droppedFiles, setDroppedFiles] = useState<DroppedFiles>([])
-  return {
-    droppedFiles,
-    setDroppedFiles,
-    handleDrop: (event: DragEvent) => {
-      event.preventDefault()
-      addDropped(event.dataTransfer.files, setDroppedFiles)
-    },
-    handleDragOver: (event: DragEvent) => event.preventDefault(),
-  }
 }
 
 /** Whether somebody holds files over the window, and could let them go here. */

@@ -1,11 +1,18 @@
 import { createContext, type RefObject, useContext } from 'react'
-import type { TurnElsewhere } from '../working/turn-elsewhere.ts'
-import type { Composer, Surroundings } from './composer.ts'
+import type { TurnElsewhere } from '../../engine/activity/turn-elsewhere.ts'
+import type { Composer } from './composer.ts'
+import type { ChangeDroppedFiles, DroppedFiles } from './dropped-files.ts'
 import type { ModelTarget } from './target.ts'
 
 /** What every part of the card reaches without being handed it. It changes rarely, and not while a person types. */
-export interface ComposerScope extends Pick<Surroundings, 'isBusy' | 'isStopping' | 'files' | 'changeFiles' | 'stop'> {
+export interface ComposerScope {
   readonly composer: Composer
+  readonly files: DroppedFiles
+  readonly changeFiles: ChangeDroppedFiles
+  readonly isBusy: boolean
+  /** A turn was stopped and has not returned yet. */
+  readonly isStopping: boolean
+  readonly stop: () => void
   /** The turn that makes the chat busy, when it is not this window's. */
   readonly elsewhere?: TurnElsewhere
   readonly inputRef: RefObject<HTMLTextAreaElement | null>

@@ -5,7 +5,7 @@ import { followChatSession } from '../../engine/chat/use-chat-session.ts'
 import type { Attachment } from '../../engine/chat/user-message.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
 import type { Store } from '../../stores/create-store.ts'
-import { type ChatOperations, chatOperations, type TurnEvents } from './chat-operations.ts'
+import { type ChatOperations, chatOperations } from './chat-operations.ts'
 
 /** What a person sends. */
 export interface SubmitPayload {
@@ -33,7 +33,10 @@ export interface ChatController extends ChatOperations {
   readonly queueProcessingBlocked: boolean
 }
 
-export type ChatControllerStore = Pick<Store<ChatController>, 'get' | 'subscribe'>
+export interface ChatControllerStore extends Pick<Store<ChatController>, 'get' | 'subscribe'> {
+  /** Shows the chat as it is now, and ends the pause that has begun. */
+  readonly catchUp: () => void
+}
 
 const NOTHING_YET: ChatSessionSnapshot = {
   messages: [],
@@ -46,12 +49,8 @@ const NOTHING_YET: ChatSessionSnapshot = {
 }
 
 /** All who read it during one rendering see the same moment, however fast the answer comes. */
-export function createChatController(
-  sessionId: string,
-  events: TurnEvents = {},
-  pauseMs?: () => number,
-): ChatControllerStore {
-  const operations = chatOperations(sessionId, events)
+export function createChatController(sessionId: string, pauseMs?: () => number): ChatControllerStore {
+  const operations = chatOperations(sessionId)
   const listeners = new Set<() => void>()
   const read = () => chatSessionReader.getSnapshot(sessionId) ?? NOTHING_YET
   let snapshot = read()
@@ -89,6 +88,11 @@ export function createChatController(
 
   return {
     get: () => controller,
+    catchUp: () => {
+      stopFollowing?.()
+      stopFollowing &&= followChatSession(sessionId, refresh, pauseMs)
+      refresh()
+    },
     subscribe: (listener) => {
       const own = () => listener()
       listeners.add(own)

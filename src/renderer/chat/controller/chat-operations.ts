@@ -1,36 +1,34 @@
+import { errorText } from '../../../shared/error-text.ts'
+import { turnElsewhereOf } from '../../engine/activity/turn-elsewhere.ts'
 import { fireAppEvent } from '../../engine/app-event.ts'
-import type { Messages } from '../../engine/chat/chat-message.ts'
+import type { ChatMessage, Messages } from '../../engine/chat/chat-message.ts'
 import { type ChatSessionSnapshot, chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
 import { buildUserMessage } from '../../engine/chat/user-message.ts'
 import { submitElicitation } from '../../engine/questions/elicitations.ts'
 import { answerOnNodeMeta, mergePromptMeta, needsYouAnswersMeta, steerSession } from '../../engine/sessions/prompt.ts'
 import { sessionActions } from '../../engine/sessions/session-actions.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
+import { toastError } from '../../foundation/toast/toast.ts'
 import type { SubmitPayload } from './chat-controller.ts'
+import { finishedTurns } from './turn-finished.ts'
 
 export interface ChatOperations {
   /**
    * Sends a prompt; without a text or an image, the newest message again. False when the chat cannot take it now:
-   * whoever holds the text must then keep it, or it is lost.
+   * whoever holds the text must then keep it, or it is lost. The same goes for `onOvertaken`, which is called when the
+   * engine refused it because another window was a moment quicker.
    */
-  readonly handleSubmit: (payload: SubmitPayload) => boolean
+  readonly handleSubmit: (payload: SubmitPayload, onOvertaken?: () => void) => boolean
   /** Sends a text into the running turn; false when it did not get there. */
   readonly onSteerQueuedMessage: (payload: Pick<SubmitPayload, 'msg' | 'images'>) => Promise<boolean>
   /** False when the form no longer waits. */
   readonly submitElicitationResponse: (elicitationId: string, content: Record<string, unknown>) => Promise<boolean>
-  readonly stopStreaming: () => void
   /**
    * "fork" sends the new text in a chat of its own; "edit" replaces the message and all that followed it. False when
    * nothing came of it, so that the text is not lost.
    */
   readonly onMessageUpdate: (messageId: string, text: string, mode?: 'fork' | 'edit') => Promise<boolean>
   readonly updateSession: (patch: (session: SessionRecord) => SessionRecord) => void
-}
-
-export interface TurnEvents {
-  /** A turn has ended, with the text of its failure if it failed. A stopped one is not told. */
-  onFinish?: (error?: string) => void
-  onUpdateFailed?: (error: unknown) => void
 }
 
 const BUSY: readonly string[] = ['loadingConversation', 'streaming', 'thinking', 'compacting']
@@ -42,14 +40,17 @@ const takesPrompt = (chat: ChatSessionSnapshot | undefined): chat is ChatSession
   chat.pendingCancelPromptAttemptId === null
 
 /** Each of them reads the chat afresh when it runs, since much can happen between a view's drawing and a click. */
-export function chatOperations(sessionId: string, { onFinish, onUpdateFailed }: TurnEvents): ChatOperations {
+export function chatOperations(sessionId: string): ChatOperations {
   const current = () => chatSessionReader.getSnapshot(sessionId)
-  const turn = { getCurrentSnapshot: current, onFinish: (error?: string) => onFinish?.(error) }
+  const turn = {
+    getCurrentSnapshot: current,
+    onFinish: (error?: string) => void (error === undefined && finishedTurns.tell()),
+  }
 
   return {
-    handleSubmit({ msg, images, needsYouAnswers = [], answerOn }) {
+    handleSubmit({ msg, images, needsYouAnswers = [], answerOn }, onOvertaken) {
       const chat = current()
-      if (!takesPrompt(chat)) return false
+      if (!takesPrompt(chat) || turnElsewhereOf(sessionId)) return false
       const { messages } = chat
       const hasContent = msg.trim() !== '' || images.length > 0
       const message = hasContent ? buildUserMessage(msg, images) : messages.at(-1)
@@ -66,7 +67,13 @@ export function chatOperations(sessionId: string, { onFinish, onUpdateFailed }: 
         if (isClear && error !== undefined) bringBack(sessionId, messages)
         turn.onFinish(error)
       }
-      void sessionActions.submitMessage(sessionId, message, { ...turn, onFinish: finished, meta })
+      const overtaken = () => {
+        if (isClear) bringBack(sessionId, messages)
+        takeBack(sessionId, message)
+        onOvertaken?.()
+      }
+      const options = { ...turn, onFinish: finished, onOvertaken: onOvertaken && overtaken, meta }
+      void sessionActions.submitMessage(sessionId, message, options)
       return true
     },
 
@@ -95,8 +102,6 @@ export function chatOperations(sessionId: string, { onFinish, onUpdateFailed }: 
       return false
     },
 
-    stopStreaming: () => void sessionActions.stop(sessionId),
-
     async onMessageUpdate(messageId, text, mode = 'fork') {
       try {
         await sessionActions.updateMessage(sessionId, messageId, text, mode, turn)
@@ -104,7 +109,7 @@ export function chatOperations(sessionId: string, { onFinish, onUpdateFailed }: 
         return mode === 'fork' || current()?.messages.every(({ id }) => id !== messageId) === true
       } catch (error) {
         console.error('Failed to edit message:', error)
-        onUpdateFailed?.(error)
+        toastError('Failed to edit message', errorText(error))
         return false
       }
     },
@@ -120,4 +125,14 @@ export function chatOperations(sessionId: string, { onFinish, onUpdateFailed }: 
 function bringBack(sessionId: string, cleared: Messages) {
   const since = chatSessionReader.getSnapshot(sessionId)?.messages ?? []
   chatSessionWriter.setMessages(sessionId, [...cleared, ...since])
+}
+
+/** The engine never had this prompt. */
+function takeBack(sessionId: string, prompt: ChatMessage) {
+  const messages = chatSessionReader.getSnapshot(sessionId)?.messages ?? []
+  chatSessionWriter.setMessages(
+    sessionId,
+    messages.filter(({ id }) => id !== prompt.id),
+  )
+  chatSessionWriter.clearSubmitError(sessionId)
 }

@@ -1,6 +1,7 @@
 import { createContext, useContext, useState } from 'react'
 import type { Store } from '../../stores/create-store.ts'
 import { useStore } from '../../stores/use-store.ts'
+import type { Outbox } from '../waiting/outbox.ts'
 import type { ChatController, ChatControllerStore, SubmitPayload } from './chat-controller.ts'
 
 /** Sends a text as a prompt; `answerOn` names the node that is to answer it. False when the chat cannot take it now. */
@@ -12,6 +13,7 @@ export interface ChatScope {
   /** Whether the person sees this chat. */
   readonly isActiveSession: boolean
   readonly controller: ChatControllerStore
+  readonly outbox: Outbox
   /** Sends a prompt and shows the end of the conversation. False when the chat cannot take it now. */
   readonly send: (payload: SubmitPayload) => boolean
   readonly append: Append

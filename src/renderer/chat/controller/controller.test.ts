@@ -1,17 +1,18 @@
 // @vitest-environment happy-dom
+
 import { beforeEach, expect, test, vi } from 'vitest'
 import { chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
 import { buildUserMessage } from '../../engine/chat/user-message.ts'
 import { sessionActions } from '../../engine/sessions/session-actions.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
+import { createChatController } from './chat-controller.ts'
 import { chatOperations } from './chat-operations.ts'
-import { firstSubmission } from './initial-message.ts'
 
 const ID = 'chat'
 const session = { id: ID, name: 'Chat', message_count: 0 } as SessionRecord
 const payload = (msg: string) => ({ msg, images: [] })
 const messages = () => chatSessionReader.getSnapshot(ID)!.messages
-const { handleSubmit } = chatOperations(ID, {})
+const { handleSubmit } = chatOperations(ID)
 const submit = vi.spyOn(sessionActions, 'submitMessage')
 
 beforeEach(() => {
@@ -48,23 +49,18 @@ test('a conversation that the engine did not clear comes back', () => {
   expect(messages().map(({ id }) => id)).toEqual(before.map(({ id }) => id))
 })
 
-const recipe = { parameters: [{ key: 'city' }] } as never
-const initialMessage = payload('Hello')
-const opened = { session, messages: [], chatState: 'idle' as const, canAutoSubmit: true, isToStart: false }
-
-test.each([
-  ['a new chat sends its message', { initialMessage }, 'Hello'],
-  ['not before it is loaded', { initialMessage, session: undefined }, undefined],
-  ['not before its recipe is trusted', { initialMessage, canAutoSubmit: false }, undefined],
-  ['not before its recipe is filled in', { initialMessage, session: { ...session, recipe } }, undefined],
-  [
-    'a fork waits for the conversation',
-    { initialMessage, isToStart: true, session: { ...session, message_count: 2 } },
-    undefined,
-  ],
-  ['and then sends', { initialMessage, isToStart: true, messages: [buildUserMessage('Before')] }, 'Hello'],
-  ['a chat with messages does not send again', { initialMessage, messages: [buildUserMessage('Before')] }, undefined],
-  ['a chat that is to start sends its newest message', { isToStart: true }, ''],
-])('%s', (_, changes, sent) => {
-  expect(firstSubmission({ ...opened, ...changes })?.msg).toBe(sent)
+test('a chat that was followed at leisure catches up at once, and keeps up from then on', () => {
+  let pauseMs = 600_000
+  const controller = createChatController(ID, () => pauseMs)
+  const leave = controller.subscribe(() => {})
+  const say = (text: string) => chatSessionWriter.setMessages(ID, [...messages(), buildUserMessage(text)])
+  say('One')
+  say('Two')
+  expect(controller.get().messages).toHaveLength(1)
+  pauseMs = 16
+  controller.catchUp()
+  expect(controller.get().messages).toHaveLength(2)
+  say('Three')
+  expect(controller.get().messages).toHaveLength(3)
+  leave()
 })

@@ -7,7 +7,7 @@ import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-map
 import { cn } from '../../foundation/look/cn.ts'
 import { textareaClass } from '../../foundation/look/field-classes.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
-import { useHoldsWork } from '../held-work.ts'
+import { useTurnElsewhere } from '../working/turn-elsewhere.ts'
 import { userMessageMessages as messages } from './messages.ts'
 
 const FOCUS_MS = 50
@@ -15,19 +15,21 @@ const FOCUS_MS = 50
 /** Rewrites a message, here or in a chat of its own. What is typed stays out of the log. */
 export function UserMessageEditor({
   text,
-  initialDraft,
+  draft,
+  setDraft,
   cancel,
   save,
 }: {
   text: string
-  initialDraft: string
+  draft: string
+  setDraft: (draft: string) => void
   cancel: () => void
   save: (draft: string, mode: 'fork' | 'edit') => void
 }) {
   const { formatMessage } = useIntl()
-  useHoldsWork(useChatScope().sessionId, 'edit', true)
-  const isBusy = useChat(({ chatState }) => chatState !== 'idle' && chatState !== 'waitingForUserInput')
-  const [draft, setDraft] = useState(initialDraft)
+  const chatState = useChat((chat) => chat.chatState)
+  const elsewhere = useTurnElsewhere(useChatScope().sessionId, chatState !== 'idle')
+  const isBusy = (chatState !== 'idle' && chatState !== 'waitingForUserInput') || elsewhere !== undefined
   const [isEmpty, setEmpty] = useState(false)
   const field = useRef<HTMLTextAreaElement>(null)
 

@@ -9,12 +9,14 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { seenOnHover, surfaces, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
+import { useStore } from '../../stores/use-store.ts'
 import { focusComposer } from '../composer/focus-composer.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { CopyMessageButton } from '../tool-calls/copy-message-button.tsx'
 import { ImagePreview } from '../tool-calls/image-preview.tsx'
 import { LoopThisButton } from './loop-this-button.tsx'
 import { MessageMedia } from './media-attachments.tsx'
+import { editKeyOf, messageEdits, writeEdit } from './message-edits.ts'
 import { userMessageMessages as messages } from './messages.ts'
 import { useOverflowsViewport } from './use-overflows-viewport.ts'
 import { UserMessageEditor } from './user-message-editor.tsx'
@@ -28,9 +30,10 @@ const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
 /** What the person typed and attached. */
 export function UserMessage({ message, opensConversation }: { message: ChatMessage; opensConversation: boolean }) {
   const { formatMessage, locale } = useIntl()
-  const { controller, showLatest } = useChatScope()
+  const { sessionId, controller, showLatest } = useChatScope()
   /** The text as it is being rewritten. */
-  const [draft, setDraft] = useState<string>()
+  const draft = useStore(messageEdits.of(sessionId), (edits) => edits[editKeyOf(message)])
+  const setDraft = (edited: string | undefined) => writeEdit(sessionId, editKeyOf(message), edited)
   const [isExpanded, setExpanded] = useState(false)
   const body = useRef<HTMLDivElement>(null)
   const editButton = useRef<HTMLButtonElement>(null)
@@ -60,7 +63,8 @@ export function UserMessage({ message, opensConversation }: { message: ChatMessa
     if (message.id && !(await controller.get().onMessageUpdate(message.id, edited, mode))) setDraft(edited)
   }
 
-  if (draft !== undefined) return <UserMessageEditor text={text} initialDraft={draft} cancel={cancel} save={save} />
+  if (draft !== undefined)
+    return <UserMessageEditor text={text} draft={draft} setDraft={setDraft} cancel={cancel} save={save} />
 
   const preview = shortened(text, PREVIEW_LENGTH)
   return (

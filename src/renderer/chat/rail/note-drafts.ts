@@ -1,5 +1,4 @@
-import { createStore } from '../../stores/create-store.ts'
-import { useStore } from '../../stores/use-store.ts'
+import { createKept, useKept } from '../waiting/kept-by-chat.ts'
 
 /** What the person has typed for the compactions of a chat, and not stored yet. */
 export interface NoteDraft {
@@ -10,15 +9,14 @@ export interface NoteDraft {
 
 const NOTHING: NoteDraft = {}
 
-const drafts = createStore<Readonly<Record<string, NoteDraft>>>({})
+const drafts = createKept(NOTHING, ({ note, pin }) => Boolean(note || pin))
 
 /** It outlives the panel in which it was typed. */
 export function useNoteDraft(sessionId: string) {
-  const draft = useStore(drafts, (all) => all[sessionId] ?? NOTHING)
+  const draft = useKept(drafts, sessionId)
   const change = (patch: NoteDraft) => {
-    const { [sessionId]: known, ...others } = drafts.get()
-    const next = Object.entries({ ...known, ...patch }).filter(([, value]) => value !== undefined)
-    drafts.set(next.length > 0 ? { ...others, [sessionId]: Object.fromEntries(next) } : others)
+    const next = Object.entries({ ...drafts.get(sessionId), ...patch }).filter(([, value]) => value !== undefined)
+    drafts.set(sessionId, next.length > 0 ? Object.fromEntries(next) : NOTHING)
   }
   return { draft, change }
 }

@@ -1,7 +1,6 @@
 import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
 import { needsYouAnswerText } from '../../engine/activity/needs-you.ts'
-import { createStore } from '../../stores/create-store.ts'
-import { useStore } from '../../stores/use-store.ts'
+import { createKept, useKept } from '../waiting/kept-by-chat.ts'
 
 /** An answer to one of the agent's questions that waits until the chat can take it. */
 export interface QueuedAnswer {
@@ -22,33 +21,33 @@ export interface NeedsYouAnswerQueue {
   sending: readonly string[]
   /** They stay until the person has seen them. */
   unsent: readonly UnsentAnswer[]
+  /** What stands in the fields of the questions, and has not been given as an answer yet. */
+  typed: readonly QueuedAnswer[]
 }
 
-export const EMPTY_QUEUE: NeedsYouAnswerQueue = { queued: [], sending: [], unsent: [] }
+export const EMPTY_QUEUE: NeedsYouAnswerQueue = { queued: [], sending: [], unsent: [], typed: [] }
 
-/** By chat, for as long as the window lives. */
-const queues = createStore<ReadonlyMap<string, NeedsYouAnswerQueue>>(new Map())
+const isFilled = ({ queued, sending, unsent, typed }: NeedsYouAnswerQueue) =>
+  queued.length + sending.length + unsent.length + typed.length > 0
 
-export const answerQueues = {
-  subscribe: queues.subscribe,
-  get: (sessionId: string): NeedsYouAnswerQueue => queues.get().get(sessionId) ?? EMPTY_QUEUE,
-}
+export const answerQueues = createKept(EMPTY_QUEUE, isFilled)
 
 function change(sessionId: string, patch: Partial<NeedsYouAnswerQueue>) {
   const next = { ...answerQueues.get(sessionId), ...patch }
-  const all = new Map(queues.get())
-  if (next.queued.length + next.sending.length + next.unsent.length > 0) all.set(sessionId, next)
-  else all.delete(sessionId)
-  queues.set(all)
+  answerQueues.set(sessionId, isFilled(next) ? next : EMPTY_QUEUE)
 }
 
-export const useNeedsYouAnswers = (sessionId: string): NeedsYouAnswerQueue =>
-  useStore(queues, (all) => all.get(sessionId) ?? EMPTY_QUEUE)
+export const useNeedsYouAnswers = (sessionId: string) => useKept(answerQueues, sessionId)
 
 /** What the person writes meanwhile goes after them. */
 export const hasHeldAnswers = ({ queued, sending }: NeedsYouAnswerQueue) => queued.length > 0 || sending.length > 0
 
 type Question = Pick<NeedsYouItem, 'id' | 'sessionId' | 'question'>
+
+export function typeAnswer({ id, sessionId, question }: Question, answer: string) {
+  const others = answerQueues.get(sessionId).typed.filter(({ itemId }) => itemId !== id)
+  change(sessionId, { typed: answer ? [...others, { itemId: id, question, answer }] : others })
+}
 
 /** A second answer to a question takes the place of the first. */
 export function queueAnswer({ id, sessionId, question }: Question, answer: string) {
@@ -75,21 +74,19 @@ const withUnsent = (unsent: readonly UnsentAnswer[], news: readonly UnsentAnswer
   ...news,
 ]
 
-interface Delivery {
+export interface Delivery {
   /** The questions that are still open. */
   openIds: readonly string[]
   /** Closes a question with its answer. */
   resolve: (itemId: string, answer: string) => Promise<void>
-  /** Tells the agent. False when the chat cannot take it now. */
-  send: (text: string, itemIds: string[]) => boolean
+  /** Tells the agent, now or as soon as the chat can take it. */
+  send: (text: string, itemIds: string[]) => void
   errorTextOf: (error: unknown) => string
-  /** Why an answer did not go when `send` refused it. */
-  refusal: string
 }
 
 /** Sends answers as one message. Those that do not go are kept and said, for their questions may be gone by then. */
 export async function deliverAnswers(answers: readonly QueuedAnswer[], delivery: Delivery) {
-  const { openIds, resolve, send, errorTextOf, refusal } = delivery
+  const { openIds, resolve, send, errorTextOf } = delivery
   const resolved: QueuedAnswer[] = []
   const unsent: UnsentAnswer[] = []
   for (const entry of answers) {
@@ -104,8 +101,7 @@ export async function deliverAnswers(answers: readonly QueuedAnswer[], delivery:
   }
   const text = resolved.map(({ question, answer }) => needsYouAnswerText(question, answer)).join('\n\n')
   const ids = resolved.map(({ itemId }) => itemId)
-  if (resolved.length > 0 && !send(text, ids))
-    unsent.push(...resolved.map((entry) => ({ ...entry, reason: 'failed' as const, error: refusal })))
+  if (resolved.length > 0) send(text, ids)
   return unsent
 }
 
@@ -122,6 +118,3 @@ export async function flushQueuedAnswers(sessionId: string, delivery: Delivery) 
     unsent: withUnsent(now.unsent, unsent),
   })
 }
-
-export const keepUnsent = (sessionId: string, news: readonly UnsentAnswer[]) =>
-  change(sessionId, { unsent: withUnsent(answerQueues.get(sessionId).unsent, news) })

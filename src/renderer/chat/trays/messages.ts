@@ -21,7 +21,6 @@ export const needsYouMessages = defineMessages<{
   unsentAnswer: { answer: string }
   closeNotice: NoValues
   failed: { error: string }
-  chatBusy: NoValues
 }>({
   title: { id: 'needsYouCard.title', defaultMessage: 'Needs you' },
   extensionTitle: { id: 'needsYouCard.extensionTitle', defaultMessage: 'An extension needs information' },
@@ -55,5 +54,4 @@ export const needsYouMessages = defineMessages<{
   unsentAnswer: { id: 'needsYouCard.unsentAnswer', defaultMessage: 'Your answer: {answer}' },
   closeNotice: { id: 'needsYouCard.closeNotice', defaultMessage: 'Close this notice' },
   failed: { id: 'needsYouCard.failed', defaultMessage: 'Could not save that: {error}' },
-  chatBusy: { id: 'needsYouCard.chatBusy', defaultMessage: 'the chat had begun something else' },
 })

@@ -11,8 +11,7 @@ import { fontWeight, radii, toneOutline, typeScale } from '../../foundation/look
 import { cn } from '../../foundation/look/cn.ts'
 import { textareaClass } from '../../foundation/look/field-classes.ts'
 import { focusComposer } from '../composer/focus-composer.ts'
-import { useHoldsWork } from '../held-work.ts'
-import type { QueuedAnswer } from './answer-queue.ts'
+import { type QueuedAnswer, typeAnswer, useNeedsYouAnswers } from './answer-queue.ts'
 import { needsYouMessages as messages } from './messages.ts'
 import { NeedsYouFoldHeader } from './needs-you-fold-header.tsx'
 
@@ -45,8 +44,8 @@ export function NeedsYouCard({
   onCancelQueued: () => string | undefined
 }) {
   const { formatMessage } = useIntl()
-  const [draft, setDraft] = useState('')
-  useHoldsWork(item.sessionId, `answer ${item.id}`, draft !== '')
+  const draft = useNeedsYouAnswers(item.sessionId).typed.find(({ itemId }) => itemId === item.id)?.answer ?? ''
+  const setDraft = (text: string) => typeAnswer(item, text)
   const [isBusy, setBusy] = useState(false)
   const [failure, setFailure] = useState<string>()
   const { question, why, recommendedAnswer } = item
@@ -127,7 +126,7 @@ export function NeedsYouCard({
               variant="ghost"
               data-testid="needs-you-queued-cancel"
               disabled={isSending}
-              onClick={() => setDraft(onCancelQueued() ?? draft)}
+              onClick={() => setDraft([onCancelQueued(), draft].filter(Boolean).join('\n'))}
             >
               {formatMessage(messages.cancelQueued)}
             </Button>

@@ -1,8 +1,6 @@
 import CircleHelp from 'lucide-react/icons/circle-question-mark'
 import X from 'lucide-react/icons/x'
-import { useEffect, useEffectEvent } from 'react'
 import { useIntl } from 'react-intl'
-import { errorText } from '../../../shared/error-text.ts'
 import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
 import { resolveNeedsYouItem } from '../../engine/activity/session-activity-store.ts'
 import { useSessionActivitySnapshot } from '../../engine/activity/use-session-activity.ts'
@@ -14,15 +12,12 @@ import { iconButtonClass } from '../../foundation/look/field-classes.ts'
 import { firstSentence } from '../../foundation/session-activity/activity-texts.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { columnClass } from '../conversation/column.ts'
-import { useHoldsWork } from '../held-work.ts'
+import { useTurnElsewhere } from '../working/turn-elsewhere.ts'
 import {
-  deliverAnswers,
   dropUnsentAnswer,
-  flushQueuedAnswers,
   hasHeldAnswers,
-  keepUnsent,
-  queueAnswer,
   takeQueuedAnswer,
+  typeAnswer,
   type UnsentAnswer,
   useNeedsYouAnswers,
 } from './answer-queue.ts'
@@ -34,49 +29,28 @@ import { NeedsYouElicitationCard } from './needs-you-elicitation-card.tsx'
 /** What the agent, and the extensions that it uses, want to know before they go on. */
 export function NeedsYouTray() {
   const { formatMessage } = useIntl()
-  const { sessionId, send, controller } = useChatScope()
+  const { sessionId, outbox, controller } = useChatScope()
   const activity = useSessionActivitySnapshot()
   const items = activity.needsYou.filter((item) => item.sessionId === sessionId)
   const forms = activity.elicitations.filter((form) => form.sessionId === sessionId)
   const isFree = useChat((chat) => chat.chatState === 'idle' && !chat.queueProcessingBlocked)
   const queue = useNeedsYouAnswers(sessionId)
-  const isQueueing = !isFree || hasHeldAnswers(queue)
+  const elsewhere = useTurnElsewhere(sessionId, !isFree)
+  const isQueueing = !isFree || elsewhere !== undefined || hasHeldAnswers(queue)
   const openIds = items.map(({ id }) => id)
   const folds = useNeedsYouFolds(sessionId, [...openIds, ...forms.map(({ id }) => id)])
-  useHoldsWork(sessionId, 'answer', hasHeldAnswers(queue) || queue.unsent.length > 0)
-
-  const delivery = {
-    openIds,
-    resolve: (itemId: string, answer: string) => resolveNeedsYouItem({ id: itemId, sessionId }, 'answer', answer),
-    send: (msg: string, needsYouAnswers: string[]) => send({ msg, images: [], needsYouAnswers }),
-    errorTextOf: errorText,
-    refusal: formatMessage(messages.chatBusy),
-  }
-
-  const canFlush = isFree && queue.queued.length > 0 && queue.sending.length === 0
-  const flush = useEffectEvent(() => void flushQueuedAnswers(sessionId, delivery))
-  useEffect(() => {
-    if (canFlush) flush()
-  }, [canFlush])
-
-  const answer = async (item: NeedsYouItem, text: string) => {
-    if (isQueueing) return queueAnswer(item, text)
-    const entry = { itemId: item.id, question: item.question, answer: text }
-    const [unsent] = await deliverAnswers([entry], delivery)
-    if (!unsent) return
-    // While its card is there, it says itself what went wrong, and keeps the text.
-    if (unsent.error !== delivery.refusal) throw new Error(unsent.error)
-    keepUnsent(sessionId, [unsent])
-  }
 
   const dismiss = async (item: NeedsYouItem) => {
     await resolveNeedsYouItem(item, 'dismiss')
     takeQueuedAnswer(sessionId, item.id)
+    typeAnswer(item, '')
   }
 
   const orphans = queue.queued.filter(({ itemId }) => !openIds.includes(itemId) && !queue.sending.includes(itemId))
+  // Another window can close a question under the person's hands.
+  const cutShort = queue.typed.filter(({ itemId }) => !openIds.includes(itemId))
   const total = items.length + forms.length
-  if (total + orphans.length + queue.unsent.length === 0) return null
+  if (total + orphans.length + cutShort.length + queue.unsent.length === 0) return null
 
   const first = items[0]?.question ?? forms[0]?.request.message ?? ''
   return (
@@ -90,6 +64,13 @@ export function NeedsYouTray() {
             key={entry.itemId}
             entry={{ ...entry, reason: 'closed' }}
             close={() => takeQueuedAnswer(sessionId, entry.itemId)}
+          />
+        ))}
+        {cutShort.map((entry) => (
+          <UnsentNotice
+            key={entry.itemId}
+            entry={{ ...entry, reason: 'closed' }}
+            close={() => typeAnswer({ ...entry, id: entry.itemId, sessionId }, '')}
           />
         ))}
         {total > 1 && (
@@ -142,7 +123,7 @@ export function NeedsYouTray() {
                 isSending={queue.sending.includes(item.id)}
                 isFolded={folds.isFolded(item.id)}
                 onToggle={() => folds.toggle(item.id)}
-                onAnswer={(text) => answer(item, text)}
+                onAnswer={(text) => outbox.answer(item, text)}
                 onDismiss={() => dismiss(item)}
                 onCancelQueued={() => takeQueuedAnswer(sessionId, item.id)}
               />

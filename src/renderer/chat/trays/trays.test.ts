@@ -16,9 +16,8 @@ const queue = () => answerQueues.get(CHAT)
 const delivery = {
   openIds: ['a', 'b', 'c'],
   resolve: vi.fn(async () => {}),
-  send: vi.fn(() => true),
+  send: vi.fn(),
   errorTextOf: String,
-  refusal: 'busy',
 }
 
 beforeEach(() => vi.clearAllMocks())
@@ -43,13 +42,6 @@ test('answers go out together, and those that cannot are kept', async () => {
   expect(takeQueuedAnswer(CHAT, 'c')).toBe('Too late')
   for (const id of ['closed', 'b']) dropUnsentAnswer(CHAT, id)
   expect(queue()).toBe(EMPTY_QUEUE)
-})
-
-test('a chat that cannot take the answers loses none', async () => {
-  queueAnswer(asked('a'), 'Yes')
-  delivery.send.mockReturnValueOnce(false)
-  await flushQueuedAnswers(CHAT, delivery)
-  expect(queue().unsent).toMatchObject([{ answer: 'Yes', reason: 'failed', error: 'busy' }])
 })
 
 test('new questions open the stack, the first of them unfolded', () => {

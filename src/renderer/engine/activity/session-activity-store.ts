@@ -60,10 +60,10 @@ function start() {
 
 /** Reads it now; nobody waits for that. */
 export function refreshSessionActivity(): void {
-  void read()
+  void readSessionActivity()
 }
 
-async function read() {
+export async function readSessionActivity() {
   const mine = ++generation
   try {
     const { marlo } = await getEngineClient()

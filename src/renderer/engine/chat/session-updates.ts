@@ -2,7 +2,8 @@ import type { SessionUpdateNotice } from '../../../shared/protocol/acp.ts'
 import type { EngineSessionUpdate } from '../../../shared/protocol/engine-calls.ts'
 import { fireAppEvent } from '../app-event.ts'
 import { chatSessionReader, chatSessionWriter } from './chat-session-store.ts'
-import { toolNotificationOf } from './engine-meta.ts'
+import { cutMessages } from './cut-messages.ts'
+import { readEngineMeta, toolNotificationOf } from './engine-meta.ts'
 
 /** Takes what the engine tells of a session into the page. */
 export function handleSessionUpdateNotification(notice: SessionUpdateNotice) {
@@ -10,8 +11,12 @@ export function handleSessionUpdateNotification(notice: SessionUpdateNotice) {
   const knownName = chatSessionReader.getSnapshot(sessionId)?.session?.name
   chatSessionWriter.applyAcpSessionNotification(notice)
   forwardPlatformEvent(notice)
-  if (update.sessionUpdate === 'session_info_update' && update.title && update.title !== knownName)
-    fireAppEvent('session-renamed', { sessionId, newName: update.title })
+  if (update.sessionUpdate !== 'session_info_update') return
+  if (update.title && update.title !== knownName) fireAppEvent('session-renamed', { sessionId, newName: update.title })
+  const { truncatedFrom } = readEngineMeta(update._meta)
+  if (truncatedFrom === undefined) return
+  const messages = chatSessionReader.getSnapshot(sessionId)?.messages ?? []
+  chatSessionWriter.setMessages(sessionId, cutMessages(messages, truncatedFrom))
 }
 
 export function handleEngineSessionUpdate(notice: EngineSessionUpdate) {

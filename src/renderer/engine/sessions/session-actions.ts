@@ -4,6 +4,8 @@ import type { SessionInfo } from '../../../shared/protocol/sessions.ts'
 import { fittingMembers } from '../../../shared/protocol/validate.ts'
 import { unixSeconds } from '../../../shared/time/times.ts'
 import { createListeners } from '../../stores/listeners.ts'
+import { readSessionActivity } from '../activity/session-activity-store.ts'
+import { noteOwnTurnEnded, turnElsewhereOf } from '../activity/turn-elsewhere.ts'
 import { fireAppEvent } from '../app-event.ts'
 import type { ChatMessage } from '../chat/chat-message.ts'
 import { type ChatSessionSnapshot, chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
@@ -11,7 +13,7 @@ import { isPageMessage } from '../chat/fold-notices.ts'
 import { pendingToolConfirmationIds } from '../chat/message-reading.ts'
 import { attachmentsOf, buildUserMessage } from '../chat/user-message.ts'
 import { failureText, getEngineClient } from '../connection/engine-connection.ts'
-import { creditsExhaustedInfo } from '../engine-error.ts'
+import { creditsExhaustedInfo, isTurnRunningError } from '../engine-error.ts'
 import { cancelSessionElicitations } from '../questions/elicitations.ts'
 import { cancelSessionPermissions } from '../questions/permissions.ts'
 import { cancelPrompt, type PromptMeta, sendPrompt } from './prompt.ts'
@@ -28,6 +30,8 @@ export interface SubmitOptions {
   getCurrentSnapshot: () => ChatSessionSnapshot | undefined
   /** Called once when the turn ends by itself, with the text of its failure if it failed. */
   onFinish: (error?: string) => void
+  /** Called instead when another window was a moment quicker, so that the engine never took the message. */
+  onOvertaken?: () => void
   meta?: PromptMeta
   /** Adds the message to the conversation first. */
   preAppend?: boolean
@@ -140,10 +144,14 @@ async function submitMessage(
   const attemptId = crypto.randomUUID()
   chatSessionWriter.startPromptAttempt(sessionId, attemptId)
   let failure: string | undefined
+  let isOvertaken = false
   try {
     await sendPrompt(sessionId, message, options.meta)
   } catch (error) {
     const credits = creditsExhaustedInfo(error)
+    isOvertaken = isTurnRunningError(error)
+    // The chat must not seem free while that other turn runs.
+    if (isOvertaken) await readSessionActivity()
     if (!credits) failure = `Submit error: ${await failureText(error)}`
     else if (chatSessionWriter.isCurrentPromptAttempt(sessionId, attemptId))
       chatSessionWriter.setMessages(sessionId, [
@@ -151,10 +159,13 @@ async function submitMessage(
         creditsExhaustedNotice(credits.message, credits.url),
       ])
   }
+  if (!isOvertaken) noteOwnTurnEnded(sessionId)
   try {
     const stopped = chatSessionWriter.clearPromptCancellation(sessionId, attemptId)
-    if (!stopped && chatSessionWriter.finishPromptAttemptIfCurrent(sessionId, attemptId, failure))
-      options.onFinish(failure)
+    if (!stopped && chatSessionWriter.finishPromptAttemptIfCurrent(sessionId, attemptId, failure)) {
+      if (isOvertaken && options.onOvertaken) options.onOvertaken()
+      else options.onFinish(failure)
+    }
   } finally {
     fireAppEvent('message-stream-finished', { sessionId })
   }
@@ -204,6 +215,8 @@ async function updateMessage(
   if (!current || !edited) throw new Error(`Message with id ${messageId} not found in current messages`)
   if (mode === 'fork') return forkFromEditedMessage(sessionId, edited, text)
 
+  // The cut would end that turn, and take its prompt with it.
+  if (turnElsewhereOf(sessionId)) return
   const { chatState, messages, activePromptAttemptId } = current
   if (chatState !== 'idle') {
     const waits = chatState === 'waitingForUserInput' && pendingToolConfirmationIds(messages).size > 0
@@ -239,6 +252,8 @@ async function forkFromEditedMessage(sessionId: string, message: ChatMessage, ed
 async function cancelAndSettle(sessionId: string, attemptId: string) {
   if (!chatSessionWriter.startPromptCancellation(sessionId, attemptId))
     throw new Error('Cannot update message while prompt is active')
+  // What waits must not take the chat for free between the stop and the cut.
+  chatSessionWriter.setChatState(sessionId, 'thinking')
   const settled = chatSessionWriter.waitForPromptCancellation(sessionId, attemptId)
   try {
     await cancelPrompt(sessionId)

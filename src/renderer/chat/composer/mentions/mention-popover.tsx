@@ -19,7 +19,7 @@ import { useComposerScope } from '../scope.ts'
 import { mentionItemIcon } from './mention-icon.tsx'
 import { type MentionItem, textToInsert } from './mention-item.ts'
 import { mentionPopoverMessages as messages } from './messages.ts'
-import { rankMentions } from './rank.ts'
+import { preselectedCommand, rankMentions } from './rank.ts'
 import type { Mention } from './trigger.ts'
 import { useMentionItems } from './use-mention-items.ts'
 
@@ -46,7 +46,8 @@ export function MentionPopover({ ref }: { ref: Ref<MentionPopoverHandle> }) {
   const items = useMemo(() => rankMentions(found.items, query, workingDir), [found.items, query, workingDir])
   /** Each letter begins the choice anew. What is found later does not change it. */
   const [choice, setChoice] = useState<{ mention?: Mention; item?: MentionItem }>({})
-  const selected = choice.mention === mention && choice.item ? items.indexOf(choice.item) : isCommand ? 0 : -1
+  const preselected = isCommand ? preselectedCommand(items, query) : -1
+  const selected = choice.mention === mention && choice.item ? items.indexOf(choice.item) : preselected
   const panel = useRef<HTMLDivElement>(null)
   const isOpen = mention !== undefined
 
@@ -92,6 +93,8 @@ export function MentionPopover({ ref }: { ref: Ref<MentionPopoverHandle> }) {
           return items[0] !== undefined && (pick(chosen ?? items[0]) || true)
         case 'Enter':
           if (chosen) return pick(chosen)
+          // A command is still to be chosen: its first sign is no message.
+          if (isCommand && (!isEmpty || !query)) return true
           composer.closeMention()
           return false
         case 'Escape':

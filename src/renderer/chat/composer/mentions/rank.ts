@@ -68,3 +68,9 @@ export function rankMentions(items: readonly MentionItem[], query: string, worki
     .sort((a, b) => (Math.abs(a.score - b.score) < 1 ? byKind(a.item, b.item) : b.score - a.score))
     .map(({ item }) => item)
 }
+
+/** The command that Enter takes when the person has moved to none. One that empties the chat has to be asked for by name. */
+export function preselectedCommand([first]: readonly MentionItem[], query: string): number {
+  const isClear = first?.itemType === 'Builtin' && first.name === 'clear'
+  return isClear && fuzzyScore(query.trim(), first.name) <= 0 ? -1 : 0
+}

@@ -94,6 +94,8 @@ function ExpandedQueue({ isCompacting, collapse }: { isCompacting: boolean; coll
           icon={<ChevronDown />}
           title={formatMessage(messages.collapseQueue)}
           aria-label={formatMessage(messages.collapseQueue)}
+          // What is being rewritten holds up the queue, and must be seen to.
+          disabled={entries.some(({ rewritten }) => rewritten !== undefined)}
           onClick={collapse}
         />
       </header>

@@ -1,4 +1,5 @@
 import type { Attachment } from '../../../engine/chat/user-message.ts'
+import { createKept } from '../../waiting/kept-by-chat.ts'
 
 /** What the person sends while the chat is busy, in the order in which it will go. */
 export interface MessageQueue {
@@ -19,9 +20,22 @@ export interface QueuedMessage {
   /** Milliseconds */
   readonly timestamp: number
   readonly images: readonly Attachment[]
+  /** The agent's questions that it answers. */
+  readonly needsYouAnswers?: string[]
+  /** Its text as the person is rewriting it. It does not go before that is done. */
+  readonly rewritten?: string
 }
 
 export const EMPTY_QUEUE: MessageQueue = { entries: [], isPaused: false, steering: [] }
+
+export const messageQueues = createKept(EMPTY_QUEUE, ({ entries }) => entries.length > 0)
+
+/** How many messages of each chat wait for their turn. Loops hold back their ticks meanwhile. */
+export const queuedMessageCounts = {
+  subscribe: messageQueues.subscribe,
+  chats: messageQueues.chats,
+  get: (sessionId: string) => messageQueues.get(sessionId).entries.length,
+}
 
 const isSettled = ({ interruption, pendingSend }: MessageQueue) =>
   interruption === undefined && pendingSend === undefined
@@ -73,9 +87,9 @@ export function withMoved(queue: MessageQueue, id: string, placeId: string): Mes
   return { ...queue, entries: entries.filter((entry) => entry !== moved).toSpliced(place, 0, moved) }
 }
 
-export const withText = (queue: MessageQueue, id: string, content: string): MessageQueue => ({
+export const withChanged = (queue: MessageQueue, id: string, news: Partial<QueuedMessage>): MessageQueue => ({
   ...queue,
-  entries: queue.entries.map((entry) => (entry.id === id ? { ...entry, content } : entry)),
+  entries: queue.entries.map((entry) => (entry.id === id ? { ...entry, ...news } : entry)),
 })
 
 /** How long an entry has waited, in the least room. */

@@ -1,7 +1,7 @@
 import GripVertical from 'lucide-react/icons/grip-vertical'
 import SendHorizontal from 'lucide-react/icons/send-horizontal'
 import X from 'lucide-react/icons/x'
-import { type DragEvent, type KeyboardEvent, useEffect, useState } from 'react'
+import { type DragEvent, type KeyboardEvent, useState } from 'react'
 import { type MessageDescriptor, useIntl } from 'react-intl'
 import { shortened } from '../../../../shared/shortened.ts'
 import { Button, type ButtonProps } from '../../../foundation/kit/button.tsx'
@@ -41,7 +41,7 @@ interface QueueBubbleProps {
 
 /** One message that waits. */
 export function QueueBubble({
-  entry: { id, content, timestamp },
+  entry: { id, content, timestamp, rewritten },
   position,
   isNext,
   isSteering,
@@ -53,7 +53,7 @@ export function QueueBubble({
 }: QueueBubbleProps) {
   const { formatMessage } = useIntl()
   const { queue } = useComposerScope().composer
-  const [isEditing, setEditing] = useState(false)
+  const isEditing = rewritten !== undefined
   const [isOver, setOver] = useState(false)
   const sendNowText = useSendNowText(messages.stopAndSend)
   const isMovable = canMove && !isSteering && !isEditing
@@ -125,14 +125,14 @@ export function QueueBubble({
         {position}
       </span>
       {isEditing ? (
-        <Editor id={id} content={content} isSteering={isSteering} close={() => setEditing(false)} />
+        <Editor id={id} content={content} text={rewritten} isSteering={isSteering} />
       ) : (
         <span className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-1 pt-1">
           <button
             type="button"
             disabled={isSteering}
             title={formatMessage(messages.clickToEdit, { content })}
-            onClick={() => setEditing(true)}
+            onClick={() => queue.rewrite(id, content)}
             className={cn(
               'max-w-full truncate text-left text-qv-body text-qv-ink disabled:text-qv-ink-3',
               radii.control,
@@ -212,17 +212,15 @@ const Age = ({ timestamp }: { timestamp: number }) => (
 function Editor({
   id,
   content,
+  text,
   isSteering,
-  close,
-}: Pick<QueuedMessage, 'id' | 'content'> & { isSteering: boolean; close: () => void }) {
+}: Pick<QueuedMessage, 'id' | 'content'> & { text: string; isSteering: boolean }) {
   const { formatMessage } = useIntl()
   const { queue } = useComposerScope().composer
-  const [text, setText] = useState(content)
-  useEffect(() => queue.holdForEdit(id), [queue, id])
 
   const end = (isSaved: boolean) => {
     if (isSaved && text.trim()) queue.edit(id, text)
-    close()
+    queue.rewrite(id, undefined)
     setTimeout(queue.resume, RESUME_MS)
   }
   const press = (event: KeyboardEvent) => {
@@ -239,7 +237,7 @@ function Editor({
         value={text}
         aria-label={formatMessage(messages.messageQueue)}
         rows={Math.min(Math.ceil(content.length / 60), 4)}
-        onChange={({ target }) => setText(target.value)}
+        onChange={({ target }) => queue.rewrite(id, target.value)}
         onFocus={({ target }) => target.setSelectionRange(text.length, text.length)}
         onKeyDown={press}
         className={cn(textareaClass, 'min-h-0 px-2 py-1')}

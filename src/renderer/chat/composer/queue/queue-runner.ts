@@ -1,4 +1,4 @@
-import { createStore, type Store } from '../../../stores/create-store.ts'
+import type { Store } from '../../../stores/create-store.ts'
 import {
   EMPTY_QUEUE,
   type MessageQueue,
@@ -6,12 +6,12 @@ import {
   type QueuedMessage,
   resumedBySending,
   withAdded,
+  withChanged,
   withHeldBack,
   withMoved,
   withNextGone,
   without,
   withPicked,
-  withText,
 } from './message-queue.ts'
 
 /** What the queue needs to know of its chat. */
@@ -20,7 +20,7 @@ export interface QueuedChat {
   isBusy: boolean
   /** A turn was stopped and has not returned yet. */
   isStopping: boolean
-  /** Answers to the agent's questions go first. */
+  /** Something else comes first: the conversation's load, the chat's first message, or answers to the agent. */
   isHeld: boolean
   /** The last prompt did not get through, as it is known at this very moment. */
   hasFailed: () => boolean
@@ -36,8 +36,13 @@ interface Outlets {
   stop: () => void
 }
 
+type NewEntry = Omit<QueuedMessage, 'id' | 'timestamp'>
+
 export interface QueueRunner extends Pick<Store<MessageQueue>, 'get' | 'subscribe'> {
-  readonly add: (entry: Omit<QueuedMessage, 'id' | 'timestamp'>, interruption?: string) => void
+  /** `interruption`: its words that ask for the running turn to end. Where none runs they mean nothing. */
+  readonly add: (entry: NewEntry, interruption?: string) => void
+  /** For what was on its way already when the chat turned out to be busy. */
+  readonly addFirst: (entry: NewEntry) => void
   /** To be called whenever the chat may have become free. One entry goes for each turn that has ended. */
   readonly follow: () => void
   /** The person sent something past the queue. */
@@ -47,13 +52,12 @@ export interface QueueRunner extends Pick<Store<MessageQueue>, 'get' | 'subscrib
   readonly clear: () => void
   readonly move: (id: string, placeId: string) => void
   readonly edit: (id: string, content: string) => void
-  /** The person is rewriting an entry, which does not go before that is done. Answers the function that ends it. */
-  readonly holdForEdit: (id: string) => () => void
+  /** What the person has made of an entry so far; nothing when they are done. */
+  readonly rewrite: (id: string, text: string | undefined) => void
   readonly resume: () => void
 }
 
-export function createQueueRunner({ chat, send, steer, stop }: Outlets): QueueRunner {
-  const store = createStore(EMPTY_QUEUE)
+export function createQueueRunner(store: Store<MessageQueue>, { chat, send, steer, stop }: Outlets): QueueRunner {
   const change = (edit: (queue: MessageQueue) => MessageQueue) => store.set(edit(store.get()))
   const find = (id: string) => store.get().entries.find((entry) => entry.id === id)
   const isSteering = (id: string) => store.get().steering.includes(id)
@@ -63,7 +67,6 @@ export function createQueueRunner({ chat, send, steer, stop }: Outlets): QueueRu
   }
   /** What the last look at the chat saw. */
   let wasFree = true
-  let editedId: string | undefined
   /** The person has written on since the last prompt failed, while a turn ran that is not of this window. */
   let isFailurePast = false
 
@@ -73,11 +76,17 @@ export function createQueueRunner({ chat, send, steer, stop }: Outlets): QueueRu
     isFailurePast = false
   }
 
+  function arrived(entry: NewEntry): QueuedMessage {
+    wasFree = false
+    isFailurePast = chat().hasFailed()
+    return { ...entry, id: `${Date.now()}${Math.random().toString(36).slice(2, 11)}`, timestamp: Date.now() }
+  }
+
   function drain() {
     const next = nextEntry(store.get())
     if (!next) return
     turnBegan()
-    if (next.id !== editedId && send(next)) change((queue) => withNextGone(queue, next.id))
+    if (next.rewritten === undefined && send(next)) change((queue) => withNextGone(queue, next.id))
   }
 
   function sendPast(entry: QueuedMessage) {
@@ -101,12 +110,12 @@ export function createQueueRunner({ chat, send, steer, stop }: Outlets): QueueRu
     subscribe: store.subscribe,
     follow,
 
-    add(entry, interruption) {
-      const added = { ...entry, id: `${Date.now()}${Math.random().toString(36).slice(2, 11)}`, timestamp: Date.now() }
-      change((queue) => withAdded(queue, added, interruption))
-      isFailurePast = chat().hasFailed()
+    add(entry, words) {
+      const interruption = chat().isBusy ? words : undefined
+      change((queue) => withAdded(queue, arrived(entry), interruption))
       if (interruption !== undefined) stop()
     },
+    addFirst: (entry) => change((queue) => ({ ...queue, entries: [arrived(entry), ...queue.entries] })),
 
     hasSent(isInterruption) {
       turnBegan()
@@ -117,7 +126,8 @@ export function createQueueRunner({ chat, send, steer, stop }: Outlets): QueueRu
       const entry = find(id)
       if (!entry || chat().isStopping || isSteering(id)) return
       if (isFree()) return sendPast(entry)
-      if (!chat().isBusy) return
+      // No turn runs that could be ended for it, so it is the next to go.
+      if (!chat().isBusy) return change((queue) => withMoved(queue, id, queue.entries[0]!.id))
 
       const { isPaused } = store.get()
       change((queue) => ({ ...queue, isPaused: true, steering: [...queue.steering, id] }))
@@ -128,6 +138,7 @@ export function createQueueRunner({ chat, send, steer, stop }: Outlets): QueueRu
         change((queue) => ({ ...queue, isPaused }))
         return sendPast(entry)
       }
+      if (!find(id)) return
       change((queue) => withPicked(queue, id))
       stop()
     },
@@ -140,15 +151,9 @@ export function createQueueRunner({ chat, send, steer, stop }: Outlets): QueueRu
     },
     move: (id, placeId) => change((queue) => withMoved(queue, id, placeId)),
     edit: (id, content) => {
-      if (!isSteering(id)) change((queue) => withText(queue, id, content))
+      if (!isSteering(id)) change((queue) => withChanged(queue, id, { content }))
     },
-    holdForEdit(id) {
-      editedId = id
-      return () => {
-        editedId = undefined
-        follow()
-      }
-    },
+    rewrite: (id, rewritten) => change((queue) => withChanged(queue, id, { rewritten })),
     resume() {
       change((queue) => ({ ...queue, isPaused: false, interruption: undefined }))
       if (isFree()) drain()

@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
+import { createStore } from '../../../stores/create-store.ts'
 import { interruptionIn } from './interruption.ts'
-import { ageLabel } from './message-queue.ts'
+import { ageLabel, EMPTY_QUEUE } from './message-queue.ts'
 import { createQueueRunner } from './queue-runner.ts'
 
 it.each([
@@ -31,7 +32,7 @@ function chatWithQueue() {
   const steer = vi.fn(async (_text: string) => false)
   let isRefusing = false
   let hasFailed = false
-  const queue = createQueueRunner({
+  const queue = createQueueRunner(createStore(EMPTY_QUEUE), {
     chat: () => ({ ...chat, hasFailed: () => hasFailed }),
     send: ({ content }) => {
       if (isRefusing || chat.isBusy || chat.isStopping) return false
@@ -131,12 +132,13 @@ describe('the queue', () => {
     say('a')
     say('b')
     const id = idOf('a')
-    const done = queue.holdForEdit(id)
+    queue.rewrite(id, 'bet')
     endTurn()
     endTurn()
     expect(sent).toEqual([])
     queue.edit(id, 'better')
-    done()
+    queue.rewrite(id, undefined)
+    queue.follow()
     expect(sent).toEqual(['better'])
   })
 
@@ -148,6 +150,15 @@ describe('the queue', () => {
     turn({ isBusy: true, isHeld: false })
     turn({ isBusy: false })
     expect(sent).toEqual(['a'])
+  })
+
+  it('takes no words for an interruption while no turn runs', async () => {
+    const { queue, say, turn, idOf, sent, waiting } = chatWithQueue()
+    turn({ isBusy: false, isHeld: true })
+    for (const text of ['a', 'actually b', 'c']) say(text)
+    await queue.sendNow(idOf('c'))
+    turn({ isHeld: false })
+    expect([sent, waiting(), queue.get().isPaused]).toEqual([['c'], ['a', 'actually b'], false])
   })
 
   it('sends an interruption first, then waits until the person goes on', () => {

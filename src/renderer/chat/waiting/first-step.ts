@@ -1,0 +1,36 @@
+import type { InitialMessage } from '../../engine/app-event.ts'
+import type { SessionRecord } from '../../engine/sessions/session-record.ts'
+import { substituteRecipeParameters } from '../recipe/recipe-texts.ts'
+import type { FirstMessage } from './first-message.ts'
+
+export type FirstStep =
+  { do: 'send' | 'put'; message: InitialMessage } | { do: 'await-trust' | 'await-parameters' | 'drop' }
+
+interface LoadedChat {
+  session: SessionRecord
+  hasMessages: boolean
+  /** The person trusts the chat's recipe. */
+  isRecipeAccepted: boolean
+}
+
+const NEWEST_AGAIN: InitialMessage = { msg: '', images: [] }
+
+/** What becomes of the message with which a chat was opened, once that chat is loaded. */
+export function firstStep(
+  { initialMessage, noAutoSubmit, isToStart }: FirstMessage,
+  { session, hasMessages, isRecipeAccepted }: LoadedChat,
+): FirstStep {
+  const { recipe, user_recipe_values: values } = session
+  const isNew = !hasMessages && session.message_count === 0
+  if (isNew ? !initialMessage : !isToStart) return { do: 'drop' }
+
+  const given = initialMessage ?? NEWEST_AGAIN
+  const message = recipe?.prompt && values ? { ...given, msg: substituteRecipeParameters(given.msg, values) } : given
+  if (isNew && noAutoSubmit) return { do: 'put', message }
+  if (recipe && session.session_type !== 'scheduled') {
+    if (!isRecipeAccepted) return { do: 'await-trust' }
+    const isFork = !isNew && initialMessage
+    if (recipe.parameters?.length && !values && !isFork) return { do: 'await-parameters' }
+  }
+  return { do: 'send', message }
+}

@@ -1,0 +1,198 @@
+import { errorText } from '../../../shared/error-text.ts'
+import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
+import { resolveNeedsYouItem, sessionActivityStore } from '../../engine/activity/session-activity-store.ts'
+import { stopTurnElsewhere, turnElsewhereOf } from '../../engine/activity/turn-elsewhere.ts'
+import { chatSessionReader, chatSessionStore } from '../../engine/chat/chat-session-store.ts'
+import { sessionActions } from '../../engine/sessions/session-actions.ts'
+import type { SessionRecord } from '../../engine/sessions/session-record.ts'
+import { createListeners, type Listeners } from '../../stores/listeners.ts'
+import { drafts, withPut } from '../composer/draft.ts'
+import { messageQueues, type QueuedMessage } from '../composer/queue/message-queue.ts'
+import { createQueueRunner, type QueuedChat, type QueueRunner } from '../composer/queue/queue-runner.ts'
+import { promptHistory } from '../composer/recall/prompt-history.ts'
+import type { SubmitPayload } from '../controller/chat-controller.ts'
+import { chatOperations } from '../controller/chat-operations.ts'
+import { editKeyOf, messageEdits, writeEdit } from '../conversation/message-edits.ts'
+import {
+  answerQueues,
+  type Delivery,
+  deliverAnswers,
+  flushQueuedAnswers,
+  hasHeldAnswers,
+  queueAnswer,
+} from '../trays/answer-queue.ts'
+import { firstMessages } from './first-message.ts'
+import { firstStep } from './first-step.ts'
+import { createKept } from './kept-by-chat.ts'
+
+/**
+ * The way into a chat for all that may have to wait. Whenever the chat is free it sends, in this order, the message that
+ * the chat was opened with, the answers to the agent's questions, and the next of the queue. It reads the stores alone,
+ * so it goes on whether anything shows the chat or not.
+ */
+export interface Outbox {
+  /** How the chat stands at this very moment. */
+  readonly chat: () => QueuedChat
+  readonly queue: QueueRunner
+  /** Sends past all that waits. False when the chat cannot take it now. */
+  readonly send: (payload: SubmitPayload) => boolean
+  /** Told after each prompt that went. */
+  readonly onSent: Listeners<void>['add']
+  /** Sends an answer, or lets it wait. Fails when the engine does not take it. */
+  readonly answer: (item: NeedsYouItem, text: string) => Promise<void>
+  /** Ends the turn that runs, here or elsewhere. */
+  readonly stop: () => void
+  /** Sends what can go now. */
+  readonly advance: () => void
+}
+
+/** The recipe that the person has trusted for each chat. Until then nothing begins it by itself. */
+export const acceptedRecipes = createKept<SessionRecord['recipe']>(undefined, () => false)
+
+const outboxes = createKept<Outbox | undefined>(undefined, () => false)
+
+export function outboxOf(sessionId: string): Outbox {
+  if (!isFollowing) follow()
+  const outbox = outboxes.get(sessionId) ?? createOutbox(sessionId)
+  outboxes.set(sessionId, outbox)
+  return outbox
+}
+
+const waiting = [firstMessages, answerQueues, messageQueues, messageEdits]
+let isFollowing = false
+
+function follow() {
+  isFollowing = true
+  let isDue = false
+  const look = () => {
+    if (isDue) return
+    isDue = true
+    // Whoever has changed something finishes first: a turn's end, for one, takes several steps.
+    queueMicrotask(() => {
+      isDue = false
+      for (const sessionId of new Set(waiting.flatMap((kind) => kind.chats()))) outboxOf(sessionId).advance()
+    })
+  }
+  for (const source of [...waiting, acceptedRecipes, sessionActivityStore]) source.subscribe(look)
+  chatSessionStore.subscribeAny(look)
+  look()
+}
+
+function createOutbox(sessionId: string): Outbox {
+  const { handleSubmit, onSteerQueuedMessage } = chatOperations(sessionId)
+  const sent = createListeners<void>('prompt-sent')
+  const current = () => chatSessionReader.getSnapshot(sessionId)
+  const putIntoBox = (text: string) => drafts.set(sessionId, withPut(drafts.get(sessionId), text))
+
+  function stepOfFirst() {
+    const first = firstMessages.get(sessionId)
+    const { session, messages = [] } = current() ?? {}
+    if (!first || !session) return
+    const isRecipeAccepted = acceptedRecipes.get(sessionId) === session.recipe
+    return firstStep(first, { session, hasMessages: messages.length > 0, isRecipeAccepted })
+  }
+
+  /** The conversation is still to be read, could not be read, or is being cut for an edit. */
+  function isUnready() {
+    const chat = current()
+    return !chat?.session || (chat.chatState === 'thinking' && chat.activePromptAttemptId === null)
+  }
+  const isBusy = () => !isUnready() && (current()?.chatState !== 'idle' || turnElsewhereOf(sessionId) !== undefined)
+  const isStopping = () => Boolean(current()?.pendingCancelPromptAttemptId)
+  const isAtRest = () => !isUnready() && !isBusy() && !isStopping()
+  const isFirstAhead = () => ['send', 'await-trust'].includes(stepOfFirst()?.do ?? '')
+
+  const chat = (): QueuedChat => ({
+    isBusy: isBusy(),
+    isStopping: isStopping(),
+    isHeld: isUnready() || isFirstAhead() || hasHeldAnswers(answerQueues.get(sessionId)),
+    hasFailed: () => current()?.submitError !== undefined,
+  })
+
+  const waitFirst = ({ msg: content, images, needsYouAnswers }: SubmitPayload) =>
+    queue.addFirst({ content, images, needsYouAnswers })
+
+  function send(payload: SubmitPayload) {
+    const hasContent = payload.msg.trim() !== '' || payload.images.length > 0
+    const isSent = handleSubmit(payload, hasContent ? () => waitFirst(payload) : undefined)
+    if (isSent) sent.tell()
+    return isSent
+  }
+
+  function stop() {
+    const elsewhere = turnElsewhereOf(sessionId)
+    if (elsewhere) void stopTurnElsewhere(sessionId, elsewhere)
+    else if (isBusy()) void sessionActions.stop(sessionId)
+  }
+
+  const queue = createQueueRunner(messageQueues.of(sessionId), {
+    chat,
+    send: (entry) => remembered(entry, send(payloadOf(entry))),
+    steer: async (entry) => remembered(entry, await onSteerQueuedMessage(payloadOf(entry))),
+    stop,
+  })
+
+  const delivery = (): Delivery => ({
+    openIds: sessionActivityStore.getSnapshot().needsYou.map(({ id }) => id),
+    resolve: (id, answer) => resolveNeedsYouItem({ id, sessionId }, 'answer', answer),
+    send(msg, needsYouAnswers) {
+      const payload = { msg, images: [], needsYouAnswers }
+      // A turn may have begun while the questions were being closed.
+      if (!send(payload)) waitFirst(payload)
+    },
+    errorTextOf: errorText,
+  })
+
+  /** A message can be cut away while it is being rewritten. What was typed for it is then in the box. */
+  function rescueEdits() {
+    const { session, messages = [] } = current() ?? {}
+    if (!session) return
+    for (const [messageId, text] of Object.entries(messageEdits.get(sessionId))) {
+      if (messages.findLast((message) => editKeyOf(message) === messageId)) continue
+      writeEdit(sessionId, messageId, undefined)
+      putIntoBox(text)
+    }
+  }
+
+  function begin() {
+    const step = stepOfFirst()
+    if (!step || step.do === 'await-trust' || step.do === 'await-parameters') return
+    if (step.do === 'send' && !isAtRest()) return
+    firstMessages.set(sessionId, undefined)
+    if (step.do === 'put') putIntoBox(step.message.msg)
+    if (step.do === 'send') send(step.message)
+  }
+
+  return {
+    chat,
+    queue,
+    send,
+    onSent: sent.add,
+    stop,
+    async answer(item, answer) {
+      if (!isAtRest() || chat().isHeld) return queueAnswer(item, answer)
+      const [unsent] = await deliverAnswers([{ itemId: item.id, question: item.question, answer }], delivery())
+      if (unsent) throw new Error(unsent.error)
+    },
+    advance() {
+      const { session, sessionLoadError } = current() ?? {}
+      if (!session && sessionLoadError === undefined && current()?.chatState !== 'loadingConversation')
+        void sessionActions.loadSession(sessionId)
+      rescueEdits()
+      begin()
+      if (isAtRest() && !isFirstAhead()) void flushQueuedAnswers(sessionId, delivery())
+      queue.follow()
+    },
+  }
+}
+
+const payloadOf = ({ content: msg, images, needsYouAnswers }: QueuedMessage): SubmitPayload => ({
+  msg,
+  images: [...images],
+  needsYouAnswers,
+})
+
+function remembered({ content }: QueuedMessage, hasGone: boolean) {
+  if (hasGone) promptHistory.add(content)
+  return hasGone
+}
