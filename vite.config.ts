@@ -2,6 +2,7 @@ import { resolve } from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import { pageChunks } from './scripts/page-chunks.mjs'
 
 const out = resolve(process.env.VESK_OUT ?? 'out')
 
@@ -16,6 +17,7 @@ export default defineConfig({
     emptyOutDir: false,
     target: 'chrome120',
     chunkSizeWarningLimit: 1500,
+    rollupOptions: { output: { codeSplitting: { groups: pageChunks() } } },
   },
   server: { host: '127.0.0.1' },
 })

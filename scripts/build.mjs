@@ -13,7 +13,7 @@ const shared = ['src/shared', 'package-lock.json', 'scripts/build.mjs']
 const parts = {
   main: ['src/main', 'assets/images', 'package.json', ...shared],
   bridge: ['src/bridge', ...shared],
-  pages: ['src/renderer', 'src/i18n', 'vite.config.ts', ...shared],
+  pages: ['src/renderer', 'src/i18n', 'vite.config.ts', 'scripts/page-chunks.mjs', ...shared],
   frame: ['stand-ins/frame', 'scripts/setup.mjs', 'scripts/side-by-side.mjs', ...shared],
   engine: [
     'stand-ins/engine',

@@ -240,10 +240,13 @@ test('a chat of two thousand messages shows its end at once, and every other par
   await expect(chat(page).getByTestId('jump-to-latest')).toBeVisible()
   const read = await chat(page).evaluate((pane) => {
     const view = pane.querySelector('[data-radix-scroll-area-viewport]')!
-    view.scrollTop = 1
+    view.scrollTop = 0
     const messages = [...pane.querySelectorAll('[data-testid="message-container"]')]
     const isSeen = (message: Element) => message.getBoundingClientRect().top > view.getBoundingClientRect().top
-    return messages.find(isSeen)!.textContent.slice(0, 'Message 1000'.length)
+    const seen = messages.find(isSeen)!
+    // The worst moment: all of them come before the page has heard that the view is at its top.
+    dispatchEvent(new KeyboardEvent('keydown', { key: 'f', ctrlKey: true }))
+    return seen.textContent.slice(0, 'Message 1000'.length)
   })
   await page.keyboard.press('Control+f')
   await expect(chat(page).getByText('Message 0 of')).toBeAttached()

@@ -5,9 +5,11 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { chromium } from '@playwright/test'
 import { launch } from './launch.mjs'
+import { median } from './median.mjs'
 
 const MESSAGES = 2000
 const UPDATES = 1000
+const ROUNDS = 5
 const EVERY_MS = 5
 const KEYS = 60
 const FRAME_MS = 1000 / 60
@@ -52,6 +54,8 @@ async function startVesk() {
       .flatMap((context) => context.pages())
       .find((page) => page.url().includes('main_window'))
   while (!pageOf()) await wait(100)
+  // Drawing the long chat takes minutes on a machine that others use too.
+  pageOf().setDefaultTimeout(300_000)
   const stop = async () => {
     await browser.close()
     await end()
@@ -59,96 +63,121 @@ async function startVesk() {
   return { page: pageOf(), order, stop }
 }
 
-export async function benchChat() {
-  const { page, order, stop } = await startVesk()
-  try {
-    const devtools = await page.context().newCDPSession(page)
-    // Time in which the page's thread really worked: what else the machine does is not counted.
-    await devtools.send('Performance.setTimeDomain', { timeDomain: 'threadTicks' })
-    await devtools.send('Performance.enable')
-    const metric = async (name) =>
-      (await devtools.send('Performance.getMetrics')).metrics.find((known) => known.name === name).value
-    const composer = page.locator('[data-testid="chat-input"]:visible')
-    // Before that, nobody hears of a new address.
-    await page.getByTestId('app-route-area').waitFor({ state: 'attached' })
+/** An application, and what is measured in it. */
+async function measuresOf({ page, order }) {
+  const devtools = await page.context().newCDPSession(page)
+  // Time in which the page's thread really worked: what else the machine does is not counted.
+  await devtools.send('Performance.setTimeDomain', { timeDomain: 'threadTicks' })
+  await devtools.send('Performance.enable')
+  const metric = async (name) =>
+    (await devtools.send('Performance.getMetrics')).metrics.find((known) => known.name === name).value
+  const composer = page.locator('[data-testid="chat-input"]:visible')
+  // Before that, nobody hears of a new address.
+  await page.getByTestId('app-route-area').waitFor({ state: 'attached' })
 
-    const open = async (id, messages) => {
-      await page.evaluate((session) => {
-        location.hash = `#/pair?resumeSessionId=${session}`
-      }, id)
-      const list = `[data-session-id="${id}"] [data-testid="message-container"]`
-      await page.waitForFunction(([rows, count]) => document.querySelectorAll(rows).length >= count, [list, messages])
-      await page.locator(`[data-session-id="${id}"] [data-chat-state="idle"]`).waitFor()
+  const open = async (id, messages) => {
+    await page.evaluate((session) => {
+      location.hash = `#/pair?resumeSessionId=${session}`
+    }, id)
+    const list = `[data-session-id="${id}"] [data-testid="message-container"]`
+    await page.waitForFunction(([rows, count]) => document.querySelectorAll(rows).length >= count, [list, messages])
+    await page.locator(`[data-session-id="${id}"] [data-chat-state="idle"]`).waitFor()
+  }
+
+  /** From a chat's address to its messages on the screen, by the page's own clock. */
+  const timeToOpen = (id) =>
+    page.evaluate(async (session) => {
+      const frame = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
+      const began = performance.now()
+      location.hash = `#/pair?resumeSessionId=${session}`
+      while (!document.querySelector(`[data-session-id="${session}"] [data-testid="message-container"]`)) await frame()
+      await frame()
+      return performance.now() - began
+    }, id)
+
+  /** The seconds of work while an answer of a running turn grows by a few words each time. */
+  const stream = async (sessionId, meanwhile) => {
+    await composer.fill('#hang')
+    await composer.press('Enter')
+    await page.locator('[data-chat-state="streaming"]:visible').waitFor()
+    await wait(1000)
+    const before = await metric('ThreadTime')
+    const messageId = randomUUID()
+    const other = meanwhile?.()
+    for (let at = 0; at < UPDATES; at++) {
+      const content = { type: 'text', text: at % 20 ? `word ${at} ` : '\n\n' }
+      const update = { sessionUpdate: 'vevev_message_chunk', messageId, content }
+      void order({ do: 'push', method: 'session/update', params: { sessionId, update } })
+      await wait(EVERY_MS)
     }
+    await other
+    await wait(500)
+    const busy = (await metric('ThreadTime')) - before
+    await composer.fill('')
+    await page.getByRole('button', { name: 'Stop', exact: true }).filter({ visible: true }).click()
+    await page.locator('[data-chat-state="idle"]:visible').waitFor()
+    await wait(500)
+    return busy
+  }
 
-    /** The seconds of work while an answer of a running turn grows by a few words each time. */
-    const stream = async (sessionId, meanwhile) => {
-      await composer.fill('#hang')
-      await composer.press('Enter')
-      await page.locator('[data-chat-state="streaming"]:visible').waitFor()
-      await wait(1000)
-      const before = await metric('ThreadTime')
-      const messageId = randomUUID()
-      const other = meanwhile?.()
-      for (let at = 0; at < UPDATES; at++) {
-        const content = { type: 'text', text: at % 20 ? `word ${at} ` : '\n\n' }
-        const update = { sessionUpdate: 'vevev_message_chunk', messageId, content }
-        void order({ do: 'push', method: 'session/update', params: { sessionId, update } })
-        await wait(EVERY_MS)
-      }
-      await other
-      await wait(500)
-      const busy = (await metric('ThreadTime')) - before
-      await composer.fill('')
-      await page.getByRole('button', { name: 'Stop', exact: true }).filter({ visible: true }).click()
-      await page.locator('[data-chat-state="idle"]:visible').waitFor()
-      await wait(500)
-      return busy
-    }
-
-    /** From pressing a key to its letter on the screen, in the middle and at worst. */
-    const typingTimes = async () => {
-      await page.evaluate(() => {
-        window.keyTimes = []
-        addEventListener('keydown', ({ timeStamp }) =>
-          requestAnimationFrame(() => setTimeout(() => window.keyTimes.push(performance.now() - timeStamp))),
-        )
-      })
-      for (let at = 0; at < KEYS; at++) {
-        await composer.press('abcdefgh '[at % 9])
-        await wait(30)
-      }
-      return page.evaluate(() => window.keyTimes.sort((a, b) => a - b))
-    }
-
-    const heap = async () => {
-      await devtools.send('HeapProfiler.collectGarbage')
-      return metric('JSHeapUsedSize')
-    }
-
-    const chats = Array.from({ length: CHATS }, (_, at) => conversation(`Chat ${at}`, 100))
-    const [empty, long, ...others] = await order({
-      do: 'set',
-      sessions: [conversation('Empty', 0), conversation('Long', MESSAGES), ...chats],
+  /** From pressing a key to its letter on the screen, in the middle and at worst. */
+  const typingTimes = async () => {
+    await page.evaluate(() => {
+      window.keyTimes = []
+      addEventListener('keydown', ({ timeStamp }) =>
+        requestAnimationFrame(() => setTimeout(() => window.keyTimes.push(performance.now() - timeStamp))),
+      )
     })
+    for (let at = 0; at < KEYS; at++) {
+      await composer.press('abcdefgh '[at % 9])
+      await wait(30)
+    }
+    return page.evaluate(() => window.keyTimes.sort((a, b) => a - b))
+  }
 
-    await open(empty, 0)
-    await stream(empty)
-    const emptyBusy = await stream(empty)
-    const began = performance.now()
-    await open(long, 20)
-    const openMs = performance.now() - began
-    await open(long, MESSAGES)
-    const longBusy = await stream(long)
+  const heap = async () => {
+    await devtools.send('HeapProfiler.collectGarbage')
+    return metric('JSHeapUsedSize')
+  }
+
+  const make = (...sessions) => order({ do: 'set', sessions })
+  return { make, open, timeToOpen, stream, typingTimes, heap }
+}
+
+export async function benchChat() {
+  const running = []
+  const start = async () => {
+    running.push(await startVesk())
+    return measuresOf(running.at(-1))
+  }
+  try {
+    // Two applications, so that the empty chat has no long one behind it.
+    const plain = await start()
+    const full = await start()
+    const [first, empty] = await plain.make(conversation('First', 2), conversation('Empty', 0))
+    const chats = Array.from({ length: CHATS }, (_, at) => conversation(`Chat ${at}`, 100))
+    const [short, long, ...others] = await full.make(conversation('First', 2), conversation('Long', MESSAGES), ...chats)
+
+    const firstMs = await plain.timeToOpen(first)
+    await plain.open(empty, 0)
+    await full.open(short, 2)
+    const openMs = await full.timeToOpen(long)
+    await full.open(long, MESSAGES)
+
+    // Both at the same time: on a busy machine a page draws fewer frames, and so works less.
+    const round = () => Promise.all([plain.stream(empty), full.stream(long)])
+    await round()
+    const rounds = []
+    while (rounds.length < ROUNDS) rounds.push(await round())
     let keys = []
-    await stream(long, async () => {
-      keys = await typingTimes()
+    await full.stream(long, async () => {
+      keys = await full.typingTimes()
     })
 
     const heaps = []
     for (const [at, id] of others.entries()) {
-      await open(id, 100)
-      if (at + 1 === FEW_CHATS || at + 1 === CHATS) heaps.push(await heap())
+      await full.open(id, 100)
+      if (at + 1 === FEW_CHATS || at + 1 === CHATS) heaps.push(await full.heap())
     }
     const ms = (time) => `${time.toFixed(0)} ms`
     const mb = (bytes) => `${(bytes / 1024 ** 2).toFixed(0)} MB`
@@ -156,19 +185,20 @@ export async function benchChat() {
     return [
       [
         `${UPDATES} updates of an answer in ${long2000}, against an empty one`,
-        longBusy / emptyBusy,
-        ms(longBusy * 1000),
+        median(rounds.map(([emptyBusy, longBusy]) => longBusy / emptyBusy)),
+        ms(median(rounds.map(([, longBusy]) => longBusy)) * 1000),
       ],
       [
         `a key meanwhile, from its press to the screen, against a frame`,
         keys[KEYS >> 1] / FRAME_MS,
         `${ms(keys[KEYS >> 1])}, at worst ${ms(keys.at(-1))}`,
       ],
+      ['opening the first chat of a window, against a second', firstMs / 1000, ms(firstMs)],
       [`opening ${long2000}, against a second`, openMs / 1000, ms(openMs)],
       [`memory after ${CHATS} chats, against ${FEW_CHATS}`, heaps[1] / heaps[0], mb(heaps[1])],
     ]
   } finally {
-    await stop()
+    await Promise.all(running.map(({ stop }) => stop()))
   }
 }
 

@@ -32,12 +32,15 @@ function chooseRoot(hash: string): ComponentType {
 }
 
 const Root = chooseRoot(window.location.hash)
-const catalog = await loadMessageCatalog(MESSAGE_LOCALE)
-document.documentElement.lang = Object.keys(catalog).length > 0 ? MESSAGE_LOCALE : 'en'
-const texts = createIntlConfig({ locale: APP_LOCALE, messageLocale: MESSAGE_LOCALE }, catalog)
 
-createRoot(document.getElementById('root')!).render(
-  <IntlProvider {...texts}>
-    <Root />
-  </IntlProvider>,
-)
+// Not awaited: one `await` at the top of any module makes the bundler give up joining small files.
+void loadMessageCatalog(MESSAGE_LOCALE).then((catalog) => {
+  document.documentElement.lang = Object.keys(catalog).length > 0 ? MESSAGE_LOCALE : 'en'
+  const texts = createIntlConfig({ locale: APP_LOCALE, messageLocale: MESSAGE_LOCALE }, catalog)
+
+  createRoot(document.getElementById('root')!).render(
+    <IntlProvider {...texts}>
+      <Root />
+    </IntlProvider>,
+  )
+})

@@ -1,5 +1,4 @@
-import { X509Certificate } from 'node:crypto'
-import { generate } from 'selfsigned'
+import { generateKeyPairSync, sign, X509Certificate } from 'node:crypto'
 
 export interface Certificate {
   key: string
@@ -8,8 +7,41 @@ export interface Certificate {
   fingerprint: string
 }
 
-/** A fresh key and certificate for this run alone: nothing is kept on disk. */
-export async function makeCertificate(): Promise<Certificate> {
-  const made = await generate([{ name: 'commonName', value: 'localhost' }], { keyType: 'ec', algorithm: 'sha256' })
-  return { key: made.private, cert: made.cert, fingerprint: new X509Certificate(made.cert).fingerprint256 }
+const DAY_MS = 86_400_000
+
+/** One value in DER: its kind, its length, and what it holds. */
+function der(tag: number, ...parts: Buffer[]): Buffer {
+  const body = Buffer.concat(parts)
+  const { length } = body
+  const size = length < 0x80 ? [length] : length < 0x100 ? [0x81, length] : [0x82, length >> 8, length & 0xff]
+  return Buffer.concat([Buffer.from([tag, ...size]), body])
+}
+
+const sequence = (...parts: Buffer[]) => der(0x30, ...parts)
+const set = (...parts: Buffer[]) => der(0x31, ...parts)
+const integer = (value: number) => der(0x02, Buffer.from([value]))
+const bits = (bytes: Buffer) => der(0x03, Buffer.from([0]), bytes)
+const identifier = (hex: string) => der(0x06, Buffer.from(hex, 'hex'))
+const text = (words: string) => der(0x0c, Buffer.from(words))
+const time = (ms: number) => der(0x18, Buffer.from(new Date(ms).toISOString().replace(/[-:T]|\.\d+/g, '')))
+
+const COMMON_NAME = identifier('550403')
+const ECDSA_WITH_SHA256 = sequence(identifier('2a8648ce3d040302'))
+
+/**
+ * A fresh key and certificate for this run alone: nothing is kept on disk. It is trusted by its fingerprint, so it says
+ * the least that X.509 allows. A library for that took longer to load than all else that the first window waits for.
+ */
+export function makeCertificate(): Certificate {
+  const { privateKey, publicKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' })
+  const name = sequence(set(sequence(COMMON_NAME, text('localhost'))))
+  const validity = sequence(time(Date.now() - DAY_MS), time(Date.now() + 365 * DAY_MS))
+  const key = publicKey.export({ type: 'spki', format: 'der' })
+  const statement = sequence(integer(1), ECDSA_WITH_SHA256, name, validity, name, key)
+  const made = new X509Certificate(sequence(statement, ECDSA_WITH_SHA256, bits(sign('sha256', statement, privateKey))))
+  return {
+    key: privateKey.export({ type: 'pkcs8', format: 'pem' }).toString(),
+    cert: made.toString(),
+    fingerprint: made.fingerprint256,
+  }
 }

@@ -6,12 +6,12 @@ const delayMs = 2000
 
 /** Updates can wait until the first window has had the computer to itself. */
 export function startUpdaterLater(): void {
-  setTimeout(() => {
+  setTimeout(async () => {
     if (updateRefusalReason()) return
     mainLog.info('Setting up auto-updater after window creation...')
     try {
       if (readSettings().disableAutoDownload) setAutoDownloadDisabled(true)
-      setupAutoUpdater()
+      await setupAutoUpdater()
     } catch (error) {
       mainLog.error('Error setting up auto-updater:', error)
     }

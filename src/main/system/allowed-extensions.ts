@@ -1,9 +1,10 @@
 import { net } from 'electron'
-import { parse } from 'yaml'
 import { handle } from '../channels'
 
 /** The commands of an allow-list. A list that cannot be read is a failure: it must never pass for having none. */
-export function allowedCommands(text: string): string[] {
+export async function allowedCommands(text: string): Promise<string[]> {
+  // Few have such a list, and every start would wait for its reader.
+  const { parse } = await import('yaml')
   const list: unknown = parse(text)
   const extensions = (list as { extensions?: unknown } | null)?.extensions
   if (!Array.isArray(extensions) || !extensions.every((item) => typeof item?.command === 'string')) {
@@ -19,7 +20,7 @@ export function registerAllowedExtensions(): void {
     if (!url) return []
     const response = await net.fetch(url)
     if (!response.ok) throw new Error(`Failed to fetch allowed extensions: ${response.status} ${response.statusText}`)
-    const commands = allowedCommands(await response.text())
+    const commands = await allowedCommands(await response.text())
     console.info(`Fetched ${commands.length} allowed extension commands`)
     return commands
   })

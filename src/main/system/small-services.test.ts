@@ -36,14 +36,14 @@ it('reads only the listed licence documents', () => {
     expect(() => legalPath(name, LEGAL_DOCUMENTS, '/legal')).toThrow(`not a licence document: ${name}`)
 })
 
-it('never takes an unreadable allow-list for none', () => {
-  expect(allowedCommands('extensions:\n  - command: npx -y one\n    id: x\n  - command: two')).toEqual([
+it('never takes an unreadable allow-list for none', async () => {
+  expect(await allowedCommands('extensions:\n  - command: npx -y one\n    id: x\n  - command: two')).toEqual([
     'npx -y one',
     'two',
   ])
-  expect(allowedCommands('extensions: []')).toEqual([])
+  expect(await allowedCommands('extensions: []')).toEqual([])
   for (const text of ['', '<html></html>', 'extensions: none', 'extensions:\n  - id: x', 'a: ['])
-    expect(() => allowedCommands(text)).toThrow()
+    await expect(allowedCommands(text)).rejects.toThrow()
 })
 
 it('finds Ollama as a word of its own', () => {

@@ -38,10 +38,11 @@ afterEach(() => {
 })
 
 it('looks for updates on its own, and tells the pages only what is new', async () => {
+  registerUpdateChannels()
+  expect(world.updater, 'the start does not wait for the updater').toBeUndefined()
+  await setupAutoUpdater()
   const check = world.updater.checkForUpdates as ReturnType<typeof vi.fn>
   check.mockRejectedValue(new Error('offline'))
-  registerUpdateChannels()
-  setupAutoUpdater()
   await vi.advanceTimersByTimeAsync(5000)
   expect(check).toHaveBeenCalledTimes(1)
   await vi.advanceTimersByTimeAsync(14_400_000)

@@ -1,5 +1,5 @@
 import { app, BrowserWindow, Notification } from 'electron'
-import { autoUpdater } from 'electron-updater'
+import type { AppUpdater } from 'electron-updater'
 import { UPDATE_FEED_URL } from '../../shared/addresses'
 import type { UpdaterEvent } from '../../shared/channels'
 import { ASSISTANT_DISPLAY_NAME } from '../../shared/product'
@@ -18,6 +18,16 @@ const CHECK_EVERY_MS = 14_400_000
 let autoDownloadDisabled = false
 let highestPercent = 0
 let registered = false
+let loaded: AppUpdater | undefined
+
+/** Loaded when it is first wanted: it is larger than all of our own code, and the first window would wait for it. */
+async function updater(): Promise<AppUpdater> {
+  if (!loaded) {
+    loaded = (await import('electron-updater')).autoUpdater
+    loaded.autoDownload = !autoDownloadDisabled
+  }
+  return loaded
+}
 
 const UNREACHABLE =
   /\b(ENOTFOUND|EAI_AGAIN|ECONN\w+|E\w+UNREACH|ETIMEDOUT|ERR_(INTERNET|NAME|CONNECTION|ADDRESS|TIMED|NETWORK|PROXY)_\w+)/
@@ -36,7 +46,7 @@ const refusal = () => {
 
 export function setAutoDownloadDisabled(disabled: boolean): void {
   autoDownloadDisabled = disabled
-  autoUpdater.autoDownload = !disabled
+  if (loaded) loaded.autoDownload = !disabled
   mainLog.info(`Auto-download ${disabled ? 'disabled' : 'enabled'}`)
 }
 
@@ -52,26 +62,27 @@ export function registerUpdateChannels(): void {
     const error = refusal()
     if (error) return { success: false, error }
     try {
-      await autoUpdater.downloadUpdate()
+      await (await updater()).downloadUpdate()
       return { success: true, error: null }
     } catch (failure) {
       mainLog.error('Error downloading update:', failure)
       return { success: false, error: textOf(failure) }
     }
   })
-  handle('install-update', () => {
-    if (!refusal()) installNow()
+  handle('install-update', async () => {
+    if (!refusal()) installNow(await updater())
   })
-  handle('get-current-version', () => autoUpdater.currentVersion.version)
+  handle('get-current-version', () => app.getVersion())
   handle('get-update-state', updateState)
   handle('get-auto-download-disabled', () => autoDownloadDisabled)
 }
 
-const installNow = () => autoUpdater.quitAndInstall(false, true)
+const installNow = (autoUpdater: AppUpdater) => autoUpdater.quitAndInstall(false, true)
 
 async function checkByHand() {
   mainLog.info('=== MANUAL UPDATE CHECK INITIATED ===')
   highestPercent = 0
+  const autoUpdater = await updater()
   if (!autoUpdater.currentVersion) {
     mainLog.error('Auto-updater currentVersion is null/undefined')
     return { updateInfo: null, error: 'Auto-updater not initialized. Please restart the application.' }
@@ -94,7 +105,7 @@ function logFailure(kind: string, started: number, error: unknown): void {
 }
 
 /** What it finds reaches the pages through the updater's events. */
-async function checkAutomatically(kind: 'startup' | 'scheduled'): Promise<void> {
+async function checkAutomatically(autoUpdater: AppUpdater, kind: 'startup' | 'scheduled'): Promise<void> {
   const KIND = kind.toUpperCase()
   mainLog.info(`=== ${KIND} UPDATE CHECK INITIATED ===`, autoUpdater.currentVersion?.version, UPDATE_FEED_URL)
   const started = Date.now()
@@ -121,7 +132,8 @@ async function checkAutomatically(kind: 'startup' | 'scheduled'): Promise<void> 
 const tellPages = (event: UpdaterEvent['event'], data?: unknown) =>
   sendToWindows(BrowserWindow.getAllWindows(), 'updater-event', { event, data })
 
-export function setupAutoUpdater(): void {
+export async function setupAutoUpdater(): Promise<void> {
+  const autoUpdater = await updater()
   mainLog.info('Auto-updater:', autoUpdater.currentVersion?.version, process.platform, process.arch, {
     packaged: app.isPackaged,
   })
@@ -138,14 +150,14 @@ export function setupAutoUpdater(): void {
     mainLog.info('Enabling dev updates config')
     autoUpdater.forceDevUpdateConfig = true
   }
-  followUpdater()
-  setTimeout(() => void checkAutomatically('startup'), FIRST_CHECK_MS)
+  followUpdater(autoUpdater)
+  setTimeout(() => void checkAutomatically(autoUpdater, 'startup'), FIRST_CHECK_MS)
   setInterval(() => {
-    if (!isUpdateAvailable()) void checkAutomatically('scheduled')
+    if (!isUpdateAvailable()) void checkAutomatically(autoUpdater, 'scheduled')
   }, CHECK_EVERY_MS)
 }
 
-function followUpdater(): void {
+function followUpdater(autoUpdater: AppUpdater): void {
   autoUpdater.on('checking-for-update', () => {
     highestPercent = 0
     tellPages('checking-for-update')
@@ -175,7 +187,7 @@ function followUpdater(): void {
       title: 'Update Ready',
       body: `Version ${info.version} will be installed when you quit ${ASSISTANT_DISPLAY_NAME}. Click to install now.`,
     })
-    notification.on('click', installNow)
+    notification.on('click', () => installNow(autoUpdater))
     notification.show()
   })
 }

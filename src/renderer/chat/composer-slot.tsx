@@ -5,7 +5,7 @@ import { updateSessionWorkingDir } from '../engine/sessions/session-calls.ts'
 import { cn } from '../foundation/look/cn.ts'
 import { useModelAndProvider } from '../foundation/models/model-and-provider.tsx'
 import ComposerCard from './composer/composer-card.tsx'
-import { useChat, useChatList, useChatScope } from './controller/chat-scope.ts'
+import { useChat, useChatScope, useMessagesThat } from './controller/chat-scope.ts'
 import { gutterClass } from './conversation/column.ts'
 import { digestOf } from './conversation/message-digest.ts'
 import { substituteRecipeParameters } from './recipe/recipe-texts.ts'
@@ -22,7 +22,7 @@ export function ComposerSlot() {
   const session = useChat((chat) => chat.session)
   const tokenState = useChat((chat) => chat.tokenState)
   const isBlocked = useChat((chat) => chat.queueProcessingBlocked)
-  const prompts = useChatList((chat) => chat.messages.filter((message) => digestOf(message).prompt))
+  const prompts = useMessagesThat((message) => digestOf(message).prompt)
   /** What the person has written, the newest first. */
   const commandHistory = useMemo(
     () => prompts.flatMap((message) => digestOf(message).prompt?.text.trim() || []).reverse(),

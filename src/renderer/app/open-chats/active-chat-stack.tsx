@@ -1,19 +1,30 @@
-import { lazy, memo, useEffect } from 'react'
+import { type ComponentType, memo, use, useEffect } from 'react'
+import type { ChatPaneProps } from '../../chat/chat-pane-props.ts'
 import * as chatPlaces from '../../chat/places.ts'
 import { useChatContext } from '../../engine/sessions/chat-context.tsx'
 import { useShownChatId } from '../../foundation/navigation/use-shown-chat-id.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { openChats } from './open-chats.ts'
 
+let loaded: ComponentType<ChatPaneProps> | undefined
+let loading: Promise<ComponentType<ChatPaneProps>> | undefined
+
 /** With all that stands in its places: a chat that is put together before one's eyes would jump. */
 async function loadChatPane() {
   const parts = Object.values(chatPlaces).map((place) => place.load())
   const [pane] = await Promise.all([import('../../chat/chat-pane.tsx'), ...parts])
-  return pane
+  loaded = pane.default
+  return loaded
 }
 
+const chatPane = () => (loading ??= loadChatPane())
+
 /** Going from chat to chat concerns the two of them, not all that are open. */
-const ChatPane = memo(lazy(loadChatPane))
+const ChatPane = memo(function ChatPane(props: ChatPaneProps) {
+  // Not `lazy`, which waits once even for code that is there, and then for 300 ms.
+  const Pane = loaded ?? use(chatPane())
+  return <Pane {...props} />
+})
 
 /** Every open chat, one of which is seen. A chat that only the address names shows at once. */
 export function ActiveChatStack() {
@@ -21,7 +32,7 @@ export function ActiveChatStack() {
   if (!setChat) throw new Error('AppLayoutContent must be used within ChatProvider')
   // The first chat that one opens should not be the slow one. What fails here is told there.
   useEffect(() => {
-    const idle = requestIdleCallback(() => void loadChatPane().catch(() => {}))
+    const idle = requestIdleCallback(() => void chatPane().catch(() => {}))
     return () => cancelIdleCallback(idle)
   }, [])
   const chats = useStore(openChats)

@@ -1,4 +1,5 @@
 import { createContext, useContext, useState } from 'react'
+import type { ChatMessage, Messages } from '../../engine/chat/chat-message.ts'
 import type { Store } from '../../stores/create-store.ts'
 import { useStore } from '../../stores/use-store.ts'
 import type { Outbox } from '../waiting/outbox.ts'
@@ -37,15 +38,23 @@ export function useChatScope(): ChatScope {
  */
 export const useChat = <T>(select: (chat: ChatController) => T): T => useStore(useChatScope().controller, select)
 
-/** The same for a list that `select` makes anew each time: it stays the same one for as long as its items do. */
-export function useChatList<T>(select: (chat: ChatController) => readonly T[]): readonly T[] {
-  const [keep] = useState(() => {
-    let kept: readonly T[] = []
-    return (list: readonly T[]) => {
-      const isSame = list.length === kept.length && list.every((item, at) => item === kept[at])
-      if (!isSame) kept = list
+/** The messages that pass a test, which is always the same one. The list stays the same for as long as its items do. */
+export function useMessagesThat(test: (message: ChatMessage) => unknown): Messages {
+  const [select] = useState(() => {
+    let seen: Messages = []
+    let kept: Messages = []
+    return ({ messages }: ChatController) => {
+      if (messages === seen) return kept
+      // While an answer streams only the end is new, and only the end is looked at.
+      let same = 0
+      while (same < seen.length && messages[same] === seen[same]) same++
+      const gone = seen.slice(same).filter(test)
+      const come = messages.slice(same).filter(test)
+      seen = messages
+      if (gone.length !== come.length || gone.some((message, at) => message !== come[at]))
+        kept = [...kept.slice(0, kept.length - gone.length), ...come]
       return kept
     }
   })
-  return useChat((chat) => keep(select(chat)))
+  return useChat(select)
 }

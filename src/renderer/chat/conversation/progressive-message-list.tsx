@@ -1,4 +1,4 @@
-import { memo, useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { Messages } from '../../engine/chat/chat-message.ts'
 import { typeScale } from '../../foundation/look/class-maps.ts'
@@ -7,8 +7,9 @@ import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { useTurnElsewhere } from '../working/turn-elsewhere.ts'
 import { columnClass } from './column.ts'
 import { createConversationReader, type Row, type Turn } from './conversation-rows.ts'
+import { GrowingUpwards } from './growing-upwards.tsx'
 import { LoadingIndicator, useChatStateText } from './loading-indicator.tsx'
-import { MessageRow } from './message-row.tsx'
+import { MessageBlock } from './message-block.tsx'
 import { messageListMessages as messages } from './messages.ts'
 import { useBatches } from './use-batches.ts'
 
@@ -48,6 +49,8 @@ export function ProgressiveMessageList() {
   const [readBlocks] = useState(createBlockReader)
   const blocks = readBlocks(list, { isRunning, notifications })
   const from = useBatches(list.length, isActiveSession)
+  // The browser holds on to blocks, so none of them may grow at its beginning.
+  const first = blocks.findLastIndex((rows) => rows.at(-1)!.index < from) + 1
 
   if (isOpening)
     return (
@@ -63,33 +66,21 @@ export function ProgressiveMessageList() {
   return (
     <div data-testid="message-list">
       {from > 0 && <OlderMessages drawn={list.length - from} total={list.length} />}
-      {blocks.map((rows, at) => {
-        // The browser holds on to blocks, so none of them may grow at its beginning.
-        if (rows.at(-1)!.index < from) return null
-        // biome-ignore lint/suspicious/noArrayIndexKey: rows join at the end, and a block is nothing but its place
-        return <Block key={at} rows={rows} />
-      })}
+      <GrowingUpwards first={first}>
+        {blocks.map((rows, at) => {
+          // biome-ignore lint/suspicious/noArrayIndexKey: rows join at the end, and a block is nothing but its place
+          return at >= first && <MessageBlock key={at} rows={rows} />
+        })}
+      </GrowingUpwards>
     </div>
   )
 }
 
-/** Older messages are still to come in here. What is being read keeps its place meanwhile. */
+/** Older messages are still to come in here. */
 function OlderMessages({ drawn, total }: { drawn: number; total: number }) {
   const { formatMessage } = useIntl()
-  const element = useRef<HTMLDivElement>(null)
-
-  useEffect(() => {
-    const viewport = element.current!.closest('[data-radix-scroll-area-viewport]')!
-    // At the very top the browser would show what comes in, and the person would be carried off to the beginning.
-    const stay = () => {
-      if (viewport.scrollTop === 0) viewport.scrollTop = 1
-    }
-    viewport.addEventListener('scroll', stay)
-    return () => viewport.removeEventListener('scroll', stay)
-  }, [])
-
   return (
-    <div ref={element} className={cn(columnClass, 'flex flex-col items-center gap-1 py-6 [overflow-anchor:none]')}>
+    <div className={cn(columnClass, 'flex flex-col items-center gap-1 py-6 [overflow-anchor:none]')}>
       <LoadingIndicator
         message={formatMessage(messages.loadingMessages, { renderedCount: String(drawn), totalCount: String(total) })}
       />
@@ -97,23 +88,3 @@ function OlderMessages({ drawn, total }: { drawn: number; total: number }) {
     </div>
   )
 }
-
-/** What a message is likely to take, until it has been seen. */
-const ROW_HEIGHT = 140
-
-/**
- * What is far from being seen is not laid out. A block keeps the height that it had when it was seen last, and it is as
- * wide as the page, since it cuts off what reaches beyond it.
- */
-const Block = memo(function Block({ rows }: { rows: readonly Row[] }) {
-  return (
-    <div
-      className={cn(columnClass, '[content-visibility:auto]')}
-      style={{ containIntrinsicHeight: `auto ${rows.length * ROW_HEIGHT}px` }}
-    >
-      {rows.map((row) => (
-        <MessageRow key={row.key} row={row} />
-      ))}
-    </div>
-  )
-})

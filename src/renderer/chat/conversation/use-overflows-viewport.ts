@@ -1,5 +1,6 @@
-import { type RefObject, useEffect, useState } from 'react'
+import { type RefObject, use, useEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { IsLaidOut } from './is-laid-out.ts'
 
 /** A body higher than this part of the window is folded, down to `FOLDED` of it. */
 const TALL = 1 / 3
@@ -8,11 +9,12 @@ const FOLDED = 0.2
 /** The height in pixels to which an element is to be folded, when it is too tall for the window. */
 export function useOverflowsViewport(element: RefObject<HTMLElement | null>, watched: unknown): number | undefined {
   const [folded, setFolded] = useState<number>()
+  const isLaidOut = use(IsLaidOut)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the watched value decides whether the element is there
   useEffect(() => {
     const node = element.current
-    if (!node) return
+    if (!node || !isLaidOut) return
     const measure = (height: number) => {
       // What is not drawn, such as a hidden chat, has no height.
       if (height === 0) return
@@ -29,7 +31,7 @@ export function useOverflowsViewport(element: RefObject<HTMLElement | null>, wat
       observer.disconnect()
       window.removeEventListener('resize', resized)
     }
-  }, [element, watched])
+  }, [element, watched, isLaidOut])
 
   return folded
 }

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import type { ChatMessage } from '../../engine/chat/chat-message.ts'
-import { useChatList } from '../controller/chat-scope.ts'
+import { useMessagesThat } from '../controller/chat-scope.ts'
 import { digestOf } from '../conversation/message-digest.ts'
 import { type FileChanges, fileChangeTotals } from '../tool-calls/changes/file-changes.ts'
 
@@ -8,6 +8,6 @@ const hasChanges = (message: ChatMessage) => digestOf(message).responses.some(({
 
 /** The files that the tools of this chat changed. They are added up again only when there are others. */
 export function useFileChanges(): FileChanges {
-  const changing = useChatList((chat) => chat.messages.filter(hasChanges))
+  const changing = useMessagesThat(hasChanges)
   return useMemo(() => fileChangeTotals(changing), [changing])
 }
