@@ -4,8 +4,8 @@ import { createServer as createHttpServer } from 'node:http'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
-import { generate } from 'selfsigned'
 import { WebSocketServer } from 'ws'
+import { makeCertificate } from '../stand-ins/engine/certificate.ts'
 import { expect, test, type Vesk } from './vesk'
 import { composer } from './window'
 
@@ -56,7 +56,7 @@ test('the first start reports its engine, and pages speak to that certificate al
 
   const address = await page.evaluate(() => window.desktopBridge.getAcpUrl())
   expect(await canConnect(page, address)).toBe(true)
-  const { private: key, cert } = await generate([{ name: 'commonName', value: '127.0.0.1' }])
+  const { key, cert } = makeCertificate()
   const impostor = createServer({ key, cert }).listen(0, '127.0.0.1')
   new WebSocketServer({ server: impostor })
   await once(impostor, 'listening')

@@ -9,10 +9,10 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { type Browser, chromium, type Page } from '@playwright/test'
 import type * as Electron from 'electron'
-import { generate } from 'selfsigned'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { WebSocketServer } from 'ws'
 import { builtParts } from '../../scripts/build.mjs'
+import { makeCertificate } from '../engine/certificate.ts'
 import { connectDesktop, type Desktop } from './control-client'
 
 declare const global: { events: string[]; note(event: string): void }
@@ -349,7 +349,7 @@ test('a file dialog is worked by keys, or answered by a test', async () => {
 })
 
 test('a certificate is judged by the application, for that request alone', async () => {
-  const { private: key, cert } = await generate([{ name: 'commonName', value: '127.0.0.1' }], { keySize: 2048 })
+  const { key, cert } = makeCertificate()
   const fingerprint = `sha256/${createHash('sha256').update(new X509Certificate(cert).raw).digest('base64')}`
   const server = createServer({ key, cert }, (request, response) => response.end(request.headers['x-key'] ?? 'open'))
   new WebSocketServer({ server }).on('connection', (socket) => socket.send('hello'))
