@@ -1,6 +1,19 @@
+import type { Page } from '@playwright/test'
 import { startCompatibleServer } from '../stand-ins/engine/compatible-server'
 import { expect, test } from './vesk'
 import { chat, goTo, say } from './window'
+
+/** A notice leaves after a few seconds, in which a slow machine may not get to look. So the page keeps what it showed. */
+async function watchNotices(page: Page): Promise<() => Promise<string>> {
+  const seen = await page.evaluateHandle(() => {
+    const texts = new Set<string>()
+    new MutationObserver(() => {
+      for (const notice of document.querySelectorAll('[data-sonner-toast]')) texts.add(notice.textContent)
+    }).observe(document.body, { childList: true, subtree: true })
+    return texts
+  })
+  return () => seen.evaluate((texts) => [...texts].join('\n'))
+}
 
 test('a newcomer who saves an endpoint leaves the practice model, in every window at once', async ({ vesk }) => {
   const server = await startCompatibleServer(() => ({ text: 'The endpoint answers' }))
@@ -18,11 +31,11 @@ test('a newcomer who saves an endpoint leaves the practice model, in every windo
   await dialog.getByLabel('Base URL').fill(`${server.url}/v1`)
   await page.getByTestId('compatible-endpoint-test').click()
   await page.getByTestId('cloud-model-tiny').click()
-  const told = [page, other].map((window) => window.getByText('New chats are now answered by tiny.').waitFor())
+  const told = await Promise.all([page, other].map(watchNotices))
   await page.getByTestId('compatible-endpoint-save').click()
   await expect(dialog).toBeHidden()
 
-  await Promise.all(told)
+  for (const notices of told) await expect.poll(notices).toContain('New chats are now answered by tiny.')
   await goTo(page, '/pair?newSession=1')
   await expect(page.getByTestId('model-chip')).toContainText('tiny')
   await say(page, 'Hello')

@@ -5,13 +5,15 @@ import { pathToFileURL } from 'node:url'
 import type { Frame, Page } from '@playwright/test'
 import { test as base, expect, type Vesk } from './vesk'
 
-/** A site that is not Vesk's. */
+/** A site that is not Vesk's. Its `/?to=…` redirects. */
 const test = base.extend<{ site: string }>({
   // biome-ignore lint/correctness/noEmptyPattern: the fixture's first argument must be a pattern
   site: async ({}, use) => {
-    const server = createServer((_request, response) =>
-      response.writeHead(200, { 'content-type': 'text/html' }).end('<p>Foreign</p>'),
-    )
+    const server = createServer(({ url = '' }, response) => {
+      const [, location] = url.split('?to=')
+      if (location) response.writeHead(302, { location }).end()
+      else response.writeHead(200, { 'content-type': 'text/html' }).end('<p>Foreign</p>')
+    })
     await once(server.listen(0, '127.0.0.1'), 'listening')
     await use(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`)
     server.closeAllConnections()
@@ -30,6 +32,10 @@ async function embed(parent: Page | Frame, attributes: Record<string, string>): 
   await frame.locator('p').waitFor({ state: 'attached' })
   return frame
 }
+
+/** For an address that is never shown. */
+const addFrame = (parent: Page | Frame, src: string) =>
+  parent.evaluate((src) => document.body.append(Object.assign(document.createElement('iframe'), { src })), src)
 
 /** What a frame is told that it may do. */
 const rightsOf = (frame: Page | Frame) =>
@@ -83,7 +89,7 @@ for (const [name, open] of Object.entries(windows))
 
     // Not even what the page itself would hand on.
     const allow = 'camera *; microphone *; geolocation *; clipboard-read *; clipboard-write *'
-    const foreign = await embed(page, { src: site, allow })
+    const foreign = await embed(page, { src: `${site}?to=/moved`, allow })
     const inner = await embed(foreign, { srcdoc: '<p>App</p>', sandbox: 'allow-scripts', allow })
     const own = await embed(page, { srcdoc: '<p>Own</p>' })
     for (const frame of [foreign, inner, own]) {
@@ -94,17 +100,19 @@ for (const [name, open] of Object.entries(windows))
 
     const refusals = () => vesk.log.split('A frame was not allowed to load a file').length - 1
     for (const [before, parent] of [page, own].entries()) {
-      await parent.evaluate(
-        (src) => {
-          document.body.append(Object.assign(document.createElement('iframe'), { src }))
-        },
-        pathToFileURL(`${vesk.home}/download.html`).href,
-      )
+      await addFrame(parent, pathToFileURL(`${vesk.home}/download.html`).href)
       await expect.poll(refusals).toBeGreaterThan(before)
     }
     expect(await page.evaluate(() => 'stolen' in window)).toBe(false)
 
     const refused = ['smb://thief.example/share', 'marlo://new-session?prompt=Hello', 'vscode://file/etc/passwd']
+    for (const parent of [page, foreign]) {
+      const src = `${site}?to=${refused[0]}`
+      const stopped = page.waitForEvent('requestfailed', (request) => request.url() === src)
+      await addFrame(parent, src)
+      expect((await stopped).failure()?.errorText).toBe('net::ERR_ABORTED')
+    }
+
     const expected: string[] = []
     const ways: [Page | Frame, (url: string) => void][] = [
       [foreign, (url) => void window.open(url)],

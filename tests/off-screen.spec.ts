@@ -47,7 +47,7 @@ test('off screen, only who has the printed address gets in', async ({ vesk, npmS
     const withEnvironments = execFileSync('ps', ['axeww'], { encoding: 'utf8', maxBuffer: 2 ** 28 })
     expect(withEnvironments.includes(token)).toBe(false)
     expect(vesk.read('profile/logs/main.log')).not.toContain(token)
-    expect(statSync(join(vesk.home, 'output.log')).mode & 0o077).toBe(0)
+    expect(statSync(started.log).mode & 0o077).toBe(0)
   })
 
   await test.step('neither a guess nor another site is answered', async () => {

@@ -73,13 +73,13 @@ function lettersWithoutFont(): string[] {
 
 const NAMED_LETTERS = 12
 
-function refuseBoxes(letters: string[]): void {
+function refuseUnset(letters: string[], reason: string, advice: string): void {
   if (letters.length === 0) return
   const code = (letter: string) => letter.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')
   const named = letters.slice(0, NAMED_LETTERS).map((letter) => `${letter} (U+${code(letter)})`)
   const more = letters.length > NAMED_LETTERS ? ` and ${letters.length - NAMED_LETTERS} more` : ''
   throw new Error(
-    `Nothing was saved: these letters could not be set, since no font on this computer has them: ${named.join(', ')}${more}. Install a font that has them, leave them out, or write a .docx file.`,
+    `Nothing was saved: these letters could not be set, since ${reason}: ${named.join(', ')}${more}. ${advice}`,
   )
 }
 
@@ -93,7 +93,11 @@ export async function markdownToPdf(markdown: string): Promise<Uint8Array> {
     await page.setJavaScriptEnabled(false)
     await page.setOfflineMode(true)
     await page.setContent(`<!doctype html><meta charset="utf-8"><style>${STYLE}</style>${renderToStaticMarkup(text)}`)
-    refuseBoxes(await page.evaluate(lettersWithoutFont))
+    refuseUnset(
+      await page.evaluate(lettersWithoutFont),
+      'no font on this computer has them',
+      'Install a font that has them, leave them out, or write a .docx file.',
+    )
     return await page.pdf({ preferCSSPageSize: true, printBackground: true })
   } finally {
     await browser.close()
@@ -134,6 +138,17 @@ export async function arrangePages(choices: PageChoice[]): Promise<Uint8Array> {
 export async function fillForm(data: Uint8Array, values: Record<string, string | boolean>): Promise<Uint8Array> {
   const document = await load(data)
   const form = document.getForm()
+  const known = new Set(form.getDefaultFont().getCharacterSet())
+  /** The font with which fields are drawn puts a question mark in the place of a letter that it lacks. */
+  const drawable = (value: string | boolean) => {
+    const letters = [...new Set(String(value).replace(/[\t\r\n]/g, ''))]
+    refuseUnset(
+      letters.filter((letter) => !known.has(letter.codePointAt(0)!)),
+      'the font for forms has only those of Western Europe',
+      'Write the value without them, or fill in that field in a PDF reader.',
+    )
+    return String(value)
+  }
   for (const [name, value] of Object.entries(values)) {
     const field = form.getFieldMaybe(name)
     if (!field) {
@@ -145,9 +160,9 @@ export async function fillForm(data: Uint8Array, values: Record<string, string |
     if (field instanceof PDFCheckBox) {
       if (value === true || value === 'true') field.check()
       else field.uncheck()
-    } else if (field instanceof PDFTextField) field.setText(String(value))
-    else if (field instanceof PDFRadioGroup || field instanceof PDFDropdown || field instanceof PDFOptionList)
-      field.select(String(value))
+    } else if (field instanceof PDFTextField) field.setText(drawable(value))
+    else if (field instanceof PDFDropdown || field instanceof PDFOptionList) field.select(drawable(value))
+    else if (field instanceof PDFRadioGroup) field.select(String(value))
     else throw new Error(`The field "${name}" cannot be filled in.`)
   }
   return document.save()

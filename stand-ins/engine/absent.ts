@@ -190,11 +190,14 @@ export const absences: Absence[] = [
   {
     sentence: 'This engine turns no speech into text.',
     reads: {
+      'dictation/config': () => ({ providers: {} }),
       'dictation/models/list': () => ({ models: [] }),
       'dictation/models/download/progress': () => ({}),
     },
     writes: [
       'dictation/transcribe',
+      'dictation/secret/save',
+      'dictation/secret/delete',
       'dictation/models/download',
       'dictation/models/cancel',
       'dictation/models/delete',

@@ -9,7 +9,6 @@ import type { Area } from './area.ts'
 import { appMethods } from './areas/apps.ts'
 import { configurationMethods } from './areas/configuration.ts'
 import { conversationRequests } from './areas/conversation.ts'
-import { dictationMethods } from './areas/dictation.ts'
 import { extensionMethods } from './areas/extensions.ts'
 import { mediaMethods } from './areas/media.ts'
 import { providerMethods } from './areas/providers.ts'
@@ -78,7 +77,6 @@ export function startEngine(plays: readonly Play[] = []) {
   let handlers = withAbsences({
     ...appMethods(engine),
     ...configurationMethods(engine),
-    ...dictationMethods(engine),
     ...extensionMethods(engine),
     ...mediaMethods(engine),
     ...providerMethods(engine),

@@ -21,6 +21,28 @@ const ignore = () => {}
 const base64 = (content: ArrayBuffer | string) => Buffer.from(content as string).toString('base64')
 const entries = (headers: Headers) => [...headers].map(([name, value]) => ({ name, value }))
 
+const ANSWERED_DOCUMENTS = { urlPattern: 'http*', resourceType: 'Document', requestStage: 'Response' } as const
+
+/** Chromium crashes, with every window, when a site redirects a frame to an address of another program. */
+function leadsOffTheWeb({ resourceType, request, responseStatusCode = 0, responseHeaders = [] }: Paused): boolean {
+  if (resourceType !== 'Document' || responseStatusCode < 300 || responseStatusCode > 399) return false
+  const targets = responseHeaders.filter(({ name }) => name.toLowerCase() === 'location')
+  return targets.some(({ value }) => !/^https?:$/.test(URL.parse(value, request.url)?.protocol ?? ''))
+}
+
+const abort = (page: Channel, { requestId }: Paused) =>
+  page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+
+/** For a frame that runs in another process, whose requests its page is not told of. */
+export function watchRedirects(frame: Channel): void {
+  frame.on('Fetch.requestPaused', (paused) => {
+    const { requestId } = paused
+    const answered = leadsOffTheWeb(paused) ? abort(frame, paused) : frame.send('Fetch.continueRequest', { requestId })
+    answered.catch(ignore)
+  })
+  frame.send('Fetch.enable', { patterns: [ANSWERED_DOCUMENTS] }).catch(ignore)
+}
+
 /** Stands between a page and the network: for what Chromium cannot fetch, must not load, or sends with other headers. */
 export async function watchRequests(rules: Rules): Promise<void> {
   const { page, session, syncAddress } = rules
@@ -31,6 +53,7 @@ export async function watchRequests(rules: Rules): Promise<void> {
     patterns: [
       { urlPattern: `${syncAddress}*` },
       { urlPattern: '*', resourceType: 'Document' },
+      ANSWERED_DOCUMENTS,
       ...[...schemes].map((scheme) => ({ urlPattern: `${scheme}:*` })),
       ...(hasHooks ? [{ urlPattern: 'http*' }] : []),
     ],
@@ -55,9 +78,12 @@ async function answer(rules: Rules, paused: Paused, hasHooks: boolean): Promise<
     const response = await session.answerScheme(new Request(request.url, { method, headers }))
     return fulfil(response.status, entries(response.headers), base64(await response.arrayBuffer()))
   }
+  if (leadsOffTheWeb(paused)) return abort(page, paused)
+  // A request that failed is paused a second time, and has no answer.
+  if (paused.responseErrorReason) return page.send('Fetch.continueRequest', { requestId })
   if (resourceType === 'Document' && paused.responseStatusCode === undefined)
     if (!rules.mayNavigate(request.url + (request.urlFragment ?? ''), frameId === rules.mainFrame))
-      return page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      return abort(page, paused)
   if (!hasHooks || !request.url.startsWith('http')) return page.send('Fetch.continueRequest', { requestId })
   return passHooks(rules, paused)
 }

@@ -20,7 +20,7 @@ import { nativeTheme } from './native-theme'
 import { windowShowing } from './open-windows'
 import type { FromAnyFrame, KeyPress, ToMain } from './page/host'
 import { PageLink } from './page-link'
-import { watchRequests } from './page-requests'
+import { watchRedirects, watchRequests } from './page-requests'
 import { answerPanel, dropPanels, panelWasDrawn } from './panels'
 import { mayUse } from './permissions'
 import { type Session, session } from './session'
@@ -94,7 +94,10 @@ export class WebContents extends EventEmitter implements Members {
     },
     onMessage: (message) => this.#hear(message),
     onFrameMessage: (message) => this.#hearFromAnyFrame(message),
-    onFrameProcess: (frame) => this.#followOpened(frame),
+    onFrameProcess: (frame) => {
+      this.#followOpened(frame)
+      watchRedirects(frame)
+    },
     mayUse: (question, asker) => mayUse(this, question, asker),
     state: () => ({
       accelerators: this.window?.accelerators() ?? [],

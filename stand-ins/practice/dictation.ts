@@ -6,12 +6,19 @@ const MODELS = [
   { id: 'tiny', label: 'Tiny', description: 'Quick, for short commands', sizeMb: 75 },
   { id: 'small', label: 'Small', description: 'A good balance', sizeMb: 466 },
 ]
+const CLOUD_KEYS: Record<string, string> = { openai: 'OPENAI_API_KEY', groq: 'GROQ_API_KEY' }
 const RECOMMENDED = 'small'
 const MODEL_KEY = 'LOCAL_WHISPER_MODEL'
 /** A practice download takes this long. */
 const DOWNLOAD_MS = 3000
 
-const play: Play = ({ world }, real) => {
+function keyOf(provider: string): string {
+  const key = CLOUD_KEYS[provider]
+  if (!key) throw refused(`The dictation provider “${provider}” takes no key.`)
+  return key
+}
+
+const play: Play = ({ world }) => {
   const kept = world.part<{ downloaded: string[] }>('dictation', () => ({ downloaded: [] }))
   const downloads = new Map<string, { began: number; timer: NodeJS.Timeout }>()
   const find = (id: string) => {
@@ -25,8 +32,17 @@ const play: Play = ({ world }, real) => {
   }
 
   return {
-    '_marlo/unstable/dictation/config': async (params, client) => {
-      const { providers } = await real['_marlo/unstable/dictation/config'](params, client)
+    '_marlo/unstable/dictation/config': () => {
+      const clouds = Object.entries(CLOUD_KEYS).map(([id, configKey]) => [
+        id,
+        {
+          configured: world.secrets.get(configKey) !== undefined,
+          description: 'In the cloud, with your own key',
+          usesProviderConfig: id === 'openai',
+          settingsPath: id === 'openai' ? 'Providers › OpenAI' : null,
+          configKey,
+        },
+      ])
       const selectedModel = world.config.get(MODEL_KEY)
       const local = {
         configured: kept.value.downloaded.length > 0,
@@ -37,8 +53,10 @@ const play: Play = ({ world }, real) => {
         selectedModel: typeof selectedModel === 'string' ? selectedModel : null,
         availableModels: MODELS.map(({ id, label, description }) => ({ id, label, description })),
       }
-      return { providers: { local, ...providers } }
+      return { providers: { local, ...Object.fromEntries(clouds) } }
     },
+    '_marlo/unstable/dictation/secret/save': ({ provider, value }) => world.secrets.set(keyOf(provider), value),
+    '_marlo/unstable/dictation/secret/delete': ({ provider }) => world.secrets.set(keyOf(provider), undefined),
     '_marlo/unstable/dictation/transcribe': ({ audio }) => {
       if (!audio) throw refused('The recording is empty.')
       return { text: 'This is a practice transcription.' }
@@ -81,5 +99,5 @@ const play: Play = ({ world }, real) => {
   }
 }
 
-/** Local models that seem to download, and one sentence for every recording. */
+/** Local models that seem to download, clouds that take a key, and one sentence for every recording. */
 export const dictation: Share = { name: 'dictation', play }

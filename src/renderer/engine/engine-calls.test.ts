@@ -22,7 +22,7 @@ import { setSessionModelOptions } from './sessions/session-model.ts'
 let engine: TestEngine
 
 beforeAll(async () => {
-  engine = await startTestEngine()
+  engine = await startTestEngine({ VESK_PRACTICE: '1' })
   stubPage(() => engine.url)
 })
 afterAll(async () => {

@@ -59,7 +59,9 @@ export function conversationRequests({ world, audience, turns }: Engine): Conver
       const marlo = { keysInFile: {}, ...Object.fromEntries(features.filter(Boolean).map((name) => [name, {}])) }
       return { protocolVersion: PROTOCOL_VERSION, vevevCapabilities: { _meta: { marlo } } }
     },
-    authenticate: () => ({}),
+    authenticate: () => {
+      throw refused('This engine has no sign-in of its own.')
+    },
 
     'session/new': async ({ cwd, _meta }, client) => {
       const { provider: usual, model: usualModel } = world.defaults
@@ -172,9 +174,8 @@ export function conversationRequests({ world, audience, turns }: Engine): Conver
       session.changed()
       return optionsOf(session)
     },
-    'session/set_mode': ({ sessionId }) => {
-      world.sessions.get(sessionId)
-      return {}
+    'session/set_mode': () => {
+      throw refused('This engine keeps no mode for one chat. MARLO_MODE sets it for all of them.')
     },
     'session/set_model': ({ sessionId, ...rest }) => {
       const session = world.sessions.get(sessionId)

@@ -6,7 +6,8 @@ it('the first model that really answers takes the place of the practice model, a
   const server = await startCompatibleServer(({ body }) =>
     body.model === 'tiny' ? { text: 'Fine.' } : { status: 404, body: { error: { message: 'No such model' } } },
   )
-  const engine = await startTestEngine()
+  // Only there is a key played, with which no model answers.
+  const engine = await startTestEngine({ VESK_PRACTICE: '1' })
   onTestFinished(async () => {
     server.stop()
     await engine.stop()

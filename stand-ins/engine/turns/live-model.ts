@@ -5,7 +5,7 @@ import { refused } from '../failures.ts'
 import { anthropic } from '../models/anthropic.ts'
 import { ask } from '../models/ask.ts'
 import { practiceKey, reachable } from '../models/connections.ts'
-import type { Endpoint } from '../models/endpoint.ts'
+import { type Endpoint, whyUnreachable } from '../models/endpoint.ts'
 import { contextLimitOf, defaultModelOf, learnContextLimit, listingOf } from '../models/inventory.ts'
 import { ProviderFailure } from '../models/provider-failure.ts'
 import type { Effort, Message, Question } from '../models/question.ts'
@@ -72,6 +72,8 @@ class Conversation {
     const provider = listProviders(world).find(({ id }) => id === providerId)
     if (!provider)
       throw failure(`The provider of this chat, “${providerId}”, is no longer there. Choose another model.`)
+    const reason = whyUnreachable(provider)
+    if (reason) throw failure(reason)
     if (!isConfigured(world, provider))
       throw failure(`${provider.name} is not set up. Do that under Providers.`, 'auth')
     if (practiceKey(world, provider))

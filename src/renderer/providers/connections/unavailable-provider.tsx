@@ -10,7 +10,7 @@ export function UnavailableChip() {
   return <Chip icon={<Unplug aria-hidden />}>{formatMessage(messages.unavailable)}</Chip>
 }
 
-/** Stands where a provider would be set up, when the engine says that it cannot reach it. */
+/** Stands where a provider would be set up or chosen, when the engine says that it cannot reach it. */
 export const UnavailableProvider = ({ reason, className }: { reason: string; className?: string }) => (
   <div data-testid="provider-unavailable" className={cn('flex flex-col items-start gap-1.5', className)}>
     <UnavailableChip />

@@ -8,6 +8,8 @@ export interface Chosen {
   choice?: ModelChoice
   /** It thinks before it answers. */
   reasons: boolean
+  /** The engine cannot reach its provider. */
+  isUnavailable?: boolean
 }
 
 export interface ChoiceProps {

@@ -19,6 +19,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import type { ViewName } from '../../foundation/navigation/view-navigation.ts'
 import { AlertBox } from '../alert-box.tsx'
 import { ConnectionFailure } from '../connections/connection-help.tsx'
+import { UnavailableProvider } from '../connections/unavailable-provider.tsx'
 import { isOfferedInLocalEdition } from '../offered-providers.ts'
 import { useProviderList } from '../use-provider-list.ts'
 import type { ChoiceProps } from './choice-props.ts'
@@ -72,6 +73,7 @@ export function ProviderChoice({
 
   const isPool = isLocal && id === SWARM_PROVIDER
   const entry = providers?.find(({ name }) => name === id)
+  const unavailable = entry?.unavailable_reason
   const result = useProviderModels(entry?.is_configured && !isPool ? entry : undefined)
   const problem = useConnectionProblem(entry)
   const warning = result?.warning || problem
@@ -121,7 +123,7 @@ export function ProviderChoice({
     select({ provider: id, model: isToBeTyped ? '' : (option?.value ?? ''), isTyped: isToBeTyped })
   }
 
-  const missingModel = isAttempted && id && !model && (
+  const missingModel = isAttempted && id && !unavailable && !model && (
     <ErrorLine>{formatMessage(messages.selectOrEnterModel)}</ErrorLine>
   )
   const typedModel = (beside?: ReactNode) => (
@@ -140,6 +142,7 @@ export function ProviderChoice({
   )
 
   const modelPart = () => {
+    if (unavailable) return <UnavailableProvider reason={unavailable} />
     if (isPool)
       return (
         <div
@@ -240,11 +243,12 @@ export function ProviderChoice({
         {isAttempted && !id && <ErrorLine>{formatMessage(messages.selectProvider)}</ErrorLine>}
         {id && modelPart()}
         {missingModel}
-        {id && reasons && <ThinkingEffortField effort={effort} onChange={setEffort} />}
+        {id && !unavailable && reasons && <ThinkingEffortField effort={effort} onChange={setEffort} />}
       </div>
       {footer({
         choice: id && model ? { name: model, provider: id, subtext: entry?.metadata.display_name ?? id } : undefined,
         reasons,
+        isUnavailable: Boolean(unavailable),
       })}
     </>
   )

@@ -81,7 +81,7 @@ export function SwitchModelModal({
       <Button
         variant="primary"
         icon={isChanging && <Spinner />}
-        disabled={isChanging || (isAttempted && !chosen.choice)}
+        disabled={isChanging || chosen.isUnavailable || (isAttempted && !chosen.choice)}
         onClick={() => void select(chosen)}
       >
         {formatMessage(messages.selectModelButton)}
