@@ -219,12 +219,13 @@ test('a recipe writes its prompt into the box once the person trusts it, and ove
   const seen = box.filter({ visible: true })
   const open = async (prompt: string, typed: string) => {
     const _meta = { recipe: { title: prompt, description: 'Tells the weather', prompt } }
-    await vesk.engine({ do: 'plan', method: 'session/load', answer: { _meta }, delayMs: typed ? 1500 : 0 })
+    await vesk.engine({ do: 'plan', method: 'session/load', answer: { _meta }, isHeld: true })
     const [id] = await vesk.engine<string[]>({ do: 'set', sessions: [{ title: prompt, messages: [] }] })
     await page.evaluate((to) => {
       location.hash = `#/pair?resumeSessionId=${to}`
     }, id)
     if (typed) await page.locator(`[data-session-id="${id}"]`).getByTestId('chat-input').fill(typed)
+    await vesk.engine({ do: 'release' })
     await trust.waitFor()
     await expect(seen).toHaveValue(typed)
     await trust.click()

@@ -44,6 +44,13 @@ test('after the engine has died, a failed prompt says what helps', async ({ vesk
     ])
     await banner.getByRole('button', { name: 'Dismiss' }).click()
   }
+
+  // What was written stays within reach, also after a screen without the chats.
+  await composer(page).fill('A long draft')
+  await goTo(page, '/configure-providers')
+  await expect(page.locator('[data-session-id]')).toHaveCount(0)
+  await page.goBack()
+  await expect(composer(page)).toHaveValue('A long draft')
 })
 
 test('a project whose folder was deleted goes when its list is next shown', async ({ vesk }) => {

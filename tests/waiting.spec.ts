@@ -123,6 +123,25 @@ test('what is typed while a chat loads interrupts nothing, and goes when it is t
   await expect(tiles(page)).toHaveCount(1)
 })
 
+test('nothing that waits runs a recipe before the person trusts it', async ({ vesk }) => {
+  const { page, ids } = await startWithChats(vesk)
+  const recipe = { title: 'Weather', description: 'Tells the weather', prompt: 'How is it?' }
+  const question = page.getByTestId('recipe-warning-modal')
+  await vesk.engine({ do: 'plan', method: 'session/load', isHeld: true, answer: { _meta: { recipe } } })
+  await show(page, ids[0])
+  await say(page, 'Will it rain?')
+  await expect(queued(page)).toHaveCount(1)
+  await vesk.engine({ do: 'release' })
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(page.getByTestId('continue-landing')).toBeVisible()
+  expect(await sent(vesk)).toEqual([])
+
+  await show(page, ids[0])
+  await question.getByRole('button', { name: 'Trust and Execute' }).click()
+  await expect.poll(() => sent(vesk)).toEqual(['Will it rain?'])
+  await expect(composer(page)).toHaveValue('')
+})
+
 test('all that waits in a chat outlives its card, and goes on without one', async ({ vesk }) => {
   const { page, ids } = await startWithChats(vesk, 12)
   const [id, ...others] = ids
@@ -170,6 +189,24 @@ test('all that waits in a chat outlives its card, and goes on without one', asyn
   await leaveChats(page)
   await open(page, id)
   await expect(prompts(page).last()).toHaveText('A draft')
+})
+
+test('what waits in a chat that is being deleted is not sent, unless the chat stays', async ({ vesk }) => {
+  const { page, ids } = await startWithChats(vesk)
+  await page.reload()
+  await open(page, ids[0])
+  await say(page, 'Go on #wait:600000')
+  await say(page, 'And then')
+  await vesk.engine({ do: 'plan', method: 'session/delete', isHeld: true, error: { message: 'Not now' } })
+  await page.getByTestId(`session-row-${ids[0]}`).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Delete session' }).click()
+  await page.getByRole('menuitem', { name: 'Confirm delete (cannot be undone)' }).click()
+  await vesk.engine({ do: 'go-on' })
+  await isIn(page, 'idle')
+  await expect(queued(page)).toHaveCount(1)
+  expect(await sent(vesk)).toHaveLength(1)
+  await vesk.engine({ do: 'release' })
+  await expect(prompts(page).last()).toHaveText('And then')
 })
 
 test('an edit as a fork is sent once, wherever the person goes meanwhile', async ({ vesk }) => {
@@ -283,6 +320,17 @@ test('after a cut, another window shows the chat as it is', async ({ vesk }) => 
   await vesk.engine({ do: 'release' })
   await expect(prompts(there)).toHaveText(['First', 'Better', 'Fourth'])
 
+  // Of an engine that does not tell of its cuts, the windows tell each other.
+  await isIn(here, 'idle')
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/session/conversation/truncate', answer: {} })
+  await hold(vesk, 'session/prompt')
+  await rewrite(here, 'Fourth', 'Fifth')
+  await inPlace(here).click()
+  await expect(prompts(there)).toHaveText(['First', 'Better'])
+  await vesk.engine({ do: 'release' })
+  await expect(prompts(there)).toHaveText(['First', 'Better', 'Fifth'])
+
+  await expect(chat(here)).toContainText('I read “Fifth”')
   await isIn(here, 'idle')
   await say(here, '/clear ')
   await expect(chat(there).getByTestId('message-container')).toHaveCount(0)

@@ -48,7 +48,7 @@ export function SubmitErrorBanner() {
   if (error === undefined) return null
   const title = formatMessage(messages.promptFailed)
   return (
-    <div className={cn(columnClass, 'pt-3')}>
+    <div className={cn(columnClass, 'pt-3 pb-2')}>
       <div
         role="status"
         data-testid="submit-error-banner"

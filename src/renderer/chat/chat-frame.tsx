@@ -1,4 +1,4 @@
-import { type MouseEvent, type RefObject, useEffect, useState } from 'react'
+import { type MouseEvent, type RefObject, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useIsLocalEdition } from '../engine/edition/use-edition.ts'
 import { SearchContainer } from '../foundation/find/search-container.tsx'
@@ -19,11 +19,10 @@ import { useChatStateText } from './conversation/loading-indicator.tsx'
 import { ProgressiveMessageList } from './conversation/progressive-message-list.tsx'
 import { baseChatMessages as messages } from './messages.ts'
 import { dialogs, openings, rails, rowsUnderList, runSide, topDock, trays } from './places.ts'
-import { useRecipeAccepted } from './recipe/use-recipe-accepted.ts'
+import { useTrustQuestion } from './recipe/use-trust-question.ts'
 import { TopBand } from './top-band.tsx'
 import { useBandHeight } from './use-band-height.ts'
 import { useCurrentChat } from './use-current-chat.ts'
-import { acceptedRecipes } from './waiting/outbox.ts'
 
 interface ChatFrameProps extends Pick<ChatPaneProps, 'setChat'> {
   scrollArea: RefObject<ScrollAreaHandle | null>
@@ -32,15 +31,11 @@ interface ChatFrameProps extends Pick<ChatPaneProps, 'setChat'> {
 /** Where everything in a chat stands. Who stands there is not its concern. */
 export function ChatFrame({ scrollArea, setChat }: ChatFrameProps) {
   const { sessionId } = useChatScope()
-  const recipe = useChat((chat) => chat.session?.recipe)
-  const isRecipeAccepted = useRecipeAccepted()
   const isLocal = useIsLocalEdition()
   const isLive = useLiveRun(sessionId)
   const bandHeight = useBandHeight()
   useCurrentChat(setChat)
-  useEffect(() => {
-    if (isRecipeAccepted) acceptedRecipes.set(sessionId, recipe)
-  }, [isRecipeAccepted, sessionId, recipe])
+  useTrustQuestion()
 
   const conversation = <Conversation scrollArea={scrollArea} />
   return (

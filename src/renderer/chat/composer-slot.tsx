@@ -8,12 +8,15 @@ import ComposerCard from './composer/composer-card.tsx'
 import { useChat, useChatScope, useMessagesThat } from './controller/chat-scope.ts'
 import { gutterClass } from './conversation/column.ts'
 import { digestOf } from './conversation/message-digest.ts'
+import { useAwaitsTrust } from './recipe/accepted-recipes.ts'
 import { substituteRecipeParameters } from './recipe/recipe-texts.ts'
 import { firstMessages } from './waiting/first-message.ts'
 import { useKept } from './waiting/kept-by-chat.ts'
-import { acceptedRecipes } from './waiting/outbox.ts'
 
 const FOCUS_MS = 100
+
+/** Whoever has gone to a control of the chat or into a menu by then, such as that of its folder, goes on there. */
+const GONE_ON = '[data-session-id]:not([inert]) :is(input, textarea, button), [role=menu][data-state=open]'
 
 /** Takes from the chat what the composer is told of it. */
 export function ComposerSlot() {
@@ -44,9 +47,7 @@ export function ComposerSlot() {
   useEffect(() => {
     if (!isActiveSession) return
     const focus = () => {
-      // Whoever types in another field of the chat by now, such as that for finding text, goes on there.
-      const isTyping = document.activeElement?.matches('[data-session-id]:not([inert]) :is(input, textarea)')
-      if (!isTyping) inputRef.current?.focus()
+      if (!document.activeElement?.closest(GONE_ON)) inputRef.current?.focus()
     }
     if (isLoading) focus()
     const timer = setTimeout(focus, FOCUS_MS)
@@ -59,7 +60,7 @@ export function ComposerSlot() {
     updateSession((now) => ({ ...now, working_dir: path }))
   }
 
-  const recipe = useKept(acceptedRecipes, sessionId)
+  const recipe = useAwaitsTrust() ? undefined : session?.recipe
   const isOpenedWithMessage = useKept(firstMessages, sessionId) !== undefined
   // What is sent by itself does not also wait in the box. The view can be a moment behind on whether it has gone.
   const isEmpty =

@@ -6,7 +6,8 @@ import type { ToolCallCardProps } from './tool-calls/tool-call-card-props.ts'
 
 /*
  * What a chat offers to the rooms above it. A part reads its chat with `useChat` and `useChatScope`, and one of the
- * composer also uses `useComposerScope`. It draws nothing while it has nothing to say.
+ * composer also uses `useComposerScope`. It draws nothing while it has nothing to say. Trays and rows are given the
+ * chat's whole width: `columnClass` lines them up with the messages.
  */
 
 export const aroundChat = createPlace<Wrapper>('Around a whole chat, inside its scope')

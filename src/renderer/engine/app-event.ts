@@ -15,6 +15,8 @@ export interface AppEventDetails {
   'session-deleted': { sessionId: string }
   'session-renamed': { sessionId: string; newName: string; userInitiated?: true }
   'session-forked': { newSessionId: string; shouldStartVevev: true; editedMessage: string; images: Attachment[] }
+  /** The conversation was cut from a moment on, in Unix seconds, by an engine that does not tell of it. */
+  'session-cut': { sessionId: string; from: number }
   'session-status-update': {
     sessionId: string
     streamState: 'idle' | 'loading' | 'streaming' | 'error'

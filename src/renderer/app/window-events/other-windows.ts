@@ -1,10 +1,12 @@
 import { type AppEvent, fireAppEvent, onAppEvent } from '../../engine/app-event.ts'
+import { takeCut } from '../../engine/chat/session-updates.ts'
 
 /** What a window tells the others of sessions, projects and providers, so that all of them show the same. */
 const shared = [
   'session-created',
   'session-renamed',
   'session-deleted',
+  'session-cut',
   'projects-changed',
   'providers-changed',
 ] as const
@@ -21,6 +23,7 @@ export function shareSessionEvents(): () => void {
       if (!isRelaying) channel.postMessage({ name, detail: detailThere(name, detail) })
     }),
   )
+  ends.push(onAppEvent('session-cut', takeCut))
   channel.onmessage = ({ data: { name, detail } }: MessageEvent) => {
     isRelaying = true
     fireAppEvent(name, detail)

@@ -4,7 +4,7 @@ import { resolveNeedsYouItem, sessionActivityStore } from '../../engine/activity
 import { stopTurnElsewhere, turnElsewhereOf } from '../../engine/activity/turn-elsewhere.ts'
 import { chatSessionReader, chatSessionStore } from '../../engine/chat/chat-session-store.ts'
 import { sessionActions } from '../../engine/sessions/session-actions.ts'
-import type { SessionRecord } from '../../engine/sessions/session-record.ts'
+import { sessionsBeingDeleted } from '../../engine/sessions/session-calls.ts'
 import { createListeners, type Listeners } from '../../stores/listeners.ts'
 import { drafts, withPut } from '../composer/draft.ts'
 import { messageQueues, type QueuedMessage } from '../composer/queue/message-queue.ts'
@@ -13,6 +13,7 @@ import { promptHistory } from '../composer/recall/prompt-history.ts'
 import type { SubmitPayload } from '../controller/chat-controller.ts'
 import { chatOperations } from '../controller/chat-operations.ts'
 import { editKeyOf, messageEdits, writeEdit } from '../conversation/message-edits.ts'
+import { acceptedRecipes, awaitsTrust } from '../recipe/accepted-recipes.ts'
 import {
   answerQueues,
   type Delivery,
@@ -46,9 +47,6 @@ export interface Outbox {
   readonly advance: () => void
 }
 
-/** The recipe that the person has trusted for each chat. Until then nothing begins it by itself. */
-export const acceptedRecipes = createKept<SessionRecord['recipe']>(undefined, () => false)
-
 const outboxes = createKept<Outbox | undefined>(undefined, () => false)
 
 export function outboxOf(sessionId: string): Outbox {
@@ -73,7 +71,7 @@ function follow() {
       for (const sessionId of new Set(waiting.flatMap((kind) => kind.chats()))) outboxOf(sessionId).advance()
     })
   }
-  for (const source of [...waiting, acceptedRecipes, sessionActivityStore]) source.subscribe(look)
+  for (const source of [...waiting, acceptedRecipes, sessionsBeingDeleted, sessionActivityStore]) source.subscribe(look)
   chatSessionStore.subscribeAny(look)
   look()
 }
@@ -88,29 +86,28 @@ function createOutbox(sessionId: string): Outbox {
     const first = firstMessages.get(sessionId)
     const { session, messages = [] } = current() ?? {}
     if (!first || !session) return
-    const isRecipeAccepted = acceptedRecipes.get(sessionId) === session.recipe
-    return firstStep(first, { session, hasMessages: messages.length > 0, isRecipeAccepted })
+    return firstStep(first, { session, hasMessages: messages.length > 0, isRecipeAccepted: !awaitsTrust(session) })
   }
 
-  /** The conversation is still to be read, could not be read, or is being cut for an edit. */
+  /** The conversation is still to be read, could not be read, is being cut for an edit, or is about to go. */
   function isUnready() {
+    if (sessionsBeingDeleted.get().includes(sessionId)) return true
     const chat = current()
     return !chat?.session || (chat.chatState === 'thinking' && chat.activePromptAttemptId === null)
   }
   const isBusy = () => !isUnready() && (current()?.chatState !== 'idle' || turnElsewhereOf(sessionId) !== undefined)
   const isStopping = () => Boolean(current()?.pendingCancelPromptAttemptId)
   const isAtRest = () => !isUnready() && !isBusy() && !isStopping()
-  const isFirstAhead = () => ['send', 'await-trust'].includes(stepOfFirst()?.do ?? '')
+  const isYetToBegin = () => awaitsTrust(current()?.session) || stepOfFirst()?.do === 'send'
 
   const chat = (): QueuedChat => ({
     isBusy: isBusy(),
     isStopping: isStopping(),
-    isHeld: isUnready() || isFirstAhead() || hasHeldAnswers(answerQueues.get(sessionId)),
+    isHeld: isUnready() || isYetToBegin() || hasHeldAnswers(answerQueues.get(sessionId)),
     hasFailed: () => current()?.submitError !== undefined,
   })
 
-  const waitFirst = ({ msg: content, images, needsYouAnswers }: SubmitPayload) =>
-    queue.addFirst({ content, images, needsYouAnswers })
+  const waitFirst = ({ msg: content, ...rest }: SubmitPayload) => queue.addFirst({ content, ...rest })
 
   function send(payload: SubmitPayload) {
     const hasContent = payload.msg.trim() !== '' || payload.images.length > 0
@@ -180,16 +177,17 @@ function createOutbox(sessionId: string): Outbox {
         void sessionActions.loadSession(sessionId)
       rescueEdits()
       begin()
-      if (isAtRest() && !isFirstAhead()) void flushQueuedAnswers(sessionId, delivery())
+      if (isAtRest() && !isYetToBegin()) void flushQueuedAnswers(sessionId, delivery())
       queue.follow()
     },
   }
 }
 
-const payloadOf = ({ content: msg, images, needsYouAnswers }: QueuedMessage): SubmitPayload => ({
+const payloadOf = ({ content: msg, images, needsYouAnswers, answerOn }: QueuedMessage): SubmitPayload => ({
   msg,
   images: [...images],
   needsYouAnswers,
+  answerOn,
 })
 
 function remembered({ content }: QueuedMessage, hasGone: boolean) {

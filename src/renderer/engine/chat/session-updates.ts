@@ -1,6 +1,6 @@
 import type { SessionUpdateNotice } from '../../../shared/protocol/acp.ts'
 import type { EngineSessionUpdate } from '../../../shared/protocol/engine-calls.ts'
-import { fireAppEvent } from '../app-event.ts'
+import { type AppEventDetails, fireAppEvent } from '../app-event.ts'
 import { chatSessionReader, chatSessionWriter } from './chat-session-store.ts'
 import { cutMessages } from './cut-messages.ts'
 import { readEngineMeta, toolNotificationOf } from './engine-meta.ts'
@@ -14,9 +14,12 @@ export function handleSessionUpdateNotification(notice: SessionUpdateNotice) {
   if (update.sessionUpdate !== 'session_info_update') return
   if (update.title && update.title !== knownName) fireAppEvent('session-renamed', { sessionId, newName: update.title })
   const { truncatedFrom } = readEngineMeta(update._meta)
-  if (truncatedFrom === undefined) return
-  const messages = chatSessionReader.getSnapshot(sessionId)?.messages ?? []
-  chatSessionWriter.setMessages(sessionId, cutMessages(messages, truncatedFrom))
+  if (truncatedFrom !== undefined) takeCut({ sessionId, from: truncatedFrom })
+}
+
+export function takeCut({ sessionId, from }: AppEventDetails['session-cut']) {
+  const messages = chatSessionReader.getSnapshot(sessionId)?.messages
+  if (messages) chatSessionWriter.setMessages(sessionId, cutMessages(messages, from))
 }
 
 export function handleEngineSessionUpdate(notice: EngineSessionUpdate) {

@@ -1,5 +1,5 @@
 import type { ElicitationAnswer, ElicitationRequest } from '../../../shared/protocol/acp.ts'
-import { createStore } from '../../stores/create-store.ts'
+import { createStore, type Store } from '../../stores/create-store.ts'
 import { chatSessionWriter } from '../chat/chat-session-store.ts'
 import type { ElicitationStatus, PendingElicitation } from '../chat/fold-notices.ts'
 
@@ -13,6 +13,8 @@ interface Waiting {
   answer: (answer: ElicitationAnswer) => void
   timer: ReturnType<typeof setTimeout>
   deadline: number
+  /** What the person has put into its fields, by their names. */
+  entered: Store<Readonly<Record<string, unknown>>>
 }
 
 const CANCEL: ElicitationAnswer = { action: 'cancel' }
@@ -23,12 +25,17 @@ const store = createStore<readonly Waiting[]>([])
 /** The forms that nobody filled in. */
 const expired = new Set<string>()
 
+const find = (elicitationId: string) => store.get().find(({ elicitation }) => elicitation.id === elicitationId)
+
 /** How many milliseconds a form still waits: 0 when its time has run out, undefined when it ended otherwise. */
 export function elicitationTimeLeft(elicitationId: string): number | undefined {
   if (expired.has(elicitationId)) return 0
-  const found = store.get().find(({ elicitation }) => elicitation.id === elicitationId)
+  const found = find(elicitationId)
   return found && Math.max(0, found.deadline - Date.now())
 }
+
+/** What has been filled in is kept for as long as the form waits, whatever shows it meanwhile. */
+export const enteredInto = (elicitationId: string) => find(elicitationId)?.entered
 
 export async function handleElicitationRequest(request: ElicitationRequest): Promise<ElicitationAnswer> {
   const { mode, sessionId } = request
@@ -40,7 +47,10 @@ export async function handleElicitationRequest(request: ElicitationRequest): Pro
       end(sessionId, elicitation.id, 'cancelled', CANCEL)
     }
     const timer = setTimeout(giveUp, LIMIT_MS)
-    store.set([...store.get(), { elicitation, answer, timer, deadline: Date.now() + LIMIT_MS }])
+    store.set([
+      ...store.get(),
+      { elicitation, answer, timer, deadline: Date.now() + LIMIT_MS, entered: createStore({}) },
+    ])
     chatSessionWriter.applyElicitationRequest(elicitation)
   })
 }

@@ -229,6 +229,8 @@ async function updateMessage(
     await truncateConversation(sessionId, edited.created)
     const now = currentOf(sessionId, options)?.messages ?? []
     const at = now.findIndex(({ id }) => id === messageId)
+    // An engine that tells of cuts has done so by now, and to every window.
+    if (at >= 0) fireAppEvent('session-cut', { sessionId, from: edited.created })
     // The page dates its own lines and cards by its clock, which can be behind the prompt that they belong to.
     const kept = now
       .slice(0, at < 0 ? undefined : at)

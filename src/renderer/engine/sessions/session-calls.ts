@@ -1,4 +1,5 @@
 import type { SessionInfo } from '../../../shared/protocol/sessions.ts'
+import { createStore } from '../../stores/create-store.ts'
 import { fireAppEvent } from '../app-event.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
 import { type SessionListItem, toSessionListItem } from './session-record.ts'
@@ -38,11 +39,19 @@ export async function renameSession(sessionId: string, title: string): Promise<v
   fireAppEvent('session-renamed', { sessionId, newName: title, userInitiated: true })
 }
 
+/** Those whose deletion is under way. It ends a running turn first, so that such a chat seems free for a moment. */
+export const sessionsBeingDeleted = createStore<readonly string[]>([])
+
 /** Deletes a session for good. Every window then forgets what it holds of it. */
 export async function deleteSession(sessionId: string): Promise<void> {
-  const { marlo } = await getEngineClient()
-  await marlo.sessionDelete({ sessionId })
-  fireAppEvent('session-deleted', { sessionId })
+  sessionsBeingDeleted.set([...sessionsBeingDeleted.get(), sessionId])
+  try {
+    const { marlo } = await getEngineClient()
+    await marlo.sessionDelete({ sessionId })
+    fireAppEvent('session-deleted', { sessionId })
+  } finally {
+    sessionsBeingDeleted.set(sessionsBeingDeleted.get().filter((id) => id !== sessionId))
+  }
 }
 
 export async function closeSession(sessionId: string): Promise<void> {

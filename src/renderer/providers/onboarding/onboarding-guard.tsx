@@ -3,6 +3,7 @@ import { lazy, type ReactNode, useEffect, useEffectEvent, useState } from 'react
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { errorText } from '../../../shared/error-text.ts'
+import { engineLoss } from '../../engine/connection/engine-connection.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
 import { surfaces, typeScale } from '../../foundation/look/class-maps.ts'
@@ -15,18 +16,26 @@ import { checkProvider } from './provider-check.ts'
 
 const FirstRun = lazy(() => import('./first-run.tsx'))
 
+let hasLetIn = false
+
+/** An engine that has died will never answer, and what the person wrote into their chats must stay within reach. */
+const isPastChecking = () => hasLetIn && engineLoss.get() !== undefined
+
 /** Nobody can chat before somebody answers: until then the first run stands in place of the App. */
 export default function OnboardingGuard({ children }: { children: ReactNode }) {
   const { formatMessage } = useIntl()
   const navigate = useNavigate()
   const { getFallbackModelAndProvider, refreshCurrentModelAndProvider } = useModelAndProvider()
-  const [state, setState] = useState<'checking' | 'unreachable' | 'first-run' | 'ready'>('checking')
+  const [state, setState] = useState<'checking' | 'unreachable' | 'first-run' | 'ready'>(
+    isPastChecking() ? 'ready' : 'checking',
+  )
   const [reason, setReason] = useState('')
 
   const check = useEffectEvent((signal: AbortSignal) =>
     checkProvider(getFallbackModelAndProvider, refreshCurrentModelAndProvider, signal),
   )
   useEffect(() => {
+    hasLetIn ||= state === 'ready'
     if (state !== 'checking') return
     const run = new AbortController()
     check(run.signal).then(
@@ -34,7 +43,7 @@ export default function OnboardingGuard({ children }: { children: ReactNode }) {
       (error) => {
         if (run.signal.aborted) return
         setReason(errorText(error))
-        setState('unreachable')
+        setState(isPastChecking() ? 'ready' : 'unreachable')
       },
     )
     return () => run.abort()

@@ -22,6 +22,8 @@ export interface QueuedMessage {
   readonly images: readonly Attachment[]
   /** The agent's questions that it answers. */
   readonly needsYouAnswers?: string[]
+  /** The node that is to answer it. */
+  readonly answerOn?: string
   /** Its text as the person is rewriting it. It does not go before that is done. */
   readonly rewritten?: string
 }

@@ -20,7 +20,7 @@ export interface QueuedChat {
   isBusy: boolean
   /** A turn was stopped and has not returned yet. */
   isStopping: boolean
-  /** Something else comes first: the conversation's load, the chat's first message, or answers to the agent. */
+  /** Something else comes first: the conversation's load, trust in its recipe, its first message, or answers to the agent. */
   isHeld: boolean
   /** The last prompt did not get through, as it is known at this very moment. */
   hasFailed: () => boolean

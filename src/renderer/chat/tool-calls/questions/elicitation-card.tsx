@@ -3,7 +3,7 @@ import Clock from 'lucide-react/icons/clock'
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { ActionRequiredContent, Elicitation } from '../../../engine/chat/chat-message.ts'
-import { elicitationTimeLeft } from '../../../engine/questions/elicitations.ts'
+import { elicitationTimeLeft, enteredInto } from '../../../engine/questions/elicitations.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { useSecondClock } from '../../../foundation/kit/use-second-clock.ts'
@@ -31,30 +31,22 @@ export function ElicitationCard({
   actionRequiredContent: { data },
   onSubmit,
 }: ElicitationCardProps) {
-  const [state, setState] = useState<'open' | 'sending' | 'sent' | 'refused'>('open')
+  const [state, setState] = useState<'open' | 'sent' | 'refused'>('open')
   const { id, message, requested_schema: schema } = data
 
   const send = async (content: Record<string, unknown>) => {
-    setState('sending')
+    setState('sent')
     focusComposer()
     const isTaken = await onSubmit(id, content).catch((error) => {
       console.error('Error submitting elicitation response:', error)
       return false
     })
-    setState(isTaken ? 'sent' : 'refused')
+    if (!isTaken) setState('refused')
   }
 
   if (isCancelledMessage) return <Ending of={elicitationTimeLeft(id) === 0 ? 'expired' : 'cancelled'} />
   if (isClicked || state === 'sent') return <Ending of="submitted" />
-  return (
-    <>
-      {state === 'sending' && <Ending of="submitted" />}
-      {/* What was filled in is kept until it has arrived. */}
-      <div hidden={state === 'sending'}>
-        <OpenForm id={id} message={message} schema={schema} isRefused={state === 'refused'} onSend={send} />
-      </div>
-    </>
-  )
+  return <OpenForm id={id} message={message} schema={schema} isRefused={state === 'refused'} onSend={send} />
 }
 
 interface OpenFormProps {
@@ -71,7 +63,8 @@ function OpenForm({ id, message, schema, isRefused, onSend }: OpenFormProps) {
   const { formatMessage } = useIntl()
   useSecondClock()
   const secondsLeft = Math.ceil((elicitationTimeLeft(id) ?? 0) / 1000)
-  if (secondsLeft === 0) return <Ending of="expired" />
+  const entered = enteredInto(id)
+  if (secondsLeft === 0 || !entered) return <Ending of="expired" />
 
   const timeRemaining = `${Math.floor(secondsLeft / 60)}:${String(secondsLeft % 60).padStart(2, '0')}`
   const countdown = (
@@ -93,7 +86,12 @@ function OpenForm({ id, message, schema, isRefused, onSend }: OpenFormProps) {
         {message || formatMessage(messages.defaultMessage)}
       </p>
       {formFieldsOf(schema).length > 0 ? (
-        <JsonSchemaForm schema={schema} submitLabel={formatMessage(messages.submit)} onSubmit={onSend}>
+        <JsonSchemaForm
+          schema={schema}
+          entered={entered}
+          submitLabel={formatMessage(messages.submit)}
+          onSubmit={onSend}
+        >
           {countdown}
         </JsonSchemaForm>
       ) : (

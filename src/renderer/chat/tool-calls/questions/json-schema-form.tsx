@@ -7,11 +7,14 @@ import { Input } from '../../../foundation/kit/input.tsx'
 import { SearchableSelect } from '../../../foundation/kit/searchable-select.tsx'
 import { fontWeight, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import type { Store } from '../../../stores/create-store.ts'
+import { useStore } from '../../../stores/use-store.ts'
 import { schemaFormMessages as messages } from '../messages.ts'
 import { argumentValueText } from '../sections/tool-result.ts'
 import {
   chosenOptions,
   type FormField,
+  type FormValues,
   fieldProblem,
   formAnswer,
   formFieldsOf,
@@ -22,6 +25,8 @@ import {
 
 interface JsonSchemaFormProps {
   schema: Record<string, unknown>
+  /** Where it keeps what the person enters, so that this outlives it. */
+  entered: Store<FormValues>
   onSubmit: (values: Record<string, unknown>) => unknown
   onCancel?: () => void
   submitLabel?: string
@@ -34,6 +39,7 @@ interface JsonSchemaFormProps {
 /** A form with a field for each member of an object, as its schema describes them. */
 export function JsonSchemaForm({
   schema,
+  entered,
   onSubmit,
   onCancel,
   submitLabel,
@@ -44,14 +50,14 @@ export function JsonSchemaForm({
   const intl = useIntl()
   const { formatMessage } = intl
   const fields = formFieldsOf(schema)
-  const [values, setValues] = useState(() => startingValues(fields))
+  const values = { ...startingValues(fields), ...useStore(entered) }
   const [problems, setProblems] = useState<Record<string, string | undefined>>({})
   const form = useRef<HTMLFormElement>(null)
 
   if (fields.length === 0) return <p className={typeScale.bodyMuted}>{formatMessage(messages.noFields)}</p>
 
   const change = (field: FormField, value: unknown) => {
-    setValues((known) => ({ ...known, [field.name]: value }))
+    entered.set({ ...entered.get(), [field.name]: value })
     setProblems((known) => ({ ...known, [field.name]: fieldProblem(intl, field, value) }))
   }
 

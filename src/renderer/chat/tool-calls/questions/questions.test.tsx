@@ -80,6 +80,17 @@ test('a form that could not be sent comes back as it was filled in', async () =>
   expect(screen.getByLabelText<HTMLInputElement>('name').value).toBe('Ada')
 })
 
+test('a half-filled form outlives its card', async () => {
+  const sent = vi.fn(() => true)
+  const properties = { name: { type: 'string' }, copies: { type: 'integer', default: 2 } }
+  const { id, card, unmount } = await openForm({ properties }, sent)
+  await userEvent.type(screen.getByLabelText('name'), 'Ad')
+  unmount()
+  render(card())
+  await userEvent.type(screen.getByLabelText('name'), 'a{Enter}')
+  expect(sent).toHaveBeenCalledExactlyOnceWith(id, { name: 'Ada', copies: 2 })
+})
+
 test('a form that asks for nothing is accepted', async () => {
   const sent = vi.fn(() => true)
   const { id } = await openForm({}, sent)

@@ -1,34 +1,31 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
 import { isRecipeTrusted } from '../../engine/recipes/recipe-trust.ts'
 import { deleteSession, readSessionListItem } from '../../engine/sessions/session-calls.ts'
 import { useViewNavigation } from '../../foundation/navigation/view-navigation.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
+import { acceptedRecipes, useAwaitsTrust } from './accepted-recipes.ts'
 
-/** Whether the chat's recipe may begin. The person is asked when the chat is seen, and again each time after a no. */
-export function useRecipeAccepted(): boolean {
+/** Asks whether the chat's recipe may begin: when the chat is seen, and again each time after a no. */
+export function useTrustQuestion() {
   const { sessionId, isActiveSession } = useChatScope()
   const recipe = useChat((chat) => chat.session?.recipe)
-  const isScheduled = useChat((chat) => chat.session?.session_type === 'scheduled')
+  const isToAsk = useAwaitsTrust() && isActiveSession
   const setView = useViewNavigation()
-  const [accepted, setAccepted] = useState<typeof recipe>()
-  const isAccepted = !recipe || isScheduled || recipe === accepted
 
   /** The question stays when the person goes to another chat. */
   const asked = useRef<typeof recipe>(undefined)
 
   useEffect(() => {
-    if (isAccepted || !isActiveSession || asked.current === recipe) return
+    if (!recipe || !isToAsk || asked.current === recipe) return
     asked.current = recipe
     void isRecipeTrusted(recipe).then(async (isTrusted) => {
-      if (isTrusted) return setAccepted(recipe)
+      if (isTrusted) return acceptedRecipes.set(sessionId, recipe)
       await deleteIfEmpty(sessionId)
       setView('chat')
       asked.current = undefined
     })
-  }, [isAccepted, isActiveSession, recipe, sessionId, setView])
-
-  return isAccepted
+  }, [isToAsk, recipe, sessionId, setView])
 }
 
 /** A chat that was only made for its recipe goes with it. The engine is asked: another window may have written there. */
