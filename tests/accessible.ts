@@ -1,6 +1,9 @@
 import type { Page } from '@playwright/test'
 import axe from 'axe-core'
 
+/** How long a screen may take to lose a fault that it has on its way. */
+const PATIENCE_MS = 15_000
+
 /** Runs in the page. Answers one text for each serious fault. */
 async function findFaults(): Promise<string[]> {
   const checker = (window as unknown as { axe: typeof axe }).axe
@@ -53,6 +56,8 @@ export async function expectAccessible(page: Page): Promise<void> {
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source)
   let faults = await page.evaluate(findFaults)
   // A screen can change while it is read. A fault is what stays.
-  for (let again = 0; again < 3 && faults.length > 0; again++) faults = await page.evaluate(findFaults)
+  const until = Date.now() + PATIENCE_MS
+  for (let again = 0; faults.length > 0 && (again < 3 || Date.now() < until); again++)
+    faults = await page.evaluate(findFaults)
   if (faults.length > 0) throw new Error(`The screen is not accessible:\n\n${faults.join('\n\n')}`)
 }

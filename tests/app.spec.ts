@@ -105,6 +105,7 @@ test('a new name and a running answer show in the other window too', async ({ ve
   await expect(second.getByTestId(`session-row-${ids[0]}`)).toContainText('Plan')
 
   await page.getByTestId(`session-row-${ids[0]}`).click({ button: 'right' })
+  await expect(page.getByRole('menu')).toBeVisible()
   await expectAccessible(page)
   await page.getByRole('menuitem', { name: 'Rename' }).click()
   const field = page.getByLabel('Name', { exact: true })
@@ -198,6 +199,7 @@ test('the session history finds, copies, exports and deletes', async ({ vesk }) 
 
   await first.hover()
   await first.getByRole('button', { name: 'Delete session' }).click()
+  await expect(page.getByRole('dialog')).toBeVisible()
   await expectAccessible(page)
   await page.getByRole('dialog').getByRole('button', { name: 'Delete Session' }).click()
   await expect(first).toHaveCount(0)

@@ -71,6 +71,23 @@ test('lists and menus in a dialog close by themselves on Escape, and the dialog 
   expect(await pressEscape(page)).toBe('unhandled')
 })
 
+test('a press beside a dialog closes its open menu or list alone', async ({ page }) => {
+  await page.getByRole('button', { name: 'Schedule a recipe' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Run on a schedule' })
+  const opened = page.getByRole('menu').or(page.getByRole('listbox'))
+  const pressBeside = () => page.mouse.click(5, 400)
+  for (const control of [dialog.getByRole('button', { name: 'More' }), dialog.getByLabel('On node')]) {
+    await control.click()
+    // It listens for presses once it stands still.
+    await opened.hover()
+    await pressBeside()
+    await expect(opened).toHaveCount(0)
+    await expect(dialog).toHaveAttribute('data-state', 'open')
+  }
+  await pressBeside()
+  await expect(dialog).toHaveCount(0)
+})
+
 test('a list stands above a dialog of any level, and scrolls under the wheel', async ({ page }) => {
   await page.getByRole('button', { name: 'Open a modal layer' }).click()
   const control = page.getByRole('combobox', { name: 'When' })
@@ -111,6 +128,7 @@ test('dialogs keep the focus inside', async ({ page }) => {
   ] as const) {
     await page.getByRole('button', { name: opener }).click()
     const dialog = page.getByRole('dialog', { name })
+    await expect(dialog).toBeVisible()
     await expectAccessible(page)
     for (let presses = 0; presses < 5; presses++) {
       await page.keyboard.press('Tab')

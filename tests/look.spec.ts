@@ -124,6 +124,25 @@ test('a picture is seen at once, and no pill, title or question is in the way of
     await expectApart(pill, page.getByTestId('header-left-chrome'))
   })
   await expectAccessible(page)
+
+  // The rail takes a pill from each of its tabs, and a notice may wait for a long time.
+  await pill.evaluate((changes) => {
+    const other = changes.cloneNode() as HTMLElement
+    other.dataset.testid = 'other-pill'
+    other.style.cssText = 'flex-shrink: 1; min-width: 0'
+    other.innerHTML = `${changes.firstElementChild!.outerHTML}<span class="truncate">${'Long words '.repeat(5)}</span>`
+    changes.before(other)
+  })
+  await vesk.desktop.openUrl('marlo://new session')
+  const notice = page.getByTestId('toast')
+  await expect(notice).toBeVisible()
+  const title = chat(page).getByTestId('session-title-trigger')
+  await atEveryWidth(page, async () => {
+    await expect.poll(async () => (await title.boundingBox())!.width).toBeGreaterThan(100)
+    await expectApart(title, page.getByTestId('other-pill'))
+    await expectApart(pill, chat(page).getByTestId('local-edition-badge'))
+    await expectApart(notice, page.getByTestId('sidebar-toggle'))
+  })
 })
 
 test('what a recipe would run can be read in the narrowest window', async ({ vesk }) => {

@@ -256,4 +256,10 @@ test('an answer reads well in both themes, wide and narrow', async ({ page }, in
       await answer.screenshot({ path: info.outputPath(`answer-${theme}-${width}.png`.toLowerCase()) })
       expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width)
     }
+
+  await write(page, `${'| wide '.repeat(9)}|\n${'|-'.repeat(9)}|\n\n$$${'a + '.repeat(40)}b$$`)
+  await expect(answer.locator('.katex')).toHaveCount(1)
+  await answer.locator('[data-table]').focus()
+  await page.keyboard.press('Tab')
+  await expect(answer.locator('[data-math]')).toBeFocused()
 })

@@ -91,6 +91,7 @@ test.describe('the first start', () => {
     await expect(question.getByRole('button', { name: 'Yes, send it' })).toBeFocused()
     await expectAccessible(page)
     await question.getByRole('button', { name: 'Learn more' }).click()
+    await expect(page.getByTestId('privacy-details-done')).toBeVisible()
     await expectAccessible(page)
     await page.getByTestId('privacy-details-done').click()
     await question.getByRole('button', { name: 'No thanks' }).click()
@@ -194,6 +195,7 @@ test('the page of all providers sets them up, keeps what was typed, and chooses 
   await expect.poll(() => vesk.read('.config/quorvane-agent/config.yaml')).toContain('MARLO_PROVIDER: anthropic')
 
   await page.getByTestId('add-custom-provider-card').click()
+  await expect(page.getByTestId('custom-provider-by-hand')).toBeVisible()
   await expectAccessible(page)
   await page.getByTestId('custom-provider-by-hand').click()
   await page.getByLabel('Display Name').fill('Mine')
@@ -219,6 +221,7 @@ test('the page of all providers sets them up, keeps what was typed, and chooses 
 
   await page.getByTestId('provider-card-custom_mine').click()
   await page.getByRole('button', { name: 'Delete Provider' }).click()
+  await expect(page.getByRole('button', { name: 'Confirm Delete' })).toBeVisible()
   await expectAccessible(page)
   await vesk.engine({ do: 'plan', method: '_marlo/unstable/providers/custom/delete', error })
   await page.getByRole('button', { name: 'Confirm Delete' }).click()
@@ -252,6 +255,7 @@ test('a chat is answered by another model from the next message on, also after a
   const switcher = page.getByTestId('switch-model-dialog')
   await expect(switcher).toContainText('Switch models')
   await switcher.getByRole('combobox', { name: 'Provider, type to search' }).click()
+  await expect(page.getByTestId('provider-row-custom_mine')).toBeVisible()
   await expectAccessible(page)
   await page.getByTestId('provider-row-custom_mine').click()
   await expect(switcher.getByRole('combobox', { name: 'Select a model' })).toHaveValue('tiny')

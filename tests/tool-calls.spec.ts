@@ -64,6 +64,7 @@ test('a form is filled in while it waits', async ({ vesk }) => {
   await page.keyboard.type('Ada')
   await expect(tray).not.toContainText('This field is required')
   await tray.getByLabel('format').click()
+  await expect(page.getByRole('listbox')).toBeVisible()
   await expectAccessible(page)
   await page.getByRole('option', { name: 'Web page' }).click()
   const quarters = tray.getByRole('combobox', { name: 'quarters' })
@@ -72,6 +73,7 @@ test('a form is filled in while it waits', async ({ vesk }) => {
   for (const key of ['ArrowUp', 'Space', 'ArrowUp', 'Enter']) await page.keyboard.press(key)
   await expect(page.getByRole('option', { selected: true })).toHaveText(['Spring', 'Summer', 'Autumn'])
   await expect(quarters).toHaveAccessibleDescription('Choose at most 2')
+  await expectAccessible(page)
   for (const key of ['Space', 'Escape']) await page.keyboard.press(key)
   await expect(page.getByRole('listbox')).toHaveCount(0)
   await tray.getByLabel('copies').fill('')
@@ -105,6 +107,7 @@ test('what the tools changed leads back to them, and the chat gets a name for it
 
   const title = page.getByTestId('session-title-trigger').filter({ visible: true })
   await title.click()
+  await expect(page.getByRole('menu')).toBeVisible()
   await expectAccessible(page)
   await page.getByRole('menuitem', { name: 'Rename session' }).click()
   await expect(page.getByPlaceholder('Enter session name')).toBeFocused()

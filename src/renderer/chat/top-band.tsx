@@ -5,7 +5,7 @@ import { MAKER_NAME } from '../../shared/product.ts'
 import { BrandMark } from '../foundation/kit/brand-mark.tsx'
 import { focusRing, fontWeight, layers, radii, transitionColors } from '../foundation/look/class-maps.ts'
 import { cn } from '../foundation/look/cn.ts'
-import { useFloatingChrome } from '../foundation/window/floating-chrome.ts'
+import { useChromeClearance, useFloatingChrome } from '../foundation/window/floating-chrome.ts'
 import { useChat, useChatScope } from './controller/chat-scope.ts'
 import { baseChatMessages as messages } from './messages.ts'
 import { SessionTitleBand } from './title/session-title-band.tsx'
@@ -34,19 +34,28 @@ export function TopBand({ height }: { height: string }) {
   )
 }
 
-/** The pills of the rail, and the maker's mark. */
+/** What the corner leaves to the chat's name, however much stands in it. */
+const TITLE_MIN_WIDTH = 130
+
+/** The pills of the rail, and the maker's mark. Their container is the room that there is for them. */
 function RightCorner() {
   const { formatMessage } = useIntl()
   const { pillCorner } = useChatScope()
   const [element, setElement] = useState<HTMLElement | null>(null)
   useFloatingChrome(element, 'right')
+  const [band, setBand] = useState<HTMLElement | null>(null)
+  const { left } = useChromeClearance(band)
   return (
-    <div className={cn('pointer-events-none absolute inset-x-0 top-0 @container flex justify-end', layers.chrome)}>
+    <div
+      ref={setBand}
+      className={cn('pointer-events-none absolute inset-x-0 top-0 @container flex justify-end', layers.chrome)}
+      style={{ paddingLeft: left + TITLE_MIN_WIDTH }}
+    >
       <div
         ref={setElement}
         data-testid="session-brand-corner"
         data-floating-chrome
-        className="pointer-events-auto mr-2 flex h-12 max-w-3/5 items-center gap-1 @md:mr-4 @md:gap-2"
+        className="pointer-events-auto mr-2 flex h-12 min-w-0 items-center gap-1 @xs:mr-4 @xs:gap-2"
       >
         <div ref={pillCorner.set} className="contents" />
         <a
@@ -66,7 +75,7 @@ function RightCorner() {
           <span data-testid="brand-mark" className="contents">
             <BrandMark className="size-4" />
           </span>
-          <span className="@max-[560px]:sr-only">{MAKER_NAME}</span>
+          <span className="@max-[400px]:sr-only">{MAKER_NAME}</span>
         </a>
       </div>
     </div>

@@ -16,11 +16,12 @@ export function ChangesRailPill({ ref, panelId, onOpen }: RailPillProps) {
       ref={ref}
       type="button"
       data-testid="changes-rail-pill"
+      title={formatMessage(messages.open)}
       aria-expanded={false}
       aria-controls={panelId}
       onClick={onOpen}
       className={cn(
-        'inline-flex h-7 min-w-0 items-center gap-2 border border-qv-border-strong bg-qv-surface px-2.5 text-qv-meta text-qv-ink hover:bg-qv-surface-2 [&>svg]:size-3.5 [&>svg]:shrink-0 [&>svg]:text-qv-ink-3',
+        'inline-flex h-7 shrink-0 items-center gap-2 border border-qv-border-strong bg-qv-surface px-2.5 text-qv-meta text-qv-ink hover:bg-qv-surface-2 [&>svg]:size-3.5 [&>svg]:shrink-0 [&>svg]:text-qv-ink-3',
         fontWeight.medium,
         tabularNums,
         radii.pill,
@@ -30,9 +31,9 @@ export function ChangesRailPill({ ref, panelId, onOpen }: RailPillProps) {
     >
       <FileDiff aria-hidden />
       <span className="sr-only">{formatMessage(messages.open)} — </span>
-      <span className="truncate">{count}</span>
+      <span className="whitespace-nowrap">{count}</span>
       {/* Beside the chat's name there is not always room for them. */}
-      <DiffCounts added={added} removed={removed} className="hidden @xl:inline-flex" />
+      <DiffCounts added={added} removed={removed} className="hidden @md:inline-flex" />
     </button>
   )
 }

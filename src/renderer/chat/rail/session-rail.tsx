@@ -140,7 +140,8 @@ export function SessionRail() {
     <div
       data-testid="session-rail-pills"
       data-floating-chrome
-      className="flex min-w-0 gap-2 [-webkit-app-region:no-drag]"
+      // Where there is no room for the words of several pills, their icons stand for them.
+      className="flex min-w-0 gap-2 @max-3xs:[&>:not(:only-child)>:not(svg)]:sr-only [-webkit-app-region:no-drag]"
     >
       {tabs.map(({ id, isThere, Pill }) => {
         if (!isThere || !Pill) return null

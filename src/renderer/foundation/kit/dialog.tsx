@@ -13,6 +13,10 @@ export const Dialog = Primitive.Root
 
 const Opener = createContext<Element | null>(null)
 
+const OPEN_POPUP = ':is([role=menu], [role=listbox])[data-state=open]'
+/** These close a dialog's menu or list, and not the dialog too. It hears of them when the menu is closed already. */
+const pressesBesidePopup = new WeakSet<Event>()
+
 /** What exists only while a dialog is open, so its first render still sees who had the focus before. */
 function OpenDialog({ children }: { children: ReactNode }) {
   const [opener] = useState(() => currentOpener())
@@ -33,6 +37,9 @@ export function DialogPortal({ className, children }: { className?: string; chil
         data-slot="dialog-portal"
         // A press in a dialog is none on the row or card that the dialog was opened from.
         onClick={(event) => event.stopPropagation()}
+        onPointerDownCapture={({ currentTarget, nativeEvent }) => {
+          if (currentTarget.querySelector(OPEN_POPUP)) pressesBesidePopup.add(nativeEvent)
+        }}
         className={cn('relative has-[>[data-state=closed]]:animate-qv-wait', layers.overlay, className)}
       >
         <Portal.Provider container={element}>
@@ -60,11 +67,20 @@ export function DialogOverlay({ className, ...rest }: ComponentProps<typeof Prim
  * The element that holds the focus while a dialog is open, centred and without a look. Margins centre it, not a
  * transform, so that its text stays sharp. On closing, the focus returns to where it was, unless it has gone on.
  */
-export function DialogLayer({ className, onCloseAutoFocus, ...rest }: ComponentProps<typeof Primitive.Content>) {
+export function DialogLayer({
+  className,
+  onCloseAutoFocus,
+  onPointerDownOutside,
+  ...rest
+}: ComponentProps<typeof Primitive.Content>) {
   const opener = use(Opener)
   return (
     <Primitive.Content
       {...rest}
+      onPointerDownOutside={(event) => {
+        if (pressesBesidePopup.has(event.detail.originalEvent)) event.preventDefault()
+        else onPointerDownOutside?.(event)
+      }}
       onCloseAutoFocus={(event) => {
         onCloseAutoFocus?.(event)
         if (event.defaultPrevented) return

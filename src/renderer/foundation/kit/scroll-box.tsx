@@ -3,7 +3,7 @@ import { focusRing } from '../look/class-maps'
 import { cn } from '../look/cn'
 
 interface ScrollBoxProps extends HTMLAttributes<HTMLElement> {
-  as?: 'div' | 'pre'
+  as?: 'div' | 'pre' | 'span'
   ref?: Ref<HTMLElement>
 }
 

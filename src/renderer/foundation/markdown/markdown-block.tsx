@@ -2,6 +2,7 @@ import type { ElementContent, Root } from 'hast'
 import type { Root as Tree } from 'mdast'
 import { type ComponentProps, lazy, memo, type ReactNode, Suspense } from 'react'
 import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown'
+import { ScrollBox } from '../kit/scroll-box'
 import { useDrawn } from '../kit/use-drawn'
 import { closeOpenSyntax } from './close-open-syntax'
 import { CodeSnippet } from './code-snippet'
@@ -21,20 +22,24 @@ const textOf = (node: ElementContent): string => {
 }
 
 const TableFrame = ({ children }: { children?: ReactNode }) => (
-  <div data-table>
+  <ScrollBox data-table>
     <table>{children}</table>
-  </div>
+  </ScrollBox>
 )
 
 function Code({ node, className = '', children }: ComponentProps<'code'> & ExtraProps) {
   const math = /math-(inline|display)/.exec(className)?.[1]
   if (!math) return <code>{children}</code>
+  const formula = (
+    <Suspense>
+      <Typeset tex={node!.children.map(textOf).join('').trimEnd()} isDisplay={math === 'display'} />
+    </Suspense>
+  )
+  if (math === 'inline') return <span data-math={math}>{formula}</span>
   return (
-    <span data-math={math}>
-      <Suspense>
-        <Typeset tex={node!.children.map(textOf).join('').trimEnd()} isDisplay={math === 'display'} />
-      </Suspense>
-    </span>
+    <ScrollBox as="span" data-math={math} className="overflow-y-hidden">
+      {formula}
+    </ScrollBox>
   )
 }
 

@@ -24,8 +24,14 @@ const parser = unified()
   .use(GRAMMAR)
   .freeze()
 
+/** The end of a growing text is asked for twice in a row: to cut it, and to close what is open in it. */
+let last = { source: '', blocks: [] as readonly RootContent[] }
+
 /** The blocks that the parser finds in a text, with their words left unread. */
-export const outline = (source: string): RootContent[] => parser.parse(source.replace(TANGLED_LINE, '$1x')).children
+export function outline(source: string): readonly RootContent[] {
+  if (source !== last.source) last = { source, blocks: parser.parse(source.replace(TANGLED_LINE, '$1x')).children }
+  return last.blocks
+}
 
 /** The nodes that hold blocks. */
 export const CONTAINERS = new Set(['list', 'listItem', 'blockquote', 'footnoteDefinition'])

@@ -10,12 +10,13 @@ vi.mock('./code-snippet', () => ({
     <pre lang={language}>{children.replaceAll('\n', '⏎')}</pre>
   ),
 }))
+vi.mock('./task-box', () => ({ TaskBox: ({ checked }: { checked?: boolean }) => (checked ? '☑' : '☐') }))
 vi.mock('./typeset', () => ({ default: ({ tex }: { tex: string }) => tex.replaceAll('\n', '⏎') }))
 
 /** Without what nobody sees. */
 const markup = (view: ReactNode) =>
   renderToStaticMarkup(view).replace(
-    /\n|<link [^>]*>|<!--\/?\$-->| start="1"| class="contains-task-list"|<\/tbody><tbody>/g,
+    /\n|<link [^>]*>|<!--\/?\$-->| start="1"| class="[^"]*"| tabindex="0"|<\/tbody><tbody>/g,
     '',
   )
 
@@ -50,6 +51,9 @@ test.each([
     '<br> | b\n-|-\n1<br>2 | <b>3</b>',
     '<div data-table="true"><table><thead><tr><th><code>&lt;br&gt;</code></th><th>b</th></tr></thead><tbody><tr><td>1<code>&lt;br&gt;</code>2</td><td><code>&lt;b&gt;</code>3<code>&lt;/b&gt;</code></td></tr></tbody></table></div>',
   ],
+  ['</div>\n<details>', '<p>&lt;/div&gt;<br/>&lt;details&gt;</p>'],
+  ['<!--\na\n-->', '<p>&lt;!--<br/>a<br/>--&gt;</p>'],
+  ['- ```\n  a  \n  ```', '<ul><li><pre lang="text">a  </pre></li></ul>'],
   ['a[^N]\n\n[^n]: b\n\nc', '<p>a<sup>N</sup></p><div data-note=""><span>n</span><div><p>b</p></div></div><p>c</p>'],
 ])('%j says each thing once, where it is written', (text, view) => {
   expect(viewOf(read(text))).toBe(view)
@@ -72,6 +76,25 @@ test.each([
   expect(read(head + unit.repeat(101), before).groups[0]).toSatisfy(
     (first) => before.groups.length === 1 || first === before.groups[0],
   )
+})
+
+test('a long item that grows is drafted now and then, and shown whole all the time', () => {
+  let text = `- top\n${'  - inner\n'.repeat(100)}`
+  let reading = read(text, read('- '))
+  const drafts = new Set()
+  for (const line of [...Array(20).fill('  - inner\n'), '\n', 'After']) {
+    text += line
+    reading = read(text, reading)
+    drafts.add(reading.draft)
+    expect(
+      reading.groups
+        .flat()
+        .flatMap(({ pieces }) => pieces)
+        .join(''),
+    ).toBe(text)
+  }
+  expect(drafts.size).toBeLessThan(4)
+  expect(viewOf(reading)).toBe(wholeView(text))
 })
 
 test('a long text is read in portions, which mean the same', () => {

@@ -61,11 +61,11 @@ interface Run {
 }
 
 /** Cuts before each node that the parser reads in the same way without what stands before it. */
-function runsOf(nodes: RootContent[], lines: string[], isEnd: boolean): Run[] {
+function runsOf(nodes: readonly RootContent[], lines: string[], isEnd: boolean): Run[] {
   const standsAlone = (node: RootContent, before: RootContent, next?: RootContent) => {
     const from = firstLine(node)
     if (before.type === 'definition' && node.type !== 'definition' && from <= before.position!.end.line) return false
-    if (isOver(before, lines[from - 1])) return true
+    if (before.type === 'heading' || isOver(before, lines[from - 1])) return true
     // Indented code that ends a list or a quote changes how the parser reads the lines after it.
     if (CONTAINERS.has(before.type) && /^(?: {4}| *\t)/.test(lines[from]!)) return false
     const own = lines.slice(from, next ? Math.max(firstLine(next), node.position!.end.line) : undefined)
@@ -186,8 +186,9 @@ function readPortion(text: string, before?: Reading): Reading {
   const portionEnd = text.indexOf('\n', drafted + Math.max(PORTION, draft.rest.length * 3)) + 1 || text.length
   const isWhole = portionEnd === text.length
   const linesEnd = text.lastIndexOf('\n', portionEnd - 1) + 1
-  // Most texts never grow, and need no draft.
-  if (linesEnd > drafted && (!isWhole || (goesOn && text !== before.text))) {
+  // Most texts never grow, and need no draft. A long rest is not parsed for it again with every line.
+  const isDue = linesEnd - drafted > draft.rest.length / 8 && goesOn && text !== before.text
+  if (!isWhole || isDue) {
     draft = advance(draft, plain(text.slice(drafted, linesEnd)), false)
     drafted = linesEnd
   }

@@ -9,17 +9,27 @@ const withBreaks = (text: string): Nodes[] =>
 const element = (hName: string, children: Nodes[], hProperties = {}) =>
   ({ type: 'element', children, data: { hName, hProperties } }) as unknown as Nodes
 
-function adapted(node: Nodes, parent: Parents): Nodes | Nodes[] {
+/** A tag that would have made its line a block of code, had that not been a row or a part of a paragraph. */
+const isRawTag = (node: Nodes) => node.type === 'html' && node.value.split('\n').some(hasRawHtml)
+
+function withoutBlankEnd(code: string) {
+  const end = code.indexOf('\n', code.trimEnd().length)
+  return end < 0 ? code : code.slice(0, end)
+}
+
+function adapted(node: Nodes, parent: Parents, hasRawTags: boolean): Nodes | Nodes[] {
   switch (node.type) {
     case 'text':
       return withBreaks(node.value)
     case 'html':
       if (parent.type === 'root' || CONTAINERS.has(parent.type))
         return { type: 'code', lang: 'html', value: node.value }
-      return hasRawHtml(node.value.replace('</', '<')) ? { type: 'inlineCode', value: node.value } : node
+      return hasRawTags ? { type: 'inlineCode', value: node.value } : withBreaks(node.value)
     case 'code':
       // A fence that is never closed takes along more or fewer blank lines, by what follows its item or quote.
-      return parent.type !== 'root' && node === parent.children.at(-1) ? { ...node, value: node.value.trimEnd() } : node
+      return parent.type !== 'root' && node === parent.children.at(-1)
+        ? { ...node, value: withoutBlankEnd(node.value) }
+        : node
     case 'footnoteReference':
       return element('sup', withBreaks(node.label!))
     case 'footnoteDefinition':
@@ -36,7 +46,8 @@ function adapt(node: Nodes) {
   if (node.type === 'paragraph' && only?.type === 'inlineMath' && !another)
     only.data = { ...only.data, hProperties: { className: ['math-display'] } }
   children.forEach(adapt)
-  node.children = children.flatMap((child) => adapted(child, node)) as never
+  const hasRawTags = children.some(isRawTag)
+  node.children = children.flatMap((child) => adapted(child, node, hasRawTags)) as never
 }
 
 /**

@@ -38,7 +38,7 @@ export function ToastNotice({
       data-testid="toast"
       onClick={closesOnClick ? close : undefined}
       className={cn(
-        'flex w-89 font-sans max-w-[calc(100vw-2rem)] items-start gap-2 p-3',
+        'flex w-89 font-sans [@media(width<=600px)]:w-full items-start gap-2 p-3',
         surfaces.overlay,
         typeScale.body,
       )}

@@ -12,6 +12,8 @@ export function ToastContainer() {
       expand
       gap={10}
       offset={16}
+      // In a narrow window they reach from side to side, so they begin below the sidebar's button.
+      mobileOffset={{ top: 56 }}
       visibleToasts={4}
     />
   )

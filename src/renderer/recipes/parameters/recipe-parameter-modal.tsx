@@ -1,11 +1,11 @@
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { RecipeParameter } from '../../../shared/protocol/recipes.ts'
+import { Button } from '../../foundation/kit/button.tsx'
 import { Dialog, DialogLayer, DialogOverlay, DialogPortal, DialogTitle } from '../../foundation/kit/dialog.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { SearchableSelect, type SelectOption } from '../../foundation/kit/searchable-select.tsx'
-import { VariantButton } from '../../foundation/kit/variant-button.tsx'
 import { fontWeight, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { parameterInputModalMessages as messages } from './messages.ts'
@@ -60,12 +60,10 @@ export default function RecipeParameterModal({
                 <p className={typeScale.bodyMuted}>{formatMessage(messages.whatToDo)}</p>
               </div>
               <div className="flex flex-col gap-2">
-                <VariantButton type="button" size="lg" onClick={() => setLeaving(false)}>
+                <Button variant="primary" onClick={() => setLeaving(false)}>
                   {formatMessage(messages.backToForm)}
-                </VariantButton>
-                <VariantButton type="button" size="lg" variant="outline" onClick={onClose}>
-                  {formatMessage(messages.startNewChat)}
-                </VariantButton>
+                </Button>
+                <Button onClick={onClose}>{formatMessage(messages.startNewChat)}</Button>
               </div>
             </>
           ) : (
@@ -83,12 +81,10 @@ export default function RecipeParameterModal({
                 ))}
               </div>
               <div className="flex justify-end gap-2">
-                <VariantButton type="button" variant="outline" size="sm" onClick={cancel}>
-                  {formatMessage(messages.cancel)}
-                </VariantButton>
-                <VariantButton type="submit" size="sm">
+                <Button onClick={cancel}>{formatMessage(messages.cancel)}</Button>
+                <Button variant="primary" type="submit">
                   {formatMessage(messages.startRecipe)}
-                </VariantButton>
+                </Button>
               </div>
             </form>
           )}

@@ -2,6 +2,7 @@ import { useRef } from 'react'
 import { useIntl } from 'react-intl'
 import type { Recipe } from '../../../shared/protocol/recipes.ts'
 import type { RecipeCheck } from '../../engine/recipes/recipe-trust.ts'
+import { Button } from '../../foundation/kit/button.tsx'
 import {
   Dialog,
   DialogDescription,
@@ -13,7 +14,6 @@ import {
 } from '../../foundation/kit/dialog.tsx'
 import { ScrollBox } from '../../foundation/kit/scroll-box.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
-import { VariantButton } from '../../foundation/kit/variant-button.tsx'
 import { fontWeight, radii, surfaces, toneOutline, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
@@ -110,13 +110,13 @@ export default function RecipeWarningModal({
             </div>
           </ScrollBox>
           <DialogFooter>
-            <VariantButton type="button" variant="outline" size="sm" ref={cancel} onClick={onCancel}>
+            <Button ref={cancel} onClick={onCancel}>
               {formatMessage(messages.cancel)}
-            </VariantButton>
-            <VariantButton type="button" size="sm" disabled={isChecking} onClick={onConfirm}>
+            </Button>
+            <Button variant="primary" disabled={isChecking} onClick={onConfirm}>
               {isChecking && <Spinner />}
               {formatMessage(messages.trustAndExecute)}
-            </VariantButton>
+            </Button>
           </DialogFooter>
         </DialogLayer>
       </DialogPortal>
