@@ -37,3 +37,10 @@ test('a chat cannot be switched to a provider that the engine cannot reach', asy
   await expect(dialog).toContainText('This engine has no nodes.')
   await expect(dialog.getByRole('button', { name: 'Select model' })).toBeDisabled()
 })
+
+test('a newcomer is not led to nodes that the engine does not have', async ({ vesk }) => {
+  await vesk.start({ isFirstRun: true })
+  const page = await vesk.page()
+  await expect(page.getByTestId('onboarding-use-swarm')).toContainText('This engine has no nodes.')
+  await expect(page.getByTestId('onboarding-use-swarm')).toBeDisabled()
+})

@@ -2,7 +2,7 @@ import type { Nodes, RootContent } from 'mdast'
 import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
 import remarkParse from 'remark-parse'
-import { type PluggableList, unified } from 'unified'
+import { type PluggableList, type Processor, unified } from 'unified'
 import { fenceRawHtml } from './raw-html'
 
 /** The markdown that is read here. Who cuts a text and who draws it go by the same rules. */
@@ -14,15 +14,22 @@ const TANGLED_LINE = new RegExp(`(${TANGLE.source}).*`, 'gm')
 
 export const isTangled = (source: string) => source.search(TANGLE) >= 0
 
-/** These take most of the parser's time, and have no say in where a block ends. */
-const INLINE =
-  'attention autolink codeText emailAutolink gfmFootnoteCall gfmPotentialFootnoteCall htmlText labelEnd labelStartImage labelStartLink mathText protocolAutolink strikethrough wwwAutolink'
+const INLINE = 'attention autolink codeText htmlText labelEnd labelStartImage labelStartLink'.split(' ')
 
-const parser = unified()
-  .data('micromarkExtensions', [{ disable: { null: INLINE.split(' ') } }])
-  .use(remarkParse)
-  .use(GRAMMAR)
-  .freeze()
+/** The rules for words take most of the parser's time, also to set up, and have no say in where a block ends. */
+function blocksOnly(this: Processor) {
+  const { micromarkExtensions: syntax = [], fromMarkdownExtensions: building = [] } = this.data()
+  this.data('micromarkExtensions', [
+    ...syntax.map(({ text, insideSpan, ...rest }) => rest),
+    { disable: { null: INLINE } },
+  ])
+  this.data(
+    'fromMarkdownExtensions',
+    building.flat().map(({ transforms, ...rest }) => rest),
+  )
+}
+
+const parser = unified().use(remarkParse).use(GRAMMAR).use(blocksOnly).freeze()
 
 /** The end of a growing text is asked for twice in a row: to cut it, and to close what is open in it. */
 let last = { source: '', blocks: [] as readonly RootContent[] }

@@ -25,6 +25,8 @@ export default function FirstRun({ onFinished }: { onFinished: () => void }) {
     setError('')
     try {
       const entry = (await listProvidersWithStatus()).find(({ name }) => name === id)
+      // It can be chosen before the list has come that says so.
+      if (entry?.unavailable_reason) throw new Error(entry.unavailable_reason)
       await saveDefaultModel(id, modelId ?? entry?.metadata.default_model)
       await refreshCurrentModelAndProvider()
       setConfigured({ id, name: entry?.metadata.display_name || id })

@@ -9,6 +9,7 @@ import {
   typeScale,
 } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { UnavailableChip } from '../connections/unavailable-provider.tsx'
 
 /** One way to go on, as wide as its column. */
 export function ProviderChoiceCard({
@@ -18,6 +19,7 @@ export function ProviderChoiceCard({
   selected,
   expands = false,
   disabled = false,
+  unavailableReason,
   onSelect,
   testId,
 }: {
@@ -29,9 +31,12 @@ export function ProviderChoiceCard({
   /** Something opens below the cards when it is chosen. */
   expands?: boolean
   disabled?: boolean
+  /** Why the engine cannot go this way. It stands in place of the description. */
+  unavailableReason?: string
   onSelect: () => void
   testId: string
 }) {
+  const isShut = disabled || unavailableReason !== undefined
   return (
     <button
       type="button"
@@ -39,12 +44,14 @@ export function ProviderChoiceCard({
       aria-expanded={expands ? selected : undefined}
       aria-pressed={expands ? undefined : selected}
       // It keeps the focus, for whoever has to choose again.
-      aria-disabled={disabled || undefined}
-      onClick={disabled ? undefined : onSelect}
+      aria-disabled={isShut || undefined}
+      onClick={isShut ? undefined : onSelect}
       className={cn(
-        'flex w-full items-center gap-3.5 p-3.5 text-left aria-disabled:cursor-progress',
+        'flex w-full items-center gap-3.5 p-3.5 text-left',
         surfaces.card,
-        selected ? `border-qv-accent ${surfaces.selectedRing}` : `hover:border-qv-border-strong ${surfaces.hover}`,
+        selected && `border-qv-accent ${surfaces.selectedRing}`,
+        !selected && !isShut && `hover:border-qv-border-strong ${surfaces.hover}`,
+        unavailableReason ? 'cursor-default bg-transparent' : disabled && 'cursor-progress',
         focusRing,
         transitionColors,
       )}
@@ -61,10 +68,13 @@ export function ProviderChoiceCard({
         {icon}
       </span>
       <span className="flex min-w-0 flex-1 flex-col gap-0.5">
-        <span className={cn(typeScale.h2, fontWeight.semibold)}>{title}</span>
-        {description && <span className={typeScale.bodyMuted}>{description}</span>}
+        <span className="flex flex-wrap items-center gap-x-2">
+          <span className={cn(typeScale.h2, fontWeight.semibold)}>{title}</span>
+          {unavailableReason && <UnavailableChip />}
+        </span>
+        <span className={cn('empty:hidden', typeScale.bodyMuted)}>{unavailableReason ?? description}</span>
       </span>
-      {expands && (
+      {expands && !unavailableReason && (
         <ChevronDown
           aria-hidden
           className={cn(

@@ -7,7 +7,7 @@ import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useEdition } from '../../engine/edition/use-edition.ts'
 import { assertReached, createCustomProvider, deleteCustomProvider } from '../../engine/providers/provider-calls.ts'
-import { SWARM_MODEL, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { LOCAL_MODELS_PROVIDER, SWARM_MODEL, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
@@ -47,6 +47,8 @@ export function ProviderSelector({
   const offersLocalModel = localInference && !isLocal
   const hasPractice = providers?.some(({ name }) => name === PRACTICE_PROVIDER)
 
+  const whyUnavailable = (id: string) => providers?.find(({ name }) => name === id)?.unavailable_reason
+
   const take = async (providerId: string, modelId?: string) => {
     setChoice(undefined)
     setTaken(providerId)
@@ -70,6 +72,7 @@ export function ProviderSelector({
           icon={taken === SWARM_PROVIDER ? <Spinner /> : <Network />}
           title={formatMessage(messages.useSwarm)}
           description={formatMessage(messages.useSwarmDescription)}
+          unavailableReason={whyUnavailable(SWARM_PROVIDER)}
           selected={taken === SWARM_PROVIDER}
           disabled={taken !== undefined}
           onSelect={() => void take(SWARM_PROVIDER, SWARM_MODEL)}
@@ -81,6 +84,7 @@ export function ProviderSelector({
           icon={<Laptop />}
           title={formatMessage(messages.useLocalModel)}
           description={formatMessage(messages.localModelDescription)}
+          unavailableReason={whyUnavailable(LOCAL_MODELS_PROVIDER)}
           selected={choice === 'local-model'}
           expands
           disabled={taken !== undefined}
