@@ -9,6 +9,9 @@ const subjects = {
   engine: () => import('./bench/engine-client.mjs').then(({ benchEngineClient }) => benchEngineClient()),
   markdown: () => import('./bench/markdown.mjs').then(({ benchMarkdown }) => benchMarkdown()),
   chat: () => import('./bench/chat.mjs').then(({ benchChat }) => benchChat()),
+  'local-engine': () => import('./bench/local-engine.mjs').then(({ benchLocalEngine }) => benchLocalEngine()),
+  macs: () => import('./bench/macs.mjs').then(({ benchMacs }) => benchMacs()),
+  nodes: () => import('./bench/nodes.mjs').then(({ benchNodes }) => benchNodes()),
   size: () => import('./bench/page-size.mjs').then(({ benchPageSize }) => benchPageSize()),
 }
 

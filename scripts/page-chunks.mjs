@@ -40,6 +40,11 @@ export function pageChunks() {
     groundOf(mainWindow),
     file('window', [mainWindow]),
     file('window-parts', fetchedFor('app')),
+    // Every window runs them, and must not get the whole chat for the clients that it shares with them.
+    file(
+      'engine-errands',
+      ['../engine-local/tray-actions/engine-errands.tsx', '../glance/dock/nodes-nav-chip.tsx'].map(inApp),
+    ),
     file('chat', [inApp('../chat/chat-pane.tsx'), ...fetchedFor('chat')]),
   ]
 }

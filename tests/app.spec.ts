@@ -358,10 +358,19 @@ test('a window with ten open chats that nobody touches asks and draws nothing', 
   const began = Date.now()
   const before = (await calls()).length
   const changes = await changesIn(11_000)
-  // The one thing that the sidebar has to know: what the sessions are doing.
+  // What the sidebar and the tray have to know, each at its own pace and once for the whole window.
+  const paces: Record<string, number> = {
+    '_marlo/unstable/session_activity/get': 5000,
+    '_marlo/unstable/nodes/read': 2000,
+    '_marlo/unstable/mlxEngine/distributedStatus': 10_000,
+    '_marlo/unstable/quorvaneLink/status': 30_000,
+  }
   const asked = (await calls()).slice(before)
-  expect(new Set(asked)).toEqual(new Set(['_marlo/unstable/session_activity/get']))
-  expect(asked.length).toBeLessThanOrEqual(1 + (Date.now() - began) / 5000)
+  expect(asked.filter((method) => !paces[method])).toEqual([])
+  for (const [method, pace] of Object.entries(paces))
+    expect(asked.filter((other) => other === method).length, method).toBeLessThanOrEqual(
+      1 + (Date.now() - began) / pace,
+    )
   // A time in a row may have become a minute older.
   expect(changes.filter((change) => !/^characterData \d+m$/.test(change))).toEqual([])
 })

@@ -174,7 +174,7 @@ test('each failure says under its answer what happened and what to do', async ({
     ],
     ['#error:auth', 'provider-error-notice', ['did not accept Vesk’s credentials', 'will fail the same way']],
     ['#link-drop', 'link-drop-notice', ['Studio quit Vesk mid-answer — the answer above stops there.', 'Retry']],
-    ['#network-cut', 'network-cut-raw', ['the connection was closed. Please resend your message to try again.']],
+    ['#network-cut', 'no-node-split-stopped', ['The split across your Macs stopped mid-answer', 'Retry']],
     ['#credits', 'credits-exhausted-notice', ['Insufficient Credits', 'Add credits']],
     ['#refuse', 'submit-error-banner', ['That message did not go through', 'Your conversation is safe.']],
   ]

@@ -117,6 +117,8 @@ test('the practice world outlasts a restart of Vesk, ends with a kill of its scr
   test.slow()
   const [page, first] = await windowAfter(practice, () => practice.run())
   await newChat(page, 'Only practising')
+  // A chat gets its name a moment after its first prompt.
+  await expect(page.getByTestId('nav-trees')).toContainText('Only practising')
   const restart = () => page.evaluate(() => void setTimeout(() => window.desktopBridge.restartApp()))
   const [restarted] = await windowAfter(practice, restart)
   await expect(restarted.getByTestId('nav-trees')).toContainText('Only practising')

@@ -1,11 +1,9 @@
 // A chat of 2,000 messages against an empty one, in the running application.
 import { randomUUID } from 'node:crypto'
-import { request } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
-import { chromium } from '@playwright/test'
-import { launch } from './launch.mjs'
 import { median } from './median.mjs'
+import { metricsOf, startVesk } from './running-vesk.mjs'
 
 const MESSAGES = 2000
 const UPDATES = 1000
@@ -17,7 +15,7 @@ const CHATS = 50
 const FEW_CHATS = 10
 
 /** A conversation such as people have: half of it short questions, half of it answers with lists and code. */
-const conversation = (title, length) => ({
+export const conversation = (title, length) => ({
   title,
   messages: Array.from({ length }, (_, at) =>
     at % 2
@@ -29,48 +27,9 @@ const conversation = (title, length) => ({
   ),
 })
 
-async function startVesk() {
-  const { port, engineSocket, stop: end } = await launch()
-  const order = (wanted) =>
-    new Promise((done, fail) => {
-      const sent = request({ socketPath: engineSocket, method: 'POST' }, async (response) => {
-        let text = ''
-        for await (const part of response) text += part
-        done(JSON.parse(text).result)
-      })
-      sent.on('error', fail).end(JSON.stringify(wanted))
-    })
-
-  let browser
-  for (let tries = 0; !browser; tries++) {
-    await wait(250)
-    browser = await chromium
-      .connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true })
-      .catch((error) => (tries < 120 ? undefined : Promise.reject(error)))
-  }
-  const pageOf = () =>
-    browser
-      .contexts()
-      .flatMap((context) => context.pages())
-      .find((page) => page.url().includes('main_window'))
-  while (!pageOf()) await wait(100)
-  // Drawing the long chat takes minutes on a machine that others use too.
-  pageOf().setDefaultTimeout(300_000)
-  const stop = async () => {
-    await browser.close()
-    await end()
-  }
-  return { page: pageOf(), order, stop }
-}
-
 /** An application, and what is measured in it. */
-async function measuresOf({ page, order }) {
-  const devtools = await page.context().newCDPSession(page)
-  // Time in which the page's thread really worked: what else the machine does is not counted.
-  await devtools.send('Performance.setTimeDomain', { timeDomain: 'threadTicks' })
-  await devtools.send('Performance.enable')
-  const metric = async (name) =>
-    (await devtools.send('Performance.getMetrics')).metrics.find((known) => known.name === name).value
+export async function measuresOf({ page, order }) {
+  const { devtools, metric } = await metricsOf(page)
   const composer = page.locator('[data-testid="chat-input"]:visible')
   // Before that, nobody hears of a new address.
   await page.getByTestId('app-route-area').waitFor({ state: 'attached' })

@@ -10,12 +10,16 @@ import { findChromium, freePort, root } from '../setup.mjs'
 
 const out = resolve(root, process.env.VESK_OUT ?? 'out')
 
-/** Its pages are reached at `port`. `script` is run in the place of Vesk; `isPractice` begins in the practice world. */
-export async function launch({ script, isPractice = false } = {}) {
+/** Its pages are reached at `port`. `script` is run in the place of Vesk; `isPractice` begins in the practice world; `desktopSettings` are those of its profile. */
+export async function launch({ script, isPractice = false, desktopSettings } = {}) {
   const home = mkdtempSync(join(tmpdir(), 'vesk-bench-'))
   const settings = join(home, ENGINE_CONFIG)
   mkdirSync(dirname(settings), { recursive: true })
   writeFileSync(settings, ANSWERED)
+  if (desktopSettings) {
+    mkdirSync(join(home, 'profile'), { recursive: true })
+    writeFileSync(join(home, 'profile/settings.json'), JSON.stringify(desktopSettings))
+  }
   const port = await freePort()
   const environment = isPractice ? practiceEnvironment(home, environmentIn(home)) : environmentIn(home)
   const main = isPractice ? (await furnish(home, out)).main : 'main'

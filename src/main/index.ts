@@ -7,10 +7,12 @@ import { backends, registerBackendChannels } from './backend/backends'
 import { ensureWindowsShims } from './backend/windows-shims'
 import { closeMediaServer, registerBenchmarkChannels } from './benchmark/benchmark'
 import { refuseUnansweredRequests } from './channels'
-import { registerEngineMonitorChannels, watchAppWindows } from './engine-monitor/engine-monitor'
+import { registerEngineChannels } from './engine-monitor/engine-channels'
+import { startEngineWatch } from './engine-monitor/engine-watch'
 import { registerFileChannels, registerFolderChannels, registerSelectionDialogs } from './files/file-channels'
 import { registerRecipeTrustChannels } from './files/recipe-trust'
 import { chooseUserDataFolder, migrateDataFolders } from './folders/brand-migration'
+import { registerGlanceChannels, startEngineGlance } from './glance/engine-glance'
 import { registerLibraryChannels } from './library/library-channels'
 import {
   handleSecondInstance,
@@ -25,7 +27,6 @@ import { setDockMenu } from './menus/dock'
 import { registerFocusHotkey } from './menus/focus-hotkey'
 import { createTray } from './menus/tray'
 import { holdForBackends, registerCloseChannels, registerQuitGuards } from './quit/quitting'
-import { broadcastRunningElsewhere } from './quit/running-elsewhere'
 import { followSystemAppearance, registerSettingsChannels } from './settings/settings-channels'
 import { migrateGlobalShortcut, readSettings } from './settings/settings-store'
 import { applyStoredTheme, hideDockIconIfUnwanted, nameAboutPanel } from './start/appearance'
@@ -49,6 +50,7 @@ import { installPermissionPolicy, refuseFileFrames } from './web/frame-rights'
 import { registerProblemReports } from './web/problem-reports'
 import { showAppDialog } from './windows/app-dialog'
 import { openWindowWhenNoneIsOpen } from './windows/chat-window'
+import { keepWindowsPainted } from './windows/keep-painted'
 import { registerMcpAppChannels } from './windows/mcp-app-windows'
 import { registerPageStart } from './windows/page-start'
 import { registerFocusChannels, registerWindowChannels, tellPagesOfResume } from './windows/window-channels'
@@ -74,6 +76,7 @@ function launch(): void {
   app.on('second-instance', (_event, argv) => void handleSecondInstance(argv))
   registerSystemOpenEvents()
 
+  startEngineGlance()
   registerChannels()
   registerShutdown()
 
@@ -102,7 +105,8 @@ function registerChannels(): void {
   registerProblemReports()
   registerSystemChannels()
   registerPreventSleep()
-  registerEngineMonitorChannels(broadcastRunningElsewhere)
+  registerEngineChannels()
+  registerGlanceChannels()
   registerSwarmChannels()
   registerBenchmarkChannels()
   registerVevevDeskChannels()
@@ -121,10 +125,11 @@ async function appMain(): Promise<void> {
   followSystemAppearance()
   nameAboutPanel()
   registerFocusHotkey()
+  startEngineWatch()
   if (readSettings().showMenuBarIcon) createTray()
   followDisplays()
   hideDockIconIfUnwanted()
-  watchAppWindows()
+  keepWindowsPainted()
   tellPagesOfResume()
 
   await openFirstWindow()

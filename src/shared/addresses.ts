@@ -9,3 +9,6 @@ export const QUICK_START_URL = 'https://www.quorvane.example/docs/quickstart'
 export const MAKER_CONTACT_URL = 'https://www.quorvane.example/contact'
 export const MAKER_CONTACT_EMAIL = 'contact@quorvane.example'
 export const COMMUNITY_CHAT_URL = 'https://chat.quorvane.example/invite/vesk'
+
+/** The hub of models. Only the engine talks to it; pages open a model's page or its licence there. */
+export const MODEL_HUB_URL = 'https://huggingface.co'

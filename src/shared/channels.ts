@@ -1,4 +1,17 @@
-import type { AppSettings, GlancePrefs } from './settings'
+import type { EngineReport } from './engine-status/engine-report'
+import type { EngineSnapshot } from './engine-status/engine-snapshot'
+import type { EngineStatusRead } from './engine-status/engine-stats'
+import type { FleetProbeResult, FleetStatus } from './engine-status/fleet'
+import type { LinkTrayAction, LinkTrayLine, MacsTrayReport } from './engine-status/link-tray-reports'
+import type { RemoteRouteReport } from './engine-status/remote-route'
+import type { ServingRestoreReport } from './engine-status/serving-restore'
+import type { SplitReport } from './engine-status/split-report'
+import type { TrayEngineAction } from './engine-status/tray-actions'
+import type { GlancePipMessage } from './glance/glance-pip'
+import type { GlancePrefs } from './glance/glance-prefs'
+import type { EngineGlancePush } from './glance/glance-push'
+import type { GlanceSessionsReport } from './glance/glance-sessions'
+import type { AppSettings } from './settings'
 
 /** Records that belong to parts of Vesk which validate them on their own side. */
 export type Loose = Record<string, unknown>
@@ -212,34 +225,6 @@ export type ProblemReportOutcome =
 
 // ---------------------------------------------------------------- engine status, runs, agent desk and benchmark
 
-export interface EngineSnapshot extends Loose {
-  engine: 'single' | 'distributed' | 'remote' | null
-  mode: string
-  phase: string
-}
-
-export interface EngineGlancePush extends Loose {
-  engine: { present: boolean; stage: string } & Loose
-  sessions: Loose
-  prefs: GlancePrefs
-  desktopDismissed: boolean
-}
-
-/** What a page knows of the sessions that run or wait for the person. */
-export interface GlanceSessionsReport extends Loose {
-  runningRows: Omit<RunningElsewhereRow, 'window'>[]
-}
-
-export interface LinkTrayLine {
-  tone: 'ok' | 'busy' | 'off' | 'failed'
-  line: string
-  action: 'connect' | 'open' | null
-  actionLabel: string | null
-}
-
-export type FleetProbe =
-  { ok: true; url: string; data: unknown } | { ok: false; url: string; error: string; status?: number; detail?: string }
-
 export interface RunSampling {
   temperature?: number
   topP?: number
@@ -342,10 +327,10 @@ export interface Requests {
 
   'mlx-engine-activity': () => EngineSnapshot
   'mlx-restore-claim': () => boolean
-  'mlx-live-status': (baseUrl: string) => unknown
-  'fleet-status': () => Record<string, unknown>
-  'fleet-probe': (url: string) => FleetProbe
-  'engine-glance-read': () => EngineGlancePush
+  'mlx-live-status': (baseUrl: string) => EngineStatusRead
+  'fleet-status': () => FleetStatus
+  'fleet-probe': (url: string) => FleetProbeResult
+  'engine-glance-read': () => EngineGlancePush | null
   'engine-glance-prefs-set': (prefs: GlancePrefs) => void
 
   'read-swarm-run': (workingDir: string) => Loose | null
@@ -354,7 +339,7 @@ export interface Requests {
   'swarm-set-paused': (workingDir: string, paused: boolean) => boolean
   'swarm-set-sampling': (workingDir: string, sampling: RunSampling) => boolean
   'swarm-get-sampling': (workingDir: string) => RunSampling
-  'swarm-cloud': (command: string, words: string[]) => CommandOutcome
+  'swarm-cloud': (family: string, words: string[]) => CommandOutcome
 
   'vevev-work-list': () => VevevWorkAgent[]
   'vevev-work-pick-dir': () => string | null
@@ -408,14 +393,14 @@ export interface Messages {
   'stop-turn-elsewhere': (sessionId: string) => void
   'vesk-tour-practice-cleaned': () => void
 
-  'mlx-engine-report': (report: Loose) => void
-  'mlx-distributed-report': (report: Loose) => void
-  'mlx-remote-report': (report: Loose | null) => void
-  'mlx-restore-report': (report: Loose | null) => void
+  'mlx-engine-report': (report: EngineReport) => void
+  'mlx-distributed-report': (report: SplitReport) => void
+  'mlx-remote-report': (report: RemoteRouteReport | null) => void
+  'mlx-restore-report': (report: ServingRestoreReport | null) => void
   'link-report': (line: LinkTrayLine | null) => void
-  'macs-report': (report: Loose | null) => void
+  'macs-report': (report: MacsTrayReport | null) => void
   'engine-glance-sessions': (report: GlanceSessionsReport) => void
-  'engine-glance-pip': (event: Loose) => void
+  'engine-glance-pip': (message: GlancePipMessage) => void
   'engine-glance-show-desktop': () => void
 }
 
@@ -456,8 +441,8 @@ export interface Pushes {
   'mlx-engine-snapshot': (snapshot: EngineSnapshot) => void
   'engine-glance': (push: EngineGlancePush) => void
   'engine-glance-dismissed': (state: { tray: boolean }) => void
-  'mlx-tray-action': (action: string) => void
-  'link-tray-action': (action: string) => void
+  'mlx-tray-action': (action: TrayEngineAction) => void
+  'link-tray-action': (action: LinkTrayAction) => void
   'mlx-distributed-wake': () => void
   'benchmark-started': (progress: Loose) => void
   'benchmark-log': (progress: Loose) => void

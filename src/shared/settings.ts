@@ -1,3 +1,5 @@
+import type { GlancePrefs } from './glance/glance-prefs'
+
 export interface KeyboardShortcutMap {
   focusWindow: string | null
   newChatWindow: string | null
@@ -73,16 +75,6 @@ export interface PracticeLedger {
   nodesBefore: { present: boolean; value?: unknown }
   defaultsBefore: { providerId: string | null; modelId: string | null }
   providers?: string[]
-}
-
-/** Preferences of the floating engine glance. */
-export interface GlancePrefs {
-  inApp: boolean
-  desktop: 'off' | 'away' | 'busy'
-  desktopOptIn: boolean
-  desktopCollapsed?: boolean
-  desktopPlace?: unknown
-  desktopHintSeen?: boolean
 }
 
 export interface AppSettings {

@@ -66,7 +66,7 @@ it('sets no mode that it would not keep, and asks for no set-up that could not h
   await expect(client.request('session/set_mode', { sessionId, modeId: 'approve' })).rejects.toMatchObject({
     message: expect.stringContaining('keeps no mode'),
   })
-  await client.request('session/set_config_option', { sessionId, configId: 'provider', value: 'swarm' })
+  await client.request('session/set_config_option', { sessionId, configId: 'provider', value: 'aws_bedrock' })
   await client.request('session/prompt', { sessionId, prompt: [{ type: 'text', text: 'Hello' }] })
-  expect(client.said(sessionId)).toContain('This engine has no nodes.')
+  expect(client.said(sessionId)).toContain('does not speak the API of Amazon Bedrock')
 })

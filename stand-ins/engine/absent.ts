@@ -1,4 +1,3 @@
-import { freemem, totalmem } from 'node:os'
 import type { AnswerTo } from '../../src/shared/protocol/method.ts'
 import { type MethodName, methods } from '../../src/shared/protocol/methods.ts'
 import type { Area } from './area.ts'
@@ -22,46 +21,16 @@ interface Absence {
   writes: Short[]
 }
 
-const GIB = 2 ** 30
-
 /** Every method that no area answers. Whoever gives one a handler takes it out here. */
 export const absences: Absence[] = [
   {
     sentence: 'This engine serves no models on this computer. A server that does can be added under “Cloud Providers”.',
     reads: {
-      'mlxEngine/status': () => ({
-        status: {
-          state: 'stopped',
-          availableMemoryGb: freemem() / GIB,
-          totalMemoryGb: totalmem() / GIB,
-          restartRequired: false,
-        },
-      }),
-      'mlxEngine/servingIntent': () => ({}),
-      'mlxEngine/settingsRead': NONE,
-      'mlxEngine/memoryMachine': NONE,
-      'mlxEngine/memoryHolders': NONE,
-      'mlxEngine/modelsList': NONE,
-      'mlxEngine/placementPlan': NONE,
-      'mlxEngine/speedHistory': () => ({ records: [], path: '' }),
       'local-inference/models/list': () => ({ models: [] }),
       'local-inference/models/settings/read': NONE,
       'local-inference/chat-templates/builtin/list': () => ({ templates: [] }),
     },
     writes: [
-      'mlxEngine/mount',
-      'mlxEngine/mountAfterLoad',
-      'mlxEngine/unmount',
-      'mlxEngine/stopOtherEngine',
-      'mlxEngine/settingsUpdate',
-      'mlxEngine/memoryLockTest',
-      'mlxEngine/memoryLock',
-      'mlxEngine/memoryLockRelease',
-      'mlxEngine/wiredLimitApply',
-      'mlxEngine/wiredLimitRemoveDaemon',
-      'mlxEngine/wiredLimitDisable',
-      'mlxEngine/memoryFree',
-      'mlxEngine/modelDelete',
       'mlxEngine/measureSpeed',
       'local-inference/models/delete',
       'local-inference/models/settings/update',
@@ -71,20 +40,11 @@ export const absences: Absence[] = [
     sentence: 'This engine does not reach the model hub, and downloads no models.',
     reads: {
       // No hits would say that the hub has no such model.
-      'mlxEngine/hfSearch': NONE,
-      'mlxEngine/browse': NONE,
-      'mlxEngine/browseFilters': NONE,
-      'mlxEngine/modelCard': NONE,
-      'mlxEngine/downloadProgress': () => ({}),
       'local-inference/huggingface/search': NONE,
       'local-inference/huggingface/repo/variants': NONE,
       'local-inference/models/download/progress': () => ({}),
     },
     writes: [
-      'mlxEngine/download',
-      'mlxEngine/downloadPause',
-      'mlxEngine/downloadResume',
-      'mlxEngine/downloadCancel',
       'local-inference/models/download',
       'local-inference/models/download/cancel',
     ],
@@ -102,7 +62,6 @@ export const absences: Absence[] = [
         nodeCount: 0,
         meshBinaries: { tailscaled: { status: 'missing', error }, tailscale: { status: 'missing', error } },
       }),
-      'quorvaneLink/nodes': () => ({ self: null }),
       'quorvaneLink/jobsList': () => ({ jobs: [] }),
       'quorvaneLink/jobsGet': NONE,
       'quorvaneLink/jobsLog': NONE,
@@ -121,7 +80,6 @@ export const absences: Absence[] = [
       'mlxEngine/distributedPeerCandidates': () => ({ candidates: [], source: '' }),
       'mlxEngine/distributedDiscover': NONE,
       'mlxEngine/remoteSingleStatus': () => ({ status: { state: 'off' } }),
-      'mlxEngine/linkFacts': () => ({ interfaces: [] }),
       'mlxEngine/replicaTargets': () => ({ meshConnected: false, targets: [] }),
       'mlxEngine/replicaProgress': () => ({}),
     },
@@ -155,32 +113,9 @@ export const absences: Absence[] = [
     ],
   },
   {
-    sentence: 'This engine keeps no limits for the work on this computer.',
-    reads: { 'resources/get': NONE },
-    writes: ['resources/set'],
-  },
-  {
-    sentence: 'This engine has no nodes.',
-    reads: {
-      'nodes/read': () => ({ config: { version: 1 }, nodes: [], stored: false, lmStudioHidden: 0 }),
-      'nodes/buildEligibility': NONE,
-      'nodes/residency': () => ({ nodes: [], loaderInstalled: false }),
-      'nodes/loadHistory': () => ({ groups: [], path: '' }),
-      'nodes/servedLast': () => ({}),
-    },
-    writes: [
-      'nodes/write',
-      'nodes/removeNode',
-      'nodes/removeStrategy',
-      'nodes/setChatNodes',
-      'nodes/ensureServing',
-      'nodes/takeOverNow',
-    ],
-  },
-  {
-    sentence: 'This engine does not ask OpenRouter about the hosts of a model.',
-    reads: { 'openrouter/hosts/list': NONE },
-    writes: ['openrouter/hosts/probe'],
+    sentence: 'This engine quits no programs, and frees no memory.',
+    reads: {},
+    writes: ['mlxEngine/memoryFree'],
   },
   {
     sentence: 'This engine signs in to no provider. Enter a key instead.',

@@ -45,6 +45,13 @@ const questions: Record<string, Dialect> = {
   '/v1/messages': 'anthropic',
   '/api/chat': 'ollama',
 }
+/** The hosts of every model, as OpenRouter lists them. A question names its host in `provider.only`. */
+const HOSTS = [
+  { tag: 'alder', provider_name: 'Alder', context_length: 131_072, uptime_last_30m: 99.9, status: 0 },
+  { tag: 'birch/fp8', provider_name: 'Birch', quantization: 'fp8', context_length: 32_000, uptime_last_30m: 97.25 },
+  { tag: 'cedar', provider_name: 'Cedar', quantization: 'unknown', supported_parameters: ['temperature'] },
+  { provider_name: 'Dogwood' },
+].map((host) => ({ supported_parameters: ['temperature', 'tools'], ...host }))
 const PIECE = /[\s\S]{1,7}/g
 const piecesOf = (text = '') => text.match(PIECE) ?? []
 
@@ -165,7 +172,10 @@ const wordsIn = (content: unknown): string =>
       : ''
 
 /** A server for tests that speaks as OpenAI's, Anthropic's and Ollama's do. With a key it answers nobody else. */
-export async function startCompatibleServer(respond: (asked: Asked) => Reply | Promise<Reply>, { key = '' } = {}) {
+export async function startCompatibleServer(
+  respond: (asked: Asked) => Reply | Promise<Reply>,
+  { key = '', port = 0 } = {},
+) {
   const asked: Asked[] = []
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
@@ -180,6 +190,7 @@ export async function startCompatibleServer(respond: (asked: Asked) => Reply | P
     if (path === '/v1/key') return sendWhole(200, {})
     if (path === '/v1/models')
       return sendWhole(200, { data: [{ id: 'tiny', context_length: 32_000 }, { id: 'small' }] })
+    if (/^\/v1\/models\/.+\/endpoints$/.test(path)) return sendWhole(200, { data: { endpoints: HOSTS } })
     if (path === '/api/tags') return sendWhole(200, { models: [{ name: 'tiny' }, { name: 'small' }] })
     const dialect = questions[path]
     if (!dialect) return sendWhole(404, 'Not here')
@@ -226,7 +237,7 @@ export async function startCompatibleServer(respond: (asked: Asked) => Reply | P
   const server = createServer((request, response) => {
     answer(request, response).catch((error) => response.destroy(error))
   })
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  await new Promise<void>((resolve) => server.listen(port, '127.0.0.1', resolve))
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     /** The questions so far. */

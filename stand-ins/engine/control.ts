@@ -35,7 +35,13 @@ export type Order =
       do: 'set'
       config?: Record<string, unknown>
       secrets?: Record<string, unknown>
-      sessions?: { title: string; cwd?: string; messages: { role: 'user' | 'assistant'; text: string }[] }[]
+      sessions?: {
+        title: string
+        cwd?: string
+        provider?: string
+        model?: string
+        messages: { role: 'user' | 'assistant'; text: string }[]
+      }[]
       /** Other parts of the world, by name. */
       parts?: Record<string, object>
     }
@@ -111,8 +117,8 @@ export function takeOrders(engine: Engine, path: string, { disconnect, lifetime 
         Object.assign(part.value, value)
         part.changed()
       }
-      return sessions.map(({ title, cwd = process.cwd(), messages }) => {
-        const facts = { title, cwd, provider: PRACTICE, model: PRACTICE, extensions: [] }
+      return sessions.map(({ title, cwd = process.cwd(), provider = PRACTICE, model = PRACTICE, messages }) => {
+        const facts = { title, cwd, provider, model, extensions: [] }
         return engine.world.sessions.create(facts, messages.map(toEntry(messages.length))).facts.id
       })
     },

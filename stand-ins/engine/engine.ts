@@ -11,6 +11,7 @@ import { configurationMethods } from './areas/configuration.ts'
 import { conversationRequests } from './areas/conversation.ts'
 import { extensionMethods } from './areas/extensions.ts'
 import { mediaMethods } from './areas/media.ts'
+import { openRouterMethods } from './areas/openrouter.ts'
 import { providerMethods } from './areas/providers.ts'
 import { recipeMethods } from './areas/recipes.ts'
 import { scheduleMethods } from './areas/schedules.ts'
@@ -21,7 +22,15 @@ import { toolMethods } from './areas/tools.ts'
 import { Audience } from './audience.ts'
 import { Connection } from './connection.ts'
 import { RequestError } from './failures.ts'
-import { contextLimitOf } from './models/inventory.ts'
+import { linkMethods } from './link/link-methods.ts'
+import { macMethods } from './macs/mac-methods.ts'
+import { Macs } from './macs/macs.ts'
+import { macRoutes } from './macs/routes.ts'
+import { contextLimitOfChat } from './models/inventory.ts'
+import { nodeMethods } from './nodes/node-methods.ts'
+import { Nodes } from './nodes/nodes.ts'
+import { swarmModel } from './nodes/swarm-model.ts'
+import { placementMethods } from './placement/placement-methods.ts'
 import { ChatServers } from './tools/chat-servers.ts'
 import { liveModel } from './turns/live-model.ts'
 import { practiceModel } from './turns/practice-model.ts'
@@ -30,7 +39,7 @@ import { Turns } from './turns/turns.ts'
 import { saveAll } from './world/saved-file.ts'
 import type { Session } from './world/sessions.ts'
 import { toolRules } from './world/tool-rules.ts'
-import { PRACTICE, World } from './world/world.ts'
+import { PRACTICE, SWARM, World } from './world/world.ts'
 
 /** What the areas share: the world, who listens, and the turns that run. */
 export interface Engine {
@@ -38,6 +47,8 @@ export interface Engine {
   audience: Audience
   turns: Turns
   servers: ChatServers
+  nodes: Nodes
+  macs: Macs
   /** Who answers for a provider that is not asked through an API. */
   models: Map<string, Model>
 }
@@ -65,10 +76,11 @@ export function startEngine(plays: readonly Play[] = []) {
     audience,
     rules: toolRules(world),
     modelOf: (provider) => models.get(provider) ?? liveModel(world, servers, provider),
-    contextLimitOf: ({ facts }) => contextLimitOf(world, facts.provider, facts.model),
+    contextLimitOf: ({ facts }) => contextLimitOfChat(world, facts),
     rest,
   })
-  const engine: Engine = { world, audience, turns, servers, models }
+  const engine: Engine = { world, audience, turns, servers, macs: new Macs(world), nodes: new Nodes(world), models }
+  models.set(SWARM, swarmModel(engine))
   audience.onEmpty = (id) => {
     const session = turns.of(id) ? undefined : world.sessions.find(id)
     if (session) rest(session)
@@ -78,7 +90,12 @@ export function startEngine(plays: readonly Play[] = []) {
     ...appMethods(engine),
     ...configurationMethods(engine),
     ...extensionMethods(engine),
+    ...linkMethods(engine),
+    ...macMethods(engine),
     ...mediaMethods(engine),
+    ...nodeMethods(engine),
+    ...openRouterMethods(engine),
+    ...placementMethods(engine),
     ...providerMethods(engine),
     ...recipeMethods(engine),
     ...scheduleMethods(engine),
@@ -104,6 +121,7 @@ export function startEngine(plays: readonly Play[] = []) {
 
   return {
     ...engine,
+    routes: macRoutes(engine.macs),
     interceptWith: (interceptor: Interceptor) => {
       intercept = interceptor
     },

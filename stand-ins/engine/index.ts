@@ -37,6 +37,13 @@ async function serve(options: ServeArguments) {
     secret,
     certificate,
     answer: (_request, url, response) => {
+      if (url.pathname.startsWith('/mlx-engine/')) {
+        void engine.then(({ routes }) => {
+          const route = routes.get(url.pathname)
+          return route ? sendJson(response, route()) : sendText(response, 404, 'Not Found')
+        })
+        return true
+      }
       if (url.pathname !== '/desktop/lifetime') return false
       if (switches.legacy) sendText(response, 404, 'Not Found')
       else sendJson(response, switches.lifetime)
@@ -71,6 +78,16 @@ async function whatIsPlayed() {
   return shares.flatMap(({ play }) => play ?? [])
 }
 
+async function manageCloud(words: string[]) {
+  const [{ World }, { runCloudCommand }] = await Promise.all([
+    import('./world/world.ts'),
+    import('./nodes/cloud-command.ts'),
+  ])
+  const world = new World()
+  if (process.env.VESK_PRACTICE === '1') (await import('../practice/provider-keys.ts')).playKeys(world)
+  console.log(await runCloudCommand(world, words))
+}
+
 async function tellFingerprint(fingerprint: string) {
   const { kind } = switches.fingerprint
   if (kind === 'never') return
@@ -83,6 +100,11 @@ if (command === 'serve') {
   const options = readServeArguments(rest)
   if (typeof options === 'string') stopWith(options)
   serve(options).catch((error) => stopWith(error instanceof Error ? error.message : String(error)))
+} else if (command === 'swarm' && rest[0] === 'cloud') {
+  manageCloud(rest.slice(1)).catch((error) => {
+    console.error(`Error: ${error instanceof Error ? error.message : error}`)
+    process.exitCode = 1
+  })
 } else if (command === '--version' || command === '-V') {
   console.log('qva 4.1.9 (stand-in)')
 } else stopWith(command ? `unrecognized subcommand '${command}'` : 'a subcommand is needed, such as serve.')

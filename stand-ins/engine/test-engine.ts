@@ -84,6 +84,8 @@ export interface TestEngine {
   url: string
   process: ChildProcess
   connect: () => Promise<TestClient>
+  /** The answer of one of its HTTP routes. */
+  get: (path: string) => Promise<unknown>
   /** Another engine over the same world, once this one has ended. */
   restart: () => Promise<TestEngine>
   order: <T = unknown>(wanted: Parameters<typeof order>[1]) => Promise<T>
@@ -141,6 +143,8 @@ export async function startTestEngine(
       })
       return client
     },
+    get: async (path) =>
+      (await fetch(`http://127.0.0.1:${port}${path}`, { headers: { 'x-secret-key': SECRET } })).json(),
     restart: async () => {
       await end()
       return startTestEngine(env, folder)

@@ -38,11 +38,13 @@ interface Around {
 type Members = Pick<
   App,
   | 'exit'
+  | 'focus'
   | 'getAppPath'
   | 'getLocale'
   | 'getName'
   | 'getPath'
   | 'getVersion'
+  | 'hide'
   | 'isPackaged'
   | 'isReady'
   | 'name'
@@ -119,6 +121,9 @@ class FrameApp extends EventEmitter implements Members {
   /** The system knows installed applications only, and this one runs from its folder. */
   setAsDefaultProtocolClient = (_scheme: string) => true
   setAboutPanelOptions = (_options: object) => {}
+  /** To the system, the application is Chromium: it comes forward with a window that is focused, and is not hidden. */
+  focus = () => {}
+  hide = () => {}
 
   /** Called once the main script has run. */
   start() {

@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs'
 import { createServer, type Socket } from 'node:net'
 import { app } from './app'
+import { BaseWindow } from './base-window'
 import { BrowserWindow } from './browser-window'
 import { nextAnswers } from './dialog'
 import { FrameEvent } from './frame-event'
@@ -78,6 +79,13 @@ export const controls = {
       isFullScreen: window.isFullScreen(),
       isAlwaysOnTop: window.isAlwaysOnTop(),
     })),
+  /** Those that are no `BrowserWindow`. */
+  plainWindows: () =>
+    BaseWindow.getAllWindows()
+      .filter((window) => !(window instanceof BrowserWindow))
+      .map((window) => ({ url: window.page.getURL(), bounds: window.getBounds(), isVisible: window.isVisible() })),
+  minimizeWindow: (id: number) => windowCalled(id).minimize(),
+  showWindow: (id: number) => windowCalled(id).show(),
   /** The person's own click on a window, or on its close button. */
   focusWindow: (id: number) => windowCalled(id).gotFocus(),
   blurWindows: () => BrowserWindow.getFocusedWindow()?.blurred(),

@@ -3,6 +3,7 @@ import { app } from './app'
 import { openControl } from './control'
 
 export { app } from './app'
+export { BaseWindow } from './base-window'
 export { BrowserWindow } from './browser-window'
 export { dialog } from './dialog'
 export { globalShortcut } from './global-shortcut'
@@ -19,6 +20,7 @@ export { protocol, session } from './session'
 export { shell } from './shell'
 export { Tray } from './tray'
 export { WebContents as webContents } from './web-contents'
+export { WebContentsView } from './web-contents-view'
 /** `electron-updater` tells it that an update is about to be installed. */
 export const autoUpdater = new EventEmitter()
 

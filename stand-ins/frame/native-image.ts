@@ -53,6 +53,18 @@ const read = (path: string) => {
   }
 }
 
+/** A bitmap has blue first, and its colours are multiplied by their alpha. */
+function pixelsOfBitmap(bitmap: Buffer, { width, height }: Size): Pixels {
+  if (bitmap.length !== width * height * 4) throw new Error('invalid buffer size')
+  const data = new Uint8ClampedArray(bitmap.length)
+  for (let at = 0; at < bitmap.length; at += 4) {
+    const alpha = bitmap[at + 3]!
+    if (alpha > 0) data.set([...[2, 1, 0].map((channel) => (bitmap[at + channel]! * 255) / alpha), alpha], at)
+  }
+  return { width, height, data: new Uint8Array(data.buffer) }
+}
+
 export const nativeImage = {
   createFromPath: (path: string) => new NativeImage(read(path)),
+  createFromBitmap: (bitmap: Buffer, size: Size) => new NativeImage(pixelsOfBitmap(bitmap, size)),
 }

@@ -8,6 +8,7 @@ import type { FromAnyFrame, PageState, ToMain, ToPage } from './page/host'
 import type { IsolatedConfig } from './page/isolated-world'
 import type { PermissionQuestion } from './page/permissions'
 import type { Asker } from './permissions'
+import { schemes } from './session'
 import { decode, encode, isLarge, toBody } from './wire'
 
 /** From this size on, a message is fetched by the page. */
@@ -88,7 +89,7 @@ export class PageLink {
     })
     await Promise.all([
       channel.send('Page.addScriptToEvaluateOnNewDocument', {
-        source: `(()=>{${pageScript()};frame.startPageWorld('${this.#secret}')})()`,
+        source: `(()=>{${pageScript()};frame.startPageWorld('${this.#secret}',${JSON.stringify([...schemes])})})()`,
         runImmediately: isInner,
       }),
       channel.send('Runtime.addBinding', { name: this.#binding, executionContextName: WORLD }),

@@ -313,6 +313,8 @@ export class WebContents extends EventEmitter implements Members {
         return answerPanel(message[1], message[2])
       case 'sees-dark':
         return this.#compareTheme(message[1])
+      case 'has-focus':
+        return void this.emit('has-focus', message[1])
       case 'leave-for':
         return void this.#leaveFor(message[1]).catch(() => {})
       case 'title':
@@ -406,6 +408,11 @@ export class WebContents extends EventEmitter implements Members {
   showFocus = (isFocused: boolean) => {
     if (isHeadless) void this.#link.tell(['focus', isFocused])
   }
+  hasFocus = () =>
+    this.#link.evaluate('document.hasFocus()').then(
+      ({ value }) => value === true,
+      () => false,
+    )
   tellState = () => this.#link.tellState()
   tellPanels = (message: unknown[]) => this.#link.tellPanels(message)
 

@@ -1,7 +1,13 @@
+import { acrossMacs } from './across-macs/across-macs.ts'
 import { dictation } from './dictation.ts'
 import { everyday } from './everyday/everyday.ts'
+import { link } from './link/link.ts'
+import { linkedSessions } from './linked-sessions/linked-sessions.ts'
+import { localInference } from './local-inference.ts'
+import { playedMacs } from './macs/played-macs.ts'
 import { mediaModels } from './media-models.ts'
-import { openRouterHosts } from './openrouter-hosts.ts'
+import { playedNodes } from './nodes/played-nodes.ts'
+import { openRouter } from './openrouter.ts'
 import { providerKeys } from './provider-keys.ts'
 import type { Share } from './share.ts'
 import { sharedChats } from './shared-chats.ts'
@@ -11,8 +17,14 @@ import { sharedChats } from './shared-chats.ts'
 export const shares: Share[] = [
   everyday,
   providerKeys,
-  openRouterHosts,
+  openRouter,
   sharedChats,
   dictation,
   mediaModels,
+  localInference,
+  playedMacs,
+  link,
+  linkedSessions,
+  acrossMacs,
+  playedNodes,
 ]

@@ -24,7 +24,7 @@ export const backends = new BackendLeaseRegistry(mainLog)
 const watches = new Map<BackendLease, BackendLifetimeWatch>()
 
 /** The frame checks the pinned certificate. */
-const fetchThroughFrame: HttpFetch = (url, init) => net.fetch(url, init)
+export const fetchThroughFrame: HttpFetch = (url, init) => net.fetch(url, init)
 
 const resourcesPath = () => (app.isPackaged ? process.resourcesPath : undefined)
 

@@ -17,6 +17,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
+import { isProcessAlive } from '../system/is-process-alive'
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code
 
@@ -99,16 +100,7 @@ function removeLeftovers(file: string): void {
   attempt(() => {
     for (const name of readdirSync(dirname(file))) {
       const pid = name.startsWith(start) && /^(\d+)\.tmp$/.exec(name.slice(start.length))?.[1]
-      if (pid && !isRunning(Number(pid))) rmSync(join(dirname(file), name), { force: true })
+      if (pid && !isProcessAlive(Number(pid))) rmSync(join(dirname(file), name), { force: true })
     }
   })
-}
-
-function isRunning(pid: number): boolean {
-  try {
-    process.kill(pid, 0)
-    return true
-  } catch (error) {
-    return codeOf(error) !== 'ESRCH'
-  }
 }

@@ -1,5 +1,5 @@
 import { Tray } from 'electron'
-import { enginePoller, startRankStatusPoll, updateTray } from '../engine-monitor/engine-monitor'
+import { fillNewTray } from '../engine-monitor/engine-watch'
 import { mainLog } from '../log/main-log'
 import { updateSettings } from '../settings/settings-store'
 import { setTray } from '../updates/tray-menu'
@@ -20,9 +20,7 @@ export function createTray(): void {
     tray = new Tray(image)
     if (process.platform === 'win32') tray.on('click', cascadeWindows)
     setTray(tray)
-    startRankStatusPoll()
-    updateTray(enginePoller.current())
-    enginePoller.wake()
+    fillNewTray()
   } catch (error) {
     mainLog.error('[Main] Tray creation failed. App will continue without system tray.', error)
     destroyTray()

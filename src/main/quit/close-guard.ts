@@ -1,7 +1,7 @@
 import { app, BrowserWindow } from 'electron'
 import { backends, windowBackendSurvivesClose } from '../backend/backends'
 import { receive } from '../channels'
-import { glance } from '../engine-monitor/engine-monitor'
+import { floatingGlance } from '../glance/floating-glance'
 import { mainLog } from '../log/main-log'
 import { forgetRelaunch } from '../start/relaunch'
 import { liveSwarmRunsOfWindow, windowHoldsLiveSwarmRun } from '../swarm/swarm-runs'
@@ -82,7 +82,7 @@ export function guardWindowClose(window: BrowserWindow): void {
       return
     }
     event.preventDefault()
-    glance.resumeAfterRefusedQuit()
+    floatingGlance.controller?.resumeAfterRefusedQuit()
     quitCoordinator.quitRefused()
     forgetRelaunch()
     const prompt = { runs: liveSwarmRunsOfWindow(window), turns: turnsOfPage(window.webContents) }

@@ -1,7 +1,7 @@
 import { app, BrowserWindow } from 'electron'
 import { settingRefusal } from '../../shared/settings-rules'
 import { receive } from '../channels'
-import { glance } from '../engine-monitor/engine-monitor'
+import { floatingGlance } from '../glance/floating-glance'
 import { mainLog } from '../log/main-log'
 import { readSettings } from '../settings/settings-store'
 import { sendToWindow } from '../windows/reach'
@@ -42,7 +42,7 @@ export function registerCloseChannels(): void {
 /** What stands between the wish to quit and the closing of the windows. */
 export function registerQuitGuards(): void {
   app.on('before-quit', (event) => {
-    glance.suspendForQuit()
+    floatingGlance.controller?.suspendForQuit()
     if (tourPractice.onBeforeQuit(event) === 'passed') quitCoordinator.onQuitEvent('before-quit', event)
   })
 }

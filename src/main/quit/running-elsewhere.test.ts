@@ -9,7 +9,7 @@ interface FakeWindow {
 
 const world = vi.hoisted(() => ({
   windows: [] as FakeWindow[],
-  runningRows: new Map<number, object[]>(),
+  reports: new Map<number, { runningRows: object[] }>(),
   survivors: new Set<number>(),
   ipcMain: null as unknown as EventEmitter,
 }))
@@ -25,7 +25,7 @@ vi.mock('electron', async () => {
   }
 })
 vi.mock('../log/main-log', () => ({ mainLog: { warn: vi.fn() } }))
-vi.mock('../engine-monitor/engine-monitor', () => ({ runningRowsByPage: () => world.runningRows }))
+vi.mock('../glance/sessions-reports', () => ({ sessionsReports: { byPage: () => world.reports } }))
 vi.mock('../backend/backends', () => ({
   backends: { get: (id: number) => world.windows.find((window) => window.id === id)?.engine ?? null },
   windowBackendSurvivesClose: ({ id }: FakeWindow) => world.survivors.has(id),
@@ -64,7 +64,7 @@ const newsOf = ({ id }: FakeWindow) => {
 
 beforeEach(() => {
   world.windows.length = 0
-  world.runningRows.clear()
+  world.reports.clear()
   received.clear()
 })
 
@@ -75,9 +75,9 @@ it('tells each page once what runs in other windows of its engine, and who can s
     openWindow(3, 'own'),
     openWindow(4, 'far'),
   ]
-  world.runningRows.set(20, [row('shared', 3), row('late', 5)])
-  world.runningRows.set(30, [row('shared', 1)])
-  world.runningRows.set(40, [row('foreign', 0)])
+  world.reports.set(20, { runningRows: [row('shared', 3), row('late', 5)] })
+  world.reports.set(30, { runningRows: [row('shared', 1)] })
+  world.reports.set(40, { runningRows: [row('foreign', 0)] })
   world.survivors.add(3)
   from(two, 'turns-in-flight', [{ sessionId: 'late', sessionName: null, workingDir: '/', startedAt: '' }])
 

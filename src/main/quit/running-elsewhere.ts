@@ -1,18 +1,17 @@
 import { BrowserWindow } from 'electron'
-import type { GlanceSessionsReport, RunningElsewhereRow } from '../../shared/channels'
+import type { RunningElsewhereRow } from '../../shared/channels'
+import type { GlanceRunningRow } from '../../shared/glance/glance-sessions'
 import { backends, windowBackendSurvivesClose } from '../backend/backends'
 import { push, receive } from '../channels'
-import { runningRowsByPage } from '../engine-monitor/engine-monitor'
+import { sessionsReports } from '../glance/sessions-reports'
 import { mainLog } from '../log/main-log'
 import { bringForward, isWindowAlive, sendToWindow } from '../windows/reach'
 import { keepTurns, otherPageWithTurn, turnsOfPages } from './turns-in-flight'
 
-type RunningRows = GlanceSessionsReport['runningRows']
-
 const lastSent = new Map<number, string>()
 
 /** One row for each session, that of the page which saw it first, the longest running session on top. */
-function mergeRunningRows(rows: RunningRows): RunningRows {
+function mergeRunningRows(rows: GlanceRunningRow[]): GlanceRunningRow[] {
   const oldestFirst = rows.toSorted((a, b) => (a.startedAt < b.startedAt ? -1 : a.startedAt > b.startedAt ? 1 : 0))
   const sessions = new Set<string>()
   return oldestFirst.filter(({ sessionId }) => !sessions.has(sessionId) && sessions.add(sessionId))
@@ -28,7 +27,9 @@ function rowsFor(window: BrowserWindow): RunningElsewhereRow[] {
         .map((other) => other.webContents.id),
   )
   sharing.delete(pageId)
-  const reported = [...runningRowsByPage()].flatMap(([id, running]) => (sharing.has(id) ? running : []))
+  const reported = [...sessionsReports.byPage()].flatMap(
+    ([id, report]) => (sharing.has(id) && report.runningRows) || [],
+  )
   // A page says at once which turns are its own, and only later what it sees of the engine.
   const known = new Set(reported.map(({ sessionId }) => sessionId))
   const own = turnsOfPages(sharing).filter(({ sessionId }) => !known.has(sessionId))

@@ -1,10 +1,11 @@
 import { BrowserWindow, powerMonitor, screen } from 'electron'
-import { glance, repaintWindow } from '../engine-monitor/engine-monitor'
+import { floatingGlance } from '../glance/floating-glance'
+import { repaintWindow } from '../windows/keep-painted'
 
 /** Some systems leave windows blank after sleep or a change of displays. */
 export function followDisplays(): void {
   const repaintWindows = () => BrowserWindow.getAllWindows().forEach(repaintWindow)
-  const changed = () => glance.displaysChanged()
+  const changed = () => floatingGlance.controller?.displaysChanged()
   screen.on('display-removed', changed)
   for (const event of ['display-added', 'display-metrics-changed'] as const) {
     // One name at a time is all that the frame's types accept.

@@ -6,7 +6,7 @@ import {
   cancelBenchmark,
   closeDesktopControllerSocket,
 } from '../benchmark/benchmark'
-import { enginePoller } from '../engine-monitor/engine-monitor'
+import { stopEngineWatch } from '../engine-monitor/engine-watch'
 import { hasTray } from '../menus/tray'
 import { isQuitting } from '../quit/quitting'
 import { anyAppDialogOpen } from '../windows/app-dialog'
@@ -31,7 +31,7 @@ let ended = false
 export function endOnce(): void {
   if (ended) return
   ended = true
-  enginePoller.stop()
+  stopEngineWatch()
   closeDesktopControllerSocket()
   if (activeBenchmarkRun() || activeForgeSeries()) cancelBenchmark('app quitting')
   activeBenchmarkRun()?.releasePower()

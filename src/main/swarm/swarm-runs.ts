@@ -1,8 +1,15 @@
 import type { BrowserWindow } from 'electron'
 import type { LiveRun } from '../../shared/channels'
+import { handle } from '../channels'
+import { runSwarmCloudCommand } from './swarm-cloud'
+
+export function registerSwarmChannels(): void {
+  handle('swarm-cloud', (_event, family, words) => runSwarmCloudCommand(family, words))
+}
 
 /** Swarm runs are not followed yet: no window watches one. */
-export const registerSwarmChannels = (): void => {}
 export const windowHoldsLiveSwarmRun = (_window: BrowserWindow | null): boolean => false
 export const liveSwarmRunsOfWindow = (_window: BrowserWindow): LiveRun[] => []
+/** The runs that are alive now, without repeats: a benchmark's build, and those that windows watch. */
+export const liveSwarmRunIds = (): string[] => []
 export const anyLiveSwarmRun = (): boolean => false

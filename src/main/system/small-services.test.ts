@@ -11,7 +11,7 @@ const { listInstalledApps, rememberFirst } = await import('./installed-apps')
 const { legalPath } = await import('./legal-documents')
 const { addressesToProbe } = await import('./local-network')
 const { namesOllama } = await import('./ollama')
-const { runEngineCommand } = await import('./session-import')
+const { runEngineCommand } = await import('../backend/engine-command')
 
 const root = mkdtempSync(join(tmpdir(), 'vesk-system-'))
 afterAll(() => rmSync(root, { recursive: true }))
@@ -101,7 +101,12 @@ it('runs a command of the engine and ends it when it takes too long', async () =
     stderr: '',
     error: null,
   })
-  expect(await node("console.error('bad'); process.exit(3)", 60_000)).toMatchObject({ ok: false, stderr: 'bad\n' })
+  expect(await node("console.error('bad'); process.exit(3)", 60_000)).toMatchObject({
+    ok: false,
+    stderr: 'bad\n',
+    error: 'The engine ended with status 3.',
+  })
+  expect((await node('process.kill(process.pid)', 60_000)).error).toBe('The engine was ended by SIGTERM.')
   expect(await node('setInterval(() => {}, 1000)', 200)).toMatchObject({
     ok: false,
     error: 'The engine was stopped after 0.2 seconds.',

@@ -19,6 +19,13 @@ export function setTray(next: Tray | null): void {
   showUpdateInTray()
 }
 
+export const hasTrayIcon = (): boolean => tray !== null
+
+/** The words beside the icon, which only macOS has. Digits of one width keep a changing rate from jittering. */
+export function setTrayTitle(title: string): void {
+  if (process.platform === 'darwin') tray?.setTitle(title, { fontType: 'monospacedDigit' })
+}
+
 /** A copy that was given its version by hand never offers another one in its tray. */
 const offersUpdate = () => isUpdateAvailable() && !process.env.MARLO_VERSION
 

@@ -1,9 +1,9 @@
-import { app, BrowserWindow, Notification, powerMonitor, shell, webContents } from 'electron'
+import { app, BrowserWindow, Notification, powerMonitor, shell } from 'electron'
 import type { NewWindowRequest } from '../../shared/channels'
 import { isRecord } from '../../shared/is-record'
 import { answerSync, handle, push, receive } from '../channels'
-import { glance } from '../engine-monitor/engine-monitor'
 import { readRecentDirs } from '../files/recent-dirs'
+import { glancePage } from '../glance/glance-window'
 import { mainLog } from '../log/main-log'
 import { effectiveLocale } from '../settings/settings-store'
 import { requestRelaunch } from '../start/relaunch'
@@ -11,7 +11,7 @@ import { openInChrome } from './browser-launch'
 import { openChatWindow, openChatWindows } from './chat-window'
 import { mayOpenOutside } from './outside-links'
 import { isPageReady } from './page-start'
-import { bringForward, isWindowAlive, sendToWindow, windowOf } from './reach'
+import { bringForward, isWindowAlive, sendToWindow, sendToWindows, windowOf } from './reach'
 
 const MAX_NOTIFICATION = 1000
 const MAX_LOG_TEXT = 10_000
@@ -35,10 +35,7 @@ export function registerFocusChannels(): void {
 }
 
 export function tellPagesOfResume(): void {
-  powerMonitor.on('resume', () => {
-    for (const window of BrowserWindow.getAllWindows())
-      if (isWindowAlive(window) && window.webContents.id !== glance.pageId()) sendToWindow(window, 'system-resumed')
-  })
+  powerMonitor.on('resume', () => sendToWindows(BrowserWindow.getAllWindows(), 'system-resumed'))
 }
 
 export function registerWindowChannels(): void {
@@ -55,8 +52,8 @@ export function registerWindowChannels(): void {
         .filter(isWindowAlive)
         .map((window) => window.webContents),
     )
-    const glancePage = webContents.fromId(glance.pageId() ?? -1)
-    if (glancePage) pages.add(glancePage)
+    const glance = glancePage()
+    if (glance) pages.add(glance)
     pages.delete(sender)
     for (const page of pages) push(page, 'theme-changed', theme)
   })

@@ -1,8 +1,12 @@
+import { lazy } from 'react'
 import { TurnFinishedNotices } from '../chat/controller/turn-finished.ts'
 import { OpenForkedSessions } from '../chat/open-forked-sessions.tsx'
 import * as chat from '../chat/places.ts'
+import { MlxTrayActionHandler } from '../engine-local/tray-actions/mlx-tray-action-handler.tsx'
 import { fetched } from '../foundation/places/create-place.ts'
 import { ProviderConnectionsWatcher } from '../providers/connections/provider-connections-watcher.tsx'
+import * as modelsBar from '../providers/models-bar/places.ts'
+import * as providers from '../providers/places.ts'
 import { RecipeParameterHost } from '../recipes/parameters/recipe-parameter-host.tsx'
 import { RecipeTrustHost } from '../recipes/trust/recipe-trust-host.tsx'
 import * as app from './places.ts'
@@ -20,12 +24,24 @@ import { BenchmarkAutoOpen } from './window-events/benchmark-auto-open.tsx'
 
 app.everywhere.fill(RecipeTrustHost, RecipeParameterHost, BenchmarkAutoOpen, ProviderConnectionsWatcher)
 
-app.everywhere.fill(OpenForkedSessions, TurnFinishedNotices)
+app.everywhere.fill(OpenForkedSessions, TurnFinishedNotices, MlxTrayActionHandler)
+
+app.everywhere.fill(fetched(() => import('../engine-local/macs/tray/link-tray-feeder.ts'), 'LinkTrayFeeder'))
+
+app.besideChats.fill(fetched(() => import('../glance/glance-sessions-reporter.ts'), 'GlanceSessionsReporter'))
+
+app.sidebarDock.fill(fetched(() => import('../glance/dock/engine-glance-slot.tsx'), 'EngineGlanceSlot'))
+
+app.navItemChips.fill({ itemId: 'nodes', Chip: lazy(() => import('../glance/dock/nodes-nav-chip.tsx')) })
 
 app.outsideRouter.fill(
   fetched(() => import('../foundation/markdown/announcement-modal.tsx'), 'AnnouncementModal'),
   fetched(() => import('../providers/telemetry/telemetry-consent-prompt.tsx'), 'TelemetryConsentPrompt'),
 )
+
+// The providers page
+
+providers.engineTab.fill(fetched(() => import('../engine-local/engine/mlx-engine-view.tsx'), 'MlxEngineSection'))
 
 // A chat
 
@@ -35,6 +51,8 @@ chat.openings.fill(fetched(() => import('../chat/recipe/recipe-activities.tsx'),
 
 chat.answerNotices.fill(
   fetched(() => import('../chat/notices/link-drop-notice.tsx'), 'linkDropNotice'),
+  fetched(() => import('../chat/notices/no-node/no-node-notice.tsx'), 'noNodeNotice'),
+  fetched(() => import('../chat/notices/tool-bounds/tool-bounds-notice.tsx'), 'toolBoundsNotice'),
   fetched(() => import('../chat/notices/network-cut-notice.tsx'), 'networkCutNotice'),
   fetched(() => import('../chat/notices/provider-error-notice.tsx'), 'providerErrorNotice'),
 )
@@ -57,6 +75,13 @@ chat.trays.fill(fetched(() => import('../chat/trays/needs-you-tray.tsx'), 'Needs
 
 // Its composer
 
-chat.composerBanners.fill(fetched(() => import('../chat/working/turn-elsewhere-banner.tsx'), 'TurnElsewhereBanner'))
+chat.composerBanners.fill(
+  fetched(() => import('../chat/serving/banner/composer-readiness.tsx'), 'ComposerReadiness'),
+  fetched(() => import('../chat/working/turn-elsewhere-banner.tsx'), 'TurnElsewhereBanner'),
+)
 
 chat.composerChips.fill(fetched(() => import('../providers/models-bar/models-bar.tsx'), 'ModelsBottomBar'))
+
+modelsBar.nodesMenu.fill(lazy(() => import('../providers/chat-nodes/nodes-chip-menu.tsx')))
+
+modelsBar.nodesDialogs.fill(lazy(() => import('../providers/chat-nodes/chat-nodes-dialogs.tsx')))

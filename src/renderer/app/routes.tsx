@@ -16,7 +16,7 @@ import { PairRoute } from './pair/pair-route.tsx'
 const SessionsView = lazy(() => import('./sessions/sessions-view.tsx'))
 const ProviderSelectionPage = lazy(() => import('../providers/provider-selection-page.tsx'))
 const ProvidersPage = lazy(() => import('../providers/providers-page.tsx'))
-const NodesPage = lazy(() => import('../engine-local/nodes-page.tsx'))
+const NodesPage = lazy(() => import('../engine-local/nodes/nodes-page.tsx'))
 const SettingsPage = lazy(() => import('../settings/settings-page.tsx'))
 const ExtensionsPage = lazy(() => import('../extensions/extensions-page.tsx'))
 const AppsPage = lazy(() => import('../extensions/apps-page.tsx'))

@@ -35,10 +35,13 @@ export interface AppEventDetails {
   'projects-changed': { projects: Project[]; added: Project[] }
   /** A provider was saved or removed, with which the engine may have chosen another default model. */
   'providers-changed': undefined
+  /** This window has connected Quorvane Link, or disconnected it. */
+  'quorvane-link-changed': undefined
   'scroll-chat-to-bottom': undefined
   'hide-alert-popover': undefined
   responseStyleChanged: undefined
   showPricingChanged: undefined
+  lmStudioFleetSettingChanged: undefined
   'imagegen-image-created': undefined
   'voicegen-takes-changed': undefined
   /** An extension tells of something that concerns the application itself. */

@@ -1,2 +1,63 @@
-/** Not built yet: the floating glance shows an empty window. */
-export const EngineGlanceDesktopRoot = () => null
+import { useLayoutEffect, useState } from 'react'
+import type { EngineGlancePush } from '../../shared/glance/glance-push.ts'
+import { useEngineGlancePush } from '../serving/glance/glance-push-store.ts'
+import { sendGlancePip } from '../serving/glance/glance-requests.ts'
+import { EngineGlanceStack } from './card/engine-glance-stack.tsx'
+import { usePointerDrag } from './card/use-pointer-drag.ts'
+
+/** The whole page of the floating glance. Its window is the main process's, so every control is a message. */
+export function EngineGlanceDesktopRoot() {
+  useLayoutEffect(() => {
+    document.documentElement.style.background = 'transparent'
+    Object.assign(document.body.style, { background: 'transparent', margin: '0', overflow: 'hidden' })
+  }, [])
+  const push = useEngineGlancePush()
+  return push && <FloatingCard push={push} />
+}
+
+function reportSize(root: HTMLDivElement) {
+  const report = () => {
+    const { width, height } = root.getBoundingClientRect()
+    if (width > 0 && height > 0) sendGlancePip({ type: 'size', width, height })
+  }
+  report()
+  const observer = new ResizeObserver(report)
+  observer.observe(root)
+  return () => observer.disconnect()
+}
+
+function FloatingCard({ push }: { push: EngineGlancePush }) {
+  const { desktopCollapsed, desktopPlace, desktopHintSeen } = push.prefs
+  // It counts as seen from the moment the window shows, so only the first push can say.
+  const [hasHint, setHint] = useState(!desktopHintSeen)
+  const [expanded, setExpanded] = useState(false)
+  const dragHandlers = usePointerDrag({
+    onStart: (screenX, screenY) => sendGlancePip({ type: 'drag-start', screenX, screenY }),
+    onMove: (screenX, screenY) => sendGlancePip({ type: 'drag-move', screenX, screenY }),
+    onEnd: () => sendGlancePip({ type: 'drag-end' }),
+  })
+  return (
+    <div
+      ref={reportSize}
+      data-testid="engine-glance-desktop"
+      className="inline-block w-max align-top"
+      onPointerDownCapture={() => sendGlancePip({ type: 'press' })}
+    >
+      <EngineGlanceStack
+        push={push}
+        variant="desktop"
+        collapsed={desktopCollapsed}
+        expanded={expanded}
+        corner={desktopPlace?.corner}
+        closeHint={hasHint}
+        dragHandlers={dragHandlers}
+        onDismissHint={() => setHint(false)}
+        onToggleExpanded={() => setExpanded(!expanded)}
+        onOpenEngine={() => sendGlancePip({ type: 'open-engine' })}
+        onOpenSession={(sessionId) => sendGlancePip({ type: 'open-session', sessionId })}
+        onCollapsedChange={(collapsed) => sendGlancePip({ type: 'collapse', collapsed })}
+        onClose={() => sendGlancePip({ type: 'close' })}
+      />
+    </div>
+  )
+}

@@ -1,23 +1,36 @@
+import { Suspense } from 'react'
 import { useIntl } from 'react-intl'
-import { useSearchParams } from 'react-router'
-import { NotBuiltYet } from '../foundation/kit/not-built-yet.tsx'
+import { useNavigate, useSearchParams } from 'react-router'
 import { PageHeader } from '../foundation/kit/page-header.tsx'
 import { PageLayout } from '../foundation/kit/page-layout.tsx'
 import { ScrollArea } from '../foundation/kit/scroll-area.tsx'
 import { Segmented } from '../foundation/kit/segmented.tsx'
-import { parseMlxSection, parseSwarmTab, type SwarmTab } from '../foundation/navigation/page-paths.ts'
+import {
+  type MlxSection,
+  NODES_PAGE_PATH,
+  parseMlxSection,
+  parseSwarmTab,
+  type SwarmTab,
+} from '../foundation/navigation/page-paths.ts'
+import { usePlace } from '../foundation/places/create-place.ts'
 import { CloudProvidersSection } from './cloud/cloud-providers-section.tsx'
 import { providersMessages as messages, quorvaneSwarmMessages } from './messages.ts'
+import { type EngineSectionProps, engineTab } from './places.ts'
+
+function EngineTab(props: EngineSectionProps) {
+  const [Section] = usePlace(engineTab)
+  return Section && <Section {...props} />
+}
 
 /** Where models run: on the person's own Macs, and with the cloud providers. The address remembers what is shown. */
 export default function ProvidersPage() {
   const { formatMessage } = useIntl()
   const [query, setQuery] = useSearchParams()
-  // Who comes here without a wish wants a model, and the local engine has nothing to show yet.
-  const tab = parseSwarmTab(query.get('tab') ?? 'cloud')
+  const navigate = useNavigate()
+  const tab = parseSwarmTab(query.get('tab'))
   const section = parseMlxSection(query.get('mlx'))
-  const show = (next: SwarmTab) =>
-    setQuery(next === 'mlx' ? { tab: next, mlx: section } : { tab: next }, { replace: true })
+  const showSection = (mlx: MlxSection) => setQuery({ tab: 'mlx', mlx }, { replace: true })
+  const show = (next: SwarmTab) => (next === 'mlx' ? showSection(section) : setQuery({ tab: next }, { replace: true }))
 
   return (
     <PageLayout>
@@ -41,7 +54,13 @@ export default function ProvidersPage() {
       </div>
       <ScrollArea className="min-h-0 flex-1">
         <div className="px-qv-page pt-2 pb-10">
-          {tab === 'cloud' ? <CloudProvidersSection /> : <NotBuiltYet name="The local engine" />}
+          {tab === 'cloud' ? (
+            <CloudProvidersSection />
+          ) : (
+            <Suspense>
+              <EngineTab tab={section} onTabChange={showSection} onOpenNodes={() => void navigate(NODES_PAGE_PATH)} />
+            </Suspense>
+          )}
         </div>
       </ScrollArea>
     </PageLayout>

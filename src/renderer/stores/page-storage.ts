@@ -25,3 +25,20 @@ export function readStoredJson<T>(key: string, fits: (value: unknown) => value i
 }
 
 export const writeStoredJson = (key: string, value: unknown) => writeStored(key, JSON.stringify(value))
+
+/** What one window remembers across a reload, and forgets when it closes. */
+export function readSessionStored(key: string): string | null {
+  try {
+    return sessionStorage.getItem(key)
+  } catch {
+    return null
+  }
+}
+
+export function writeSessionStored(key: string, text: string) {
+  try {
+    sessionStorage.setItem(key, text)
+  } catch {
+    // The window works without its memory.
+  }
+}

@@ -17,6 +17,8 @@ export interface PolledNeed<A> {
   whileHidden?: boolean
   /** Handed to the reader; where several need another one, the last to come decides. */
   arg?: A | null
+  /** The listener also hears of a read that brought no news; the snapshot is then the same record. */
+  everyRead?: boolean
 }
 
 export interface PolledSnapshotStore<T, A = never> {
@@ -38,7 +40,11 @@ interface Watcher<A> extends PolledNeed<A> {
 
 const empty: PolledSnapshot<never> = { value: null, failed: false, error: null, reads: 0 }
 
-const pollReadLimit = (intervalMs: number) => Math.max(10_000, 3 * intervalMs)
+export const pollReadLimit = (intervalMs: number) => Math.max(10_000, 3 * intervalMs)
+
+/** A read that will be made again, given up in time so that one hung call does not end the polling. */
+export const boundedRead = <T>(read: Promise<T>, what: string, limitMs: number) =>
+  withTimeLimit(read, limitMs, `Vesk did not answer ${what} in ${formatSecondsShort(limitMs)}; reading it again`)
 
 type News<T> = Omit<PolledSnapshot<T>, 'reads'>
 
@@ -76,17 +82,16 @@ export function createPolledStore<T, A = never>(
     inFlight++
     let news: News<T>
     try {
-      const late = `Vesk did not answer ${what} in ${formatSecondsShort(limitMs)}; reading it again`
-      news = { value: await withTimeLimit(read(arg), limitMs, late), failed: false, error: null }
+      news = { value: await boundedRead(read(arg), what, limitMs), failed: false, error: null }
     } catch (error) {
       news = { value: null, failed: true, error }
     }
     inFlight--
     if (mine !== generation || number < applied) return
     applied = number
-    if (snapshot.reads > 0 && isSame(news, snapshot)) return
-    snapshot = { ...news, reads: snapshot.reads + 1 }
-    for (const { listener } of [...watchers]) listener()
+    const isNews = snapshot.reads === 0 || !isSame(news, snapshot)
+    if (isNews) snapshot = { ...news, reads: snapshot.reads + 1 }
+    for (const { listener, everyRead } of [...watchers]) if (isNews || everyRead) listener()
   }
 
   function queueRead() {

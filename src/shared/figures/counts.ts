@@ -25,3 +25,6 @@ export function formatCount(count: number): string {
   if (count >= 1_000_000) return `${(count / 1_000_000).toFixed(1)}M`
   return count >= 1000 ? `${(count / 1000).toFixed(1)}K` : String(count)
 }
+
+/** Tokens a second in any language: a point and no grouping. 45.3, 1234. */
+export const formatPlainRate = (value: number) => value.toFixed(value < 100 ? 1 : 0)

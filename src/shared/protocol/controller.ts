@@ -1,6 +1,174 @@
 import { method, none, raw } from './method.ts'
 import { any, maybe, string } from './schema.ts'
 
+/**
+ * The desktop controller: what the person's other Macs share of their works. Its records keep the mesh's own field names,
+ * and its answers pass unchecked, since the state of an open work judges each of them itself.
+ */
+
+type Word<Known extends string> = Known | (string & {})
+
+export interface ControllerStatus {
+  state: Word<'signed_out' | 'unavailable' | 'ready'>
+  error: string | null
+  device: { device_id: string; revoked_at: string | null } | null
+}
+
+export interface ControllerHost {
+  owner_node_id: string
+  name: string
+  availability: 'online' | 'offline' | 'update_required'
+}
+
+export interface ControllerHostGroup {
+  host: ControllerHost
+  entries: WorkEntry[]
+  /** It holds saved state while its owner is being reached again. */
+  stale: boolean
+  error?: string | null
+}
+
+export interface ControllerCatalog {
+  hosts: ControllerHostGroup[]
+  /** Null while nothing has been pulled yet. */
+  updated_at: string | null
+}
+
+export interface WorkRef {
+  owner_node_id: string
+  /** Any other word is a work that is read as a log. */
+  kind: Word<'chat'>
+  work_id: string
+}
+
+export interface WorkEntry {
+  work: WorkRef
+  /** A work keeps its identity only within one generation. */
+  store_generation: string
+  revision: number
+  title: string
+  working_dir?: string | null
+  state: string
+  archived: boolean
+  updated_at: string
+  last_event?: { text: string } | null
+  /** The actions that the owner allows. */
+  capabilities: string[]
+  current_run_id: string | null
+}
+
+export interface ControllerAttachment {
+  id: string
+  kind: 'image' | 'audio' | 'video'
+  name: string
+  mime_type: string
+  size_bytes?: number | null
+}
+
+export interface TranscriptItem {
+  message_id: string
+  revision: number
+  /** `created` is in Unix seconds. */
+  message: { role: 'user' | 'assistant'; content: unknown[]; created: number }
+  attachments?: ControllerAttachment[] | null
+}
+
+export interface InputOption {
+  option_id: string
+  label: string
+  accepts_value: boolean
+}
+
+export interface PendingInput {
+  input_id: string
+  run_id: string
+  prompt: string
+  payload:
+    | { kind: 'form'; schema: unknown }
+    | { kind: 'permission'; request_id: string; tool_name: string; arguments: unknown }
+    | { kind: 'question'; item_id: string; why: string; recommended_answer: string }
+  options: InputOption[]
+}
+
+export type CommandOrder =
+  | { action: 'send' | 'steer'; payload: { content: { type: 'text'; text: string }[] } }
+  | { action: 'note'; payload: { text: string } }
+  | { action: 'stop' | 'pause' | 'resume' | 'tick'; payload: Record<string, never> }
+  | { action: 'answer_input'; payload: { input_id: string; option_id: string; value: unknown } }
+
+export type ControllerCommand = CommandOrder & {
+  command_id: string
+  work: WorkRef
+  expected_store_generation: string
+  expected_revision: number
+  expected_run_id: string | null
+}
+
+export interface CommandReceipt {
+  command_id: string
+  work: WorkRef
+  state: 'accepted' | 'waiting' | 'dispatching' | 'delivered' | 'rejected' | 'outcome_unknown'
+  reason?: string | null
+}
+
+export interface PendingCommands {
+  commands: { command: ControllerCommand; receipt: CommandReceipt | null }[]
+}
+
+export interface OpenedWork {
+  entry: WorkEntry
+  history_watermark: { owner_node_id: string; store_generation: string; revision: number }
+  live_messages: TranscriptItem[]
+  pending_inputs: PendingInput[]
+  work_cursor: string
+}
+
+export interface HistoryPage {
+  work: WorkRef
+  store_generation: string
+  revision: number
+  items: TranscriptItem[]
+  /** Null on the oldest page. */
+  next_page_token: string | null
+}
+
+export interface WorkFrame {
+  work: WorkRef
+  store_generation: string
+  stream_epoch: string
+  sequence: number
+  resume_cursor: string
+  work_revision: number
+  run_id: string | null
+  type: Word<
+    'message_upsert' | 'message_deleted' | 'partial_replacement' | 'partial_discarded' | 'session_changed' | 'run_state'
+  >
+  payload: Record<string, unknown>
+}
+
+export interface WorkChanges {
+  frames: WorkFrame[]
+  resume_cursor: string
+  has_more: boolean
+}
+
+export type AssetOperation = 'status' | 'download' | 'cancel' | 'remove'
+
+export interface AssetSelection {
+  work: WorkRef
+  store_generation: string
+  attachment: ControllerAttachment
+}
+
+export interface AssetStatus {
+  state: 'remote_only' | 'downloading' | 'failed' | 'ready'
+  /** 64 hex digits once it is in the cache, and empty before. */
+  handle: string
+  received: number
+  total: number | null
+  error: string | null
+}
+
 export const controllerMethods = {
   '_marlo/unstable/controller/status': method(none, raw),
   '_marlo/unstable/controller/requestCode': method(none, raw),

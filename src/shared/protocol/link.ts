@@ -1,12 +1,11 @@
 import { method, none } from './method.ts'
 import {
-  any,
   boolean,
   flag,
+  integer,
   list,
   listOrEmpty,
   maybe,
-  nullable,
   number,
   type Out,
   oneOf,
@@ -102,35 +101,116 @@ export const LinkHealth = record({
 })
 export type LinkHealth = Out<typeof LinkHealth>
 
-/** A Mac on the Link, as far as we read it. The record is the engine's own and passes unchecked. */
+export const JobKind = word('shell', 'prompt')
+export type JobKind = Out<typeof JobKind>
+
+/** Which Mac a job tries first: this one, or the others. */
+export const JobStrategy = word('local-first', 'selfish')
+export type JobStrategy = Out<typeof JobStrategy>
+
+/** A job as it is sent. What the mesh relays keeps the mesh's own field names. */
+export const JobRequest = openRecord({
+  kind: JobKind,
+  command: string,
+  heavy: flag,
+  need_mem_gb: maybe(number),
+  timeout_s: maybe(number),
+})
+export type JobRequest = Out<typeof JobRequest>
+
+/** A Mac that said no, and why. */
+export const JobRefusal = record({ node_id: string, reason: string })
+export type JobRefusal = Out<typeof JobRefusal>
+
+/** `position` counts from 1. */
+export const JobQueue = record({ position: uint, strategy: JobStrategy, refusals: listOrEmpty(JobRefusal) })
+export type JobQueue = Out<typeof JobQueue>
+
+export const RemoteJob = openRecord({
+  job_id: string,
+  /** The Mac that sent it. */
+  origin_node: string,
+  kind: JobKind,
+  started_at: string,
+  /** Any other word is an end. */
+  state: word('queued', 'running', 'cancelling'),
+  heavy: flag,
+  /** It waits for a Mac with room. */
+  queue: maybe(JobQueue),
+  /** The job that it became on the Mac that took it. This and what follows is told only of a job that is asked for. */
+  placed_on: maybe(record({ node_id: string, job_id: string })),
+  ended_at: maybe(string),
+  exit_code: maybe(integer),
+  reason: maybe(string),
+})
+export type RemoteJob = Out<typeof RemoteJob>
+
+/** What was written since the offset asked for; `next` is the offset to ask from next time. */
+export const RemoteJobLogChunk = record({ data: string, next: uint, done: flag })
+export type RemoteJobLogChunk = Out<typeof RemoteJobLogChunk>
+
+export const MacLoad = record({
+  /** How busy its own user keeps it. */
+  own: record({
+    /** 1 is every core busy. */
+    cpu_load_per_core: maybe(number),
+    mem_free_pct: maybe(number),
+    gpu_util_pct: maybe(number),
+    user_active: flag,
+    user_idle_s: maybe(number),
+    /** Why a benchmark runs on it. */
+    benchmark: maybe(string),
+    /** Its own word on taking work; it begins with "busy:" when it is. */
+    verdict: maybe(string),
+  }),
+  inference: record({ engine_active: uint, router_slots_used: uint }),
+  jobs: listOrEmpty(RemoteJob),
+})
+export type MacLoad = Out<typeof MacLoad>
+
+export const MacAllows = record({
+  manage_models: optional(boolean),
+  answer_chat: optional(boolean),
+  run_split: optional(boolean),
+  run_jobs: optional(boolean),
+})
+export type MacAllows = Out<typeof MacAllows>
+
+/** A Mac on the Link, as far as we read it. */
 export const LinkNodeRecord = openRecord({
   node_id: string,
   hostname: string,
   /** The Mac's own name, which people know. */
-  computer_name: optional(string),
-  mesh_ip: nullable(string),
+  computer_name: maybe(string),
+  mesh_ip: maybe(string),
   /** "Offline" marks a Mac that is off; this Mac never is. */
   status: record({ type: string }),
   sessions_active: uint,
   /** Absent when it is not known what the Mac allows. */
-  allows: optional(
-    record({ manage_models: optional(boolean), answer_chat: optional(boolean), run_split: optional(boolean) }),
-  ),
-  last_poll_error: nullable(string),
-  load: any,
+  allows: maybe(MacAllows),
+  last_poll_error: maybe(string),
+  /** An older engine tells none. */
+  load: maybe(MacLoad),
 })
 export type LinkNodeRecord = Out<typeof LinkNodeRecord>
 
-export const LinkNodes = record({ self: any, peers: listOrEmpty(any) })
+export const LinkNodes = record({ self: LinkNodeRecord, peers: listOrEmpty(LinkNodeRecord) })
 export type LinkNodes = Out<typeof LinkNodes>
 
 export const RemoteJobTicket = record({ nodeId: string, jobId: string, queued: flag, queuePosition: maybe(uint) })
 export type RemoteJobTicket = Out<typeof RemoteJobTicket>
 
+/** A Mac that would take the job, the best first. */
+export const JobPlacement = openRecord({ nodeId: string, userActive: flag, verdict: maybe(string) })
+export type JobPlacement = Out<typeof JobPlacement>
+
+export const JobPlacementRefusal = openRecord({ nodeId: string, reason: string })
+export type JobPlacementRefusal = Out<typeof JobPlacementRefusal>
+
 export const JobPlacementAnswer = record({
-  placements: list(any),
-  strategy: withDefault(string, ''),
-  refusals: listOrEmpty(any),
+  placements: list(JobPlacement),
+  strategy: withDefault(JobStrategy, ''),
+  refusals: listOrEmpty(JobPlacementRefusal),
 })
 export type JobPlacementAnswer = Out<typeof JobPlacementAnswer>
 
@@ -151,15 +231,15 @@ export const linkMethods = {
     { sessionId: string },
   ),
   '_marlo/unstable/quorvaneLink/jobsSubmit': method(
-    { targetNodeId: maybe(string), job: any, strategy: maybe(string) },
+    { targetNodeId: maybe(string), job: JobRequest, strategy: maybe(string) },
     RemoteJobTicket,
   ),
-  '_marlo/unstable/quorvaneLink/jobsList': method({ targetNodeId: string }, { jobs: list(any) }),
-  '_marlo/unstable/quorvaneLink/jobsGet': method({ targetNodeId: string, jobId: string }, { job: any }),
-  '_marlo/unstable/quorvaneLink/jobsCancel': method({ targetNodeId: string, jobId: string }, { job: any }),
+  '_marlo/unstable/quorvaneLink/jobsList': method({ targetNodeId: string }, { jobs: list(RemoteJob) }),
+  '_marlo/unstable/quorvaneLink/jobsGet': method({ targetNodeId: string, jobId: string }, { job: RemoteJob }),
+  '_marlo/unstable/quorvaneLink/jobsCancel': method({ targetNodeId: string, jobId: string }, { job: RemoteJob }),
   '_marlo/unstable/quorvaneLink/jobsLog': method(
     { targetNodeId: string, jobId: string, from: withDefault(uint, 0) },
-    { log: any },
+    { log: RemoteJobLogChunk },
   ),
   '_marlo/unstable/quorvaneLink/jobsPlace': method(
     { needMemGb: maybe(number), heavy: flag, strategy: maybe(string) },

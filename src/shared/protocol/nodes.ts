@@ -205,13 +205,15 @@ export const WaitingReplies = record({
 })
 export type WaitingReplies = Out<typeof WaitingReplies>
 
-export const ServingOtherFacts = record({
+const servingOther = {
   mac: string,
   serving: string,
   servingNodes: listOrEmpty(string),
   chats: list(string),
   replies: uint,
-})
+}
+
+export const ServingOtherFacts = record(servingOther)
 export type ServingOtherFacts = Out<typeof ServingOtherFacts>
 
 export const ResidencyFacts = variants('kind', {
@@ -219,7 +221,7 @@ export const ResidencyFacts = variants('kind', {
   heldByBuild: { way: string },
   fit: { mac: string, verdict: string },
   loadFailed: { words: string },
-  servingOther: ServingOtherFacts.fields,
+  servingOther,
 })
 export type ResidencyFacts = Out<typeof ResidencyFacts>
 

@@ -3,8 +3,9 @@ import type { PreferenceKey } from '../../../src/shared/protocol/configuration.t
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
+import { POOL_KEY, storedSetting } from '../nodes/pool.ts'
 import { readTemplate, templates } from '../world/prompt-templates.ts'
-import { findProvider, isConfigured, isKnownProvider } from '../world/providers.ts'
+import { isKnownProvider } from '../world/providers.ts'
 import { writeWhole } from '../world/saved-file.ts'
 import { MASK } from '../world/settings-file.ts'
 
@@ -29,6 +30,8 @@ export function configurationMethods({ world }: Engine): Area {
 
   return {
     '_marlo/unstable/config/read': ({ key, isSecret }) => {
+      // The pool is changed and written whole, so one that cannot be read must not look empty.
+      if (!isSecret && key === POOL_KEY) return { value: storedSetting(world, key) ?? null }
       if (!isSecret) return { value: world.setting(key) ?? null }
       return { value: secrets.get(key) === undefined ? null : MASK }
     },
@@ -85,8 +88,6 @@ export function configurationMethods({ world }: Engine): Area {
     '_marlo/unstable/defaults/read': defaults,
     '_marlo/unstable/defaults/save': ({ providerId, modelId }) => {
       if (!isKnownProvider(world, providerId)) throw refused(`There is no provider “${providerId}”.`)
-      if (providerId === 'swarm' && !isConfigured(world, findProvider(world, providerId)))
-        throw refused('None of your Macs serves a model yet. Choose another way for now.')
       config.set('MARLO_PROVIDER', providerId)
       config.set('MARLO_MODEL', modelId || undefined)
       return defaults()

@@ -5,6 +5,7 @@ import type { Connection } from '../connection.ts'
 import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
 import { defaultModelOf } from '../models/inventory.ts'
+import { copyChatNodes } from '../nodes/chat-node-sets.ts'
 import { hasRealTools } from '../tools/builtin-tools.ts'
 import { before, updateOf } from '../world/conversation.ts'
 import { newChatExtensions } from '../world/extensions.ts'
@@ -12,12 +13,12 @@ import { fullPath } from '../world/folders.ts'
 import { isKnownProvider, listProviders } from '../world/providers.ts'
 import { chosenRecipe, fillParameters } from '../world/recipes.ts'
 import { type Session, summaryFor } from '../world/sessions.ts'
-import { PRACTICE } from '../world/world.ts'
+import { PRACTICE, SWARM } from '../world/world.ts'
 
 const FEATURES = ['localInference', 'mlxEngine', 'mlxDistributed', 'quorvaneLink']
 const PAGE = 50
 
-export function conversationRequests({ world, audience, turns }: Engine): Conversation {
+export function conversationRequests({ world, audience, turns, nodes }: Engine): Conversation {
   const open = (client: Connection, session: Session, isNew = false): { _meta: OpenedSessionMeta } => {
     audience.join(client, session.facts.id)
     const { recipe, recipeValues, extensions, cwd, provider } = session.facts
@@ -64,8 +65,10 @@ export function conversationRequests({ world, audience, turns }: Engine): Conver
     },
 
     'session/new': async ({ cwd, _meta }, client) => {
-      const { provider: usual, model: usualModel } = world.defaults
       const recipe = chosenRecipe(world, _meta ?? {})
+      // A recipe's own model comes first, then the nodes on which new chats start, then the default model.
+      const onNodes = recipe?.settings?.marlo_model ? undefined : nodes.choiceForNewChats()
+      const { provider: usual, model: usualModel } = onNodes ? { provider: SWARM, model: onNodes } : world.defaults
       const provider = recipe?.settings?.marlo_provider ?? usual ?? PRACTICE
       const model = recipe?.settings?.marlo_model ?? (provider === usual ? usualModel : null)
       const session = world.sessions.create({
@@ -111,8 +114,8 @@ export function conversationRequests({ world, audience, turns }: Engine): Conver
     'session/prompt': ({ sessionId, prompt, _meta }, client) => {
       const session = world.sessions.get(sessionId)
       audience.join(client, sessionId)
-      const { needsYouAnswers = [] } = (_meta?.marlo ?? {}) as { needsYouAnswers?: string[] }
-      return turns.run(session, prompt, client, needsYouAnswers)
+      const wishes = (_meta?.marlo ?? {}) as { needsYouAnswers?: string[]; answerOn?: { node?: string } }
+      return turns.run(session, prompt, client, { answers: wishes.needsYouAnswers, answerOn: wishes.answerOn?.node })
     },
 
     'session/list': ({ cursor, cwd, _meta }) => {
@@ -135,7 +138,8 @@ export function conversationRequests({ world, audience, turns }: Engine): Conver
       return { sessions: page.map((session) => session.info()), ...(more && { nextCursor: cursorOf(page.at(-1)!) }) }
     },
     'session/fork': ({ sessionId, cwd, _meta }, client) => {
-      const { facts, entries } = world.sessions.get(sessionId)
+      const original = world.sessions.get(sessionId)
+      const { facts, entries } = original
       const { provider, model, thinkingEffort, extensions, systemPrompt, recipe, recipeValues, title } = facts
       const { steer } = facts.compaction
       const kept = structuredClone(
@@ -157,6 +161,7 @@ export function conversationRequests({ world, audience, turns }: Engine): Conver
         }),
         kept,
       )
+      copyChatNodes(nodes, original, fork)
       audience.join(client, fork.facts.id)
       return { sessionId: fork.facts.id }
     },

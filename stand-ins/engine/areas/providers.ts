@@ -26,7 +26,7 @@ import {
   storedValue,
 } from '../world/providers.ts'
 import { MASK } from '../world/settings-file.ts'
-import { PRACTICE } from '../world/world.ts'
+import { PRACTICE, SWARM } from '../world/world.ts'
 
 export function providerMethods({ world, models }: Engine): Area {
   const kept = keptOf(world)
@@ -44,7 +44,7 @@ export function providerMethods({ world, models }: Engine): Area {
       const provider = known.get(providerId)
       if (!provider) skipped.push({ providerId, reason: 'unknown_provider' })
       else if (!isConfigured(world, provider)) skipped.push({ providerId, reason: 'not_configured' })
-      else if (providerId === PRACTICE) skipped.push({ providerId, reason: 'does_not_support_refresh' })
+      else if ([PRACTICE, SWARM].includes(providerId)) skipped.push({ providerId, reason: 'does_not_support_refresh' })
       else if (isRefreshing(providerId)) skipped.push({ providerId, reason: 'already_refreshing' })
       else started.push(providerId)
     }
@@ -68,7 +68,7 @@ export function providerMethods({ world, models }: Engine): Area {
       category: 'model',
       configKeys: provider.keys,
       setupSteps: provider.steps ?? [],
-      supportsRefresh: provider.id !== PRACTICE,
+      supportsRefresh: ![PRACTICE, SWARM].includes(provider.id),
       refreshing: isRefreshing(provider.id),
       lastUpdatedAt: listingOf(world, provider.id)?.at ?? null,
       models: offeredModels(world, provider).map(({ id }) => ({
@@ -302,19 +302,5 @@ export function providerMethods({ world, models }: Engine): Area {
       giveUpAdopted(world, providerId)
       return { providerId, refresh: { started: [] } }
     },
-
-    '_marlo/unstable/openrouter/pin/read': () => ({ pin: pinOf(world.config.get('OPENROUTER_PARAMETERS')) }),
-    '_marlo/unstable/openrouter/pin/set': ({ tag }) => {
-      world.config.set('OPENROUTER_PARAMETERS', tag ? JSON.stringify({ provider: { only: [tag] } }) : undefined)
-      return { pin: pinOf(world.config.get('OPENROUTER_PARAMETERS')) }
-    },
   }
-}
-
-/** The saved routing as text, and the host that it names when it is a single one. */
-function pinOf(parameters: unknown) {
-  if (parameters === undefined || parameters === null || parameters === '') return {}
-  const raw = typeof parameters === 'string' ? parameters : JSON.stringify(parameters)
-  const [, tag = null] = /^\{"provider":\{"only":\["([^"]+)"\]\}\}$/.exec(raw.replace(/\s+/g, '')) ?? []
-  return { raw, tag }
 }

@@ -6,7 +6,7 @@ import { validate } from '../../../src/shared/protocol/validate.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
-import { contextLimitOf } from '../models/inventory.ts'
+import { contextLimitOfChat } from '../models/inventory.ts'
 import { previewCompaction } from '../turns/compaction.ts'
 import { before, type Entry } from '../world/conversation.ts'
 import { fullPath } from '../world/folders.ts'
@@ -99,7 +99,7 @@ export function sessionMethods({ world, audience, turns, servers }: Engine): Are
 
     '_marlo/unstable/session/compaction/preview': ({ sessionId }) => {
       const session = sessions.get(sessionId)
-      return previewCompaction(session, contextLimitOf(world, session.facts.provider, session.facts.model))
+      return previewCompaction(session, contextLimitOfChat(world, session.facts))
     },
     '_marlo/unstable/session/compaction/steer': ({ sessionId, steer }) => {
       const session = sessions.get(sessionId)

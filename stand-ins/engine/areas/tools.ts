@@ -1,33 +1,16 @@
 import { extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
-import type { ToolInfo } from '../../../src/shared/protocol/tools.ts'
 import { splitToolName } from '../../../src/shared/tool-name.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { notFound } from '../failures.ts'
 import { appsOf } from '../world/apps.ts'
-import { inputSchemaOf, toolsOfBuiltin } from '../world/builtin-extensions.ts'
+import { toolsOfBuiltin } from '../world/builtin-extensions.ts'
 import { tokensIn } from '../world/conversation.ts'
 import type { McpEntry } from '../world/extensions.ts'
-import { serverTools } from '../world/mcp.ts'
-
-type Described = Pick<ToolInfo, 'name' | 'description' | 'inputSchema' | 'outputSchema'>
+import { toolsOfSession } from '../world/session-tools.ts'
 
 export function toolMethods({ world, servers }: Engine): Area {
   const entriesOf = (sessionId: string) => world.sessions.get(sessionId).facts.extensions
-  const builtinTools = (extension: string): Described[] =>
-    toolsOfBuiltin(extension).map((tool) => ({ ...tool, inputSchema: inputSchemaOf(tool) }))
-  const info = (extension: string, { name, description, inputSchema, outputSchema }: Described): ToolInfo => {
-    const full = `${extension}__${name}`
-    const properties = (inputSchema as { properties?: object } | null)?.properties ?? {}
-    return {
-      name: full,
-      description,
-      parameters: Object.keys(properties),
-      permission: world.toolRules.value[full] ?? null,
-      inputSchema,
-      ...(outputSchema !== undefined && { outputSchema }),
-    }
-  }
   const serverOf = (sessionId: string, extension: string) =>
     entriesOf(sessionId).find(
       (entry): entry is McpEntry => entry.type === 'mcp' && extensionEntryName(entry) === extension,
@@ -35,21 +18,10 @@ export function toolMethods({ world, servers }: Engine): Area {
 
   return {
     '_marlo/unstable/tools/list': async ({ sessionId, extensionName }) => {
-      const builtin = entriesOf(sessionId).flatMap((entry) => (entry.type === 'mcp' ? [] : [entry.name]))
-      const own = builtin.flatMap((name) => builtinTools(name).map((tool) => info(name, tool)))
-      const servers = entriesOf(sessionId).filter((entry) => entry.type === 'mcp')
-      const wanted = servers.filter((entry) => !extensionName || extensionEntryName(entry) === extensionName)
-      // A server that does not answer has no tools; the others still count.
-      const theirs = await Promise.all(
-        wanted.map((entry) =>
-          serverTools(world, entry).then(
-            (tools) =>
-              tools.map((tool) => info(extensionEntryName(entry), { ...tool, description: tool.description ?? '' })),
-            () => [],
-          ),
-        ),
+      const wanted = entriesOf(sessionId).filter(
+        (entry) => entry.type !== 'mcp' || !extensionName || extensionEntryName(entry) === extensionName,
       )
-      const tools = [...own, ...theirs.flat()]
+      const tools = await toolsOfSession(world, wanted)
       return { tools: extensionName ? tools.filter(({ name }) => splitToolName(name)[0] === extensionName) : tools }
     },
     '_marlo/unstable/tools/permissions/set': ({ toolPermissions }) => {
@@ -72,7 +44,7 @@ export function toolMethods({ world, servers }: Engine): Area {
           _meta: result._meta,
         }
       }
-      if (!builtinTools(extension).some((known) => known.name === tool))
+      if (!toolsOfBuiltin(extension).some((known) => known.name === tool))
         throw notFound(`This chat has no tool “${name}”.`)
       const text = 'Only the model of a chat uses the built-in tools of this engine: nothing was done.'
       return { content: [{ type: 'text', text }], isError: true }

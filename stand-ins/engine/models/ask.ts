@@ -34,7 +34,9 @@ export async function* ask(
   const key = `${endpoint.questions} ${question.model}`
   const instead = refused.get(key) ?? new Map<string, unknown>()
   refused.set(key, instead)
-  const body = endpoint.dialect.body(question, endpoint)
+  const { routing } = endpoint
+  if (typeof routing === 'string') throw new ProviderFailure({ kind: 'execution', said: routing })
+  const body = { ...routing, ...endpoint.dialect.body(question, endpoint) }
   let response: IncomingMessage | undefined
   while (!response) {
     // A member without a value is not sent.
@@ -119,12 +121,18 @@ function failureIn(endpoint: Endpoint, model: string, message: Record<string, un
   return refusalOf(endpoint, { status, text: JSON.stringify(message), address: endpoint.questions, model })
 }
 
+/** An answer that comes as a whole. */
+export async function fetchJson(endpoint: Endpoint, asking: Parameters<typeof send>[1]): Promise<unknown> {
+  const answer = parsedJson(await wholeOf(linesOf(endpoint, await send(endpoint, { patienceMs: LIST_MS, ...asking }))))
+  if (asking.model && isRecord(answer) && answer.error) throw failureIn(endpoint, asking.model, answer)
+  return answer
+}
+
 /** The models that a provider offers. It is asked for something that only a valid key opens as well. */
 export async function listModels(endpoint: Endpoint): Promise<ListedModel[]> {
   const { name, models, checks, dialect } = endpoint
   if (checks !== models) (await send(endpoint, { address: checks, patienceMs: LIST_MS })).destroy()
-  const response = await send(endpoint, { address: models, patienceMs: LIST_MS })
-  const listing = parsedJson(await wholeOf(linesOf(endpoint, response)))
+  const listing = await fetchJson(endpoint, { address: models })
   if (isRecord(listing)) return dialect.models(listing)
   if (Array.isArray(listing)) return dialect.models({ data: listing })
   const said = `What ${name} answers at ${models} is no list of models. Check the address.`

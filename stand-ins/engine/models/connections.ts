@@ -1,6 +1,6 @@
 import type { ProviderStatus } from '../../../src/shared/protocol/providers.ts'
 import { isConfigured, keptOf, type Provider, storedValue } from '../world/providers.ts'
-import { PRACTICE, type World } from '../world/world.ts'
+import { PRACTICE, SWARM, type World } from '../world/world.ts'
 import { keepsNoList, listModels, tryModel } from './ask.ts'
 import { type Endpoint, endpointOf } from './endpoint.ts'
 import { defaultModelOf, keepListing, offeredModels } from './inventory.ts'
@@ -23,7 +23,8 @@ export function statusOf(world: World, provider: Provider): ProviderStatus {
     connectionChecked: isSetUp && check !== undefined,
     ...(isSetUp && check),
     testModel,
-    needsDefaultModel: isSetUp && !testModel && provider.id !== PRACTICE,
+    needsDefaultModel:
+      isSetUp && !testModel && ![PRACTICE, SWARM].includes(provider.id) && !world.playedModels.has(provider.id),
   }
 }
 
@@ -40,7 +41,10 @@ const checkOf = (error: unknown): Check => {
 }
 
 export const isPractised = (world: World, provider: Provider) =>
-  provider.id === PRACTICE || practiceKey(world, provider) !== undefined
+  provider.id === PRACTICE || world.playedModels.has(provider.id) || practiceKey(world, provider) !== undefined
+
+/** Whether there is a server to ask. The swarm has none of its own: each of its nodes is asked in its turn. */
+const isAsked = (world: World, provider: Provider) => provider.id !== SWARM && !isPractised(world, provider)
 
 /** How to reach a provider; without a way it is a failure. */
 export function reachable(world: World, provider: Provider): Endpoint {
@@ -57,7 +61,7 @@ export async function checkConnection(world: World, provider: Provider) {
   try {
     if (practiceKey(world, provider) === 'wrong') checks.set(id, { connectionError: 'The key was not accepted (401).' })
     else {
-      if (!isPractised(world, provider)) await prove(world, provider)
+      if (isAsked(world, provider)) await prove(world, provider)
       checks.set(id, {})
     }
   } catch (error) {
@@ -82,7 +86,7 @@ async function prove(world: World, provider: Provider) {
 /** The ids of the models that a provider offers now. One that keeps no list offers what is known of it. */
 export async function supportedModels(world: World, provider: Provider): Promise<string[]> {
   const offered = () => offeredModels(world, provider).map(({ id }) => id)
-  if (isPractised(world, provider) || !isConfigured(world, provider)) return offered()
+  if (!isAsked(world, provider) || !isConfigured(world, provider)) return offered()
   try {
     keepListing(world, provider.id, await listModels(reachable(world, provider)))
   } catch (error) {
@@ -93,7 +97,7 @@ export async function supportedModels(world: World, provider: Provider): Promise
 
 /** Has a model answer once. What went wrong is told, and says nothing against the provider itself. */
 export async function testModel(world: World, provider: Provider, model: string): Promise<Check> {
-  if (isPractised(world, provider)) return {}
+  if (!isAsked(world, provider)) return {}
   try {
     await tryModel(reachable(world, provider), model)
     return {}

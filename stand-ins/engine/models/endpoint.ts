@@ -4,6 +4,7 @@ import type { World } from '../world/world.ts'
 import { anthropic } from './anthropic.ts'
 import { ollama } from './ollama.ts'
 import { openai } from './openai.ts'
+import { OPENROUTER, routingOf } from './openrouter.ts'
 import type { Dialect, Manners } from './question.ts'
 
 /** A provider as it is reached. */
@@ -21,6 +22,8 @@ export interface Endpoint extends Manners {
   /** What must never be shown. */
   secrets: string[]
   credit?: string
+  /** What goes with every question, or a sentence that says why none can be asked. */
+  routing?: Record<string, unknown> | string
 }
 
 const paths = {
@@ -66,6 +69,7 @@ export function endpointOf(world: World, provider: Provider): Endpoint | string 
     returnsThoughts: custom?.preservesThinking ?? api?.returnsThoughts ?? false,
     contextTokens: format === 'ollama' && provider.id !== 'ollama_cloud' ? OLLAMA_CONTEXT : undefined,
     credit: api?.credit,
+    routing: provider.id === OPENROUTER ? routingOf(world) : undefined,
   }
 }
 

@@ -1,6 +1,7 @@
 import { knownModel, knownModels, withoutDate } from '../world/known-models.ts'
 import { keptOf, listProviders, type Provider, storedValue } from '../world/providers.ts'
-import type { World } from '../world/world.ts'
+import type { SessionFacts } from '../world/sessions.ts'
+import { SWARM, type World } from '../world/world.ts'
 import { endpointOf } from './endpoint.ts'
 import type { ListedModel } from './question.ts'
 
@@ -14,7 +15,10 @@ const listingsOf = (world: World) => world.part<Record<string, Listing>>('listed
 /** Limits that servers named when a question was too long for them. */
 const limitsOf = (world: World) => world.part<Record<string, number>>('context-limits', () => ({}))
 
-export const listingOf = (world: World, providerId: string): Listing | undefined => listingsOf(world).value[providerId]
+export function listingOf(world: World, providerId: string): Listing | undefined {
+  const played = world.playedModels.get(providerId)
+  return played ? { at: new Date().toISOString(), models: played() } : listingsOf(world).value[providerId]
+}
 
 export function keepListing(world: World, providerId: string, models: ListedModel[] | undefined) {
   const listings = listingsOf(world)
@@ -59,6 +63,10 @@ export function contextLimitOf(world: World, providerId: string, model: string |
   const provider = listProviders(world).find(({ id }) => id === providerId)
   return (provider && model && contextsOf(world, provider)(model)) || UNKNOWN_CONTEXT
 }
+
+/** A chat on the swarm can hold what the node can that answered it last. */
+export const contextLimitOfChat = (world: World, { provider, model, served }: SessionFacts) =>
+  (provider === SWARM && served?.contextWindow) || contextLimitOf(world, provider, model)
 
 export function learnContextLimit(world: World, providerId: string, model: string, tokens: number) {
   limitsOf(world).value[`${providerId}/${model}`] = tokens

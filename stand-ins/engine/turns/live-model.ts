@@ -26,16 +26,35 @@ import type { Model, ProposedCall, Turn } from './turn.ts'
 export const liveModel = (world: World, servers: ChatServers, providerId: string): Model => ({
   answer: async (turn) => {
     try {
-      await new Conversation(world, servers, providerId, turn).answer()
+      const provider = listProviders(world).find(({ id }) => id === providerId)
+      if (!provider)
+        throw failure(`The provider of this chat, “${providerId}”, is no longer there. Choose another model.`)
+      await converse(world, servers, turn, { provider, model: turn.session.facts.model })
     } catch (error) {
-      turn.signal.throwIfAborted()
-      if (!(error instanceof ProviderFailure)) throw error
-      const { isOutOfCredit, said, credit } = error.facts
-      if (isOutOfCredit) throw refused(said, { reason: 'credits_exhausted', ...(credit && { url: credit }) })
-      turn.fail(error.info)
+      endWithFailure(turn, error)
     }
   },
 })
+
+/** Whom a turn asks. */
+interface Asked {
+  provider: Provider
+  model: string | null
+  /** Another can answer instead, so that a busy server is not waited for before its first word. */
+  isHurried?: boolean
+}
+
+/** Answers a turn, or rejects with what went wrong. */
+export const converse = async (world: World, servers: ChatServers, turn: Turn, asked: Asked) =>
+  new Conversation(world, servers, asked, turn).answer()
+
+export function endWithFailure(turn: Turn, error: unknown) {
+  turn.signal.throwIfAborted()
+  if (!(error instanceof ProviderFailure)) throw error
+  const { isOutOfCredit, said, credit } = error.facts
+  if (isOutOfCredit) throw refused(said, { reason: 'credits_exhausted', ...(credit && { url: credit }) })
+  turn.fail(error.info)
+}
 
 interface Answer {
   calls: { name: string; input: string }[]
@@ -60,6 +79,7 @@ class Conversation {
   readonly #provider: Provider
   readonly #endpoint: Endpoint
   readonly #model: string
+  readonly #isHurried: boolean
   /** What the model wants to see again, by the id of the call that came with it. */
   readonly #kept = new Map<string, unknown>()
   #toolbox: Toolbox = { tools: new Map(), extensions: [] }
@@ -68,17 +88,14 @@ class Conversation {
   /** Learned from what the provider counts. */
   #tokensPerCharacter = 0.28
 
-  constructor(world: World, servers: ChatServers, providerId: string, turn: Turn) {
-    const provider = listProviders(world).find(({ id }) => id === providerId)
-    if (!provider)
-      throw failure(`The provider of this chat, “${providerId}”, is no longer there. Choose another model.`)
+  constructor(world: World, servers: ChatServers, { provider, model: chosen, isHurried = false }: Asked, turn: Turn) {
     const reason = whyUnreachable(provider)
     if (reason) throw failure(reason)
     if (!isConfigured(world, provider))
       throw failure(`${provider.name} is not set up. Do that under Providers.`, 'auth')
     if (practiceKey(world, provider))
       throw failure(`The key of ${provider.name} is only for practice. Enter a real one under Providers.`, 'auth')
-    const model = turn.session.facts.model ?? defaultModelOf(world, provider)
+    const model = chosen ?? defaultModelOf(world, provider)
     if (!model) throw failure(`No model of ${provider.name} is chosen. Choose one, then send your message again.`)
     this.#world = world
     this.#servers = servers
@@ -86,6 +103,7 @@ class Conversation {
     this.#provider = provider
     this.#endpoint = reachable(world, provider)
     this.#model = model
+    this.#isHurried = isHurried
     turn.answersAs(model)
   }
 
@@ -185,6 +203,7 @@ class Conversation {
           isShortened = await this.#compact('recovery')
           if (isShortened) continue
         }
+        if (this.#isHurried && written === 0) throw error
         const wait = retryAfterMs || RETRIES_MS[attempt]
         if (!transient || isUnreachable || attempt >= RETRIES_MS.length || !wait || wait > LONGEST_RETRY_MS) throw error
         turn.tell({

@@ -8,7 +8,6 @@ import {
   NO_NODE,
   RESEND,
   SPLIT_RECORD,
-  TOOL_BOUNDS,
 } from '../../../src/shared/engine-words.ts'
 import type { ProviderErrorInfo } from '../../../src/shared/protocol/engine-meta.ts'
 import { refused } from '../failures.ts'
@@ -20,6 +19,7 @@ import { drawPicture } from './picture.ts'
 import { practiseCompaction } from './practice-compaction.ts'
 import { playTones } from './sound.ts'
 import { pause, prose, stream } from './streaming.ts'
+import { checkToolBounds } from './tool-bounds.ts'
 import type { ToolResult, Turn } from './turn.ts'
 
 export interface Scene {
@@ -260,7 +260,7 @@ export const scenes: Record<string, Scene> = {
       const at = Date.now()
       const events = [
         { atMs: at - 60_000, kind: 'ready', message: 'The split is ready.' },
-        { atMs: at, kind: 'failed', message: 'Studio ran out of memory.', node: 'Studio' },
+        { atMs: at, kind: 'rankDied', message: 'Studio: the rank ended with signal 9.', node: 'Studio' },
       ]
       const split = { state: 'failed', turnStartedMs: at - 5000, nodes: ['This Mac', 'Studio'], events }
       turn.say(`The first half is easy to explain.\n\n${SPLIT_RECORD}${JSON.stringify(split)}\n\n`)
@@ -268,8 +268,8 @@ export const scenes: Record<string, Scene> = {
     },
   },
   'tool-bounds': {
-    about: 'the local engine refuses the session’s tools',
-    play: (turn) => turn.say(`${ERROR_TAIL}${TOOL_BOUNDS} (max 40 tools, 800 bytes, depth 8).`),
+    about: 'the local engine refuses the chat’s tools, as long as they are over the bounds that it names',
+    play: (turn, _argument, world) => checkToolBounds(turn, world),
   },
   crash: { about: 'the engine ends at once', play: () => process.exit(1) },
 }
@@ -331,9 +331,11 @@ function delegate(turn: Turn, world: World): Promise<ToolResult> {
     ])
     const subagent_id = helper.facts.id
     notify('message', { level: 'info', data: { type: 'subagent_started', subagent_id } })
-    await pause(turn, 300)
-    notify('message', { level: 'info', data: { type: 'subagent_tool_request', subagent_id, tool_call } })
-    await pause(turn, 700)
+    await turn.placeHelper(helper, async () => {
+      await pause(turn, 300)
+      notify('message', { level: 'info', data: { type: 'subagent_tool_request', subagent_id, tool_call } })
+      await pause(turn, 700)
+    })
     return { content: [text(answer)], marlo: { subagent_session_id: subagent_id } }
   })
 }

@@ -76,6 +76,8 @@ interface Surroundings {
   prompt: readonly ContentItem[]
   /** The needs-you questions that the prompt answers. */
   answers: readonly string[]
+  /** The node that the person wants for this turn only. */
+  answerOn?: string
   tellUsage: () => void
 }
 
@@ -87,6 +89,7 @@ export class Turn {
   readonly prompt: readonly ContentItem[]
   readonly text: string
   readonly answers: readonly string[]
+  readonly answerOn: string | undefined
   readonly #around: Surroundings
   readonly #stop = new AbortController()
   readonly #steers: { text: string; taken: () => void }[] = []
@@ -102,6 +105,8 @@ export class Turn {
   failure: string | undefined
   /** Messages sent into this turn are refused with this sentence. */
   refusesSteers: string | undefined
+  /** Has a helper's work done where the chat's helpers run. */
+  placeHelper: (helper: Session, work: () => Promise<void>) => Promise<void> = (_helper, work) => work()
 
   constructor(around: Surroundings) {
     this.#around = around
@@ -110,6 +115,7 @@ export class Turn {
     this.prompt = around.prompt
     this.text = wordsOf(around.prompt)
     this.answers = around.answers
+    this.answerOn = around.answerOn
   }
 
   clearConversation() {

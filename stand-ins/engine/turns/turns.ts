@@ -26,6 +26,9 @@ export interface TurnsOptions {
   rest: (session: Session) => void
 }
 
+/** What a prompt brings beside its words. */
+type Wishes = Partial<Pick<Turn, 'answers' | 'answerOn'>>
+
 /** The turns that run, one at most in each session. */
 export class Turns {
   readonly #options: TurnsOptions
@@ -45,7 +48,7 @@ export class Turns {
   }
 
   /** Takes a prompt and settles when its turn has ended. */
-  async run(session: Session, prompt: readonly ContentItem[], asker: Asker, answers: readonly string[] = []) {
+  async run(session: Session, prompt: readonly ContentItem[], asker: Asker, { answers = [], answerOn }: Wishes = {}) {
     const { id } = session.facts
     if (this.#running.has(id)) {
       throw new RequestError(
@@ -56,7 +59,7 @@ export class Turns {
     }
     const { audience, rules, modelOf } = this.#options
     const tellUsage = () => this.tellUsage(session)
-    const turn = new Turn({ session, audience, rules, asker, prompt, answers, tellUsage })
+    const turn = new Turn({ session, audience, rules, asker, prompt, answers, answerOn, tellUsage })
     this.#running.set(id, turn)
     const leave = () => turn.cancel()
     asker.closed.addEventListener('abort', leave)

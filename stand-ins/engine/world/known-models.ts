@@ -9,6 +9,7 @@ interface KnownModel {
 /** What the engine knows of models without asking anybody, by provider. The first one is the provider's default. */
 export const knownModels: Record<string, Record<string, KnownModel>> = {
   practice: { practice: { context: 32_000, output: 8000, reasoning: true, price: [0, 0] } },
+  swarm: { swarm: { context: 128_000 } },
   openai: {
     'gpt-5': { context: 400_000, output: 128_000, reasoning: true, price: [1.25, 10] },
     'gpt-4o': { context: 128_000, output: 16_384, price: [2.5, 10] },

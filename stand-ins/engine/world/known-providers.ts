@@ -201,7 +201,6 @@ export const localProviders: KnownProvider[] = [
     name: 'Swarm',
     description: 'The nodes of your own pool',
     keys: [],
-    lacks: 'This engine has no nodes.',
   },
   { id: 'vexel', name: 'Quorvane MLX', description: 'The local engine of this Mac', keys: [], lacks: NO_SERVING },
   {

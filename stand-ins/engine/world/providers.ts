@@ -6,7 +6,7 @@ import { notFound, refused } from '../failures.ts'
 import { cloudProviders, type KnownProvider, key, localProviders, PRACTICE_PROVIDER } from './known-providers.ts'
 import { freeName } from './names.ts'
 import { readWhole, writeWhole } from './saved-file.ts'
-import { PRACTICE, type World } from './world.ts'
+import { PRACTICE, SWARM, type World } from './world.ts'
 
 export type CustomProvider = Omit<CustomProviderRequest, 'apiKey'>
 
@@ -91,9 +91,11 @@ export const storedValue = (world: World, { name, secret }: { name: string; secr
 
 export function isConfigured(world: World, { id, keys, custom }: Provider): boolean {
   if (id === PRACTICE || custom) return keys.every((key) => !key.required || storedValue(world, key) !== undefined)
-  if (id === 'swarm')
-    return ((world.config.get('swarm') as { devices?: unknown[] } | undefined)?.devices?.length ?? 0) > 0
-  if (keys.length === 0) return false
+  if (id === SWARM) {
+    const { swarm, nodes } = world.config.all() as Record<string, { devices?: unknown[]; defs?: unknown[] } | null>
+    return !!(swarm?.devices?.length || nodes?.defs?.length)
+  }
+  if (keys.length === 0) return world.playedModels.has(id)
   const needed = keys.filter((key) => key.required && key.default === null)
   const wanted = needed.length ? needed : keys
   return wanted.every((key) => storedValue(world, key) !== undefined)

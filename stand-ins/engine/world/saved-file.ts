@@ -74,10 +74,17 @@ export class SavedFile {
 /** A record that lives in a JSON file. Change `value`, then say so with `changed`. */
 export class SavedRecord<T extends object> extends SavedFile {
   readonly value: T
+  /** Called at every change, whoever makes it. */
+  readonly watchers = new Set<() => void>()
 
   constructor(path: string, fresh: () => T) {
     super(path, () => JSON.stringify(this.value, null, 1))
     this.value = readRecord(path) ?? fresh()
+  }
+
+  override changed() {
+    super.changed()
+    for (const watcher of this.watchers) watcher()
   }
 }
 

@@ -30,6 +30,7 @@ export type ToMain =
   | [kind: 'panel', id: number, answer: unknown]
   | [kind: 'sees-dark', dark: boolean]
   | [kind: 'title', title: string]
+  | [kind: 'has-focus', hasFocus: boolean]
   | [kind: 'leave-for', url: string]
   | [kind: 'permission', id: number, question: PermissionQuestion, frameUrl: string]
   | FromAnyFrame

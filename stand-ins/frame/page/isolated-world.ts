@@ -38,6 +38,7 @@ export function startIsolatedWorld(config: IsolatedConfig, preload: Preload): vo
   if (config.isOnScreen) {
     askBeforeClose(host)
     offerMenuBar(host)
+    tellFocus(host)
   }
   const modules = preloadModules(host, worlds)
   const require = (name: string) => {
@@ -52,6 +53,12 @@ function tellTheme(host: Host): void {
   const tell = () => host.send('sees-dark', dark.matches)
   dark.addEventListener('change', tell)
   tell()
+}
+
+/** A frame inside the page takes the focus from its window too, and the document has it all the same. */
+function tellFocus(host: Host): void {
+  const tell = () => setTimeout(() => host.send('has-focus', document.hasFocus()))
+  for (const event of ['focus', 'blur']) addEventListener(event, tell)
 }
 
 /** Chromium tells of a title with the next navigation only. */

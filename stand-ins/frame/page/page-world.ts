@@ -1,14 +1,16 @@
 import { askBeforeUse, type PermissionQuestion } from './permissions'
+import { allowPrivateMedia } from './private-media'
 import { freezeAll, joinWorlds } from './worlds'
 
 /**
  * The page's side of the frame. By number, this world offers: 1 exposes a value, 2 runs a function; and it reaches:
  * 1 asks about a permission, 2 opens a window. A frame inside the page has the question about permissions alone.
  */
-export function startPageWorld(secret: string): void {
+export function startPageWorld(secret: string, privateSchemes: string[]): void {
   const { keep, reach } = joinWorlds(secret, 'page')
   askBeforeUse(reach(1) as (question: PermissionQuestion) => Promise<boolean>)
   if (window !== window.top) return
+  allowPrivateMedia(privateSchemes)
 
   const { defineProperty } = Object
   keep((name: string, value: unknown) => {

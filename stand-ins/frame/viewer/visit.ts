@@ -1,6 +1,6 @@
 import { setTimeout } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
-import { BrowserWindow } from '../browser-window'
+import { BaseWindow } from '../base-window'
 import { chromium } from '../chromium'
 import type { Channel, Params } from '../connection'
 import { type Copied, nextCopy } from './next-copy'
@@ -29,18 +29,16 @@ const ignore = () => {}
 
 /** The window that the person is in. It has a session of its own, and what was set in that ends with it. */
 class View {
-  readonly window: BrowserWindow
+  readonly window: BaseWindow
   readonly #session: Promise<{ page: Channel; leave(): Promise<unknown> }>
   #isLeft = false
 
-  constructor(window: BrowserWindow, onCopy: (copied: Copied) => void) {
+  constructor(window: BaseWindow, onCopy: (copied: Copied) => void) {
     this.window = window
-    this.#session = Promise.all([chromium(), window.webContents.opened]).then(
-      async ([{ browser, channel }, { targetId }]) => {
-        const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
-        return { page: channel(sessionId), leave: () => browser.send('Target.detachFromTarget', { sessionId }) }
-      },
-    )
+    this.#session = Promise.all([chromium(), window.page.opened]).then(async ([{ browser, channel }, { targetId }]) => {
+      const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
+      return { page: channel(sessionId), leave: () => browser.send('Target.detachFromTarget', { sessionId }) }
+    })
     void this.send('Page.bringToFront')
     void this.#followCopies(onCopy)
   }
@@ -78,7 +76,7 @@ export function serveVisit(socket: WebSocket): void {
   let lastPicture = ''
 
   function followWindows() {
-    const windows = BrowserWindow.getAllWindows().filter((window) => window.isVisible() || window.isMinimized())
+    const windows = BaseWindow.getAllWindows().filter((window) => window.isVisible() || window.isMinimized())
     const front = windows.find((window) => window.isFocused()) ?? windows.at(-1)
     if (front !== view?.window) {
       view?.leave()
@@ -112,7 +110,7 @@ export function serveVisit(socket: WebSocket): void {
         size = message[1]
         return view?.resize(size)
       case 'show':
-        BrowserWindow.fromId(message[1])?.show()
+        BaseWindow.fromId(message[1])?.show()
         return followWindows()
       case 'mouse':
         return void view?.send('Input.dispatchMouseEvent', message[1])

@@ -1,6 +1,9 @@
 import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
 
 export const sessionsMessages = defineMessages<{
+  scopeLabel: NoValues
+  scopeLocal: NoValues
+  scopeLinked: NoValues
   activeNow: NoValues
   editTitle: NoValues
   editPlaceholder: NoValues
@@ -49,6 +52,9 @@ export const sessionsMessages = defineMessages<{
   shareNostrDescription: NoValues
   close: NoValues
 }>({
+  scopeLabel: { id: 'sessions.scope.label', defaultMessage: 'Sessions on' },
+  scopeLocal: { id: 'sessions.scope.local', defaultMessage: 'This Mac' },
+  scopeLinked: { id: 'sessions.scope.linked', defaultMessage: 'Linked Macs' },
   activeNow: { id: 'sessions.activeNow', defaultMessage: 'Active now' },
   editTitle: { id: 'sessions.edit.title', defaultMessage: 'Edit Session Description' },
   editPlaceholder: { id: 'sessions.edit.placeholder', defaultMessage: 'Enter session description' },

@@ -10,9 +10,10 @@ import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { fontWeight, radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { PromptReadBar, PromptReadText } from '../../serving/stage/prompt-read.tsx'
+import { freshReadText, promptBarFractions } from '../../serving/stage/prompt-reading.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { Figures } from '../working/figures.tsx'
-import { freshReadText, PromptReadBar, PromptReadText, promptReadBar } from '../working/prompt-read.tsx'
 import { useTurnReading } from '../working/turn-reading.ts'
 import { announceCompactionNoteChanged, openContextRail } from './compaction-calls.ts'
 import { CompactionNoteDialog } from './compaction-note-dialog.tsx'
@@ -75,7 +76,7 @@ function RunningCard({ progress, isLive }: CardProps & { isLive: boolean }) {
   const isReading = progress.stage === 'reading'
   const reading = useTurnReading(isLive && isReading ? sessionId : undefined)
   const { tokensBefore, writtenTokens, writingMs, parts, partsTotal } = progress
-  const bar = reading && promptReadBar(reading)
+  const bar = reading && promptBarFractions(reading.progress, reading.cache)
   const label = formatMessage(isReading ? messages.reading : messages.writing)
 
   return (
@@ -108,7 +109,15 @@ function RunningCard({ progress, isLive }: CardProps & { isLive: boolean }) {
           {elapsed}
         </Figures>
       )}
-      {bar && <PromptReadBar bar={bar} cache={reading.cache} label={label} testId="compaction-card-read" />}
+      {bar && (
+        <PromptReadBar
+          bar={bar}
+          cache={reading.cache}
+          label={label}
+          testId="compaction-card-read"
+          className="max-w-sm"
+        />
+      )}
       {!isReading && <PartsWritten parts={parts} total={partsTotal} />}
     </Frame>
   )

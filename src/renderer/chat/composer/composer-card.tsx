@@ -1,10 +1,13 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { isBuildChoice } from '../../../shared/nodes/model-target.ts'
+import { SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { Place } from '../../foundation/places/place.tsx'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { composerBanners, composerDialogs } from '../places.ts'
+import { ComposerServing } from '../serving/composer-serving.tsx'
 import { useKept } from '../waiting/kept-by-chat.ts'
 import { useTurnElsewhere } from '../working/turn-elsewhere.ts'
 import { AttachmentTiles } from './attachments/attachment-tiles.tsx'
@@ -18,7 +21,7 @@ import { LoopReplyLine } from './loop-reply.tsx'
 import { chatInputMessages, composerLoopMessages } from './messages.ts'
 import { MessageQueuePanel } from './queue/message-queue-panel.tsx'
 import { type ComposerScope, ComposerScopeContext, NO_DICTATION } from './scope.ts'
-import { isBuild, useTarget } from './target.ts'
+import { useTarget } from './target.ts'
 import { TextBox } from './text-box.tsx'
 import { useChatLoop } from './use-chat-loop.ts'
 
@@ -83,37 +86,39 @@ export default function ComposerCard(props: ComposerCardProps) {
       : tickBehind !== undefined
         ? formatMessage(composerLoopMessages.placeholderTickElsewhere, { n: String(tickBehind) })
         : formatMessage(chatInputMessages.placeholder)
-  const kind = isBuild(target) ? 'composer-build' : 'composer-agent'
+  const kind = target.provider === SWARM_PROVIDER && isBuildChoice(target.model) ? 'composer-build' : 'composer-agent'
   return (
     <ComposerScopeContext value={scope}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: things can be let go anywhere on it */}
-      <section
-        data-drop-zone="true"
-        data-tour={props.sessionLoaded && target.provider ? `composer ${kind}` : 'composer'}
-        onDragOver={(event) => event.preventDefault()}
-        onDrop={(event) => {
-          event.preventDefault()
-          const { dataTransfer } = event
-          const text = dataTransfer.getData('text/plain')
-          if (dataTransfer.files.length > 0) addDropped(dataTransfer.files, changeFiles)
-          else if (text && inputRef.current) insertText(inputRef.current, text)
-        }}
-        className={cn(
-          // In a low window the queue, the text and the tiles give way, so that the buttons stay in reach.
-          'relative flex min-h-0 flex-col pt-2.5',
-          surfaces.overlay,
-          'rounded-[14px] border-qv-border-strong',
-          isInvited && 'border-qv-accent ring-2 ring-qv-accent/30',
-        )}
-      >
-        <Place of={composerBanners} />
-        <MessageQueuePanel />
-        {reply && <LoopReplyLine {...reply} close={() => setReply(undefined)} />}
-        <TextBox placeholder={placeholder} />
-        <AttachmentTiles />
-        <ComposerFooter {...props} />
-      </section>
-      <Place of={composerDialogs} />
+      <ComposerServing>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: things can be let go anywhere on it */}
+        <section
+          data-drop-zone="true"
+          data-tour={props.sessionLoaded && target.provider ? `composer ${kind}` : 'composer'}
+          onDragOver={(event) => event.preventDefault()}
+          onDrop={(event) => {
+            event.preventDefault()
+            const { dataTransfer } = event
+            const text = dataTransfer.getData('text/plain')
+            if (dataTransfer.files.length > 0) addDropped(dataTransfer.files, changeFiles)
+            else if (text && inputRef.current) insertText(inputRef.current, text)
+          }}
+          className={cn(
+            // In a low window the queue, the text and the tiles give way, so that the buttons stay in reach.
+            'relative flex min-h-0 flex-col pt-2.5',
+            surfaces.overlay,
+            'rounded-[14px] border-qv-border-strong',
+            isInvited && 'border-qv-accent ring-2 ring-qv-accent/30',
+          )}
+        >
+          <Place of={composerBanners} />
+          <MessageQueuePanel />
+          {reply && <LoopReplyLine {...reply} close={() => setReply(undefined)} />}
+          <TextBox placeholder={placeholder} />
+          <AttachmentTiles />
+          <ComposerFooter {...props} />
+        </section>
+        <Place of={composerDialogs} />
+      </ComposerServing>
     </ComposerScopeContext>
   )
 }

@@ -16,8 +16,12 @@ export interface AnswerNoticeProps<Found> extends AnswerEnding {
   found: Found
   /** There is something above the notice that can be read. */
   hasAnswer: boolean
+  /** Its message is the last of the conversation. */
+  isLive: boolean
   /** Asks again. Absent when the chat has gone on, and when the prompt cannot be sent again as it was. */
   onRetry?: () => void
+  /** Asks again, and has that one turn answered by a node. There whenever `onRetry` is. */
+  onAnswerOn?: (nodeId: string) => void
 }
 
 interface Reading<Found> {
@@ -26,7 +30,7 @@ interface Reading<Found> {
   found: Found
 }
 
-type Drawn = (facts: Pick<AnswerNoticeProps<never>, 'hasAnswer' | 'onRetry'>) => ReactNode
+type Drawn = (facts: Pick<AnswerNoticeProps<never>, 'hasAnswer' | 'isLive' | 'onRetry' | 'onAnswerOn'>) => ReactNode
 
 /** Recognises an ending, and draws what there is to say about it. */
 export type AnswerNotice = (ending: AnswerEnding) => { answer: string; draw: Drawn } | undefined

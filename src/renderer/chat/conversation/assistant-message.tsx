@@ -43,7 +43,9 @@ export function AssistantMessage({
 
   const hasText = answer.trim() !== ''
   const hasAnswer = hasText || imagePaths.length + media.length + calls.length > 0
-  const onRetry = isLast && retryText !== undefined ? () => void append(retryText) : undefined
+  const canRetry = isLast && retryText !== undefined
+  const onRetry = canRetry ? () => void append(retryText) : undefined
+  const onAnswerOn = canRetry ? (answerOn: string) => void append(retryText, { answerOn }) : undefined
   const canCopy = !isStreaming && hasText && message.content.every(({ type }) => type === 'text' || type === 'thinking')
   const isDated = !isStreaming && !isInnerStep && (hasAnswer || draw !== undefined || thinking !== null)
   const card = elicitation && !isAskedInTray ? elicitation : undefined
@@ -83,7 +85,7 @@ export function AssistantMessage({
           onSubmit={controller.get().submitElicitationResponse}
         />
       )}
-      {!isStreaming && draw?.({ hasAnswer, onRetry })}
+      {!isStreaming && draw?.({ hasAnswer, isLive: isLast, onRetry, onAnswerOn })}
       {isDated && (
         <Dated created={message.created}>{canCopy && <CopyMessageButton text={answer} contentRef={text} />}</Dated>
       )}

@@ -1,11 +1,12 @@
 import CircleAlert from 'lucide-react/icons/circle-alert'
 import RotateCcw from 'lucide-react/icons/rotate-ccw'
 import type { ReactNode } from 'react'
+import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Disclosure } from '../../foundation/kit/disclosure.tsx'
-import { ScrollBox } from '../../foundation/kit/scroll-box.tsx'
 import { fontWeight, radii, toneFill } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { RawWords } from './failure-card.tsx'
 
 /** Says what cut an answer short and, where that helps, offers to ask again. */
 export function FailureNotice({
@@ -62,16 +63,9 @@ export function FailureNotice({
         </div>
       )}
       <Disclosure variant="plain" title={details.label} testId={`${name}-details`} className="px-2.5 pt-1 pb-2">
-        <ScrollBox
-          as="pre"
-          data-testid={detailsTestId}
-          className={cn(
-            'mx-1 max-h-60 bg-qv-surface-2 p-2.5 font-mono text-qv-mono wrap-anywhere whitespace-pre-wrap text-qv-ink-2',
-            radii.control,
-          )}
-        >
-          {details.text}
-        </ScrollBox>
+        <RawWords testId={detailsTestId} className="mx-1">
+          {redactRelayTokens(details.text)}
+        </RawWords>
       </Disclosure>
     </div>
   )

@@ -1,5 +1,7 @@
 import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
+import { peerDisplayName } from '../../../shared/engine-status/mac-names.ts'
+import { useRemoteServing } from '../../serving/remote/remote-serving-store.ts'
 import { type AnswerNoticeProps, answerNotice } from '../conversation/answer-notice.tsx'
 import { FailureNotice } from './failure-notice.tsx'
 import { type LinkDrop, parseLinkDrop } from './link-drop.ts'
@@ -9,7 +11,9 @@ import { linkDropMessages as messages } from './messages.ts'
 function LinkDropNotice({ found: drop, message, hasAnswer, onRetry }: AnswerNoticeProps<LinkDrop>) {
   const { formatMessage } = useIntl()
   const messageKey = message.id ?? String(message.created)
-  const mac = drop.macName ?? linkDropName(messageKey)
+  const route = useRemoteServing()
+  const routeName = route?.peer && route.peer === drop.peerId ? peerDisplayName(route) : undefined
+  const mac = drop.macName ?? linkDropName(messageKey) ?? routeName
 
   useEffect(() => {
     if (mac) rememberLinkDropName(messageKey, mac)

@@ -45,3 +45,35 @@ export const providerErrorMessages = defineMessages<{
   retry: { id: 'providerErrorNotice.retry', defaultMessage: 'Retry' },
   details: { id: 'providerErrorNotice.details', defaultMessage: 'Details' },
 })
+
+export const noNodeMessages = defineMessages<{
+  splitTitle: { answer: string }
+  splitSummary: { answer: string; reason: string }
+  splitSummaryCut: { reason: string }
+  splitBack: NoValues
+  retry: NoValues
+  openEngine: NoValues
+  details: NoValues
+}>({
+  splitTitle: {
+    id: 'noNodeNotice.splitTitle',
+    defaultMessage:
+      '{answer, select, yes {The split across your Macs stopped mid-answer} other {The split across your Macs stopped}}',
+  },
+  splitSummary: {
+    id: 'noNodeNotice.splitSummary',
+    defaultMessage:
+      '{answer, select, yes {{reason} — the answer above stops there.} other {{reason} — nothing else could take this message.}}',
+  },
+  splitSummaryCut: {
+    id: 'noNodeNotice.splitSummaryCut',
+    defaultMessage: '{reason} — the answer was cut before any of it was written.',
+  },
+  splitBack: {
+    id: 'noNodeNotice.splitBack',
+    defaultMessage: 'The model is running again — retry to send your message.',
+  },
+  retry: { id: 'noNodeNotice.retry', defaultMessage: 'Retry' },
+  openEngine: { id: 'noNodeNotice.openEngine', defaultMessage: 'Open Engine' },
+  details: { id: 'noNodeNotice.details', defaultMessage: 'Details' },
+})

@@ -1,23 +1,32 @@
 import RotateCcw from 'lucide-react/icons/rotate-ccw'
 import { useIntl } from 'react-intl'
+import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { radii } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
+import { findSplitStop } from '../../serving/readiness/find-split-stop.ts'
+import { useDistributedStatus } from '../../serving/split/split-status-store.ts'
 import { type AnswerNoticeProps, answerNotice } from '../conversation/answer-notice.tsx'
+import { splitStopAfterTurnStart } from '../serving/split-stop.ts'
 import { type NetworkCut, parseNetworkCut } from './answer-ending.ts'
 import { providerErrorMessages as messages } from './messages.ts'
+import { SplitStoppedSummary } from './split-stopped-summary.tsx'
 
-/** The connection to a model that is split across several Macs broke, and nobody knows which of them was at fault. */
-function NetworkCutNotice({ found: { raw }, onRetry }: AnswerNoticeProps<NetworkCut>) {
+/** The connection to a model that is split across several Macs broke. Its own words show when no Mac is known to be at fault. */
+function NetworkCutNotice({ found: { raw }, split, hasAnswer, onRetry }: AnswerNoticeProps<NetworkCut>) {
   const { formatMessage } = useIntl()
+  const status = useDistributedStatus()
+  const liveStop = split && findSplitStop(status, split.turnStartedMs, Number.POSITIVE_INFINITY)
+  const stop = split && splitStopAfterTurnStart(split, liveStop ?? undefined)
+  if (stop) return <SplitStoppedSummary cut stop={stop} hasAnswer={hasAnswer} errorText={raw} onRetry={onRetry} />
   return (
     <div
       role="alert"
       className={cn('flex items-start gap-3 border border-qv-err-solid bg-qv-surface p-3.5', radii.card)}
     >
       <div data-testid="network-cut-raw" className="min-w-0 flex-1">
-        <MarkdownContent content={raw} />
+        <MarkdownContent content={redactRelayTokens(raw)} />
       </div>
       {onRetry && (
         <Button variant="primary" icon={<RotateCcw />} onClick={onRetry}>

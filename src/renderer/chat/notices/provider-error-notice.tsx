@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import type { ProviderErrorInfo } from '../../../shared/protocol/engine-meta.ts'
 import { type AnswerNoticeProps, answerNotice } from '../conversation/answer-notice.tsx'
 import { answerBeforeProviderError } from './answer-ending.ts'
@@ -19,7 +20,7 @@ function ProviderErrorNotice({ found: error, onRetry }: AnswerNoticeProps<Provid
       details={{ label: formatMessage(messages.details), text: detail }}
       detailsTestId="provider-error-detail"
     >
-      {said && <p data-testid="provider-error-said">{said}</p>}
+      {said && <p data-testid="provider-error-said">{redactRelayTokens(said)}</p>}
       <p data-testid="provider-error-advice">{formatMessage(transient ? messages.transient : messages.permanent)}</p>
     </FailureNotice>
   )

@@ -47,10 +47,52 @@ export const turnWaitMessages = defineMessages<{ leaving: { rows: number; since:
   },
 })
 
-export const chatServedByMessages = defineMessages<{ peerGone: { because: string; peer: string; time: string } }>({
+export const chatServedByMessages = defineMessages<{
+  thisMac: NoValues
+  peerGone: { because: string; peer: string; time: string }
+}>({
+  thisMac: { id: 'chatServedBy.thisMac', defaultMessage: 'This Mac' },
   peerGone: {
     id: 'chatServedBy.peerGone',
     defaultMessage:
       '{because, select, quit {{peer}’s Vesk isn’t running} other {{peer} hasn’t answered since {time} — its Vesk may be closed, or it’s offline}}',
+  },
+})
+
+export const sendLineMessages = defineMessages<{
+  sendGoesTo: { node: string }
+  sendGoesToNext: { node: string; passed: string }
+  sendLoadsAfter: { node: string }
+  sendWaitsForChat: { node: string }
+  sendYields: NoValues
+  sendWaits: NoValues
+  sendShares: NoValues
+}>({
+  sendGoesTo: {
+    id: 'busyIn.sendGoesTo',
+    defaultMessage: 'A message sent now goes to {node} — it does not wait for that answer.',
+  },
+  sendGoesToNext: {
+    id: 'busyIn.sendGoesToNext',
+    defaultMessage:
+      'A message sent now goes to {node} — {passed} is not loaded, so nothing that answer runs on is stopped.',
+  },
+  sendLoadsAfter: {
+    id: 'busyIn.sendLoadsAfter',
+    defaultMessage: 'A message sent now waits for that answer to finish, then loads {node}.',
+  },
+  sendWaitsForChat: {
+    id: 'busyIn.sendWaitsForChat',
+    defaultMessage: 'A message sent now waits until that chat is closed or moved to another node, then loads {node}.',
+  },
+  sendYields: {
+    id: 'busyIn.sendYields',
+    defaultMessage: 'A message sent now goes first: Vesk sets this check aside and runs it again after.',
+  },
+  sendWaits: { id: 'busyIn.sendWaits', defaultMessage: 'A message sent now waits until the engine has room for it.' },
+  sendShares: {
+    id: 'busyIn.sendShares',
+    defaultMessage:
+      'A message sent now shares the engine with that answer — it runs slower, or waits if there is no room.',
   },
 })

@@ -1,12 +1,7 @@
 import { createIntl } from 'react-intl'
 import { expect, test } from 'vitest'
-import {
-  splitStopAfterTurnStart,
-  splitStopForTurn,
-  splitStopHeadline,
-  splitStopMemoryLine,
-  splitStopOfEvents,
-} from './split-stop.ts'
+import { splitStopOfEvents } from '../../serving/readiness/find-split-stop.ts'
+import { splitStopAfterTurnStart, splitStopForTurn, splitStopHeadline, splitStopMemoryLine } from './split-stop.ts'
 import { busyInHeadline, peerGoneText, turnWaitText } from './waiting-texts.ts'
 
 const intl = createIntl({ locale: 'en', timeZone: 'UTC' })

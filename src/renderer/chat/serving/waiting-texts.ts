@@ -1,14 +1,20 @@
 import type { IntlShape } from 'react-intl'
+import { peerDisplayName } from '../../../shared/engine-status/mac-names.ts'
 import { formatElapsed } from '../../../shared/time/durations.ts'
 import { backgroundWorkLabel } from '../../engine/activity/background-work.ts'
-import type { BackgroundWorkKind } from '../../engine/activity/session-activity.ts'
 import { sessionLabel } from '../../engine/activity/session-labels.ts'
-import { busyInMessages, chatServedByMessages, turnWaitMessages } from './messages.ts'
+import type { BusyIn, EngineReadiness, TurnWait } from '../../serving/readiness/chat-readiness.ts'
+import { busyInMessages, chatServedByMessages, sendLineMessages, turnWaitMessages } from './messages.ts'
 
 /** Why a chat has to wait for whoever serves it. */
 
 /** Another Mac that served the chat is gone: it said so, or has not answered for a while. */
 export type PeerGone = { because: 'said-quit' } | { because: 'silent'; lostSinceMs: number }
+
+export const peerGoneOf = (readiness: EngineReadiness | undefined) =>
+  readiness?.kind === 'reconnecting' && readiness.gone
+    ? { peer: peerDisplayName(readiness.status), gone: readiness.gone }
+    : null
 
 export function peerGoneText({ formatMessage, locale }: IntlShape, peer: string, gone: PeerGone): string {
   const isSilent = gone.because === 'silent'
@@ -18,18 +24,13 @@ export function peerGoneText({ formatMessage, locale }: IntlShape, peer: string,
   return formatMessage(chatServedByMessages.peerGone, { because: isSilent ? 'silent' : 'quit', peer, time })
 }
 
-/** The one other chat that the engine works for. */
-export interface BusyIn {
-  sessionId: string
-  sessionName: string
-  work: BackgroundWorkKind | null
-  elapsedS: number | null
-}
-
 const elapsedText = (seconds: number | null) => (seconds === null ? 'none' : formatElapsed(seconds))
 
-export function busyInHeadline(intl: IntlShape, { sessionId, sessionName, work, elapsedS }: BusyIn): string {
-  const name = sessionName && sessionLabel(sessionId, sessionName)
+export function busyInHeadline(
+  intl: IntlShape,
+  { sessionId, sessionName, work, elapsedS }: Omit<BusyIn, 'waits'>,
+): string {
+  const name = sessionName ? sessionLabel(sessionId, sessionName) : ''
   const elapsed = elapsedText(elapsedS)
   if (work && name)
     return intl.formatMessage(busyInMessages.backgroundHeadline, {
@@ -40,8 +41,21 @@ export function busyInHeadline(intl: IntlShape, { sessionId, sessionName, work, 
   return intl.formatMessage(busyInMessages.headline, { named: name ? 'yes' : 'no', name, elapsed })
 }
 
-/** A turn waits for memory, or for stopped requests to leave the engine. */
-export type TurnWait = { kind: 'room' } | { kind: 'leaving'; rows: number; sinceStopS: number | null }
+/** What becomes of a message that is sent while the engine works for another chat. */
+export function busyInSendLine({ formatMessage }: IntlShape, { next, work, waits }: BusyIn): string {
+  switch (next?.kind) {
+    case 'goesTo':
+      return formatMessage(sendLineMessages.sendGoesTo, { node: next.node })
+    case 'goesToNext':
+      return formatMessage(sendLineMessages.sendGoesToNext, { node: next.node, passed: next.passed })
+    case 'loadsAfter':
+      return formatMessage(sendLineMessages.sendLoadsAfter, { node: next.node })
+    case 'waitsForChat':
+      return formatMessage(sendLineMessages.sendWaitsForChat, { node: next.node })
+  }
+  if (work === 'factCheck' || work === 'memoryReview') return formatMessage(sendLineMessages.sendYields)
+  return formatMessage(waits ? sendLineMessages.sendWaits : sendLineMessages.sendShares)
+}
 
 export function turnWaitText({ formatMessage }: IntlShape, wait: TurnWait): string {
   if (wait.kind === 'room') return formatMessage(turnWaitMessages.room)

@@ -183,12 +183,3 @@ export const delegateMessages = defineMessages<{
   loading: { id: 'delegateServed.loading', defaultMessage: 'Loading {node} for this delegate: {phase}' },
   unread: { id: 'delegateServed.unread', defaultMessage: 'The node this delegate ran on could not be read: {error}' },
 })
-
-export const loadPhaseMessages = defineMessages({
-  phaseWaitingForLoad: { id: 'nodes.phaseWaitingForLoad', defaultMessage: 'Waiting for another load to finish' },
-  makingRoom: { id: 'mlxStateTile.makingRoom', defaultMessage: 'Making room' },
-  startingEngine: { id: 'mlxStateTile.startingEngine', defaultMessage: 'Starting the engine' },
-  loadingWeights: { id: 'mlxStateTile.loadingWeights', defaultMessage: 'Loading weights' },
-  warming: { id: 'mlxStateTile.warming', defaultMessage: 'Warming up' },
-  phaseUnnamed: { id: 'nodes.phaseUnnamed', defaultMessage: 'Loading' },
-})

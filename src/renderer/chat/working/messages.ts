@@ -1,4 +1,4 @@
-import { defineMessages, type MessageTag, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
 
 export const turnWorkingMessages = defineMessages<{
   reading: NoValues
@@ -51,37 +51,6 @@ export const unansweredPromptMessages = defineMessages<{
   continueMessage: { id: 'unansweredPrompt.continueMessage', defaultMessage: 'Continue where you left off.' },
 })
 
-export const promptReadMessages = defineMessages<{
-  split: { total: string; cached: string; fresh: string; c: MessageTag; n: MessageTag }
-  cold: { total: string }
-  freshOf: { done: string; fresh: string }
-  soFar: { elapsed: string }
-  why: NoValues
-  barText: { cached: string; done: string; fresh: string }
-  lostToOtherChat: { evicted: string }
-  lostToRoom: { evicted: string }
-}>({
-  split: {
-    id: 'promptRead.split',
-    defaultMessage: '{total} tokens · <c>{cached} from cache</c> · <n>{fresh} new</n> — reading the new part',
-  },
-  cold: { id: 'promptRead.cold', defaultMessage: '{total} tokens · nothing cached — reading all of it' },
-  freshOf: { id: 'promptRead.freshOf', defaultMessage: '{done} of {fresh} new read' },
-  soFar: { id: 'promptRead.soFar', defaultMessage: '{elapsed} so far' },
-  why: {
-    id: 'promptRead.why',
-    defaultMessage: 'Vesk keeps the start of this conversation in the engine’s memory; only the new part is read again',
-  },
-  barText: { id: 'promptRead.barText', defaultMessage: '{cached} from cache, {done} of {fresh} new read' },
-  lostToOtherChat: {
-    id: 'promptRead.lostToOtherChat',
-    defaultMessage: 'another chat pushed {evicted} of this conversation out of the engine’s memory',
-  },
-  lostToRoom: {
-    id: 'promptRead.lostToRoom',
-    defaultMessage: '{evicted} of it was cached, then pushed out of the engine’s memory',
-  },
-})
 export const turnElsewhereMessages = defineMessages({
   title: { id: 'turnElsewhere.title', defaultMessage: 'Running in another window' },
   detail: {

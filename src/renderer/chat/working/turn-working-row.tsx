@@ -4,13 +4,20 @@ import { formatAge, formatElapsed } from '../../../shared/time/durations.ts'
 import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
 import { useSecondClock } from '../../foundation/kit/use-second-clock.ts'
 import { phaseFill, typeScale } from '../../foundation/look/class-maps.ts'
+import { promptReadMessages } from '../../serving/stage/messages.ts'
+import { PromptReadBar, PromptReadText } from '../../serving/stage/prompt-read.tsx'
+import {
+  freshReadText,
+  type PrefillRowSummary,
+  promptBarFractions,
+  soFarText,
+} from '../../serving/stage/prompt-reading.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { columnClass } from '../conversation/column.ts'
 import { digestOf } from '../conversation/message-digest.ts'
 import { Figures } from './figures.tsx'
-import { turnWorkingMessages as messages, promptReadMessages } from './messages.ts'
-import { freshReadText, PromptReadBar, PromptReadText, promptReadBar } from './prompt-read.tsx'
-import { type TurnReading, useComposerWaitShown, useTurnReading } from './turn-reading.ts'
+import { turnWorkingMessages as messages } from './messages.ts'
+import { useComposerWaitShown, useTurnReading } from './turn-reading.ts'
 import { turnWorkingRowDue } from './turn-rules.ts'
 import { WorkingPill } from './working-pill.tsx'
 
@@ -48,11 +55,11 @@ function WaitingTurn() {
   )
 }
 
-function ReadingTurn({ reading }: { reading: TurnReading }) {
+function ReadingTurn({ reading }: { reading: PrefillRowSummary }) {
   const intl = useIntl()
   const { formatMessage, locale } = intl
   const { cache, progress, elapsedS, tokens, tps, leftS } = reading
-  const bar = promptReadBar(reading)
+  const bar = promptBarFractions(progress, cache)
   const elapsed = formatElapsed(elapsedS)
   const count = (value: number) => formatCompactTokens(intl, value)
   return (
@@ -63,13 +70,10 @@ function ReadingTurn({ reading }: { reading: TurnReading }) {
         {cache && cache.cached > 0
           ? freshReadText(intl, cache)
           : progress && formatMessage(messages.readOf, { done: count(progress.done), total: count(progress.total) })}
-        {cache && !progress && formatMessage(promptReadMessages.soFar, { elapsed })}
-        {!cache &&
-          !progress &&
-          tokens !== undefined &&
-          formatMessage(messages.readSize, { tokens: count(tokens), elapsed })}
-        {tps !== undefined && formatMessage(messages.rate, { rate: formatTokenRate(tps, locale) })}
-        {leftS !== undefined && formatMessage(messages.left, { left: formatElapsed(leftS) })}
+        {cache && !progress && soFarText(intl, elapsedS)}
+        {!cache && !progress && tokens !== null && formatMessage(messages.readSize, { tokens: count(tokens), elapsed })}
+        {tps !== null && formatMessage(messages.rate, { rate: formatTokenRate(tps, locale) })}
+        {leftS !== null && formatMessage(messages.left, { left: formatElapsed(leftS) })}
       </Figures>
       {bar && (
         <PromptReadBar
@@ -77,6 +81,7 @@ function ReadingTurn({ reading }: { reading: TurnReading }) {
           cache={cache}
           label={formatMessage(messages.progress)}
           testId="turn-working-progress"
+          className="max-w-sm"
         />
       )}
       {cache && cache.cached > 0 && (

@@ -1,5 +1,6 @@
 import type { RunningElsewhereRow } from '../../../shared/channels.ts'
 import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
+import { withTimeLimit } from '../../../shared/time/time-limit.ts'
 import { createStore } from '../../stores/create-store.ts'
 import { onAppEvent } from '../app-event.ts'
 import { getEngineClient, onConnectionClosed } from '../connection/engine-connection.ts'
@@ -8,6 +9,7 @@ import { listPermissionRequests, subscribePermissions } from '../questions/permi
 import { NO_ACTIVITY, type SessionActivity } from './session-activity.ts'
 
 const READ_EVERY_MS = 5000
+const READ_LIMIT_MS = 30_000
 
 /** Whether a first answer has been taken. It lies beside the snapshot, so that both are published together. */
 interface Known {
@@ -20,6 +22,7 @@ const store = createStore<Known>({ activity: NO_ACTIVITY, loaded: false })
 /** Counts reads and resolved questions: only the newest read may say how things stand. */
 let generation = 0
 let started = false
+let isReading = false
 
 /** The one page-wide source of what sessions do. It starts with its first listener. */
 export const sessionActivityStore = {
@@ -53,7 +56,8 @@ function start() {
     refreshSessionActivity()
   })
   window.addEventListener('focus', refreshSessionActivity)
-  setInterval(refreshSessionActivity, READ_EVERY_MS)
+  // A tick that overtook a slow read would void it, and a slow engine would never be heard.
+  setInterval(() => isReading || refreshSessionActivity(), READ_EVERY_MS)
   publish({ elicitations: listElicitationRequests(), permissions: listPermissionRequests() })
   refreshSessionActivity()
 }
@@ -65,15 +69,18 @@ export function refreshSessionActivity(): void {
 
 export async function readSessionActivity() {
   const mine = ++generation
+  isReading = true
   try {
-    const { marlo } = await getEngineClient()
-    const answer = await marlo.sessionActivityGet_unstable()
+    const asked = getEngineClient().then(({ marlo }) => marlo.sessionActivityGet_unstable())
+    const answer = await withTimeLimit(asked, READ_LIMIT_MS, 'The engine did not answer in time.')
     if (mine !== generation) return
     const { activity, loaded } = store.get()
     const isNews = Object.entries(answer).some(([name, rows]) => !isSame(rows, activity[name as keyof typeof answer]))
     if (isNews || !loaded) publish(answer, true)
   } catch (error) {
     console.warn('Failed to read session activity:', error)
+  } finally {
+    if (mine === generation) isReading = false
   }
 }
 

@@ -1,4 +1,5 @@
-import type { GlanceSessionsReport, RunningElsewhereRow } from '../../../shared/channels.ts'
+import type { RunningElsewhereRow } from '../../../shared/channels.ts'
+import type { GlanceSessionsReport } from '../../../shared/glance/glance-sessions.ts'
 import type { PermissionRequest } from '../../../shared/protocol/acp.ts'
 import type { LoopStatus } from '../../../shared/protocol/loops.ts'
 import type {

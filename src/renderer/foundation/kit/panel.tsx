@@ -9,6 +9,7 @@ export function Panel({
   headerRight,
   header,
   padded = true,
+  stickyHeader = false,
   children,
   className,
 }: {
@@ -18,13 +19,31 @@ export function Panel({
   /** Replaces the title row. */
   header?: ReactNode
   padded?: boolean
+  /** Keeps the header, and the buttons in it, in sight while a long body scrolls. */
+  stickyHeader?: boolean
   children?: ReactNode
   className?: string
 }) {
   const top = header ?? (title && <SectionHeader className="w-full" title={title} count={count} right={headerRight} />)
   return (
-    <section data-testid="qv-panel" className={cn('overflow-hidden', surfaces.card, className)}>
-      {top && <div className="flex h-10 items-center border-b border-qv-border px-4">{top}</div>}
+    <section
+      data-testid="qv-panel"
+      className={cn(
+        stickyHeader ? 'overflow-clip [&>:last-child_:is(input,button)]:scroll-mt-14' : 'overflow-hidden',
+        surfaces.card,
+        className,
+      )}
+    >
+      {top && (
+        <div
+          className={cn(
+            'flex min-h-10 items-center border-b border-qv-border px-4',
+            stickyHeader && 'sticky top-0 z-1 bg-qv-surface',
+          )}
+        >
+          {top}
+        </div>
+      )}
       {/* Rows that reach from edge to edge keep their text in line with the title. */}
       <div className={padded ? spacing.card : '[--qv-row-inset:16px]'}>{children}</div>
     </section>

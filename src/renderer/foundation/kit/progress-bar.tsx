@@ -6,18 +6,24 @@ export function ProgressBar({
   percent,
   label,
   fill = 'bg-qv-accent',
+  role = 'progressbar',
+  fillTestId,
   className,
 }: {
   percent?: number
   label?: string
   fill?: string
+  /** A meter shows how full something is, not how far. */
+  role?: 'progressbar' | 'meter'
+  fillTestId?: string
   className?: string
 }) {
   const isKnown = percent !== undefined
   const value = isKnown ? Math.max(0, Math.min(100, percent)) : undefined
   return (
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both of its roles have these
     <div
-      role="progressbar"
+      role={role}
       aria-label={label}
       aria-valuemin={0}
       aria-valuemax={100}
@@ -25,6 +31,7 @@ export function ProgressBar({
       className={cn('h-1.5 overflow-hidden bg-qv-border', radii.pill, className)}
     >
       <div
+        data-testid={fillTestId}
         className={cn(
           'h-full',
           radii.pill,

@@ -26,11 +26,11 @@ export function StatusRow({
       role={tone === 'err' ? 'alert' : 'status'}
       data-testid={testId}
       data-tone={tone}
-      className={cn('flex items-center gap-3 px-4 py-3', surfaces.card, className)}
+      className={cn('flex flex-wrap items-center gap-x-3 gap-y-1.5 px-4 py-3', surfaces.card, className)}
     >
       <StatusDot tone={tone} size={10} label={label} live={live} />
       <span className={cn('shrink-0 text-qv-meta', fontWeight.semibold, toneText[tone])}>{label}</span>
-      <span className={cn('min-w-0 flex-1 wrap-anywhere', typeScale.body)}>{text}</span>
+      <span className={cn('min-w-0 grow basis-56 wrap-anywhere', typeScale.body)}>{text}</span>
       {action}
     </div>
   )

@@ -67,6 +67,31 @@ export const familyFill: Record<Family, string> = {
   forge: 'bg-qv-family-forge text-qv-family-forge-ink',
 }
 
+/** For the badges that tell a node's kind and state. */
+export const badgePaint = {
+  green: 'bg-qv-badge-green text-white',
+  amber: 'bg-qv-badge-amber text-qv-badge-dark',
+  slate: 'bg-qv-badge-slate text-white',
+  orange: 'bg-qv-badge-orange text-qv-badge-dark',
+  red: 'bg-qv-badge-red text-white',
+  ink: 'bg-qv-badge-ink text-qv-badge-on-ink',
+}
+
+export const badgeOutline = {
+  ink: 'inset-ring-2 inset-ring-current',
+  slate: 'text-qv-badge-slate-line inset-ring-2 inset-ring-current',
+}
+
+/** The roles of a strategy. */
+export const roleFill = {
+  chat: 'bg-qv-role-chat text-white',
+  planning: 'bg-qv-role-planning text-white',
+  build: 'bg-qv-role-build text-white',
+  testing: 'bg-qv-role-testing text-qv-badge-dark',
+  frontend: 'bg-qv-role-frontend text-qv-badge-dark',
+  backend: 'bg-qv-role-backend text-white',
+}
+
 export const nodeFill: Record<NodeColor, string> = {
   1: 'bg-qv-node-1 text-qv-node-1-ink',
   2: 'bg-qv-node-2 text-qv-node-2-ink',

@@ -37,6 +37,8 @@ describe('contrast', () => {
     ...Object.values(maps.phaseFill),
     ...Object.values(maps.nodeFill),
     ...Object.values(maps.familyFill),
+    ...Object.values(maps.badgePaint),
+    ...Object.values(maps.roleFill),
     maps.overseerFill,
     maps.surfaces.selected,
     'bg-qv-accent-hover text-qv-accent-ink',

@@ -1,4 +1,5 @@
 export const SWARM_PAGE_PATH = '/quorvane-swarm'
+export const ENGINE_TAB_ROUTE = `${SWARM_PAGE_PATH}?tab=mlx`
 export const SWARM_TABS = ['mlx', 'cloud'] as const
 export const MLX_SECTIONS = ['engine', 'macs', 'models', 'sampling', 'memory'] as const
 export const NODES_PAGE_PATH = '/nodes'

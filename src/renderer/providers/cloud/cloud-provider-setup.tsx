@@ -18,6 +18,8 @@ import { typeScale } from '../../foundation/look/class-maps.ts'
 import { useKeyStorage } from '../configuration/key-storage.ts'
 import { ConnectionFailureRow } from '../connections/connection-help.tsx'
 import { focusInvalid } from '../focus-invalid.ts'
+import { MiddleOutSwitch } from '../openrouter/middle-out-switch.tsx'
+import { OpenRouterHostPicker } from '../openrouter/openrouter-host-picker.tsx'
 import { credentialsToSave, editableKeys, hasCredentials, isDeploymentOnly, shownSettings } from './credentials.ts'
 import { cloudProviderSetupMessages as messages } from './messages.ts'
 import { ModelCustomFields } from './model-custom-fields.tsx'
@@ -141,7 +143,7 @@ export function CloudProviderSetup({
       title={formatMessage(step === 'key' ? messages.titleSetup : messages.titleModel, { provider: name })}
       description={intro()}
       onClose={() => isBusy || onClose()}
-      className="sm:max-w-[600px]"
+      className="flex scroll-pb-20 flex-col *:shrink-0 sm:max-w-[600px]"
     >
       {overrides.length > 0 && step !== 'remove' && (
         <StatusRow
@@ -218,47 +220,56 @@ export function CloudProviderSetup({
           ) : (
             <p className={typeScale.bodyMuted}>{formatMessage(messages.azureDone)}</p>
           )}
-          {hasModels && model && <ModelCustomFields providerId={id} modelId={model} disabled={isBusy} />}
-          {failure(
-            hasModels && !isBusy && (
-              <Button size="sm" onClick={() => void list()}>
-                {formatMessage(messages.retryList)}
-              </Button>
-            ),
+          {id === 'openrouter' && (
+            <>
+              <OpenRouterHostPicker model={model} disabled={isBusy} />
+              <MiddleOutSwitch disabled={isBusy} />
+            </>
           )}
-          <DialogFooter>
-            {isStored && (
-              <>
-                <Button
-                  variant="ghost"
-                  className="mr-auto text-qv-err hover:text-qv-err"
-                  disabled={isBusy}
-                  onClick={() => goTo('remove')}
+          {hasModels && model && <ModelCustomFields providerId={id} modelId={model} disabled={isBusy} />}
+          {/* The step can be taller than the window: saving, and why it failed, stay in sight. */}
+          <div className="sticky -bottom-6 z-10 -mx-6 -mb-6 flex flex-col gap-4 border-t border-qv-border bg-qv-surface px-6 py-4">
+            {failure(
+              hasModels && !isBusy && (
+                <Button size="sm" onClick={() => void list()}>
+                  {formatMessage(messages.retryList)}
+                </Button>
+              ),
+            )}
+            <DialogFooter>
+              {isStored && (
+                <>
+                  <Button
+                    variant="ghost"
+                    className="mr-auto text-qv-err hover:text-qv-err"
+                    disabled={isBusy}
+                    onClick={() => goTo('remove')}
+                  >
+                    {formatMessage(messages.remove)}
+                  </Button>
+                  <Button disabled={isBusy || Boolean(provider.unavailable_reason)} onClick={() => goTo('key')}>
+                    {formatMessage(messages.replaceKey)}
+                  </Button>
+                </>
+              )}
+              {hasModels ? (
+                <StepButton
+                  data-testid="cloud-provider-save-default"
+                  disabled={isBusy || !model}
+                  isWorking={busy === 'save'}
+                  onClick={() => void saveDefault()}
                 >
-                  {formatMessage(messages.remove)}
+                  {busy === 'save'
+                    ? formatMessage(messages.savingDefault, { model })
+                    : formatMessage(messages.saveDefault)}
+                </StepButton>
+              ) : (
+                <Button variant="primary" onClick={onClose}>
+                  {formatMessage(messages.keep)}
                 </Button>
-                <Button disabled={isBusy || Boolean(provider.unavailable_reason)} onClick={() => goTo('key')}>
-                  {formatMessage(messages.replaceKey)}
-                </Button>
-              </>
-            )}
-            {hasModels ? (
-              <StepButton
-                data-testid="cloud-provider-save-default"
-                disabled={isBusy || !model}
-                isWorking={busy === 'save'}
-                onClick={() => void saveDefault()}
-              >
-                {busy === 'save'
-                  ? formatMessage(messages.savingDefault, { model })
-                  : formatMessage(messages.saveDefault)}
-              </StepButton>
-            ) : (
-              <Button variant="primary" onClick={onClose}>
-                {formatMessage(messages.keep)}
-              </Button>
-            )}
-          </DialogFooter>
+              )}
+            </DialogFooter>
+          </div>
         </>
       )}
 

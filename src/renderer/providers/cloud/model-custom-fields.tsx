@@ -1,5 +1,5 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { ModelFieldDef, ModelFieldSource } from '../../../shared/protocol/providers.ts'
@@ -15,8 +15,9 @@ import {
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
+import { SettingNoticeRow } from '../../foundation/kit/setting-row.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
-import { fontWeight, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
+import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { modelCustomFieldsMessages as messages } from './messages.ts'
 import {
@@ -134,7 +135,7 @@ export function ModelCustomFields({
 
   if (phase.name === 'idle')
     return explainAbsence && providerId ? (
-      <NoticeRow testId="model-custom-fields-awaiting">{formatMessage(messages.awaitingModel)}</NoticeRow>
+      <SettingNoticeRow testId="model-custom-fields-awaiting">{formatMessage(messages.awaitingModel)}</SettingNoticeRow>
     ) : null
   if (phase.name === 'loading')
     return (
@@ -157,15 +158,15 @@ export function ModelCustomFields({
   const { fields, source, values } = phase.listing
   if (source === 'unlisted_model')
     return (
-      <NoticeRow testId="model-custom-fields-unlisted">
+      <SettingNoticeRow testId="model-custom-fields-unlisted">
         {formatMessage(messages.unlisted, { model: modelId })}
-      </NoticeRow>
+      </SettingNoticeRow>
     )
   if (fields.length === 0)
     return explainAbsence ? (
-      <NoticeRow testId="model-custom-fields-none">
+      <SettingNoticeRow testId="model-custom-fields-none">
         {formatMessage(messages.noFields, { provider: providerId, model: modelId })}
-      </NoticeRow>
+      </SettingNoticeRow>
     ) : null
 
   const row = (field: ModelFieldDef) => {
@@ -218,12 +219,6 @@ export function ModelCustomFields({
     </section>
   )
 }
-
-const NoticeRow = ({ testId, children }: { testId: string; children: ReactNode }) => (
-  <p data-testid={testId} className={cn('px-3 py-2 wrap-anywhere', surfaces.inset, radii.control, typeScale.meta)}>
-    {children}
-  </p>
-)
 
 interface FieldProps {
   field: ModelFieldDef

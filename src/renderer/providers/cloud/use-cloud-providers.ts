@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { CustomProviderDetails } from '../../../shared/protocol/providers.ts'
+import { providerKindOf } from '../../engine/providers/connection-state.ts'
 import {
   listProvidersWithStatus,
   readCustomProvider,
@@ -11,7 +12,6 @@ import {
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { isCustomProvider } from '../../engine/providers/provider-names.ts'
 import { byDisplayName } from '../by-display-name.ts'
-import { providerKindOf } from '../connections/connection-state.ts'
 import { type ConfigPair, openAiEndpointOverrides } from './openai-endpoint.ts'
 
 type Read<T> = T | { error: string }

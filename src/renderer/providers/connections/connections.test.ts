@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
+import { providerConnectionState, providerKindOf } from '../../engine/providers/connection-state.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { connectionHelp } from './connection-help.tsx'
-import { providerConnectionState, providerKindOf } from './connection-state.ts'
 
 it.each([
   [{ connection_error: 'No', local_server_not_running: 'http://localhost:1', connection_checked: true }, 'failed'],

@@ -2,6 +2,7 @@ import Plus from 'lucide-react/icons/plus'
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
+import { unavailableLast } from '../../engine/providers/connection-state.ts'
 import {
   createCustomProvider,
   deleteCustomProvider,
@@ -16,7 +17,6 @@ import type { ViewNavigation } from '../../foundation/navigation/view-navigation
 import { toastError } from '../../foundation/toast/toast.ts'
 import { byDisplayName } from '../by-display-name.ts'
 import { ProviderConfigurationModal, useIsInUse } from '../configuration/provider-configuration-modal.tsx'
-import { unavailableLast } from '../connections/connection-state.ts'
 import { CustomProviderDialog } from '../custom-provider/custom-provider-dialog.tsx'
 import { type CustomProviderDraft, draftOfDetails } from '../custom-provider/draft.ts'
 import { SwitchModelModal } from '../switch-model/switch-model-modal.tsx'

@@ -1,10 +1,11 @@
 import { useEffect, useState } from 'react'
+import { isRouteChoice } from '../../../../shared/nodes/model-target.ts'
 import { readCanonicalModelInfo } from '../../../engine/providers/provider-calls.ts'
 import { LOCAL_ENGINE_PROVIDER, SWARM_PROVIDER } from '../../../engine/providers/provider-names.ts'
 import { readPredefinedModels } from '../../../foundation/models/predefined-models.ts'
 import { readProviderMetadata } from '../../../foundation/models/provider-metadata.ts'
 import { createPublished, usePublish, usePublished } from '../../working/published.ts'
-import { isRoute, type ModelTarget } from '../target.ts'
+import type { ModelTarget } from '../target.ts'
 
 const DEFAULT_CONTEXT_LIMIT = 128_000
 
@@ -25,7 +26,7 @@ export const usePublishServedChat = (sessionId: string | undefined, served: Serv
 export const useServedChat = (sessionId: string) => usePublished(servedChats, sessionId)
 
 const isServedByOwnMachines = ({ model, provider }: ModelTarget) =>
-  provider === SWARM_PROVIDER || provider === LOCAL_ENGINE_PROVIDER || isRoute(model)
+  provider === SWARM_PROVIDER || provider === LOCAL_ENGINE_PROVIDER || isRouteChoice(model)
 
 /** How much a model of a provider can hold, by the first who knows it. */
 export async function readContextLimit(model: string, provider: string): Promise<number> {

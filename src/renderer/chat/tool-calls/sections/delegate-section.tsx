@@ -4,9 +4,10 @@ import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
+import { loadPhaseLabel } from '../../../serving/stage/stage-texts.ts'
 import { delegateMessages, toolCallMessages } from '../messages.ts'
 import { delegateServedText } from './delegate.ts'
-import { loadPhaseLabel, readServedLast, type useLoadingNode } from './delegate-nodes.ts'
+import { readDelegateServed, type useLoadingNode } from './delegate-nodes.ts'
 
 interface DelegateSectionProps {
   /** The chat in which the delegate works. */
@@ -45,8 +46,8 @@ function DelegateServedLine({ sessionId }: { sessionId: string }) {
     let isCurrent = true
     const read = async () => {
       try {
-        const served = await readServedLast(sessionId)
-        return served ? delegateServedText(intl, served.record, (node) => served.names[node] || node) : ''
+        const served = await readDelegateServed(sessionId)
+        return served ? delegateServedText(intl, served.record, (node) => served.names.get(node) || node) : ''
       } catch (error) {
         return intl.formatMessage(delegateMessages.unread, { error: errorText(error) })
       }

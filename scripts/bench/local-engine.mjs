@@ -1,0 +1,87 @@
+// What it costs a window to follow the local engine: with many chats open, and while a long one is answered.
+import { setTimeout as wait } from 'node:timers/promises'
+import { fileURLToPath } from 'node:url'
+import { conversation, measuresOf } from './chat.mjs'
+import { median } from './median.mjs'
+import { metricsOf, startVesk } from './running-vesk.mjs'
+
+const MODEL = 'practice/Wren-4B-4bit'
+const CHATS = 10
+const MESSAGES = 2000
+const SETTLE_MS = 15_000
+const IDLE_MS = 20_000
+const ROUNDS = 3
+
+/** Each is measured in two applications at the same time: on a busy machine a page draws fewer frames, and works less. */
+async function inTwo(measure) {
+  // The local edition would move the chats to the pool.
+  const start = () => startVesk({ isPractice: true, desktopSettings: { edition: 'standard' } })
+  const pair = await Promise.all([start(), start()])
+  try {
+    return await measure(...(await Promise.all(pair.map(async (vesk) => ({ ...vesk, ...(await measuresOf(vesk)) })))))
+  } finally {
+    await Promise.all(pair.map(({ stop }) => stop()))
+  }
+}
+
+async function openOnEngine({ page, order, make, open }, chats, messages) {
+  await order({ do: 'set', parts: { 'mac-self': { serves: MODEL, pace: 0 } } })
+  const onEngine = (_, at) => ({ ...conversation(`Chat ${at}`, messages), provider: 'vexel', model: MODEL })
+  const ids = await make(...Array.from({ length: chats }, onEngine))
+  for (const id of ids) await open(id, messages)
+  await page.locator('[data-engine="single"][data-testid="model-chip-served"]:visible').waitFor()
+  return ids
+}
+
+async function roundsOf(round) {
+  const rounds = []
+  while (rounds.length < ROUNDS) rounds.push(await round())
+  return rounds
+}
+
+async function idleRows(one, many) {
+  await Promise.all([openOnEngine(one, 1, 2), openOnEngine(many, CHATS, 2)])
+  const meters = await Promise.all(
+    [one, many].map(async ({ page, order }) => {
+      const { metric } = await metricsOf(page)
+      const read = async () => ({ busy: await metric('ThreadTime'), calls: (await order({ do: 'calls' })).length })
+      return async () => {
+        const before = await read()
+        await wait(IDLE_MS)
+        const after = await read()
+        return { busy: after.busy - before.busy, calls: after.calls - before.calls }
+      }
+    }),
+  )
+  await wait(SETTLE_MS)
+  const rounds = await roundsOf(() => Promise.all(meters.map((meter) => meter())))
+  const ratioOf = (figure) => median(rounds.map(([few, more]) => more[figure] / few[figure]))
+  const perMinute = (figure) => (median(rounds.map(([, more]) => more[figure])) * 60_000) / IDLE_MS
+  const idle = `of an idle window with ${CHATS} chats on the local engine, against one`
+  return [
+    [`engine calls ${idle}`, ratioOf('calls'), `${perMinute('calls').toFixed(0)} a minute`],
+    [`busy time ${idle}`, ratioOf('busy'), `${(perMinute('busy') * 1000).toFixed(0)} ms a minute`],
+  ]
+}
+
+async function streamingRows(plain, local) {
+  const [plainId] = await plain.make(conversation('Long', MESSAGES))
+  const [, [localId]] = await Promise.all([plain.open(plainId, MESSAGES), openOnEngine(local, 1, MESSAGES)])
+  const isFollowed = () => local.page.getByTestId('model-chip-phase').getByText('Writing').waitFor()
+  const round = () => Promise.all([plain.stream(plainId), local.stream(localId, isFollowed)])
+  await round()
+  const rounds = await roundsOf(round)
+  return [
+    [
+      `an answer of the local engine in a chat of ${MESSAGES.toLocaleString('en')} messages, against the practice provider`,
+      median(rounds.map(([plainBusy, localBusy]) => localBusy / plainBusy)),
+      `${(median(rounds.map(([, localBusy]) => localBusy)) * 1000).toFixed(0)} ms`,
+    ],
+  ]
+}
+
+export const benchLocalEngine = async () => [...(await inTwo(idleRows)), ...(await inTwo(streamingRows))]
+
+if (process.argv[1] === fileURLToPath(import.meta.url))
+  for (const [what, ratio, measured] of await benchLocalEngine())
+    console.log(`${ratio.toFixed(2).padStart(8)} ×  ${what} (${measured})`)

@@ -1,0 +1,21 @@
+import { type ExecFileException, execFile } from 'node:child_process'
+import { delimiter, dirname } from 'node:path'
+import type { CommandOutcome } from '../../shared/channels'
+
+/** Runs one of the engine's own commands, without a shell and with the engine's folder first on the search path. */
+export function runEngineCommand(binary: string, words: string[], timeout: number): Promise<CommandOutcome> {
+  const name = process.platform === 'win32' ? 'Path' : 'PATH'
+  const env = { ...process.env, [name]: [dirname(binary), process.env[name]].filter(Boolean).join(delimiter) }
+  return new Promise((resolve) => {
+    execFile(binary, words, { env, timeout, maxBuffer: 64 * 1024 * 1024 }, (error, stdout, stderr) =>
+      resolve({ ok: !error, stdout, stderr, error: error && howItEnded(error, timeout) }),
+    )
+  })
+}
+
+/** The error's own message repeats the command line. */
+function howItEnded({ killed, signal, code }: ExecFileException, timeout: number): string {
+  if (killed) return `The engine was stopped after ${timeout / 1000} seconds.`
+  if (signal) return `The engine was ended by ${signal}.`
+  return typeof code === 'number' ? `The engine ended with status ${code}.` : `The engine could not run (${code}).`
+}

@@ -1,0 +1,88 @@
+import type { WebContents } from 'electron'
+import { isText } from '../../shared/checks'
+import { isEngineReport } from '../../shared/engine-status/engine-report'
+import { isLinkTrayLine, isMacsTrayReport } from '../../shared/engine-status/link-tray-reports'
+import { isRemoteRouteReport, routeReadBase } from '../../shared/engine-status/remote-route'
+import { isServingRestoreReport } from '../../shared/engine-status/serving-restore'
+import { isSplitReport, SPLIT_REPORT_FRESH_MS, splitWakes } from '../../shared/engine-status/split-report'
+import { fetchThroughFrame } from '../backend/backends'
+import { handle, receive } from '../channels'
+import { mainLog } from '../log/main-log'
+import { enginePoller, updateTray } from './engine-watch'
+import { FLEET_PROBE_BUDGET_MS, lmStudioToken, probeLmStudioModels } from './fleet/fleet-probe'
+import { createFleetStatusReader } from './fleet/fleet-status'
+import { linkLines, macsReports, pageReports } from './page-reports'
+import { readEngineStatusRedacted } from './reads/engine-status-read'
+
+export function registerEngineChannels(): void {
+  answerRequests()
+  receiveEngineReports()
+  receive('link-report', ({ sender }, line) => {
+    if (isLinkTrayLine(line)) keepWhilePageLives(linkLines, sender, line)
+  })
+  receive('macs-report', ({ sender }, report) => {
+    if (isMacsTrayReport(report)) keepWhilePageLives(macsReports, sender, report)
+  })
+}
+
+const asText = (value: unknown) => (isText(value) ? value : '')
+
+function answerRequests(): void {
+  handle('mlx-engine-activity', enginePoller.current)
+  handle('mlx-live-status', (_event, baseUrl) => readEngineStatusRedacted(asText(baseUrl), fetchThroughFrame))
+  handle('fleet-probe', (_event, endpoint) =>
+    probeLmStudioModels(asText(endpoint), fetchThroughFrame, FLEET_PROBE_BUDGET_MS, lmStudioToken()),
+  )
+  handle('fleet-status', createFleetStatusReader(mainLog.info))
+
+  let isRestoreClaimed = false
+  handle('mlx-restore-claim', () => {
+    const isFirst = !isRestoreClaimed
+    isRestoreClaimed = true
+    return isFirst
+  })
+}
+
+/** A report that fails its check is dropped, and the last good one stays. */
+function receiveEngineReports(): void {
+  receive('mlx-engine-report', (_event, report) => {
+    if (isEngineReport(report)) enginePoller.reportFromRenderer(report)
+  })
+
+  receive('mlx-remote-report', (_event, route) => {
+    if (!isRemoteRouteReport(route)) return
+    const previous = pageReports.route()
+    pageReports.setRoute(route)
+    updateTray()
+    if (routeReadBase(route) || routeReadBase(previous) || route?.state !== previous?.state) enginePoller.wake()
+  })
+
+  let turningStale: NodeJS.Timeout | undefined
+  receive('mlx-distributed-report', (_event, split) => {
+    if (!isSplitReport(split)) return
+    const previous = pageReports.split()?.report ?? null
+    pageReports.setSplit(split)
+    updateTray()
+    if (splitWakes(previous, split)) enginePoller.wake()
+    clearTimeout(turningStale)
+    if (split.mode === 'distributed' || split.hosting)
+      turningStale = setTimeout(updateTray, SPLIT_REPORT_FRESH_MS + 1).unref()
+  })
+
+  receive('mlx-restore-report', (_event, restore) => {
+    if (!isServingRestoreReport(restore)) return
+    pageReports.setRestore(restore)
+    updateTray()
+  })
+}
+
+function keepWhilePageLives<Report>(reports: Map<number, Report>, page: WebContents, report: Report): void {
+  const { id } = page
+  if (!reports.has(id))
+    page.once('destroyed', () => {
+      reports.delete(id)
+      updateTray()
+    })
+  reports.set(id, report)
+  updateTray()
+}

@@ -1,0 +1,112 @@
+import { app, BrowserWindow } from 'electron'
+import { ENGINE_POLL_MS, type EngineSnapshot } from '../../shared/engine-status/engine-snapshot'
+import { isStaleSplit } from '../../shared/engine-status/split-report'
+import type { GlanceSwap } from '../../shared/engine-status/swap-report'
+import { backends, fetchThroughFrame } from '../backend/backends'
+import { mainLog } from '../log/main-log'
+import { liveSwarmRunIds } from '../swarm/swarm-runs'
+import { focusedAppWindow, sendToWindow, sendToWindows } from '../windows/reach'
+import { pageReports } from './page-reports'
+import { EnginePoller } from './poller/engine-poller'
+import { macProcessPort } from './ranks/mac-process-port'
+import { PeerRankScanner, peerRanksLine } from './ranks/peer-rank-scanner'
+import { readMeasuredOfAll, readServingOfAll } from './reads/backend-reads'
+import { configEngineBase } from './reads/engine-config'
+import { readEngineStatusRedacted } from './reads/engine-status-read'
+import { createTrayUpdater } from './tray/tray-updater'
+
+// The one poller, tray and rank scanner of the application, and how they are put together.
+
+const PEER_SCAN_MS = 10_000
+
+/** What the poller and the tray need of the glance. */
+export interface GlanceHooks {
+  publish(snapshot: EngineSnapshot): void
+  /** The first that any page reports. */
+  swap(): GlanceSwap | null
+  /** The floating glance is on, and was closed. */
+  canShowAgain(): boolean
+  showAgain(): void
+}
+
+let glance: GlanceHooks | undefined
+
+export function connectGlance(hooks: GlanceHooks): void {
+  glance = hooks
+}
+
+export const enginePoller: EnginePoller = new EnginePoller({
+  readStatus: (baseUrl) => readEngineStatusRedacted(baseUrl, fetchThroughFrame),
+  readServing: () => readServingOfAll(backends.liveLeases(), fetchThroughFrame),
+  readMeasured: () => readMeasuredOfAll(backends.liveLeases(), fetchThroughFrame),
+  configBaseUrl: async () => (await configEngineBase()).baseUrl,
+  distributedRun() {
+    const split = pageReports.split()
+    return split && !isStaleSplit(split) ? split.report : null
+  },
+  remoteRoute: pageReports.route,
+  swarmRuns: liveSwarmRunIds,
+  onSnapshot(snapshot) {
+    updateTray()
+    sendToWindows(BrowserWindow.getAllWindows(), 'mlx-engine-snapshot', snapshot)
+  },
+  onError: (error) => mainLog.error('[Main] The state of the local engine could not be shown:', error),
+  schedule(action, ms) {
+    const timer = setTimeout(action, ms)
+    return () => clearTimeout(timer)
+  },
+  intervalMs: ENGINE_POLL_MS,
+  now: Date.now,
+})
+
+const tray = createTrayUpdater({
+  snapshot: enginePoller.current,
+  engineReport: enginePoller.lastReport,
+  swap: () => glance?.swap() ?? null,
+  canShowGlance: () => glance?.canShowAgain() ?? false,
+  showGlanceAgain: () => glance?.showAgain(),
+  onMenuOpen() {
+    enginePoller.wake()
+    sendToWindow(focusedAppWindow(), 'mlx-distributed-wake')
+  },
+})
+
+/** Whoever changes anything that the glance or the tray shows calls this. */
+export function updateTray(): void {
+  glance?.publish(enginePoller.current())
+  tray.update()
+}
+
+export function fillNewTray(): void {
+  tray.begin()
+  updateTray()
+  enginePoller.wake()
+}
+
+export const peerRankScanner = new PeerRankScanner(
+  macProcessPort,
+  (ranks) => {
+    mainLog.info(peerRanksLine(ranks))
+    glance?.publish(enginePoller.current())
+  },
+  mainLog.warn,
+)
+
+let scanning: NodeJS.Timeout | undefined
+
+export function startEngineWatch(): void {
+  // The tray's rows can be chosen only while there is a window to carry them out.
+  app.on('browser-window-created', (_event, window) => {
+    window.once('closed', tray.update)
+    setImmediate(tray.update)
+  })
+  if (process.platform !== 'darwin') return
+  scanning = setInterval(() => void peerRankScanner.scan(), PEER_SCAN_MS)
+  void peerRankScanner.scan()
+}
+
+export function stopEngineWatch(): void {
+  enginePoller.stop()
+  tray.stop()
+  clearInterval(scanning)
+}

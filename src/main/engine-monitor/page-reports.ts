@@ -1,0 +1,42 @@
+import {
+  fullestMacsReport,
+  type LinkTrayLine,
+  type MacsTrayReport,
+  strongestLinkLine,
+} from '../../shared/engine-status/link-tray-reports'
+import { redactRelayTokens } from '../../shared/engine-status/redact-relay-tokens'
+import type { RemoteRouteReport } from '../../shared/engine-status/remote-route'
+import type { ServingRestoreReport } from '../../shared/engine-status/serving-restore'
+import type { AgedSplitReport, SplitReport } from '../../shared/engine-status/split-report'
+
+let split: { report: SplitReport; arrivedMs: number } | null = null
+let route: RemoteRouteReport | null = null
+let restore: ServingRestoreReport | null = null
+
+/** By page, in the order of their first reports. */
+export const linkLines = new Map<number, LinkTrayLine | null>()
+export const macsReports = new Map<number, MacsTrayReport | null>()
+
+const withoutTokens = <Report extends { lastError: string | null }>(report: Report): Report => ({
+  ...report,
+  lastError: redactRelayTokens(report.lastError),
+})
+
+/** The main process does not speak with the backend about splits, routes and Link; it knows what pages last told it. */
+export const pageReports = {
+  split: (): AgedSplitReport | null => split && { report: split.report, ageMs: Date.now() - split.arrivedMs },
+  route: () => route,
+  restore: () => restore,
+  linkLine: () => strongestLinkLine([...linkLines.values()]),
+  macs: () => fullestMacsReport([...macsReports.values()]),
+
+  setSplit(report: SplitReport): void {
+    split = { report: withoutTokens(report), arrivedMs: Date.now() }
+  },
+  setRoute(report: RemoteRouteReport | null): void {
+    route = report && withoutTokens(report)
+  },
+  setRestore(report: ServingRestoreReport | null): void {
+    restore = report && { ...report, reason: redactRelayTokens(report.reason) }
+  },
+}

@@ -1,0 +1,45 @@
+import { type EngineContact, lostContactOf, restartOrQuitWord } from '../../../shared/engine-status/engine-contact'
+import type { EngineMode } from '../../../shared/engine-status/engine-snapshot'
+
+interface ContactState {
+  longestComebackMs: number | null
+  comebacks: number
+  waitSinceMs: number | null
+  saidQuit: boolean
+  /** This wait has been given up, so its end says nothing of how long a comeback takes. */
+  calledAway: boolean
+}
+
+const NOT_WAITING = { waitSinceMs: null, saidQuit: false, calledAway: false }
+
+/** Remembers of each serving Mac since when it is silent, and how long it took to come back before. */
+export function createContactBook(now: () => number, pollMs: number) {
+  const contacts = new Map<string, ContactState>()
+
+  function trackContact(peerName: string, mode: EngineMode, texts: (string | null)[]): EngineContact {
+    const state: ContactState = contacts.get(peerName) ?? { longestComebackMs: null, comebacks: 0, ...NOT_WAITING }
+    contacts.set(peerName, state)
+    const time = now()
+    if (mode === 'running' && state.waitSinceMs !== null && !state.calledAway) {
+      state.longestComebackMs = Math.max(state.longestComebackMs ?? 0, time - state.waitSinceMs)
+      state.comebacks += 1
+    }
+    if (mode === 'running' || mode === 'failed') Object.assign(state, NOT_WAITING)
+    if (mode === 'reconnecting' || mode === 'mounting') {
+      state.waitSinceMs ??= time
+      state.saidQuit ||= texts.some((text) => restartOrQuitWord(text) === 'quit')
+    }
+    const { longestComebackMs, comebacks, saidQuit } = state
+    const lostSinceMs = mode === 'reconnecting' ? state.waitSinceMs : null
+    const lostForMs = lostSinceMs === null ? null : time - lostSinceMs
+    const contact = { lostSinceMs, lostForMs, longestComebackMs, comebacks, saidQuit, pollMs }
+    if (lostContactOf(contact)) state.calledAway = true
+    return contact
+  }
+
+  function endWaits(): void {
+    for (const state of contacts.values()) Object.assign(state, NOT_WAITING)
+  }
+
+  return { trackContact, endWaits }
+}

@@ -1,0 +1,175 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { lostContactOf } from '../../../shared/engine-status/engine-contact'
+import {
+  ENGINE_URL,
+  RELAY_URL,
+  routeReportOf,
+  splitNodeOf,
+  splitReportOf,
+  WRITING,
+} from '../../../shared/engine-status/engine-states.fixture'
+import type { EngineStatusRead } from '../../../shared/engine-status/engine-stats'
+import { type MeasuredRunsAnswer, validateMeasuredRuns } from '../../../shared/engine-status/measured-runs'
+import type { RemoteRouteReport } from '../../../shared/engine-status/remote-route'
+import type { SplitReport } from '../../../shared/engine-status/split-report'
+import { EnginePoller, type EnginePollerDeps } from './engine-poller'
+
+const answers = (body: object = {}): EngineStatusRead => ({ ok: true, url: '', body: { status: 'ok', ...body } })
+const fails = (error: 'http' | 'timeout' | 'unreachable'): EngineStatusRead => ({
+  ok: false,
+  url: '',
+  error,
+  detail: 'no',
+})
+const way = { placementId: 'p', modelId: 'm', placement: { kind: 'single', nodes: ['local'] } }
+const answer = validateMeasuredRuns({ way, readingByBucket: [] }) as MeasuredRunsAnswer
+const running = { state: 'running', baseUrl: ENGINE_URL, modelId: 'm' } as const
+
+function watch() {
+  const world = {
+    status: answers(),
+    port: null as string | null,
+    split: null as SplitReport | null,
+    route: null as RemoteRouteReport | null,
+  }
+  const deps = {
+    readStatus: vi.fn(async () => world.status),
+    readServing: vi.fn(async () => ({ ok: false, detail: 'no list' }) as const),
+    readMeasured: vi.fn(async () => [{ ok: true, answer } as const]),
+    configBaseUrl: async () => world.port,
+    distributedRun: () => world.split,
+    remoteRoute: () => world.route,
+    swarmRuns: () => [],
+    onSnapshot: vi.fn(),
+    onError: vi.fn(),
+    schedule: (action, ms) => {
+      const timer = setTimeout(action, ms)
+      return () => clearTimeout(timer)
+    },
+    intervalMs: 2000,
+    now: () => Date.now(),
+  } satisfies EnginePollerDeps
+  const poller = new EnginePoller(deps)
+  const after = async (ms: number) => {
+    await vi.advanceTimersByTimeAsync(ms)
+    return poller.current()
+  }
+  return { world, deps, poller, after }
+}
+
+const isAsleep = () => vi.getTimerCount() === 0
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+test.each([
+  [{ state: 'stopped' }, null, { mode: 'unknown', statusDetail: 'Vesk names no port for the MLX engine yet' }, true],
+  [{ state: 'failed', lastError: '/relay/key' }, null, { mode: 'failed', failedError: '/relay/…' }, true],
+  [
+    { state: 'stopped', modelId: 'm' },
+    ENGINE_URL,
+    { mode: 'off', modelId: null, statusDetail: 'unreachable: no' },
+    true,
+  ],
+  [{ state: 'mounting', modelId: 'm' }, ENGINE_URL, { mode: 'mounting', modelId: 'm' }, false],
+] as const)('an engine that does not answer is what the page says: %j', async (report, port, snapshot, sleeps) => {
+  const { world, poller, after } = watch()
+  Object.assign(world, { port, status: fails('unreachable') })
+  poller.reportFromRenderer(report)
+  expect(await after(0)).toMatchObject(snapshot)
+  expect(isAsleep()).toBe(sleeps)
+})
+
+test('a listener left from an earlier run is not taken for the engine', async () => {
+  const { world, deps, poller, after } = watch()
+  world.port = ENGINE_URL
+  poller.reportFromRenderer({ state: 'stopped', leftoverBaseUrl: ENGINE_URL })
+  expect((await after(0)).mode).toBe('off')
+  expect(deps.readStatus).not.toHaveBeenCalled()
+})
+
+test('a slow answer keeps what was known, and no bad answer ends the watch', async () => {
+  const { world, deps, poller, after } = watch()
+  world.status = answers({ requests: [WRITING], model: 'served' })
+  poller.reportFromRenderer(running)
+  const good = await after(0)
+  expect(good).toMatchObject({ mode: 'running', modelId: 'served', serving: { unattributed: 1, error: 'no list' } })
+  world.status = fails('timeout')
+  expect(await after(2000)).toEqual({ ...good, statusDetail: 'timeout: no' })
+  for (const status of [fails('http'), answers({ status: 7 }), fails('timeout')]) {
+    world.status = status
+    expect((await after(2000)).mode).toBe('unknown')
+  }
+  deps.onSnapshot.mockImplementationOnce(() => {
+    throw new Error('The tray broke.')
+  })
+  await after(2000)
+  world.status = answers()
+  expect(await after(2000)).toMatchObject({ mode: 'running', statusDetail: null })
+  expect(deps.readServing).toHaveBeenCalledOnce()
+  poller.stop()
+  expect(isAsleep()).toBe(true)
+})
+
+test('a report that arrives during a read is not slept through, and a stop during one ends it all', async () => {
+  const { deps, poller, after } = watch()
+  poller.wake()
+  poller.reportFromRenderer(running)
+  expect((await after(0)).mode).toBe('running')
+  expect(deps.onSnapshot).toHaveBeenCalledTimes(2)
+  poller.wake()
+  poller.stop()
+  await after(0)
+  expect(isAsleep()).toBe(true)
+})
+
+test('measured runs are read twice after each finished request, and else not', async () => {
+  const { world, deps, poller, after } = watch()
+  poller.reportFromRenderer(running)
+  expect((await after(10_000)).measured.kind).toBe('read')
+  expect(deps.readMeasured).toHaveBeenCalledTimes(2)
+  world.status = answers({ total_requests_processed: 1 })
+  await after(10_000)
+  expect(deps.readMeasured).toHaveBeenCalledTimes(4)
+})
+
+test('a silent Mac is given up, the later the longer it once took to come back', async () => {
+  const { world, poller, after } = watch()
+  const silence = async (ms: number) => {
+    world.status = fails('unreachable')
+    const { contact } = await after(ms + 2000)
+    world.status = answers()
+    return { gone: lostContactOf(contact)?.because, comebacks: (await after(2000)).contact?.comebacks }
+  }
+  world.route = routeReportOf('ready')
+  poller.wake()
+  expect((await after(0)).baseUrl).toBe(RELAY_URL.replace('s3cret', '…'))
+  expect(await silence(80_000)).toEqual({ gone: 'silent', comebacks: 0 })
+  expect(await silence(30_000)).toEqual({ gone: undefined, comebacks: 1 })
+  expect(await silence(80_000)).toEqual({ gone: undefined, comebacks: 2 })
+  world.route = routeReportOf('reconnecting', 'Studio quit Vesk')
+  expect(await silence(0)).toEqual({ gone: 'said-quit', comebacks: 2 })
+})
+
+test('a split comes before a route, and is read once it is up', async () => {
+  const { world, deps, poller, after } = watch()
+  const nodes = [splitNodeOf('A', 'loading'), splitNodeOf('B', 'loading', { startWord: 'makingRoom' })]
+  Object.assign(world, {
+    route: { ...routeReportOf('ready'), baseUrl: null },
+    split: splitReportOf('starting', { nodes }),
+  })
+  poller.wake()
+  expect(await after(0)).toMatchObject({
+    mode: 'mounting',
+    startPhase: 'makingRoom',
+    statusDetail: 'the split is starting (A loading, B makingRoom) — rank 0 is read once Vesk says it is ready',
+  })
+  expect(deps.readStatus).not.toHaveBeenCalled()
+  Object.assign(world, { split: splitReportOf('ready'), status: fails('http') })
+  expect((await after(2000)).mode).toBe('unknown')
+  world.status = answers()
+  expect(await after(2000)).toMatchObject({ engine: 'distributed', mode: 'running' })
+  world.split = null
+  expect(await after(2000)).toMatchObject({ engine: 'remote', mode: 'unknown' })
+  expect(isAsleep()).toBe(true)
+})

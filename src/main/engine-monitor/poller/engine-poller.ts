@@ -1,0 +1,75 @@
+import type { EngineReport } from '../../../shared/engine-status/engine-report'
+import { EMPTY_SNAPSHOT, type EngineSnapshot, redactSnapshot } from '../../../shared/engine-status/engine-snapshot'
+import { isSplitUp } from '../../../shared/engine-status/split-report'
+import { createSnapshotReader, type SnapshotSources } from './snapshot-reader'
+
+export interface EnginePollerDeps extends SnapshotSources {
+  onSnapshot(snapshot: EngineSnapshot): void
+  onError(error: unknown): void
+  /** Gives the way to cancel it. */
+  schedule(action: () => void, ms: number): () => void
+}
+
+/** Keeps the one view of the engine. It reads again and again while the engine is alive, and sleeps otherwise. */
+export class EnginePoller {
+  private report: EngineReport | null = null
+  private snapshot = EMPTY_SNAPSHOT
+  private cancelNext: (() => void) | null = null
+  private inFlight: Promise<void> | null = null
+  private wokenMeanwhile = false
+  private stopped = false
+  private readonly read: ReturnType<typeof createSnapshotReader>
+
+  constructor(private readonly deps: EnginePollerDeps) {
+    this.read = createSnapshotReader(deps, this.current)
+  }
+
+  current = (): EngineSnapshot => this.snapshot
+  lastReport = (): EngineReport | null => this.report
+
+  reportFromRenderer(report: EngineReport): void {
+    this.report = report
+    this.wake()
+  }
+
+  wake = (): void => {
+    if (this.stopped) return
+    this.wokenMeanwhile = this.inFlight !== null
+    if (this.inFlight) return
+    this.cancelScheduled()
+    this.inFlight = this.tick()
+      .catch(this.deps.onError)
+      .finally(() => {
+        this.inFlight = null
+        if (this.stopped) return
+        if (this.isWorthWatching()) this.cancelNext = this.deps.schedule(this.wake, this.deps.intervalMs)
+        // What woke us came too late for this tick, and would else be slept through.
+        else if (this.wokenMeanwhile) this.wake()
+      })
+  }
+
+  stop(): void {
+    this.stopped = true
+    this.cancelScheduled()
+  }
+
+  private cancelScheduled(): void {
+    this.cancelNext?.()
+    this.cancelNext = null
+  }
+
+  private async tick(): Promise<void> {
+    this.snapshot = redactSnapshot(await this.read(this.report))
+    if (!this.stopped) this.deps.onSnapshot(this.snapshot)
+  }
+
+  private isWorthWatching(): boolean {
+    const { engine, mode, baseUrl } = this.snapshot
+    if (mode !== 'unknown') return mode !== 'off' && mode !== 'failed'
+    // One bad answer of an engine that is said to run does not end the watch.
+    if (baseUrl === null) return false
+    if (engine === 'single') return this.report?.state === 'running'
+    if (engine === 'remote') return ['ready', 'reconnecting'].includes(this.deps.remoteRoute()?.state ?? '')
+    return isSplitUp(this.deps.distributedRun()?.state)
+  }
+}

@@ -1,0 +1,60 @@
+import { posix } from 'node:path'
+import { isNumber, isText } from '../../../shared/checks'
+import type { PeerRank } from '../../../shared/engine-status/peer-rank'
+import { isRecord } from '../../../shared/is-record'
+import { parsedJson } from '../../../shared/parsed-json'
+
+export interface PeerRankProcess {
+  pid: number
+  ppid: number
+  rank: number
+  size: number
+  backend: string | null
+  servedId: string
+  modelDir: string
+  /** The first layer of each rank after rank 0. */
+  splitStarts: number[] | null
+}
+
+const MARKER = 'marlo-distributed-rank'
+const isWhole = (text: string) => /^\d+$/.test(text)
+
+function splitStartsOf(serveArgs: unknown): number[] | null {
+  if (!Array.isArray(serveArgs)) return null
+  const at = serveArgs.indexOf('--split')
+  const given: unknown = at < 0 ? null : serveArgs[at + 1]
+  if (!isText(given) || !given.trim()) return []
+  const starts = given.split(',').map((item) => item.trim())
+  return starts.every(isWhole) ? starts.map(Number) : null
+}
+
+/** A rank is a Python process whose orders stand in base64 before the marker. */
+function rankProcessOf(line: string): PeerRankProcess | null {
+  const [pid = '', ppid = '', ...command] = line.trim().split(/\s+/)
+  const at = command.indexOf(MARKER)
+  if (!isWhole(pid) || !isWhole(ppid) || at < 2 || !posix.basename(command[0]!).startsWith('python')) return null
+  const orders = parsedJson(Buffer.from(command[at - 1]!, 'base64').toString('utf8'))
+  if (!isRecord(orders) || !isNumber(orders.rank) || !isNumber(orders.size)) return null
+  return {
+    pid: Number(pid),
+    ppid: Number(ppid),
+    rank: orders.rank,
+    size: orders.size,
+    backend: isText(orders.backend) ? orders.backend : null,
+    servedId: isText(orders.served_id) ? orders.served_id : '',
+    modelDir: isText(orders.model_dir) ? orders.model_dir : '',
+    splitStarts: splitStartsOf(orders.serve_args),
+  }
+}
+
+export const parsePeerRankProcesses = (list: string, leftOut: readonly number[]): PeerRankProcess[] =>
+  list
+    .split('\n')
+    .flatMap((line) => rankProcessOf(line) ?? [])
+    .filter(({ pid }) => !leftOut.includes(pid))
+
+export function rankLayerRange(rank: number, starts: readonly number[], layerCount: number | null): PeerRank['layers'] {
+  const bounds = [0, ...starts, layerCount]
+  const [first, end] = [bounds[rank], bounds[rank + 1]]
+  return isNumber(first) && isNumber(end) && end > first ? { first, last: end - 1 } : null
+}

@@ -1,0 +1,104 @@
+import { isNumber, isText } from '../../../shared/checks'
+import { binaryGB } from '../../../shared/figures/memory'
+import { isRecord } from '../../../shared/is-record'
+import { modelShortName } from '../../../shared/nodes/names'
+import { parsedJson } from '../../../shared/parsed-json'
+import { dotted, present } from '../tray/tray-items'
+
+/** What the process of a rank writes on the Mac that serves it for another. */
+export interface RankStatus {
+  controller: string
+  rank: number
+  size: number
+  modelId: string | null
+  state: string
+  loadPhase: string | null
+  loadedBytes: number | null
+  plannedBytes: number | null
+  title: string | null
+  lines: string[]
+  error: string | null
+  rankPid: number | null
+  updatedMs: number
+  staleAfterS: number
+}
+
+export interface RankTrayView {
+  title: string
+  lines: string[]
+}
+
+/** How long a rank that has ended is still shown. */
+const EXPIRY_MS = 30_000
+
+const isAmount = (value: unknown): value is number => isNumber(value) && value >= 0
+const amount = (value: unknown) => (isAmount(value) ? value : null)
+const words = (value: unknown) => (isText(value) && value.trim() ? value : null)
+
+export function parseRankStatus(text: string): RankStatus | null {
+  const file = parsedJson(text)
+  if (!isRecord(file) || file.v !== 1) return null
+  const { controller, state, rank, size, updatedMs, staleAfterS } = file
+  if (!isText(controller) || !isText(state)) return null
+  if (!isAmount(rank) || !isAmount(size) || !isAmount(updatedMs) || !isAmount(staleAfterS)) return null
+  return {
+    controller,
+    state,
+    rank,
+    size,
+    updatedMs,
+    staleAfterS,
+    modelId: words(file.modelId),
+    loadPhase: words(file.loadPhase),
+    loadedBytes: amount(file.loadedBytes),
+    plannedBytes: amount(file.plannedBytes),
+    title: words(file.title),
+    lines: Array.isArray(file.lines) ? file.lines.filter(isText) : [],
+    error: words(file.error),
+    rankPid: amount(file.rankPid),
+  }
+}
+
+const deadlineOf = ({ updatedMs, staleAfterS }: RankStatus) => updatedMs + staleAfterS * 1000
+
+/** A death alone does not end a rank that is still starting. */
+function endOf(status: RankStatus, now: number, deadSinceMs: number | null): number | null {
+  const { state, updatedMs, rankPid } = status
+  const deadline = deadlineOf(status)
+  const ends: number[] = []
+  if (state === 'stopped' || state === 'failed') ends.push(updatedMs)
+  if (now > deadline && deadSinceMs !== null) ends.push(Math.max(deadline, deadSinceMs))
+  if (now > deadline && rankPid === null) ends.push(deadline)
+  if (deadSinceMs !== null && state !== 'starting') ends.push(deadSinceMs)
+  return ends.length > 0 ? Math.min(...ends) : null
+}
+
+function phaseWords({ state, loadPhase, loadedBytes, plannedBytes }: RankStatus): string {
+  if (state !== 'starting' && loadPhase !== 'loading') return state
+  if (loadPhase === 'warming') return 'warming up'
+  if (loadPhase === 'ready') return 'loaded'
+  const isMeasured = loadedBytes !== null && plannedBytes
+  return `loading shards${isMeasured ? ` ${binaryGB(loadedBytes)}/${binaryGB(plannedBytes)} GB` : ''}`
+}
+
+/** Nothing once it has expired. */
+export function rankTrayView(status: RankStatus, now: number, deadSinceMs: number | null): RankTrayView | null {
+  const { controller, modelId, error } = status
+  const place = `${status.rank}/${status.size}`
+  const header = `Rank ${status.rank} of ${status.size} for ${controller}`
+  const tag = `rank ${place} (for ${controller})`
+  const errorLine = error && `Error: ${error}`
+  const end = endOf(status, now, deadSinceMs)
+  if (end !== null) {
+    if (now - end > EXPIRY_MS) return null
+    if (status.state === 'failed') return { title: `Split failed · ${tag}`, lines: present(header, errorLine) }
+    return { title: `Rank ${place} stopped (for ${controller})`, lines: [header] }
+  }
+  if (now > deadlineOf(status)) {
+    const seconds = Math.round((now - status.updatedMs) / 1000)
+    return { title: `Rank ${place} · no word from ${controller}`, lines: [header, `Last status ${seconds} s ago`] }
+  }
+  const base = status.title ?? dotted('Split', modelId && modelShortName(modelId), phaseWords(status))
+  const lines = status.lines.length > 0 ? status.lines : [modelId && `Model: ${modelId}`]
+  return { title: dotted(base, tag), lines: present(header, ...lines, errorLine) }
+}

@@ -1,0 +1,84 @@
+import { isText } from '../../../shared/checks'
+import { isServingRow, type ServingRow } from '../../../shared/engine-status/engine-serving'
+import { type MeasuredRunsResult, NO_BACKEND, validateMeasuredRuns } from '../../../shared/engine-status/measured-runs'
+import { errorText } from '../../../shared/error-text'
+import { isRecord } from '../../../shared/is-record'
+import type { BackendLease } from '../../backend/backend-leases'
+import type { HttpFetch } from '../../backend/readiness'
+import { boundedRead, jsonResultOf } from './bounded-read'
+import { STATUS_READ_BUDGET_MS } from './engine-status-read'
+
+type Failure = { ok: false; detail: string }
+export type ServingRowsResult = { ok: true; rows: ServingRow[] } | Failure
+type Backend = Pick<BackendLease, 'acpUrl' | 'secretKey'>
+
+const failure = (detail: string): Failure => ({ ok: false, detail })
+
+const HTTP_SCHEMES: Record<string, string> = { 'ws:': 'http:', 'wss:': 'https:', 'http:': 'http:', 'https:': 'https:' }
+
+export function httpBaseOf(acpUrl: string): string | null {
+  if (!URL.canParse(acpUrl)) return null
+  const { protocol, host } = new URL(acpUrl)
+  return protocol in HTTP_SCHEMES ? `${HTTP_SCHEMES[protocol]}//${host}` : null
+}
+
+const routeReader =
+  (route: string, readsRefusal: boolean) =>
+  async (base: string, secret: string, fetch: HttpFetch, budgetMs: number) => {
+    const read = await boundedRead(base + route, fetch, budgetMs, { headers: { 'X-Secret-Key': secret }, readsRefusal })
+    if (!read.answered && !read.isTimeout) return failure(errorText(read.error))
+    const said = read.answered && read.text ? `: ${read.text}` : ''
+    const result = jsonResultOf(read, {
+      refused: (status) =>
+        status === 404 ? `this Vesk backend predates ${route}` : `Vesk backend returned ${status}${said}`,
+      timeout: `Vesk backend did not answer within ${budgetMs} ms`,
+    })
+    return result.ok ? result : failure(result.detail)
+  }
+
+const readMeasuredRoute = routeReader('/mlx-engine/measured-runs', true)
+const readServingRoute = routeReader('/mlx-engine/serving', false)
+type RouteQuestion = Parameters<typeof readServingRoute>
+
+export async function readMeasuredRuns(...question: RouteQuestion): Promise<MeasuredRunsResult> {
+  const read = await readMeasuredRoute(...question)
+  if (!read.ok) return read
+  const answer = validateMeasuredRuns(read.body)
+  return isText(answer) ? failure(answer) : { ok: true, answer }
+}
+
+export async function readServingRows(...question: RouteQuestion): Promise<ServingRowsResult> {
+  const read = await readServingRoute(...question)
+  if (!read.ok) return read
+  const rows = isRecord(read.body) && read.body.serving
+  if (!Array.isArray(rows)) return failure('Vesk backend answered without a serving list')
+  const odd = rows.findIndex((row) => !isServingRow(row))
+  return odd < 0 ? { ok: true, rows } : failure(`serving row ${odd} is not a serving row`)
+}
+
+async function ask<T>(
+  { acpUrl, secretKey }: Backend,
+  fetch: HttpFetch,
+  read: (...question: RouteQuestion) => Promise<T>,
+) {
+  const base = httpBaseOf(acpUrl)
+  return base ? read(base, secretKey, fetch, STATUS_READ_BUDGET_MS) : failure('an Vesk backend has no http address')
+}
+
+/** All rows or none: with a part of them, a chat would pass for another app. */
+export async function readServingOfAll(backends: readonly Backend[], fetch: HttpFetch): Promise<ServingRowsResult> {
+  if (backends.length === 0) return failure(NO_BACKEND)
+  const rows: ServingRow[] = []
+  for (const backend of backends) {
+    const read = await ask(backend, fetch, readServingRows)
+    if (!read.ok) return read
+    rows.push(...read.rows)
+  }
+  return { ok: true, rows }
+}
+
+export async function readMeasuredOfAll(backends: readonly Backend[], fetch: HttpFetch): Promise<MeasuredRunsResult[]> {
+  const results: MeasuredRunsResult[] = []
+  for (const backend of backends) results.push(await ask(backend, fetch, readMeasuredRuns))
+  return results
+}

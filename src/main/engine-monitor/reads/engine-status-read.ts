@@ -1,0 +1,41 @@
+import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot'
+import type { EngineStatusRead } from '../../../shared/engine-status/engine-stats'
+import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens'
+import { failed, ok, type Result } from '../../../shared/result'
+import type { HttpFetch } from '../../backend/readiness'
+import { boundedRead, jsonResultOf } from './bounded-read'
+
+/** A read that hangs is given up before the next one is due. */
+export const STATUS_READ_BUDGET_MS = Math.round(ENGINE_POLL_MS * 0.75)
+
+const LOOPBACK_HOSTS = ['127.0.0.1', 'localhost', '[::1]']
+
+/** Pages name the base, so nothing but this computer is ever asked. */
+export function engineStatusUrl(base: string): Result<string> {
+  if (!URL.canParse(base)) return failed(`engine base URL is not a URL: ${base || '(empty)'}`)
+  const url = new URL(base)
+  if (url.protocol !== 'http:') return failed(`engine base URL is not http: ${base}`)
+  if (!LOOPBACK_HOSTS.includes(url.hostname)) return failed(`engine base URL is not a loopback host: ${base}`)
+  if (url.hostname === 'localhost') url.hostname = '127.0.0.1'
+  return ok(`${url.origin}${url.pathname.replace(/\/+$/, '')}/v1/status`)
+}
+
+export async function probeEngineStatus(base: string, fetch: HttpFetch, budgetMs: number): Promise<EngineStatusRead> {
+  const url = engineStatusUrl(base)
+  if (!url.ok) return { ok: false, url: base, error: 'bad-base-url', detail: url.error }
+  const result = jsonResultOf(await boundedRead(url.value, fetch, budgetMs), {
+    refused: (status) => `engine returned ${status}`,
+    timeout: `no answer within ${budgetMs} ms`,
+  })
+  return { ...result, url: url.value }
+}
+
+export async function readEngineStatusRedacted(
+  base: string,
+  fetch: HttpFetch,
+  budgetMs = STATUS_READ_BUDGET_MS,
+): Promise<EngineStatusRead> {
+  const read = await probeEngineStatus(base, fetch, budgetMs)
+  const url = redactRelayTokens(read.url)
+  return read.ok ? { ...read, url } : { ...read, url, detail: redactRelayTokens(read.detail) }
+}

@@ -1,0 +1,103 @@
+import { PHASE_MARKS, phaseOfSingle } from '../../../shared/engine-status/engine-phase'
+import { EMPTY_SNAPSHOT, type EngineSnapshot } from '../../../shared/engine-status/engine-snapshot'
+import type { RemoteRouteReport } from '../../../shared/engine-status/remote-route'
+import type { ServingRestoreReport } from '../../../shared/engine-status/serving-restore'
+import { type AgedSplitReport, isStaleSplit } from '../../../shared/engine-status/split-report'
+import { type GlanceSwap, swapExplains } from '../../../shared/engine-status/swap-report'
+import { modelShortName } from '../../../shared/nodes/names'
+import { engineDetailLines, engineLongStatus, engineShortStatus } from './engine-lines'
+import { remoteRouteTray } from './remote-route-tray'
+import { restoreTrayLine } from './restore-line'
+import { liveRequestCutItems } from './serving-lines'
+import { hostingTray, splitTray } from './split-tray'
+import {
+  actionItem,
+  cutInfo,
+  cutTrayLabel,
+  type EngineTray,
+  info,
+  openProvidersItem,
+  present,
+  SEPARATOR,
+} from './tray-items'
+
+export interface TrayContext {
+  /** Actions are carried out by a page, so they need a window. */
+  canAct: boolean
+  /** The model that "Mount" would mount. */
+  mountModelId: string | null
+  split: AgedSplitReport | null
+  route: RemoteRouteReport | null
+  restore: ServingRestoreReport | null
+  swap: GlanceSwap | null
+}
+
+export const isMountedOrMounting = ({ mode }: EngineSnapshot) => mode === 'running' || mode === 'mounting'
+
+const swappingTray = ({ target }: GlanceSwap, canAct: boolean): EngineTray => ({
+  title: 'Swapping',
+  phase: 'loading',
+  items: [cutInfo(`Quorvane MLX: swapping to ${target.name}`, 'loading'), SEPARATOR, openProvidersItem(canAct)],
+})
+
+const mountItem = ({ canAct, mountModelId }: TrayContext) =>
+  mountModelId
+    ? actionItem(cutTrayLabel(`Mount ${modelShortName(mountModelId)}`), 'mount', canAct)
+    : actionItem('Mount (pick a model in Providers first)', 'mount', false)
+
+function singleTray(snapshot: EngineSnapshot, context: TrayContext): EngineTray {
+  const { mode, modelId, failedError } = snapshot
+  const { canAct, split, swap } = context
+  const isDown = mode === 'failed' || mode === 'off' || mode === 'unknown'
+  if (swap && isDown && swapExplains(swap, 'single', modelId, mode === 'failed')) return swappingTray(swap, canAct)
+  const phase = phaseOfSingle(snapshot)
+  const hasSplitFailed = split?.report.state === 'failed'
+  const items = present(
+    info(engineLongStatus(snapshot), phase),
+    split && info('Single · this Mac'),
+    modelId && mode !== 'off' && cutInfo(`Model: ${modelId}`),
+    ...(mode === 'running' ? engineDetailLines(snapshot) : []),
+    mode === 'failed' && failedError && cutInfo(`Error: ${failedError}`),
+    hasSplitFailed && cutInfo(`The split failed: ${split.report.lastError || 'no error was reported'}`),
+    SEPARATOR,
+    openProvidersItem(canAct),
+    ...(isMountedOrMounting(snapshot)
+      ? liveRequestCutItems(snapshot, 'Unmount the MLX engine', 'unmount', canAct)
+      : [mountItem(context)]),
+  )
+  const title = engineShortStatus(snapshot)
+  if (title) return { title, phase, items }
+  return hasSplitFailed ? { title: 'Split failed', phase: 'failed', items } : { title: '', phase: null, items }
+}
+
+function situationTray(snapshot: EngineSnapshot, context: TrayContext): EngineTray {
+  const { canAct, split, route, swap } = context
+  if (split?.report.mode === 'distributed') {
+    const { state, modelId } = split.report
+    const isEnding = !isStaleSplit(split) && (state === 'stopping' || state === 'failed')
+    if (swap && isEnding && swapExplains(swap, 'split', modelId, state === 'failed')) return swappingTray(swap, canAct)
+    return splitTray(snapshot, split, canAct)
+  }
+  if (split?.report.hosting) return hostingTray(split.report.hosting, split, canAct)
+  if (route) return remoteRouteTray(snapshot, route, canAct, context.mountModelId)
+  return singleTray(snapshot.engine === 'single' ? snapshot : EMPTY_SNAPSHOT, context)
+}
+
+export function composeEngineTray(snapshot: EngineSnapshot, context: TrayContext): EngineTray {
+  const tray = situationTray(snapshot, context)
+  const { restore } = context
+  if (!restore) return tray
+  const [title, phase] =
+    restore.phase === 'restoring' ? (['Restoring…', 'loading'] as const) : (['Restore failed', 'failed'] as const)
+  const items = [cutInfo(restoreTrayLine(restore), phase), ...tray.items]
+  return tray.title ? { ...tray, items } : { title, phase, items }
+}
+
+/** Whoever has never set a local engine up sees nothing of it in the tray. */
+export const isNothingToShow = ({ mode, baseUrl }: EngineSnapshot, { swap, split, route, restore }: TrayContext) =>
+  mode === 'unknown' &&
+  !(baseUrl || swap || route || restore || split?.report.hosting) &&
+  split?.report.mode !== 'distributed'
+
+export const trayTitleWithDot = ({ title, phase }: EngineTray) =>
+  title && phase ? `${PHASE_MARKS[phase].emoji} ${title}` : title

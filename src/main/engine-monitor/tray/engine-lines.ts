@@ -1,0 +1,161 @@
+import {
+  activeRequests,
+  engineStageOf,
+  engineStageWithLeaving,
+  leavingSummary,
+  promptReadCache,
+  promptReadingRateSum,
+  promptReadProgress,
+  promptReadRate,
+  readingRequest,
+  writingTokensPerSecond,
+} from '../../../shared/engine-status/engine-readings'
+import { type EngineMode, type EngineSnapshot, staleDetail } from '../../../shared/engine-status/engine-snapshot'
+import type { EngineRequest, EngineStatusStats, EvictedPrefix } from '../../../shared/engine-status/engine-stats'
+import {
+  type MeasuredFigureSummary,
+  type MeasuredRunsRead,
+  measuredSummaries,
+} from '../../../shared/engine-status/measured-runs'
+import { formatCompactCount as compact } from '../../../shared/figures/counts'
+import { oneDecimal } from '../../../shared/figures/memory'
+import { formatElapsed } from '../../../shared/time/durations'
+import { servingClientLines } from './serving-lines'
+import { counted, rateText } from './tray-figures'
+import { cutInfo, info, present, type TrayItem } from './tray-items'
+
+const MODE_WORDS: Record<EngineMode, { short: string; long: string }> = {
+  off: { short: '', long: 'not mounted' },
+  unknown: { short: '', long: 'state unknown' },
+  mounting: { short: 'Mounting', long: 'mounting' },
+  failed: { short: 'MLX failed', long: 'failed' },
+  reconnecting: { short: 'Reconnecting', long: 'reconnecting' },
+  running: { short: 'MLX', long: 'running' },
+}
+
+const STAGE_WORDS = {
+  generating: 'writing',
+  prefill: 'reading a prompt',
+  queued: 'requests queued',
+  leaving: 'stopped requests leaving',
+  idle: 'idle',
+  not_loaded: 'running, no model loaded',
+}
+
+function readingStatus(request: EngineRequest | null): string {
+  if (!request || request.promptTokens === null) return 'Reading'
+  const cache = promptReadCache(request)
+  return cache?.cached ? `Reading ${compact(cache.fresh)} new` : `Reading ${compact(request.promptTokens)}`
+}
+
+/** For the menu bar. */
+export function engineShortStatus({ mode, stats }: EngineSnapshot): string {
+  if (mode !== 'running' || !stats) return MODE_WORDS[mode].short
+  switch (engineStageWithLeaving(stats)) {
+    case 'generating': {
+      const rate = writingTokensPerSecond(stats)
+      return rate > 0 ? `${rateText(rate)} tok/s` : 'Writing'
+    }
+    case 'prefill':
+      return readingStatus(readingRequest(stats))
+    case 'queued':
+      return `Queued ${activeRequests(stats.requests).length}`
+    case 'leaving':
+      return `${stats.requests.length} stopped · leaving`
+    case 'not_loaded':
+      return 'No model'
+    case 'idle':
+      return 'Idle'
+  }
+}
+
+export const engineLongStatus = ({ mode, stats }: EngineSnapshot) =>
+  `Quorvane MLX: ${mode === 'running' && stats ? STAGE_WORDS[engineStageWithLeaving(stats)] : MODE_WORDS[mode].long}`
+
+function evictedText(evicted: EvictedPrefix | null): string {
+  if (!evicted) return ''
+  return evicted.whileKeeping === 'anotherConversation'
+    ? ` — another chat pushed ${compact(evicted.tokens)} of it out of memory`
+    : ` — ${compact(evicted.tokens)} of it was pushed out of memory`
+}
+
+export function promptReadLine(request: EngineRequest, promptTokens: number): string {
+  const head = `Reading a ${compact(promptTokens)}-token prompt`
+  const time = request.elapsedS === null ? '' : ` for ${formatElapsed(request.elapsedS)}`
+  const progress = promptReadProgress(request)
+  const read = progress ? `, ${compact(progress.done)} read` : ''
+  const cache = promptReadCache(request)
+  if (!cache) return `${head}${read}${time}`
+  const { cached, fresh, freshDone, evicted } = cache
+  if (cached === 0) return `${head}${time}: nothing cached${read}${evictedText(evicted)}`
+  const freshRead = freshDone === null ? '' : ` (${compact(Math.min(fresh, freshDone))} of it read)`
+  return `${head}${time}: ${compact(cached)} from cache, ${compact(fresh)} new${freshRead}${evictedText(evicted)}`
+}
+
+function measuredLine(verb: string, noun: string, { median, runs, spread }: MeasuredFigureSummary): TrayItem {
+  const basis = runs === 1 ? counted(runs, noun) : `median of ${counted(runs, noun)}`
+  const middle = spread ? `, middle half ${rateText(spread.low)}–${rateText(spread.high)}` : ''
+  return info(`${verb} ${rateText(median)} tok/s · ${basis}${middle}`)
+}
+
+function measuredLines(measured: MeasuredRunsRead): TrayItem[] {
+  if (measured.kind === 'pending') return []
+  if (measured.kind === 'unread') return [cutInfo(`Measured runs unread: ${measured.detail}`)]
+  const { writing, reading } = measuredSummaries(measured)
+  if (!writing && !reading) return [info('No measured runs on this way yet')]
+  return present(writing && measuredLine('Writes', 'run', writing), reading && measuredLine('Reads', 'prompt', reading))
+}
+
+function leavingLine(stats: EngineStatusStats): TrayItem | null {
+  const leaving = leavingSummary(stats.requests)
+  if (!leaving) return null
+  const since = leaving.sinceStopS === null ? '' : ` · stopped ${formatElapsed(leaving.sinceStopS)} ago`
+  return cutInfo(`${counted(leaving.rows, 'stopped request')} still leaving the engine${since}`)
+}
+
+function speedLines(stats: EngineStatusStats, measured: MeasuredRunsRead): TrayItem[] {
+  const writingRate = writingTokensPerSecond(stats)
+  const readingRate = promptReadRate(stats)
+  const reading = readingRequest(stats)
+  const readWords = promptReadingRateSum(stats) > 0 ? 'Reading at' : 'Read the last prompt at'
+  return present(
+    writingRate > 0 && info(`Writing ${rateText(writingRate)} tok/s`),
+    leavingLine(stats),
+    reading && reading.promptTokens !== null && info(promptReadLine(reading, reading.promptTokens)),
+    readingRate > 0 && info(`${readWords} ${rateText(readingRate)} tok/s`),
+    ...(engineStageOf(stats) !== 'generating' && readingRate === 0 ? measuredLines(measured) : []),
+  )
+}
+
+function totalLines(stats: EngineStatusStats): TrayItem[] {
+  const told = (figure: number | null, words: (figure: number) => string) => figure !== null && words(figure)
+  const lines = [
+    stats.cacheTokensSaved !== null && [
+      `Cache saved ${compact(stats.cacheTokensSaved)} prompt tokens`,
+      told(stats.cacheHitRate, (rate) => `${Math.round(rate * 100)}% of lookups hit`),
+    ],
+    stats.totalRequests !== null && [
+      `Served ${counted(stats.totalRequests, 'request')}`,
+      told(stats.totalPromptTokens, (tokens) => `${compact(tokens)} read`),
+      told(stats.totalCompletionTokens, (tokens) => `${compact(tokens)} written`),
+    ],
+    [
+      told(stats.uptimeS, (seconds) => `Up ${formatElapsed(seconds)}`),
+      told(stats.activeMemoryGb, (size) => `${oneDecimal(size)} GB GPU memory`),
+    ],
+  ]
+  return present(...lines.map((parts) => parts && present(...parts).join(', '))).map((line) => info(line))
+}
+
+/** What a running engine does, for whom, and what it has done. */
+export function engineDetailLines(snapshot: EngineSnapshot): TrayItem[] {
+  const { stats, statusDetail, measured, serving } = snapshot
+  const stale = staleDetail(snapshot)
+  if (!stats) return present(statusDetail && cutInfo(`Live stats unavailable: ${statusDetail}`))
+  return present(
+    ...speedLines(stats, measured),
+    stale && cutInfo(stale),
+    ...servingClientLines(serving),
+    ...totalLines(stats),
+  )
+}

@@ -1,0 +1,89 @@
+import type { ContactGone, LifecycleWord } from '../../../shared/engine-status/engine-contact'
+import { phaseOfRouteState } from '../../../shared/engine-status/engine-phase'
+import { engineStageOf } from '../../../shared/engine-status/engine-readings'
+import { type EngineSnapshot, liveStatsOf } from '../../../shared/engine-status/engine-snapshot'
+import { type RemoteRouteReport, routeTrouble } from '../../../shared/engine-status/remote-route'
+import { modelShortName } from '../../../shared/nodes/names'
+import { engineDetailLines, engineShortStatus } from './engine-lines'
+import { liveRequestCutItems } from './serving-lines'
+import {
+  actionItem,
+  cutInfo,
+  cutTrayLabel,
+  dotted,
+  type EngineTray,
+  info,
+  openProvidersItem,
+  present,
+  SEPARATOR,
+} from './tray-items'
+
+const clockTime = (ms: number) => new Date(ms).toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' })
+
+function peerAwayTray(peer: string, away: ContactGone, canAct: boolean, mountModelId: string | null): EngineTray {
+  const isSilent = away.because === 'silent'
+  const title = isSilent
+    ? `${peer} hasn’t answered since ${clockTime(away.lostSinceMs)}`
+    : `${peer}’s Vesk isn’t running`
+  return {
+    title,
+    phase: 'held',
+    items: present(
+      cutInfo(title, 'held'),
+      cutInfo(isSilent ? 'Its Vesk may be closed, or it’s offline' : `${peer} quit Vesk`),
+      info('Open Vesk there, or run chat on this Mac'),
+      SEPARATOR,
+      mountModelId && actionItem('Run on this Mac instead', 'run-here', canAct),
+      actionItem('Stop waiting for it', 'stop-waiting', canAct),
+      openProvidersItem(canAct),
+    ),
+  }
+}
+
+function reconnectingTray(peer: string, word: LifecycleWord | null): EngineTray {
+  const restarting = word === 'restart' && `${peer} is restarting Vesk`
+  return {
+    title: restarting || `Reconnecting to ${peer}`,
+    phase: 'loading',
+    items: [
+      cutInfo(restarting || `Lost contact with ${peer} — reconnecting…`, 'loading'),
+      info(word ? 'Vesk reconnects when it is back' : 'Vesk keeps trying, then checks whether your answer survived'),
+    ],
+  }
+}
+
+function servingTray(snapshot: EngineSnapshot, route: RemoteRouteReport): EngineTray {
+  // A Mac that answers is back, though the page has not heard of it yet.
+  const { state, lastError } = route.state === 'reconnecting' ? { state: 'ready', lastError: null } : route
+  const { peerName, modelId } = route
+  const isReady = state === 'ready'
+  const stats = isReady ? liveStatsOf(snapshot, 'remote') : null
+  const phase = phaseOfRouteState(state, stats && engineStageOf(stats))
+  const whyNoRates = isReady && snapshot.engine === 'remote' && snapshot.statusDetail
+  return {
+    title: dotted(peerName, isReady ? stats && engineShortStatus(snapshot) : state),
+    phase,
+    items: present(
+      cutInfo(dotted(`Serving from ${peerName}`, modelId && modelShortName(modelId), !isReady && state), phase),
+      ...(stats
+        ? engineDetailLines(snapshot)
+        : [whyNoRates && cutInfo(`Rates unavailable over Quorvane Link: ${whyNoRates}`)]),
+      lastError && cutInfo(`Error: ${lastError}`),
+    ),
+  }
+}
+
+/** Another Mac serves the model. */
+export function remoteRouteTray(
+  snapshot: EngineSnapshot,
+  route: RemoteRouteReport,
+  canAct: boolean,
+  mountModelId: string | null,
+): EngineTray {
+  const peer = route.peerName
+  const trouble = routeTrouble(route, snapshot)
+  if (trouble?.gone) return peerAwayTray(peer, trouble.gone, canAct, mountModelId)
+  const tray = trouble ? reconnectingTray(peer, trouble.word) : servingTray(snapshot, route)
+  const stop = liveRequestCutItems(snapshot, cutTrayLabel(`Stop serving from ${peer}`), 'stop-remote', canAct)
+  return { ...tray, items: [...tray.items, SEPARATOR, openProvidersItem(canAct), ...stop] }
+}

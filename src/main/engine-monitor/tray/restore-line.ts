@@ -1,0 +1,39 @@
+import type { EngineReport } from '../../../shared/engine-status/engine-report'
+import type { RemoteRouteReport } from '../../../shared/engine-status/remote-route'
+import {
+  restoreFailureSuperseded,
+  type ServingRestoreReport,
+  servingKey,
+} from '../../../shared/engine-status/serving-restore'
+import { isSplitUp, type SplitReport } from '../../../shared/engine-status/split-report'
+import { modelShortName } from '../../../shared/nodes/names'
+import { present } from './tray-items'
+
+/** Judged by the pages' reports, as the failure was: the snapshot lags, and may call the model by another name. */
+export function restoreStillRelevant(
+  restore: ServingRestoreReport | null,
+  single: EngineReport | null,
+  split: SplitReport | undefined,
+  route: RemoteRouteReport | null,
+): ServingRestoreReport | null {
+  const serving = present(
+    single?.state === 'running' && servingKey('single', single.modelId),
+    route?.state === 'ready' && servingKey('remoteSingle', route.modelId),
+    split?.mode === 'distributed' && isSplitUp(split.state) && servingKey('split', split.modelId),
+  )
+  return restore && restoreFailureSuperseded(restore, serving) ? null : restore
+}
+
+function placeWords({ kind, peerName }: ServingRestoreReport): string {
+  if (kind === 'remoteSingle') return `on ${peerName || 'the other Mac'}`
+  return kind === 'split' ? 'across your Macs' : 'on this Mac'
+}
+
+export function restoreTrayLine(restore: ServingRestoreReport): string {
+  const subject = `${restore.modelId ? modelShortName(restore.modelId) : 'the model'} ${placeWords(restore)}`
+  if (restore.phase === 'restoring') return restore.reason || `Restoring ${subject}…`
+  const reason = restore.reason || 'no reason given'
+  return restore.kind
+    ? `Could not restore ${subject}: ${reason}`
+    : `Could not read what served before the relaunch: ${reason}`
+}

@@ -1,0 +1,82 @@
+import type { EngineServing, ServingClient } from '../../../shared/engine-status/engine-serving'
+import type { EngineSnapshot } from '../../../shared/engine-status/engine-snapshot'
+import { currentWorkFor, type InFlightSummary, soleClientWork } from '../../../shared/engine-status/in-flight-summary'
+import { TRAY_ACTION_ENGINES, type TrayEngineAction } from '../../../shared/engine-status/tray-actions'
+import { formatCompactCount } from '../../../shared/figures/counts'
+import { formatElapsed } from '../../../shared/time/durations'
+import { counted } from './tray-figures'
+import { actionItem, cutInfo, cutTrayLabel, info, present, type TrayItem } from './tray-items'
+
+const WORK_LABELS: Record<string, string> = {
+  factCheck: 'Checking the reply',
+  memoryReview: 'Reviewing for memories',
+  title: 'Naming the chat',
+  toolLabel: 'Labeling tool calls',
+  compaction: 'Compacting the conversation',
+  toolDigest: 'Summarizing a tool result',
+  permissionCheck: 'Checking a tool’s permission',
+  safetyCheck: 'Inspecting a tool call',
+  sessionSummary: 'Summarizing the conversation',
+  recipe: 'Writing a recipe',
+}
+
+const workLabel = (work: string) => WORK_LABELS[work] ?? work
+
+function whoIsServed(client: ServingClient): string {
+  if (client.kind === 'external') return `Serving an external client via /v1: ${client.model}`
+  const name = client.sessionName || client.sessionId || 'no session'
+  if (client.work) return `Serving: ${workLabel(client.work)} · ${name}`
+  if (client.kind === 'chat') return `Serving chat: ${name}`
+  return `Serving a ${String(client.sessionType || 'Vesk').replaceAll('_', ' ')} session: ${name}`
+}
+
+export const servingClientLine = (client: ServingClient) =>
+  cutTrayLabel(`${whoIsServed(client)}${client.count > 1 ? ` (×${client.count})` : ''}`)
+
+const clientItem = (client: ServingClient): TrayItem => ({
+  type: 'info',
+  label: servingClientLine(client),
+  ...(client.kind === 'chat' && { sessionId: client.sessionId }),
+})
+
+export function servingClientLines(serving: EngineServing | null): TrayItem[] {
+  if (!serving) return []
+  const { clients, unattributed, swarmRuns, error } = serving
+  return present(
+    ...clients.map(clientItem),
+    unattributed > 0 && info(`${counted(unattributed, 'request')} from another app`),
+    unattributed > 0 && swarmRuns.length > 0 && cutInfo(`Swarm run live: ${swarmRuns.join(', ')}`),
+    error && cutInfo(`Who is unknown: ${error}`),
+  )
+}
+
+function whatIsCut(work: InFlightSummary): string {
+  if (work.requests > 1) return `${counted(work.requests, 'request')} in flight, the longest`
+  const background = soleClientWork(work)
+  return background ? `Vesk’s background work: ${workLabel(background)}` : 'the answer in flight'
+}
+
+function progressText({ reading, promptTokens, tokens }: InFlightSummary): string {
+  if (!reading) return `${formatCompactCount(tokens)} tokens written`
+  return promptTokens === null ? 'reading its prompt' : `reading a ${formatCompactCount(promptTokens)}-token prompt`
+}
+
+export function liveRequestCutLine(work: InFlightSummary): string {
+  const detail = present(work.elapsedS !== null && formatElapsed(work.elapsedS), progressText(work))
+  return `Stopping cuts ${whatIsCut(work)} (${detail.join(', ')})`
+}
+
+export const workCutBy = (action: TrayEngineAction, snapshot: EngineSnapshot) =>
+  currentWorkFor(snapshot, TRAY_ACTION_ENGINES[action] ?? [])
+
+/** An action that would cut an answer says so, and promises a question by its "…". */
+export function liveRequestCutItems(
+  snapshot: EngineSnapshot,
+  label: string,
+  action: TrayEngineAction,
+  canAct: boolean,
+): TrayItem[] {
+  const work = workCutBy(action, snapshot)
+  if (!work) return [actionItem(label, action, canAct)]
+  return [cutInfo(liveRequestCutLine(work)), actionItem(`${label}…`, action, canAct)]
+}

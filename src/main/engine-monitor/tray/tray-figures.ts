@@ -1,0 +1,10 @@
+import type { LoadProgress } from '../../../shared/engine-status/split-report'
+import { formatTokenRate } from '../../../shared/figures/counts'
+import { binaryGB } from '../../../shared/figures/memory'
+
+export const rateText = (tokensPerSecond: number) =>
+  formatTokenRate(tokensPerSecond, new Intl.NumberFormat().resolvedOptions().locale)
+
+export const counted = (count: number, noun: string) => `${count.toLocaleString()} ${noun}${count === 1 ? '' : 's'}`
+
+export const loadText = ({ done, total }: LoadProgress) => `loaded ${binaryGB(done)} of ${binaryGB(total)} GB`

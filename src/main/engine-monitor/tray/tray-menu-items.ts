@@ -1,0 +1,45 @@
+import type { MenuItemConstructorOptions } from 'electron'
+import type { EngineSnapshot } from '../../../shared/engine-status/engine-snapshot'
+import type { LinkTrayAction } from '../../../shared/engine-status/link-tray-reports'
+import type { TrayEngineAction } from '../../../shared/engine-status/tray-actions'
+import { cascadeWindows } from '../../menus/cascade-windows'
+import { bringForward, focusedAppWindow, sendToWindow, showView } from '../../windows/reach'
+import { phaseDotIcon } from './phase-dot'
+import { workCutBy } from './serving-lines'
+import type { TrayClick, TrayRow } from './tray-view'
+
+export interface TrayClickTargets {
+  /** At the moment of the click: an open menu can be older. */
+  snapshot(): EngineSnapshot
+  showGlanceAgain(): void
+}
+
+/** The page carries an action out, and is brought forward only when it will ask first. */
+function runTrayEngineAction(action: TrayEngineAction, snapshot: EngineSnapshot): void {
+  const window = focusedAppWindow()
+  if (action === 'open-providers') showView('quorvane-swarm', 'mlx')
+  else if (window) {
+    if (workCutBy(action, snapshot)) bringForward(window)
+    sendToWindow(window, 'mlx-tray-action', action)
+  }
+}
+
+function runLinkTrayAction(action: LinkTrayAction): void {
+  if (action === 'open') showView('quorvane-swarm', 'link')
+  else sendToWindow(focusedAppWindow(), 'link-tray-action', action)
+}
+
+function run(click: TrayClick, targets: TrayClickTargets): void {
+  if (click.to === 'engine') runTrayEngineAction(click.action, targets.snapshot())
+  else if (click.to === 'link') runLinkTrayAction(click.action)
+  else if (click.to === 'session') showView('pair', click.sessionId)
+  else if (click.to === 'benchmark') showView('benchmark')
+  else if (click.to === 'glance') targets.showGlanceAgain()
+  else cascadeWindows()
+}
+
+export function trayMenuItemOf(row: TrayRow, targets: TrayClickTargets): MenuItemConstructorOptions {
+  if (row === 'separator') return { type: 'separator' }
+  const { label, phase, enabled, click } = row
+  return { label, enabled, ...(phase && { icon: phaseDotIcon(phase) }), click: () => run(click, targets) }
+}

@@ -1,0 +1,88 @@
+import type { EngineReport } from '../../../shared/engine-status/engine-report'
+import type { GlanceSwap } from '../../../shared/engine-status/swap-report'
+import { benchmarkTray } from '../../benchmark/benchmark'
+import { mainLog } from '../../log/main-log'
+import { hasTrayIcon, setTrayEngineItems, setTrayTitle } from '../../updates/tray-menu'
+import { focusedAppWindow } from '../../windows/reach'
+import { pageReports } from '../page-reports'
+import { createControllerStatusFile } from '../ranks/controller-status-file'
+import { createRankStatusFile, distributedTrayFolder } from '../ranks/rank-status-file'
+import { configEngineBase } from '../reads/engine-config'
+import { isMountedOrMounting } from './compose-engine-tray'
+import { restoreStillRelevant } from './restore-line'
+import { type TrayClickTargets, trayMenuItemOf } from './tray-menu-items'
+import { trayView } from './tray-view'
+
+const RANK_POLL_MS = 2000
+
+interface TraySources extends TrayClickTargets {
+  engineReport(): EngineReport | null
+  swap(): GlanceSwap | null
+  canShowGlance(): boolean
+  onMenuOpen(): void
+}
+
+/** Keeps the tray's title and rows, and the two files that are shared with the other Macs of a split. */
+export function createTrayUpdater(sources: TraySources) {
+  const rankFile = createRankStatusFile(distributedTrayFolder(), draw)
+  const setControllerTrayStatus = createControllerStatusFile(distributedTrayFolder(), mainLog.warn)
+  let rankPoll: NodeJS.Timeout | undefined
+  let configuredModelId: string | null = null
+  let menuKey = ''
+  let isStopped = false
+
+  function draw(): void {
+    if (isStopped || !hasTrayIcon()) {
+      setControllerTrayStatus('', [], false)
+      return
+    }
+    const snapshot = sources.snapshot()
+    const [split, route] = [pageReports.split(), pageReports.route()]
+    pageReports.setRestore(restoreStillRelevant(pageReports.restore(), sources.engineReport(), split?.report, route))
+    const { title, controller, rows } = trayView(snapshot, {
+      canAct: focusedAppWindow() !== null,
+      mountModelId: isMountedOrMounting(snapshot) ? null : configuredModelId,
+      split,
+      route,
+      restore: pageReports.restore(),
+      swap: sources.swap(),
+      rank: rankFile.view(),
+      benchmark: benchmarkTray(),
+      link: pageReports.linkLine(),
+      macs: pageReports.macs(),
+      canShowGlance: sources.canShowGlance(),
+    })
+    setControllerTrayStatus(controller.title, controller.lines, controller.active)
+    setTrayTitle(title)
+    const key = JSON.stringify(rows)
+    if (key === menuKey) return
+    menuKey = key
+    const items = rows.map((row) => trayMenuItemOf(row, sources))
+    setTrayEngineItems(items, sources.onMenuOpen)
+  }
+
+  async function followConfiguredModel(): Promise<void> {
+    const { modelId } = await configEngineBase()
+    if (modelId === configuredModelId) return
+    configuredModelId = modelId
+    draw()
+  }
+
+  return {
+    update(): void {
+      draw()
+      if (hasTrayIcon() && !isMountedOrMounting(sources.snapshot())) void followConfiguredModel()
+    },
+    /** For an icon that has just been made. */
+    begin(): void {
+      menuKey = ''
+      rankPoll ??= setInterval(rankFile.pollRankStatus, RANK_POLL_MS)
+      rankFile.pollRankStatus()
+    },
+    stop(): void {
+      isStopped = true
+      clearInterval(rankPoll)
+      draw()
+    },
+  }
+}

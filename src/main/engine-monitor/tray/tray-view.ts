@@ -1,0 +1,83 @@
+import type { EnginePhase } from '../../../shared/engine-status/engine-phase'
+import type { EngineSnapshot } from '../../../shared/engine-status/engine-snapshot'
+import type { LinkTrayAction, LinkTrayLine, MacsTrayReport } from '../../../shared/engine-status/link-tray-reports'
+import type { TrayEngineAction } from '../../../shared/engine-status/tray-actions'
+import type { BenchmarkTray } from '../../benchmark/benchmark'
+import type { RankTrayView } from '../ranks/rank-tray-view'
+import { composeEngineTray, isNothingToShow, type TrayContext, trayTitleWithDot } from './compose-engine-tray'
+import { present, type TrayItem, trayLabel } from './tray-items'
+
+/** What a click does, as data: a menu is built anew only when its rows differ. */
+export type TrayClick =
+  | { to: 'engine'; action: TrayEngineAction }
+  | { to: 'link'; action: LinkTrayAction }
+  | { to: 'session'; sessionId: string }
+  | { to: 'windows' | 'benchmark' | 'glance' }
+
+export type TrayRow = 'separator' | { label: string; phase?: EnginePhase | null; enabled: boolean; click: TrayClick }
+
+export interface TrayFacts extends TrayContext {
+  rank: RankTrayView | null
+  benchmark: BenchmarkTray
+  link: LinkTrayLine | null
+  macs: MacsTrayReport | null
+  /** The floating glance is on, and was closed. */
+  canShowGlance: boolean
+}
+
+export interface TrayView {
+  /** Beside the icon. */
+  title: string
+  /** What the other Macs of a split are told; a rank that this Mac serves for another is none of their business. */
+  controller: { title: string; lines: string[]; active: boolean }
+  rows: TrayRow[]
+}
+
+export function linkTrayItems({ link, macs, canAct }: Pick<TrayFacts, 'link' | 'macs' | 'canAct'>): TrayRow[] {
+  const row = (label: string, action: LinkTrayAction, phase?: EnginePhase | null): TrayRow => ({
+    label,
+    phase,
+    enabled: canAct,
+    click: { to: 'link', action },
+  })
+  if (!link) return []
+  if (macs && link.tone === 'ok')
+    return [...macs.lines.map(({ text, phase }) => row(trayLabel(text), 'open', phase)), row(macs.openLabel, 'open')]
+  return present(row(link.line, 'open'), link.action && link.actionLabel && row(link.actionLabel, link.action))
+}
+
+function trayRowOf(item: TrayItem, canAct: boolean): TrayRow {
+  if (item.type === 'separator') return 'separator'
+  if (item.type === 'action')
+    return { label: item.label, enabled: item.enabled, click: { to: 'engine', action: item.action } }
+  const { label, phase, sessionId } = item
+  const click: TrayClick = sessionId ? { to: 'session', sessionId } : { to: 'engine', action: 'open-providers' }
+  return { label, phase, enabled: canAct, click }
+}
+
+const plainRows = (lines: readonly string[], to: 'windows' | 'benchmark' | 'glance'): TrayRow[] =>
+  lines.map((line) => ({ label: trayLabel(line), enabled: true, click: { to } }))
+
+export function trayView(snapshot: EngineSnapshot, facts: TrayFacts): TrayView {
+  const { rank, benchmark } = facts
+  const engine = isNothingToShow(snapshot, facts) ? null : composeEngineTray(snapshot, facts)
+  const ownTitle = benchmark.title ?? (engine ? trayTitleWithDot(engine) : '')
+  const groups = [
+    plainRows(rank?.lines ?? [], 'windows'),
+    plainRows(benchmark.rows, 'benchmark'),
+    linkTrayItems(facts),
+    engine?.items.map((item) => trayRowOf(item, facts.canAct)) ?? [],
+    plainRows(facts.canShowGlance ? ['Show the floating glance'] : [], 'glance'),
+  ]
+  return {
+    title: benchmark.title ?? rank?.title ?? ownTitle,
+    controller: {
+      title: ownTitle,
+      lines: benchmark.isRunning ? benchmark.lines : [],
+      active: benchmark.isRunning || facts.split?.report.mode === 'distributed',
+    },
+    rows: groups
+      .filter((rows) => rows.length > 0)
+      .flatMap((rows, at) => (at > 0 ? ['separator' as const, ...rows] : rows)),
+  }
+}

@@ -1,0 +1,43 @@
+import { app, BrowserWindow } from 'electron'
+import { isWindowAlive } from '../windows/reach'
+import type { AppWindowState } from './glance-rules'
+
+/** macOS may go on calling a hidden window visible. */
+const hidden = new WeakSet<BrowserWindow>()
+
+let activation = { active: false, since: Number.NEGATIVE_INFINITY }
+
+export const appActivation = () => activation
+
+export const appWindowStates = (visibleShareOf: (mediaSourceId: string) => number | null): AppWindowState[] =>
+  BrowserWindow.getAllWindows()
+    .filter(isWindowAlive)
+    .map((window) => ({
+      id: window.id,
+      onScreen: window.isVisible() && !window.isMinimized() && !hidden.has(window),
+      focused: window === BrowserWindow.getFocusedWindow(),
+      bounds: window.getBounds(),
+      visibleShare: visibleShareOf(window.getMediaSourceId()),
+    }))
+
+export function followAppWindows(on: { change(): void; focus(window: BrowserWindow): void; closed(): void }): void {
+  // At the event itself the window may still tell its old state.
+  const changedSoon = () => void setImmediate(on.change)
+  app.on('browser-window-created', (_event, window) => {
+    window.on('hide', () => hidden.add(window))
+    window.on('show', () => hidden.delete(window))
+    for (const event of ['minimize', 'restore', 'hide', 'show', 'closed']) window.on(event as 'show', changedSoon)
+    window.once('closed', () => setImmediate(on.closed))
+  })
+  app.on('browser-window-focus', (_event, window) => {
+    on.focus(window)
+    changedSoon()
+  })
+  app.on('browser-window-blur', changedSoon)
+  app.on('did-become-active', () => {
+    activation = { active: true, since: Date.now() }
+  })
+  app.on('did-resign-active', () => {
+    activation = { ...activation, active: false }
+  })
+}

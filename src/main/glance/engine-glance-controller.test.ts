@@ -1,0 +1,151 @@
+import type { Rectangle } from 'electron'
+import { expect, test, vi } from 'vitest'
+import type { GlancePrefs } from '../../shared/glance/glance-prefs'
+import { glancePushOf, type PushChanges } from '../../shared/glance/glance-push.fixture'
+import { EngineGlanceController } from './engine-glance-controller'
+import type { AppWindowState } from './glance-rules'
+import type { GlanceWindowPort } from './glance-window'
+
+const FIRST = { id: 1, workArea: { x: 0, y: 0, width: 1000, height: 800 } }
+const SECOND = { id: 2, workArea: { x: 1000, y: 0, width: 1000, height: 800 } }
+
+const appWindow = (parts: Partial<AppWindowState> = {}): AppWindowState => ({
+  ...{ id: 1, onScreen: true, focused: false, visibleShare: null },
+  bounds: { x: 400, y: 300, width: 200, height: 200 },
+  ...parts,
+})
+
+function desk(platform: NodeJS.Platform, windows: AppWindowState[] = [], prefs: Partial<GlancePrefs> = {}) {
+  const world = {
+    windows,
+    displays: [FIRST],
+    now: 0,
+    activation: { active: false, since: Number.NEGATIVE_INFINITY },
+    state: 'absent' as 'absent' | 'hidden' | 'shown',
+    bounds: {} as Rectangle,
+    prefs: { desktopOptIn: true, ...prefs },
+  }
+  const become = (state: typeof world.state) => () => void Object.assign(world, { state })
+  const port: GlanceWindowPort = {
+    ensure: become('hidden'),
+    destroy: become('absent'),
+    showInactive: become('shown'),
+    hide: become('hidden'),
+    exists: () => world.state !== 'absent',
+    isVisible: () => world.state === 'shown',
+    getBounds: () => world.bounds,
+    setBounds: (bounds) => void Object.assign(world, { bounds }),
+    send: () => {},
+    displays: () => world.displays,
+    displayMatching: ({ x }) => (x < 1000 ? FIRST : SECOND),
+    cursorPoint: () => ({ x: 5, y: 5 }),
+  }
+  const calls = {
+    coverage: { measure: vi.fn(), forget: vi.fn() },
+    tellDismissed: vi.fn(() => world.windows.some((window) => window.focused)),
+    onDismissalChange: vi.fn(),
+    hideApp: vi.fn(),
+  }
+  const glance = new EngineGlanceController({
+    ...{ ...calls, port, platform, openEngine() {}, openSession() {}, log() {}, later() {} },
+    appWindows: () => world.windows,
+    savePrefs: (prefs) => void Object.assign(world, { prefs }),
+    activation: () => world.activation,
+    now: () => world.now,
+  })
+  /** As the page does, once it is there. */
+  const tell = (state: string, changes: PushChanges = {}) => {
+    glance.update(glancePushOf(state, { ...changes, prefs: world.prefs }))
+    if (port.exists()) glance.handle({ type: 'size', width: 299.2, height: 100 })
+  }
+  return { world, glance, tell, ...calls }
+}
+
+test.each<[string, NodeJS.Platform, AppWindowState, string, boolean]>([
+  ['a focused window', 'linux', appWindow({ focused: true }), 'hidden', false],
+  ['a window without the focus', 'linux', appWindow(), 'shown', false],
+  ['a minimized window', 'darwin', appWindow({ onScreen: false }), 'shown', false],
+  ['a window of which 4 % is seen', 'darwin', appWindow({ visibleShare: 0.04 }), 'shown', true],
+  ['a window of which 5 % is seen', 'darwin', appWindow({ visibleShare: 0.05 }), 'hidden', true],
+  ['a window whose cover is not known', 'darwin', appWindow(), 'hidden', true],
+])('beside %s on %s', (_name, platform, window, state, readsList) => {
+  const { world, tell, coverage } = desk(platform, [window])
+  tell('idle')
+  expect(world.state).toBe('absent')
+  tell('writing')
+  expect(world.state).toBe(state)
+  expect(coverage.measure.mock.calls.length > 0).toBe(readsList)
+})
+
+test('it gives way to Vesk’s windows, corner by corner and display by display', () => {
+  const { world, glance, tell } = desk('linux', [], { desktop: 'busy' })
+  const cover = (bounds: Rectangle) => {
+    world.windows = [appWindow({ focused: true, bounds })]
+    glance.refresh()
+  }
+  tell('writing')
+  expect(world).toMatchObject({ bounds: { x: 684, y: 684, width: 300, height: 100 }, prefs: { desktopHintSeen: true } })
+  cover({ x: 0, y: 116, width: 1000, height: 684 })
+  expect(world.bounds).toMatchObject({ x: 684, y: 16 })
+  cover(FIRST.workArea)
+  expect(world.state).toBe('hidden')
+  world.displays = [FIRST, { id: 2, workArea: { ...SECOND.workArea, width: 250 } }]
+  glance.refresh()
+  expect(world).toMatchObject({ state: 'shown', bounds: { x: 1016, width: 218 } })
+})
+
+test('a drag ends at the nearest corner, which is kept; a display that goes takes it along', () => {
+  const { world, glance, tell } = desk('linux')
+  world.displays = [FIRST, SECOND]
+  tell('writing')
+  glance.handle({ type: 'drag-start', screenX: 700, screenY: 700 })
+  glance.handle({ type: 'drag-move', screenX: 1100, screenY: 100 })
+  glance.handle({ type: 'size', width: 300, height: 140 })
+  expect(world.bounds).toMatchObject({ x: 1084, y: 84, height: 100 })
+  glance.handle({ type: 'drag-end' })
+  expect(world.bounds).toMatchObject({ x: 1016, y: 16, height: 140 })
+  expect(world.prefs.desktopPlace).toEqual({ displayId: 2, corner: 'top-left' })
+  world.displays = [FIRST]
+  glance.displaysChanged()
+  expect(world.bounds).toMatchObject({ x: 16, y: 16 })
+})
+
+test('closed, it stays away for the same turn, and the person is told once', () => {
+  const { world, glance, tell, tellDismissed, onDismissalChange } = desk('linux', [], { desktop: 'busy' })
+  const turn = { running: 1, runningKeys: ['a@1'] }
+  tell('reading', { sessions: turn })
+  glance.handle({ type: 'close' })
+  world.windows = [appWindow({ focused: true })]
+  tell('writing', { sessions: turn })
+  expect(world.state).toBe('absent')
+  tell('writing', { sessions: { ...turn, needsYou: [{ sessionId: 'b', sessionName: 'B', question: 'Which?' }] } })
+  expect(world.state).toBe('shown')
+  expect(onDismissalChange).toHaveBeenCalledTimes(2)
+  glance.handle({ type: 'close' })
+  expect(tellDismissed.mock.results.filter(({ value }) => value)).toHaveLength(1)
+})
+
+test.each([
+  [1000, true],
+  [1600, false],
+])('a press that activates Vesk does not take the glance away; its close after %d ms hides Vesk: %s', (ms, hides) => {
+  const { world, glance, tell, hideApp } = desk('darwin', [appWindow({ visibleShare: 0 })])
+  tell('writing')
+  glance.handle({ type: 'press' })
+  Object.assign(world, { now: ms, windows: [appWindow({ focused: true })], activation: { active: true, since: 50 } })
+  glance.refresh()
+  expect(world.state).toBe(hides ? 'shown' : 'hidden')
+  glance.handle({ type: 'close' })
+  expect(hideApp).toHaveBeenCalledTimes(hides ? 1 : 0)
+})
+
+test('it ends for a quit, and comes back when that is refused', () => {
+  const { world, glance, tell } = desk('linux')
+  tell('writing')
+  glance.suspendForQuit()
+  tell('reading')
+  expect(world.state).toBe('absent')
+  glance.resumeAfterRefusedQuit()
+  tell('reading')
+  expect(world.state).toBe('shown')
+})

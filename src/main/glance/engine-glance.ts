@@ -1,0 +1,161 @@
+import { app, BrowserWindow } from 'electron'
+import type { Pushes } from '../../shared/channels'
+import type { EngineSnapshot } from '../../shared/engine-status/engine-snapshot'
+import { composeGlanceEngine } from '../../shared/glance/compose-glance-engine'
+import { isGlancePipMessage } from '../../shared/glance/glance-pip'
+import {
+  type GlancePrefs,
+  isGlanceDesktopOn,
+  isGlancePrefs,
+  normalizeGlancePrefs,
+} from '../../shared/glance/glance-prefs'
+import type { EngineGlancePush } from '../../shared/glance/glance-push'
+import { isGlanceSessionsReport, sumGlanceSessions } from '../../shared/glance/glance-sessions'
+import { servedByOf } from '../../shared/glance/served-by'
+import { handle, receive } from '../channels'
+import { connectGlance, enginePoller, peerRankScanner, updateTray } from '../engine-monitor/engine-watch'
+import { pageReports } from '../engine-monitor/page-reports'
+import { mainLog } from '../log/main-log'
+import { hasTray } from '../menus/tray'
+import { broadcastRunningElsewhere } from '../quit/running-elsewhere'
+import { readSettings, updateSettings } from '../settings/settings-store'
+import { quitWithoutWindows } from '../start/shutdown'
+import { openWindowForDir } from '../windows/chat-window'
+import { focusedAppWindow, sendToWindow, sendToWindows, showView } from '../windows/reach'
+import { appActivation, appWindowStates, followAppWindows } from './app-windows'
+import { EngineGlanceController } from './engine-glance-controller'
+import { floatingGlance } from './floating-glance'
+import { glancePage, glanceWindow } from './glance-window'
+import { sessionsReports } from './sessions-reports'
+import { WindowCoverageReader } from './window-coverage-reader'
+import { readMacWindowList } from './window-list'
+
+// The one glance of the application: what it is told, whom it tells, and how it is put together.
+
+const coverage = new WindowCoverageReader({
+  ownPid: process.pid,
+  readList: readMacWindowList,
+  onChange: () => controller.refresh(),
+  warn: (text) => mainLog.warn(text),
+})
+
+function openInApp(...view: Parameters<Pushes['set-view']>): void {
+  app.focus({ steal: true })
+  if (focusedAppWindow()) showView(...view)
+  else openWindowForDir().catch((error) => mainLog.error('[engine glance] No window could be opened:', error))
+}
+
+const controller: EngineGlanceController = new EngineGlanceController({
+  port: glanceWindow,
+  platform: process.platform,
+  appWindows: () => appWindowStates((id) => coverage.visibleShareOf(id)),
+  coverage,
+  savePrefs(prefs) {
+    try {
+      storeGlancePrefs(prefs)
+    } catch (error) {
+      mainLog.error('[engine glance] Its preferences could not be stored:', error)
+    }
+  },
+  openEngine: () => openInApp('quorvane-swarm', 'mlx'),
+  openSession: (sessionId) => openInApp('pair', sessionId),
+  tellDismissed: () => sendToWindow(BrowserWindow.getFocusedWindow(), 'engine-glance-dismissed', { tray: hasTray() }),
+  onDismissalChange: updateTray,
+  activation: appActivation,
+  hideApp: () => app.hide(),
+  log: (text) => mainLog.info(text),
+  now: Date.now,
+  later: (action, ms) => void setTimeout(action, ms).unref(),
+})
+
+let prefs: GlancePrefs | undefined
+
+function glancePrefs(): GlancePrefs {
+  prefs ??= normalizeGlancePrefs(readSettings().engineGlance)
+  return prefs
+}
+
+/** Whoever turns the floating glance on wants to see it, also when it was closed. */
+function storeGlancePrefs(next: GlancePrefs): void {
+  const before = glancePrefs()
+  const isTurnedOn = isGlanceDesktopOn(next) && (!isGlanceDesktopOn(before) || before.desktop !== next.desktop)
+  prefs = next
+  try {
+    updateSettings((settings) => {
+      settings.engineGlance = next
+    })
+  } finally {
+    if (isTurnedOn) controller.showAgain()
+    updateTray()
+  }
+}
+
+function showGlanceAgain(): void {
+  if (controller.showAgain()) updateTray()
+}
+
+let lastSent = ''
+
+function publishEngineGlance(snapshot: EngineSnapshot) {
+  const engine = composeGlanceEngine(snapshot, {
+    split: pageReports.split(),
+    route: pageReports.route(),
+    swap: sessionsReports.swap(),
+    peerRanks: peerRankScanner.current(),
+  })
+  const push: EngineGlancePush = {
+    engine: { ...engine, servedBy: servedByOf(engine, sessionsReports.servings()) },
+    sessions: sumGlanceSessions(sessionsReports.all()),
+    prefs: glancePrefs(),
+    desktopDismissed: controller.isDismissed(),
+  }
+  const text = JSON.stringify(push)
+  if (text === lastSent) return controller.refresh()
+  lastSent = text
+  sendToWindows(BrowserWindow.getAllWindows(), 'engine-glance', push)
+  controller.update(push)
+}
+
+export function registerGlanceChannels(): void {
+  handle('engine-glance-read', () => {
+    enginePoller.wake()
+    if (!controller.current()) publishEngineGlance(enginePoller.current())
+    return controller.current()
+  })
+  handle('engine-glance-prefs-set', (_event, next) => {
+    if (!isGlancePrefs(next)) throw new Error('engine-glance-prefs-set: not the glance prefs')
+    storeGlancePrefs(next)
+  })
+  receive('engine-glance-sessions', ({ sender }, report) => {
+    if (!isGlanceSessionsReport(report)) return
+    const changed = (pageId?: number) => {
+      updateTray()
+      broadcastRunningElsewhere(pageId)
+    }
+    sessionsReports.keep(sender, report, changed)
+    changed(sender.id)
+  })
+  receive('engine-glance-pip', ({ sender }, message) => {
+    if (sender.id === glancePage()?.id && isGlancePipMessage(message)) controller.handle(message)
+  })
+  receive('engine-glance-show-desktop', showGlanceAgain)
+}
+
+export function startEngineGlance(): void {
+  floatingGlance.controller = controller
+  connectGlance({
+    publish: publishEngineGlance,
+    swap: sessionsReports.swap,
+    canShowAgain: () => controller.isDismissed() && isGlanceDesktopOn(glancePrefs()),
+    showAgain: showGlanceAgain,
+  })
+  followAppWindows({
+    change: controller.refresh,
+    focus({ id }) {
+      if (controller.raisedByPress())
+        mainLog.warn(`engine glance: Vesk window ${id} came forward right after a press on the glance`)
+    },
+    // While the glance's window exists, the frame does not say that all are closed.
+    closed: () => glanceWindow.exists() && quitWithoutWindows(),
+  })
+}

@@ -1,0 +1,94 @@
+import type { Point, Rectangle, Size } from 'electron'
+import type { GlancePlace } from '../../shared/glance/glance-prefs'
+import { cornerBounds, coversAppWindow, nearestCorner, placeGlance } from './glance-placement'
+import type { AppWindowState } from './glance-rules'
+import type { GlanceWindowPort } from './glance-window'
+
+interface Around {
+  windows: readonly AppWindowState[]
+  remembered: GlancePlace | null
+}
+
+/** Holds the floating glance at its corner, and moves it with the pointer. */
+export class GlanceMover {
+  readonly #port: GlanceWindowPort
+  #size: Size | null = null
+  #place: GlancePlace | null = null
+  #drag: { pointer: Point; bounds: Rectangle; moved: boolean } | null = null
+
+  constructor(port: GlanceWindowPort) {
+    this.#port = port
+  }
+
+  get hasSize(): boolean {
+    return this.#size !== null
+  }
+
+  get isDragged(): boolean {
+    return this.#drag !== null
+  }
+
+  /** A new window's page has yet to paint and to tell its size. */
+  reset(): void {
+    this.#size = null
+    this.#drag = null
+  }
+
+  resize({ width, height }: Size): void {
+    this.#size = { width: Math.ceil(width), height: Math.ceil(height) }
+  }
+
+  /** Shows it at a free corner; a shown one moves on when a window of Vesk has come under it. */
+  show(around: Around): void {
+    if (!this.#size || this.#drag) return
+    if (!this.#port.isVisible()) {
+      if (this.#placeAnew(around, false)) this.#port.showInactive()
+    } else if (coversAppWindow(this.#port.getBounds(), around.windows)) this.#placeAnew(around, true)
+  }
+
+  keepPlace(around: () => Around): void {
+    const display = this.#port.displays().find(({ id }) => id === this.#place?.displayId)
+    if (this.#size && this.#place && display)
+      this.#port.setBounds(cornerBounds(this.#place.corner, this.#size, display.workArea), false)
+    else this.#placeAnew(around(), false)
+  }
+
+  #placeAnew(around: Around, animate: boolean): boolean {
+    const port = this.#port
+    const size = this.#size
+    const found = size && placeGlance({ ...around, size, displays: port.displays(), pointer: port.cursorPoint() })
+    if (found) {
+      this.#place = found
+      port.setBounds(found.bounds, animate)
+    } else if (port.isVisible()) port.hide()
+    return Boolean(found)
+  }
+
+  startDrag(pointer: Point): void {
+    if (this.#port.exists()) this.#drag = { pointer, bounds: this.#port.getBounds(), moved: false }
+  }
+
+  dragTo({ x, y }: Point): void {
+    if (!this.#drag) return
+    this.#drag.moved = true
+    const { pointer, bounds } = this.#drag
+    const to = { x: Math.round(bounds.x + x - pointer.x), y: Math.round(bounds.y + y - pointer.y) }
+    this.#port.setBounds({ ...bounds, ...to }, false)
+  }
+
+  /** Lets it glide to the nearest corner, and tells which; null when it was not moved. */
+  drop(): GlancePlace | null {
+    const drag = this.#drag
+    this.#drag = null
+    if (!drag?.moved) return null
+    const bounds = this.#port.getBounds()
+    const { id, workArea } = this.#port.displayMatching(bounds)
+    this.#place = { displayId: id, corner: nearestCorner(bounds, workArea) }
+    this.#port.setBounds(cornerBounds(this.#place.corner, this.#size ?? bounds, workArea), true)
+    return this.#place
+  }
+
+  cancelDrag(): void {
+    this.#drag = null
+  }
+}

@@ -1,0 +1,78 @@
+import type { Point, Rectangle, Size } from 'electron'
+import {
+  GLANCE_CORNERS,
+  GLANCE_DEFAULT_CORNER,
+  type GlanceCorner,
+  type GlancePlace,
+} from '../../shared/glance/glance-prefs'
+import { type AppWindowState, windowsOnScreen } from './glance-rules'
+
+/** Between the glance and the edges of the work area. */
+const MARGIN = 16
+
+export interface GlanceDisplay {
+  id: number
+  workArea: Rectangle
+}
+
+export interface GlancePlacement extends GlancePlace {
+  bounds: Rectangle
+}
+
+const centreOf = ({ x, y, width, height }: Rectangle): Point => ({ x: x + width / 2, y: y + height / 2 })
+
+/** Boxes that only touch do not. */
+const overlap = (a: Rectangle, b: Rectangle) =>
+  a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height
+
+export const coversAppWindow = (bounds: Rectangle, windows: readonly AppWindowState[]) =>
+  windowsOnScreen(windows).some((window) => overlap(bounds, window.bounds))
+
+export function nearestCorner(bounds: Rectangle, workArea: Rectangle): GlanceCorner {
+  const [centre, middle] = [centreOf(bounds), centreOf(workArea)]
+  return `${centre.y < middle.y ? 'top' : 'bottom'}-${centre.x < middle.x ? 'left' : 'right'}`
+}
+
+export function cornerBounds(corner: GlanceCorner, size: Size, workArea: Rectangle): Rectangle {
+  const width = Math.min(size.width, workArea.width - 2 * MARGIN)
+  const height = Math.min(size.height, workArea.height - 2 * MARGIN)
+  const x = workArea.x + (corner.endsWith('left') ? MARGIN : workArea.width - MARGIN - width)
+  const y = workArea.y + (corner.startsWith('top') ? MARGIN : workArea.height - MARGIN - height)
+  return { x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) }
+}
+
+const distance = ({ x, y }: Point, area: Rectangle) =>
+  Math.hypot(Math.max(area.x - x, 0, x - area.x - area.width), Math.max(area.y - y, 0, y - area.y - area.height))
+
+/** The display at which the person looks. */
+export function workingDisplay(
+  displays: readonly GlanceDisplay[],
+  windows: readonly AppWindowState[],
+  pointer: Point,
+): GlanceDisplay | undefined {
+  const focused = windows.find((window) => window.focused && window.onScreen)
+  const point = focused ? centreOf(focused.bounds) : pointer
+  return displays.toSorted((a, b) => distance(point, a.workArea) - distance(point, b.workArea))[0]
+}
+
+/** The first corner at which the glance hides nothing of Vesk; null when there is none. */
+export function placeGlance(facts: {
+  displays: readonly GlanceDisplay[]
+  pointer: Point
+  remembered: GlancePlace | null
+  windows: readonly AppWindowState[]
+  size: Size
+}): GlancePlacement | null {
+  const { displays, pointer, remembered, windows, size } = facts
+  const corners = new Set([remembered?.corner ?? GLANCE_DEFAULT_CORNER, ...GLANCE_CORNERS])
+  const preferred = [
+    workingDisplay(displays, windows, pointer),
+    displays.find(({ id }) => id === remembered?.displayId),
+  ]
+  for (const { id, workArea } of new Set([...preferred.filter((display) => display !== undefined), ...displays]))
+    for (const corner of corners) {
+      const bounds = cornerBounds(corner, size, workArea)
+      if (!coversAppWindow(bounds, windows)) return { displayId: id, corner, bounds }
+    }
+  return null
+}

@@ -1,0 +1,114 @@
+import { BaseWindow, type Point, type Rectangle, screen, type WebContents, WebContentsView } from 'electron'
+import type { EngineGlancePush } from '../../shared/glance/glance-push'
+import { push } from '../channels'
+import { mainLog } from '../log/main-log'
+import { baseAppConfig } from '../windows/app-config'
+import { indexPage } from '../windows/index-page'
+import { pagePreferences } from '../windows/page-preferences'
+import type { GlanceDisplay } from './glance-placement'
+
+/** All that the controller needs of the desktop. */
+export interface GlanceWindowPort {
+  /** The desktop has ways of its own to close a window. */
+  ensure(onClosedByPerson: () => void): void
+  destroy(): void
+  exists(): boolean
+  showInactive(): void
+  hide(): void
+  isVisible(): boolean
+  getBounds(): Rectangle
+  setBounds(bounds: Rectangle, animate: boolean): void
+  send(push: EngineGlancePush): void
+  displays(): GlanceDisplay[]
+  displayMatching(bounds: Rectangle): GlanceDisplay
+  cursorPoint(): Point
+}
+
+const TRANSPARENT = '#00000000'
+const isMac = process.platform === 'darwin'
+
+let open: { window: BaseWindow; page: WebContents } | null = null
+
+/** A `BaseWindow`, so that nothing which looks for Vesk's windows finds it. */
+function createWindow(): BaseWindow {
+  const window = new BaseWindow({
+    show: false,
+    width: 300,
+    height: 160,
+    frame: false,
+    resizable: false,
+    movable: true,
+    minimizable: false,
+    maximizable: false,
+    fullscreenable: false,
+    closable: true,
+    skipTaskbar: true,
+    focusable: isMac,
+    acceptFirstMouse: true,
+    hiddenInMissionControl: true,
+    transparent: true,
+    backgroundColor: TRANSPARENT,
+    hasShadow: true,
+    alwaysOnTop: true,
+    type: isMac ? 'panel' : 'toolbar',
+  })
+  window.setAlwaysOnTop(true, 'floating')
+  // Without the last option, macOS takes Vesk out of the dock.
+  window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true, skipTransformProcessType: true })
+  return window
+}
+
+function showPageIn(window: BaseWindow): WebContents {
+  const view = new WebContentsView({
+    webPreferences: { ...pagePreferences(baseAppConfig()), backgroundThrottling: false },
+  })
+  view.setBackgroundColor(TRANSPARENT)
+  window.contentView.addChildView(view)
+  const fill = () => view.setBounds({ ...window.getBounds(), x: 0, y: 0 })
+  fill()
+  window.on('resize', fill)
+
+  const page = view.webContents
+  page.setWindowOpenHandler(() => ({ action: 'deny' }))
+  page.on('will-navigate', (event) => event.preventDefault())
+  page.loadURL(`${indexPage}#/engine-glance`).catch((error) => {
+    if (!window.isDestroyed()) mainLog.error('[engine glance] The page could not be loaded:', error)
+  })
+  return page
+}
+
+function ensure(onClosedByPerson: () => void): void {
+  if (open) return
+  const window = createWindow()
+  const page = showPageIn(window)
+  open = { window, page }
+  // The page of a view outlives its window unless it is closed.
+  window.once('closed', () => {
+    if (!page.isDestroyed()) page.close()
+    if (open?.window !== window) return
+    open = null
+    onClosedByPerson()
+  })
+}
+
+/** The page of the floating glance, while there is one. */
+export const glancePage = (): WebContents | null => open?.page ?? null
+
+export const glanceWindow: GlanceWindowPort = {
+  ensure,
+  destroy() {
+    const window = open?.window
+    open = null
+    window?.destroy()
+  },
+  exists: () => open !== null,
+  showInactive: () => open?.window.showInactive(),
+  hide: () => open?.window.hide(),
+  isVisible: () => open?.window.isVisible() ?? false,
+  getBounds: () => open?.window.getBounds() ?? { x: 0, y: 0, width: 0, height: 0 },
+  setBounds: (bounds, animate) => open?.window.setBounds(bounds, animate),
+  send: (glance) => open && push(open.page, 'engine-glance', glance),
+  displays: () => screen.getAllDisplays(),
+  displayMatching: (bounds) => screen.getDisplayMatching(bounds),
+  cursorPoint: () => screen.getCursorScreenPoint(),
+}

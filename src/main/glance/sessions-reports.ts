@@ -1,0 +1,27 @@
+import type { WebContents } from 'electron'
+import type { GlanceServing, GlanceSessionsReport } from '../../shared/glance/glance-sessions'
+
+/** By page, in the order of their first reports. */
+const reports = new Map<number, GlanceSessionsReport>()
+
+/** With no window open the glance still names the node that serves. */
+let wayOfClosedPage: GlanceServing | null = null
+
+export const sessionsReports = {
+  byPage: (): ReadonlyMap<number, GlanceSessionsReport> => reports,
+  all: () => [...reports.values()],
+  swap: () => [...reports.values()].find((report) => report.swap)?.swap ?? null,
+  servings: () => [...reports.values(), { serving: wayOfClosedPage }].flatMap(({ serving }) => serving ?? []),
+
+  keep(page: WebContents, report: GlanceSessionsReport, onGone: () => void): void {
+    const { id } = page
+    if (!reports.has(id))
+      page.once('destroyed', () => {
+        const serving = reports.get(id)?.serving
+        if (serving && 'way' in serving) wayOfClosedPage = serving
+        reports.delete(id)
+        onGone()
+      })
+    reports.set(id, report)
+  },
+}

@@ -1,0 +1,69 @@
+import { errorText } from '../../shared/error-text'
+import { parseWindowList, type WindowListEntry, windowShareOf } from './window-list'
+
+interface CoverageNeeds {
+  ownPid: number
+  readList(): Promise<string>
+  onChange(): void
+  warn(text: string): void
+}
+
+/** Knows how much of each of Vesk's windows can be seen behind those of other applications. */
+export class WindowCoverageReader {
+  readonly #needs: CoverageNeeds
+  #list: WindowListEntry[] | null = null
+  #generation = 0
+  #isReading = false
+  #wantsAnother = false
+  #lastFailure: string | null = null
+
+  constructor(needs: CoverageNeeds) {
+    this.#needs = needs
+  }
+
+  measure(): void {
+    if (this.#isReading) this.#wantsAnother = true
+    else void this.#read()
+  }
+
+  forget(): void {
+    this.#generation += 1
+    this.#wantsAnother = false
+    this.#list = null
+  }
+
+  visibleShareOf(mediaSourceId: string): number | null {
+    const number = /^window:(\d+):/.exec(mediaSourceId)?.[1]
+    return this.#list && number ? windowShareOf(this.#list, this.#needs.ownPid, Number(number)) : null
+  }
+
+  async #read(): Promise<void> {
+    this.#isReading = true
+    const generation = this.#generation
+    let list: WindowListEntry[] | null = null
+    try {
+      list = parseWindowList(await this.#needs.readList())
+      this.#lastFailure = null
+    } catch (error) {
+      const failure = errorText(error)
+      if (failure !== this.#lastFailure) this.#needs.warn(`[engine glance] window list read failed: ${failure}`)
+      this.#lastFailure = failure
+    }
+    const before = this.#shareKey()
+    if (generation === this.#generation) this.#list = list
+    this.#isReading = false
+    if (this.#wantsAnother) {
+      this.#wantsAnother = false
+      this.measure()
+    }
+    if (this.#shareKey() !== before) this.#needs.onChange()
+  }
+
+  #shareKey(): string {
+    const list = this.#list
+    if (!list) return 'unread'
+    const { ownPid } = this.#needs
+    const own = list.filter(({ pid }) => pid === ownPid)
+    return JSON.stringify(own.map(({ number }) => [number, windowShareOf(list, ownPid, number)]))
+  }
+}

@@ -1,0 +1,26 @@
+import { app } from 'electron'
+import type { CommandOutcome } from '../../shared/channels'
+import { errorText } from '../../shared/error-text'
+import { readCloudCommand } from '../../shared/nodes/cloud-families'
+import { resolveEngineBinary } from '../backend/engine-binary'
+import { runEngineCommand } from '../backend/engine-command'
+
+const TIME_LIMIT_MS = 60_000
+
+/** Each change reads the pool and writes it whole, so they take turns, whichever window asks. */
+let lastChange: Promise<unknown> = Promise.resolve()
+
+/** Lists the models of a cloud family, adds one to the swarm pool or removes it. Nothing else is run. */
+export async function runSwarmCloudCommand(family: string, words: string[]): Promise<CommandOutcome> {
+  try {
+    const { kind } = readCloudCommand(family, words)
+    const binary = resolveEngineBinary(app.isPackaged, process.resourcesPath)
+    const run = () => runEngineCommand(binary, ['swarm', 'cloud', family, ...words], TIME_LIMIT_MS)
+    if (kind === 'models') return await run()
+    const change = lastChange.then(run, run)
+    lastChange = change
+    return await change
+  } catch (error) {
+    return { ok: false, stdout: '', stderr: '', error: errorText(error) }
+  }
+}

@@ -1,0 +1,149 @@
+import AudioLines from 'lucide-react/icons/audio-lines'
+import Film from 'lucide-react/icons/film'
+import ImageIcon from 'lucide-react/icons/image'
+import { useCallback, useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../../../shared/error-text.ts'
+import { formatBytes } from '../../../../../shared/figures/sizes.ts'
+import type { AssetOperation, AssetSelection, AssetStatus } from '../../../../../shared/protocol/controller.ts'
+import { Button } from '../../../../foundation/kit/button.tsx'
+import { ErrorLine } from '../../../../foundation/kit/error-line.tsx'
+import {
+  fontWeight,
+  radii,
+  surfaces,
+  tabularNums,
+  toneText,
+  typeScale,
+} from '../../../../foundation/look/class-maps.ts'
+import { cn } from '../../../../foundation/look/cn.ts'
+import { runControllerAssetOperation } from '../../../../serving/link/controller-client.ts'
+import { controllerErrorText } from '../../../../serving/link/controller-errors.ts'
+import { isPreviewableMime } from '../../../../serving/link/previewable-mime.ts'
+import { createAnswerOrder } from '../../../../stores/answer-order.ts'
+import { buildAssetPreviewDocument, watchAssetPreview } from './asset-preview.ts'
+
+const PROGRESS_EVERY_MS = 1000
+
+function useAsset(selection: AssetSelection) {
+  const [order] = useState(createAnswerOrder)
+  const [read, setRead] = useState<{ status: AssetStatus; error?: string }>({
+    status: {
+      state: 'remote_only',
+      handle: '',
+      received: 0,
+      total: selection.attachment.size_bytes ?? null,
+      error: null,
+    },
+  })
+  // The same attachment comes in a new record with every revision of its message.
+  const named = JSON.stringify(selection)
+  const run = useCallback(
+    async (operation: AssetOperation) => {
+      const isNews = order.ask()
+      try {
+        const status = await runControllerAssetOperation(operation, JSON.parse(named))
+        if (isNews())
+          setRead((before) => ({ status: { ...before.status, error: null, ...(status as Partial<AssetStatus>) } }))
+      } catch (error) {
+        if (isNews()) setRead(({ status }) => ({ status, error: controllerErrorText(error) }))
+      }
+    },
+    [named, order],
+  )
+  useEffect(() => void run('status'), [run])
+  useEffect(() => {
+    if (read.status.state !== 'downloading') return
+    const timer = setTimeout(run, PROGRESS_EVERY_MS, 'status')
+    return () => clearTimeout(timer)
+  }, [read, run])
+  return { ...read, run }
+}
+
+/** An attachment on the owner's Mac: it is downloaded on request, and shown in a frame that can run nothing. */
+export function ControllerAssetCard({ selection }: { selection: AssetSelection }) {
+  const { formatNumber } = useIntl()
+  const { kind, name, mime_type: type, size_bytes: size } = selection.attachment
+  const { status, error, run } = useAsset(selection)
+  const [preview, setPreview] = useState<{ notice?: string }>()
+  const [saveError, setSaveError] = useState<string>()
+  const [isBusy, setBusy] = useState(false)
+  const { state, handle, received, total } = status
+  // An error closes it once. While its sentence stands, what is downloaded can still be opened.
+  useEffect(() => {
+    if (state !== 'ready' || error) setPreview(undefined)
+  }, [state, error])
+
+  const operation = (which: AssetOperation, label: string) => {
+    const press = async () => {
+      setSaveError(undefined)
+      setPreview(undefined)
+      setBusy(true)
+      await run(which)
+      setBusy(false)
+    }
+    return (
+      <Button size="sm" disabled={isBusy} onClick={press}>
+        {label}
+      </Button>
+    )
+  }
+  const save = async () =>
+    setSaveError(await window.desktopBridge.saveControllerAsset(handle).then(() => undefined, errorText))
+
+  const Icon = kind === 'image' ? ImageIcon : kind === 'audio' ? AudioLines : Film
+  const sizeText = typeof size === 'number' && (size < 1024 ? `${size} B` : formatBytes(size))
+  const page = preview && state === 'ready' && buildAssetPreviewDocument(kind, handle)
+  const alert = saveError ?? error ?? status.error ?? preview?.notice
+
+  return (
+    <div data-testid={`linked-asset-${kind}`} className={cn('mx-3 flex flex-col gap-2 p-3', surfaces.card)}>
+      <div className="flex flex-wrap items-center gap-x-3 gap-y-2">
+        <Icon aria-hidden className="size-5 shrink-0 text-qv-ink-3" />
+        <div className="min-w-0 grow basis-40 wrap-anywhere">
+          <p className={cn(typeScale.body, fontWeight.medium)}>{name || kind}</p>
+          <p className={typeScale.meta}>{[type, sizeText].filter(Boolean).join(' · ')}</p>
+        </div>
+        <div className={cn('flex flex-wrap items-center gap-2', typeScale.meta, tabularNums)}>
+          {state === 'remote_only' && operation('download', 'Download')}
+          {state === 'failed' && operation('download', 'Retry')}
+          {state === 'downloading' && (
+            <>
+              Downloading {total ? `${Math.floor((received / total) * 100)}%` : `${formatNumber(received)} bytes`}
+              {operation('cancel', 'Cancel')}
+            </>
+          )}
+          {state === 'ready' && (
+            <>
+              <span className={toneText.ok}>Ready</span>
+              {isPreviewableMime(type) ? (
+                <Button size="sm" onClick={() => setPreview(preview ? undefined : {})}>
+                  {preview ? 'Close' : kind === 'image' ? 'Open' : 'Play'}
+                </Button>
+              ) : (
+                <span>Preview unavailable. Save to open it in another app.</span>
+              )}
+              <Button size="sm" onClick={save}>
+                Save
+              </Button>
+              {operation('remove', 'Remove download')}
+            </>
+          )}
+        </div>
+      </div>
+      {alert && <ErrorLine>{alert}</ErrorLine>}
+      {page && (
+        <iframe
+          title="Downloaded media"
+          sandbox="allow-same-origin"
+          referrerPolicy="no-referrer"
+          srcDoc={page}
+          className={cn('w-full scheme-light', kind === 'audio' ? 'h-16' : 'h-96', radii.control)}
+          onLoad={({ currentTarget }) =>
+            watchAssetPreview(currentTarget, (notice) => setPreview((open) => open && { notice }))
+          }
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { encodeFormAnswer, readFormFields } from './form-fields.ts'
+
+const formOf = (field: object, more: object = {}) => ({
+  type: 'object',
+  properties: { n: { title: 'N', ...field } },
+  ...more,
+})
+const answerTo = (field: object, text?: string, more?: object) =>
+  encodeFormAnswer(readFormFields(formOf(field, more)), new Map(text === undefined ? [] : [['n', text]]))
+
+test.each([
+  formOf({ type: 'string', pattern: '.' }),
+  formOf({ type: 'object' }),
+  formOf({ type: 'string', minimum: 1 }),
+  formOf({ type: 'string', enum: ['a', 'a'] }),
+  formOf({ type: 'string' }, { required: ['toString'] }),
+])('the form %j is refused whole', (schema) => expect(() => readFormFields(schema)).toThrow('needs a newer controller'))
+
+test.each([
+  [{ type: 'number' }, undefined, '{}'],
+  [{ type: 'string', maxLength: 3 }, '😀😀😀', '{"n":"😀😀😀"}'],
+  [{ type: 'integer', enum: [7, 9] }, '1', '{"n":9}'],
+  [{ type: 'boolean' }, 'false', '{"n":false}'],
+])('%j with %j', (field, text, answer) => expect(answerTo(field, text)).toBe(answer))
+
+test.each([
+  [{ type: 'number' }, '', 'N: enter a valid number.'],
+  [{ type: 'integer' }, '1.5', 'N: enter a valid integer.'],
+  [{ type: 'integer', enum: [7] }, '1', 'N: choose a supplied value.'],
+  [{ type: 'number', exclusiveMinimum: 0 }, '0', 'N: must exceed 0.'],
+  [{ type: 'number', maximum: 2, default: 3 }, '1', 'N: maximum is 2.'],
+  [{ type: 'string' }, undefined, 'N: this field is required.'],
+])('%j refuses %j', (field, text, sentence) =>
+  expect(() => answerTo(field, text, { required: ['n'] })).toThrow(sentence),
+)

@@ -1,0 +1,98 @@
+import { isRecord } from '../../../../../shared/is-record.ts'
+import { parsedJson } from '../../../../../shared/parsed-json.ts'
+import { demand } from '../work/transcript.ts'
+
+const NEEDS_NEWER = 'This form needs a newer controller. Open it on the owner Mac.'
+
+const TYPES = ['string', 'number', 'integer', 'boolean'] as const
+const LENGTHS = ['minLength', 'maxLength'] as const
+const BOUNDS = ['minimum', 'maximum', 'exclusiveMinimum', 'exclusiveMaximum'] as const
+const FORM_KEYS = ['$schema', '$id', 'title', 'description', 'type', 'properties', 'required', 'additionalProperties']
+const FIELD_KEYS = ['type', 'title', 'description', 'enum', 'default', ...LENGTHS, ...BOUNDS]
+
+export interface FormField extends Partial<Record<(typeof LENGTHS)[number] | (typeof BOUNDS)[number], number>> {
+  name: string
+  title: string
+  required: boolean
+  type: (typeof TYPES)[number]
+  description?: string
+  enum?: unknown[]
+  default?: unknown
+}
+
+export const isObject = (value: unknown): value is Record<string, unknown> => isRecord(value) && !Array.isArray(value)
+const hasOnly = (record: object, keys: readonly string[]) => Object.keys(record).every((key) => keys.includes(key))
+const isDistinctList = (value: unknown): value is unknown[] =>
+  Array.isArray(value) && new Set(value).size === value.length
+
+const typeChecks = {
+  string: (value: unknown) => typeof value === 'string',
+  boolean: (value: unknown) => typeof value === 'boolean',
+  number: Number.isFinite,
+  integer: Number.isSafeInteger,
+}
+
+/** Fails with the sentence of the first rule that the value breaks. */
+export function checkFieldValue(field: FormField, value: unknown): void {
+  const { title, type, minLength, maxLength, minimum, maximum, exclusiveMinimum, exclusiveMaximum } = field
+  demand(typeChecks[type](value), `${title}: enter a valid ${type}.`)
+  demand(field.enum?.includes(value) ?? true, `${title}: choose a supplied value.`)
+  if (typeof value === 'string') {
+    const { length } = [...value]
+    demand(length >= (minLength ?? 0), `${title}: minimum length is ${minLength}.`)
+    demand(length <= (maxLength ?? length), `${title}: maximum length is ${maxLength}.`)
+  }
+  if (typeof value !== 'number') return
+  demand(value >= (minimum ?? value), `${title}: minimum is ${minimum}.`)
+  demand(value <= (maximum ?? value), `${title}: maximum is ${maximum}.`)
+  demand(exclusiveMinimum === undefined || value > exclusiveMinimum, `${title}: must exceed ${exclusiveMinimum}.`)
+  demand(exclusiveMaximum === undefined || value < exclusiveMaximum, `${title}: must be below ${exclusiveMaximum}.`)
+}
+
+function readField(name: string, schema: unknown, required: boolean): FormField {
+  demand(isObject(schema) && hasOnly(schema, FIELD_KEYS) && TYPES.some((type) => type === schema.type), NEEDS_NEWER)
+  const whereGiven = (keys: readonly string[], holds: (value: unknown) => boolean) =>
+    demand(
+      keys.every((key) => schema[key] === undefined || holds(schema[key])),
+      NEEDS_NEWER,
+    )
+  whereGiven(['title', 'description'], typeChecks.string)
+  whereGiven(LENGTHS, (length) => schema.type === 'string' && Number.isSafeInteger(length) && Number(length) >= 0)
+  whereGiven(BOUNDS, (bound) => (schema.type === 'number' || schema.type === 'integer') && Number.isFinite(bound))
+  whereGiven(['enum'], (values) => isDistinctList(values) && values.length > 0)
+  const field = { ...schema, name, title: schema.title || name, required } as FormField
+  for (const value of field.enum ?? []) checkFieldValue(field, value)
+  if (field.default !== undefined) checkFieldValue(field, field.default)
+  return field
+}
+
+/** A form that asks for anything else than these few rules is refused whole: an answer to half of it would be a guess. */
+export function readFormFields(schema: unknown): FormField[] {
+  demand(isObject(schema) && schema.type === 'object' && hasOnly(schema, FORM_KEYS), NEEDS_NEWER)
+  const { properties, required = [], additionalProperties = false } = schema
+  demand(
+    isObject(properties) &&
+      typeof additionalProperties === 'boolean' &&
+      isDistinctList(required) &&
+      required.every((name) => typeof name === 'string' && Object.hasOwn(properties, name)),
+    NEEDS_NEWER,
+  )
+  return Object.entries(properties).map(([name, field]) => readField(name, field, required.includes(name)))
+}
+
+/** `entered` has the text of each field that was touched; of a choice, its place in the list. */
+export function encodeFormAnswer(fields: readonly FormField[], entered: ReadonlyMap<string, string>): string {
+  const pairs = fields.flatMap((field) => {
+    const text = entered.get(field.name)
+    demand(text !== undefined || !field.required, `${field.title}: this field is required.`)
+    if (text === undefined) return []
+    demand(
+      !field.enum || (/^\d+$/.test(text) && Number(text) < field.enum.length),
+      `${field.title}: choose a supplied value.`,
+    )
+    const value = field.enum ? field.enum[Number(text)] : field.type === 'string' ? text : parsedJson(text)
+    checkFieldValue(field, value)
+    return `${JSON.stringify(field.name)}:${JSON.stringify(value)}`
+  })
+  return `{${pairs.join(',')}}`
+}

@@ -1,0 +1,108 @@
+import type {
+  ControllerCatalog,
+  ControllerHost,
+  ControllerHostGroup,
+  ControllerStatus,
+  WorkEntry,
+} from '../../../../shared/protocol/controller.ts'
+import {
+  readControllerCatalog,
+  readControllerStatus,
+  syncControllerCatalog,
+} from '../../../serving/link/controller-client.ts'
+import { controllerErrorText } from '../../../serving/link/controller-errors.ts'
+import { readLinkStatus } from '../../../serving/link/link-client.ts'
+import { answerInTime } from '../../../stores/answer-in-time.ts'
+import { createStore } from '../../../stores/create-store.ts'
+import { keptIfSame } from '../../../stores/kept-if-same.ts'
+
+const POLL_MS = 2000
+
+export interface CatalogView {
+  /** None while there is nothing to say but that it connects. */
+  status?: ControllerStatus['state']
+  catalog?: ControllerCatalog
+  error?: string
+  isSyncing?: boolean
+  selected?: { entry: WorkEntry; host: ControllerHost }
+}
+
+const readSignIn = async () => (await answerInTime(readLinkStatus())).auth.state
+
+const filledIn = (catalog: ControllerCatalog | undefined): ControllerCatalog => ({
+  updated_at: catalog?.updated_at ?? null,
+  hosts: (catalog?.hosts ?? [])
+    .filter((group) => group?.host)
+    .map((group) => ({ ...group, entries: (group.entries ?? []).filter((entry) => entry?.work) })),
+})
+
+/** What the linked Macs share, read again and again while somebody follows it. */
+export function createLinkedCatalog() {
+  const view = createStore<CatalogView>({})
+  let deviceId: string | undefined
+  let readyDeviceId: string | undefined
+  let isRefreshing = false
+  const show = (changed: CatalogView) => {
+    const isNews = Object.entries(changed).some(([key, value]) => view.get()[key as keyof CatalogView] !== value)
+    if (isNews) view.set({ ...view.get(), ...changed })
+  }
+  const NOTHING_HELD = { catalog: undefined, selected: undefined }
+
+  async function read(isSync: boolean) {
+    const { state, error, device } = (await readControllerStatus()) ?? {}
+    if (device?.device_id !== deviceId) show(NOTHING_HELD)
+    deviceId = device?.device_id
+    if (state === 'signed_out') {
+      const isOut = ['loggedOut', 'codeSent'].includes(await readSignIn())
+      if (isOut) readyDeviceId = undefined
+      return show({ ...NOTHING_HELD, status: isOut ? state : undefined, error: (!isOut && error) || undefined })
+    }
+    const mayBeComingUp =
+      state === 'unavailable' && !error && device && !device.revoked_at && deviceId !== readyDeviceId
+    if (mayBeComingUp && ['connecting', 'connected'].includes(await readSignIn()))
+      return show({ status: undefined, error: undefined })
+    show({ status: state })
+    if (state !== 'ready') throw new Error(error || 'The desktop controller is unavailable.')
+    readyDeviceId = deviceId
+    const catalog = filledIn(await (isSync ? syncControllerCatalog() : readControllerCatalog()))
+    show({ catalog: keptIfSame(view.get().catalog, catalog), error: undefined })
+  }
+
+  async function refresh(isSync = false) {
+    if (isRefreshing) return
+    isRefreshing = true
+    show({ isSyncing: isSync })
+    await read(isSync).catch((error) => show({ error: controllerErrorText(error) }))
+    isRefreshing = false
+    show({ isSyncing: false })
+  }
+
+  return {
+    view,
+    sync: () => void refresh(true),
+    select: (selected: CatalogView['selected']) => show({ selected }),
+    /** Answers what ends it. */
+    follow: () => {
+      let timer: ReturnType<typeof setTimeout> | undefined
+      let isLeft = false
+      const poll = async () => {
+        await refresh()
+        if (!isLeft) timer = setTimeout(poll, POLL_MS)
+      }
+      void poll()
+      return () => {
+        isLeft = true
+        clearTimeout(timer)
+      }
+    },
+  }
+}
+
+/** The entries of one Mac that match, the newest first. */
+export const listedEntries = ({ host, entries }: ControllerHostGroup, search: string, withArchived: boolean) =>
+  entries
+    .filter(({ archived }) => withArchived || !archived)
+    .filter(({ title, working_dir }) =>
+      `${title} ${working_dir ?? ''} ${host.name}`.toLocaleLowerCase().includes(search.toLocaleLowerCase()),
+    )
+    .sort((a, b) => String(b.updated_at).localeCompare(String(a.updated_at)))

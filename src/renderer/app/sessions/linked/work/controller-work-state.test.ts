@@ -1,0 +1,89 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import type { WorkEntry } from '../../../../../shared/protocol/controller.ts'
+import { engine, pass, setStage } from '../../../../serving/macs/scripted-engine.fixture.ts'
+import { ControllerWorkState } from './controller-work-state.ts'
+
+vi.mock(
+  '../../../../engine/connection/engine-connection.ts',
+  () => import('../../../../serving/macs/scripted-engine.fixture.ts'),
+)
+beforeEach(() => void setStage())
+afterEach(() => vi.useRealTimers())
+
+const of = { work: { owner_node_id: 'mac', kind: 'chat', work_id: 'w' }, store_generation: 'g' }
+const entry = { ...of, revision: 5, current_run_id: null, capabilities: ['stop'] } as unknown as WorkEntry
+const STOP = { action: 'stop', payload: {} } as const
+const refusing = (status: number, code: string) => () =>
+  Promise.reject({ data: { error: { status, code, message: code } } })
+
+async function open(opened: object = {}) {
+  const history_watermark = { owner_node_id: 'mac', store_generation: 'g', revision: 10 }
+  const items = [{ message_id: 'm', revision: 1, message: { role: 'user', created: 1, content: [] } }]
+  engine.answers.openWork = () => ({ entry, history_watermark, work_cursor: 'c', ...opened })
+  engine.answers.historyLatest = () => ({ ...of, revision: 10, items, next_page_token: 'older' })
+  engine.answers.workChanges = () => ({ resume_cursor: 'c' })
+  const work = new ControllerWorkState(entry)
+  onTestFinished(() => work.stop())
+  await work.reload()
+  return { work, now: work.view.get }
+}
+
+test('a replay that hangs is said and goes on, and one that was left asks nothing more', async () => {
+  const { work, now } = await open()
+  const reads = engine.hold('workChanges')
+  await pass(32_000)
+  expect(now()).toMatchObject({ error: 'No answer came in 30 seconds.', state: { items: [{ message_id: 'm' }] } })
+  reads[1]!.resolve({ resume_cursor: 'd' })
+  await pass(1000)
+  expect(now()).toMatchObject({ error: null, state: { cursor: 'd' } })
+  work.stop()
+  reads[2]!.resolve({ resume_cursor: 'e' })
+  await pass(60_000)
+  expect([reads.length, now().state?.cursor]).toEqual([3, 'd'])
+})
+
+test('an expired history begins anew once, and then waits for the person', async () => {
+  const { now } = await open()
+  engine.answers.workChanges = refusing(410, 'snapshot_required')
+  await pass(10_000)
+  expect(now()).toMatchObject({ historyReset: 1, error: 'snapshot_required' })
+  expect([engine.callsOf('historyLatest').length, engine.callsOf('workChanges').length]).toEqual([2, 2])
+})
+
+test('why no older page came can still be read after the next good replay', async () => {
+  const { work, now } = await open()
+  engine.answers.history = () => ({ ...of, revision: 10, next_page_token: 'older' })
+  await work.loadOlder()
+  await pass(1000)
+  expect(now()).toMatchObject({ error: null, commandNotice: 'History pagination did not advance.' })
+})
+
+test('a command without an answer stays listed alone, and is sent again as the same command', async () => {
+  const { work, now } = await open()
+  engine.hold('command')
+  const sending = work.send(STOP).catch(String)
+  await expect(work.send(STOP)).rejects.toThrow('already being submitted')
+  await pass(30_000)
+  expect(await sending).toContain('No answer came')
+  const { command } = engine.callsOf('command')[0] as { command: Parameters<typeof work.retry>[0] }
+  expect([command.expected_revision, now().sending]).toEqual([5, false])
+  engine.answers.command = () => ({ command_id: command.command_id, work: of.work, state: 'delivered' })
+  await work.retry(command)
+  expect(now()).toMatchObject({ commandNotice: null, commands: [{ command, receipt: { state: 'delivered' } }] })
+})
+
+test('a command for a work that has changed is handed back, and the work is opened again', async () => {
+  const { work, now } = await open()
+  engine.answers.command = refusing(409, 'stale_revision')
+  await expect(work.send(STOP)).rejects.toThrow('Not sent')
+  await pass()
+  expect(now()).toMatchObject({ commands: [], unacceptedCommands: [STOP], error: null, loading: false })
+  expect(engine.callsOf('openWork')).toHaveLength(2)
+})
+
+test('what is no request and no command is not listed', async () => {
+  engine.answers.pendingCommands = () => ({ commands: [null, { receipt: null }] })
+  const { now } = await open({ pending_inputs: [null] })
+  expect(now()).toMatchObject({ error: null, commands: [], state: { pendingInputs: [] } })
+})

@@ -1,0 +1,62 @@
+import { isRecord } from '../../../../../shared/is-record.ts'
+import type { TranscriptItem } from '../../../../../shared/protocol/controller.ts'
+
+type Message = TranscriptItem['message']
+
+/** The owner is another program on another Mac: nothing that it sends is taken on trust. */
+export function demand(holds: unknown, fault: string): asserts holds {
+  if (!holds) throw new Error(fault)
+}
+
+/** The records in what should be a list of them. */
+export const recordsOf = <T>(sent: readonly T[] | null | undefined): T[] =>
+  (Array.isArray(sent) ? sent.filter(isRecord) : []) as T[]
+
+export function readTranscriptMessage(item: { message_id: string; message: unknown }): Message & { id: string } {
+  const message = item?.message
+  demand(
+    isRecord(message) &&
+      (message.role === 'user' || message.role === 'assistant') &&
+      Array.isArray(message.content) &&
+      typeof message.created === 'number',
+    'The owner returned an unreadable transcript message.',
+  )
+  return { ...(message as Message), id: item.message_id }
+}
+
+/** Each message once, in its newest revision, the oldest first. */
+export function mergeTranscriptItems(base: readonly TranscriptItem[], incoming: readonly TranscriptItem[]) {
+  const byId = new Map(base.map((item) => [item.message_id, item]))
+  for (const item of incoming) {
+    readTranscriptMessage(item)
+    const kept = byId.get(item.message_id)
+    if (!kept || item.revision >= kept.revision) byId.set(item.message_id, item)
+  }
+  return [...byId.values()].sort((a, b) => a.message.created - b.message.created)
+}
+
+export function orderLogChunks(base: readonly TranscriptItem[], incoming: readonly TranscriptItem[]) {
+  const placed = mergeTranscriptItems(base, incoming).map((item) => {
+    const start = /^log_(\d+)_\d+$/.exec(item.message_id)?.[1]
+    demand(start, 'The owner returned a log chunk without its byte range.')
+    return { item, start: Number(start) }
+  })
+  return placed.sort((a, b) => a.start - b.start).map(({ item }) => item)
+}
+
+export const textOf = (part: unknown) =>
+  isRecord(part) && part.type === 'text' && typeof part.text === 'string' ? part.text : undefined
+
+export const textBytesOf = (content: readonly unknown[]) =>
+  new TextEncoder().encode(content.map(textOf).join('')).length
+
+/** Text that follows text becomes one piece with it. */
+export function appendContent(content: readonly unknown[], more: readonly unknown[]): unknown[] {
+  const joined = [...content]
+  for (const part of more) {
+    const [before, text] = [textOf(joined.at(-1)), textOf(part)]
+    if (before === undefined || text === undefined) joined.push(part)
+    else joined[joined.length - 1] = { type: 'text', text: before + text }
+  }
+  return joined
+}

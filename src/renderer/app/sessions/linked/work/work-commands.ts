@@ -1,0 +1,50 @@
+import type { CommandReceipt, ControllerCommand, WorkRef } from '../../../../../shared/protocol/controller.ts'
+import { readControllerReceipt, readPendingControllerCommands } from '../../../../serving/link/controller-client.ts'
+import { controllerErrorText } from '../../../../serving/link/controller-errors.ts'
+import { workKey } from '../../../../serving/link/work-key.ts'
+import { demand, recordsOf, textOf } from './transcript.ts'
+
+export interface ListedCommand {
+  command: ControllerCommand
+  /** Null while nobody knows whether the owner has it. */
+  receipt: CommandReceipt | null
+  error?: string
+}
+
+const FINAL_STATES = ['delivered', 'rejected', 'outcome_unknown']
+
+export function receiptFor({ command_id, work }: ControllerCommand, receipt: CommandReceipt): CommandReceipt {
+  demand(
+    receipt?.command_id === command_id && receipt.work && workKey(receipt.work) === workKey(work),
+    'The owner returned a receipt for another command.',
+  )
+  return receipt
+}
+
+export const readReceiptOf = async (command: ControllerCommand) =>
+  receiptFor(command, await readControllerReceipt(command.work.owner_node_id, command.command_id))
+
+/** The commands that this Mac still keeps for a work, each with its newest receipt or why that is not known. */
+export async function readListedCommands(work: WorkRef): Promise<ListedCommand[]> {
+  const { commands } = (await readPendingControllerCommands(work)) ?? {}
+  return Promise.all(
+    recordsOf(commands)
+      .filter(({ command }) => command?.work)
+      .map(async ({ command, receipt = null }) => {
+        if (receipt && FINAL_STATES.includes(receipt.state)) return { command, receipt }
+        return readReceiptOf(command).then(
+          (newer) => ({ command, receipt: newer }),
+          (error) => ({ command, receipt, error: controllerErrorText(error) }),
+        )
+      }),
+  )
+}
+
+/** While the outcome of a command is not known, another could repeat it. */
+export const isOutstanding = ({ receipt }: ListedCommand) => !receipt || receipt.state === 'outcome_unknown'
+
+export function commandText(command: ControllerCommand): string | undefined {
+  if (command.action === 'note') return command.payload.text
+  if (command.action !== 'send' && command.action !== 'steer') return
+  return command.payload.content.length === 1 ? textOf(command.payload.content[0]) : undefined
+}

@@ -1,0 +1,127 @@
+import { useEffect, useRef } from 'react'
+import { useIntl } from 'react-intl'
+import type { CommandOrder, ControllerCommand, WorkEntry } from '../../../../../shared/protocol/controller.ts'
+import { Button } from '../../../../foundation/kit/button.tsx'
+import { FormField } from '../../../../foundation/kit/form-field.tsx'
+import { cn } from '../../../../foundation/look/cn.ts'
+import { textareaClass } from '../../../../foundation/look/field-classes.ts'
+import { createStore } from '../../../../stores/create-store.ts'
+import { useStore } from '../../../../stores/use-store.ts'
+import { controllerMessages as messages } from '../messages.ts'
+import { commandText } from './work-commands.ts'
+import { workIdentity } from './work-snapshot.ts'
+
+/** What was typed for each work. It outlasts a look at the list, or at another page. */
+const drafts = createStore<Record<string, string>>({})
+const setDraft = (work: string, text: string) => drafts.set({ ...drafts.get(), [work]: text })
+
+const runControls = [
+  ['stop', messages.workStop],
+  ['pause', messages.workPause],
+  ['resume', messages.workResume],
+  ['tick', messages.workTick],
+] as const
+
+/** Writes to a work and controls its run, as far as its owner allows. */
+export function WorkComposer({
+  entry,
+  hostName,
+  disabled,
+  isReceiptOutstanding,
+  unaccepted,
+  onSend,
+}: {
+  entry: WorkEntry
+  hostName: string
+  disabled: boolean
+  isReceiptOutstanding: boolean
+  unaccepted: ControllerCommand[]
+  /** Its failure is shown by the work. */
+  onSend: (order: CommandOrder) => Promise<void>
+}) {
+  const { formatMessage: say } = useIntl()
+  const work = workIdentity(entry)
+  const text = useStore(drafts, (all) => all[work] ?? '')
+  const seen = useRef(new Set<string>())
+  useEffect(() => {
+    for (const command of unaccepted.filter(({ command_id }) => !seen.current.has(command_id))) {
+      seen.current.add(command.command_id)
+      if (!drafts.get()[work]) setDraft(work, commandText(command) ?? '')
+    }
+  }, [unaccepted, work])
+
+  // Every command and every failed read disables the box for a moment, which takes the focus from whoever is writing.
+  const box = useRef<HTMLTextAreaElement>(null)
+  const hadFocus = useRef(false)
+  useEffect(() => {
+    if (!disabled && hadFocus.current && document.activeElement?.matches('body, :disabled')) box.current?.focus()
+  }, [disabled])
+
+  const allows = (action: string) => entry.capabilities?.includes(action)
+  const isRunning = Boolean(entry.current_run_id)
+  const write = (action: 'send' | 'steer' | 'note', label: string) => {
+    const order: CommandOrder =
+      action === 'note' ? { action, payload: { text } } : { action, payload: { content: [{ type: 'text', text }] } }
+    const send = () =>
+      onSend(order).then(
+        () => drafts.get()[work] === text && setDraft(work, ''),
+        () => {},
+      )
+    return (
+      allows(action) && (
+        <Button
+          variant={action === 'send' ? 'primary' : 'secondary'}
+          disabled={disabled || isReceiptOutstanding || !text.trim()}
+          onClick={send}
+        >
+          {label}
+        </Button>
+      )
+    )
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only notes where the focus is
+    <div
+      className="contents"
+      onFocus={() => {
+        hadFocus.current = true
+      }}
+      onBlur={({ relatedTarget }) => {
+        if (relatedTarget) hadFocus.current = false
+      }}
+    >
+      {['send', 'steer', 'note'].some(allows) && (
+        <FormField label={say(messages.workMessage, { name: hostName })}>
+          {(control) => (
+            <textarea
+              {...control}
+              ref={box}
+              className={cn(textareaClass, 'max-h-[30dvh]')}
+              value={text}
+              disabled={disabled}
+              onChange={(event) => setDraft(work, event.target.value)}
+            />
+          )}
+        </FormField>
+      )}
+      <div className="flex flex-wrap gap-2 empty:hidden">
+        {write('send', say(isRunning ? messages.workQueue : messages.workSend))}
+        {isRunning && write('steer', say(messages.workSteer))}
+        {write('note', say(messages.workNote))}
+        {runControls
+          .filter(([action]) => allows(action))
+          .map(([action, label], at) => (
+            <Button
+              key={action}
+              className={cn(at === 0 && 'ml-auto')}
+              disabled={disabled || (action === 'stop' && !isRunning)}
+              onClick={() => onSend({ action, payload: {} }).catch(() => {})}
+            >
+              {say(label)}
+            </Button>
+          ))}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,115 @@
+import type {
+  HistoryPage,
+  OpenedWork,
+  PendingInput,
+  TranscriptItem,
+  WorkEntry,
+  WorkRef,
+} from '../../../../../shared/protocol/controller.ts'
+import { workKey } from '../../../../serving/link/work-key.ts'
+import { demand, mergeTranscriptItems, orderLogChunks, recordsOf } from './transcript.ts'
+
+/** What the page knows of a work on another Mac. */
+export interface WorkSnapshot {
+  entry: WorkEntry
+  items: TranscriptItem[]
+  /** The messages that the run is still writing. */
+  partialIds: ReadonlySet<string>
+  pendingInputs: PendingInput[]
+  cursor: string
+  /** Of the last frame that was applied. */
+  sequence: number
+  /** Null before the first page of history. */
+  historyRevision: number | null
+  snapshotRevision: number
+  /** What frames have made of messages that older pages still hold as they were. Null: it was deleted. */
+  historyChanges: ReadonlyMap<string, TranscriptItem | null>
+  nextHistoryPageToken: string | null
+  /** The work has to be opened again. */
+  refreshSnapshot: boolean
+  deleted: boolean
+}
+
+type Identified = { work?: WorkRef; store_generation?: string }
+
+export const isChat = ({ work }: WorkEntry) => work.kind === 'chat'
+
+/** A work keeps its identity only within one generation of its owner's store. */
+export const workIdentity = ({ work, store_generation }: Identified) => `${work && workKey(work)}:${store_generation}`
+
+export const isSameWork = (a: Identified | undefined, b: Identified) => !!a && workIdentity(a) === workIdentity(b)
+
+export const without = (ids: ReadonlySet<string>, gone: readonly string[]) => {
+  const left = new Set(ids)
+  for (const id of gone) left.delete(id)
+  return left
+}
+
+const settledItemsOf = ({ items, partialIds }: WorkSnapshot) => items.filter((item) => !partialIds.has(item.message_id))
+
+export function snapshotFromOpenWork(opened: OpenedWork): WorkSnapshot {
+  const { entry, history_watermark: watermark, work_cursor: cursor, live_messages, pending_inputs } = opened ?? {}
+  demand(
+    entry?.work &&
+      cursor &&
+      entry.work.owner_node_id === watermark?.owner_node_id &&
+      entry.store_generation === watermark.store_generation,
+    'The owner returned an inconsistent work snapshot.',
+  )
+  const items = mergeTranscriptItems([], live_messages ?? [])
+  return {
+    entry,
+    items,
+    partialIds: new Set(items.map(({ message_id }) => message_id)),
+    pendingInputs: recordsOf(pending_inputs),
+    cursor,
+    sequence: watermark.revision,
+    snapshotRevision: watermark.revision,
+    historyRevision: null,
+    historyChanges: new Map(),
+    nextHistoryPageToken: null,
+    refreshSnapshot: false,
+    deleted: false,
+  }
+}
+
+export function applyHistoryPage(snapshot: WorkSnapshot, page: HistoryPage): WorkSnapshot {
+  const { entry, items, partialIds, historyRevision, historyChanges } = snapshot
+  demand(
+    isSameWork(page, entry) && (historyRevision === null || page.revision === historyRevision),
+    'History changed identity or watermark between pages. Reload this work.',
+  )
+  if (snapshot.deleted) return snapshot
+  const sent = page.items ?? []
+  const asNow = (item: TranscriptItem) =>
+    historyChanges.has(item?.message_id) ? (historyChanges.get(item.message_id) ?? []) : item
+  const delivered = isChat(entry) ? sent.flatMap(asNow) : sent
+  const partial = items.filter(({ message_id }) => partialIds.has(message_id))
+  return {
+    ...snapshot,
+    // The page is merged in like anything else that arrives, so that each of its messages is checked.
+    items: isChat(entry)
+      ? mergeTranscriptItems(mergeTranscriptItems([], [...delivered, ...settledItemsOf(snapshot)]), partial)
+      : orderLogChunks(items, delivered),
+    partialIds: without(
+      partialIds,
+      delivered.map(({ message_id }) => message_id),
+    ),
+    historyRevision: page.revision,
+    nextHistoryPageToken: page.next_page_token ?? null,
+  }
+}
+
+/** Also for each earlier id that had become this message. */
+export function recordHistoryChange(snapshot: WorkSnapshot, id: string, change: TranscriptItem | null): WorkSnapshot {
+  const historyChanges = new Map(snapshot.historyChanges).set(id, change)
+  for (const [earlier, item] of historyChanges) if (item?.message_id === id) historyChanges.set(earlier, change)
+  return { ...snapshot, historyChanges }
+}
+
+/** A work that was opened again keeps the history in hand, and replays from where that stood. */
+export function carryHistoryIntoSnapshot(old: WorkSnapshot, fresh: WorkSnapshot): WorkSnapshot {
+  const { cursor, sequence, historyRevision, historyChanges, nextHistoryPageToken } = old
+  const items = mergeTranscriptItems(settledItemsOf(old), fresh.items)
+  return { ...fresh, items, cursor, sequence, historyRevision, historyChanges, nextHistoryPageToken }
+}

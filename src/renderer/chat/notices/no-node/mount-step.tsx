@@ -1,0 +1,114 @@
+import Check from 'lucide-react/icons/check'
+import Play from 'lucide-react/icons/play'
+import { useIntl } from 'react-intl'
+import { peerDisplayName } from '../../../../shared/engine-status/mac-names.ts'
+import { modelShortName } from '../../../../shared/nodes/names.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { Chip } from '../../../foundation/kit/chip.tsx'
+import { Spinner } from '../../../foundation/kit/spinner.tsx'
+import { matchPoolDeviceModel } from '../../../serving/pool/pick-pool-device.ts'
+import type { useNodeMount } from '../../../serving/pool/use-node-mount.ts'
+import {
+  isSplitAnswering,
+  remoteServesChat,
+  singleEngineFact,
+  splitModeOf,
+  splitServedModelId,
+} from '../../../serving/readiness/engine-facts.ts'
+import { splitStateWord } from '../../../serving/readiness/split-state-word.ts'
+import { engineModeLabel } from '../../../serving/stage/mode-texts.ts'
+import { noNodeCardMessages as messages } from './messages.ts'
+import { type Engines, splitFactOf } from './no-node-rules.ts'
+
+const note = 'text-qv-meta text-qv-ink-2'
+const failure = 'text-qv-meta text-qv-err'
+
+/** What can be done about a node whose engine was down, or what has come of it. */
+export function MountStep({
+  nodeId,
+  engines,
+  mounts,
+}: {
+  nodeId: string
+  engines: Engines
+  mounts: ReturnType<typeof useNodeMount>
+}) {
+  const intl = useIntl()
+  const say = intl.formatMessage
+  const { lookup, single, split, remote } = engines
+
+  if (remote && remoteServesChat(remote, split))
+    return (
+      <span data-testid={`no-node-served-elsewhere-${nodeId}`}>
+        <Chip fit tone={remote.state === 'ready' ? 'ok' : 'warn'}>
+          {say(messages.servedElsewhere, { peer: peerDisplayName(remote) })}
+        </Chip>
+      </span>
+    )
+  if (lookup.state === 'loading') return <Spinner role="img" aria-label="loading" />
+  if (lookup.state === 'failed') return <p className={failure}>{say(messages.lookupFailed, { error: lookup.error })}</p>
+
+  const ofSplit = splitFactOf(nodeId, engines)
+  if (split && ofSplit) {
+    const { fact, wanted } = ofSplit
+    const served = splitServedModelId(split) ?? undefined
+    return (
+      <>
+        <span data-testid={`no-node-distributed-${nodeId}`}>
+          <Chip fit tone={fact === 'up' ? 'ok' : 'warn'} icon={fact === 'mounting' && <Spinner />} title={served}>
+            {say(messages.distributedState, {
+              mode: engineModeLabel(intl, splitModeOf(split)),
+              state: splitStateWord(intl, split),
+            })}
+          </Chip>
+        </span>
+        {isSplitAnswering(split) && served && served !== wanted && (
+          <p className={note}>{say(messages.distributedWrongModel, { served, wanted })}</p>
+        )}
+      </>
+    )
+  }
+
+  const target = matchPoolDeviceModel(nodeId, lookup.devices, lookup.settings)
+  if (target.kind === 'none') return <p className={note}>{say(messages.noMountTarget)}</p>
+  if (target.kind === 'mismatch')
+    return <p className={note}>{say(messages.aliasMismatch, { served: target.served, wanted: target.wanted })}</p>
+
+  const { modelId, servedId } = target
+  const fact = singleEngineFact(single, servedId)
+  if (fact === 'up')
+    return (
+      <Chip tone="ok" icon={<Check aria-hidden />} title={servedId}>
+        {say(messages.mounted)}
+      </Chip>
+    )
+  if (fact === 'mounting' || mounts.requestingNodeId === nodeId)
+    return (
+      <Chip tone="warn" icon={<Spinner />} title={modelId}>
+        {say(messages.mounting)}
+      </Chip>
+    )
+
+  const mountError = mounts.mountErrors[nodeId]
+  const why = mountError || single?.lastError || single?.gateMessage || single?.probeError
+  return (
+    <>
+      <Button
+        variant="primary"
+        wrap
+        icon={<Play />}
+        title={modelId}
+        data-testid={`no-node-mount-${nodeId}`}
+        onClick={() => void mounts.mount(nodeId, modelId)}
+      >
+        {say(messages.mount, { model: modelShortName(modelId) })}
+      </Button>
+      {(fact === 'failed' || mountError) && (
+        <p data-testid={`no-node-mount-error-${nodeId}`} className={failure}>
+          {say(messages.mountFailed)}
+          {why && ` — ${why}`}
+        </p>
+      )}
+    </>
+  )
+}

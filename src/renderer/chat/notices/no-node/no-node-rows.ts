@@ -1,0 +1,71 @@
+import { CHAT_NODES, ERROR_TAIL, NO_NODE } from '../../../../shared/engine-words.ts'
+
+export type NoNodeReason =
+  | { kind: 'mlx-down'; base: string }
+  | { kind: 'mlx-wrong-model'; served: string; wanted: string }
+  | { kind: 'mlx-routed-remote' | 'mlx-remote-down'; peer: string }
+  | { kind: 'lm-not-listed'; model: string }
+  | { kind: 'lm-unreachable'; url: string }
+  | { kind: 'busy' | 'no-devices' | 'other' }
+
+export interface NoNodeRow {
+  /** None for a row about the pool as a whole. */
+  nodeId: string | null
+  raw: string
+  reason: NoNodeReason
+}
+
+/** The engine's words for each reason. The groups are named as the reason's members. */
+const REASONS: [NoNodeReason['kind'], RegExp][] = [
+  ['mlx-down', /^MLX engine is not listening on (?<base>\S+)/],
+  ['mlx-wrong-model', /^MLX engine serves '(?<served>[^']*)', the device wants '(?<wanted>[^']*)'/],
+  ['mlx-routed-remote', /^this Mac's MLX chat is served from (?<peer>.+?) \(remote single/],
+  ['mlx-remote-down', /^(?<peer>.+?)'s MLX engine is not serving through Link/],
+  ['lm-not-listed', /^model '(?<model>[^']*)' is not listed by \S/],
+  ['lm-unreachable', /^(?<url>\S+) unreachable \(/],
+  ['busy', /^refused admission this turn$/],
+  ['no-devices', /^no enabled device is configured/],
+]
+
+export function parseNoNodeReason(words: string): NoNodeReason {
+  for (const [kind, pattern] of REASONS) {
+    const match = pattern.exec(words)
+    if (match) return { kind, ...match.groups } as NoNodeReason
+  }
+  return { kind: 'other' }
+}
+
+/** Parted at each "; " that stands outside parentheses. */
+function piecesOf(list: string): string[] {
+  const pieces: string[] = []
+  let depth = 0
+  let from = 0
+  for (const { 0: mark, index } of list.matchAll(/[()]|; /g)) {
+    if (mark === '(') depth++
+    else if (mark === ')') depth = Math.max(0, depth - 1)
+    else if (depth === 0) {
+      pieces.push(list.slice(from, index))
+      from = index + mark.length
+    }
+  }
+  return [...pieces, list.slice(from)].map((piece) => piece.trim()).filter(Boolean)
+}
+
+function rowOf(piece: string): NoNodeRow {
+  const [, nodeId = null, raw = piece] = /^([A-Za-z0-9][\w.-]*): (.*)$/s.exec(piece) ?? []
+  return { nodeId, raw, reason: parseNoNodeReason(raw) }
+}
+
+/** An answer that ends because no node took the turn: what had been written, and why each node refused. */
+export function parseNoNodeRows(text: string): { answer: string; rows: NoNodeRow[] } | undefined {
+  const at = text.indexOf(NO_NODE)
+  if (at < 0) return
+  const [list = ''] = text.slice(at + NO_NODE.length).split('\n\n', 1)
+  return {
+    answer: text.slice(0, Math.max(0, text.lastIndexOf(ERROR_TAIL, at))),
+    rows: piecesOf(list.trim().replace(/\.$/, '')).map(rowOf),
+  }
+}
+
+/** It was the chat's own nodes that refused, and not the pool. */
+export const isChatNodesRefusal = (text: string) => text.includes(CHAT_NODES + NO_NODE)

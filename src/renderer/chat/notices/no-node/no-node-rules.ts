@@ -1,0 +1,100 @@
+import type { IntlShape } from 'react-intl'
+import { peerDisplayName } from '../../../../shared/engine-status/mac-names.ts'
+import { chatNodeSetForSession } from '../../../../shared/nodes/strategies.ts'
+import type { RemoteServingStatus } from '../../../../shared/protocol/mlx-engine/remote-serving.ts'
+import type { SplitStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
+import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
+import type { NodesConfig } from '../../../../shared/protocol/nodes.ts'
+import { matchPoolDeviceModel, type PoolLookup, poolDeviceModelFor } from '../../../serving/pool/pick-pool-device.ts'
+import {
+  type EngineFact,
+  singleEngineFact,
+  splitEngineFact,
+  splitServedModelId,
+} from '../../../serving/readiness/engine-facts.ts'
+import { findSplitStop, type SplitStop } from '../../../serving/readiness/find-split-stop.ts'
+import { splitStopForTurn } from '../../serving/split-stop.ts'
+import type { SplitRecord } from '../../tool-calls/split-record.ts'
+import { noNodeReasonMessages as messages } from './messages.ts'
+import type { NoNodeReason, NoNodeRow } from './no-node-rows.ts'
+
+type Maybe<T> = T | null | undefined
+
+/** A message knows its time only to the second. */
+const SPLIT_STOP_GRACE_MS = 1000
+
+/** What is watched for as long as a mount could still help the turn. */
+export interface Engines {
+  lookup: PoolLookup
+  single: MlxEngineStatus | null
+  split: Maybe<SplitStatus>
+  remote: Maybe<RemoteServingStatus>
+}
+
+/** The node of a row that found this Mac's engine down. */
+export const downNodeOf = ({ nodeId, reason }: NoNodeRow) => (reason.kind === 'mlx-down' ? nodeId : null)
+
+export function noNodeReasonText(
+  { formatMessage }: IntlShape,
+  reason: NoNodeReason,
+  remote?: Maybe<RemoteServingStatus>,
+): string | null {
+  const named = (peer: string) =>
+    remote && (remote.peerHostname === peer || remote.peer === peer) ? peerDisplayName(remote) : peer
+  switch (reason.kind) {
+    case 'mlx-down':
+      return formatMessage(messages.mlxDown, { base: reason.base })
+    case 'mlx-wrong-model':
+      return formatMessage(messages.mlxWrongModel, { served: reason.served, wanted: reason.wanted })
+    case 'mlx-routed-remote':
+      return formatMessage(messages.routedRemote, { peer: named(reason.peer) })
+    case 'mlx-remote-down':
+      return formatMessage(messages.remoteDown, { peer: named(reason.peer) })
+    case 'lm-unreachable':
+      return formatMessage(messages.lmUnreachable, { url: reason.url })
+    case 'lm-not-listed':
+      return formatMessage(messages.lmNotListed, { model: reason.model })
+    case 'busy':
+      return formatMessage(messages.busy)
+    case 'no-devices':
+      return formatMessage(messages.noDevices)
+    case 'other':
+      return null
+  }
+}
+
+/** The node of the chat's own set that could take this one turn in place of its lead. */
+export function answerOnNextOffer(config: NodesConfig, sessionId: string, rows: readonly NoNodeRow[]) {
+  const set = chatNodeSetForSession(config, sessionId)
+  if (!set || set.answerOnNext) return null
+  const hasRefused = (id: string) => rows.some(({ nodeId }) => nodeId === id)
+  const [lead, ...later] = set.nodes
+  const next = later.find((id) => !hasRefused(id))
+  return lead && next && hasRefused(lead) ? { lead, next } : null
+}
+
+/** How a split stands to the model that a device wants; null where no split has a say. */
+export function splitFactOf(nodeId: string, { lookup, split }: Engines) {
+  if (lookup.state !== 'ready') return null
+  const device = lookup.devices.find(({ id }) => id === nodeId)
+  if (!device) return null
+  const wanted = poolDeviceModelFor(lookup, device, splitServedModelId(split))
+  const fact = splitEngineFact(split, wanted)
+  return fact && { fact, wanted }
+}
+
+/** How a node that was down stands now. */
+export function downNodeFact(nodeId: string, engines: Engines): EngineFact {
+  const { lookup, single } = engines
+  const target = lookup.state === 'ready' ? matchPoolDeviceModel(nodeId, lookup.devices, lookup.settings) : null
+  return splitFactOf(nodeId, engines)?.fact ?? singleEngineFact(single, target?.kind === 'ok' ? target.servedId : '')
+}
+
+/** The split that was ready when the turn began, and died under it. */
+export function splitStopUnderTurn(
+  { createdMs, hasAnswer, record }: { createdMs: number; hasAnswer: boolean; record: SplitRecord | undefined },
+  split: Maybe<SplitStatus>,
+): SplitStop | null {
+  const end = hasAnswer ? Number.POSITIVE_INFINITY : createdMs + SPLIT_STOP_GRACE_MS - 1
+  return (record ? splitStopForTurn(record, createdMs, end) : findSplitStop(split, createdMs, end)) ?? null
+}

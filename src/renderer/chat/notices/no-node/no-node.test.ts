@@ -1,0 +1,55 @@
+import { expect, it } from 'vitest'
+import { CHAT_NODES, ERROR_TAIL, NO_NODE } from '../../../../shared/engine-words.ts'
+import { chainOf, nodesReadOf, strategyOf } from '../../../../shared/nodes/nodes.fixture.ts'
+import type { SplitRecord } from '../../tool-calls/split-record.ts'
+import { parseNoNodeReason, parseNoNodeRows } from './no-node-rows.ts'
+import { answerOnNextOffer, splitStopUnderTurn } from './no-node-rules.ts'
+
+it('parts the refusals outside parentheses only, and leaves the answer and what follows out of them', () => {
+  const list = 'a.1: failed (one; two);three\nfour; the pool is off); b: refused admission this turn.'
+  expect(parseNoNodeRows(`So far. ${ERROR_TAIL}${CHAT_NODES}${NO_NODE}${list}\n\nPlease retry; c: no`)).toEqual({
+    answer: 'So far. ',
+    rows: [
+      { nodeId: 'a.1', raw: 'failed (one; two);three\nfour', reason: { kind: 'other' } },
+      { nodeId: null, raw: 'the pool is off)', reason: { kind: 'other' } },
+      { nodeId: 'b', raw: 'refused admission this turn', reason: { kind: 'busy' } },
+    ],
+  })
+  expect(parseNoNodeRows(`Words ${NO_NODE}a: no`)?.answer).toBe('')
+  expect(parseNoNodeRows('All is well')).toBeUndefined()
+})
+
+it.each([
+  ["this Mac's MLX chat is served from My Studio (remote single)", { kind: 'mlx-routed-remote', peer: 'My Studio' }],
+  ["Ann's Mac's MLX engine is not serving through Link", { kind: 'mlx-remote-down', peer: "Ann's Mac" }],
+  ["MLX engine serves '', the device wants 'b'", { kind: 'mlx-wrong-model', served: '', wanted: 'b' }],
+  ["model 'm' is not listed by http://x", { kind: 'lm-not-listed', model: 'm' }],
+  ['refused admission this turn, twice', { kind: 'other' }],
+])('reads “%s”', (words, reason) => {
+  expect(parseNoNodeReason(words)).toEqual(reason)
+})
+
+it.each([
+  ['a', 'a: no', { lead: 'a', next: 'b' }],
+  ['a', 'a: no; b: no', { lead: 'a', next: 'c' }],
+  ['a', 'a: no; b: no; c: no', null],
+  ['a', 'b: no', null],
+  ['a b c', 'a: no', null],
+])('offers a chat that answers on “%s” its next node after “%s”', (answering, refusals, offer) => {
+  const set = strategyOf({ chat: chainOf(answering), build: chainOf('a b c') }, { chat: 'mine' })
+  const { rows } = parseNoNodeRows(NO_NODE + refusals)!
+  expect(answerOnNextOffer(nodesReadOf([], [set]).config, 'mine', rows)).toEqual(offer)
+})
+
+it.each([
+  [500, false, true],
+  [1500, false, false],
+  [1500, true, true],
+])('a split that died %i ms after the message (with an answer: %s) is its cause: %s', (after, hasAnswer, isCause) => {
+  const events = [
+    { kind: 'ready', atMs: 0, message: '' },
+    { kind: 'rankDied', atMs: 10_000 + after, message: 'Studio: exit 1' },
+  ]
+  const record = { events, macs: ['Studio'], turnStartedMs: 9_000 } as SplitRecord
+  expect(splitStopUnderTurn({ createdMs: 10_000, hasAnswer, record }, null)?.mac).toBe(isCause ? 'Studio' : undefined)
+})

@@ -1,0 +1,77 @@
+import RotateCcw from 'lucide-react/icons/rotate-ccw'
+import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import { useNavigate } from 'react-router'
+import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Disclosure } from '../../foundation/kit/disclosure.tsx'
+import { fontWeight, toneText } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { ENGINE_TAB_ROUTE } from '../../foundation/navigation/page-paths.ts'
+import type { SplitStop } from '../../serving/readiness/find-split-stop.ts'
+import { splitStopReasonText } from '../serving/split-stop.ts'
+import { FailureCard, RawWords } from './failure-card.tsx'
+import { noNodeMessages as messages } from './messages.ts'
+
+interface SplitStoppedSummaryProps {
+  stop: SplitStop
+  /** What each node said when it refused the turn. */
+  rows?: readonly { nodeId?: string | null; raw: string }[]
+  hasAnswer: boolean
+  /** The connection broke under the answer. */
+  cut?: boolean
+  errorText?: string
+  /** The model runs again, and the chat has not gone on. */
+  back?: boolean
+  onRetry?: () => void
+  offerHint?: ReactNode
+  offerButton?: ReactNode
+}
+
+/** Says which Mac stopped a model that is split across several, in place of the errors that followed from it. */
+export function SplitStoppedSummary(props: SplitStoppedSummaryProps) {
+  const { stop, rows = [], hasAnswer, cut, errorText, back, onRetry, offerHint, offerButton } = props
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const navigate = useNavigate()
+  const answer = hasAnswer || cut ? 'yes' : 'no'
+  const reason = splitStopReasonText(intl, stop)
+  return (
+    <FailureCard testId="no-node-split-stopped" title={formatMessage(messages.splitTitle, { answer })}>
+      <p data-testid="no-node-split-summary">
+        {cut && !hasAnswer
+          ? formatMessage(messages.splitSummaryCut, { reason })
+          : formatMessage(messages.splitSummary, { answer, reason })}
+      </p>
+      {back && <p className={cn(toneText.ok, fontWeight.medium)}>{formatMessage(messages.splitBack)}</p>}
+      {offerHint}
+      <div className="flex flex-wrap gap-2">
+        {offerButton}
+        {onRetry && (
+          <Button
+            variant={back && !offerButton ? 'primary' : 'secondary'}
+            icon={<RotateCcw />}
+            data-testid="no-node-retry"
+            onClick={onRetry}
+          >
+            {formatMessage(messages.retry)}
+          </Button>
+        )}
+        <Button data-testid="no-node-open-engine" onClick={() => void navigate(ENGINE_TAB_ROUTE)}>
+          {formatMessage(messages.openEngine)}
+        </Button>
+      </div>
+      <Disclosure variant="plain" title={formatMessage(messages.details)} testId="no-node-details" className="-m-1">
+        <div className="space-y-1.5 px-1 pb-1">
+          {rows.map(({ nodeId, raw }) => (
+            <RawWords key={`${nodeId}:${raw}`} testId="no-node-raw">
+              {redactRelayTokens(nodeId ? `${nodeId}: ${raw}` : raw)}
+            </RawWords>
+          ))}
+          {errorText && <RawWords testId="no-node-split-error">{redactRelayTokens(errorText)}</RawWords>}
+          <RawWords testId="no-node-split-raw">{redactRelayTokens(stop.raw)}</RawWords>
+        </div>
+      </Disclosure>
+    </FailureCard>
+  )
+}

@@ -1,0 +1,17 @@
+import { lazy, Suspense } from 'react'
+import { type AnswerNoticeProps, answerNotice } from '../../conversation/answer-notice.tsx'
+import { parseToolBounds, type ToolBounds } from './tool-bounds.ts'
+
+const ToolBoundsCard = lazy(() => import('./tool-bounds-card.tsx'))
+
+const ToolBoundsNotice = (props: AnswerNoticeProps<ToolBounds>) => (
+  <Suspense>
+    <ToolBoundsCard {...props} />
+  </Suspense>
+)
+
+/** It takes the place of the whole message. */
+export const toolBoundsNotice = answerNotice(({ text, message }) => {
+  const found = parseToolBounds(text)
+  return found && message.content.every(({ type }) => type === 'text') ? { answer: '', found } : undefined
+}, ToolBoundsNotice)

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { ERROR_TAIL, TOOL_BOUNDS } from '../../../../shared/engine-words.ts'
+import { parseToolBounds, type ToolBounds } from './tool-bounds.ts'
+import { type ExtensionSize, planToolBoundsFix, toolListBytes, toolSetSize } from './tool-sizes.ts'
+
+const NONE = { maxTools: null, maxBytes: null, maxDepth: null }
+
+test.each([
+  [' (max 40 tools, 800 bytes, depth 8)...\n\nTry again (5 bytes)', { maxTools: 40, maxBytes: 800, maxDepth: 8 }],
+  [' (depth 3), not 900 bytes.', { ...NONE, maxDepth: 3 }],
+  ['.\n\nMore (800 bytes)', { ...NONE, raw: `${TOOL_BOUNDS}.` }],
+])('the bounds of a refusal that goes on with %j', (tail, bounds) => {
+  expect(parseToolBounds(`(max 1 tools) ${ERROR_TAIL}${TOOL_BOUNDS}${tail}`)).toMatchObject(bounds)
+})
+
+test.each([
+  [{ name: 'a' }, 30, 0],
+  [{ name: 'a', inputSchema: {} }, 28, 1],
+  [{ name: 'é', inputSchema: {} }, 33, 1],
+  [{ name: '😀', inputSchema: { a: [[1]] } }, 48, 3],
+])('%j in the engine’s units', (tool, bytes, depth) => {
+  expect(toolSetSize([tool])).toEqual({ tools: 1, bytes, depth })
+  expect(toolListBytes(toolSetSize([tool, tool]))).toBe(2 * bytes + 3)
+})
+
+const extensions: ExtensionSize[] = [
+  { name: 'heavy', tools: 1, bytes: 500, depth: 2 },
+  { name: 'many', tools: 9, bytes: 300, depth: 2 },
+  { name: 'deep', tools: 1, bytes: 50, depth: 9 },
+  { name: 'empty', tools: 0, bytes: 0, depth: 0 },
+]
+const sizes = { extensions, unowned: { tools: 1, bytes: 100, depth: 1 }, total: { tools: 12, bytes: 950, depth: 9 } }
+
+test.each<[Partial<ToolBounds>, string | string[]]>([
+  [{}, 'unstated'],
+  [{ maxBytes: 963 }, 'within'],
+  [{ maxBytes: 962 }, ['heavy']],
+  [{ maxTools: 5 }, ['many']],
+  [{ maxDepth: 8, maxBytes: 5000 }, ['deep']],
+  [{ maxDepth: 8, maxBytes: 500 }, ['heavy', 'deep']],
+  [{ maxBytes: 101 }, 'unreachable'],
+])('the plan for %j', (bounds, expected) => {
+  const plan = planToolBoundsFix({ ...NONE, raw: '', ...bounds }, sizes)
+  expect(plan.kind === 'fix' ? plan.remove.map(({ name }) => name) : plan.kind).toEqual(expected)
+})

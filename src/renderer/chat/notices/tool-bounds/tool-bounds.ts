@@ -1,0 +1,27 @@
+import { TOOL_BOUNDS } from '../../../../shared/engine-words.ts'
+
+/** The most that a local engine compiles into a grammar, as far as its refusal says. */
+export interface ToolBounds {
+  maxTools: number | null
+  maxBytes: number | null
+  maxDepth: number | null
+  raw: string
+}
+
+export function parseToolBounds(text: string): ToolBounds | undefined {
+  const start = text.indexOf(TOOL_BOUNDS)
+  if (start < 0) return
+  const [paragraph = ''] = text.slice(start).split('\n\n', 1)
+  const raw = paragraph.trim().replace(/\.+$/, '.')
+  const stated = /\(([^)]*)\)/.exec(raw)?.[1] ?? ''
+  const numberIn = (pattern: RegExp) => {
+    const digits = pattern.exec(stated)?.[1]
+    return digits ? Number(digits) : null
+  }
+  return {
+    maxTools: numberIn(/max\s+(\d+)\s+tools/),
+    maxBytes: numberIn(/(\d+)\s+bytes/),
+    maxDepth: numberIn(/depth\s+(\d+)/),
+    raw,
+  }
+}

@@ -1,0 +1,85 @@
+// Tools in the engine's own units: name and parameters as compact JSON, with everything beyond ASCII escaped.
+import type { ToolBounds } from './tool-bounds.ts'
+
+export interface ToolSetSize {
+  tools: number
+  bytes: number
+  depth: number
+}
+
+export interface ExtensionSize extends ToolSetSize {
+  name: string
+}
+
+export interface SessionToolSizes {
+  /** The largest first. */
+  extensions: ExtensionSize[]
+  /** The tools that no extension lists. */
+  unowned: ToolSetSize
+  total: ToolSetSize
+}
+
+export type ToolBoundsFix =
+  { kind: 'unstated' | 'within' | 'unreachable' } | { kind: 'fix'; remove: ExtensionSize[]; after: ToolSetSize }
+
+const ESCAPE_LENGTH = '\\u0000'.length
+
+function escapedLength(json: string): number {
+  const escaped = json.match(/[\u0080-\uffff]/g)?.length ?? 0
+  return json.length + escaped * (ESCAPE_LENGTH - 1)
+}
+
+/** The level of its deepest list or record, itself being 0; a plain value has none. */
+const depthOf = (value: unknown): number =>
+  typeof value === 'object' && value !== null
+    ? 1 + Object.values(value).reduce<number>((deepest, inner) => Math.max(deepest, depthOf(inner)), -1)
+    : -1
+
+const sumOf = (sizes: readonly ToolSetSize[]): ToolSetSize => ({
+  tools: sizes.reduce((sum, { tools }) => sum + tools, 0),
+  bytes: sizes.reduce((sum, { bytes }) => sum + bytes, 0),
+  depth: Math.max(0, ...sizes.map(({ depth }) => depth)),
+})
+
+export const toolSetSize = (tools: readonly { name: string; inputSchema?: unknown }[]): ToolSetSize =>
+  sumOf(
+    tools.map(({ name, inputSchema }) => {
+      const compiled = { name, parameters: inputSchema ?? null }
+      return { tools: 1, bytes: escapedLength(JSON.stringify(compiled)), depth: depthOf(compiled) }
+    }),
+  )
+
+/** With the brackets and commas of the list that holds them. */
+export const toolListBytes = ({ tools, bytes }: ToolSetSize) => bytes + 2 + Math.max(0, tools - 1)
+
+export const isOver = (value: number, most: number | null): most is number => most !== null && value > most
+
+/** Null where no bound is stated. */
+export function withinToolBounds({ maxTools, maxBytes, maxDepth }: ToolBounds, size: ToolSetSize): boolean | null {
+  if ((maxTools ?? maxBytes ?? maxDepth) === null) return null
+  return !isOver(size.tools, maxTools) && !isOver(toolListBytes(size), maxBytes) && !isOver(size.depth, maxDepth)
+}
+
+export const largestFirst = (a: ToolSetSize, b: ToolSetSize) => b.bytes - a.bytes || b.tools - a.tools
+
+/** The few extensions without which the session is within the bounds. */
+export function planToolBoundsFix(bounds: ToolBounds, { extensions, unowned, total }: SessionToolSizes): ToolBoundsFix {
+  const isWithin = withinToolBounds(bounds, total)
+  if (isWithin !== false) return { kind: isWithin ? 'within' : 'unstated' }
+
+  const withTools = extensions.filter(({ tools }) => tools > 0)
+  const remove = withTools.filter(({ depth }) => isOver(depth, bounds.maxDepth))
+  const kept = withTools
+    .filter((extension) => !remove.includes(extension))
+    .sort(isOver(toolListBytes(total), bounds.maxBytes) ? largestFirst : (a, b) => b.tools - a.tools)
+  for (;;) {
+    const { tools, bytes } = sumOf(remove)
+    const after = { tools: total.tools - tools, bytes: total.bytes - bytes, depth: sumOf([unowned, ...kept]).depth }
+    if (withinToolBounds(bounds, after)) return { kind: 'fix', remove: remove.sort(largestFirst), after }
+    const next = kept.shift()
+    if (!next) return { kind: 'unreachable' }
+    remove.push(next)
+  }
+}
+
+export const percentWidth = (value: number, whole: number) => `${Math.max(0, Math.min(100, (value / whole) * 100))}%`

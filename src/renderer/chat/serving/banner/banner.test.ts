@@ -1,0 +1,89 @@
+import { createIntl } from 'react-intl'
+import { expect, test } from 'vitest'
+import { SplitStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
+import { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
+import { sample } from '../../../../shared/protocol/sample.ts'
+import type { ServingRestoreState } from '../../../serving/local-engine/restore/restore-state.ts'
+import type { PoolDevice } from '../../../serving/pool/pool-config.ts'
+import { type ChatEngineReadiness, EMPTY_READINESS } from '../../../serving/readiness/chat-readiness.ts'
+import { nodeContextWindow, swarmContextWindow } from '../served-window.ts'
+import { busyInSendLine } from '../waiting-texts.ts'
+import { busyText } from './busy-text.ts'
+import { chooseBanners } from './choose-banners.ts'
+import { describeEngineState, type EngineStateFacts, type EngineTrouble } from './describe-engine-state.ts'
+
+const intl = createIntl({ locale: 'en' })
+/** Only its being there counts. */
+const SOME = {} as never
+const ready = { readiness: { kind: 'ready' } } as const
+const down = { readiness: { kind: 'no-nodes' } } as const
+
+test.each<[Partial<ChatEngineReadiness>, ServingRestoreState['phase'], string[]]>([
+  [{}, 'idle', []],
+  [{ ...down, loader: SOME, displaced: SOME }, 'failed', ['loader']],
+  [{ ...down, displaced: SOME }, 'failed', ['displaced']],
+  [down, 'restoring', ['restore']],
+  [ready, 'failed', []],
+  [{ ...down, fellBack: SOME, busyIn: SOME }, 'idle', ['trouble']],
+  [{ ...ready, fellBack: SOME, busyIn: SOME, busyWithOthers: SOME }, 'idle', ['busyIn', 'fellBack']],
+  [{ ...ready, fellBack: SOME, busyIn: SOME, turnWait: SOME }, 'idle', ['turnWait']],
+  [{ ...ready, busyWithOthers: SOME }, 'idle', ['busy']],
+])('%j with a restore that is %s shows %j', (served, phase, shown) => {
+  const restore = { phase } as ServingRestoreState
+  expect(Object.keys(chooseBanners({ ...EMPTY_READINESS, ...served }, true, restore))).toEqual(shown)
+  expect(chooseBanners(EMPTY_READINESS, false, restore)).toEqual({})
+})
+
+const route = (state: string, lastError?: string) => ({ state, peerComputerName: 'Studio', lastError })
+const lost = { kind: 'reconnecting', status: route('reconnecting'), why: null, cause: null, gone: null } as const
+const instead = { kind: 'none' } as const
+const mismatch = { kind: 'mismatch', served: 'a', wanted: 'b', device: 'd' } as const
+const unmounted = { kind: 'unmounted', nodes: ['One', 'Two'] as string[], fact: 'failed' } as const
+const split = { ...sample(SplitStatus), mode: 'distributed', state: 'ready', servedModelId: 'a', owner: null }
+const facts: EngineStateFacts = {
+  model: 'maker/Heron',
+  single: { ...sample(MlxEngineStatus), lastError: null, gateMessage: 'No room.' },
+  turnInFlight: true,
+  steps: { mount: {}, runHere: {}, stopWaiting: { error: 'Refused.' }, startSplit: {} },
+}
+
+test.each<[EngineTrouble, RegExp]>([
+  [{ ...unmounted, target: mismatch }, /mounted — One, Two \| The last mount failed: No room\.$/],
+  [{ ...unmounted, target: mismatch, mismatchNode: 'One' }, /\| The saved MLX model serves a; One wants b\.$/],
+  [{ ...unmounted, target: { kind: 'none' } }, /\| No saved MLX model/],
+  [{ kind: 'remote', status: route('mounting') }, /^Loading Heron on Studio/],
+  [{ kind: 'remote', status: route('failed', 'No room.') }, /^The engine on Studio failed .* \| No room\.$/],
+  [{ ...lost, instead }, /^Lost contact with Studio .* \| Vesk keeps trying/],
+  [{ ...lost, instead, cause: 'restart' }, /^Studio is restarting Vesk — this answer stops \| Vesk reconnects/],
+  [{ ...lost, instead, gone: { because: 'said-quit' } }, /isn’t running \| Could not stop waiting for Studio: Refused/],
+  [
+    { kind: 'distributed', nodes: ['One'], status: split, wanted: 'b', mismatchNode: 'One' },
+    /— One \| The split serves a; One wants b\.$/,
+  ],
+])('an engine that cannot answer: %#', (trouble, words) => {
+  const { headline, detail } = describeEngineState(intl, trouble, facts)
+  expect(`${headline} | ${detail}`).toMatch(words)
+})
+
+test('a waiting message is told what it waits for', () => {
+  const busy = { requests: 2, readingTokens: 12_000, readingCache: null }
+  const cache = (cached: number) => ({ ...busy, readingCache: { cached, fresh: 12_000 - cached } as never })
+  expect(busyText(intl, { ...busy, readingTokens: null }, [])).toMatch(/^The engine is working on 2 other requests/)
+  expect(busyText(intl, busy, ['A', 'B'])).toMatch(/^A and B is reading another request’s 12k-token prompt — your/)
+  expect(busyText(intl, cache(0), [])).toContain('nothing cached')
+  expect(busyText(intl, cache(11_500), [])).toContain('from cache, 500 new')
+
+  const busyIn = { sessionId: 's', sessionName: null, work: 'factCheck', elapsedS: null, waits: true } as const
+  expect(busyInSendLine(intl, busyIn)).toContain('goes first')
+  expect(busyInSendLine(intl, { ...busyIn, work: null })).toContain('until the engine has room')
+  expect(busyInSendLine(intl, { ...busyIn, next: { kind: 'loadsAfter', node: 'One' } })).toContain('then loads One')
+})
+
+test('the window of a pool is its smallest, and that of a node what its last turn had', () => {
+  const [fleet, here] = [{ id: 'f' }, { id: 'h', engine: 'mlx-sidecar' }] as [PoolDevice, PoolDevice]
+  const pools = [[fleet, here], [here], [], [{ ...here, host: 'studio' }]]
+  const windows = pools.map((pool) => swarmContextWindow(pool, { fleet: 8192, engine: 32_768 }))
+  expect(windows).toEqual([8192, 32_768, 8192, 'unread'])
+  const records = [undefined, null, { contextWindow: 0 } as never, { contextWindow: 4096 } as never]
+  expect(records.map(nodeContextWindow)).toEqual(['unread', 'unknown', 'unknown', 4096])
+})

@@ -1,0 +1,37 @@
+import type { ServingRestoreState } from '../../../serving/local-engine/restore/restore-state.ts'
+import type { FellBackRecord } from '../../../serving/nodes/fell-back.ts'
+import type { DisplacedNode } from '../../../serving/nodes/node-records.ts'
+import type { TurnLoader } from '../../../serving/nodes/turn-texts.ts'
+import {
+  type BusyIn,
+  type BusyWithOthers,
+  type ChatEngineReadiness,
+  isChatEngineReady,
+  type TurnWait,
+} from '../../../serving/readiness/chat-readiness.ts'
+import type { EngineTrouble } from './describe-engine-state.ts'
+
+/** The banners that show, each by what it tells of. Only `fellBack` can stand beside another. */
+export interface Banners {
+  loader?: TurnLoader
+  displaced?: DisplacedNode
+  restore?: ServingRestoreState
+  turnWait?: TurnWait
+  busyIn?: BusyIn
+  busy?: BusyWithOthers
+  fellBack?: FellBackRecord
+  trouble?: EngineTrouble
+}
+
+export function chooseBanners(served: ChatEngineReadiness, armed: boolean, restore: ServingRestoreState): Banners {
+  const { loader, displaced, readiness, turnWait, busyIn, busyWithOthers: busy, fellBack } = served
+  if (loader) return { loader }
+  if (displaced) return { displaced }
+  if (isChatEngineReady(served)) {
+    if (turnWait) return { turnWait }
+    return { ...(busyIn ? { busyIn } : busy && { busy }), ...(fellBack && { fellBack }) }
+  }
+  if (armed && restore.phase !== 'idle') return { restore }
+  const isSilent = readiness.kind === 'unknown' || readiness.kind === 'ready' || readiness.kind === 'loader'
+  return isSilent ? {} : { trouble: readiness }
+}

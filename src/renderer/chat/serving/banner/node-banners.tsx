@@ -1,0 +1,154 @@
+import ArrowRightLeft from 'lucide-react/icons/arrow-right-left'
+import Hourglass from 'lucide-react/icons/hourglass'
+import Pin from 'lucide-react/icons/pin'
+import RotateCcw from 'lucide-react/icons/rotate-ccw'
+import TriangleAlert from 'lucide-react/icons/triangle-alert'
+import { type IntlShape, useIntl } from 'react-intl'
+import { useNavigate } from 'react-router'
+import { residencyOf } from '../../../../shared/nodes/nodes-view.ts'
+import { ENGINE_TAB_ROUTE } from '../../../foundation/navigation/page-paths.ts'
+import { type FellBackRecord, fellBackNoticeText, retryPrimaryLabel } from '../../../serving/nodes/fell-back.ts'
+import type { DisplacedNode } from '../../../serving/nodes/node-records.ts'
+import { useNodeStatus } from '../../../serving/nodes/node-status.ts'
+import {
+  displacedNoticeText,
+  loadMedianLine,
+  type TurnLoader,
+  takeOverHintText,
+  takeOverNowLabel,
+  turnNoticeText,
+} from '../../../serving/nodes/turn-texts.ts'
+import { OpenEngineButton } from '../open-engine-button.tsx'
+import { BannerButton, BannerFrame } from './banner-frame.tsx'
+import { nodeStepMessages as messages } from './messages.ts'
+import type { BannerSteps } from './use-banner-steps.ts'
+
+const failureOf = ({ formatMessage }: IntlShape, { error }: { error?: string }) =>
+  error === undefined ? null : formatMessage(messages.displacedActionFailed, { error })
+
+const loaderTones = { loading: 'loading', refused: 'failed', waiting: 'held' } as const
+
+/** The node that the turn needs is being loaded, has to wait, or was refused. */
+export function LoaderBanner({ loader, steps: { takeOver } }: { loader: TurnLoader; steps: BannerSteps }) {
+  const intl = useIntl()
+  const navigate = useNavigate()
+  const { kind } = loader
+  const wait = loader.kind === 'waiting' ? loader.wait : null
+  return (
+    <BannerFrame
+      name="loader"
+      data-loader={kind}
+      tone={loaderTones[kind]}
+      icon={kind === 'refused' ? TriangleAlert : Hourglass}
+      spinsFor={kind === 'loading' && 'loader'}
+      isAlert={kind === 'refused'}
+      headline={turnNoticeText(intl, loader)}
+      headlineTestId="composer-readiness-loader"
+      details={[
+        loadMedianLine(intl, loader),
+        takeOver.result
+          ? intl.formatMessage(messages.takeOverGone, { node: takeOver.result.name })
+          : failureOf(intl, takeOver),
+      ]}
+    >
+      {wait?.servingOther && (
+        <BannerButton
+          icon={<ArrowRightLeft />}
+          isRunning={takeOver.isRunning}
+          title={takeOverHintText(intl, wait.servingOther)}
+          data-testid="composer-readiness-take-over"
+          onClick={() => takeOver.run(wait.target)}
+        >
+          {takeOverNowLabel(intl, wait.target.name, wait.servingOther)}
+        </BannerButton>
+      )}
+      {loader.kind === 'refused' && loader.refusal.facts?.kind === 'fit' && (
+        <BannerButton
+          variant="primary"
+          data-testid="composer-readiness-make-room"
+          onClick={() => void navigate(ENGINE_TAB_ROUTE)}
+        >
+          {intl.formatMessage(messages.refusedMakeRoom)}
+        </BannerButton>
+      )}
+      <OpenEngineButton />
+    </BannerFrame>
+  )
+}
+
+/** The chat's node was stopped to make way for another. */
+export function DisplacedBanner({ displaced, steps }: { displaced: DisplacedNode; steps: BannerSteps }) {
+  const intl = useIntl()
+  const { node, other, failed } = displaced
+  const { keepLoaded, chooseOther } = steps
+  return (
+    <BannerFrame
+      name="displaced"
+      data-displaced-failed={failed ? 'yes' : undefined}
+      tone={failed ? 'failed' : 'stopped'}
+      icon={failed ? TriangleAlert : ArrowRightLeft}
+      headline={displacedNoticeText(intl, displaced)}
+      headlineTestId="composer-readiness-displaced"
+      details={[failureOf(intl, keepLoaded)]}
+    >
+      {!failed && (
+        <>
+          <BannerButton
+            icon={<Pin />}
+            isRunning={keepLoaded.isRunning}
+            disabled={chooseOther.isRunning}
+            title={intl.formatMessage(messages.displacedKeepHint, { node: node.name })}
+            data-testid="composer-readiness-keep-loaded"
+            onClick={() => keepLoaded.run(node.id)}
+          >
+            {intl.formatMessage(messages.displacedKeep, { node: node.name })}
+          </BannerButton>
+          <BannerButton
+            disabled={keepLoaded.isRunning || chooseOther.isRunning}
+            data-testid="composer-readiness-use-instead"
+            onClick={() => chooseOther.run(other)}
+          >
+            {intl.formatMessage(messages.displacedUse, { next: other.name })}
+          </BannerButton>
+        </>
+      )}
+    </BannerFrame>
+  )
+}
+
+/** The last turn was answered by a later node of the chain. */
+export function FellBackBanner({
+  fellBack,
+  steps: { retryPrimary },
+}: {
+  fellBack: FellBackRecord
+  steps: BannerSteps
+}) {
+  const intl = useIntl()
+  const status = useNodeStatus()
+  const { primaryId, servingOther } = fellBack
+  const primary = status.kind === 'read' ? residencyOf(status.residency, primaryId)?.kind : undefined
+  return (
+    <BannerFrame
+      name="fell-back"
+      tone="held"
+      icon={RotateCcw}
+      headline={fellBackNoticeText(intl, fellBack)}
+      headlineTestId="composer-readiness-fell-back"
+      details={[failureOf(intl, retryPrimary)]}
+    >
+      {primary !== 'serving' && primary !== 'loading' && (
+        <BannerButton
+          icon={servingOther ? <ArrowRightLeft /> : <RotateCcw />}
+          isRunning={retryPrimary.isRunning}
+          title={servingOther ? takeOverHintText(intl, servingOther) : undefined}
+          data-testid="composer-readiness-retry-primary"
+          data-take-over={servingOther ? 'yes' : undefined}
+          onClick={() => retryPrimary.run(primaryId)}
+        >
+          {retryPrimaryLabel(intl, fellBack)}
+        </BannerButton>
+      )}
+    </BannerFrame>
+  )
+}

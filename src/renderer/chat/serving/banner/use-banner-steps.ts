@@ -1,0 +1,86 @@
+import { useState } from 'react'
+import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay-tokens.ts'
+import { errorText } from '../../../../shared/error-text.ts'
+import { findNode } from '../../../../shared/nodes/definitions.ts'
+import { NODE_PREFIX } from '../../../../shared/nodes/model-target.ts'
+import type { NodeRef } from '../../../serving/nodes/node-records.ts'
+import { nodeStatusStore, refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
+import { ensureNodeServing, refusalsText, takeOverNodeNow } from '../../../serving/nodes/nodes-client.ts'
+import { saveNodeDefinition } from '../../../serving/nodes/save-node-definition.ts'
+import { useNodeMount } from '../../../serving/pool/use-node-mount.ts'
+import type { EngineReadiness } from '../../../serving/readiness/chat-readiness.ts'
+import { stopRemoteServing } from '../../../serving/remote/stop-remote-serving.ts'
+import { readSplitStatus, startSplit } from '../../../serving/split/split-client.ts'
+import { useChooseSwarmModel } from '../use-choose-swarm-model.ts'
+
+const MOUNT_KEY = 'composer'
+
+/** Something that a banner offers. What came of it stays until it is run again. */
+function useStep<Args extends unknown[], Result>(act: (...args: Args) => Promise<Result>) {
+  const [state, setState] = useState<{ isRunning?: boolean; error?: string; result?: Result }>({})
+  const run = (...args: Args) => {
+    setState({ isRunning: true })
+    act(...args).then(
+      (result) => setState({ result }),
+      (error) => setState({ error: redactRelayTokens(errorText(error) || String(error)) }),
+    )
+  }
+  return { ...state, run }
+}
+
+const useNodeStep = <Args extends unknown[], Result>(act: (...args: Args) => Promise<Result>) =>
+  useStep((...args: Args) => act(...args).finally(refreshNodeStatus))
+
+async function loadNode(nodeId: string) {
+  const answer = await ensureNodeServing(nodeId)
+  if (answer.kind === 'refused') throw new Error(answer.reason)
+}
+
+async function keepNodeLoaded(nodeId: string) {
+  const status = nodeStatusStore.get()
+  if (status.kind !== 'read') throw new Error(status.kind === 'failed' ? status.error : 'the nodes are not read yet')
+  const definition = findNode(status.read.nodes, nodeId)?.def
+  if (!definition) throw new Error(nodeId)
+  const saved = await saveNodeDefinition({ ...definition, keepLoaded: true })
+  if (!saved.written) throw new Error(refusalsText(saved))
+  await loadNode(nodeId)
+}
+
+async function startSplitAgain() {
+  const { started, refusal } = await startSplit()
+  await readSplitStatus().catch(() => {})
+  const why = !started && (refusal?.message || refusal?.code)
+  if (why) throw new Error(why)
+}
+
+/** All that the banners can do. It is held above them, so that a failure is still told after another one has shown. */
+export function useBannerSteps(
+  sessionId: string,
+  readiness: EngineReadiness,
+  onModelChanged: (model: string, provider: string) => void,
+) {
+  const { requestingNodeId, mountErrors, mount } = useNodeMount()
+  const chooseModel = useChooseSwarmModel(sessionId, onModelChanged)
+  const hasQuit = readiness.kind === 'reconnecting' && readiness.gone?.because === 'said-quit'
+  const dropRoute = () => stopRemoteServing(hasQuit ? 'gone' : 'unreachable').routeGone
+  return {
+    mount: {
+      isRunning: requestingNodeId !== null,
+      error: mountErrors[MOUNT_KEY],
+      run: (modelId: string) => void mount(MOUNT_KEY, modelId),
+    },
+    runHere: useStep(async (modelId: string | null) => {
+      await dropRoute()
+      if (modelId) await mount(MOUNT_KEY, modelId)
+    }),
+    stopWaiting: useStep(dropRoute),
+    startSplit: useStep(startSplitAgain),
+    /** Its result is the node for which the chat no longer waited. */
+    takeOver: useNodeStep(async (node: NodeRef) => ((await takeOverNodeNow(node.id, sessionId)) ? null : node)),
+    keepLoaded: useNodeStep(keepNodeLoaded),
+    chooseOther: useNodeStep(({ id, name }: Pick<NodeRef, 'id' | 'name'>) => chooseModel(NODE_PREFIX + id, name)),
+    retryPrimary: useNodeStep(loadNode),
+  }
+}
+
+export type BannerSteps = ReturnType<typeof useBannerSteps>

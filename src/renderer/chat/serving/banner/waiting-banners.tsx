@@ -1,0 +1,55 @@
+import Hourglass from 'lucide-react/icons/hourglass'
+import { useIntl } from 'react-intl'
+import { useNavigate } from 'react-router'
+import { resumeSessionPath } from '../../../engine/activity/needs-you.ts'
+import { useSessionLabelEntry } from '../../../engine/activity/use-session-label.ts'
+import type { BusyIn, BusyWithOthers, TurnWait } from '../../../serving/readiness/chat-readiness.ts'
+import { OpenEngineButton } from '../open-engine-button.tsx'
+import { busyInHeadline, busyInSendLine, turnWaitText } from '../waiting-texts.ts'
+import { BannerButton, BannerFrame } from './banner-frame.tsx'
+import { busyText } from './busy-text.ts'
+import { readinessMessages as messages } from './messages.ts'
+
+const held = { tone: 'held', icon: Hourglass } as const
+
+export const TurnWaitBanner = ({ wait }: { wait: TurnWait }) => (
+  <BannerFrame
+    {...held}
+    name="turn-wait"
+    data-turn-wait={wait.kind}
+    headline={turnWaitText(useIntl(), wait)}
+    headlineTestId="composer-readiness-turn-wait"
+  >
+    <OpenEngineButton />
+  </BannerFrame>
+)
+
+export function BusyInBanner({ busyIn }: { busyIn: BusyIn }) {
+  const intl = useIntl()
+  const navigate = useNavigate()
+  // The headline names the chat as the sidebar does.
+  useSessionLabelEntry(busyIn.sessionId)
+  return (
+    <BannerFrame
+      {...held}
+      name="busy-in"
+      headline={busyInHeadline(intl, busyIn)}
+      headlineTestId="composer-readiness-busy-in"
+      details={[busyInSendLine(intl, busyIn)]}
+    >
+      <BannerButton
+        data-testid="composer-readiness-open-busy-chat"
+        onClick={() => void navigate(resumeSessionPath(busyIn.sessionId))}
+      >
+        {intl.formatMessage(messages.openBusyChat)}
+      </BannerButton>
+      <OpenEngineButton />
+    </BannerFrame>
+  )
+}
+
+export const BusyBanner = ({ busy, where }: { busy: BusyWithOthers; where: readonly string[] }) => (
+  <BannerFrame {...held} name="busy" headline={busyText(useIntl(), busy, where)}>
+    <OpenEngineButton />
+  </BannerFrame>
+)

@@ -1,0 +1,41 @@
+import { createContext, type ReactNode, useContext, useMemo } from 'react'
+import { isTurnWaitingForEngine } from '../../serving/readiness/chat-readiness.ts'
+import { prefillRowSummary } from '../../serving/stage/prompt-reading.ts'
+import { usePublishServedChat } from '../composer/context/context-limit.ts'
+import { useComposerScope } from '../composer/scope.ts'
+import { useChat, useChatScope } from '../controller/chat-scope.ts'
+import { usePublishComposerWait, usePublishTurnReading } from '../working/turn-reading.ts'
+import { useServedWindow } from './served-window.ts'
+import { type ChatServing, useChatServing } from './use-chat-serving.ts'
+
+const ServingContext = createContext<ChatServing | null>(null)
+
+/** The one answer that banner, chip and context limit give. */
+export function useComposerServing(): ChatServing {
+  const serving = useContext(ServingContext)
+  if (!serving) throw new Error('This belongs inside the composer')
+  return serving
+}
+
+/** Stands beside the composer's scope and not in it: the engine's figures must not redraw the whole card. */
+export function ComposerServing({ children }: { children: ReactNode }) {
+  const { sessionId, isActiveSession } = useChatScope()
+  const { target, isBusy } = useComposerScope()
+  const isLoading = useChat((chat) => chat.chatState === 'loadingConversation')
+  const serving = useChatServing(target, sessionId, isBusy && !isLoading, isActiveSession)
+  const { turnRequest } = serving.served
+
+  const contextWindow = useServedWindow(target, serving, isActiveSession)
+  const promptTokens = turnRequest?.promptTokens ?? undefined
+  const completionTokens = turnRequest?.completionTokens ?? undefined
+  const figures = useMemo(
+    () => ({ contextWindow, promptTokens, completionTokens }),
+    [contextWindow, promptTokens, completionTokens],
+  )
+  const reading = useMemo(() => turnRequest && prefillRowSummary(turnRequest), [turnRequest])
+  usePublishServedChat(sessionId, figures)
+  usePublishTurnReading(sessionId, reading)
+  usePublishComposerWait(sessionId, isTurnWaitingForEngine(serving.served))
+
+  return <ServingContext value={serving}>{children}</ServingContext>
+}

@@ -1,0 +1,72 @@
+import { useEffect, useState } from 'react'
+import { isRouteChoice } from '../../../shared/nodes/model-target.ts'
+import { LOCAL_ENGINE_PROVIDER, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { fleetLoadedContextLength } from '../../serving/pool/fleet-client.ts'
+import { isDeviceEnabled, isLocalSidecar, MLX_SIDECAR, type PoolDevice } from '../../serving/pool/pool-config.ts'
+import { usePoolLookup } from '../../serving/pool/pool-lookup.ts'
+import { chatEngineOf } from '../../serving/readiness/chat-engine.ts'
+import { useRemoteServing } from '../../serving/remote/remote-serving-store.ts'
+import { useDistributedStatus } from '../../serving/split/split-status-store.ts'
+import type { ServedChat } from '../composer/context/context-limit.ts'
+import type { ModelTarget } from '../composer/target.ts'
+import type { ChatServing } from './use-chat-serving.ts'
+import type { ServedLast } from './use-served-last.ts'
+
+type ContextWindow = ServedChat['contextWindow']
+
+const isWindow = (tokens: number | null | undefined): tokens is number => !!tokens && tokens > 0
+
+export function nodeContextWindow(record: ServedLast): ContextWindow {
+  if (record === undefined) return 'unread'
+  return isWindow(record?.contextWindow) ? record.contextWindow : 'unknown'
+}
+
+const usesFleet = (enabled: readonly PoolDevice[]) =>
+  enabled.length === 0 || enabled.some(({ engine }) => engine !== MLX_SIDECAR)
+
+/** A turn may go to any of the pool's enabled devices, so the smallest window holds. */
+export function swarmContextWindow(
+  enabled: readonly PoolDevice[],
+  windows: { fleet: number | null; engine: number | null },
+): ContextWindow {
+  const known = [
+    usesFleet(enabled) ? windows.fleet : null,
+    enabled.some(isLocalSidecar) ? windows.engine : null,
+  ].filter(isWindow)
+  return known.length > 0 ? Math.min(...known) : 'unread'
+}
+
+/** The fleet tells nobody of a change, so it is asked whenever the chat comes into view or a turn begins or ends. */
+function useFleetWindow(isWanted: boolean, turnInFlight: boolean) {
+  const [tokens, setTokens] = useState<number | null>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a turn may have loaded another model there
+  useEffect(() => {
+    if (!isWanted) return
+    let isCurrent = true
+    void fleetLoadedContextLength().then((read) => isCurrent && setTokens(read))
+    return () => {
+      isCurrent = false
+    }
+  }, [isWanted, turnInFlight])
+  return tokens
+}
+
+/** The context window that the person's own machines give a chat. */
+export function useServedWindow(
+  { model, provider }: ModelTarget,
+  { served, single, servedRecord, turnInFlight }: ChatServing,
+  isSeen: boolean,
+): ContextWindow {
+  const isPool = provider === SWARM_PROVIDER && !isRouteChoice(model)
+  const lookup = usePoolLookup(isPool)
+  const split = useDistributedStatus()
+  const remote = useRemoteServing()
+  const enabled = lookup.state === 'ready' ? lookup.devices.filter(isDeviceEnabled) : []
+  const fleet = useFleetWindow(isPool && isSeen && lookup.state !== 'loading' && usesFleet(enabled), turnInFlight)
+
+  if (served.readiness.kind === 'reconnecting') return 'unread'
+  if (isRouteChoice(model)) return nodeContextWindow(servedRecord)
+  if (isPool)
+    return swarmContextWindow(enabled, { fleet, engine: chatEngineOf(single, split, remote, '').contextWindow })
+  return provider === LOCAL_ENGINE_PROVIDER && isWindow(served.contextWindow) ? served.contextWindow : 'unread'
+}

@@ -1,0 +1,114 @@
+import { useEffect, useMemo, useRef } from 'react'
+import { useIntl } from 'react-intl'
+import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot.ts'
+import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
+import type { NodesRead } from '../../../shared/protocol/nodes.ts'
+import { LOCAL_ENGINE_PROVIDER, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { useEngineStatus } from '../../serving/macs/engine-status-store.ts'
+import { choiceUsesMlxNode, targetNodeIds } from '../../serving/nodes/node-records.ts'
+import { useNodeStatusWhen, useWatchNodeLoads } from '../../serving/nodes/node-status.ts'
+import { isDeviceEnabled, isLocalSidecar, MLX_SIDECAR, type PoolDevice } from '../../serving/pool/pool-config.ts'
+import { usePoolLookup } from '../../serving/pool/pool-lookup.ts'
+import type { ChatEngineReadiness } from '../../serving/readiness/chat-readiness.ts'
+import { usesLocalEngine } from '../../serving/readiness/compute-chat-readiness.ts'
+import { resolveChatReadiness } from '../../serving/readiness/resolve-chat-readiness.ts'
+import { useEngineActivity } from '../../serving/readiness/use-engine-activity.ts'
+import { readRemoteSingleStatus } from '../../serving/remote/remote-client.ts'
+import { useRemoteServing, useRemoteServingReadError } from '../../serving/remote/remote-serving-store.ts'
+import { useDistributedStatus } from '../../serving/split/split-status-store.ts'
+import { keptIfSame } from '../../stores/kept-if-same.ts'
+import type { ModelTarget } from '../composer/target.ts'
+import { readinessMessages } from './banner/messages.ts'
+import { chatServedByMessages } from './messages.ts'
+import { type ServedLast, useServedLast } from './use-served-last.ts'
+
+export interface ChatServing {
+  served: ChatEngineReadiness
+  /** This Mac's engine. */
+  single: MlxEngineStatus | null
+  /** The person's own machines answer the chat. */
+  armed: boolean
+  turnInFlight: boolean
+  servedRecord: ServedLast
+}
+
+const mayWaitForLoad = (read: NodesRead, model: string | undefined, pool: readonly PoolDevice[]) =>
+  targetNodeIds(read, model)?.length
+    ? choiceUsesMlxNode(read, model)
+    : pool.some(({ engine }) => engine === MLX_SIDECAR)
+
+/**
+ * What will answer a chat's next turn. Every source is read once for the window. `isSeen`: a chat that nobody sees, and
+ * that runs no turn, does not follow the engine's figures.
+ */
+export function useChatServing(
+  { provider, model }: ModelTarget,
+  sessionId: string,
+  turnInFlight: boolean,
+  isSeen: boolean,
+): ChatServing {
+  const { formatMessage } = useIntl()
+  const armed = usesLocalEngine(provider)
+  const lookup = usePoolLookup(armed)
+  const isLookedUp = lookup.state === 'ready'
+  const pool = isLookedUp && provider === SWARM_PROVIDER ? lookup.devices.filter(isDeviceEnabled) : []
+  const runsHere = provider === LOCAL_ENGINE_PROVIDER || pool.some(isLocalSidecar)
+  const { status: single } = useEngineStatus(isLookedUp && runsHere, ENGINE_POLL_MS)
+  const distributed = useDistributedStatus()
+  const remote = useRemoteServing()
+  const remoteReadError = useRemoteServingReadError()
+  const main = useEngineActivity(armed && (isSeen || turnInFlight))
+  const nodeStatus = useNodeStatusWhen(armed)
+  const { read, residency } = nodeStatus.kind === 'read' ? nodeStatus : {}
+  const servedRecord = useServedLast(sessionId, model, turnInFlight)
+  useWatchNodeLoads(turnInFlight && !!read && mayWaitForLoad(read, model, pool))
+
+  // The main process hears the other Mac again before the route's own poll does.
+  const isBack =
+    main?.engine === 'remote' && main.mode === 'running' && (remote?.state === 'reconnecting' || !!remoteReadError)
+  useEffect(() => {
+    if (isBack) readRemoteSingleStatus().catch(() => {})
+  }, [isBack])
+
+  const last = useRef<ChatEngineReadiness>(undefined)
+  const served = useMemo(() => {
+    const servedNode = servedRecord ? servedRecord.node : servedRecord
+    const next = resolveChatReadiness({
+      provider,
+      model,
+      sessionId,
+      turnInFlight,
+      lookup,
+      single,
+      distributed,
+      remote,
+      remoteReadError,
+      main,
+      nodes: read && residency ? { read, residency, servedNode, servedRecord } : null,
+      thisMac: formatMessage(chatServedByMessages.thisMac),
+      engineLabel: formatMessage(readinessMessages.mlxEngine),
+    })
+    last.current = keptIfSame(last.current ?? next, next)
+    return last.current
+  }, [
+    provider,
+    model,
+    sessionId,
+    turnInFlight,
+    lookup,
+    single,
+    distributed,
+    remote,
+    remoteReadError,
+    main,
+    read,
+    residency,
+    servedRecord,
+    formatMessage,
+  ])
+
+  return useMemo(
+    () => ({ served, single, armed, turnInFlight, servedRecord }),
+    [served, single, armed, turnInFlight, servedRecord],
+  )
+}

@@ -1,0 +1,99 @@
+import { createIntl } from 'react-intl'
+import { expect, test } from 'vitest'
+import { MemoryGuardEvent, MlxEngineStatus, StrayListenerHolder } from '../../../shared/protocol/mlx-engine/status.ts'
+import { sample } from '../../../shared/protocol/sample.ts'
+import { memoryPressureText, mountNotices } from './hero/notice-rules.ts'
+import { followedPick, type MountPick } from './mount-pick.ts'
+import { ownershipText, shortCommand, strayNextStep } from './port/stray-listener.ts'
+import { type SetupFacts, setupStepFact, setupSteps } from './setup/setup-steps.ts'
+
+const intl = createIntl({ locale: 'en', defaultLocale: 'en' })
+const statusWith = (parts: Partial<MlxEngineStatus>) => sample(MlxEngineStatus, { state: 'stopped', ...parts })
+
+test.each<[MountPick['from'], string | null, string | null]>([
+  [null, null, 'saved'],
+  ['stored', null, 'known'],
+  ['stored', 'live', 'live'],
+  ['live', null, 'known'],
+  ['person', 'live', 'known'],
+])('a pick from %s becomes, while %s serves, %s', (from, liveModel, expected) =>
+  expect(followedPick({ modelId: from && 'known', from }, liveModel, 'saved').modelId).toBe(expected),
+)
+
+test.each([
+  [{ gateVerdict: 'block', gateMessage: 'Too large' }, 'refused: Too large', { blocked: 'Too large', failed: null }],
+  [{ gateVerdict: 'warn', gateMessage: 'Tight' }, 'Tight', { blocked: null, failed: 'Tight' }],
+  [{ strayListenerPort: 8090 }, 'port 8090 has an unsupervised listener', { failed: null }],
+  [{ strayListenerPort: 8090 }, 'port 809 has an unsupervised listener', { failed: expect.any(String) }],
+])('a failed mount is told once: %j', (status, error, expected) =>
+  expect(mountNotices(statusWith(status), error)).toMatchObject(expected),
+)
+
+test.each<[number, Partial<MemoryGuardEvent>, string | RegExp]>([
+  [660, {}, /^$/],
+  [-120, {}, /^$/],
+  [-30, {}, 'refused a request now: it did not fit'],
+  [30, { promptTokens: 12_000, busy: true }, 'a 12,000-token request 30 seconds ago: other apps'],
+  [
+    300,
+    { kind: 'cold_requeue', engineBytes: 0, othersBytes: 2 ** 34 },
+    /cache 5 minutes ago, .* held 0 GB and other apps 16 GB\.$/,
+  ],
+])('what the memory guard did %i s ago', (ageS, parts, words) => {
+  const memoryGuardEvent = sample(MemoryGuardEvent, { kind: 'refusal', time: 1000 - ageS, ...parts })
+  expect(memoryPressureText(intl, statusWith({ memoryGuardEvent }), 1_000_000)).toMatch(words)
+})
+
+test('a command to paste is offered only for processes that it can mean', () => {
+  const stepFor = (...pids: unknown[]) => strayNextStep({ kind: 'kill', pids: pids as number[], text: 'stop it' })
+  expect(stepFor(501, 502)).toEqual({ kind: 'kill', command: 'kill 501 502' })
+  for (const pids of [[], [501, 0], [1], [-1], [2.5], [1e21], ['501; reboot']])
+    expect(stepFor(...pids)).toEqual({ kind: 'other', text: 'stop it' })
+  expect(strayNextStep({ kind: 'quitStarter', text: 'quit it' })).toEqual({ kind: 'other', text: 'quit it' })
+})
+
+test('a holder of the port is named shortly, with whose it is', () => {
+  expect(shortCommand(['/opt/tools/bin/serve-model', '--port', '8090', '/var/models'])).toBe(
+    'serve-model --port 8090 models',
+  )
+  expect(shortCommand(['x'.repeat(70), 'y'.repeat(29)])).toBe(`${'x'.repeat(70)}…`)
+  const whose = (parts: Partial<StrayListenerHolder>) =>
+    ownershipText(intl, sample(StrayListenerHolder, { ours: false, ...parts }))
+  expect(whose({ notOursRule: 'noMarker', liveStarterPid: 12_345 })).toContain(
+    'older Vesk, pid 12345 (command line unreadable)',
+  )
+  expect(whose({ notOursRule: 'noMarker' })).toContain('no Vesk engine mark')
+  expect(whose({ notOursRule: 'liveStarter', notOursReason: 'it is old' })).toBe("Not this Vesk's — it is old")
+})
+
+const NEW: SetupFacts = {
+  ...{ linkAvailable: false, linkConnected: false, macsOnline: 2, models: null, modelsError: null },
+  ...{ running: null, nodes: null, runningHasNode: null },
+}
+
+test.each<[Partial<SetupFacts>, string[]]>([
+  [{}, ['done engine 1 Mac', 'next models Reading your Macs…', 'later engine Run a model', 'later nodes null']],
+  [
+    { linkAvailable: true, models: 3, running: 'maker/Heron', nodes: 2, runningHasNode: false },
+    [
+      'next macs Connect your other Macs',
+      'done models 3 on your Macs',
+      'done engine Heron running',
+      'later saveNode Save as a node',
+    ],
+  ],
+  [
+    { linkAvailable: true, linkConnected: true, modelsError: 'denied', nodes: 1 },
+    [
+      'done macs 2 connected',
+      'next models Could not read the models folder',
+      'later engine Run a model',
+      'done nodes 1 node',
+    ],
+  ],
+])('the steps of setting up, with %j', (parts, expected) => {
+  const facts = { ...NEW, ...parts }
+  expect(setupSteps(facts).map((step) => `${step.state} ${step.target} ${setupStepFact(intl, step, facts)}`)).toEqual(
+    expected,
+  )
+})

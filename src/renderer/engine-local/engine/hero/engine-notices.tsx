@@ -1,0 +1,110 @@
+import { useIntl } from 'react-intl'
+import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { StatusRow } from '../../../foundation/kit/status-row.tsx'
+import { useSecondClock } from '../../../foundation/kit/use-second-clock.ts'
+import { toneText } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { refusingGateFit } from '../../../serving/local-engine/mount-gate.ts'
+import { MountRefusalNotice, ServingRestoreNotice } from '../../../serving/local-engine/restore/restore-notices.tsx'
+import { refreshEngineStatus } from '../../../serving/macs/engine-status-store.ts'
+import { PeerHeldNotice } from '../../../serving/remote/peer-held-notice.tsx'
+import { viewMessages as messages } from '../messages.ts'
+import { StrayListenerNotice } from '../port/stray-listener-notice.tsx'
+import type { EngineActions } from '../use-engine-actions.ts'
+import type { EngineFacts } from '../use-engine-facts.ts'
+import { gateFigures, memoryPressureText, mountNotices } from './notice-rules.ts'
+
+function MemoryPressureRow({ status }: { status: MlxEngineStatus }) {
+  const intl = useIntl()
+  // The sentence of the guard says how long ago, and goes when that is too long.
+  const text = memoryPressureText(intl, status, useSecondClock())
+  if (!text) return null
+  const tone = status.memoryPressure === 'critical' ? 'err' : 'warn'
+  return (
+    <StatusRow
+      tone={tone}
+      label={intl.formatMessage(messages.memoryPressure)}
+      text={text}
+      testId="mlx-memory-pressure"
+    />
+  )
+}
+
+function PlanningMarginRow({ status }: { status: MlxEngineStatus }) {
+  const { formatMessage } = useIntl()
+  const gate = gateFigures(status)
+  if (gate?.verdict !== 'warn' || !gate.message || gate.isMounted) return null
+  const error = status.memoryPressure ? null : status.memoryPressureError
+  return (
+    <StatusRow
+      tone="warn"
+      label={formatMessage(messages.planningMargin)}
+      text={gate.message}
+      testId="mlx-planning-margin"
+      action={
+        error && (
+          <span data-testid="mlx-os-level-unread" className={cn('max-w-64 text-qv-meta wrap-anywhere', toneText.err)}>
+            {formatMessage(messages.osLevelUnread, { error })}
+          </span>
+        )
+      }
+    />
+  )
+}
+
+/** What the person should know before looking at the engine. */
+export function EngineNotices({ facts, actions }: { facts: EngineFacts; actions: EngineActions }) {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const { status, statusError } = facts
+  const { remoteStopError } = actions
+  const { blocked, failed } = mountNotices(status, actions.mountError)
+  return (
+    <>
+      <ServingRestoreNotice refusedModelId={refusingGateFit(status)?.modelId} />
+      {statusError && (
+        <StatusRow
+          tone="err"
+          label="Engine unreachable"
+          text={statusError}
+          testId="mlx-status-error"
+          action={
+            <Button size="sm" onClick={() => refreshEngineStatus()}>
+              {formatMessage(messages.statusRetry)}
+            </Button>
+          }
+        />
+      )}
+      <MountRefusalNotice status={status} />
+      {blocked && (
+        <StatusRow tone="err" label={formatMessage(messages.mountBlocked)} text={blocked} testId="mlx-mount-blocked" />
+      )}
+      {status && memoryPressureText(intl, status, Date.now()) && <MemoryPressureRow status={status} />}
+      {status && <PlanningMarginRow status={status} />}
+      {status?.state === 'stopped' && status.strayListenerPort != null && (
+        <StrayListenerNotice port={status.strayListenerPort} status={status} />
+      )}
+      {failed && (
+        <StatusRow tone="err" label={formatMessage(messages.mountFailed)} text={failed} testId="mlx-mount-failed" />
+      )}
+      <PeerHeldNotice />
+      {remoteStopError && (
+        <StatusRow
+          tone="err"
+          label={formatMessage(messages.stopRemoteFailed)}
+          text={remoteStopError}
+          testId="mlx-remote-stop-failed"
+        />
+      )}
+      {facts.activeSplit && (
+        <StatusRow
+          tone="accent"
+          label={formatMessage(messages.distributedOwns)}
+          text={formatMessage(messages.distributedOwnsText)}
+          testId="mlx-distributed-owns"
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,76 @@
+import type { IntlShape } from 'react-intl'
+import { formatModelSize } from '../../../../shared/figures/sizes.ts'
+import type { MemoryGuardEvent, MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
+import { gateVerdictOf, refusingGateFit, strayListenerPortOf } from '../../../serving/local-engine/mount-gate.ts'
+import { viewMessages as messages } from '../messages.ts'
+
+/** The gate's refusal and the failure of a mount, less what another notice tells already. */
+export function mountNotices(status: MlxEngineStatus | null, mountError: string | null) {
+  const gateText = (status?.gateVerdict === 'block' && status.gateMessage) || null
+  const heldPort = status?.state === 'stopped' ? status.strayListenerPort : null
+  const isTold =
+    mountError !== null &&
+    ((gateText !== null && mountError.includes(gateText)) ||
+      (heldPort != null && strayListenerPortOf(mountError) === heldPort))
+  return { blocked: refusingGateFit(status) ? null : gateText, failed: isTold ? null : mountError }
+}
+
+export interface GateFigures {
+  verdict: string
+  message: string | null
+  /** The model that it was about is in the engine, so its warning is past. */
+  isMounted: boolean
+}
+
+export function gateFigures(status: MlxEngineStatus | null): GateFigures | null {
+  const gate = gateVerdictOf(status)
+  if (!status || !gate?.verdict) return null
+  const { state, modelId, gateFit } = status
+  const isMounted = (state === 'running' || state === 'mounting') && (!gateFit || gateFit.modelId === modelId)
+  return { ...gate, isMounted }
+}
+
+const GUARD_NEWS_S = 600
+const CLOCK_SKEW_S = 60
+
+export function recentGuardEvent(event: MemoryGuardEvent | null | undefined, nowMs: number): MemoryGuardEvent | null {
+  if (event?.kind !== 'refusal' && event?.kind !== 'cold_requeue') return null
+  const ageS = nowMs / 1000 - event.time
+  return ageS >= -CLOCK_SKEW_S && ageS <= GUARD_NEWS_S ? event : null
+}
+
+export function memoryGuardText(intl: IntlShape, event: MemoryGuardEvent, nowMs: number): string {
+  const { formatMessage, formatRelativeTime } = intl
+  const ageS = Math.max(0, Math.floor(nowMs / 1000 - event.time))
+  const when =
+    ageS < 60
+      ? formatRelativeTime(-ageS, 'second', { numeric: 'auto' })
+      : formatRelativeTime(-Math.round(ageS / 60), 'minute')
+  const isRefusal = event.kind === 'refusal'
+  if (event.promptTokens == null)
+    return formatMessage(isRefusal ? messages.memoryGuardRefusedUnsized : messages.memoryGuardColdRequeueUnsized, {
+      when,
+    })
+  const refused = event.busy ? messages.memoryGuardRefusedBusy : messages.memoryGuardRefused
+  return formatMessage(isRefusal ? refused : messages.memoryGuardColdRequeue, {
+    tokens: intl.formatNumber(event.promptTokens),
+    when,
+  })
+}
+
+/** Empty when all is well. */
+export function memoryPressureText(intl: IntlShape, status: MlxEngineStatus, nowMs: number): string {
+  const { formatMessage } = intl
+  const event = recentGuardEvent(status.memoryGuardEvent, nowMs)
+  const size = (bytes: number) => (bytes > 0 ? formatModelSize(bytes) : '0 GB')
+  return [
+    status.memoryPressure === 'critical' && formatMessage(messages.memoryPressureCritical),
+    status.memoryPressure === 'warn' && formatMessage(messages.memoryPressureWarn),
+    event && memoryGuardText(intl, event, nowMs),
+    event?.engineBytes != null &&
+      event.othersBytes != null &&
+      formatMessage(messages.memoryGuardWhose, { engine: size(event.engineBytes), others: size(event.othersBytes) }),
+  ]
+    .filter(Boolean)
+    .join(' ')
+}

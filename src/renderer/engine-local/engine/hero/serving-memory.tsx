@@ -1,0 +1,80 @@
+import { useIntl } from 'react-intl'
+import { peerDisplayName } from '../../../../shared/engine-status/mac-names.ts'
+import { oneDecimal } from '../../../../shared/figures/memory.ts'
+import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
+import { fontWeight, tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { macRefuses } from '../../../serving/macs/mac-permissions.ts'
+import { useMacs } from '../../../serving/macs/use-macs.ts'
+import { fractionOf } from '../../../serving/stage/prompt-reading.ts'
+import { MeterBar } from '../../meter-bar.tsx'
+import { viewMessages as messages } from '../messages.ts'
+import type { EngineFacts } from '../use-engine-facts.ts'
+
+/** The memory that counts is that of the Mac which serves. It is named when that could be another than this one. */
+function useServingMac({ route, activeSplit, status }: EngineFacts) {
+  const { formatMessage } = useIntl()
+  const { self, macByKey, factsOf, offText } = useMacs()
+  if (!route) return { name: activeSplit && self.name, status, error: null }
+  const name = peerDisplayName(route)
+  const peer = route.peer ? macByKey(route.peer) : null
+  if (!peer) return { name, status: null, error: formatMessage(messages.memoryPeerUnlisted, { mac: name }) }
+  const facts = factsOf(peer.key)
+  const whyUnread = peer.online
+    ? macRefuses(peer, 'manage') && offText(peer, 'manage')
+    : formatMessage(messages.memoryPeerOffline, { mac: name })
+  // What was last read of a Mac that is out of reach is no longer true.
+  return { name, status: whyUnread ? null : facts.status, error: whyUnread || facts.statusError }
+}
+
+const TIGHT_BELOW = 0.15
+const IN_USE = 'Unified memory in use'
+
+function MemoryFigures({ status }: { status: MlxEngineStatus }) {
+  const { availableMemoryGb: available, totalMemoryGb: total, reclaimableCacheGb: reclaimable } = status
+  const isTight = total > 0 && available / total < TIGHT_BELOW
+  const used = fractionOf(total - available, total)
+  return (
+    <>
+      <p className={cn(typeScale.body, tabularNums, isTight && `${fontWeight.semibold} ${toneText.warn}`)}>
+        {oneDecimal(available)} GB available of {oneDecimal(total)} GB
+        {reclaimable != null && (
+          <span className={cn(!isTight && 'text-qv-ink-3')}>
+            {' '}
+            ({oneDecimal(reclaimable)} GB is reclaimable file cache)
+          </span>
+        )}
+      </p>
+      <div className={cn('flex items-center gap-2.5', typeScale.meta)}>
+        <span className="shrink-0">{IN_USE}</span>
+        <MeterBar fraction={used} label={IN_USE} tone={isTight ? 'warn' : 'accent'} className="flex-1" />
+        <span className={cn(tabularNums, fontWeight.medium, isTight ? toneText.warn : 'text-qv-ink-2')}>
+          {Math.round(used * 100)}%
+        </span>
+      </div>
+    </>
+  )
+}
+
+export function ServingMemory({ facts }: { facts: EngineFacts }) {
+  const { formatMessage } = useIntl()
+  const { name, status, error: macError } = useServingMac(facts)
+  if (!name && !status) return null
+  const error = status ? status.memoryError : macError
+  return (
+    <div data-testid="mlx-serving-memory" className="flex flex-col gap-1">
+      {name && <p className={typeScale.meta}>{formatMessage(messages.memoryOn, { mac: name })}</p>}
+      {error && (
+        <p className={cn('text-qv-body wrap-anywhere', toneText.err)}>
+          {formatMessage(messages.memoryUnread, { error })}
+        </p>
+      )}
+      {!error &&
+        (status ? (
+          <MemoryFigures status={status} />
+        ) : (
+          <p className={typeScale.bodyMuted}>{formatMessage(messages.memoryReading)}</p>
+        ))}
+    </div>
+  )
+}

@@ -1,0 +1,126 @@
+import { memo, useState } from 'react'
+import { useFeatures } from '../../foundation/models/features.tsx'
+import { MLX_SECTIONS, type MlxSection } from '../../foundation/navigation/page-paths.ts'
+import type { EngineSectionProps } from '../../providers/places.ts'
+import { isReachable } from '../../serving/macs/mac-permissions.ts'
+import { WithMacsProvider } from '../../serving/macs/macs-provider.tsx'
+import { useMacs } from '../../serving/macs/use-macs.ts'
+import { LinkSection } from '../macs/link-section.tsx'
+import { MlxMemorySection } from '../memory-settings/mlx-memory-section.tsx'
+import { ModelsTab } from '../models/models-tab.tsx'
+import { SamplingTab } from '../sampling/sampling-tab.tsx'
+import { useSampling } from '../sampling/use-sampling.ts'
+import { EngineTabRow } from './engine-tab-row.tsx'
+import { EngineHero } from './hero/engine-hero.tsx'
+import { MacPicker } from './mac-picker.tsx'
+import { RestartFailure } from './restart-failure.tsx'
+import { MlxSetupStrip } from './setup/mlx-setup-strip.tsx'
+import type { SetupTarget } from './setup/setup-steps.ts'
+import { useSetupFacts } from './setup/use-setup-facts.ts'
+import type { TunedMac } from './tuned-mac.ts'
+import { useBrowseFilters } from './use-browse-filters.ts'
+import { useEngineActions } from './use-engine-actions.ts'
+import { useEngineFacts } from './use-engine-facts.ts'
+import { useEngineSettings, useSaveSettings } from './use-engine-settings.ts'
+
+/** The view is drawn again with every reading of the engine, which is nothing to this tab. */
+const MacsTab = memo(LinkSection)
+
+function MlxEngineView({ tab: wanted, onTabChange, onOpenNodes }: EngineSectionProps) {
+  const { quorvaneLink } = useFeatures()
+  const tabs = MLX_SECTIONS.filter((tab) => tab !== 'macs' || quorvaneLink)
+  const tab: MlxSection = tabs.includes(wanted) ? wanted : 'engine'
+  const isTuning = tab === 'sampling' || tab === 'memory'
+
+  const self = useMacs((known) => known.self)
+  const settings = useEngineSettings(self)
+  const facts = useEngineFacts(settings.settings?.modelId ?? null)
+  const actions = useEngineActions(facts.route)
+  const setupFacts = useSetupFacts(facts.status, facts.split, facts.route)
+  const filters = useBrowseFilters(tab === 'models')
+  const [isSavePending, setIsSavePending] = useState(false)
+
+  const [chosenKey, setChosenKey] = useState<string | null>(null)
+  const managed = useMacs((known) => known.macs).filter(isReachable)
+  const withKey = (key: string | null | undefined) => managed.find((mac) => mac.key === key)
+  const mac = withKey(chosenKey) ?? withKey(facts.route?.peer) ?? self
+  const macFacts = useMacs(({ factsOf }) => factsOf(mac.key))
+  const peerSettings = useEngineSettings(mac.isSelf ? null : mac)
+  const { settings: macSettings, error: settingsError } = mac.isSelf ? settings : peerSettings
+  const status = mac.isSelf ? facts.status : macFacts.status
+  const saveSettings = useSaveSettings()
+  const { from, live } = facts.liveRead
+  const tuned: TunedMac = {
+    mac,
+    macPicker: managed.length > 1 ? <MacPicker macs={managed} chosen={mac} onChoose={chooseMac} /> : null,
+    status,
+    settings: macSettings,
+    settingsError,
+    models: macFacts.models,
+    live:
+      from && live?.ok
+        ? { engine: from.engine, modelId: from.modelId, samplingDefaults: live.stats.samplingDefaults }
+        : null,
+    engineBusy: actions.engineBusy,
+    saveSettings: (before, after) => saveSettings(mac.key, before, after),
+    onRemount: () => actions.remount(mac, status?.modelId ?? macSettings?.modelId),
+  }
+  const sampling = useSampling(tuned)
+
+  function chooseMac(key: string) {
+    setChosenKey(key)
+    sampling.clearSelection()
+  }
+
+  function openSampling(macKey: string, modelId: string) {
+    setChosenKey(macKey)
+    sampling.select(macKey, modelId)
+    onTabChange('sampling')
+  }
+
+  function openStep(target: SetupTarget) {
+    if (target === 'nodes') return onOpenNodes()
+    if (target === 'saveNode') setIsSavePending(true)
+    onTabChange(target === 'saveNode' ? 'engine' : target)
+  }
+
+  return (
+    <div className="@container flex flex-col gap-4">
+      {actions.dialog}
+      <div className="flex flex-col gap-2">
+        <MlxSetupStrip facts={setupFacts} onOpen={openStep} />
+        <EngineTabRow tabs={tabs} tab={tab} onChange={onTabChange} facts={facts} />
+      </div>
+      {isTuning && <RestartFailure restart={actions.restart} tuned={tuned} />}
+      {tab === 'engine' && (
+        <EngineHero
+          facts={facts}
+          actions={actions}
+          settings={settings.settings}
+          saveRunningPending={isSavePending}
+          onSaveRunningHandled={() => setIsSavePending(false)}
+        />
+      )}
+      {tab === 'macs' && <MacsTab />}
+      {tab === 'models' && (
+        <ModelsTab
+          settings={settings.settings}
+          settingsError={settings.error}
+          saveSettings={saveSettings}
+          onOpenSampling={openSampling}
+          filters={filters.value}
+          filtersError={filters.error}
+        />
+      )}
+      {tab === 'sampling' && <SamplingTab {...tuned} sampling={sampling} />}
+      {tab === 'memory' && <MlxMemorySection {...tuned} />}
+    </div>
+  )
+}
+
+/** Where the person manages the local engine: what it serves, their Macs, the models, and how it is tuned. */
+export const MlxEngineSection = (props: EngineSectionProps) => (
+  <WithMacsProvider>
+    <MlxEngineView {...props} />
+  </WithMacsProvider>
+)

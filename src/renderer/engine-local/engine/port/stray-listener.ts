@@ -1,0 +1,76 @@
+import type { IntlShape } from 'react-intl'
+import type {
+  MlxEngineStatus,
+  StrayListenerHolder,
+  StrayListenerStep,
+} from '../../../../shared/protocol/mlx-engine/status.ts'
+import { strayMessages as messages } from './messages.ts'
+
+export type StrayNextStep =
+  | { kind: 'start' | 'otherPort' }
+  | { kind: 'quitStarter' | 'restartMarlo'; pid: number }
+  | { kind: 'kill'; command: string }
+  | { kind: 'other'; text: string }
+
+/** The command is for pasting, and `kill` takes 0 and negative numbers for whole groups of processes. */
+const isSafeToKill = (pid: number) => Number.isSafeInteger(pid) && pid > 1
+
+export function strayNextStep(step: StrayListenerStep | null | undefined): StrayNextStep | null {
+  if (!step) return null
+  const { kind, pid, pids, text } = step
+  if (kind === 'start' || kind === 'otherPort') return { kind } as StrayNextStep
+  if ((kind === 'quitStarter' || kind === 'restartMarlo') && pid != null) return { kind, pid } as StrayNextStep
+  if (kind === 'kill' && pids?.length && pids.every(isSafeToKill))
+    return { kind: 'kill', command: `kill ${pids.join(' ')}` }
+  return { kind: 'other', text }
+}
+
+export const isOwnLeftover = (status: MlxEngineStatus) => status.strayListenerStep?.kind === 'start'
+
+const LONGEST_COMMAND = 72
+
+export function shortCommand(argv: readonly string[]): string {
+  const line = argv.map((word) => (word.startsWith('/') ? word.slice(word.lastIndexOf('/') + 1) : word)).join(' ')
+  return line.length > LONGEST_COMMAND ? `${line.slice(0, LONGEST_COMMAND - 1).trimEnd()}…` : line
+}
+
+export const commandText = ({ formatMessage }: IntlShape, argv: readonly string[] | null | undefined) =>
+  shortCommand(argv ?? []) || formatMessage(messages.unreadableCommand)
+
+export function ownershipText(intl: IntlShape, holder: StrayListenerHolder): string {
+  const { formatMessage } = intl
+  if (holder.ours) return formatMessage(messages.ours)
+  const { notOursRule: rule, liveStarterPid: pid } = holder
+  const starter = pid != null && { pid, command: commandText(intl, holder.liveStarterArgv) }
+  if (rule === 'liveStarter' && starter) return formatMessage(messages.liveStarter, starter)
+  if (rule === 'noMarker')
+    return starter ? formatMessage(messages.olderMarlo, starter) : formatMessage(messages.noMarker)
+  const plain = (['otherEngine', 'otherUser', 'initOrSelf', 'unreadable'] as const).find((known) => known === rule)
+  return plain
+    ? formatMessage(messages[plain])
+    : formatMessage(messages.otherRule, { reason: holder.notOursReason ?? '' })
+}
+
+/** What is said in the place of holders, when there are none to name. */
+export function noHoldersText({ formatMessage }: IntlShape, port: number, status: MlxEngineStatus): string | null {
+  const { strayListenerHolders: holders, strayListenerHoldersError: error } = status
+  if (holders) return holders.length === 0 ? formatMessage(messages.noneNamed, { port }) : null
+  return error ? formatMessage(messages.unreadHeld, { port, error }) : formatMessage(messages.unnamedHolder, { port })
+}
+
+export function stepText({ formatMessage }: IntlShape, step: StrayNextStep): string {
+  switch (step.kind) {
+    case 'start':
+      return formatMessage(messages.stepMount)
+    case 'quitStarter':
+      return formatMessage(messages.stepQuit, { pid: step.pid })
+    case 'restartMarlo':
+      return formatMessage(messages.stepRestart, { pid: step.pid })
+    case 'otherPort':
+      return formatMessage(messages.stepOtherPort)
+    case 'kill':
+      return formatMessage(messages.stepKill)
+    case 'other':
+      return formatMessage(messages.stepOther, { text: step.text })
+  }
+}

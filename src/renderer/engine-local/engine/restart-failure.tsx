@@ -1,0 +1,24 @@
+import { useIntl } from 'react-intl'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import { refusingGateFit } from '../../serving/local-engine/mount-gate.ts'
+import { MountRefusalNotice } from '../../serving/local-engine/restore/restore-notices.tsx'
+import { viewMessages as messages } from './messages.ts'
+import type { TunedMac } from './tuned-mac.ts'
+import type { Restart } from './use-engine-actions.ts'
+
+/** How a restart went wrong, on the tab that asked for it. It stays in sight, since the button may be far down. */
+export function RestartFailure({ restart, tuned: { mac, status } }: { restart: Restart | null; tuned: TunedMac }) {
+  const { formatMessage } = useIntl()
+  if (restart?.macKey !== mac.key) return null
+  const error = restart.error ?? (status?.state === 'failed' ? status.lastError || 'Remount failed.' : null)
+  if (!error) return null
+  return (
+    <div className="sticky top-12 z-10 rounded-qv-card shadow-qv-overlay dark:shadow-qv-overlay-dark">
+      {mac.isSelf && refusingGateFit(status) ? (
+        <MountRefusalNotice status={status} />
+      ) : (
+        <StatusRow tone="err" label={formatMessage(messages.mountFailed)} text={error} testId="mlx-mount-failed" />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,32 @@
+import type { MlxEngineSettings } from '../../../shared/protocol/mlx-engine/settings.ts'
+import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
+
+/** Shows itself while the running engine has older settings than those saved. */
+export function RestartRequiredRow({
+  status,
+  settings,
+  engineBusy,
+  onRemount,
+}: {
+  status: MlxEngineStatus | null
+  settings: MlxEngineSettings | null
+  engineBusy: boolean
+  onRemount: () => void
+}) {
+  if (!status?.restartRequired) return null
+  return (
+    <StatusRow
+      tone="warn"
+      label="Restart required"
+      text="Settings changed — remount to apply."
+      testId="mlx-restart-required"
+      action={
+        <Button size="sm" disabled={engineBusy || !(status.modelId || settings?.modelId)} onClick={() => onRemount()}>
+          Remount
+        </Button>
+      }
+    />
+  )
+}

@@ -1,0 +1,35 @@
+import type { RemoteServingStatus } from '../../../../shared/protocol/mlx-engine/remote-serving.ts'
+import type { SplitStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
+import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
+import { useFeatures } from '../../../foundation/models/features.tsx'
+import { countKnownModels } from '../../../serving/macs/known-models.ts'
+import { useMacs } from '../../../serving/macs/use-macs.ts'
+import { useNodeStatus } from '../../../serving/nodes/node-status.ts'
+import { chatEngineOf } from '../../../serving/readiness/chat-engine.ts'
+import { answeringEngineOf } from '../live/live-reader.ts'
+import { nodeSetupFacts, type SetupFacts } from './setup-steps.ts'
+
+export function useSetupFacts(
+  single: MlxEngineStatus | null,
+  split: SplitStatus | null,
+  route: RemoteServingStatus | null,
+): SetupFacts {
+  const linkAvailable = useFeatures().quorvaneLink
+  const linkConnected = useMacs(({ linkState }) => linkState?.auth.state === 'connected')
+  const macsOnline = useMacs(({ macs }) => macs.filter((mac) => mac.online).length)
+  const models = useMacs(countKnownModels)
+  const self = useMacs((known) => known.self)
+  const modelsError = useMacs(({ factsOf }) => factsOf(self.key).modelsError)
+  const { engine, model } = chatEngineOf(single, split, route, self.name)
+  const isUp = answeringEngineOf(single, split, route)?.engine === (engine === 'split' ? 'distributed' : engine)
+  const running = isUp ? model : null
+  return {
+    linkAvailable,
+    linkConnected,
+    macsOnline,
+    models,
+    modelsError: models === null ? modelsError : null,
+    running,
+    ...nodeSetupFacts(useNodeStatus(), running),
+  }
+}

@@ -1,0 +1,130 @@
+import type { IntlShape } from 'react-intl'
+import {
+  type EnginePhase,
+  phaseOfHosting,
+  phaseOfRouteState,
+  phaseOfSingleState,
+  phaseOfSplit,
+} from '../../../../shared/engine-status/engine-phase.ts'
+import {
+  type EngineActivity,
+  engineStageOf,
+  engineStageWithLeaving,
+} from '../../../../shared/engine-status/engine-readings.ts'
+import { isSplitUp } from '../../../../shared/engine-status/split-report.ts'
+import { isSplitStatus } from '../../../../shared/engine-status/split-status.ts'
+import { type GlanceSwap, swapExplains } from '../../../../shared/engine-status/swap-report.ts'
+import type { RemoteServingStatus } from '../../../../shared/protocol/mlx-engine/remote-serving.ts'
+import type { SplitStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
+import type { HostedRank } from '../../../../shared/protocol/mlx-engine/status.ts'
+import { isRemoteSingleActive } from '../../../serving/remote/remote-serving-store.ts'
+import type { EngineLoad } from '../../../serving/stage/engine-load.ts'
+import { leavingStageLabel } from '../../../serving/stage/figure-texts.ts'
+import type { LiveEngineStatus } from '../../../serving/stage/live-engine-status.ts'
+import { engineStateLabel, swappingText } from '../../../serving/stage/stage-texts.ts'
+import { activityWords, stateWords, tileMessages } from './messages.ts'
+
+export interface EngineStateInput {
+  /** Of this Mac's single engine; null while it is not known. */
+  state: string | null
+  stoppedBy: string | null
+  /** Its status has never been read, and the last try failed. */
+  unreachable: boolean
+  modelId: string | null
+  load: EngineLoad | null
+  live: LiveEngineStatus | null
+  distributed: SplitStatus | null
+  remote: RemoteServingStatus | null
+  swap: Pick<GlanceSwap, 'target'> | null
+}
+
+export interface EngineStateView {
+  mode: 'single' | 'distributed' | 'hosting' | 'remote'
+  phase: EnginePhase
+  stateKey: string
+  wordText: string
+  activity: EngineActivity | null
+  starting: boolean
+  swapping: boolean
+  /** At most one of these three is there. */
+  dist: SplitStatus | null
+  hosting: HostedRank | null
+  remote: RemoteServingStatus | null
+}
+
+type Way = Pick<EngineStateView, 'dist' | 'hosting' | 'remote' | 'starting'>
+
+function wayOf({ state, load, distributed, remote }: EngineStateInput): Way {
+  const dist = isSplitStatus(distributed) ? distributed : null
+  const hosting = dist ? null : (distributed?.hosting ?? null)
+  return {
+    dist,
+    hosting,
+    remote: !dist && !hosting && isRemoteSingleActive(remote) ? remote : null,
+    starting: state === 'mounting' || (load !== null && state !== 'running'),
+  }
+}
+
+function isDownForSwap({ state, modelId, swap }: EngineStateInput, { dist, hosting, remote, starting }: Way): boolean {
+  if (dist)
+    return (
+      ['stopping', 'failed'].includes(dist.state) && swapExplains(swap, 'split', dist.modelId, dist.state === 'failed')
+    )
+  if (hosting || remote || starting) return false
+  return (state === 'failed' || state === 'stopped') && swapExplains(swap, 'single', modelId, state === 'failed')
+}
+
+function isAnswering(state: string | null, { dist, hosting, remote }: Way): boolean {
+  if (dist) return isSplitUp(dist.state)
+  return remote ? remote.state === 'ready' : !hosting && state === 'running'
+}
+
+function phaseOf({ state, unreachable }: EngineStateInput, way: Way, activity: EngineActivity | null): EnginePhase {
+  if (way.dist) return phaseOfSplit(way.dist.state, way.dist.admissionOpen, activity)
+  if (way.hosting) return phaseOfHosting(way.hosting.state)
+  if (way.remote) return phaseOfRouteState(way.remote.state, activity)
+  return way.starting ? 'loading' : phaseOfSingleState(state, unreachable, activity)
+}
+
+function stateWordOf({ state, stoppedBy, unreachable }: EngineStateInput, { remote, starting }: Way): string {
+  if (remote?.state === 'ready') return 'running'
+  if (remote) return remote.state === 'mounting' || remote.state === 'reconnecting' ? remote.state : 'failed'
+  if (starting) return 'mounting'
+  if (state === 'stopped' && stoppedBy === 'outside') return 'stoppedOutside'
+  return state || (unreachable ? 'unreachable' : 'checking')
+}
+
+const isStateWord = (word: string): word is keyof typeof stateWords => Object.hasOwn(stateWords, word)
+
+function restingText(intl: IntlShape, { dist, hosting }: Way, word: string): string {
+  if (dist) return engineStateLabel(intl, dist.state)
+  if (hosting?.state === 'loading')
+    return intl.formatMessage(tileMessages.hostingLoading, { rank: hosting.rank, requester: hosting.requesterName })
+  if (hosting) return engineStateLabel(intl, hosting.state)
+  return isStateWord(word) ? intl.formatMessage(stateWords[word]) : word
+}
+
+/** What the engine does, in a word and a colour: for the tile and for the badge beside the tabs, so that they agree. */
+export function describeEngineState(intl: IntlShape, input: EngineStateInput): EngineStateView {
+  const way = wayOf(input)
+  const swapTo = isDownForSwap(input, way) ? input.swap?.target : undefined
+  const stats = input.live?.ok && isAnswering(input.state, way) ? input.live.stats : null
+  const activity = stats && engineStageOf(stats)
+  const word = stateWordOf(input, way)
+
+  function wordText() {
+    if (swapTo) return swappingText(intl, swapTo.name)
+    if (stats && engineStageWithLeaving(stats) === 'leaving') return leavingStageLabel(intl)
+    return activity ? intl.formatMessage(activityWords[activity]) : restingText(intl, way, word)
+  }
+
+  return {
+    ...way,
+    mode: way.dist ? 'distributed' : way.hosting ? 'hosting' : way.remote ? 'remote' : 'single',
+    phase: swapTo ? 'loading' : phaseOf(input, way, activity),
+    stateKey: swapTo ? 'swapping' : (way.dist?.state ?? word),
+    wordText: wordText(),
+    activity,
+    swapping: swapTo !== undefined,
+  }
+}

@@ -1,0 +1,113 @@
+import { useEffect, useState } from 'react'
+import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot.ts'
+import { isSplitStatus } from '../../../shared/engine-status/split-status.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
+import { useFeatures } from '../../foundation/models/features.tsx'
+import { liveModelOf, readMountPick, recordLastLive, rememberMountPick } from '../../serving/local-engine/mount-pick.ts'
+import { clearRestoreFailureIfServing } from '../../serving/local-engine/restore/restore-store.ts'
+import { engineStatusStore } from '../../serving/macs/engine-status-store.ts'
+import { nodeSwapOf } from '../../serving/nodes/glance-serving.ts'
+import { useNodeStatus } from '../../serving/nodes/node-status.ts'
+import { remoteServesChat } from '../../serving/readiness/engine-facts.ts'
+import { useRemoteServing } from '../../serving/remote/remote-serving-store.ts'
+import { useSplitStatus } from '../../serving/split/split-status-store.ts'
+import { readEngineLoad } from '../../serving/stage/engine-load.ts'
+import { useEveryRead } from '../../stores/use-every-read.ts'
+import { useStore } from '../../stores/use-store.ts'
+import { answeringEngineOf, createLiveReader } from './live/live-reader.ts'
+import { followedPick, type MountPick } from './mount-pick.ts'
+import type { EngineStateInput } from './tile/describe-engine-state.ts'
+import { type MountWatch, trackMountWatch } from './tile/mount-figures.ts'
+
+interface OwnEngine {
+  /** The last one that could be read. */
+  status: MlxEngineStatus | null
+  statusError: string | null
+  mountWatch: MountWatch | null
+  lastFreeGb: number | null
+}
+
+const UNREAD: OwnEngine = { status: null, statusError: null, mountWatch: null, lastFreeGb: null }
+
+function withStatus(known: OwnEngine, status: MlxEngineStatus): OwnEngine {
+  if (status === known.status && !known.statusError) return known
+  const { state, modelId, availableMemoryGb } = status
+  const watched =
+    state === 'mounting' && modelId
+      ? { mountWatch: trackMountWatch(known.mountWatch, modelId, availableMemoryGb, known.lastFreeGb) }
+      : { mountWatch: null, lastFreeGb: availableMemoryGb }
+  return { ...known, ...watched, status, statusError: null }
+}
+
+function storedPick(): MountPick {
+  const modelId = readMountPick()
+  return { modelId, from: modelId ? 'stored' : null }
+}
+
+export type EngineFacts = ReturnType<typeof useEngineFacts>
+
+/** What the engine view knows of the three ways to serve, and the model that it offers to mount. */
+export function useEngineFacts(savedModel: string | null) {
+  const canSplit = useFeatures().mlxDistributed
+  const splitRead = useSplitStatus(canSplit)
+  const split = splitRead.status
+  const remote = useRemoteServing()
+  const route = remoteServesChat(remote, split) ? remote : null
+  const activeSplit = isSplitStatus(split) ? split : null
+  const swap = nodeSwapOf(useNodeStatus())
+  const [reader] = useState(createLiveReader)
+  const liveRead = useStore(reader.store)
+  const [own, setOwn] = useState(UNREAD)
+  const { status } = own
+
+  const splitModel = activeSplit?.modelId ?? null
+  const routeModel = route?.modelId ?? null
+  const [knownPick, setPick] = useState(storedPick)
+  const liveModel = splitModel ?? routeModel ?? liveModelOf(status?.state, status?.modelId)
+  const pick = followedPick(knownPick, liveModel, status?.modelId ?? savedModel)
+  if (pick !== knownPick) setPick(pick)
+  // The single engine's model is recorded with every status that anybody reads.
+  useEffect(() => void (split && recordLastLive('split', splitModel)), [split, splitModel])
+  useEffect(() => void (remote && recordLastLive('remote', routeModel)), [remote, routeModel])
+
+  useEveryRead(engineStatusStore, { intervalMs: ENGINE_POLL_MS, arg: pick.modelId }, ({ value, error }) => {
+    if (value?.state) {
+      setOwn((known) => withStatus(known, value))
+      return void reader.read(answeringEngineOf(value, split, route))
+    }
+    const statusError = errorText(error ?? '', 'Could not read the engine status.')
+    setOwn((known) => (known.statusError === statusError ? known : { ...known, statusError }))
+  })
+
+  useEffect(() => clearRestoreFailureIfServing(status, remote, split), [status, remote, split])
+
+  const stateInput: EngineStateInput = {
+    state: status?.state ?? null,
+    stoppedBy: status?.stoppedBy ?? null,
+    unreachable: !status && own.statusError !== null,
+    modelId: status?.modelId ?? null,
+    load: readEngineLoad(status),
+    live: liveRead.live,
+    distributed: split,
+    remote: route,
+    swap,
+  }
+
+  return {
+    ...own,
+    canSplit,
+    splitRead,
+    split,
+    activeSplit,
+    route,
+    liveModel,
+    liveRead,
+    stateInput,
+    pick,
+    choosePick(modelId: string | null) {
+      rememberMountPick(modelId)
+      setPick({ modelId, from: 'person' })
+    },
+  }
+}

@@ -1,0 +1,50 @@
+import type { ReactNode } from 'react'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { DialogTitle } from '../../../foundation/kit/dialog.tsx'
+import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
+import { ModalDialog } from '../../../foundation/kit/modal-dialog.tsx'
+import { surfaces } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+
+/** The frame of a job's form, and of the job once it is sent. */
+export function JobPanel({
+  testId,
+  title,
+  error,
+  closeLabel,
+  action,
+  onClose,
+  children,
+}: {
+  testId: 'run-job-dialog' | 'job-dialog'
+  title: string
+  error?: string
+  closeLabel: string
+  action: ReactNode
+  onClose: () => void
+  children: ReactNode
+}) {
+  return (
+    <ModalDialog open onClose={onClose}>
+      <div
+        data-testid={testId}
+        data-tour="run-job-surface"
+        className={cn('flex max-h-[88dvh] w-[560px] max-w-full flex-col', surfaces.overlay)}
+      >
+        <DialogTitle className="border-b border-qv-border px-5 py-4">{title}</DialogTitle>
+        <div className="flex min-h-0 flex-col gap-4 overflow-y-auto px-5 py-4">{children}</div>
+        <div className="flex items-center gap-2 border-t border-qv-border px-5 py-3">
+          {error && (
+            <ErrorLine data-testid={testId === 'job-dialog' ? 'job-dialog-error' : 'run-job-error'} className="min-w-0">
+              {error}
+            </ErrorLine>
+          )}
+          <Button className="ml-auto" onClick={onClose}>
+            {closeLabel}
+          </Button>
+          {action}
+        </div>
+      </div>
+    </ModalDialog>
+  )
+}

@@ -1,0 +1,86 @@
+import type { IntlShape } from 'react-intl'
+import type { MacLoad, RemoteJob } from '../../../../shared/protocol/link.ts'
+import type { ConfirmationRequest } from '../../../foundation/kit/use-confirm.tsx'
+import { macLoadMessages as messages } from './messages.ts'
+
+type Words = Pick<IntlShape, 'formatMessage'>
+type JobState = Pick<RemoteJob, 'state' | 'queue'>
+
+/** A load bar is full at this many requests, or jobs. */
+const FULL_AT = 4
+
+export const isJobEnded = ({ state }: JobState) => !['queued', 'running', 'cancelling'].includes(state)
+export const isJobWaiting = (job: JobState) => Boolean(job.queue) && !isJobEnded(job)
+
+export function jobStateText({ formatMessage }: Words, job: JobState): string {
+  if (job.queue && isJobWaiting(job)) return formatMessage(messages.stateWaiting, { position: job.queue.position })
+  return job.state === 'cancelling' ? formatMessage(messages.stateCancelling) : job.state
+}
+
+export const cancelQuestion = ({ formatMessage: say }: Words, job: RemoteJob, mac: string): ConfirmationRequest => ({
+  title: say(messages.cancelTitle, { id: job.job_id }),
+  message: say(isJobWaiting(job) ? messages.cancelQueuedBody : messages.cancelBody, { mac }),
+  confirmLabel: say(messages.cancelJob),
+  cancelLabel: say(isJobWaiting(job) ? messages.keepWaiting : messages.keepRunning),
+  confirmVariant: 'destructive',
+})
+
+const percentOf = (figure: number) => (Number.isFinite(figure) ? Math.round(Math.max(0, Math.min(100, figure))) : 0)
+const known = (figure: number | null | undefined, asPercent: (figure: number) => number) =>
+  typeof figure === 'number' ? percentOf(asPercent(figure)) : undefined
+const percentText = (percent: number | undefined) => (percent === undefined ? '—' : `${percent}%`)
+
+function idleText(idle: number | null | undefined): string {
+  if (typeof idle !== 'number') return '—'
+  const seconds = Math.round(idle)
+  if (seconds < 60) return `${seconds}s`
+  return seconds < 3600 ? `${Math.floor(seconds / 60)}m` : `${Math.floor(seconds / 3600)}h`
+}
+
+export interface LoadBar {
+  name: 'own' | 'inference' | 'jobs'
+  percent: number
+  count: string
+  line: string
+}
+
+export function loadBars({ formatMessage: say }: Words, { own, inference, jobs }: MacLoad): LoadBar[] {
+  const cpu = known(own.cpu_load_per_core, (load) => load * 100)
+  const mem = known(own.mem_free_pct, (free) => 100 - free)
+  const gpu = known(own.gpu_util_pct, (use) => use)
+  const busiest = Math.max(cpu ?? 0, mem ?? 0, gpu ?? 0)
+  const user = own.user_active ? say(messages.userActive) : say(messages.userIdle, { idle: idleText(own.user_idle_s) })
+  const { engine_active: engine, router_slots_used: slots } = inference
+  const live = jobs.filter((job) => !job.queue && !isJobEnded(job)).length
+  const waiting = jobs.filter(isJobWaiting).length
+  const counted = (count: number) => ({ percent: percentOf((count / FULL_AT) * 100), count: String(count) })
+  return [
+    {
+      name: 'own',
+      percent: busiest,
+      count: percentText(busiest),
+      line: say(messages.ownLine, { user, cpu: percentText(cpu), mem: percentText(mem), gpu: percentText(gpu) }),
+    },
+    { name: 'inference', ...counted(engine + slots), line: say(messages.inferenceLine, { engine, slots }) },
+    {
+      name: 'jobs',
+      ...counted(live),
+      line: say(messages.jobsLine, { live }) + (waiting ? ` · ${say(messages.jobsWaiting, { waiting })}` : ''),
+    },
+  ]
+}
+
+/** A limit of a job as it was typed: nothing for a blank, else a number above 0, or "bad". */
+export function parseJobLimit(typed: string, { isWhole = false } = {}): number | 'bad' | undefined {
+  if (typed.trim() === '') return
+  const limit = Number(typed)
+  return Number.isFinite(limit) && limit > 0 && (!isWhole || Number.isInteger(limit)) ? limit : 'bad'
+}
+
+export const jobStrategyWords = (strategy: string) =>
+  strategy === 'selfish'
+    ? { label: messages.strategySelfish, hint: messages.strategyHintSelfish }
+    : { label: messages.strategyLocalFirst, hint: messages.strategyHintLocalFirst }
+
+/** A Mac's own word on taking work. */
+export const isBusyVerdict = (verdict: string) => verdict.startsWith('busy:')

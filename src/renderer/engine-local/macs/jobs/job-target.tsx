@@ -1,0 +1,88 @@
+import { useIntl } from 'react-intl'
+import { Combobox } from '../../../foundation/kit/combobox.tsx'
+import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
+import { fontWeight, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import type { JobPlacements } from '../../../serving/link/link-client.ts'
+import { type Mac, macNameByNodeId } from '../../../serving/macs/mac.ts'
+import { isBusyVerdict } from './job-rules.ts'
+import { runJobMessages as messages } from './messages.ts'
+
+/** No node id holds a blank. */
+export const BEST_MAC = ' best'
+
+export const groupLabelClass = cn('text-qv-meta text-qv-ink-2', fontWeight.medium)
+
+export const jobTargetCandidates = (macs: readonly Mac[]) =>
+  macs.flatMap(({ online, nodeId, name, allows }) =>
+    online && nodeId ? [{ nodeId, name, takesJobs: allows?.run_jobs === true }] : [],
+  )
+
+/** Which Mac is to run the job, with where it would go now and why. */
+export function JobTarget({
+  macs,
+  target,
+  placement,
+  placementError,
+  onChange,
+}: {
+  macs: readonly Mac[]
+  target: string
+  placement?: JobPlacements
+  placementError?: string
+  onChange: (target: string) => void
+}) {
+  const { formatMessage: say } = useIntl()
+  const nameOf = (nodeId: string) => macNameByNodeId(macs, nodeId)
+  const isBest = target === BEST_MAC
+  const { placements = [], refusals = [] } = placement ?? {}
+  const ranking = placements.map(({ nodeId, userActive }) =>
+    userActive ? say(messages.inUse, { name: nameOf(nodeId) }) : nameOf(nodeId),
+  )
+  const verdicts = placements.flatMap(({ nodeId, verdict }) =>
+    verdict && (isBest || nodeId === target) ? [{ nodeId, verdict }] : [],
+  )
+  const options = [
+    { value: BEST_MAC, label: say(messages.best), hint: placements[0] && nameOf(placements[0].nodeId) },
+    ...jobTargetCandidates(macs).map(({ nodeId, name, takesJobs }) => ({
+      value: nodeId,
+      label: name,
+      disabled: !takesJobs,
+      hint: takesJobs ? (placements.find((one) => one.nodeId === nodeId)?.verdict ?? undefined) : say(messages.jobsOff),
+    })),
+  ]
+
+  return (
+    <div data-tour="run-job-target" className="flex flex-col gap-1.5 wrap-anywhere">
+      <span className={groupLabelClass}>{say(messages.target)}</span>
+      <Combobox aria-label={say(messages.target)} options={options} value={target} onChange={onChange} />
+      {isBest && placement && (
+        <p data-testid="run-job-ranking" className={typeScale.body}>
+          {ranking.length ? say(messages.ranking, { macs: ranking.join(' · ') }) : say(messages.noPlace)}
+        </p>
+      )}
+      {verdicts.length > 0 && (
+        <ul data-testid="run-job-verdicts" className={typeScale.meta}>
+          {verdicts.map(({ nodeId, verdict }) => (
+            <li
+              key={nodeId}
+              data-testid={`run-job-verdict-${nodeId}`}
+              className={cn(isBusyVerdict(verdict) && toneText.warn)}
+            >
+              {say(messages.verdictLine, { mac: nameOf(nodeId), verdict })}
+            </li>
+          ))}
+        </ul>
+      )}
+      {isBest && placements.length === 0 && refusals.length > 0 && (
+        <div data-testid="run-job-refusals" className={typeScale.meta}>
+          <p className={cn('pb-1', toneText.warn)}>{say(messages.willQueue)}</p>
+          {refusals.map(({ nodeId, reason }) => (
+            <p key={nodeId}>{say(messages.refusal, { mac: nameOf(nodeId), reason })}</p>
+          ))}
+        </div>
+      )}
+      {isBest && placementError && <ErrorLine>{placementError}</ErrorLine>}
+    </div>
+  )
+}

@@ -1,0 +1,37 @@
+import { saysTrue } from '../../../../shared/stored-flag.ts'
+
+export const JOBS_KEYS = {
+  allow: 'QUORVANE_LINK_ALLOW_REMOTE_JOBS',
+  policy: 'QUORVANE_LINK_JOBS_USER_ACTIVE',
+  idleS: 'QUORVANE_LINK_JOBS_USER_IDLE_S',
+  minFree: 'QUORVANE_LINK_JOBS_MIN_FREE',
+}
+
+const numberFields = { idleS: { fallback: 300, max: 86_400 }, minFree: { fallback: 20, max: 90 } }
+export type JobsNumberField = keyof typeof numberFields
+
+export interface JobsSettingValues extends Record<JobsNumberField, string> {
+  allow: boolean
+  /** While someone uses this Mac. */
+  policy: 'allow' | 'refuse'
+}
+
+const wordOf = (value: unknown) => (typeof value === 'string' ? value.trim().toLowerCase() : value)
+
+function numberOf(value: unknown): number | undefined {
+  const figure = typeof value === 'string' && value.trim() !== '' ? Number(value) : value
+  return typeof figure === 'number' && Number.isFinite(figure) ? figure : undefined
+}
+
+export const jobsSettingsOf = (stored: Record<keyof typeof JOBS_KEYS, unknown>): JobsSettingValues => ({
+  allow: saysTrue(stored.allow),
+  policy: wordOf(stored.policy) === 'refuse' ? 'refuse' : 'allow',
+  idleS: String(numberOf(stored.idleS) ?? numberFields.idleS.fallback),
+  minFree: String(numberOf(stored.minFree) ?? numberFields.minFree.fallback),
+})
+
+/** The number to store for a typed text; nothing when the field does not take it. */
+export function jobsNumberOf(field: JobsNumberField, typed: string): number | undefined {
+  const figure = numberOf(typed)
+  return figure !== undefined && figure >= 0 && figure <= numberFields[field].max ? figure : undefined
+}

@@ -1,0 +1,151 @@
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { acpReadConfig, acpUpsertConfig } from '../../../engine/configuration/config.ts'
+import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
+import { FormField } from '../../../foundation/kit/form-field.tsx'
+import { Input } from '../../../foundation/kit/input.tsx'
+import { Segmented } from '../../../foundation/kit/segmented.tsx'
+import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { linkRefusalReason } from '../../../serving/link/link-errors.ts'
+import { answerInTime } from '../../../stores/answer-in-time.ts'
+import { resourcesMessages } from '../../memory/resources/messages.ts'
+import { resourceField, strategyWords } from '../../memory/resources/resource-rules.ts'
+import { readResources } from '../../memory/resources/resources-client.ts'
+import { SwitchRow } from '../switch-row.tsx'
+import {
+  JOBS_KEYS,
+  type JobsNumberField,
+  type JobsSettingValues,
+  jobsNumberOf,
+  jobsSettingsOf,
+} from './jobs-setting-rules.ts'
+import { macLoadMessages as messages } from './messages.ts'
+
+async function readJobsSettings() {
+  const [allow, policy, idleS, minFree] = await Promise.all(Object.values(JOBS_KEYS).map((key) => acpReadConfig(key)))
+  return jobsSettingsOf({ allow, policy, idleS, minFree })
+}
+
+function StrategyLine() {
+  const { formatMessage: say } = useIntl()
+  const [read, setRead] = useState<{ strategy?: unknown; reason?: string }>()
+  useEffect(() => {
+    readResources({ fieldsOnly: true }).then(
+      (report) => setRead({ strategy: report.linkStrategySetting ?? resourceField(report, 'strategy')?.value }),
+      (error) => setRead({ reason: linkRefusalReason(error) }),
+    )
+  }, [])
+  const choice = !read
+    ? say(messages.strategyUnread)
+    : read.reason === undefined
+      ? say(strategyWords(read.strategy).label)
+      : say(messages.strategyReadFailed, { reason: read.reason })
+  return (
+    <p
+      data-testid="jobs-settings-strategy"
+      data-tour="jobs-strategy"
+      className={cn('wrap-anywhere', typeScale.bodyMuted)}
+    >
+      {say(messages.strategyReadOnly, { choice, card: say(resourcesMessages.title) })}
+    </p>
+  )
+}
+
+/** Whether this Mac takes the jobs that others send, and when. */
+export function JobsSettings() {
+  const { formatMessage: say } = useIntl()
+  const [values, setValues] = useState<JobsSettingValues>()
+  const [error, setError] = useState<string>()
+  const [isChoosing, setChoosing] = useState(false)
+  useEffect(() => {
+    answerInTime(readJobsSettings()).then(setValues, (failure) => setError(linkRefusalReason(failure)))
+  }, [])
+
+  const show = (changed: Partial<JobsSettingValues>) => setValues((before) => before && { ...before, ...changed })
+  /** Answers whether it was stored. */
+  const store = async (name: keyof JobsSettingValues, value: unknown) => {
+    setError(undefined)
+    try {
+      await answerInTime(acpUpsertConfig(JOBS_KEYS[name], value))
+      return true
+    } catch (failure) {
+      setError(say(messages.saveFailed, { reason: linkRefusalReason(failure) }))
+      return false
+    }
+  }
+  const choose = async (name: 'allow' | 'policy', value: boolean | string) => {
+    show({ [name]: value })
+    setChoosing(true)
+    // A switch that says "off" while jobs are still taken would mislead.
+    if (!(await store(name, value))) show({ [name]: values?.[name] })
+    setChoosing(false)
+  }
+  // It disables nothing: the press that leaves a field may be one on the switch.
+  const saveNumber = (name: JobsNumberField, figure: number) => {
+    show({ [name]: String(figure) })
+    void store(name, figure)
+  }
+
+  const numberField = (name: JobsNumberField, testId: string, typed: string) => {
+    const figure = jobsNumberOf(name, typed)
+    return (
+      <FormField label={say(messages[name])} className="justify-between">
+        {(control) => (
+          <Input
+            {...control}
+            data-testid={testId}
+            inputMode="numeric"
+            aria-invalid={figure === undefined}
+            className="aria-invalid:border-qv-err-solid"
+            value={typed}
+            onChange={(event) => show({ [name]: event.target.value })}
+            onBlur={() => figure !== undefined && saveNumber(name, figure)}
+          />
+        )}
+      </FormField>
+    )
+  }
+
+  return (
+    <div data-testid="jobs-settings" className="flex flex-col gap-3">
+      <h3 className={cn(typeScale.zone, fontWeight.semibold)}>{say(messages.settingsTitle)}</h3>
+      {values && (
+        <>
+          <SwitchRow
+            label={say(messages.allowJobs)}
+            hint={say(messages.allowJobsHint)}
+            checked={values.allow}
+            disabled={isChoosing}
+            onChange={(isOn) => choose('allow', isOn)}
+          />
+          <StrategyLine />
+          <div className="flex flex-wrap items-center justify-between gap-x-3 gap-y-1">
+            <span className={cn(typeScale.body, fontWeight.medium)}>{say(messages.policy)}</span>
+            <Segmented
+              size="sm"
+              data-testid="jobs-settings-policy"
+              aria-label={say(messages.policy)}
+              value={values.policy}
+              disabled={isChoosing}
+              onChange={(policy) => choose('policy', policy)}
+              options={[
+                { value: 'allow', label: say(messages.policyAllow), testId: 'jobs-policy-allow' },
+                { value: 'refuse', label: say(messages.policyRefuse), testId: 'jobs-policy-refuse' },
+              ]}
+            />
+            <p data-testid="jobs-settings-policy-hint" className={cn('w-full', typeScale.meta)}>
+              {say(messages.policyHint)}
+            </p>
+          </div>
+          <div className="grid grid-cols-2 gap-3">
+            {numberField('idleS', 'jobs-settings-idle', values.idleS)}
+            {numberField('minFree', 'jobs-settings-minfree', values.minFree)}
+          </div>
+          <p className={typeScale.meta}>{say(messages.reconnectHint)}</p>
+        </>
+      )}
+      {error && <ErrorLine data-testid="jobs-settings-error">{error}</ErrorLine>}
+    </div>
+  )
+}

@@ -1,0 +1,177 @@
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { RemoteJob } from '../../../../shared/protocol/link.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { FormField } from '../../../foundation/kit/form-field.tsx'
+import { Input } from '../../../foundation/kit/input.tsx'
+import { Segmented } from '../../../foundation/kit/segmented.tsx'
+import { toneText, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { monoTextareaClass } from '../../../foundation/look/field-classes.ts'
+import { type JobPlacements, placeRemoteJob, submitRemoteJob } from '../../../serving/link/link-client.ts'
+import { linkRefusalReason } from '../../../serving/link/link-errors.ts'
+import { type Mac, macNameByNodeId } from '../../../serving/macs/mac.ts'
+import { SwitchRow } from '../switch-row.tsx'
+import { JobDialog } from './job-dialog.tsx'
+import { JobPanel } from './job-panel.tsx'
+import { jobStrategyWords, parseJobLimit } from './job-rules.ts'
+import { BEST_MAC, groupLabelClass, JobTarget, jobTargetCandidates } from './job-target.tsx'
+import { macLoadMessages, runJobMessages as messages } from './messages.ts'
+
+const STRATEGIES = ['local-first', 'selfish'] as const
+type Strategy = (typeof STRATEGIES)[number]
+
+/** Where such a job would go now. A failure leaves the last answer. */
+function usePlacementPreview(heavy: boolean, needGb: number | null, strategy: Strategy | undefined) {
+  const [preview, setPreview] = useState<{ placement?: JobPlacements; placementError?: string }>({})
+  useEffect(() => {
+    let isReplaced = false
+    placeRemoteJob(heavy, needGb, strategy).then(
+      (placement) => isReplaced || setPreview({ placement }),
+      (error) => isReplaced || setPreview((before) => ({ ...before, placementError: linkRefusalReason(error) })),
+    )
+    return () => {
+      isReplaced = true
+    }
+  }, [heavy, needGb, strategy])
+  return preview
+}
+
+/** Sends one job to the person's Macs, and then follows it. */
+export function RunJobDialog({ macs, onClose }: { macs: readonly Mac[]; onClose: () => void }) {
+  const { formatMessage: say } = useIntl()
+  const [form, setForm] = useState({ target: BEST_MAC, kind: 'shell', command: '', heavy: false, mem: '', timeout: '' })
+  const [chosenStrategy, chooseStrategy] = useState<Strategy>()
+  const [submitError, setSubmitError] = useState<string>()
+  const [sent, setSent] = useState<{ target: string; brief: RemoteJob }>()
+  const change = (changed: Partial<typeof form>) => setForm((before) => ({ ...before, ...changed }))
+
+  const { target, kind, command, heavy } = form
+  const limits = { mem: parseJobLimit(form.mem), timeout: parseJobLimit(form.timeout, { isWhole: true }) }
+  const preview = usePlacementPreview(heavy, typeof limits.mem === 'number' ? limits.mem : null, chosenStrategy)
+  if (sent) return <JobDialog {...sent} macName={macNameByNodeId(macs, sent.target)} onClose={onClose} />
+
+  const strategy = chosenStrategy ?? preview.placement?.strategy ?? 'local-first'
+  const isBest = target === BEST_MAC
+  const takers = jobTargetCandidates(macs).filter(({ takesJobs }) => takesJobs)
+  const canRun =
+    command.trim() !== '' &&
+    !Object.values(limits).includes('bad') &&
+    (isBest || takers.some(({ nodeId }) => nodeId === target))
+
+  const submit = async () => {
+    const job = {
+      kind,
+      command,
+      heavy,
+      ...(typeof limits.mem === 'number' && { need_mem_gb: limits.mem }),
+      ...(typeof limits.timeout === 'number' && { timeout_s: limits.timeout }),
+    }
+    setSubmitError(undefined)
+    try {
+      const ticket = await (isBest ? submitRemoteJob(job, null, strategy) : submitRemoteJob(job, target))
+      if (!ticket.jobId) throw new Error('The answer names no job.')
+      const origin_node = macs.find(({ isSelf }) => isSelf)?.nodeId ?? ''
+      const queue = ticket.queued ? { position: ticket.queuePosition ?? 1, strategy, refusals: [] } : undefined
+      const brief = { job_id: ticket.jobId, origin_node, kind, started_at: '—', state: 'queued', heavy, queue }
+      setSent({ target: ticket.nodeId, brief })
+    } catch (error) {
+      setSubmitError(say(messages.refused, { reason: linkRefusalReason(error) }))
+    }
+  }
+
+  const limitField = (name: 'mem' | 'timeout') => (
+    <FormField label={say(messages[name])} className="justify-between">
+      {(control) => (
+        <Input
+          {...control}
+          data-testid={`run-job-${name}`}
+          inputMode={name === 'mem' ? 'decimal' : 'numeric'}
+          aria-invalid={limits[name] === 'bad'}
+          className="aria-invalid:border-qv-err-solid"
+          value={form[name]}
+          onChange={(event) => change({ [name]: event.target.value })}
+        />
+      )}
+    </FormField>
+  )
+
+  return (
+    <JobPanel
+      testId="run-job-dialog"
+      title={say(messages.title)}
+      error={submitError}
+      closeLabel={say(messages.close)}
+      onClose={onClose}
+      action={
+        <Button variant="primary" data-testid="run-job-submit" disabled={!canRun} onClick={submit}>
+          {say(messages.submit)}
+        </Button>
+      }
+    >
+      {takers.length === 0 && !preview.placement?.placements.length && (
+        <p data-testid="run-job-none" className={cn(typeScale.body, toneText.warn)}>
+          {say(messages.none)}
+        </p>
+      )}
+      <JobTarget macs={macs} target={target} {...preview} onChange={(picked) => change({ target: picked })} />
+      {isBest && (
+        <div data-tour="run-job-strategy" className="flex flex-col gap-1.5">
+          <span className={groupLabelClass}>{say(macLoadMessages.strategy)}</span>
+          <Segmented
+            size="sm"
+            aria-label={say(macLoadMessages.strategy)}
+            value={strategy}
+            onChange={chooseStrategy}
+            options={STRATEGIES.map((value) => ({
+              value,
+              label: say(jobStrategyWords(value).label),
+              title: say(jobStrategyWords(value).hint),
+              testId: `run-job-strategy-${value}`,
+            }))}
+          />
+          <p data-testid="run-job-strategy-hint" className={typeScale.meta}>
+            {say(jobStrategyWords(strategy).hint)}
+          </p>
+        </div>
+      )}
+      <div data-tour="run-job-command" className="flex flex-col gap-1.5">
+        <span className={groupLabelClass}>{say(messages.kind)}</span>
+        <Segmented
+          size="sm"
+          aria-label={say(messages.kind)}
+          value={kind}
+          onChange={(picked) => change({ kind: picked })}
+          options={[
+            { value: 'shell', label: say(messages.kindShell), testId: 'run-job-kind-shell' },
+            { value: 'prompt', label: say(messages.kindPrompt), testId: 'run-job-kind-prompt' },
+          ]}
+        />
+        <FormField label={say(messages.command, { kind })} className="pt-2">
+          {(control) => (
+            <textarea
+              {...control}
+              data-testid="run-job-command"
+              spellCheck={kind === 'prompt'}
+              className={monoTextareaClass}
+              value={command}
+              onChange={(event) => change({ command: event.target.value })}
+            />
+          )}
+        </FormField>
+      </div>
+      <div data-tour="run-job-limits" className="flex flex-col gap-3">
+        <SwitchRow
+          label={say(messages.heavy)}
+          hint={say(messages.heavyHint)}
+          checked={heavy}
+          onChange={(isOn) => change({ heavy: isOn })}
+        />
+        <div className="grid grid-cols-2 gap-3">
+          {limitField('mem')}
+          {limitField('timeout')}
+        </div>
+      </div>
+    </JobPanel>
+  )
+}

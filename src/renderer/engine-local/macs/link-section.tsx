@@ -1,0 +1,122 @@
+import { useState } from 'react'
+import { Checkbox } from '../../foundation/kit/checkbox.tsx'
+import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
+import { LoadingLine } from '../../foundation/kit/spinner.tsx'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import { cn } from '../../foundation/look/cn.ts'
+import { WithMacsProvider } from '../../serving/macs/macs-provider.tsx'
+import { useMacs } from '../../serving/macs/use-macs.ts'
+import { LinkConnectCard, LinkConnectingCard } from './link/link-connect-card.tsx'
+import { LinkRoutesCard } from './link/link-routes-card.tsx'
+import { LinkSignInCard } from './link/link-sign-in-card.tsx'
+import { deploymentNotice } from './link/link-texts.ts'
+import { useLinkSession } from './link/use-link-session.ts'
+import { MyMacsList } from './my-macs-list.tsx'
+
+type Link = ReturnType<typeof useLinkSession>
+
+function LinkBody({ link, onLogout }: { link: Link; onLogout: () => void }) {
+  const { status } = link
+  if (!status && !link.statusError)
+    return <LoadingLine className="justify-center py-10">Checking your Quorvane Link status…</LoadingLine>
+  const auth = status?.auth
+  if (status && auth?.state === 'connected')
+    return (
+      <MyMacsList
+        email={auth.email}
+        linkState={status}
+        stale={link.stale}
+        disconnecting={link.disconnecting === true}
+        reconnecting={link.reconnecting === true}
+        onDisconnect={link.disconnect}
+        onLogout={onLogout}
+        onReconnect={link.reconnect}
+        onLinkChanged={link.onLinkChanged}
+      />
+    )
+  if (status && auth?.state === 'connecting')
+    return (
+      <LinkConnectingCard
+        email={auth.email}
+        reconnecting={status.reconnect.state === 'reconnecting'}
+        cause={status.lastError}
+      />
+    )
+  if (status && auth?.state === 'loggedIn')
+    return (
+      <LinkConnectCard
+        email={auth.email}
+        connecting={link.connecting === true || link.reconnecting === true}
+        error={link.connectError ?? (status.reconnect.state === 'failed' ? undefined : status.lastError)}
+        reconnect={status.reconnect}
+        stayingOff={status.intent?.cause === 'userDisconnect'}
+        connectedIntent={status.intent?.intent === 'connected'}
+        audienceSyncFailed={link.audienceSyncFailed === true}
+        onConnect={link.connect}
+        onLogout={onLogout}
+      />
+    )
+  return (
+    <LinkSignInCard
+      auth={auth?.state === 'codeSent' ? auth : { state: 'loggedOut' }}
+      submitting={link.submitting === true}
+      error={link.signInError}
+      onRequestCode={link.requestCode}
+      onVerify={link.verify}
+    />
+  )
+}
+
+function LinkPage() {
+  const link = useLinkSession(useMacs(({ refreshLink }) => refreshLink))
+  const { status, statusError, leaveError } = link
+  const [logOut, setLogOut] = useState({ isAsked: false, wipe: false })
+  const closeQuestion = () => setLogOut({ isAsked: false, wipe: false })
+  const notice = deploymentNotice(link.health)
+  const state = status?.auth.state
+
+  return (
+    <div className={cn('flex flex-col gap-4', state !== 'connected' && 'mx-auto w-full max-w-lg pt-4')}>
+      {notice && <StatusRow tone="warn" testId="link-deploy-banner" label="Deployment" text={notice} />}
+      {!status && statusError && <StatusRow tone="err" label="Link status" text={statusError} />}
+      {status?.intentError && (
+        <StatusRow tone="err" testId="link-intent-error" label="Link intent" text={status.intentError} />
+      )}
+      {state === 'loggedOut' && status?.reconnect.state === 'failed' && (
+        <StatusRow tone="err" testId="link-reconnect-failed" label="Reconnect failed" text={status.reconnect.reason} />
+      )}
+      {/* Its buttons stand far down the page. */}
+      {leaveError && state !== 'loggedOut' && (
+        <StatusRow tone="err" testId="link-leave-failed" className="sticky top-0 z-10" {...leaveError} />
+      )}
+      <LinkBody link={link} onLogout={() => setLogOut({ isAsked: true, wipe: false })} />
+      {status && <LinkRoutesCard routes={status.routes} />}
+      <ConfirmationModal
+        isOpen={logOut.isAsked}
+        title="Log out of Quorvane Link"
+        message="This disconnects from the mesh and clears the stored identity on this Mac."
+        detail={
+          <Checkbox
+            testId="link-wipe-checkbox"
+            className="break-normal"
+            label="Also wipe local mesh state (slower to sign back in)"
+            checked={logOut.wipe}
+            onChange={(wipe) => setLogOut({ isAsked: true, wipe })}
+          />
+        }
+        confirmLabel="Log out"
+        confirmVariant="destructive"
+        isSubmitting={link.loggingOut}
+        onConfirm={() => void link.logOut(logOut.wipe).then(closeQuestion)}
+        onCancel={closeQuestion}
+      />
+    </div>
+  )
+}
+
+/** The tab "My Macs": signing in to Quorvane Link, and then the Macs on it. */
+export const LinkSection = () => (
+  <WithMacsProvider>
+    <LinkPage />
+  </WithMacsProvider>
+)

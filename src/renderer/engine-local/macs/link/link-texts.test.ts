@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { codeDigitsOf, formatCodeCountdown, linkRouteSummary, maskEmail } from './link-texts.ts'
+
+test('what the sign-in shows', () => {
+  expect(['ada@example.org', 'a@b', '@b', 'nobody'].map(maskEmail)).toEqual(['a**@example.org', 'a*@b', '@b', 'nobody'])
+  expect([125, 0].map(formatCodeCountdown)).toEqual(['2:05', '0:00'])
+  expect(codeDigitsOf('Code: 123 456-7')).toBe('123456')
+})
+
+test.each([
+  [{ path: 'tailnet', ip: '100.1.1.1', lastFailure: 'reset' }, 'err', '(100.1.1.1) — the last request failed'],
+  [{ host: 'Box.tail1.TS.net.' }, 'warn', 'Funnel'],
+  [{ host: 'box.tail1.ts.net', lastFailure: 'reset' }, 'err', 'restart Tailscale on box'],
+  [{ host: 'bits.net' }, 'secondary', 'Public address'],
+] as const)('the route %j', (route, tone, words) =>
+  expect(linkRouteSummary({ path: 'public', host: '', decidedAt: '', ...route })).toEqual({
+    tone,
+    text: expect.stringContaining(words),
+  }),
+)

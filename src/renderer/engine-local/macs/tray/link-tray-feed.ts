@@ -1,0 +1,36 @@
+const STEADY_MS = 30_000
+const SETTLING_MS = 3000
+const BURST_MS = 12_000
+
+/**
+ * Feeds at once and then by itself, one feed at a time: often while Link is about to change or has just been changed,
+ * else seldom. `feed` answers whether Link is settling.
+ */
+export function startLinkTrayFeed(feed: () => Promise<boolean>) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let isFeeding = false
+  let isStopped = false
+  let burstEndsAt = 0
+
+  const feedNow = async () => {
+    if (isFeeding || isStopped) return
+    isFeeding = true
+    clearTimeout(timer)
+    const isSettling = await feed().catch(() => false)
+    isFeeding = false
+    if (!isStopped) timer = setTimeout(feedNow, isSettling || Date.now() < burstEndsAt ? SETTLING_MS : STEADY_MS)
+  }
+  void feedNow()
+
+  return {
+    feedNow,
+    linkChanged: () => {
+      burstEndsAt = Date.now() + BURST_MS
+      void feedNow()
+    },
+    stop: () => {
+      isStopped = true
+      clearTimeout(timer)
+    },
+  }
+}

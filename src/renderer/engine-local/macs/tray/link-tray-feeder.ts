@@ -1,0 +1,48 @@
+import { useEffect, useRef } from 'react'
+import { useIntl } from 'react-intl'
+import { onAppEvent } from '../../../engine/app-event.ts'
+import { useFeatures } from '../../../foundation/models/features.tsx'
+import { toastError } from '../../../foundation/toast/toast.ts'
+import { usePush } from '../../../foundation/window/use-push.ts'
+import { connectLink, readLinkStatus } from '../../../serving/link/link-client.ts'
+import { linkFailureText } from '../../../serving/link/link-errors.ts'
+import { isLinkSettling } from '../../../serving/link/link-status-line.ts'
+import { startLinkTrayFeed } from './link-tray-feed.ts'
+import { buildMacsTrayReport, inTime } from './macs-tray-report.ts'
+
+/** The main process cannot ask the Link or the Macs' engines itself: each window tells it what the tray is to say. */
+function useLinkTrayFeed(isEnabled: boolean) {
+  const intl = useIntl()
+  const running = useRef<ReturnType<typeof startLinkTrayFeed>>(undefined)
+
+  useEffect(() => {
+    if (!isEnabled) return
+    const feed = startLinkTrayFeed(async () => {
+      const status = await inTime(readLinkStatus(), 'the Link status')
+      // After a failure the tray keeps what it was told last.
+      await buildMacsTrayReport(intl, status).then(window.desktopBridge.macsReport, () => {})
+      return isLinkSettling(status)
+    })
+    running.current = feed
+    const stopHearing = onAppEvent('quorvane-link-changed', feed.linkChanged)
+    window.addEventListener('focus', feed.feedNow)
+    return () => {
+      running.current = undefined
+      feed.stop()
+      stopHearing()
+      window.removeEventListener('focus', feed.feedNow)
+    }
+  }, [isEnabled, intl])
+
+  usePush('mlx-distributed-wake', () => running.current?.feedNow())
+  usePush('link-tray-action', async (action) => {
+    if (action !== 'connect' || !running.current) return
+    await connectLink().catch((error) => toastError('Quorvane Link could not connect', linkFailureText(error)))
+    await running.current?.feedNow()
+  })
+}
+
+export function LinkTrayFeeder() {
+  useLinkTrayFeed(useFeatures().quorvaneLink)
+  return null
+}

@@ -1,0 +1,50 @@
+import type { IntlShape } from 'react-intl'
+import { engineStageOf, writingTokensPerSecond } from '../../../../shared/engine-status/engine-readings.ts'
+import type { MacsTrayReport } from '../../../../shared/engine-status/link-tray-reports.ts'
+import { errorText } from '../../../../shared/error-text.ts'
+import type { LinkStatus } from '../../../../shared/protocol/link.ts'
+import { readLinkNodes } from '../../../serving/link/link-client.ts'
+import { readEngineStatus } from '../../../serving/local-engine/engine-client.ts'
+import { linkKeyOf, linkMacRows, type Mac } from '../../../serving/macs/mac.ts'
+import { macEngineInputs, macEngineState } from '../../../serving/macs/mac-engine-state.ts'
+import { EMPTY_FACTS } from '../../../serving/macs/mac-facts.ts'
+import { isReachable } from '../../../serving/macs/mac-permissions.ts'
+import { macTrayLine, macTrayOpenLabel } from '../../../serving/macs/mac-texts.ts'
+import { currentDistributedStatus, readSplitStatus } from '../../../serving/split/split-client.ts'
+import { readLiveEngineStatus } from '../../../serving/stage/live-engine-status.ts'
+import { boundedRead } from '../../../stores/polled-store.ts'
+
+const READ_LIMIT_MS = 10_000
+
+/** One Mac that hangs must not keep the others' lines from the tray. */
+export const inTime = <T>(read: Promise<T>, what: string) => boundedRead(read, what, READ_LIMIT_MS)
+
+async function readFacts(mac: Mac) {
+  if (!isReachable(mac)) return EMPTY_FACTS
+  try {
+    const status = await inTime(readEngineStatus(linkKeyOf(mac)), 'the engine’s status')
+    const live =
+      mac.isSelf && status.state === 'running' && status.baseUrl
+        ? await readLiveEngineStatus(status.baseUrl)
+        : undefined
+    const work = live?.ok && { activity: engineStageOf(live.stats), decodeTps: writingTokensPerSecond(live.stats) }
+    return { ...EMPTY_FACTS, status, ...work }
+  } catch (error) {
+    return { ...EMPTY_FACTS, statusError: errorText(error) }
+  }
+}
+
+const readSplit = async () =>
+  currentDistributedStatus() ?? inTime(readSplitStatus(), 'the split’s status').catch(() => null)
+
+/** A line for each Mac; null while this one is not on the mesh. */
+export async function buildMacsTrayReport(intl: IntlShape, { auth }: LinkStatus): Promise<MacsTrayReport | null> {
+  if (auth.state !== 'connected') return null
+  const macs = linkMacRows(await inTime(readLinkNodes(), 'the linked Macs'), '')
+  const lines = macs.map(async (mac) => {
+    const [facts, split] = await Promise.all([readFacts(mac), mac.isSelf ? readSplit() : null])
+    const engine = macEngineState(mac, macEngineInputs(mac, facts, split))
+    return { name: mac.name, phase: engine.phase, text: macTrayLine(intl, mac, engine) }
+  })
+  return { lines: await Promise.all(lines), openLabel: macTrayOpenLabel(intl) }
+}

@@ -1,0 +1,136 @@
+import { useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../../shared/error-text.ts'
+import type { MemoryLockStatus, MemoryLockTestResult } from '../../../../shared/protocol/mlx-engine/status.ts'
+import { Button, type ButtonProps } from '../../../foundation/kit/button.tsx'
+import { KeyValueList } from '../../../foundation/kit/key-value-list.tsx'
+import { Panel } from '../../../foundation/kit/panel.tsx'
+import { Spinner } from '../../../foundation/kit/spinner.tsx'
+import { StatusRow } from '../../../foundation/kit/status-row.tsx'
+import { typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import {
+  lockEngineMemory,
+  releaseEngineMemory,
+  runMemoryLockTest,
+} from '../../../serving/local-engine/memory-client.ts'
+import { LockBlock, LockCountdown } from './lock-panel-parts.tsx'
+import { lockTexts } from './lock-texts.ts'
+import { memoryLockView } from './memory-lock-view.ts'
+import { lockMessages as messages } from './messages.ts'
+
+type Action = 'test' | 'retest' | 'lock' | 'cancel' | 'release'
+
+/** Measures how much memory this Mac can hold for its model, and takes or gives back the lock on it. */
+export function MlxMemoryLockPanel({
+  lock,
+  modelId,
+  onChanged,
+}: {
+  lock: MemoryLockStatus
+  modelId: string | null
+  /** Reads the status again. */
+  onChanged: () => unknown
+}) {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const body = useRef<HTMLDivElement>(null)
+  const [running, setRunning] = useState<Action | null>(null)
+  const [ownTest, setOwnTest] = useState<MemoryLockTestResult | null>(null)
+  const [error, setError] = useState<string | null>(null)
+  const view = memoryLockView(lock, running === 'test' || running === 'retest', ownTest)
+  if (view.kind === 'hidden') return null
+
+  async function run(action: Action) {
+    // The pressed button gives way to others, and the keyboard should go on from here.
+    body.current?.focus({ preventScroll: true })
+    setRunning(action)
+    setError(null)
+    if (action !== 'lock') setOwnTest(null)
+    try {
+      if (action === 'lock') await lockEngineMemory()
+      else if (action === 'cancel' || action === 'release') await releaseEngineMemory()
+      else setOwnTest(await runMemoryLockTest())
+    } catch (failure) {
+      setError(errorText(failure, formatMessage(messages.failedFallback)))
+    }
+    // Until the status has caught up, the buttons on show are those of the state before.
+    await onChanged()
+    setRunning(null)
+  }
+
+  const button = (action: Action, variant?: ButtonProps['variant']) => (
+    <Button
+      variant={variant}
+      data-testid={`mlx-memory-lock-${action}`}
+      icon={running === action && <Spinner />}
+      disabled={running !== null}
+      onClick={() => void run(action)}
+    >
+      {formatMessage(messages[action])}
+    </Button>
+  )
+  const texts = lockTexts(intl, modelId)
+  const shortfall = texts.shortfall(lock)
+
+  return (
+    <div data-testid="mlx-memory-lock-panel">
+      <Panel title={formatMessage(messages.title)}>
+        <div ref={body} tabIndex={-1} className="flex flex-col gap-3 outline-none">
+          {error && (
+            <StatusRow tone="err" label={formatMessage(messages.failed)} text={error} testId="mlx-memory-lock-error" />
+          )}
+          {view.kind === 'idle' && (
+            <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+              {button('test', 'primary')}
+              <p className={cn('flex-[1_1_280px]', typeScale.bodyMuted)}>{formatMessage(messages.idleLine)}</p>
+            </div>
+          )}
+          {view.kind === 'testing' && (
+            <StatusRow
+              live
+              tone="accent"
+              label={formatMessage(messages.testingLabel)}
+              text={texts.testing}
+              action={<Spinner className="shrink-0 text-qv-ink-3" />}
+              testId="mlx-memory-lock-testing"
+            />
+          )}
+          {view.kind === 'result' && (
+            <div data-testid="mlx-memory-lock-result" className="flex flex-col gap-3">
+              <LockBlock tone="ok">{texts.result(view.test)}</LockBlock>
+              <KeyValueList dense aria-label={formatMessage(messages.title)} items={texts.figures(view.test)} />
+              {view.test.limitedDetail && (
+                <p data-testid="mlx-memory-lock-limited" className={cn('wrap-anywhere', typeScale.meta)}>
+                  {formatMessage(messages.limitedBy, { detail: view.test.limitedDetail.replace(/\.$/, '') })}
+                </p>
+              )}
+              {view.heldSeconds !== null && <LockCountdown key={view.heldSeconds} seconds={view.heldSeconds} />}
+              <div className="flex gap-2">
+                {button('lock', 'primary')}
+                {button('retest')}
+                {button('cancel', 'ghost')}
+              </div>
+            </div>
+          )}
+          {(view.kind === 'locked' || view.kind === 'shrunk') && (
+            <div data-testid={`mlx-memory-lock-${view.kind}`} className="flex flex-col gap-3">
+              <LockBlock tone={view.kind === 'locked' ? 'accent' : 'warn'}>{texts[view.kind](lock)}</LockBlock>
+              {shortfall ? (
+                <div data-testid="mlx-memory-lock-shortfall">
+                  <LockBlock tone="warn">{shortfall}</LockBlock>
+                </div>
+              ) : (
+                view.kind === 'locked' && <p className={typeScale.meta}>{formatMessage(messages.lockedNote)}</p>
+              )}
+              <div className="flex gap-2">
+                {button('retest')}
+                {button('release')}
+              </div>
+            </div>
+          )}
+        </div>
+      </Panel>
+    </div>
+  )
+}

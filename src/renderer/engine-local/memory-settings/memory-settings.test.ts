@@ -1,0 +1,108 @@
+import { createIntl } from 'react-intl'
+import { describe, expect, test } from 'vitest'
+import { BYTES_PER_GIB as GIB } from '../../../shared/figures/memory.ts'
+import { filledIn } from '../../../shared/protocol/filled-in.ts'
+import { MemoryBudget, MemoryLockStatus, MemoryLockTestResult } from '../../../shared/protocol/mlx-engine/status.ts'
+import { lockTexts } from './lock/lock-texts.ts'
+import { memoryLockFormOf, validateMemoryLockForm } from './lock/memory-lock-form.ts'
+import { memoryLockView } from './lock/memory-lock-view.ts'
+import { memoryConsequences } from './planning/memory-consequences.ts'
+import { type MemoryFieldTexts, memoryFieldTexts } from './planning/memory-fields.ts'
+import { validateMemoryFields } from './planning/validate-memory-fields.ts'
+import { checkWiredLimit, wiredLimitSuggestionMb } from './wired/wired-limit-rules.ts'
+
+const RAM = 128 * GIB
+const RAM_GB = String(RAM / 1e9)
+
+describe('the planning fields', () => {
+  const problemsOf = (typed: Partial<MemoryFieldTexts>, ram: number | null) => {
+    const { fieldProblems, planProblems } = validateMemoryFields({ ...memoryFieldTexts(), ...typed }, ram, 100_000)
+    return [...fieldProblems.values(), ...planProblems.map(({ kind }) => kind)]
+  }
+
+  test.each<[Partial<MemoryFieldTexts>, string[]]>([
+    [{ metalLimitGb: '0', prefillStepSize: '1.5' }, ['range', 'notInteger']],
+    [{ metalLimitGb: RAM_GB, memoryFloorGb: '0' }, []],
+    [{ memoryFloorGb: RAM_GB }, ['range']],
+    [{ metalLimitGb: '130' }, []],
+    [{ metalLimitGb: '131' }, ['capPlusFloor']],
+    [{ autoUtilizationCeiling: '0.85' }, ['floorAboveCeiling']],
+    [{ metalLimitGb: '10', maxContextTokens: '100001' }, ['kvOverCap']],
+  ])('%j have the problems %j', (typed, problems) => expect(problemsOf(typed, RAM)).toEqual(problems))
+
+  test('have no upper bound while the RAM is unknown', () => {
+    expect(problemsOf({ metalLimitGb: '900' }, null)).toEqual([])
+  })
+
+  test('leave the context what weights, prefix cache and guard do not take', () => {
+    const budget = filledIn(MemoryBudget, {
+      limitBytes: 50e9,
+      weightsBytes: 20e9,
+      prefixBudgetBytes: 4e9,
+      kvBytesPerToken: 1e5,
+    })
+    const figures = { physicalBytes: RAM, workingSetBytes: 40e9, budget }
+    expect(memoryConsequences({}, figures)).toMatchObject({ maxContextTokens: 250_000, capAboveWorkingSet: false })
+    expect(memoryConsequences({ metalLimitGb: 41, prefixCacheGb: 0, guardMarginGb: 1 }, figures)).toMatchObject({
+      maxContextTokens: 200_000,
+      capAboveWorkingSet: true,
+    })
+    expect(memoryConsequences({ metalLimitGb: 10 }, figures)?.maxContextTokens).toBe(0)
+    expect(memoryConsequences({}, { ...figures, budget: null })).toBeNull()
+  })
+})
+
+describe('the memory lock', () => {
+  const status = (members: object) => filledIn(MemoryLockStatus, { enabled: true, ...members })
+
+  test.each([
+    [{ tokens: '1.5' }, 'tokens'],
+    [{ keepUnwiredGb: '7.9' }, 'belowFloor'],
+    [{ marginGb: RAM_GB }, 'belowRam'],
+  ])('refuses %j', (typed, kind) => {
+    const { problems } = validateMemoryLockForm({ ...memoryLockFormOf(), ...typed }, RAM)
+    expect([...problems.values()]).toMatchObject([{ kind }])
+  })
+
+  test('keeps its numbers when it is turned off', () => {
+    const kept = { memoryLockTokens: 9, memoryLockMarginGb: 2, memoryLockYield: 'hold' }
+    const form = { ...memoryLockFormOf({ ...kept, memoryLock: 'mount' }), mode: 'off' }
+    expect(validateMemoryLockForm(form, RAM).lock).toStrictEqual(kept)
+  })
+
+  test.each([
+    [{ enabled: false, state: 'locked' }, true, 'hidden'],
+    [{ state: 'held' }, true, 'result'],
+    [{ state: 'held' }, false, 'idle'],
+    [{}, true, 'result'],
+    [{ state: 'released' }, true, 'idle'],
+  ])('%j, with a test of its own: %s, shows %s', (members, hasTest, kind) => {
+    expect(memoryLockView(status(members), false, hasTest ? filledIn(MemoryLockTestResult, {}) : null).kind).toBe(kind)
+  })
+
+  test('says how much of it is not wired, and why', () => {
+    const { shortfall } = lockTexts(createIntl({ locale: 'en' }), null)
+    expect(shortfall(status({ lockBytes: 30e9, unbackedBytes: 0 }))).toBeNull()
+    expect(shortfall(status({ lockBytes: 30e9, unbackedBytes: 4.5e9, limitedBy: 'swap' }))).toContain(
+      'holds 25.5 GB of the 30 GB. The other 4.5 GB is not wired (swapping)',
+    )
+    expect(shortfall(status({ unbackedBytes: 1e9, limitedBy: 'thermal' }))).toContain('(thermal)')
+  })
+})
+
+describe('the wired limit', () => {
+  test.each([
+    [94_000, 'ok'],
+    [112 * 1024, 'belowOthers'],
+    [112 * 1024 + 1, 'belowReserve'],
+    [128 * 1024 + 1, 'invalid'],
+    [8191, 'invalid'],
+    [9000.5, 'invalid'],
+    [0, 'default'],
+  ])('of %d MB is %s', (mb, kind) => expect(checkWiredLimit(mb, RAM, 16, 20 * GIB).kind).toBe(kind))
+
+  test('is suggested in round thousands, and not at all under the lowest', () => {
+    expect(wiredLimitSuggestionMb(RAM, 20 * GIB, 16)).toBe(94_000)
+    expect(wiredLimitSuggestionMb(RAM, 104 * GIB, 16)).toBeNull()
+  })
+})

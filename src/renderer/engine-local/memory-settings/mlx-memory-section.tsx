@@ -1,0 +1,66 @@
+import { useIntl } from 'react-intl'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import { typeScale } from '../../foundation/look/class-maps.ts'
+import { linkKeyOf } from '../../serving/macs/mac.ts'
+import { describeMacError } from '../../serving/macs/mac-texts.ts'
+import type { TunedMac } from '../engine/tuned-mac.ts'
+import { AttentionKernelsPanel } from './attention/attention-kernels-panel.tsx'
+import { MlxMemoryLockSettings } from './lock/mlx-memory-lock-settings.tsx'
+import { memoryFigures } from './memory-figures.ts'
+import { MemoryLivePanel } from './memory-live-panel.tsx'
+import { memoryMessages as messages } from './messages.ts'
+import { MemoryPlanningPanel } from './planning/memory-planning-panel.tsx'
+import { useMemoryMachine } from './use-memory-machine.ts'
+import { WiredLimitCard } from './wired/wired-limit-card.tsx'
+
+function MemoryOfMac({ tuned }: { tuned: TunedMac }) {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const { mac, status } = tuned
+  const nodeId = linkKeyOf(mac)
+  const { machine, error, read } = useMemoryMachine(nodeId)
+  const figures = memoryFigures(machine, status)
+  const isOlderEngine = machine?.tunablesSupported === false
+  return (
+    <>
+      <p className={typeScale.bodyMuted}>{formatMessage(messages.intro)}</p>
+      {error && (
+        <StatusRow tone="err" label={formatMessage(messages.readFailed)} text={describeMacError(intl, mac, error)} />
+      )}
+      {isOlderEngine && (
+        <StatusRow
+          tone="warn"
+          label={formatMessage(messages.needsEngineChip)}
+          text={formatMessage(messages.needsEngine, { launcher: machine.launcher || '—' })}
+          testId="mlx-memory-needs-engine"
+        />
+      )}
+      <MemoryLivePanel figures={figures} machine={machine} status={status} />
+      <MemoryPlanningPanel tuned={tuned} figures={figures} isOlderEngine={isOlderEngine} />
+      <MlxMemoryLockSettings
+        tuned={tuned}
+        lockSupported={machine?.lockSupported}
+        physicalBytes={figures.physicalBytes}
+      />
+      <AttentionKernelsPanel tuned={tuned} />
+      {machine && figures.othersBytes !== null && (
+        <WiredLimitCard
+          machine={machine}
+          macName={mac.name}
+          nodeId={nodeId}
+          othersBytes={figures.othersBytes}
+          onChanged={read}
+        />
+      )}
+    </>
+  )
+}
+
+/** Every memory number under which the engine of one Mac plans. */
+export const MlxMemorySection = (tuned: TunedMac) => (
+  <div data-testid="mlx-memory-section" className="flex flex-col gap-4">
+    {tuned.macPicker}
+    {/* Nothing that was typed for one Mac, or is still being read from it, may reach another. */}
+    <MemoryOfMac key={tuned.mac.key} tuned={tuned} />
+  </div>
+)

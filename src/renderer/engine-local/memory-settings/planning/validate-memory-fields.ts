@@ -1,0 +1,66 @@
+import { bytesToDecimalGB } from '../../../../shared/figures/memory.ts'
+import { typedNumber } from '../../typed-number.ts'
+import {
+  defaultFloorGb,
+  FIELD_DEFAULTS,
+  MEMORY_FIELDS,
+  type MemoryFieldKey,
+  type MemoryFieldSpec,
+  type MemoryFieldTexts,
+  upperBoundOf,
+} from './memory-fields.ts'
+
+export type PlannedMemory = Partial<Record<MemoryFieldKey, number>>
+
+/** What is wrong with one field by itself. */
+export type FieldProblem = 'notNumber' | 'notInteger' | 'range'
+
+/** What several fields cannot be together. */
+export type PlanProblem =
+  | { kind: 'capPlusFloor'; capGb: number; floorGb: number; physicalGb: number }
+  | { kind: 'floorAboveCeiling'; floor: number; ceiling: number }
+  | { kind: 'kvOverCap'; tokens: number; kvGb: number; capGb: number }
+
+function fieldProblemOf(field: MemoryFieldSpec, value: number, max: number | null): FieldProblem | undefined {
+  if (field.integer && !Number.isInteger(value)) return 'notInteger'
+  const isLow = field.exclusiveMin ? value <= field.min : value < field.min
+  const isHigh = max !== null && (field.exclusiveMax ? value >= max : value > max)
+  if (isLow || isHigh) return 'range'
+}
+
+function planProblemsOf(memory: PlannedMemory, physicalBytes: number | null, kvBytesPerToken: number | null) {
+  const problems: PlanProblem[] = []
+  const { metalLimitGb: capGb, maxContextTokens: tokens } = memory
+  if (capGb && physicalBytes) {
+    const floorGb = memory.memoryFloorGb ?? defaultFloorGb(physicalBytes)
+    const physicalGb = bytesToDecimalGB(physicalBytes)
+    if (capGb + floorGb > physicalGb) problems.push({ kind: 'capPlusFloor', capGb, floorGb, physicalGb })
+  }
+  const { autoUtilizationFloor: floor, autoUtilizationCeiling: ceiling } = { ...FIELD_DEFAULTS, ...memory }
+  if (floor > ceiling) problems.push({ kind: 'floorAboveCeiling', floor, ceiling })
+  if (capGb && tokens && kvBytesPerToken) {
+    const kvGb = bytesToDecimalGB(tokens * kvBytesPerToken)
+    if (kvGb > capGb) problems.push({ kind: 'kvOverCap', tokens, kvGb, capGb })
+  }
+  return problems
+}
+
+/** `memory` has the fields that hold a sound number; a blank one leaves the engine its default. */
+export function validateMemoryFields(
+  texts: MemoryFieldTexts,
+  physicalBytes: number | null,
+  kvBytesPerToken: number | null,
+) {
+  const memory: PlannedMemory = {}
+  const fieldProblems = new Map<MemoryFieldKey, FieldProblem>()
+  for (const field of MEMORY_FIELDS) {
+    const { key } = field
+    if (!texts[key].trim()) continue
+    const value = typedNumber(texts[key])
+    const problem = value === null ? 'notNumber' : fieldProblemOf(field, value, upperBoundOf(field, physicalBytes))
+    if (problem) fieldProblems.set(key, problem)
+    else if (value !== null) memory[key] = value
+  }
+  const planProblems = planProblemsOf(memory, physicalBytes, kvBytesPerToken)
+  return { memory, fieldProblems, planProblems, isValid: fieldProblems.size + planProblems.length === 0 }
+}

@@ -1,0 +1,119 @@
+import RotateCw from 'lucide-react/icons/rotate-cw'
+import { type ReactNode, useState } from 'react'
+import { type MessageDescriptor, useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { Panel } from '../../foundation/kit/panel.tsx'
+import { SectionHeader } from '../../foundation/kit/section-header.tsx'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import { typeScale } from '../../foundation/look/class-maps.ts'
+import type { EngineSettingsUpdate } from '../../serving/local-engine/engine-client.ts'
+import type { TunedMac } from '../engine/tuned-mac.ts'
+import { Revealed } from '../revealed.tsx'
+import type { SettingsForm } from './use-settings-form.ts'
+
+type Word = 'title' | 'unsaved' | 'save' | 'apply' | 'saveFailed' | 'savedStopped' | 'restartLabel' | 'busy'
+
+/** A panel of settings that an engine reads when it starts: they can be saved, or saved and applied by a restart. */
+export function RestartSettingsPanel({
+  tuned: { status, settings, engineBusy, saveSettings, onRemount },
+  form: { isDirty, markSaved },
+  edited,
+  messages,
+  testIdPrefix,
+  lead,
+  restartNotice,
+  children,
+}: {
+  tuned: TunedMac
+  form: Pick<SettingsForm<object>, 'isDirty' | 'markSaved'>
+  /** The settings with the form's values in them; null while those cannot be saved. */
+  edited: EngineSettingsUpdate | null
+  messages: Record<Word, MessageDescriptor>
+  testIdPrefix: string
+  /** Stands above the notices. */
+  lead: ReactNode
+  /** Shown while the running engine has older settings than those saved. */
+  restartNotice?: ReactNode
+  children: ReactNode
+}) {
+  const { formatMessage } = useIntl()
+  const say = (word: Word, values?: { count: number }) => formatMessage(messages[word], values)
+  const [isSaving, setSaving] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+
+  const isRunning = status?.state === 'running'
+  const answering = isRunning ? (status.activeRequests ?? 0) : 0
+  const needsRestart = isRunning && status.restartRequired
+  const hasChanges = isDirty || needsRestart
+  const canSave = !!edited && !isSaving
+
+  async function save(): Promise<boolean> {
+    if (!settings || !edited) return false
+    setSaving(true)
+    setError(null)
+    try {
+      await saveSettings(settings, edited)
+      markSaved()
+      return true
+    } catch (failure) {
+      setError(errorText(failure, say('saveFailed')))
+      return false
+    } finally {
+      setSaving(false)
+    }
+  }
+
+  async function apply() {
+    if (!isDirty || (await save())) onRemount()
+  }
+
+  const header = (
+    <div className="flex w-full flex-wrap items-center justify-end gap-x-2 py-1">
+      <SectionHeader
+        className="mr-auto"
+        title={say('title')}
+        right={isDirty && <Chip tone="warn">{say('unsaved')}</Chip>}
+      />
+      <div className="flex gap-2">
+        <Button size="sm" data-testid={`${testIdPrefix}-save`} disabled={!isDirty || !canSave} onClick={save}>
+          {say('save')}
+        </Button>
+        <Button
+          variant="primary"
+          size="sm"
+          data-testid={`${testIdPrefix}-apply`}
+          icon={<RotateCw />}
+          disabled={!canSave || !isRunning || engineBusy || answering > 0 || !hasChanges}
+          onClick={apply}
+        >
+          {say('apply')}
+        </Button>
+      </div>
+    </div>
+  )
+  return (
+    <Panel stickyHeader header={header}>
+      <div className="flex flex-col gap-3">
+        {lead}
+        {error && (
+          <Revealed>
+            <StatusRow tone="err" label={say('saveFailed')} text={error} />
+          </Revealed>
+        )}
+        {needsRestart && restartNotice}
+        {answering > 0 && hasChanges && (
+          <StatusRow
+            tone="warn"
+            label={say('restartLabel')}
+            text={say('busy', { count: answering })}
+            testId={`${testIdPrefix}-busy`}
+          />
+        )}
+        {!isRunning && <p className={typeScale.meta}>{say('savedStopped')}</p>}
+        {children}
+      </div>
+    </Panel>
+  )
+}

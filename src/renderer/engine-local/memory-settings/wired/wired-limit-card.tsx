@@ -1,0 +1,157 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { WiredLimitResult } from '../../../../shared/protocol/mlx-engine/memory.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { Chip } from '../../../foundation/kit/chip.tsx'
+import { Panel } from '../../../foundation/kit/panel.tsx'
+import { SectionHeader } from '../../../foundation/kit/section-header.tsx'
+import { typeScale } from '../../../foundation/look/class-maps.ts'
+import {
+  applyWiredLimit,
+  disableWiredLimit,
+  type MachineFacts,
+  removeWiredLimitDaemon,
+} from '../../../serving/local-engine/memory-client.ts'
+import { SwitchRow } from '../../macs/switch-row.tsx'
+import { Revealed } from '../../revealed.tsx'
+import { typedNumber } from '../../typed-number.ts'
+import { TerminalCommand } from '../../wired-limit/terminal-command.tsx'
+import { useWiredCommand } from '../../wired-limit/use-wired-command.ts'
+import { WiredCommandRows } from '../../wired-limit/wired-command-rows.tsx'
+import { wiredMessages as messages } from './messages.ts'
+import { LimitSuggestion, NewLimitField } from './new-limit-field.tsx'
+import { WiredLimitFacts } from './wired-limit-facts.tsx'
+import {
+  checkWiredLimit,
+  LOWEST_LIMIT_MB,
+  reserveGibOf,
+  startingLimitMb,
+  wiredLimitCeilingMb,
+  wiredLimitCommand,
+} from './wired-limit-rules.ts'
+
+/** How much of its RAM macOS lets the GPU of one Mac wire. The password is asked for on that Mac, by macOS. */
+export function WiredLimitCard({
+  machine,
+  macName: mac,
+  nodeId,
+  othersBytes,
+  onChanged,
+}: {
+  machine: MachineFacts
+  macName: string
+  nodeId: string | undefined
+  othersBytes: number
+  onChanged: () => void
+}) {
+  const { formatMessage, formatNumber } = useIntl()
+  const { physicalBytes, wiredLimitMb: current } = machine
+  const hasBootSetting = machine.daemonWiredLimitMb != null
+  const [text, setText] = useState(() => String(startingLimitMb(machine, othersBytes)))
+  const [persists, setPersists] = useState(hasBootSetting)
+  const command = useWiredCommand()
+
+  const reserveGib = reserveGibOf(machine)
+  const hasRoom = wiredLimitCeilingMb(physicalBytes, reserveGib) >= LOWEST_LIMIT_MB
+  const typed = typedNumber(text)
+  const check = checkWiredLimit(typed, physicalBytes, reserveGib, othersBytes)
+  const allowedMb = check.kind === 'ok' || check.kind === 'belowOthers' ? typed : null
+  const field = { machine, macName: mac, othersBytes, text, onText: setText }
+
+  /** `byHandMb` is the limit with which one line in Terminal does the same. */
+  async function change(call: () => Promise<WiredLimitResult>, byHandMb?: number) {
+    const sentenceOf = ({ wiredLimitMb }: WiredLimitResult) => {
+      if (wiredLimitMb) return formatMessage(messages.wiredDoneText, { mac, mb: formatNumber(wiredLimitMb) })
+      if (byHandMb) throw new Error(`The wired limit on ${mac} was not raised.`)
+      return formatMessage(messages.wiredDoneDefault, { mac })
+    }
+    await command.run(
+      () => call().then(sentenceOf),
+      byHandMb === undefined ? undefined : `sudo ${wiredLimitCommand(byHandMb)}`,
+    )
+    onChanged()
+  }
+
+  const header = (
+    <div className="flex w-full flex-wrap items-center gap-x-2 py-1">
+      <SectionHeader className="mr-auto" title={formatMessage(messages.wiredPanel)} />
+      <span data-testid="mlx-memory-wired-state" data-raised={!!current} className="flex py-1">
+        {current ? (
+          <Chip tone="ok">{formatMessage(messages.wiredStateRaised, { mb: formatNumber(current) })}</Chip>
+        ) : (
+          <Chip>{formatMessage(messages.wiredStateDefault)}</Chip>
+        )}
+      </span>
+      {hasBootSetting && <Chip tone="ok">{formatMessage(messages.wiredStateKept)}</Chip>}
+    </div>
+  )
+  return (
+    <Panel header={header}>
+      <div data-testid="mlx-memory-wired" data-remote={!!nodeId} className="flex flex-col gap-3">
+        <p className={typeScale.bodyMuted}>{formatMessage(messages.wiredIntro, { mac })}</p>
+        <WiredLimitFacts machine={machine} othersBytes={othersBytes} />
+        {hasRoom && <NewLimitField {...field} check={check} />}
+        <LimitSuggestion {...field} />
+        {hasRoom && (
+          <SwitchRow
+            label={formatMessage(messages.wiredPersistLabel)}
+            hint={formatMessage(messages.wiredPersistNote)}
+            checked={persists}
+            onChange={setPersists}
+            disabled={command.isRunning}
+          />
+        )}
+        {allowedMb && (
+          <TerminalCommand
+            intro={formatMessage(messages.wiredCommand)}
+            command={wiredLimitCommand(allowedMb)}
+            testId="mlx-memory-wired-command"
+          />
+        )}
+        <div className="flex flex-wrap items-center gap-2">
+          {hasRoom && (
+            <Button
+              variant="primary"
+              data-testid="mlx-memory-wired-enable"
+              disabled={!allowedMb || command.isRunning}
+              onClick={() => allowedMb && change(() => applyWiredLimit(allowedMb, persists, nodeId), allowedMb)}
+            >
+              {formatMessage(messages.wiredEnable)}
+            </Button>
+          )}
+          <Button
+            variant="destructive"
+            data-testid="mlx-memory-wired-disable"
+            disabled={!(current || hasBootSetting) || command.isRunning}
+            onClick={() => change(() => disableWiredLimit(nodeId), 0)}
+          >
+            {formatMessage(messages.wiredDisable)}
+          </Button>
+          {hasBootSetting && (
+            <>
+              <Button disabled={command.isRunning} onClick={() => change(() => removeWiredLimitDaemon(nodeId))}>
+                {formatMessage(messages.wiredRemove)}
+              </Button>
+              <p className={typeScale.meta}>{formatMessage(messages.wiredRemoveNote)}</p>
+            </>
+          )}
+        </div>
+        {(command.isRunning || command.outcome) && (
+          <Revealed key={String(command.isRunning)}>
+            <WiredCommandRows
+              {...command}
+              testIdPrefix="mlx-memory-wired"
+              texts={{
+                waitingLabel: formatMessage(messages.wiredCommand),
+                waiting: formatMessage(messages.wiredWaiting, { mac }),
+                done: formatMessage(messages.wiredDone),
+                failed: formatMessage(messages.wiredFailed),
+                fallback: formatMessage(messages.wiredFallback, { mac }),
+              }}
+            />
+          </Revealed>
+        )}
+      </div>
+    </Panel>
+  )
+}

@@ -1,0 +1,48 @@
+import { useIntl } from 'react-intl'
+import { bytesToGiB } from '../../../../shared/figures/memory.ts'
+import { KeyValueList } from '../../../foundation/kit/key-value-list.tsx'
+import type { MachineFacts } from '../../../serving/local-engine/memory-client.ts'
+import { figureText, gbText, wiredLimitText } from '../memory-words.ts'
+import { memoryMessages } from '../messages.ts'
+import { wiredMessages as messages } from './messages.ts'
+import { reserveGibOf } from './wired-limit-rules.ts'
+
+export function WiredLimitFacts({ machine, othersBytes }: { machine: MachineFacts; othersBytes: number }) {
+  const intl = useIntl()
+  const { formatMessage, formatNumber } = intl
+  const { wiredLimitMb: current, daemonWiredLimitMb: boot } = machine
+  return (
+    <KeyValueList
+      dense
+      className="border-y border-qv-border"
+      items={[
+        {
+          key: 'current',
+          label: formatMessage(messages.wiredCurrent),
+          value: (current == null && machine.wiredLimitError) || wiredLimitText(intl, current),
+        },
+        {
+          key: 'ws',
+          label: formatMessage(memoryMessages.liveWorkingSet),
+          value: gbText(intl, machine.workingSetBytes),
+        },
+        {
+          key: 'boot',
+          label: formatMessage(messages.wiredBoot),
+          value:
+            boot == null ? machine.daemonError || formatMessage(messages.wiredBootNone) : `${formatNumber(boot)} MB`,
+        },
+        {
+          key: 'others',
+          label: formatMessage(messages.wiredOthers),
+          value: `${figureText(intl, bytesToGiB(othersBytes))} GB`,
+        },
+        {
+          key: 'reserve',
+          label: formatMessage(messages.wiredReserve),
+          value: formatMessage(messages.wiredReserveValue, { gib: formatNumber(reserveGibOf(machine)) }),
+        },
+      ]}
+    />
+  )
+}

@@ -1,0 +1,56 @@
+import { BYTES_PER_MIB, bytesToMiB } from '../../../../shared/figures/memory.ts'
+import type { MachineFacts } from '../../../serving/local-engine/memory-client.ts'
+
+/** MB are 2²⁰ bytes here, as macOS counts this limit, and 1024 of them are a GB. */
+export const MB_PER_GB = 1024
+export const LOWEST_LIMIT_MB = 8192
+export const LIMIT_STEP_MB = 1000
+const DEFAULT_RESERVE_GIB = 16
+
+export const reserveGibOf = (machine: MachineFacts | null) => machine?.minReserveGib ?? DEFAULT_RESERVE_GIB
+
+export const physicalMb = (bytes: number) => Math.floor(bytesToMiB(bytes))
+
+export const wiredLimitCeilingMb = (physicalBytes: number, reserveGib: number) =>
+  Math.max(0, physicalMb(physicalBytes) - reserveGib * MB_PER_GB)
+
+/** The highest round limit that leaves the reserve beside what is in use now; null when that is too little. */
+export function wiredLimitSuggestionMb(physicalBytes: number, othersBytes: number, reserveGib: number): number | null {
+  const room = wiredLimitCeilingMb(physicalBytes, reserveGib) - Math.max(0, Math.ceil(bytesToMiB(othersBytes)))
+  const rounded = Math.floor(room / LIMIT_STEP_MB) * LIMIT_STEP_MB
+  return rounded >= LOWEST_LIMIT_MB ? rounded : null
+}
+
+/** `keepMb` is what macOS and the other apps are left with. */
+export type WiredLimitCheck =
+  { kind: 'invalid' | 'default' } | { kind: 'belowReserve' | 'belowOthers' | 'ok'; keepMb: number }
+
+export function checkWiredLimit(
+  mb: number | null,
+  physicalBytes: number,
+  reserveGib: number,
+  othersBytes: number,
+): WiredLimitCheck {
+  if (mb === 0) return { kind: 'default' }
+  const physical = physicalMb(physicalBytes)
+  if (mb === null || !Number.isInteger(mb) || mb < LOWEST_LIMIT_MB || mb > physical) return { kind: 'invalid' }
+  const keepMb = physical - mb
+  const spareMb = keepMb - reserveGib * MB_PER_GB
+  if (spareMb < 0) return { kind: 'belowReserve', keepMb }
+  return { kind: spareMb * BYTES_PER_MIB < othersBytes ? 'belowOthers' : 'ok', keepMb }
+}
+
+/** Whether a limit gives the GPU more than it has now. */
+export const raisesLimit = (mb: number, { workingSetBytes }: MachineFacts) =>
+  workingSetBytes == null || mb * BYTES_PER_MIB > workingSetBytes
+
+export function startingLimitMb(machine: MachineFacts, othersBytes: number): number {
+  if (machine.wiredLimitMb) return machine.wiredLimitMb
+  const reserveGib = reserveGibOf(machine)
+  const suggestion = wiredLimitSuggestionMb(machine.physicalBytes, othersBytes, reserveGib)
+  return suggestion && raisesLimit(suggestion, machine)
+    ? suggestion
+    : wiredLimitCeilingMb(machine.physicalBytes, reserveGib)
+}
+
+export const wiredLimitCommand = (mb: number) => `/usr/sbin/sysctl iogpu.wired_limit_mb=${mb}`

@@ -1,0 +1,46 @@
+import type { MemoryAlternative } from '../../../shared/protocol/mlx-engine/memory.ts'
+import { toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import type { FitVerdictView } from './memory-free-planner.ts'
+import { useMemoryWords } from './memory-words.tsx'
+import { freeMemoryMessages as messages } from './messages.ts'
+
+function Alternative({ kind, modelId, needBytes, label, nodeId, budgetBytes }: MemoryAlternative) {
+  const { rich, size } = useMemoryWords()
+  if (kind === 'smallerVariant') return rich(messages.altSmaller, { model: modelId ?? '', gb: size(needBytes ?? 0) })
+  const mac = label ?? nodeId ?? ''
+  return typeof budgetBytes === 'number'
+    ? rich(messages.altPeer, { mac, gb: size(budgetBytes) })
+    : rich(messages.altPeerNoFree, { mac })
+}
+
+/** Whether freeing would make the model fit, and what else would. */
+export function FitVerdictNote({ verdict }: { verdict: FitVerdictView }) {
+  const { rich, gb, list } = useMemoryWords()
+  return (
+    <div data-testid="free-memory-verdict" data-verdict={verdict.kind} className={cn('wrap-anywhere', typeScale.body)}>
+      {verdict.kind === 'fitsByMarloOwned' && rich(messages.fitsByMarloOwned, { gb: gb(verdict.freeGb) })}
+      {verdict.kind === 'fitsWithApps' &&
+        rich(verdict.withMarlo ? messages.fitsWithApps : messages.fitsWithAppsOnly, {
+          gb: gb(verdict.freeGb),
+          apps: list(verdict.apps),
+        })}
+      {verdict.kind === 'cannotFit' && (
+        <>
+          <p className={toneText.err}>
+            {rich(messages.cannotFit, { gb: gb(verdict.everythingGb), short: gb(verdict.shortGb) })}
+          </p>
+          {verdict.alternatives.length > 0 && (
+            <ul data-testid="free-memory-alternatives" className="mt-1.5 list-disc space-y-1 pl-5">
+              {verdict.alternatives.map((alternative) => (
+                <li key={`${alternative.kind} ${alternative.modelId} ${alternative.nodeId}`}>
+                  <Alternative {...alternative} />
+                </li>
+              ))}
+            </ul>
+          )}
+        </>
+      )}
+    </div>
+  )
+}

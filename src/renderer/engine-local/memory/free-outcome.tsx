@@ -1,0 +1,44 @@
+import type { ReactNode } from 'react'
+import type { MemoryFreeItem, MemoryFreeResult } from '../../../shared/protocol/mlx-engine/memory.ts'
+import { radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { freeSummary } from './memory-free-planner.ts'
+import { useMemoryWords } from './memory-words.tsx'
+import { freeMemoryMessages as messages } from './messages.ts'
+
+/** What the last freeing brought, and each step that did not succeed with what can still be done about it. */
+export function FreeOutcome({
+  result,
+  actionFor,
+}: {
+  result: MemoryFreeResult
+  actionFor: (item: MemoryFreeItem) => ReactNode
+}) {
+  const { say, rich, gb } = useMemoryWords()
+  const { beforeGb, afterGb, freedGb, fits, shortGb } = freeSummary(result)
+  return (
+    <div
+      role="status"
+      data-testid="free-memory-after"
+      className={cn('flex flex-col gap-2 p-3', typeScale.body, surfaces.inset, radii.card)}
+    >
+      <p>
+        {rich(messages.after, { before: gb(beforeGb), after: gb(afterGb), freed: gb(freedGb) })}{' '}
+        {fits && <span className={toneText.ok}>{say(messages.afterFits)}</span>}
+        {shortGb !== undefined && (
+          <span className={toneText.err}>{rich(messages.afterShort, { gb: gb(shortGb) })}</span>
+        )}
+      </p>
+      {result.items
+        .filter(({ ok }) => !ok)
+        .map((item) => (
+          <div key={item.id} className="flex items-center justify-between gap-3">
+            <p className={cn('min-w-0 wrap-anywhere', toneText.err)}>
+              {say(messages.itemFailed, { label: item.label, message: item.message })}
+            </p>
+            {actionFor(item)}
+          </div>
+        ))}
+    </div>
+  )
+}

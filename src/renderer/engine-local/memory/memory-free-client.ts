@@ -1,0 +1,39 @@
+import { MEMFREE_NEVER_TOUCH } from '../../../shared/memory/memory-free-settings.ts'
+import { parseNeverTouchList } from '../../../shared/memory/never-touch.ts'
+import type {
+  MemoryFreeRequest,
+  MemoryFreeResult,
+  MemoryHolderGroup,
+  MemoryHolders,
+} from '../../../shared/protocol/mlx-engine/memory.ts'
+import { acpReadConfig } from '../../engine/configuration/config.ts'
+import { askEngine } from '../../engine/extension-client/ask-engine.ts'
+import { answerInTime, LONG_WAIT_MS } from '../../stores/answer-in-time.ts'
+
+export type MemoryHolder = MemoryHolderGroup
+
+interface Scope {
+  /** A linked Mac; none for this one. */
+  nodeId?: string | null
+  /** The model that should fit. */
+  fitModelId?: string | null
+}
+
+const given = ({ nodeId, fitModelId }: Scope) => ({ ...(nodeId && { nodeId }), ...(fitModelId && { fitModelId }) })
+
+export const readMemoryHolders = ({
+  neverTouch,
+  ...scope
+}: Scope & { neverTouch?: string[] } = {}): Promise<MemoryHolders> =>
+  answerInTime(
+    askEngine('_marlo/unstable/mlxEngine/memoryHolders', { ...given(scope), ...(neverTouch && { neverTouch }) }),
+  )
+
+export const requestMemoryFree = ({ nodeId, fitModelId, ...request }: MemoryFreeRequest): Promise<MemoryFreeResult> =>
+  answerInTime(
+    askEngine('_marlo/unstable/mlxEngine/memoryFree', { ...request, ...given({ nodeId, fitModelId }) }),
+    LONG_WAIT_MS,
+  )
+
+export const readUserNeverTouch = async () =>
+  parseNeverTouchList(await answerInTime(acpReadConfig(MEMFREE_NEVER_TOUCH)))

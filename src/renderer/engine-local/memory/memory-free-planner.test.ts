@@ -1,0 +1,107 @@
+import { describe, expect, test } from 'vitest'
+import { parseMemfreeEnabled, parseShowAppsMinMb } from '../../../shared/memory/memory-free-settings.ts'
+import {
+  effectiveNeverTouch,
+  neverTouchMatch,
+  neverTouchMatchLabel,
+  parseNeverTouchList,
+} from '../../../shared/memory/never-touch.ts'
+import { filledIn } from '../../../shared/protocol/filled-in.ts'
+import { MemoryFreeItem, MemoryHolderGroup, MemoryHolders } from '../../../shared/protocol/mlx-engine/memory.ts'
+import {
+  fitVerdictView,
+  forceStopCandidate,
+  holderSections,
+  nuclearEntries,
+  nuclearFreeRequest,
+  quitButtonRule,
+} from './memory-free-planner.ts'
+
+const GB = 1024 ** 3
+const holder = (fields: Partial<MemoryHolderGroup>) => filledIn(MemoryHolderGroup, fields)
+const app = (name: string, gb: number, more: Partial<MemoryHolderGroup> = {}) =>
+  holder({
+    id: `app:${name}`,
+    label: name,
+    bundleId: name,
+    category: 'userApp',
+    quittable: true,
+    bytes: gb * GB,
+    ...more,
+  })
+
+describe('the stored settings', () => {
+  test.each([
+    ['["Foo", "foo", "com.apple.terminal", 3, " "]', ['Foo']],
+    [' Slack , Zoom ', ['Slack', 'Zoom']],
+    ['[Slack, Zoom', []],
+    [{ Slack: true }, []],
+  ])('the never-touch list %j', (stored, entries) => expect(parseNeverTouchList(stored)).toEqual(entries))
+
+  test('a malformed value gives the default', () => {
+    expect([' FALSE ', 'no', null].map(parseMemfreeEnabled)).toEqual([false, true, true])
+    expect([12.6, '0', -1, ' ', 'many', null].map(parseShowAppsMinMb)).toEqual([13, 0, 200, 200, 200, 200])
+  })
+})
+
+test('an entry protects by any part of a name, and says what it protects', () => {
+  const tool = holder({ id: 'path:/Applications/Big Tool.app', label: 'Notes (build)' })
+  expect(neverTouchMatch(tool, [' ', 'build', 'Big Tool'])).toBe('Big Tool')
+  expect(neverTouchMatch(tool, ['path'])).toBeUndefined()
+  const installed = [{ name: 'Atlas', bundleId: 'org.example.maps' }]
+  const labels = ['notes', 'MAPS', 'nothing'].map((entry) => neverTouchMatchLabel(entry, [tool], installed))
+  expect(labels).toEqual(['Notes', 'Atlas', undefined])
+})
+
+test.each([
+  [0, undefined],
+  [3, { kind: 'fitsByMarloOwned', freeGb: 4 }],
+  [10, { kind: 'fitsWithApps', freeGb: 12, apps: ['large'], withMarlo: true }],
+  [20, { kind: 'cannotFit', everythingGb: 17, shortGb: 3, alternatives: [] }],
+])('without the engine’s verdict, a model that is %d GB short', (short, view) => {
+  const groups = [app('small', 2), app('large', 8), app('middle', 3), app('us.zoom.xos', 9)]
+  const holders = { groups, shortBytes: short * GB, marloOwnedBytes: 4 * GB, appsBytes: 13 * GB }
+  expect(fitVerdictView(filledIn(MemoryHolders, holders))).toEqual(view)
+})
+
+test('freeing everything offers nothing that is protected, and ticks no server', () => {
+  const server = holder({ id: 'mlx:1', category: 'marloEngine', reclaimableByMarlo: true, nuclearDefault: true })
+  const groups = [
+    holder({ id: 'leftover', category: 'marloOrphan', bytes: 9 * GB }),
+    app('editor', 5, { nuclearDefault: true }),
+    app('mine', 4, { nuclearDefault: true }),
+    app('held', 3, { why: 'in use', protectedWhy: 'it records' }),
+    holder({ id: 'kernel', category: 'unheard-of', bytes: GB }),
+    { ...server, usedBy: ['a chat'] },
+  ]
+  const neverTouch = effectiveNeverTouch(['mine'])
+  const entries = nuclearEntries(groups, neverTouch)
+  expect(entries).toMatchObject([
+    { kind: 'offer', ticked: true },
+    { kind: 'protected', reason: 'mine' },
+    { kind: 'protected', reason: 'it records' },
+    { kind: 'left' },
+    { kind: 'offer', ticked: false },
+  ])
+  expect(nuclearFreeRequest(entries, new Set(groups.map(({ id }) => id)), true, neverTouch)).toMatchObject({
+    quitApps: ['editor'],
+    unloadServers: ['mlx:1'],
+    seenUsedBy: { 'mlx:1': ['a chat'] },
+  })
+  expect(groups.slice(1, 3).map((group) => quitButtonRule(group, false, neverTouch))).toEqual([
+    { show: false, remoteOff: true },
+    { show: false },
+  ])
+  const order = holderSections(groups).map(({ category }) => category)
+  expect(order).toEqual(['marloEngine', 'marloOrphan', 'userApp', 'unheard-of'])
+})
+
+test.each([
+  [{}, [], 'editor'],
+  [{ refusalCode: 'protected' }, [], undefined],
+  [{ id: 'mlx:1' }, [], undefined],
+  [{}, ['EDIT'], undefined],
+])('force stop after %j with the entries %j', (fields, neverTouch, bundleId) => {
+  const item = filledIn(MemoryFreeItem, { id: 'app:editor', ok: false, forceStoppable: true, ...fields })
+  expect(forceStopCandidate(item, [app('editor', 1)], neverTouch)).toBe(bundleId)
+})

@@ -1,0 +1,172 @@
+import { groupBy } from '../../../shared/group-by.ts'
+import { bytesOf, fallbackFitVerdict, largestFirst } from '../../../shared/memory/fit-verdict.ts'
+import { BUILT_IN_NEVER_TOUCH, isProtectedHolder, neverTouchMatch } from '../../../shared/memory/never-touch.ts'
+import type {
+  MemoryAlternative,
+  MemoryFreeItem,
+  MemoryFreeRequest,
+  MemoryFreeResult,
+  MemoryHolders,
+} from '../../../shared/protocol/mlx-engine/memory.ts'
+import type { NodeColor } from '../../foundation/look/class-maps.ts'
+import type { MemoryHolder } from './memory-free-client.ts'
+
+type NeverTouch = readonly string[]
+
+export const gbOf = (bytes: number) => bytes / 1024 ** 3
+
+export const HOLDER_CATEGORIES = ['marloEngine', 'marloOrphan', 'aiServer', 'job', 'userApp', 'system']
+
+const placeOf = (category: string) => HOLDER_CATEGORIES.indexOf(category) + 1 || HOLDER_CATEGORIES.length + 1
+
+export const categoryColor = (category: string) => Math.min(placeOf(category), 6) as NodeColor
+
+export const isModelServer = ({ category, id }: MemoryHolder) =>
+  category === 'aiServer' || (category === 'marloEngine' && id.startsWith('mlx:'))
+
+/** What is freed in one step, never one by one. */
+export const isOwnMemoryHolder = ({ id, category, reclaimableByMarlo }: MemoryHolder) =>
+  (id === 'marloEngine' && reclaimableByMarlo) || category === 'marloOrphan'
+
+const canQuit = ({ category, quittable, bundleId }: MemoryHolder) =>
+  category === 'userApp' && quittable && Boolean(bundleId)
+
+const canUnload = (holder: MemoryHolder) => isModelServer(holder) && holder.reclaimableByMarlo
+
+export type HolderActionRule = { show: true; remoteOff?: never } | { show: false; remoteOff?: true }
+
+const actionRule =
+  (isPossible: (holder: MemoryHolder) => boolean) =>
+  (holder: MemoryHolder, quitAppsAllowed: boolean, neverTouch: NeverTouch): HolderActionRule => {
+    if (!isPossible(holder) || isProtectedHolder(holder, neverTouch)) return { show: false }
+    return quitAppsAllowed ? { show: true } : { show: false, remoteOff: true }
+  }
+
+export const quitButtonRule = actionRule(canQuit)
+export const unloadButtonRule = actionRule(canUnload)
+
+export interface HolderSection {
+  category: string
+  bytes: number
+  groups: MemoryHolder[]
+}
+
+export const holderSections = (holders: readonly MemoryHolder[]): HolderSection[] =>
+  [...groupBy(holders, ({ category }) => category)]
+    .map(([category, groups]) => ({ category, bytes: bytesOf(groups), groups: largestFirst(groups) }))
+    .sort((a, b) => placeOf(a.category) - placeOf(b.category))
+
+/** The person's own entries are not asked here: the engine had them with the request. */
+export const quittableApps = (holders: readonly MemoryHolder[]) =>
+  holders.filter((holder) => canQuit(holder) && !isProtectedHolder(holder, BUILT_IN_NEVER_TOUCH))
+
+export type FitVerdictView =
+  | { kind: 'fitsByMarloOwned'; freeGb: number }
+  | { kind: 'fitsWithApps'; freeGb: number; apps: string[]; withMarlo: boolean }
+  | { kind: 'cannotFit'; everythingGb: number; shortGb: number; alternatives: MemoryAlternative[] }
+
+/** What freeing would do for the model; nothing when it fits, or none was named. */
+export function fitVerdictView(holders: MemoryHolders): FitVerdictView | undefined {
+  const { shortBytes, marloOwnedBytes: own } = holders
+  if (!shortBytes || shortBytes <= 0) return
+  const quittable = quittableApps(holders.groups)
+  const verdict = holders.verdict ?? fallbackFitVerdict(shortBytes, own, quittable)
+  if (verdict.kind === 'fitsByMarloOwned') return { kind: 'fitsByMarloOwned', freeGb: gbOf(own) }
+  if (verdict.kind === 'fitsWithApps') {
+    const named = verdict.appsToQuit
+    const found = named.flatMap((id) => quittable.find(({ bundleId }) => bundleId === id) ?? [])
+    const apps = found.length ? found.map(({ label }) => label) : named
+    return { kind: 'fitsWithApps', freeGb: gbOf(own + bytesOf(found)), apps, withMarlo: own > 0 }
+  }
+  return {
+    kind: 'cannotFit',
+    everythingGb: gbOf(own + holders.appsBytes),
+    shortGb: gbOf(verdict.remainingBytes),
+    alternatives: holders.alternatives.filter(({ kind }) => kind === 'smallerVariant' || kind === 'peerMac'),
+  }
+}
+
+export type NuclearEntry =
+  | { kind: 'offer'; group: MemoryHolder; ticked: boolean }
+  | { kind: 'protected'; group: MemoryHolder; reason: string }
+  | { kind: 'left'; group: MemoryHolder; reason: string | null }
+
+/** What "Free everything except protected" lists, beside Vesk's own memory. */
+export const nuclearEntries = (holders: readonly MemoryHolder[], neverTouch: NeverTouch): NuclearEntry[] =>
+  largestFirst(holders)
+    .filter((group) => !isOwnMemoryHolder(group))
+    .map((group) => {
+      const reason = group.protectedWhy || neverTouchMatch(group, neverTouch)
+      if (reason) return { kind: 'protected', group, reason }
+      if (canUnload(group)) return { kind: 'offer', group, ticked: false }
+      if (canQuit(group)) return { kind: 'offer', group, ticked: group.nuclearDefault }
+      return { kind: 'left', group, reason: group.why ?? null }
+    })
+
+export const tickedHolders = (entries: readonly NuclearEntry[], ticked: ReadonlySet<string>) =>
+  entries.filter(({ kind, group }) => kind === 'offer' && ticked.has(group.id)).map(({ group }) => group)
+
+export const NOTHING_TO_FREE: MemoryFreeRequest = {
+  marloOwned: false,
+  quitApps: [],
+  unloadServers: [],
+  seenUsedBy: {},
+  forceStopApps: [],
+  nuclear: false,
+  neverTouch: [],
+}
+
+/** Quits the apps and unloads the servers among the holders. The engine is told whom the person saw using a server. */
+export function freeingOf(holders: readonly MemoryHolder[]): MemoryFreeRequest {
+  const servers = holders.filter(isModelServer)
+  return {
+    ...NOTHING_TO_FREE,
+    quitApps: holders.flatMap((holder) => (isModelServer(holder) ? [] : (holder.bundleId ?? []))),
+    unloadServers: servers.map(({ id }) => id),
+    seenUsedBy: Object.fromEntries(servers.map(({ id, usedBy }) => [id, [...usedBy]])),
+  }
+}
+
+export const nuclearFreeRequest = (
+  entries: readonly NuclearEntry[],
+  ticked: ReadonlySet<string>,
+  marloOwned: boolean,
+  neverTouch: NeverTouch,
+): MemoryFreeRequest => ({
+  ...freeingOf(tickedHolders(entries, ticked)),
+  marloOwned,
+  nuclear: true,
+  neverTouch: [...neverTouch],
+})
+
+/** The bundle id of an app that was asked to quit, stayed, and may be ended by force. */
+export function forceStopCandidate(
+  item: MemoryFreeItem,
+  holders: readonly MemoryHolder[],
+  neverTouch: NeverTouch,
+): string | undefined {
+  if (item.ok || !item.forceStoppable || item.refusalCode || !item.id.startsWith('app:')) return
+  const holder = holders.find(({ id }) => id === item.id)
+  if (holder && isProtectedHolder(holder, neverTouch)) return
+  return item.id.slice('app:'.length) || undefined
+}
+
+export interface FreeSummary {
+  beforeGb: number
+  afterGb: number
+  freedGb: number
+  fits?: boolean
+  shortGb?: number
+}
+
+export function freeSummary({ before, after, fit }: MemoryFreeResult): FreeSummary {
+  const [beforeGb, afterGb] = [gbOf(before.budgetBytes), gbOf(after.budgetBytes)]
+  const isBlocked = fit?.verdict === 'block'
+  return {
+    beforeGb,
+    afterGb,
+    freedGb: Math.max(0, afterGb - beforeGb),
+    fits: fit ? !isBlocked : undefined,
+    shortGb: isBlocked && typeof fit.shortBytes === 'number' ? gbOf(fit.shortBytes) : undefined,
+  }
+}

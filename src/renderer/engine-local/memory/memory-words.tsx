@@ -1,0 +1,40 @@
+import type { ReactNode } from 'react'
+import { type MessageDescriptor, useIntl } from 'react-intl'
+import { neverTouchMatch } from '../../../shared/memory/never-touch.ts'
+import { fontWeight } from '../../foundation/look/class-maps.ts'
+import type { MemoryHolder } from './memory-free-client.ts'
+import { gbOf } from './memory-free-planner.ts'
+import { freeMemoryMessages as messages } from './messages.ts'
+
+const categoryLabels: Record<string, MessageDescriptor> = {
+  marloEngine: messages.catMarloEngine,
+  marloOrphan: messages.catMarloOrphan,
+  aiServer: messages.catAiServer,
+  job: messages.catJob,
+  userApp: messages.catUserApp,
+}
+
+export const holderCategoryLabel = (category: string): MessageDescriptor =>
+  categoryLabels[category] ?? messages.catSystem
+
+const b = (chunks: ReactNode[]) => <span className={fontWeight.semibold}>{chunks}</span>
+
+/** How the dialog says its sentences and its figures. */
+export function useMemoryWords() {
+  const { formatMessage, formatNumber, formatList } = useIntl()
+  const gb = (figure: number) => formatNumber(figure, { minimumFractionDigits: 1, maximumFractionDigits: 1 })
+  return {
+    say: formatMessage,
+    /** A sentence with semibold parts. */
+    rich: (message: MessageDescriptor, values: Record<string, string>) => formatMessage(message, { ...values, b }),
+    list: (names: string[]) => formatList(names, { type: 'conjunction' }),
+    gb,
+    size: (bytes: number) => gb(gbOf(bytes)),
+    protectionOf: (holder: MemoryHolder, neverTouch: readonly string[]) => {
+      const entry = neverTouchMatch(holder, neverTouch)
+      return holder.protectedWhy || (entry && formatMessage(messages.neverTouchReason, { entry }))
+    },
+    usersOf: ({ usedBy }: MemoryHolder) =>
+      usedBy.length ? formatMessage(messages.usedBy, { who: usedBy.join('; ') }) : undefined,
+  }
+}

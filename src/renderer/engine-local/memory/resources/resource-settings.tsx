@@ -1,0 +1,174 @@
+import { type MessageDescriptor, useIntl } from 'react-intl'
+import {
+  defaultHeavySlots,
+  formatGbShort,
+  RESOURCE_STRATEGIES,
+  type TypedResourceKey,
+} from '../../../../shared/memory/resource-fields.ts'
+import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
+import { Segmented } from '../../../foundation/kit/segmented.tsx'
+import { Switch } from '../../../foundation/kit/switch.tsx'
+import { fontWeight, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { resourcesMessages as messages } from './messages.ts'
+import { ResourceFieldInput, ResourceGroup, ResourceRow } from './resource-row.tsx'
+import { resourceField, resourceNumber, resourceText, strategyOf, strategyWords } from './resource-rules.ts'
+import type { Resources } from './use-resources.ts'
+
+const warningClass = cn(typeScale.meta, toneText.warn)
+
+function StrategyChoice({ of }: { of: Resources }) {
+  const { formatMessage: say } = useIntl()
+  const { strategyLever, linkStrategySetting } = of.report
+  const field = resourceField(of.report, 'strategy')
+  const label = say(messages.strategy)
+  return (
+    <>
+      <ResourceRow field="strategy" label={label} hint={say(strategyWords(field?.value).hint)} of={of}>
+        <Segmented
+          aria-label={label}
+          value={strategyOf(field?.value)}
+          disabled={of.isSaving}
+          onChange={(value) => of.write('strategy', value)}
+          options={RESOURCE_STRATEGIES.map((value) => ({
+            value,
+            label: say(strategyWords(value).label),
+            title: say(strategyWords(value).hint),
+            testId: `resources-strategy-${value}`,
+          }))}
+        />
+      </ResourceRow>
+      {field?.source === 'default' && (
+        <p data-testid="resources-strategy-noderun" className={typeScale.meta}>
+          {say(messages.strategyNodeRunDefault)}
+        </p>
+      )}
+      {strategyLever && (
+        <p data-testid="resources-strategy-lever" className={warningClass}>
+          {say(messages.strategyLever, { value: strategyLever })}
+        </p>
+      )}
+      {linkStrategySetting && (
+        <p data-testid="resources-link-setting" className={warningClass}>
+          {say(messages.linkSetting, { value: say(strategyWords(linkStrategySetting).label) })}
+        </p>
+      )}
+    </>
+  )
+}
+
+function HoldRow({ of }: { of: Resources }) {
+  const { formatMessage: say } = useIntl()
+  const isOn = resourceNumber(of.report, 'mem_reserve_s') > 0
+  const label = say(messages.hold)
+  return (
+    <ResourceRow field="mem_reserve_s" label={label} hint={say(messages[isOn ? 'holdHintOn' : 'holdHintOff'])} of={of}>
+      <Switch
+        aria-label={label}
+        checked={isOn}
+        disabled={of.isSaving}
+        onCheckedChange={(turnsOn) => of.write('mem_reserve_s', turnsOn ? of.lastHold : 0)}
+      />
+      {isOn && (
+        <>
+          <span className={typeScale.meta}>{say(messages.holdSeconds)}</span>
+          <ResourceFieldInput field="mem_reserve_s" label={`${label} ${say(messages.holdSeconds)}`} of={of} />
+        </>
+      )}
+    </ResourceRow>
+  )
+}
+
+function LearnedSizes({ of: { report, nameOf } }: { of: Resources }) {
+  const { formatMessage: say } = useIntl()
+  const { sizes, sizesError, sizesInUse } = report
+  return (
+    <div data-testid="resources-sizes" className="flex flex-col gap-1">
+      <h4 className={cn(typeScale.body, fontWeight.medium)}>{say(messages.sizesTitle)}</h4>
+      {sizesError ? (
+        <ErrorLine>{say(messages.sizesFailed, { reason: sizesError })}</ErrorLine>
+      ) : sizes.length === 0 ? (
+        <p data-testid="resources-sizes-empty" className={typeScale.meta}>
+          {say(messages.sizesEmpty)}
+        </p>
+      ) : (
+        <>
+          {!sizesInUse && (
+            <p data-testid="resources-sizes-unused" className={warningClass}>
+              {say(messages.sizesUnused)}
+            </p>
+          )}
+          {sizes.map(({ kind, peakGb, runs, lastHost }) => (
+            <p key={kind} data-testid="resources-size" className={cn('wrap-anywhere', typeScale.bodyMuted)}>
+              {say(messages.sizeLine, { kind, gb: formatGbShort(peakGb), runs, host: nameOf(lastHost) })}
+            </p>
+          ))}
+        </>
+      )}
+    </div>
+  )
+}
+
+/** The rules of the limits file, group by group. */
+export function ResourceSettings({ of }: { of: Resources }) {
+  const { formatMessage: say } = useIntl()
+  const { report, isSaving, write } = of
+  const typed = (field: TypedResourceKey, label: MessageDescriptor, ...hints: MessageDescriptor[]) => {
+    const values = { count: defaultHeavySlots(report.ncpu), phase: report.phaseNow }
+    return (
+      <ResourceRow field={field} label={say(label)} hint={hints.map((hint) => say(hint, values)).join(' ')} of={of}>
+        <ResourceFieldInput field={field} label={say(label)} of={of} />
+      </ResourceRow>
+    )
+  }
+  const nightHints = [messages.dayNightHint, messages.dayNightLink, ...(report.phaseNow ? [messages.phaseNow] : [])]
+
+  return (
+    <>
+      <ResourceGroup name="where" title={say(messages.groupWhere)}>
+        <StrategyChoice of={of} />
+      </ResourceGroup>
+      <ResourceGroup name="room" title={say(messages.groupRoom)}>
+        <ResourceRow field="mem_room" label={say(messages.memRoom)} hint={say(messages.memRoomHint)} of={of}>
+          <Segmented
+            aria-label={say(messages.memRoom)}
+            value={resourceText(report, 'mem_room') === 'compression' ? 'compression' : 'kernel'}
+            disabled={isSaving}
+            onChange={(value) => write('mem_room', value)}
+            options={[
+              { value: 'kernel', label: say(messages.memRoomKernel), testId: 'resources-room-kernel' },
+              { value: 'compression', label: say(messages.memRoomCompression), testId: 'resources-room-compression' },
+            ]}
+          />
+        </ResourceRow>
+        {typed('mem_margin_gb', messages.margin, messages.marginHint)}
+        {typed('kill_free', messages.killFree, messages.killFreeHint)}
+        {typed('wired_keep_gb', messages.wiredKeep, messages.wiredKeepHint)}
+        <HoldRow of={of} />
+      </ResourceGroup>
+      <ResourceGroup name="swap" title={say(messages.groupSwap)}>
+        {typed('swap_growth_pages', messages.swapPages, messages.swapPagesHint)}
+        {typed('swap_window_s', messages.swapWindow, messages.swapWindowHint)}
+      </ResourceGroup>
+      <ResourceGroup name="slots" title={say(messages.groupSlots)}>
+        {typed('max_heavy', messages.maxHeavy, messages.maxHeavyHint)}
+        {typed('day_max_heavy', messages.dayMaxHeavy)}
+        {typed('night_max_heavy', messages.nightMaxHeavy)}
+        {typed('night_hours', messages.nightHours, ...nightHints)}
+        {typed('max_load_per_core', messages.maxLoad, messages.maxLoadHint)}
+      </ResourceGroup>
+      <ResourceGroup name="sizes" title={say(messages.groupSizes)}>
+        {typed('default_need_gb', messages.defaultNeed, messages.defaultNeedHint)}
+        <ResourceRow field="learn_size" label={say(messages.learnSize)} hint={say(messages.learnSizeHint)} of={of}>
+          <Switch
+            aria-label={say(messages.learnSize)}
+            checked={resourceField(report, 'learn_size')?.value !== false}
+            disabled={isSaving}
+            onCheckedChange={(isOn) => write('learn_size', isOn)}
+          />
+        </ResourceRow>
+        <LearnedSizes of={of} />
+      </ResourceGroup>
+    </>
+  )
+}

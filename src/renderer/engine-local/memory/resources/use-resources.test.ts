@@ -1,0 +1,31 @@
+// @vitest-environment happy-dom
+import { act, cleanup, renderHook } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { engine, pass, setStage } from '../../../serving/macs/scripted-engine.fixture.ts'
+import { useResources } from './use-resources.ts'
+
+vi.mock(
+  '../../../engine/connection/engine-connection.ts',
+  () => import('../../../serving/macs/scripted-engine.fixture.ts'),
+)
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+
+test.each([
+  ['is stored', () => ({ planLine: 'written' }), 'written'],
+  ['fails', () => Promise.reject(new Error('No.')), 'read'],
+])('when a write %s beside a slow read, the verdicts are those of the chosen job', async (_how, set, planLine) => {
+  setStage()
+  const { result } = renderHook(useResources)
+  await act(() => pass())
+  const reads = engine.hold('get')
+  engine.answers.set = set
+  act(() => result.current.setJob({ locking: true }))
+  act(() => result.current.write('kill_free', 6))
+  await act(() => pass())
+  reads[0]!.resolve({ planLine: 'read' })
+  await act(() => pass())
+  expect(result.current.report?.planLine).toBe(planLine)
+})

@@ -1,0 +1,92 @@
+import { type ReactNode, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { DEFAULT_SHOW_APPS_MIN_MB, parseShowAppsMinMb } from '../../../../shared/memory/memory-free-settings.ts'
+import { Card, CardContent, CardDescription, CardHead, CardHeading } from '../../../foundation/kit/card.tsx'
+import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
+import { Input } from '../../../foundation/kit/input.tsx'
+import { Switch } from '../../../foundation/kit/switch.tsx'
+import { fontWeight, tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { memfreeSettingsMessages as messages } from './messages.ts'
+import { NeverTouchSettings } from './never-touch-settings.tsx'
+import { useMemoryFreeValues } from './use-memory-free-values.ts'
+
+function SettingRow({
+  name,
+  children,
+}: {
+  name: 'enabled' | 'minMb' | 'remoteQuit'
+  children: (label: string) => ReactNode
+}) {
+  const { formatMessage } = useIntl()
+  const label = formatMessage(messages[name])
+  return (
+    <div className="flex items-center justify-between gap-6 border-b border-qv-border py-3">
+      <div className="min-w-0">
+        <h3 className={cn(typeScale.body, fontWeight.medium)}>{label}</h3>
+        <p className={typeScale.meta}>{formatMessage(messages[`${name}Desc`], { mb: DEFAULT_SHOW_APPS_MIN_MB })}</p>
+      </div>
+      {children(label)}
+    </div>
+  )
+}
+
+export function MemoryFreeSettings() {
+  const { formatMessage } = useIntl()
+  const { values, failure, save } = useMemoryFreeValues()
+  const [typedMb, setTypedMb] = useState<string>()
+
+  const saveMinMb = () => {
+    if (!values) return
+    setTypedMb(undefined)
+    void save('minMb', parseShowAppsMinMb(typedMb ?? values.minMb))
+  }
+  const switchRow = (name: 'enabled' | 'remoteQuit', testId: string, whileUnread: boolean) => (
+    <SettingRow name={name}>
+      {(label) => (
+        <Switch
+          data-testid={testId}
+          aria-label={label}
+          checked={values?.[name] ?? whileUnread}
+          disabled={!values}
+          onCheckedChange={(isOn) => void save(name, isOn)}
+        />
+      )}
+    </SettingRow>
+  )
+
+  return (
+    <Card data-testid="memfree-settings" className="gap-1">
+      <CardHead>
+        <CardHeading>{formatMessage(messages.title)}</CardHeading>
+        <CardDescription>{formatMessage(messages.description)}</CardDescription>
+      </CardHead>
+      <CardContent>
+        {/* The field that adds an entry stands far below it. */}
+        {failure && (
+          <ErrorLine className="sticky top-0 z-10 bg-qv-surface py-2">
+            {formatMessage(messages[failure.kind], { reason: failure.reason })}
+          </ErrorLine>
+        )}
+        {switchRow('enabled', 'memfree-enabled-switch', true)}
+        <SettingRow name="minMb">
+          {(label) => (
+            <Input
+              data-testid="memfree-min-mb-input"
+              aria-label={label}
+              inputMode="numeric"
+              className={cn('w-24 shrink-0 text-right', tabularNums)}
+              value={typedMb ?? values?.minMb ?? ''}
+              disabled={!values}
+              onChange={(event) => setTypedMb(event.target.value)}
+              onBlur={saveMinMb}
+              onKeyDown={(event) => event.key === 'Enter' && saveMinMb()}
+            />
+          )}
+        </SettingRow>
+        {switchRow('remoteQuit', 'memfree-remote-quit-switch', false)}
+        <NeverTouchSettings entries={values?.neverTouch} onSave={(entries) => save('neverTouch', entries)} />
+      </CardContent>
+    </Card>
+  )
+}

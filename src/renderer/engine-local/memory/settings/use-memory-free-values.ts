@@ -1,0 +1,66 @@
+import { useEffect, useState } from 'react'
+import { errorText } from '../../../../shared/error-text.ts'
+import {
+  ALLOW_REMOTE_APP_QUIT,
+  MEMFREE_ENABLED,
+  MEMFREE_NEVER_TOUCH,
+  MEMFREE_SHOW_APPS_MIN_MB,
+  parseMemfreeEnabled,
+  parseRemoteAppQuit,
+  parseShowAppsMinMb,
+} from '../../../../shared/memory/memory-free-settings.ts'
+import { acpReadConfig, acpUpsertConfig } from '../../../engine/configuration/config.ts'
+import { answerInTime } from '../../../stores/answer-in-time.ts'
+import { readUserNeverTouch } from '../memory-free-client.ts'
+import { resetMemoryFreeEnabled } from '../use-memory-free-enabled.ts'
+
+const keys = {
+  enabled: MEMFREE_ENABLED,
+  minMb: MEMFREE_SHOW_APPS_MIN_MB,
+  remoteQuit: ALLOW_REMOTE_APP_QUIT,
+  neverTouch: MEMFREE_NEVER_TOUCH,
+}
+
+async function readValues() {
+  const [enabled, minMb, remoteQuit, neverTouch] = await Promise.all([
+    acpReadConfig(keys.enabled).then(parseMemfreeEnabled),
+    acpReadConfig(keys.minMb).then(parseShowAppsMinMb),
+    acpReadConfig(keys.remoteQuit).then(parseRemoteAppQuit),
+    readUserNeverTouch(),
+  ])
+  return { enabled, minMb, remoteQuit, neverTouch }
+}
+
+type Values = Awaited<ReturnType<typeof readValues>>
+
+/** The four settings. A change shows at once, and is taken back when it could not be stored. */
+export function useMemoryFreeValues() {
+  const [stored, setStored] = useState<Values>()
+  const [writes, setWrites] = useState<Partial<Values>[]>([])
+  const [failure, setFailure] = useState<{ kind: 'readFailed' | 'saveFailed'; reason: string }>()
+
+  useEffect(() => {
+    readValues().then(setStored, (error) => setFailure({ kind: 'readFailed', reason: errorText(error) }))
+  }, [])
+
+  /** Answers whether it was stored. */
+  const save = async <K extends keyof Values>(name: K, value: Values[K]) => {
+    const write = { [name]: value }
+    setWrites((running) => [...running, write])
+    setFailure(undefined)
+    try {
+      await answerInTime(acpUpsertConfig(keys[name], value))
+      setStored((before) => before && { ...before, ...write })
+      if (name === 'enabled') resetMemoryFreeEnabled()
+      return true
+    } catch (error) {
+      setFailure({ kind: 'saveFailed', reason: errorText(error) })
+      return false
+    } finally {
+      setWrites((running) => running.filter((other) => other !== write))
+    }
+  }
+
+  const values: Values | undefined = stored && Object.assign({}, stored, ...writes)
+  return { values, failure, save }
+}

@@ -1,0 +1,34 @@
+import HardDrive from 'lucide-react/icons/hard-drive'
+import { formatModelSize } from '../../../../shared/figures/sizes.ts'
+import { fontWeight, tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { MeterBar } from '../../meter-bar.tsx'
+
+const TIGHT_BELOW = 0.1
+
+/** It is filled with what is free. */
+export function DiskSpaceBar({ availableBytes, totalBytes }: { availableBytes: number; totalBytes: number }) {
+  const free = totalBytes > 0 ? Math.max(0, availableBytes) / totalBytes : 0
+  const isTight = totalBytes > 0 && free < TIGHT_BELOW
+  return (
+    <div
+      data-testid="mlx-disk-bar"
+      data-tight={isTight || undefined}
+      className={cn('flex items-center gap-2', typeScale.meta, tabularNums, isTight && toneText.warn)}
+    >
+      <HardDrive aria-hidden className="size-4 shrink-0" />
+      <MeterBar
+        fraction={free}
+        tone={isTight ? 'warn' : 'accent'}
+        label="Free space on the models volume"
+        className="flex-1"
+      />
+      <span className="shrink-0">
+        <span className={cn(fontWeight.semibold, !isTight && 'text-qv-ink')}>
+          {availableBytes > 0 ? formatModelSize(availableBytes) : '0 MB'} free
+        </span>{' '}
+        of {formatModelSize(totalBytes)}
+      </span>
+    </div>
+  )
+}

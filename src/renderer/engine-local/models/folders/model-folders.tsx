@@ -1,0 +1,107 @@
+import Folder from 'lucide-react/icons/folder'
+import Pencil from 'lucide-react/icons/pencil'
+import { useEffect, useState } from 'react'
+import { errorText } from '../../../../shared/error-text.ts'
+import type { MlxEngineSettings } from '../../../../shared/protocol/mlx-engine/settings.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
+import { fontWeight, radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { readEngineSettings } from '../../../serving/local-engine/engine-client.ts'
+import { linkKeyOf, type Mac } from '../../../serving/macs/mac.ts'
+import { useMacs } from '../../../serving/macs/use-macs.ts'
+import type { SaveMacSettings } from '../../engine/use-engine-settings.ts'
+import { DiskSpaceBar } from './disk-space-bar.tsx'
+import { ModelsFolderDialog } from './models-folder-dialog.tsx'
+
+interface SettingsRead {
+  settings?: MlxEngineSettings | null
+  error?: string | null
+}
+
+/** One Mac's models folder. This Mac's settings are given; another's are read here. */
+export function ModelFolders({
+  mac,
+  own,
+  saveSettings,
+}: {
+  mac: Mac
+  own: SettingsRead
+  saveSettings: SaveMacSettings
+}) {
+  const { factsOf, describeError, refreshModels } = useMacs()
+  const [peer, setPeer] = useState<SettingsRead>({})
+  const [isEditing, setIsEditing] = useState(false)
+  const [typed, setTyped] = useState('')
+  const [isSaving, setIsSaving] = useState(false)
+  const [saveError, setSaveError] = useState<string | null>(null)
+  const { settings, error } = mac.isSelf ? own : peer
+  const { disk } = factsOf(mac.key)
+
+  const nodeId = linkKeyOf(mac)
+  useEffect(() => {
+    if (!nodeId) return
+    let isWanted = true
+    readEngineSettings(nodeId).then(
+      (settings) => isWanted && setPeer({ settings }),
+      (error) => isWanted && setPeer({ error: errorText(error, 'The engine settings could not be read.') }),
+    )
+    return () => {
+      isWanted = false
+    }
+  }, [nodeId])
+
+  function edit() {
+    setTyped(settings?.modelsDir ?? '')
+    setSaveError(null)
+    setIsEditing(true)
+  }
+
+  async function save(modelsDir: string) {
+    if (!settings) return
+    setIsSaving(true)
+    try {
+      setPeer({ settings: await saveSettings(mac.key, settings, { ...settings, modelsDir }) })
+      setIsEditing(false)
+      void refreshModels(mac.key)
+    } catch (error) {
+      setSaveError(describeError(mac, errorText(error)))
+      // It may have been closed meanwhile, and the failure has no other place.
+      setIsEditing(true)
+    } finally {
+      setIsSaving(false)
+    }
+  }
+
+  return (
+    <div data-testid={`models-folder-${mac.key}`} className="flex flex-col gap-2">
+      <span className={cn('wrap-anywhere', typeScale.body, fontWeight.semibold)}>{mac.name}</span>
+      <div className="flex items-center gap-2">
+        <Folder aria-hidden className="size-4 shrink-0 text-qv-ink-3" />
+        {error ? (
+          <ErrorLine className="flex-1">Can’t read: {describeError(mac, error)}</ErrorLine>
+        ) : (
+          <span
+            title={settings?.modelsDir}
+            className={cn('h-7 flex-1 truncate px-2.5', typeScale.mono, 'leading-7', surfaces.inset, radii.control)}
+          >
+            {settings?.modelsDir ?? '…'}
+          </span>
+        )}
+        <Button size="sm" icon={<Pencil />} disabled={!settings} onClick={edit}>
+          Edit
+        </Button>
+      </div>
+      {disk && <DiskSpaceBar {...disk} />}
+      <ModelsFolderDialog
+        isOpen={isEditing}
+        typed={typed}
+        onType={setTyped}
+        isSaving={isSaving}
+        error={saveError}
+        onSave={save}
+        onClose={() => setIsEditing(false)}
+      />
+    </div>
+  )
+}

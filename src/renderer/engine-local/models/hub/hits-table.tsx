@@ -1,0 +1,115 @@
+import { formatBytes } from '../../../../shared/figures/sizes.ts'
+import type { BrowseHit } from '../../../../shared/protocol/mlx-engine/models.ts'
+import { formatShortDate } from '../../../../shared/time/times.ts'
+import { type Column, DataTable } from '../../../foundation/kit/data-table.tsx'
+import { EmptyState } from '../../../foundation/kit/empty-state.tsx'
+import { focusRing, fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { HubCount } from './hub-count.tsx'
+import { ModelLicence } from './model-licence.tsx'
+import { DownloadButton, RepoDownload, type TargetDownloads } from './repo-download.tsx'
+import { resolveModelLicence } from './resolve-model-licence.ts'
+import type { ModelBrowser } from './use-model-browser.ts'
+
+export interface HitsProps {
+  browser: ModelBrowser
+  downloads: TargetDownloads
+  onOpenCard: (repoId: string) => void
+}
+
+const BrowseModelCell = ({ id, onOpenCard }: Pick<HitsProps, 'onOpenCard'> & { id: string }) => (
+  <button
+    type="button"
+    aria-label={`Open model card for ${id}`}
+    title={id}
+    onClick={() => onOpenCard(id)}
+    className={cn('block min-w-40 cursor-pointer text-left wrap-anywhere hover:underline', typeScale.mono, focusRing)}
+  >
+    {id}
+  </button>
+)
+
+const derived = (word: string | null | undefined) =>
+  word ? <span title="Derived from the repo's tags or name">{word}</span> : '—'
+
+const size = ({ sizeBytesEstimate: bytes }: BrowseHit) =>
+  typeof bytes === 'number' ? (
+    <span title="Repository download size, including weights, tokenizer and configuration">{formatBytes(bytes)}</span>
+  ) : (
+    <span title="Download size unavailable">—</span>
+  )
+
+const FACT = 'whitespace-nowrap text-qv-meta text-qv-ink-2'
+
+/** A table that is wider than the window scrolls under its buttons. */
+const PINNED_ACTION = 'bg-qv-surface *:last:sticky *:last:right-0 *:last:bg-inherit'
+const PINNED_HEAD = '[&_th]:last:sticky [&_th]:last:right-0 [&_th]:last:bg-qv-surface'
+
+export function HitsTable({ browser, downloads, onOpenCard }: HitsProps) {
+  const created = ({ createdAt }: BrowseHit) =>
+    createdAt ? (
+      <span
+        title={`Created ${createdAt}`}
+        className={cn(browser.sort === 'newest' && ['text-qv-ink', fontWeight.semibold])}
+      >
+        {formatShortDate(createdAt)}
+      </span>
+    ) : (
+      '—'
+    )
+  const facts: Column<BrowseHit>[] = [
+    {
+      key: 'publisher',
+      header: 'Publisher',
+      cell: ({ author }) => <span title={`Published by ${author}`}>{author}</span>,
+    },
+    {
+      key: 'licence',
+      header: 'Licence',
+      className: 'min-w-21 text-qv-meta',
+      cell: (hit) => <ModelLicence repoId={hit.id} licence={resolveModelLicence({ ...hit, repoId: hit.id })} />,
+    },
+    { key: 'quant', header: 'Quant', cell: ({ quant }) => derived(quant) },
+    { key: 'arch', header: 'Arch', cell: ({ arch }) => derived(arch) },
+    { key: 'size', header: 'Size', numeric: true, cell: size },
+    {
+      key: 'downloads',
+      header: 'Downloads',
+      numeric: true,
+      cell: (hit) => <HubCount count={hit.downloads} of="downloads" />,
+    },
+    { key: 'likes', header: 'Likes', numeric: true, cell: (hit) => <HubCount count={hit.likes} of="likes" /> },
+    { key: 'created', header: 'Created', numeric: true, cell: created },
+  ]
+  return (
+    <DataTable
+      aria-label="Hugging Face MLX models"
+      className={cn('@container [&_:is(td,th):not(:first-child,:last-child)]:px-2', PINNED_HEAD)}
+      rows={browser.hits ?? []}
+      rowKey={({ id }) => id}
+      columns={[
+        {
+          key: 'model',
+          header: 'Model',
+          width: '100%',
+          cell: ({ id }) => <BrowseModelCell id={id} onOpenCard={onOpenCard} />,
+        },
+        ...facts.map((column) => ({ className: FACT, ...column })),
+      ]}
+      onRowClick={({ id }) => onOpenCard(id)}
+      rowAction={({ id }) => <DownloadButton isInRow repoId={id} downloads={downloads} />}
+      rowProps={() => ({ className: PINNED_ACTION })}
+      renderSubRow={({ id }) =>
+        (downloads.progress?.has(id) || downloads.errors?.has(id)) && (
+          <div className="sticky left-4 flex w-[calc(100cqw-2rem)] flex-col gap-1.5 pb-1">
+            <RepoDownload repoId={id} downloads={downloads} />
+          </div>
+        )
+      }
+      empty={
+        !browser.loading &&
+        !browser.error && <EmptyState size="section" title="No matches" body="No MLX models match these filters." />
+      }
+    />
+  )
+}

@@ -1,0 +1,74 @@
+// @vitest-environment happy-dom
+import { act, renderHook } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { MODEL_HUB_URL } from '../../../../shared/addresses.ts'
+import { engine, pass, setStage } from '../../../serving/macs/scripted-engine.fixture.ts'
+import { filterItems } from './model-filter-dropdown.tsx'
+import { resolveModelLicence } from './resolve-model-licence.ts'
+import { useModelBrowser } from './use-model-browser.ts'
+
+vi.mock(
+  '../../../engine/connection/engine-connection.ts',
+  () => import('../../../serving/macs/scripted-engine.fixture.ts'),
+)
+
+afterEach(() => vi.useRealTimers())
+
+const file = (path: string) => `${MODEL_HUB_URL}/owner/model/blob/main/${path}`
+
+it.each([
+  [{ licenseName: 'Qwen-Community-1.0', license: 'mit' }, { kind: 'qwen-community' }],
+  [{ repoId: 'someone/QWEN3.8-2.4T-4bit' }, { label: 'Qwen3.8-Max License' }],
+  [{ license: ' MIT ' }, { label: 'MIT', url: null }],
+  [{ license: 'constructor' }, { label: 'constructor' }],
+  [{ license: 'other', licenseName: 'own-1' }, { label: 'own-1' }],
+  [{ license: 'Other' }, { label: 'Other' }],
+  [{ license: '', tags: ['mlx', 'license:apache-2.0'] }, { label: 'Apache 2.0' }],
+  [{ license: 'mit', licenseLink: './LICENSE.md' }, { url: file('LICENSE.md') }],
+  [{ license: 'mit', licenseLink: 'HTTPS://a.example/l' }, { url: 'HTTPS://a.example/l' }],
+  [{ license: 'mit', licenseLink: 'file:///etc/passwd' }, { url: file('file:///etc/passwd') }],
+  [{ license: 'mit', licenseLink: 'LICENSE', repoId: 'bare' }, { url: null }],
+  [{ licenseLink: 'LICENSE' }, null],
+])('the licence of %j', (repo, expected) => {
+  expect(resolveModelLicence({ repoId: 'owner/model', tags: [], ...repo })).toEqual(
+    expected && expect.objectContaining(expected),
+  )
+})
+
+it.each([
+  [' ', ['4bit', '8bit']],
+  ['4BIT', ['4bit']],
+  [' 4 ', ['4bit', 'Use “4”']],
+])('a filter with the text %j', (typed, labels) => {
+  expect(filterItems(['4bit', '8bit'], typed).map(({ label }) => label)).toEqual(labels)
+})
+
+it('a further page adds only what is new, keeps the list when it fails, and never joins a later search', async () => {
+  setStage()
+  const reads = engine.hold('browse')
+  const { result } = renderHook(useModelBrowser)
+  async function step(action: () => unknown) {
+    await act(async () => void action())
+    await act(() => pass())
+  }
+  const answer = (read: number, ...ids: string[]) =>
+    step(() => reads[read]!.resolve({ hits: ids.map((id) => ({ id })), nextCursor: 'more' }))
+  const listed = () => result.current.hits?.map(({ id }) => id)
+
+  await step(() => result.current.setQueryText(' wren '))
+  expect(reads).toHaveLength(1)
+  await answer(0, 'a', 'b')
+  await step(result.current.loadMore)
+  await step(() => reads[1]!.reject({}))
+  expect([listed(), result.current.error]).toEqual([['a', 'b'], 'Loading the next page failed.'])
+  await step(result.current.loadMore)
+  await answer(2, 'b', 'c')
+  expect([listed(), result.current.error]).toEqual([['a', 'b', 'c'], null])
+
+  await step(result.current.loadMore)
+  await step(result.current.commitQuery)
+  expect(engine.callsOf('browse').at(-1)).toEqual({ sort: 'downloads', query: 'wren', limit: 20 })
+  await answer(4, 'w')
+  await answer(3, 'd')
+  expect([listed(), result.current.loadingMore]).toEqual([['w'], false])
+})

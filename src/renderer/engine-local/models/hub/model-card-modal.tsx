@@ -1,0 +1,112 @@
+import ExternalLink from 'lucide-react/icons/external-link'
+import X from 'lucide-react/icons/x'
+import { useEffect, useState } from 'react'
+import { errorText } from '../../../../shared/error-text.ts'
+import { formatBytes } from '../../../../shared/figures/sizes.ts'
+import type { ModelCard } from '../../../../shared/protocol/mlx-engine/models.ts'
+import { formatShortDate } from '../../../../shared/time/times.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { Chip } from '../../../foundation/kit/chip.tsx'
+import { KeyValueList } from '../../../foundation/kit/key-value-list.tsx'
+import { ModalDialog } from '../../../foundation/kit/modal-dialog.tsx'
+import { Panel } from '../../../foundation/kit/panel.tsx'
+import { LoadingLine } from '../../../foundation/kit/spinner.tsx'
+import { StatusRow } from '../../../foundation/kit/status-row.tsx'
+import { fontWeight, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { readModelCard } from '../../../serving/local-engine/models-client.ts'
+import { HUB_HOST, modelHubPage, openOutside } from './hub-addresses.ts'
+import { HubCount } from './hub-count.tsx'
+import { ModelCardBody } from './model-card-body.tsx'
+import { ModelLicence } from './model-licence.tsx'
+import { DownloadButton, RepoDownload, type TargetDownloads } from './repo-download.tsx'
+import { type Licence, resolveModelLicence } from './resolve-model-licence.ts'
+
+const LicenceNotice = () => (
+  <StatusRow
+    tone="warn"
+    label="Licence"
+    testId="model-licence-notice"
+    text="This model is licensed by Qwen under the Qwen Community License 1.0, between you and Qwen. Its clause 2 asks anyone running a Model as a Service or AI Work Assistant business to obtain a separate licence from Qwen before any commercial use. Read the licence before you download."
+  />
+)
+
+function ModelFacts({ repoId, card, licence }: { repoId: string; card: ModelCard; licence: Licence | null }) {
+  const facts = {
+    Downloads: <HubCount count={card.downloads} of="downloads" />,
+    Likes: <HubCount count={card.likes} of="likes" />,
+    Licence: <ModelLicence repoId={repoId} licence={licence} />,
+    Created: card.createdAt && formatShortDate(card.createdAt),
+    Updated: card.lastModified && formatShortDate(card.lastModified),
+    'Size (exact)': <span title="Exact sum of every file the repo tree lists">{formatBytes(card.totalBytes)}</span>,
+  }
+  const items = Object.entries(facts).flatMap(([label, value]) => (value ? { key: label, label, value } : []))
+  return <KeyValueList dense aria-label="Model facts" items={items} />
+}
+
+/** One repository's page. Give it the repository as its key. */
+export function ModelCardModal({
+  repoId,
+  downloads,
+  onClose,
+}: {
+  repoId: string
+  downloads: TargetDownloads
+  onClose: () => void
+}) {
+  const [{ card, error }, setRead] = useState<{ card?: ModelCard; error?: string }>({})
+  useEffect(() => {
+    readModelCard(repoId).then(
+      (card) => setRead({ card }),
+      (error) => setRead({ error: errorText(error, 'Could not load the model card.') }),
+    )
+  }, [repoId])
+  const [publisher] = repoId.split('/')
+  // The name alone tells some licences, so their notice does not wait for a card that may never come.
+  const licence = resolveModelLicence({ tags: [], ...card, repoId })
+  return (
+    <ModalDialog
+      open
+      onClose={onClose}
+      aria-modal
+      aria-label={`Model card for ${repoId}`}
+      data-testid="mlx-model-card-modal"
+      panelClassName={cn('size-full max-w-none overflow-y-auto px-4 pt-12 pb-8', surfaces.page)}
+    >
+      <div className="mx-auto flex max-w-240 flex-col gap-4">
+        <Panel>
+          <div className="flex flex-col gap-3">
+            <div className="flex items-start gap-2">
+              <div className="flex min-w-0 flex-1 flex-col gap-2">
+                <h2 className={cn('font-mono wrap-anywhere', typeScale.h1, fontWeight.semibold)}>{repoId}</h2>
+                <div className="flex flex-wrap items-center gap-2">
+                  <Chip fit title={`Published by ${publisher}`}>
+                    {publisher}
+                  </Chip>
+                  <Button
+                    size="sm"
+                    variant="ghost"
+                    icon={<ExternalLink />}
+                    aria-label={`Open ${repoId} on ${HUB_HOST}`}
+                    title={modelHubPage(repoId)}
+                    onClick={() => openOutside(modelHubPage(repoId))}
+                  >
+                    {HUB_HOST}
+                  </Button>
+                </div>
+              </div>
+              <DownloadButton repoId={repoId} downloads={downloads} />
+              <Button variant="ghost" iconOnly icon={<X />} aria-label="Close model card" onClick={onClose} />
+            </div>
+            <RepoDownload repoId={repoId} downloads={downloads} />
+            {licence?.kind === 'qwen-community' && <LicenceNotice />}
+            {card && <ModelFacts repoId={repoId} card={card} licence={licence} />}
+            {!card && !error && <LoadingLine>loading model card…</LoadingLine>}
+          </div>
+        </Panel>
+        {error && <StatusRow tone="err" label="Model card failed" text={error} />}
+        {card && <ModelCardBody repoId={repoId} card={card} />}
+      </div>
+    </ModalDialog>
+  )
+}

@@ -1,0 +1,52 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../../shared/error-text.ts'
+import { ConfirmationModal } from '../../../foundation/kit/confirmation-modal.tsx'
+import { useMacs } from '../../../serving/macs/use-macs.ts'
+import { type MatrixPending, pendingQuestion } from './matrix-questions.ts'
+import { matrixMessages as messages } from './messages.ts'
+
+/** Whatever takes files off a Mac's disk is asked about first. The screen draws `dialog` once. */
+export function useRemovals() {
+  const intl = useIntl()
+  const macs = useMacs()
+  // It stays when it is answered, so that the dialog keeps its words while it fades.
+  const [pending, setPending] = useState<MatrixPending>()
+  const [isOpen, setIsOpen] = useState(false)
+  const [isDeleting, setIsDeleting] = useState(false)
+  const [deleteError, setDeleteError] = useState<string | null>(null)
+
+  function ask(next: MatrixPending) {
+    setPending(next)
+    setIsOpen(true)
+  }
+
+  async function confirm(asked: MatrixPending) {
+    if (!isOpen) return
+    if (asked.kind === 'cancelCopy') void macs.cancelCopy(asked.job.key)
+    else if (asked.kind === 'cancelDownload') void macs.cancelDownload(asked.mac.key, asked.modelId)
+    else {
+      const { mac, model } = asked
+      setIsDeleting(true)
+      setDeleteError(null)
+      await macs.deleteModel(mac.key, model.id).catch((error) => {
+        const text = errorText(error, intl.formatMessage(messages.deleteFailed, { model: model.id }))
+        setDeleteError(macs.describeError(mac, text))
+      })
+      setIsDeleting(false)
+    }
+    setIsOpen(false)
+  }
+
+  const dialog = pending && (
+    <ConfirmationModal
+      {...pendingQuestion(intl, pending)}
+      isOpen={isOpen}
+      isSubmitting={isDeleting}
+      confirmVariant="destructive"
+      onConfirm={() => void confirm(pending)}
+      onCancel={() => setIsOpen(false)}
+    />
+  )
+  return { ask, dialog, deleteError }
+}

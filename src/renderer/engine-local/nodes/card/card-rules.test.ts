@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest'
+import type { PlacementCandidate } from '../../../../shared/protocol/mlx-engine/placement.ts'
+import type { Mac } from '../../../serving/macs/mac.ts'
+import type { NodeWhere } from '../../../serving/nodes/node-where.ts'
+import { freeMemoryTarget } from './card-rules.ts'
+
+const macs = [
+  { name: 'Studio', isSelf: true, online: true, nodeId: 'own' },
+  { name: 'Studio', isSelf: false, online: true, nodeId: 'peer' },
+  { name: 'Attic', isSelf: false, online: false, nodeId: 'attic' },
+] as Mac[]
+
+it.each<[NodeWhere, string | null | undefined]>([
+  [{ kind: 'thisMac' }, null],
+  [{ kind: 'mac', name: 'Studio' }, 'peer'],
+  [{ kind: 'mac', name: 'Attic' }, undefined],
+  [{ kind: 'split', count: 2 }, undefined],
+])('frees memory on the Mac that is short, and on no other: %j', (where, target) => {
+  const candidate = { fit: { status: 'short' } } as PlacementCandidate
+  expect(freeMemoryTarget({ state: 'cantRun', line: { kind: 'outcome', candidate }, where }, macs)?.target).toBe(target)
+})

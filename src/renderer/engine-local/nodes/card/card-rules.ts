@@ -1,0 +1,82 @@
+import type { IntlShape } from 'react-intl'
+import { modelShortName } from '../../../../shared/nodes/names.ts'
+import type { NodeEntry } from '../../../../shared/protocol/nodes.ts'
+import type { Mac } from '../../../serving/macs/mac.ts'
+import type { NodeMemoryRow } from '../../../serving/nodes/card/node-card-facts.ts'
+import type { NodeCardState } from '../../../serving/nodes/card/node-card-state.ts'
+import type { NodeWhere } from '../../../serving/nodes/node-where.ts'
+import { oneDecimalText } from '../../../serving/stage/stage-texts.ts'
+import { nodeCardMessages as messages } from './messages.ts'
+
+export type NodeCardEvent =
+  | { kind: 'start' | 'stop' | 'openRunIt' | 'setUp' | 'pinWay' | 'edit' | 'editInPool' | 'duplicate' | 'remove' }
+  | { kind: 'keepLoaded'; value: boolean }
+  | { kind: 'openStrategy'; id: string }
+
+/** What came of the last action on a node. */
+export interface NodeNotice {
+  tone: 'ok' | 'err'
+  text: string
+}
+
+function macAt(where: NodeWhere | null, macs: readonly Mac[]): Mac | null {
+  if (where?.kind === 'thisMac') return macs.find(({ isSelf }) => isSelf) ?? null
+  if (where?.kind !== 'mac') return null
+  // Two Macs may have one name, and this Mac is never meant by its name.
+  const named = macs.filter(({ name }) => name === where.name)
+  return named.find(({ isSelf }) => !isSelf) ?? named[0] ?? null
+}
+
+/** The Mac whose load a card shows, where it tells one. */
+export function macLoadTarget(where: NodeWhere | null, macs: readonly Mac[]): Mac | null {
+  const mac = macAt(where, macs)
+  return mac?.online ? mac : null
+}
+
+/** Where freeing memory would let the node run. The target is null for this Mac. */
+export function freeMemoryTarget(
+  { state, line, where }: Pick<NodeCardState, 'state' | 'line' | 'where'>,
+  macs: readonly Mac[],
+): { target: string | null; mac: Mac | null } | null {
+  if (state !== 'cantRun' || line.kind !== 'outcome' || line.candidate.fit.status !== 'short') return null
+  const mac = macAt(where, macs)
+  if (where?.kind === 'thisMac' || mac?.isSelf) return { target: null, mac }
+  return mac?.online && mac.nodeId ? { target: mac.nodeId, mac } : null
+}
+
+export function nodeLineTone(state: NodeCardState['state']): 'err' | 'warn' | null {
+  if (state === 'cantRun' || state === 'keyMissing' || state === 'failing') return 'err'
+  return state === 'needsStep' ? 'warn' : null
+}
+
+/** The node editor would write such a node without its device, also while the pool cannot be read. */
+export const isEditedInPool = ({ def, modelFrom }: NodeEntry) => !!def.poolDevice || modelFrom.kind !== 'own'
+
+/** The pool's name for a Mac's model is an alias that says little. */
+export const shownModelName = ({ def, model, modelFrom }: NodeEntry) =>
+  model && !(def.kind === 'mlx' && modelFrom.kind === 'pool') ? modelShortName(model) : null
+
+export function detailLines(
+  { formatMessage }: IntlShape,
+  node: NodeEntry,
+  { action, detail }: NodeCardState,
+): string[] {
+  const { def, model, modelFrom } = node
+  if (def.kind !== 'mlx') return []
+  const isOfPool = modelFrom.kind === 'pool'
+  return [
+    model && !isOfPool && formatMessage(messages.detailsModel, { id: model }),
+    model && isOfPool && def.poolDevice && formatMessage(messages.detailsPool, { device: def.poolDevice, model }),
+    action === 'details' && detail,
+  ].flatMap((line) => line || [])
+}
+
+export function memoryRowText(intl: IntlShape, { usedGb, budgetGb, kind }: NodeMemoryRow): string {
+  if (usedGb === null) return intl.formatMessage(messages.memNoPeak)
+  const used = oneDecimalText(intl, usedGb)
+  if (budgetGb === null) return intl.formatMessage(messages.memPeakOnly, { peak: used })
+  const budget = oneDecimalText(intl, budgetGb)
+  return kind === 'need'
+    ? intl.formatMessage(messages.memNeed, { need: used, budget })
+    : intl.formatMessage(messages.memPeak, { peak: used, budget })
+}

@@ -1,0 +1,44 @@
+import { createIntl } from 'react-intl'
+import { expect, it } from 'vitest'
+import { nodeEntry } from '../../../../shared/nodes/nodes.fixture.ts'
+import type { FixedPlacement } from '../../../../shared/nodes/placement.ts'
+import type { ServingNow } from '../../../../shared/protocol/nodes.ts'
+import { draftDefinition, firstDraft, servingStopNotice, stepVerdict } from './node-draft.ts'
+
+const intl = createIntl({ locale: 'en', onError: () => {} })
+const onStudio: FixedPlacement = { kind: 'single', macs: ['link:studio'] }
+const route: ServingNow = {
+  kind: 'remoteSingle',
+  macs: ['link:studio'],
+  macNames: ['Studio'],
+  modelId: 'acme/tiny',
+  servedModelId: 'acme/tiny',
+}
+
+it.each<[string, ServingNow, FixedPlacement, string | null]>([
+  ['acme/tiny', route, onStudio, null],
+  ['acme/large', route, onStudio, 'Starting it stops tiny on Studio.'],
+  ['acme/tiny', route, { kind: 'single', macs: ['local'] }, 'Starting it stops tiny on Studio.'],
+  ['acme/large', { ...route, macNames: [] }, onStudio, 'Starting it stops tiny.'],
+  ['acme/tiny', { ...route, kind: 'split', macs: ['a', 'b'] }, { kind: 'pipeline', macs: ['a', 'b'] }, null],
+])('says what starting %s stops (%#)', (model, serving, placement, notice) => {
+  expect(servingStopNotice(intl, serving, { model, placement })).toBe(notice)
+})
+
+it('writes an edited node back with all that was not changed', () => {
+  const node = nodeEntry('a', { goal: 'manyRequests', keepLoaded: true, origin: 'runIt' })
+  const draft = { ...firstDraft({ kind: 'edit', node }), name: ' New ' }
+  expect(draftDefinition(draft, node.def)).toEqual({ ...node.def, name: 'New' })
+})
+
+it('does not go on with a provider that was picked for the other kind', () => {
+  const draft = { ...firstDraft({ kind: 'new' }), kind: 'endpoint', step: 'provider', provider: 'openai' } as const
+  const offers = {
+    hasModels: false,
+    hasWays: false,
+    providers: ['custom_desk'],
+    isReadingModels: false,
+    otherNames: [],
+  }
+  expect(stepVerdict(intl, draft, offers)).toEqual({ isDone: false, hint: 'Pick a provider to go on' })
+})

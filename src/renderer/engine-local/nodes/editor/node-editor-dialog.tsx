@@ -1,0 +1,199 @@
+import X from 'lucide-react/icons/x'
+import { useId, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../../shared/error-text.ts'
+import type { NodeDef, NodeEntry, ServingNow } from '../../../../shared/protocol/nodes.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { DialogTitle } from '../../../foundation/kit/dialog.tsx'
+import { ModalDialog } from '../../../foundation/kit/modal-dialog.tsx'
+import { Spinner } from '../../../foundation/kit/spinner.tsx'
+import { surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { useMacs } from '../../../serving/macs/use-macs.ts'
+import { useProvidersWhen } from '../../../serving/nodes/card/use-node-reads.ts'
+import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
+import { RefusalsAlert } from '../../../serving/nodes/refusals-alert.tsx'
+import { saveNodeDefinition } from '../../../serving/nodes/save-node-definition.ts'
+import { saveNewNode } from '../save-new-node.ts'
+import { ModelStep, useOfferedWays, WayStep } from './mac-steps.tsx'
+import { editorMessages as messages } from './messages.ts'
+import { NameStep } from './name-step.tsx'
+import {
+  draftDefinition,
+  type EditorStep,
+  editorSteps,
+  firstDraft,
+  modelsOnMacs,
+  type NodeDraft,
+  type NodeEditorStart,
+  servingStopNotice,
+  stepVerdict,
+  suggestedName,
+} from './node-draft.ts'
+import { configuredProviders, KindStep, ProviderModelStep, ProviderStep, providerNameOf } from './provider-steps.tsx'
+import { useProviderModels } from './use-provider-models.ts'
+import { NodeEditorSteps } from './wizard-parts.tsx'
+
+async function writeDraft(draft: NodeDraft, edited: NodeDef | null) {
+  const definition = draftDefinition(draft, edited)
+  return edited ? { definition, result: await saveNodeDefinition(definition) } : saveNewNode(definition)
+}
+
+/** Makes a node or edits one, step by step. Open while it is drawn; stands inside a `MacsProvider`. */
+export function NodeEditorDialog({
+  start,
+  nodes,
+  serving,
+  onClose,
+  onSaved,
+  onOpenCloudProviders,
+  onOpenModels,
+}: {
+  start: NodeEditorStart
+  nodes: readonly NodeEntry[]
+  serving: ServingNow | null
+  onClose: () => void
+  onSaved: (definition: NodeDef, isToStart: boolean, startsNewChats: boolean) => void
+  onOpenCloudProviders: () => void
+  onOpenModels: () => void
+}) {
+  const intl = useIntl()
+  const say = intl.formatMessage
+  const hintId = useId()
+  const [draft, setDraft] = useState(() => firstDraft(start))
+  const [isSaving, setIsSaving] = useState(false)
+  const [refusals, setRefusals] = useState<string[]>([])
+  const change = (changes: Partial<NodeDraft>) => setDraft((known) => ({ ...known, ...changes }))
+
+  const macs = useMacs((all) => all.macs)
+  const facts = useMacs((all) => all.facts)
+  const models = modelsOnMacs(macs, facts)
+  const offered = useOfferedWays(draft, macs)
+  const providersRead = useProvidersWhen(true)
+  const providers = configuredProviders(providersRead, draft.kind)
+  const provider = providers.find(({ name }) => name === draft.provider)
+
+  const edited = start.kind === 'edit' ? start.node.def : null
+  const isOnlyRenamed = !!edited && edited.kind !== 'mlx'
+  const listed = useProviderModels(provider && !isOnlyRenamed ? provider.name : null)
+  const otherNames = nodes.filter(({ def }) => def.id !== edited?.id).map(({ def }) => def.name)
+
+  const { step } = draft
+  const steps = editorSteps(draft.kind)
+  const [previous, next] = [steps[steps.indexOf(step) - 1], steps[steps.indexOf(step) + 1]]
+  const { isDone, hint } = stepVerdict(intl, draft, {
+    hasModels: models.length > 0,
+    hasWays: offered.ways.length > 0,
+    providers: providers.map(({ name }) => name),
+    isReadingModels: listed.kind === 'reading',
+    // A read may bring the node that is being written before the write has answered.
+    otherNames: isSaving ? [] : otherNames,
+  })
+  const canStart = step === 'name' && draft.kind === 'mlx' && !edited
+  const stops = canStart ? servingStopNotice(intl, serving, draft) : null
+  const isStartFirst = canStart && !stops
+
+  function moveTo(target: EditorStep) {
+    const providerName = provider ? providerNameOf(provider) : ''
+    const isToName = target === 'name' && !draft.isNameTouched
+    setRefusals([])
+    change({ step: target, ...(isToName && { name: suggestedName(intl, draft, { macs, providerName, otherNames }) }) })
+  }
+
+  async function save(isToStart: boolean) {
+    if (!isDone || isSaving) return
+    setIsSaving(true)
+    setRefusals([])
+    try {
+      const { definition, result } = await writeDraft(draft, edited)
+      if (!result.written) return setRefusals(result.refusals.map(({ message }) => message))
+      onSaved(definition, isToStart, result.startsNewChats)
+      onClose()
+    } catch (error) {
+      setRefusals([errorText(error, say(messages.newWriteFailed))])
+    } finally {
+      setIsSaving(false)
+      refreshNodeStatus()
+    }
+  }
+
+  const shared = { draft, change }
+  const onward = { disabled: !isDone || isSaving, 'aria-describedby': hint ? hintId : undefined }
+  return (
+    <ModalDialog
+      open
+      onClose={onClose}
+      data-tour="new-node-panel"
+      data-testid="new-node-dialog"
+      panelClassName={cn('flex max-h-[calc(100dvh-2rem)] w-176 flex-col', surfaces.overlay)}
+    >
+      <div className="flex items-start gap-4 border-b border-qv-border py-4 pr-4 pl-6">
+        <div className="flex min-w-0 flex-1 flex-col gap-2">
+          <DialogTitle>
+            {edited ? say(messages.newEditTitle, { name: edited.name }) : say(messages.newTitle)}
+          </DialogTitle>
+          <NodeEditorSteps steps={steps} current={step} />
+        </div>
+        <Button iconOnly size="sm" variant="ghost" icon={<X />} aria-label={say(messages.newClose)} onClick={onClose} />
+      </div>
+      <div key={step} className="flex min-h-0 flex-col gap-3 overflow-y-auto px-6 pt-4 pb-6">
+        {step === 'kind' && (
+          <KindStep {...shared} providers={providersRead} onOpenCloudProviders={onOpenCloudProviders} />
+        )}
+        {step === 'model' && <ModelStep {...shared} models={models} onOpenModels={onOpenModels} />}
+        {step === 'way' && <WayStep {...shared} offered={offered} />}
+        {step === 'provider' && (
+          <ProviderStep {...shared} providers={providers} onOpenCloudProviders={onOpenCloudProviders} />
+        )}
+        {step === 'providerModel' && provider && <ProviderModelStep {...shared} provider={provider} listed={listed} />}
+        {step === 'name' && <NameStep {...shared} onEnter={() => save(isStartFirst)} />}
+        <RefusalsAlert testId="new-node-refusals" heading={say(messages.newRefused)} messages={refusals} />
+      </div>
+      <div className="flex flex-wrap items-center justify-end gap-x-4 gap-y-2 border-t border-qv-border px-6 py-3">
+        {(hint || stops) && (
+          <p
+            id={hintId}
+            role="status"
+            data-testid={hint ? 'new-node-blocked' : 'new-node-start-stops'}
+            className={cn('min-w-0 flex-1 basis-48 wrap-anywhere', typeScale.meta, !hint && toneText.warn)}
+          >
+            {hint || stops}
+          </p>
+        )}
+        <div className="flex flex-wrap justify-end gap-2">
+          {previous && !isOnlyRenamed && (
+            <Button variant="ghost" data-testid="new-node-back" disabled={isSaving} onClick={() => moveTo(previous)}>
+              {say(messages.newBack)}
+            </Button>
+          )}
+          {next && (
+            <Button {...onward} variant="primary" data-testid="new-node-next" onClick={() => moveTo(next)}>
+              {say(messages.newNext)}
+            </Button>
+          )}
+          {!next && (
+            <Button
+              {...onward}
+              variant={isStartFirst ? 'secondary' : 'primary'}
+              data-testid="new-node-create"
+              icon={isSaving && <Spinner />}
+              onClick={() => void save(false)}
+            >
+              {say(edited ? messages.newSave : messages.newCreate)}
+            </Button>
+          )}
+          {canStart && (
+            <Button
+              {...onward}
+              variant={isStartFirst ? 'primary' : 'secondary'}
+              data-testid="new-node-create-start"
+              onClick={() => void save(true)}
+            >
+              {say(messages.newCreateStart)}
+            </Button>
+          )}
+        </div>
+      </div>
+    </ModalDialog>
+  )
+}

@@ -1,0 +1,33 @@
+import { memo, useEffect, useEffectEvent, useRef } from 'react'
+import type { NodeEntry } from '../../../../shared/protocol/nodes.ts'
+import type { NodeCardEvent } from '../card/card-rules.ts'
+import { NodeCard, type NodeCardProps } from '../card/node-card.tsx'
+import type { ListNotice } from './use-node-actions.ts'
+
+export type ListedCardEvent = NodeCardEvent | { kind: 'noticeOutdated' }
+
+interface ListedCardProps extends Omit<NodeCardProps, 'onAction' | 'notice' | 'ref'> {
+  notice?: ListNotice
+  /** Set on the highlighted card, which comes into view again when the list grows or shrinks. */
+  nodeCount?: number
+  /** The same function at every drawing. */
+  onEvent: (node: NodeEntry, event: ListedCardEvent) => void
+}
+
+function Card({ nodeCount, onEvent, ...card }: ListedCardProps) {
+  const { node, glance, notice } = card
+  const element = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (nodeCount) element.current?.scrollIntoView({ block: 'center' })
+  }, [nodeCount])
+
+  const enter = useEffectEvent((state: typeof glance.state) => {
+    if (notice?.tellsOf && !notice.tellsOf.includes(state)) onEvent(node, { kind: 'noticeOutdated' })
+  })
+  useEffect(() => enter(glance.state), [glance.state])
+
+  return <NodeCard {...card} ref={element} onAction={(event) => onEvent(node, event)} />
+}
+
+/** Every figure of a running answer makes all states anew, and only one card has anything new to show. */
+export const ListedCard = memo(Card, (before, now) => JSON.stringify(before) === JSON.stringify(now))

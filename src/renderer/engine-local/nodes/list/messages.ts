@@ -1,0 +1,59 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const nodeListMessages = defineMessages<{
+  started: { node: string }
+  startAction: { node: string }
+  startTitle: { node: string }
+  startStops: { names: string }
+  keepRunning: { names: string }
+  stopAction: { node: string }
+  saved: NoValues
+  new: NoValues
+  readFailed: NoValues
+  retry: NoValues
+  reading: NoValues
+  swarmUnreadable: NoValues
+  emptyTitle: NoValues
+  emptyBody: NoValues
+  setUpMacs: NoValues
+  groupMacs: NoValues
+  manageMacs: NoValues
+  oneMacHint: NoValues
+  groupCloud: NoValues
+  manageCloud: NoValues
+  removedPoolNodes: { count: number }
+  showRemovedPoolNodes: NoValues
+  lmStudioHidden: { count: number }
+}>({
+  started: { id: 'nodes.started', defaultMessage: '{node} is serving.' },
+  startAction: { id: 'nodes.startAction', defaultMessage: 'Start {node}' },
+  startTitle: { id: 'nodes.startTitle', defaultMessage: 'Start {node}?' },
+  startStops: { id: 'nodes.startStops', defaultMessage: 'Starting it stops {names}.' },
+  keepRunning: { id: 'nodes.keepRunning', defaultMessage: 'Keep {names}' },
+  stopAction: { id: 'nodes.stopAction', defaultMessage: 'Stop {node}' },
+  saved: { id: 'nodes.saved', defaultMessage: 'Saved.' },
+  new: { id: 'nodes.new', defaultMessage: 'New node' },
+  readFailed: { id: 'nodes.readFailed', defaultMessage: 'Your nodes could not be read' },
+  retry: { id: 'nodes.retry', defaultMessage: 'Read again' },
+  reading: { id: 'nodes.reading', defaultMessage: 'Reading your nodes…' },
+  swarmUnreadable: { id: 'nodes.swarmUnreadable', defaultMessage: 'Your swarm pool could not be read' },
+  emptyTitle: { id: 'nodes.emptyTitle', defaultMessage: 'No nodes yet' },
+  emptyBody: { id: 'nodes.emptyBody', defaultMessage: 'Connect your Macs and run a model, or add a cloud model.' },
+  setUpMacs: { id: 'nodes.setUpMacs', defaultMessage: 'Set up your Macs' },
+  groupMacs: { id: 'nodes.groupMacs', defaultMessage: 'On your Macs · Quorvane MLX' },
+  manageMacs: { id: 'nodes.manageMacs', defaultMessage: 'Manage Macs and models' },
+  oneMacHint: { id: 'nodes.oneMacHint', defaultMessage: 'Add another Mac to run models too big for this one' },
+  groupCloud: { id: 'nodes.groupCloud', defaultMessage: 'In the cloud' },
+  manageCloud: { id: 'nodes.manageCloud', defaultMessage: 'Manage cloud providers' },
+  removedPoolNodes: {
+    id: 'nodes.removedPoolNodes',
+    defaultMessage:
+      '{count, plural, one {# node you removed from your swarm pool is not shown} other {# nodes you removed from your swarm pool are not shown}}',
+  },
+  showRemovedPoolNodes: { id: 'nodes.showRemovedPoolNodes', defaultMessage: 'Show removed pool nodes' },
+  lmStudioHidden: {
+    id: 'nodes.lmStudioHidden',
+    defaultMessage:
+      '{count, plural, one {# LM Studio device} other {# LM Studio devices}} in your swarm config {count, plural, one {is} other {are}} not shown here',
+  },
+})

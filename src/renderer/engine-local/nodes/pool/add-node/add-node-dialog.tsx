@@ -1,0 +1,176 @@
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../../../shared/error-text.ts'
+import { SWARM_CLOUD_FAMILIES, swarmCloudFamilyByCli } from '../../../../../shared/nodes/cloud-families.ts'
+import { listProvidersWithStatus } from '../../../../engine/providers/provider-calls.ts'
+import { Button } from '../../../../foundation/kit/button.tsx'
+import { DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../../../../foundation/kit/dialog.tsx'
+import { FormField } from '../../../../foundation/kit/form-field.tsx'
+import { ModalDialog } from '../../../../foundation/kit/modal-dialog.tsx'
+import { SearchableSelect } from '../../../../foundation/kit/searchable-select.tsx'
+import { Spinner } from '../../../../foundation/kit/spinner.tsx'
+import { StatusRow } from '../../../../foundation/kit/status-row.tsx'
+import { WeightStepper } from '../../../../foundation/kit/weight-stepper.tsx'
+import { fontWeight, surfaces, typeScale } from '../../../../foundation/look/class-maps.ts'
+import { cn } from '../../../../foundation/look/cn.ts'
+import type { PoolDevice } from '../../../../serving/pool/pool-config.ts'
+import type { SwarmPoolRow } from '../../../../serving/pool/pool-rows.ts'
+import { LOCAL_ENGINE_SEGMENT } from '../pool-rules.ts'
+import { EnginePane, STACKED_ROW } from './engine-pane.tsx'
+import { addNodeMessages as messages } from './messages.ts'
+import { reveal, SwarmCloudModels } from './swarm-cloud-models.tsx'
+import { useEngineNode } from './use-engine-node.ts'
+
+const ENGINE = 'mlx'
+
+/** Adds a device to the pool, or one in the place of another. Open while it is drawn. */
+export function AddNodeDialog({
+  devices,
+  reassign,
+  onClose,
+  onCommitLocal,
+  onCloudChanged,
+  onCloudAdded,
+  onOpenCloudProviders,
+}: {
+  devices: readonly PoolDevice[]
+  reassign: Pick<SwarmPoolRow, 'id' | 'weight'> | null
+  onClose: () => void
+  onCommitLocal: (device: PoolDevice) => Promise<void>
+  onCloudChanged: () => Promise<void>
+  onCloudAdded: (family: string, model: string) => void
+  onOpenCloudProviders?: () => void
+}) {
+  const { formatMessage: say } = useIntl()
+  const [configured, setConfigured] = useState<string[]>([])
+  const [provider, setProvider] = useState<string | null>(null)
+  const [weight, setWeight] = useState(reassign ? Math.max(1, Math.min(9, Math.round(reassign.weight))) : 2)
+  const [isBusy, setIsBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const family = swarmCloudFamilyByCli(provider)
+  const form = useEngineNode({
+    isShown: provider === ENGINE,
+    others: devices.filter(({ id }) => id !== reassign?.id),
+    firstLabel: reassign?.id.replace(/-mlx$/, '') ?? '',
+    weight,
+  })
+
+  useEffect(() => {
+    listProvidersWithStatus().then(
+      (all) => setConfigured(all.filter((each) => each.is_configured).map(({ name }) => name)),
+      (failure) => setError(errorText(failure, 'Could not load configured providers.')),
+    )
+  }, [])
+
+  async function add() {
+    setIsBusy(true)
+    setError(null)
+    await form.commit(onCommitLocal).then(onClose, (failure) => setError(errorText(failure, 'Could not add the node.')))
+    setIsBusy(false)
+  }
+
+  const options = [
+    { value: ENGINE, label: LOCAL_ENGINE_SEGMENT },
+    ...SWARM_CLOUD_FAMILIES.filter(({ registry }) => configured.includes(registry)).map(({ cli, label }) => ({
+      value: cli,
+      label,
+    })),
+  ]
+  const weightRow = (
+    <div className="flex items-center justify-between gap-4">
+      <span className={cn(typeScale.meta, 'text-qv-ink-2', fontWeight.medium)}>{say(messages.weightLabel)}</span>
+      <WeightStepper value={weight} onChange={setWeight} />
+    </div>
+  )
+
+  return (
+    <ModalDialog
+      open
+      onClose={onClose}
+      data-testid="add-node-dialog"
+      panelClassName={cn('flex max-h-[calc(100dvh-2rem)] w-150 flex-col', surfaces.overlay)}
+    >
+      <DialogHeader className="gap-1 border-b border-qv-border px-6 py-4">
+        <DialogTitle>{reassign ? say(messages.reassignTitle, { id: reassign.id }) : say(messages.title)}</DialogTitle>
+        <DialogDescription>{say(messages.description)}</DialogDescription>
+      </DialogHeader>
+      <div className="flex min-h-0 flex-col gap-4 overflow-y-auto px-6 py-5">
+        {reassign && (
+          <StatusRow
+            tone="warn"
+            className={STACKED_ROW}
+            label="Reassign"
+            text={say(messages.reassignNotice, { id: reassign.id })}
+          />
+        )}
+        <FormField label={say(messages.providerLabel)} hint={say(messages.providersCaption)}>
+          {(control) => (
+            <div className="flex flex-wrap gap-2">
+              <SearchableSelect
+                {...control}
+                className="flex-1 basis-48"
+                aria-label={say(messages.providerLabel)}
+                placeholder={say(messages.providerPlaceholder)}
+                disabled={isBusy}
+                options={options}
+                value={options.find(({ value }) => value === provider)}
+                onChange={({ value }) => {
+                  setProvider(value)
+                  setError(null)
+                }}
+              />
+              {onOpenCloudProviders && (
+                <Button
+                  data-testid="add-node-configure-cloud"
+                  onClick={() => {
+                    onClose()
+                    onOpenCloudProviders()
+                  }}
+                >
+                  {say(messages.configureCloud)}
+                </Button>
+              )}
+            </div>
+          )}
+        </FormField>
+        {provider === ENGINE && (
+          <EnginePane form={isBusy ? { ...form, duplicate: null } : form} weightRow={weightRow} />
+        )}
+        {family && (
+          <>
+            {weightRow}
+            <SwarmCloudModels
+              key={family.cli}
+              family={family}
+              devices={devices.filter((device) => device.provider === family.cli)}
+              addWeight={weight}
+              onChanged={onCloudChanged}
+              onAdded={(model) => onCloudAdded(family.cli, model)}
+            />
+          </>
+        )}
+        {error && (
+          <div ref={reveal}>
+            <StatusRow tone="err" label="Failed" text={error} />
+          </div>
+        )}
+      </div>
+      <DialogFooter className="border-t border-qv-border px-6 py-3">
+        <Button disabled={isBusy} onClick={onClose}>
+          {say(family ? messages.done : messages.cancel)}
+        </Button>
+        {provider === ENGINE && (
+          <Button
+            variant="primary"
+            data-testid="add-node-mlx-submit"
+            disabled={!form.isComplete || isBusy}
+            icon={isBusy && <Spinner />}
+            onClick={() => void add()}
+          >
+            {say(reassign ? messages.reassignButton : messages.addButton)}
+          </Button>
+        )}
+      </DialogFooter>
+    </ModalDialog>
+  )
+}

@@ -1,0 +1,113 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../../shared/error-text.ts'
+import { modelShortName } from '../../../../shared/nodes/names.ts'
+import type { EngineModel } from '../../../../shared/protocol/mlx-engine/models.ts'
+import { Chip } from '../../../foundation/kit/chip.tsx'
+import { Combobox } from '../../../foundation/kit/combobox.tsx'
+import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
+import { typeScale } from '../../../foundation/look/class-maps.ts'
+import {
+  engineModelForServedName,
+  type PoolDevicePick,
+  pickPoolDevice,
+} from '../../../serving/pool/pick-pool-device.ts'
+import { setPoolDeviceModel } from '../../../serving/pool/pool-client.ts'
+import type { PoolDevice } from '../../../serving/pool/pool-config.ts'
+import { poolModelMatches } from '../../../serving/pool/pool-names.ts'
+import { modelCellMessages as messages } from './messages.ts'
+import { useLocalServing } from './use-local-engine.ts'
+
+function followingTexts({ gone, engineModel }: PoolDevicePick) {
+  if (gone) return [messages.chatGone, messages.chatGoneTitle] as const
+  return engineModel
+    ? ([messages.chatEngineModel, messages.chatEngineModelTitle] as const)
+    : ([messages.chatFollows, messages.chatFollowsTitle] as const)
+}
+
+/** How what this Mac serves stands to the device's own model. */
+function ServedNote({
+  device: { id, model_id: set },
+  served,
+  chat,
+  isUnserved,
+}: {
+  device: PoolDevice
+  served: string
+  chat: PoolDevicePick | null
+  isUnserved: boolean
+}) {
+  const { formatMessage: say } = useIntl()
+  const model = modelShortName(served)
+  if (chat?.nodeId === id) {
+    const [text, title] = followingTexts(chat)
+    return (
+      <div data-testid={`node-model-chat-${id}`} className="flex">
+        <Chip fit tone={chat.follows ? 'warn' : 'ok'} title={chat.follows ? say(title, { served, set }) : served}>
+          {say(chat.follows ? text : messages.chatHere, { model })}
+        </Chip>
+      </div>
+    )
+  }
+  return isUnserved ? (
+    <div data-testid={`node-model-not-served-${id}`} className="flex">
+      <Chip fit tone="warn" title={say(messages.notServedTitle, { set, served })}>
+        {say(messages.notServed, { model })}
+      </Chip>
+    </div>
+  ) : (
+    <p data-testid={`node-model-serves-${id}`} title={served} className={typeScale.meta}>
+      {say(messages.engineServes, { model })}
+    </p>
+  )
+}
+
+/** The model of a device that this Mac's engine serves. */
+export function NodeModelCell({
+  device,
+  devices,
+  models,
+}: {
+  device: PoolDevice
+  devices: readonly PoolDevice[]
+  models: readonly EngineModel[]
+}) {
+  const { formatMessage: say } = useIntl()
+  const { served, settings, intent } = useLocalServing()
+  const [isSaving, setIsSaving] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+
+  const modelIds = models.map(({ id }) => id)
+  const servedModel = served && settings ? engineModelForServedName(settings, served) : null
+  const chat = served && settings ? pickPoolDevice(devices, settings, intent, served, modelIds) : null
+  const isUnserved = !!served && !!servedModel && !poolModelMatches(device.id, device.model_id, served, servedModel)
+
+  async function pick(modelId: string) {
+    if (modelId === device.model_id) return
+    setIsSaving(true)
+    setError(null)
+    await setPoolDeviceModel(device.id, modelId).catch((failure) => setError(errorText(failure)))
+    setIsSaving(false)
+  }
+
+  return (
+    <div data-testid={`node-model-${device.id}`} className="flex flex-col gap-1.5">
+      <Combobox
+        aria-label={say(messages.pickAria, { node: device.id })}
+        emptyText={say(messages.noModels)}
+        disabled={isSaving}
+        value={device.model_id}
+        onChange={pick}
+        options={models
+          .filter(({ complete }) => complete)
+          .map(({ id }) => ({
+            value: id,
+            label: modelShortName(id),
+            hint: id === servedModel ? say(messages.servingNow) : undefined,
+          }))}
+      />
+      {error && <ErrorLine>{say(messages.saveFailed, { error })}</ErrorLine>}
+      {served && <ServedNote device={device} served={served} chat={chat} isUnserved={isUnserved} />}
+    </div>
+  )
+}

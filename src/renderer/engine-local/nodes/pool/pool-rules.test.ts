@@ -1,0 +1,45 @@
+import { expect, it } from 'vitest'
+import { poolDevicesOf, type SwarmPoolConfig } from '../../../serving/pool/pool-config.ts'
+import { swarmWorkerRows } from '../../../serving/pool/pool-rows.ts'
+import { shareOf, withShare } from './pool-rules.ts'
+import { cloudCheckOf } from './swarm-cloud.ts'
+
+const rowsOf = (pool: SwarmPoolConfig, fleet: string[] = []) => swarmWorkerRows(poolDevicesOf(pool), fleet)
+
+it('makes one device of an automatic row, however often its share is pressed, and takes no other’s id', () => {
+  const pool = { devices: [{ id: 'gemma', model_id: 'gemma-2b' }, 'not understood'] }
+  const row = rowsOf(pool, ['gemma-9b'])[1]!
+  expect(withShare(withShare(pool, row, 2), row, 3).devices).toEqual([
+    ...pool.devices,
+    { id: 'gemma-9b', model_id: 'gemma-9b', weight: 1, speed_weight: 3, enabled: true },
+  ])
+})
+
+it.each([
+  [{}, undefined, { 'zai-glm': 5 }],
+  [{}, { zai: 2 }, { zai: 5 }],
+  [{}, { zai: 2, 'zai-glm': 3 }, { zai: 2, 'zai-glm': 5 }],
+  [{ speed_weight: 2 }, undefined, undefined],
+])('writes a cloud row’s share where it is read: %j %j', (own, speed_weights, written) => {
+  const pool = { devices: [{ id: 'zai-glm', model_id: 'glm', provider: 'zai', ...own }], speed_weights }
+  const row = rowsOf(pool)[0]!
+  const changed = withShare(pool, row, 5)
+  expect([changed.speed_weights, shareOf(row, changed)]).toEqual([written, 5])
+})
+
+it.each([
+  [{ stderr: 'Error: no OpenAI API key stored' }, { phase: 'no-key', error: null }],
+  [{ stderr: 'warning\nError:  The key was refused.\n' }, { phase: 'no-key', error: 'The key was refused.' }],
+  [{ error: 'It took too long.' }, { phase: 'no-key', error: 'It took too long.' }],
+  [{}, { phase: 'no-key', error: 'the Vesk engine call failed' }],
+  [
+    { ok: true, stdout: 'Hello' },
+    { phase: 'no-key', error: 'unreadable roster answer from the engine' },
+  ],
+  [
+    { ok: true, stdout: '{"models":3}' },
+    { phase: 'ready', models: [], defaultModel: null, region: 'us-east-1' },
+  ],
+])('reads the cloud command’s %j', (outcome, check) => {
+  expect(cloudCheckOf({ ok: false, stdout: '', stderr: '', ...outcome })).toEqual(check)
+})

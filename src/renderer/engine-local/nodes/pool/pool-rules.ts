@@ -1,0 +1,68 @@
+// How the pool's table reads its rows, and what its changes make of the stored pool.
+import { isRecord } from '../../../../shared/is-record.ts'
+import { swarmCloudFamilyByCli } from '../../../../shared/nodes/cloud-families.ts'
+import { MLX_SIDECAR, type PoolDevice, poolDevicesOf, type SwarmPoolConfig } from '../../../serving/pool/pool-config.ts'
+import { type PoolMachine, poolDeviceMac } from '../../../serving/pool/pool-machines.ts'
+import { deviceModelLabel, type SwarmPoolRow } from '../../../serving/pool/pool-rows.ts'
+
+export const LOCAL_ENGINE_SEGMENT = 'Quorvane MLX'
+export const LM_STUDIO_SEGMENT = 'LM Studio'
+
+type Served = Pick<PoolDevice, 'engine' | 'host' | 'provider'>
+
+/** The family of a device that the cloud command keeps. */
+export const cloudFamilyOf = ({ provider }: Served) => swarmCloudFamilyByCli(provider)
+
+export const isLocalEngineDevice = ({ engine, host, provider }: Served) => engine === MLX_SIDECAR && !host && !provider
+
+export const providerLabelOf = (row: Served) =>
+  cloudFamilyOf(row)?.seg ?? (row.engine === MLX_SIDECAR ? LOCAL_ENGINE_SEGMENT : LM_STUDIO_SEGMENT)
+
+export const rowNameOf = (row: SwarmPoolRow, machines: readonly PoolMachine[]) =>
+  poolDeviceMac(row, machines)?.name ?? ((row.provider ? row.modelId : deviceModelLabel(row.modelId)) || row.id)
+
+const sharesOf = ({ speed_weights: shares }: SwarmPoolConfig) => (isRecord(shares) ? shares : {})
+
+/** A share is kept under a device's id, or under a part of it. */
+const shareKeyOf = (shares: object, id: string) =>
+  Object.hasOwn(shares, id) ? id : (Object.keys(shares).find((key) => id.includes(key)) ?? id)
+
+export function shareOf(row: SwarmPoolRow, pool: SwarmPoolConfig): number {
+  const key = row.configured ? row.id : deviceModelLabel(row.modelId)
+  const shares = sharesOf(pool)
+  const share = poolDevicesOf(pool).find(({ id }) => id === key)?.speed_weight ?? shares[shareKeyOf(shares, row.id)]
+  return typeof share === 'number' ? share : 1
+}
+
+/** Changes the devices as they are stored, so that what is not understood here is written back as it was. */
+const withDevices = (pool: SwarmPoolConfig, change: (devices: unknown[]) => unknown[]): SwarmPoolConfig => ({
+  ...pool,
+  devices: change(Array.isArray(pool.devices) ? pool.devices : []),
+})
+
+const hasId = (device: unknown, id: string): device is object => isRecord(device) && device.id === id
+
+export const withoutDevice = (pool: SwarmPoolConfig, id: string) =>
+  withDevices(pool, (devices) => devices.filter((device) => !hasId(device, id)))
+
+export const withNewDevice = (pool: SwarmPoolConfig, device: PoolDevice) =>
+  withDevices(pool, (devices) => [...devices, device])
+
+export function withShare(pool: SwarmPoolConfig, row: SwarmPoolRow, share: number): SwarmPoolConfig {
+  const devices = poolDevicesOf(pool)
+  // An earlier press may have made a device of an automatic row already.
+  const stored = devices.find(({ id, model_id }) => (row.configured ? id === row.id : model_id === row.modelId))
+  // A device's own share is read first, so it is the one to change, also of a cloud device.
+  if (row.provider && stored?.speed_weight == null) {
+    const shares = sharesOf(pool)
+    return { ...pool, speed_weights: { ...shares, [shareKeyOf(shares, row.id)]: share } }
+  }
+  if (stored)
+    return withDevices(pool, (all) =>
+      all.map((each) => (hasId(each, stored.id) ? { ...each, speed_weight: share } : each)),
+    )
+  if (row.configured) return pool
+  const label = deviceModelLabel(row.modelId)
+  const id = label && !devices.some((device) => device.id === label) ? label : row.modelId
+  return withNewDevice(pool, { id, model_id: row.modelId, weight: 1, speed_weight: share, enabled: true })
+}

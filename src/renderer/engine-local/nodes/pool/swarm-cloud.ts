@@ -1,0 +1,60 @@
+// The engine's `swarm cloud` command, which lists a family's models and keeps its devices in the pool.
+import type { CommandOutcome } from '../../../../shared/channels.ts'
+import { isText } from '../../../../shared/checks.ts'
+import { errorText } from '../../../../shared/error-text.ts'
+import { isRecord } from '../../../../shared/is-record.ts'
+import { inPoolQueue } from '../../../serving/pool/pool-client.ts'
+
+const MARK = 'Error:'
+const DEFAULT_REGION = 'us-east-1'
+
+export function swarmCloudError({ stderr, error }: Pick<CommandOutcome, 'stderr' | 'error'>): string {
+  const at = stderr.indexOf(MARK)
+  return (at < 0 ? stderr : stderr.slice(at + MARK.length)).trim() || error?.trim() || 'the Vesk engine call failed'
+}
+
+const run = (family: string, words: string[]): Promise<CommandOutcome> =>
+  window.desktopBridge
+    .swarmCloud(family, words)
+    .catch((failure) => ({ ok: false, stdout: '', stderr: '', error: errorText(failure) }))
+
+const change = (family: string, words: string[]) =>
+  inPoolQueue(async () => {
+    const outcome = await run(family, words)
+    if (!outcome.ok) throw new Error(swarmCloudError(outcome))
+  })
+
+export const addCloudModel = (family: string, model: string, weight: number) =>
+  change(family, ['add', model, '--weight', String(weight)])
+
+export const removeCloudModel = (family: string, model: string) => change(family, ['rm', model])
+
+export interface CloudRoster {
+  phase: 'ready'
+  models: string[]
+  defaultModel: string | null
+  region: string
+}
+
+/** A key that was never stored is no error. */
+export type CloudCheck = CloudRoster | { phase: 'no-key'; error: string | null }
+
+export function cloudCheckOf(outcome: CommandOutcome): CloudCheck {
+  if (!outcome.ok) {
+    const isKeyless = /no .* API key stored/i.test(`${outcome.stderr} ${outcome.error ?? ''}`)
+    return { phase: 'no-key', error: isKeyless ? null : swarmCloudError(outcome) }
+  }
+  let answer: unknown
+  try {
+    answer = JSON.parse(outcome.stdout)
+  } catch {}
+  if (!isRecord(answer)) return { phase: 'no-key', error: 'unreadable roster answer from the engine' }
+  return {
+    phase: 'ready',
+    models: Array.isArray(answer.models) ? [...new Set(answer.models.filter(isText))] : [],
+    defaultModel: isText(answer.default) ? answer.default : null,
+    region: (isText(answer.region) && answer.region) || DEFAULT_REGION,
+  }
+}
+
+export const checkCloudFamily = async (family: string) => cloudCheckOf(await run(family, ['models', '--json']))

@@ -1,0 +1,100 @@
+import { useCallback, useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../../shared/error-text.ts'
+import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
+import { changePool, poolChanges, readPool } from '../../../serving/pool/pool-client.ts'
+import {
+  type PoolDevice,
+  poolDevicesOf,
+  type SwarmPoolConfig,
+  swarmConfigDefaults,
+} from '../../../serving/pool/pool-config.ts'
+import type { SwarmPoolRow } from '../../../serving/pool/pool-rows.ts'
+import { createAnswerOrder } from '../../../stores/answer-order.ts'
+import { keptIfSame } from '../../../stores/kept-if-same.ts'
+import { addNodeMessages } from './add-node/messages.ts'
+import { cloudFamilyOf, shareOf, withNewDevice, withoutDevice, withShare } from './pool-rules.ts'
+import { removeCloudModel } from './swarm-cloud.ts'
+
+const withDefaults = (pool: SwarmPoolConfig): SwarmPoolConfig => ({ ...swarmConfigDefaults, ...pool })
+
+/** The pool as last read, null before that, and the changes that its table makes. A failed read keeps the last one. */
+export function usePool() {
+  const { formatMessage } = useIntl()
+  const [order] = useState(createAnswerOrder)
+  const [pool, setPool] = useState<SwarmPoolConfig | null>(null)
+  const [readError, setReadError] = useState<string | null>(null)
+  const [changeError, setChangeError] = useState<string | null>(null)
+  /** Shares on their way to the engine, by row: the next press counts on from them. */
+  const [pressed, setPressed] = useState<ReadonlyMap<string, { share: number }>>(new Map())
+
+  const reload = useCallback(async () => {
+    const isNews = order.ask()
+    try {
+      const stored = withDefaults(await readPool())
+      if (!isNews()) return
+      setPool((known) => keptIfSame(known, stored))
+      setReadError(null)
+    } catch (error) {
+      if (isNews()) setReadError(errorText(error))
+    }
+  }, [order])
+
+  useEffect(() => {
+    void reload()
+    return poolChanges.add(() => {
+      void reload()
+      refreshNodeStatus()
+    })
+  }, [reload])
+
+  async function update(change: (pool: SwarmPoolConfig) => SwarmPoolConfig) {
+    const written = await changePool((stored) => change(withDefaults(stored)))
+    order.overtake()
+    setPool(written)
+    setReadError(null)
+  }
+
+  async function reporting(change: () => Promise<unknown>) {
+    setChangeError(null)
+    await change().catch((error) => setChangeError(errorText(error)))
+  }
+
+  const remove = (row: SwarmPoolRow) =>
+    reporting(async () => {
+      const family = cloudFamilyOf(row)
+      if (!family) return update((stored) => withoutDevice(stored, row.id))
+      await removeCloudModel(family.cli, row.modelId)
+      await reload()
+    })
+
+  return {
+    pool,
+    error: changeError ?? readError,
+    isUnreadable: readError !== null,
+    reload,
+    clearError: () => setChangeError(null),
+    remove,
+    shareOf: (row: SwarmPoolRow) => pressed.get(row.id)?.share ?? shareOf(row, pool ?? {}),
+
+    async setShare(row: SwarmPoolRow, share: number) {
+      const press = { share }
+      setPressed((known) => new Map(known).set(row.id, press))
+      await reporting(() => update((stored) => withShare(stored, row, share)))
+      setPressed((known) => new Map([...known].filter(([, each]) => each !== press)))
+    },
+
+    /** Fails when the device was not stored. What it replaces goes only after that, so no node is ever lost. */
+    async addEngineDevice(device: PoolDevice, replaced: SwarmPoolRow | null) {
+      const isCloudReplaced = !!replaced && !!cloudFamilyOf(replaced)
+      setChangeError(null)
+      await update((stored) => {
+        const others = replaced && !isCloudReplaced ? withoutDevice(stored, replaced.id) : stored
+        if (poolDevicesOf(others).some(({ id }) => id === device.id))
+          throw new Error(formatMessage(addNodeMessages.duplicateId, { id: device.id }))
+        return withNewDevice(others, device)
+      })
+      if (isCloudReplaced) await remove(replaced)
+    },
+  }
+}

@@ -1,0 +1,42 @@
+import { expect, it } from 'vitest'
+import { chainOf, nodeEntry, nodesReadOf, strategyOf } from '../../../../shared/nodes/nodes.fixture.ts'
+import { freshRemoval, type NodeRemovalState, removalConsents, removalOptions } from './node-removal.ts'
+
+const node = nodeEntry('a')
+const stateOf = (more: Partial<NodeRemovalState>) => ({ ...freshRemoval(node), ...more })
+const refusal = (code: string, liveSessions?: number) => ({ code, message: code, liveSessions })
+const NOTHING = { strategies: null, chatNodeSets: null, newChats: false, liveChats: null, unanswered: [] }
+
+it('asks what the stored configuration calls for, naming each strategy once', () => {
+  const both = { chat: chainOf('a'), build: chainOf('b a') }
+  const { config } = nodesReadOf([node], [strategyOf(both), strategyOf(both, { id: 'set', name: 'Set', chat: 'one' })])
+  expect(removalConsents(stateOf({}), { ...config, forNewChats: { kind: 'node', id: 'a' } })).toEqual({
+    ...NOTHING,
+    strategies: ['Plan'],
+    chatNodeSets: 1,
+    newChats: true,
+  })
+})
+
+it.each([
+  [
+    { refusals: [refusal('nodeInUse'), refusal('staleRevision')] },
+    { strategies: [], unanswered: [refusal('staleRevision')] },
+  ],
+  [{ refusals: [refusal('liveSessionsNotAcknowledged', 4)], acknowledged: 3 }, { liveChats: 4 }],
+  [{ refusals: [refusal('liveSessionsNotAcknowledged')] }, { unanswered: [refusal('liveSessionsNotAcknowledged')] }],
+  [
+    { andNewChatsAuto: true, acknowledged: 3 },
+    { newChats: true, liveChats: 3 },
+  ],
+])('follows the refusals, and hides no consent that it sends: %j', (state, asked) => {
+  expect(removalConsents(stateOf(state), null)).toEqual({ ...NOTHING, ...asked })
+})
+
+it('sends only the consents that were given', () => {
+  expect(removalOptions(stateOf({}))).toEqual({})
+  expect(removalOptions(stateOf({ alsoFromChatNodeSets: true, acknowledged: 2 }))).toEqual({
+    alsoFromChatNodeSets: true,
+    acknowledgedSessions: 2,
+  })
+})

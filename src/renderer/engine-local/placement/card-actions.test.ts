@@ -1,0 +1,207 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { filledIn } from '../../../shared/protocol/filled-in.ts'
+import { PlacementCandidate } from '../../../shared/protocol/mlx-engine/placement.ts'
+import { SplitConfig, SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
+import { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
+import { createMacs } from '../../serving/macs/create-macs.ts'
+import { engine, intl, pass, setStage } from '../../serving/macs/scripted-engine.fixture.ts'
+import type { PlacementWay } from '../../serving/placement/placement-ways.ts'
+import { recordSplitEdit } from '../../serving/split/split-edit-registry.ts'
+import type { Card } from './card.ts'
+import { copyThenRun, measureWay, runWay } from './card-actions.ts'
+import { createCardWork } from './card-work.ts'
+import { saveKey, saveWayAsNode } from './save-way-as-node.ts'
+import { type Engines, isTooSmallForLive, servingNowWays } from './way-facts.ts'
+
+vi.mock('../../engine/connection/engine-connection.ts', () => import('../../serving/macs/scripted-engine.fixture.ts'))
+
+const MODEL = 'maker/Wren'
+const FOLLOWS = 'Starting — this card follows it.'
+const local: PlacementWay = { key: 'local', kind: 'local', candidate: null, mac: null, peerNodeId: null }
+const peer: PlacementWay = { ...local, key: 'peer:n2', kind: 'peer', peerNodeId: 'n2' }
+const splitWay = (setupMatches: boolean): PlacementWay => ({
+  ...local,
+  key: 'tensor',
+  kind: 'split',
+  candidate: filledIn(PlacementCandidate, {
+    key: { kind: 'tensor', nodes: ['local', 'link:n2'] },
+    nodeNames: ['Book', 'Studio'],
+    fit: { context: 8192 },
+    action: { kind: 'startSplit', setupMatches },
+  }),
+})
+const mounted = { single: filledIn(MlxEngineStatus, { state: 'running', modelId: 'maker/Heron' }) }
+const runningSplit = { mode: 'distributed', state: 'ready', modelId: 'maker/Condor' }
+
+const rank = (name: string) => ({
+  name,
+  ...Object.fromEntries(
+    ['ssh', 'tbIp', 'tbNetmask', 'tbInterface', 'tbService', 'python', 'modelDir'].map((key) => [key, 'x']),
+  ),
+})
+const discovery = {
+  config: { modelId: MODEL, backend: 'ring', port: 1, coordinatorPort: 2, nodes: [rank('Book'), rank('Studio')] },
+  models: [{ id: MODEL, onEveryNode: true }],
+  nodes: [{ rank: 1, name: 'Studio', env: { state: 'absent' } }],
+}
+
+let leavePage = () => {}
+
+async function open(serving: Partial<Engines> = {}) {
+  const macs = createMacs(intl)
+  const stops = [macs.start(), macs.followLink()]
+  leavePage = () => {
+    for (const stop of stops.splice(0)) stop()
+  }
+  await pass()
+  const engines = { single: null, distributed: null, remote: null, ...serving }
+  const card: Card = {
+    intl,
+    modelId: MODEL,
+    goal: 'chat',
+    engines,
+    servingNow: servingNowWays([], engines, []),
+    macs: macs.value.get(),
+    work: createCardWork(),
+    guard: vi.fn(async (_engines, _action, run) => void run()),
+    onMountHere: vi.fn(),
+    onStopHere: vi.fn(),
+    planAgain: async () => {},
+  }
+  /** What the card says once nothing runs any more. */
+  const outcome = () => (card.work.busy.get() ? 'still busy' : card.work.notice.get()?.text)
+  return { card, outcome, studio: card.macs.macs[1]! }
+}
+
+const failWith = (message: string) => () => Promise.reject(new Error(message))
+
+beforeEach(() => {
+  setStage()
+  engine.answers = {
+    nodes: () => ({ self: { node_id: 'n1' }, peers: [{ node_id: 'n2', computer_name: 'Studio' }] }),
+    replicaTargets: () => ({ targets: [{ nodeId: 'n2', link: { kind: 'thunderbolt' } }] }),
+    replicaProgress: () => ({ progress: { state: 'done' } }),
+    remoteSingleStart: () => ({ started: true }),
+    distributedStart: () => ({ started: true }),
+    distributedDiscover: () => ({ discovery }),
+  }
+})
+afterEach(() => {
+  leavePage()
+  recordSplitEdit(null)
+  vi.useRealTimers()
+})
+
+describe('Run', () => {
+  it('starts nothing when what serves cannot be stopped', async () => {
+    const { card, outcome } = await open(mounted)
+    engine.answers.unmount = failWith('It hangs.')
+    await runWay(card, peer)
+    await pass()
+    expect(outcome()).toBe('Nothing started: Heron could not be stopped where it runs now (this Mac): It hangs.')
+    expect(engine.callsOf('remoteSingleStart')).toEqual([])
+  })
+
+  it.each([
+    ['hangs', () => new Promise(() => {}), 'The engine did not answer within 5 minutes.'],
+    ['quotes a relay', failWith('http://127.0.0.1:9/relay/s3cret/v1 is down'), 'http://127.0.0.1:9/relay/…/v1 is down'],
+  ])('frees the card and says why when the start %s', async (_, answer, text) => {
+    const { card, outcome } = await open()
+    leavePage()
+    engine.answers.remoteSingleStart = answer
+    void runWay(card, peer)
+    await pass(6 * 60_000)
+    expect(outcome()).toBe(text)
+  })
+
+  it('refuses a split with unsaved edits before it asks or stops anything', async () => {
+    const { card, outcome } = await open(mounted)
+    recordSplitEdit(filledIn(SplitConfig, {}))
+    await runWay(card, splitWay(true))
+    expect(outcome()).toMatch(/^The split has edits not saved yet/)
+    expect(card.guard).not.toHaveBeenCalled()
+  })
+
+  it('does not go on saying "Starting" of a mount that was refused', async () => {
+    const { card, outcome } = await open(mounted)
+    await runWay({ ...card, onMountHere: async () => false }, local)
+    await pass()
+    expect(outcome()).toBeUndefined()
+  })
+
+  it('gives up on a split that does not stop, and then asks no more', async () => {
+    const { card, outcome } = await open({ distributed: filledIn(SplitStatus, runningSplit) })
+    engine.answers.distributedStop = engine.answers.distributedStatus = () => ({ status: runningSplit })
+    await runWay(card, local)
+    await pass(119_000)
+    expect(outcome()).toBe('still busy')
+    await pass(4000)
+    expect(outcome()).toMatch(/^Nothing started: Condor .* did not stop within 2 minutes/)
+    expect(card.onMountHere).not.toHaveBeenCalled()
+    engine.calls = []
+    await pass(10_000)
+    expect(engine.callsOf('distributedStatus')).toEqual([])
+  })
+
+  it.each([
+    ['ends', { state: 'done' }, FOLLOWS, 1],
+    [
+      'fails',
+      { state: 'failed', nodes: [{ name: 'Studio', state: 'failed', lines: ['fetching', 'No space left'] }] },
+      'Vesk’s Python did not build on Studio: No space left',
+      0,
+    ],
+    ['never ends', { state: 'running' }, 'Vesk’s Python was not built within 30 minutes, so nothing started.', 0],
+  ])('of a split whose Python build %s', async (_, provision, text, starts) => {
+    const { card, outcome } = await open()
+    leavePage()
+    engine.answers.distributedProvision = () => ({ provision: { state: 'running' } })
+    engine.answers.distributedStatus = () => ({ status: { provision } })
+    void runWay(card, splitWay(false))
+    await pass(31 * 60_000)
+    expect(outcome()).toBe(text)
+    expect(engine.callsOf('distributedStart')).toHaveLength(starts)
+  })
+
+  it('starts a matching set-up as it is saved, and shows a refusal with its detail', async () => {
+    const { card } = await open()
+    engine.answers.distributedStart = () => ({ refusal: { message: 'Preflight failed.', detail: 'rank 1: memory' } })
+    await runWay(card, splitWay(true))
+    expect(engine.callsOf('distributedDiscover')).toEqual([])
+    expect(card.work.notice.get()).toEqual({ tone: 'err', text: 'Preflight failed.', detail: 'rank 1: memory' })
+  })
+})
+
+describe('the start after a copy', () => {
+  it.each([
+    ['waits for the operation that runs', () => {}, [{ peer: 'n2', modelId: MODEL }]],
+    ['is dropped when the page is left while it waits', () => leavePage(), []],
+  ])('%s', async (_, meanwhile, starts) => {
+    const { card, studio } = await open()
+    const measuring = engine.hold('measureSpeed')
+    copyThenRun(card, peer, studio)
+    void measureWay(card, local, 'single:local')
+    await pass(3000)
+    expect(engine.callsOf('remoteSingleStart')).toEqual([])
+    meanwhile()
+    measuring[0]!.resolve({})
+    await pass()
+    expect(engine.callsOf('remoteSingleStart')).toEqual(starts)
+  })
+})
+
+it('saves no second node for a way that is one', async () => {
+  const { card } = await open()
+  const def = { id: 'w', name: 'Workhorse', kind: 'mlx', placement: { kind: 'single', macs: ['link:n2'] } }
+  engine.answers.read = () => ({ config: {}, nodes: [{ def, model: MODEL }] })
+  await saveWayAsNode(card, peer)
+  expect(card.work.saveStates.at(saveKey(MODEL, peer))).toMatchObject({ name: 'Workhorse', already: true })
+  expect(engine.callsOf('write')).toEqual([])
+})
+
+it('calls a way too small for the conversation, but never the one that answers it', () => {
+  const way = splitWay(true)
+  expect([12_000, 8192, null].map((tokens) => isTooSmallForLive(way, [], tokens))).toEqual([true, false, false])
+  expect(isTooSmallForLive(way, [{ way, modelId: MODEL }], 12_000)).toBe(false)
+})

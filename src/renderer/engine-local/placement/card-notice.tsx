@@ -1,0 +1,78 @@
+import { useEffect, useRef } from 'react'
+import { useIntl } from 'react-intl'
+import type { ProvisionNode, ProvisionRun } from '../../../shared/protocol/mlx-engine/split.ts'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { Disclosure } from '../../foundation/kit/disclosure.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import { fontWeight, radii, surfaces, type Tone, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { namesOf } from './card-texts.ts'
+import type { CardNotice } from './card-work.ts'
+import { cardMessages as messages } from './messages.ts'
+
+export function CardNoticeRow({ notice }: { notice: CardNotice }) {
+  const { tone, text, detail } = notice
+  const { formatMessage } = useIntl()
+  const row = useRef<HTMLDivElement>(null)
+  // The button that was refused may stand a screen below.
+  useEffect(() => {
+    if (notice.tone === 'err') row.current?.scrollIntoView({ block: 'nearest' })
+  }, [notice])
+  return (
+    <div ref={row} className="flex scroll-my-4 flex-col gap-1">
+      <StatusRow
+        tone={tone}
+        live={tone === 'accent'}
+        label={formatMessage(messages.runIt)}
+        text={text}
+        testId="placement-notice"
+      />
+      {detail && (
+        <Disclosure variant="plain" title={formatMessage(messages.noticeDetails)} testId="placement-notice-detail">
+          <p className={cn('whitespace-pre-wrap p-3 wrap-anywhere', typeScale.mono, surfaces.inset, radii.control)}>
+            {detail}
+          </p>
+        </Disclosure>
+      )}
+    </div>
+  )
+}
+
+function runnerTone({ state }: ProvisionNode): Tone {
+  if (state === 'failed') return 'err'
+  return state === 'done' ? 'ok' : 'accent'
+}
+
+export function RunnerUpdateNotice({ update }: { update: ProvisionRun }) {
+  const { formatMessage, formatList } = useIntl()
+  const nodes = formatList([...new Set(namesOf(update.nodes))])
+  return (
+    <div data-testid="placement-runner-update" className="flex flex-col gap-2">
+      <StatusRow
+        tone="accent"
+        live
+        label={formatMessage(messages.runIt)}
+        text={formatMessage(messages.runnerUpdating, { nodes })}
+      />
+      <ul className="flex flex-col gap-1.5 px-4">
+        {update.nodes.map((node) => (
+          <li
+            key={`${node.rank} ${node.python}`}
+            data-testid="placement-runner-node"
+            data-state={node.state}
+            className="flex min-w-0 items-center gap-2"
+          >
+            <Chip tone={runnerTone(node)} icon={node.state === 'running' && <Spinner />}>
+              {formatMessage(messages.runnerStep, { step: node.step || 'start' })}
+            </Chip>
+            <span className={cn('shrink-0', typeScale.body, fontWeight.medium)}>{node.name}</span>
+            <span title={node.lines.at(-1)} className={cn('truncate font-mono', typeScale.meta)}>
+              {node.lines.at(-1)}
+            </span>
+          </li>
+        ))}
+      </ul>
+    </div>
+  )
+}

@@ -1,0 +1,229 @@
+import RefreshCw from 'lucide-react/icons/refresh-cw'
+import TriangleAlert from 'lucide-react/icons/triangle-alert'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { modelShortName } from '../../../shared/nodes/names.ts'
+import type { EngineModel } from '../../../shared/protocol/mlx-engine/models.ts'
+import type { PlacementGoal } from '../../../shared/protocol/mlx-engine/placement.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Segmented } from '../../foundation/kit/segmented.tsx'
+import { LoadingLine } from '../../foundation/kit/spinner.tsx'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { useEngineInflight } from '../../serving/cut-guard/engine-activity.ts'
+import { useCutGuard } from '../../serving/cut-guard/use-cut-guard.tsx'
+import { SELF_MAC_KEY } from '../../serving/macs/mac.ts'
+import { WithMacsProvider } from '../../serving/macs/macs-provider.tsx'
+import { modelStorageLine, modelStorageOf } from '../../serving/macs/transfers/model-storage.ts'
+import { useMacs } from '../../serving/macs/use-macs.ts'
+import { type PlacementWay, placementWays, UNPLANNED_SPLIT } from '../../serving/placement/placement-ways.ts'
+import { PlacementWaysList } from '../../serving/placement/placement-ways-list.tsx'
+import { useRemoteServing } from '../../serving/remote/remote-serving-store.ts'
+import { useStore } from '../../stores/use-store.ts'
+import type { Card } from './card.ts'
+import { CardNoticeRow, RunnerUpdateNotice } from './card-notice.tsx'
+import type { CardNotice } from './card-work.ts'
+import { cardMessages as messages } from './messages.ts'
+import { saveWayAsNode } from './save-way-as-node.ts'
+import { SplitDetails } from './split-details.tsx'
+import { useCardPlan } from './use-card-plan.ts'
+import { useCardWork } from './use-card-work.ts'
+import { WayActions } from './way-actions.tsx'
+import {
+  type Engines,
+  isStillStarting,
+  isTooSmallForLive,
+  isUp,
+  type LiveActivity,
+  servingNowWays,
+  servingSignature,
+  wayIdentity,
+  wayLiveState,
+} from './way-facts.ts'
+import { WayHint } from './way-hint.tsx'
+
+export interface PlacementCardProps
+  extends Pick<Card, 'modelId' | 'onMountHere' | 'onStopHere'>,
+    Pick<Engines, 'single' | 'distributed'> {
+  mountBusy: boolean
+  liveActivity: LiveActivity | null
+  distributedCapability?: boolean
+  splitDetails?: ReactNode
+  /** The host asks for the way that runs now to be saved as a node. */
+  saveRunningPending?: boolean
+  onSaveRunningHandled?: () => void
+}
+
+const GOALS = [
+  ['chat', messages.goalChat],
+  ['longDocuments', messages.goalLong],
+  ['manyRequests', messages.goalMany],
+] as const
+
+function StorageNote({ model }: { model: EngineModel }) {
+  const intl = useIntl()
+  const storage = modelStorageOf(model)
+  if (storage.kind === 'local') return null
+  return (
+    <WayHint tone="warn" data-testid="placement-storage" data-storage={storage.kind} className="flex gap-1.5">
+      <TriangleAlert aria-hidden className="mt-px size-3.5 shrink-0" />
+      {modelStorageLine(intl, storage)}
+    </WayHint>
+  )
+}
+
+/** Where to run one model: on this Mac, on another, or across several. */
+function PlacementCard(props: PlacementCardProps) {
+  const { modelId, single, distributed, onMountHere, onStopHere, saveRunningPending } = props
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const macs = useMacs()
+  const engines = { single, distributed, remote: useRemoteServing() }
+  const inflight = useEngineInflight()
+  const { guard, dialog } = useCutGuard()
+  const work = useCardWork()
+  const notice = useStore(work.notice)
+  const isRunning = useStore(work.busy, (busy) => busy?.action === 'run')
+  const [goal, setGoal] = useState<PlacementGoal>('chat')
+  // A dry run comes after room was made or a limit was raised, so the plan before it may no longer hold.
+  const signature = `${servingSignature(engines)} ${distributed?.lastPreflight?.ranAtMs ?? ''}`
+  const { plan, planError, storeErrors, planning, planAgain } = useCardPlan(goal, modelId, signature, macs.macs)
+
+  const { ways: offered, otherSplits } = placementWays(plan, macs.macs, props.distributedCapability ?? false)
+  // A plan without a split would take away the set-up in which the person works. Its row stays, with nothing to run.
+  const [isSplitPanelUsed, setSplitPanelUsed] = useState(false)
+  const keepsSplit = isSplitPanelUsed && !offered.some(({ kind }) => kind === 'split')
+  const ways = keepsSplit ? [...offered, UNPLANNED_SPLIT] : offered
+  const servingNow = servingNowWays(ways, engines, macs.macs)
+  const card: Card = { intl, modelId, goal, engines, servingNow, macs, work, guard, onMountHere, onStopHere, planAgain }
+  const liveOf = (way: PlacementWay) => {
+    const live = wayLiveState(way, engines, props.liveActivity)
+    return live?.modelId === modelId ? live : null
+  }
+  const factsOf = (way: PlacementWay) => ({
+    live: liveOf(way),
+    tooSmall: isTooSmallForLive(way, servingNow, inflight?.contextTokens),
+  })
+
+  const question = `${goal}\n${modelId}`
+  const lastQuestion = useRef(question)
+  useEffect(() => {
+    if (lastQuestion.current !== question) work.notice.set(null)
+    lastQuestion.current = question
+  }, [question, work])
+
+  const followed = ways.find((way) => wayIdentity(modelId, way) === notice?.follows)
+  const followedLive = followed && liveOf(followed)
+  const seenStarting = useRef<CardNotice>(null)
+  useEffect(() => {
+    if (!followed || work.notice.get() !== notice) return
+    if (followedLive && isStillStarting(followedLive)) seenStarting.current = notice
+    // It has arrived, or it was stopped on its way.
+    else if (followedLive || seenStarting.current === notice) work.notice.set(null)
+  })
+
+  const isSaveHandled = useRef(false)
+  useEffect(() => {
+    if (!saveRunningPending) isSaveHandled.current = false
+    if (!saveRunningPending || isSaveHandled.current || planning) return
+    isSaveHandled.current = true
+    props.onSaveRunningHandled?.()
+    const running = ways.find((way) => isUp(liveOf(way)))
+    if (running) return void saveWayAsNode(card, running)
+    const text = formatMessage(messages.saveNothingRunning, { model: modelShortName(modelId) })
+    work.notice.set({ tone: 'err', text })
+  })
+
+  const ownModel = macs.factsOf(SELF_MAC_KEY).models?.find(({ id }) => id === modelId)
+  const isUnplanned = planning && !plan
+  const failure = planError ?? plan?.error
+  const runnerUpdate = isRunning && distributed?.runnerUpdate?.state === 'running' && distributed.runnerUpdate
+
+  return (
+    <section
+      aria-label={formatMessage(messages.runIt)}
+      data-testid="placement-card"
+      className="flex min-w-0 flex-col gap-3"
+    >
+      <div className="flex flex-wrap items-center gap-2">
+        <h3 className={cn('mr-auto', typeScale.h2, fontWeight.semibold)}>{formatMessage(messages.runIt)}</h3>
+        <Segmented
+          size="sm"
+          aria-label={formatMessage(messages.goalLabel)}
+          options={GOALS.map(([value, label]) => ({ value, label: formatMessage(label) }))}
+          value={goal}
+          onChange={setGoal}
+        />
+        <Button
+          size="sm"
+          variant="ghost"
+          iconOnly
+          icon={<RefreshCw className={cn(planning && 'animate-spin')} />}
+          aria-label={formatMessage(messages.refresh)}
+          title={formatMessage(messages.refresh)}
+          disabled={planning}
+          onClick={() => void planAgain()}
+        />
+      </div>
+      {ownModel && <StorageNote model={ownModel} />}
+      {isUnplanned && <LoadingLine>{formatMessage(messages.planning)}</LoadingLine>}
+      {failure && (
+        <>
+          <StatusRow tone="err" label={formatMessage(messages.planFailed)} text={failure} />
+          <WayHint>{formatMessage(messages.noPlanWays)}</WayHint>
+        </>
+      )}
+      {runnerUpdate ? (
+        <RunnerUpdateNotice update={runnerUpdate} />
+      ) : (
+        notice && (notice.onlyFor ?? modelId) === modelId && <CardNoticeRow notice={notice} />
+      )}
+      {storeErrors.length > 0 && (
+        <StatusRow tone="warn" label={formatMessage(messages.storeErrors)} text={storeErrors.join('; ')} />
+      )}
+      {/* Hidden, not taken away: the split's set-up in it keeps what was detected and typed. */}
+      <div hidden={isUnplanned}>
+        <PlacementWaysList
+          plan={plan}
+          ways={ways}
+          goal={goal}
+          rowFacts={factsOf}
+          renderBelow={(way) => (
+            <>
+              {!isUnplanned && (offered.includes(way) || isUp(liveOf(way))) && (
+                <WayActions
+                  card={card}
+                  way={way}
+                  plan={plan}
+                  facts={factsOf(way)}
+                  inflight={inflight}
+                  mountBusy={props.mountBusy}
+                />
+              )}
+              {way.kind === 'split' && (
+                <SplitDetails
+                  others={otherSplits}
+                  failure={liveOf(way)?.state === 'failed' ? distributed?.lastError : null}
+                  onUse={() => setSplitPanelUsed(true)}
+                >
+                  {props.splitDetails}
+                </SplitDetails>
+              )}
+            </>
+          )}
+        />
+      </div>
+      {[...new Set(plan?.notes)].map((note) => (
+        <WayHint key={note}>{note}</WayHint>
+      ))}
+      {dialog}
+    </section>
+  )
+}
+
+export const PlacementCardSection = (props: PlacementCardProps) => (
+  <WithMacsProvider>
+    <PlacementCard {...props} />
+  </WithMacsProvider>
+)

@@ -1,0 +1,158 @@
+import { normalizeSplitConfig } from '../../../shared/engine-status/split-config.ts'
+import { isSplitStatus } from '../../../shared/engine-status/split-status.ts'
+import { modelShortName } from '../../../shared/nodes/names.ts'
+import { LOCAL_MAC_REF } from '../../../shared/nodes/placement.ts'
+import type { ProvisionRun, SplitConfig } from '../../../shared/protocol/mlx-engine/split.ts'
+import { withTimeLimit } from '../../../shared/time/time-limit.ts'
+import { unmountModel } from '../../serving/local-engine/engine-client.ts'
+import { waitOnePoll } from '../../serving/local-engine/restore/restore-port.ts'
+import { refreshEngineStatus } from '../../serving/macs/engine-status-store.ts'
+import { findMacByRef } from '../../serving/macs/mac.ts'
+import { macRefuses } from '../../serving/macs/mac-permissions.ts'
+import type { PlacementWay } from '../../serving/placement/placement-ways.ts'
+import { startRemoteSingle } from '../../serving/remote/remote-client.ts'
+import { stopRemoteServing } from '../../serving/remote/stop-remote-serving.ts'
+import {
+  currentDistributedStatus,
+  discoverSplit,
+  provisionSplit,
+  readSplitStatus,
+  startSplit,
+  stopSplit,
+} from '../../serving/split/split-client.ts'
+import { mergeSplitConfig, splitBlocker } from '../../serving/split/split-config-rules.ts'
+import { pendingSplitEdit } from '../../serving/split/split-edit-registry.ts'
+import { splitStatusStore } from '../../serving/split/split-status-store.ts'
+import { answered } from './answered.ts'
+import type { Card } from './card.ts'
+import { namesOf, splitBlockerText } from './card-texts.ts'
+import { cardMessages as messages } from './messages.ts'
+
+export interface StartRefusal {
+  text: string
+  detail?: string | null
+}
+
+const STOP_LIMIT = { ms: 2 * 60_000, text: 'The split did not stop within 2 minutes.' }
+const BUILD_LIMIT = { ms: 30 * 60_000, text: 'Vesk’s Python was not built within 30 minutes, so nothing started.' }
+
+/** Reads again and again while `goesOn`, and fails when the limit is reached, also in the middle of a read that hangs. */
+async function pollWhile<T>(
+  first: Promise<T>,
+  goesOn: (value: T) => boolean,
+  read: () => Promise<T>,
+  limit: { ms: number; text: string },
+): Promise<T> {
+  let isWanted = true
+  const poll = async () => {
+    let value = await first
+    while (isWanted && goesOn(value)) value = await waitOnePoll().then(read)
+    return value
+  }
+  return withTimeLimit(poll(), limit.ms, limit.text).finally(() => {
+    isWanted = false
+  })
+}
+
+export async function stopSplitAndWait() {
+  const stopped = stopSplit().then(({ status }) => status)
+  await pollWhile(stopped, (status) => isSplitStatus(status) && status.state !== 'failed', readSplitStatus, STOP_LIMIT)
+  await splitStatusStore.refresh()
+}
+
+export async function stopForSwitch(serving: PlacementWay, target: PlacementWay) {
+  if (serving.kind === 'split') return stopSplitAndWait()
+  if (serving.kind === 'local') {
+    await answered(unmountModel())
+    void refreshEngineStatus()
+    return
+  }
+  const { routeGone, settled } = stopRemoteServing()
+  await answered(routeGone)
+  // A split needs the other Mac's memory too.
+  if (target.kind === 'split') await answered(settled)
+}
+
+const refusalOf = ({ intl }: Card, refusal?: { message: string; detail?: string | null } | null): StartRefusal => ({
+  text: refusal?.message || intl.formatMessage(messages.refusedUnnamed),
+  detail: refusal?.detail,
+})
+
+export const unsavedSplitRefusal = ({ intl }: Card, way: PlacementWay): StartRefusal | null =>
+  way.kind === 'split' && pendingSplitEdit() ? { text: intl.formatMessage(messages.splitUnsavedEdits) } : null
+
+/** A start that waited for a copy finds the split as it is saved by then. */
+const savedSplit = ({ engines }: Card) => (currentDistributedStatus() ?? engines.distributed)?.config ?? null
+
+async function askSplitToStart(card: Card, config?: SplitConfig): Promise<StartRefusal | null> {
+  const { started, refusal } = await answered(startSplit(config), 'long')
+  // Until the new status is here, the card would offer Run again.
+  await splitStatusStore.refresh()
+  return started ? null : refusalOf(card, refusal)
+}
+
+async function buildPython(card: Card, config: SplitConfig, names: string): Promise<StartRefusal | null> {
+  const run = await pollWhile<ProvisionRun | null | undefined>(
+    provisionSplit(config),
+    (progress) => progress?.state === 'running',
+    async () => (await readSplitStatus()).provision,
+    BUILD_LIMIT,
+  )
+  const failed = run?.nodes.find(({ state }) => state === 'failed')
+  if (!failed && run?.state !== 'failed') return null
+  const { formatMessage } = card.intl
+  const reason = failed?.detail || failed?.lines.at(-1) || formatMessage(messages.refusedUnnamed)
+  return { text: formatMessage(messages.splitBuildFailed, { node: failed?.name || names, reason }) }
+}
+
+async function setUpAndStartSplit(card: Card, { candidate }: PlacementWay): Promise<StartRefusal | null> {
+  const { intl, modelId, macs, work } = card
+  const { formatMessage, formatList } = intl
+  const say = (text: string) => work.notice.set({ tone: 'accent', text })
+  const saved = savedSplit(card)
+  const peers = candidate
+    ? candidate.key.nodes.filter((ref) => ref !== LOCAL_MAC_REF)
+    : (saved?.nodes ?? []).flatMap(({ ssh }) => ssh || [])
+  if (peers.length === 0) return { text: formatMessage(messages.splitNoPeers) }
+  const peerMacs = peers.flatMap((ref) => findMacByRef(macs.macs, ref) ?? [])
+  const unwilling = peerMacs.find((mac) => macRefuses(mac, 'split'))
+  if (unwilling) return { text: macs.offText(unwilling, 'split') }
+
+  const words = { nodes: formatList(candidate?.nodeNames ?? namesOf(saved?.nodes)), model: modelShortName(modelId) }
+  say(formatMessage(messages.splitChecking, words))
+  // macOS asks for the local network only when the application itself has used it.
+  await window.desktopBridge.touchLocalNetwork()
+  const discovery = await answered(discoverSplit(peers, modelId))
+  const config = normalizeSplitConfig(mergeSplitConfig(discovery, saved))
+  const verdict = splitBlocker(discovery, modelId, config)
+  if ('blocker' in verdict) {
+    if (verdict.blocker.kind === 'modelMissing') for (const { key } of peerMacs) void macs.refreshModels(key)
+    return { text: splitBlockerText(intl, verdict.blocker, words.model) }
+  }
+  if (verdict.provision.length > 0) {
+    say(formatMessage(messages.splitBuilding, { nodes: formatList(verdict.provision) }))
+    const refusal = await buildPython(card, config, words.nodes)
+    if (refusal) return refusal
+  }
+  say(formatMessage(messages.splitStarting, words))
+  return askSplitToStart(card, config)
+}
+
+/** Starts a way on another Mac or across several. Null when the start was accepted. */
+export async function startWay(card: Card, way: PlacementWay): Promise<StartRefusal | null> {
+  if (way.kind !== 'split') {
+    if (!way.peerNodeId) return refusalOf(card)
+    const { started, refusal } = await answered(startRemoteSingle(way.peerNodeId, card.modelId))
+    return started ? null : refusalOf(card, refusal)
+  }
+  const unsaved = unsavedSplitRefusal(card, way)
+  if (unsaved) return unsaved
+  const action = way.candidate?.action
+  // A set-up saved for another model since the plan was made no longer matches, whatever the plan says.
+  const savedModel = savedSplit(card)?.modelId
+  const isSetUp =
+    action?.kind === 'startSplit'
+      ? action.setupMatches && (savedModel ?? card.modelId) === card.modelId
+      : savedModel === card.modelId
+  return isSetUp ? askSplitToStart(card) : setUpAndStartSplit(card, way)
+}

@@ -1,0 +1,172 @@
+import Gauge from 'lucide-react/icons/gauge'
+import Play from 'lucide-react/icons/play'
+import Square from 'lucide-react/icons/square'
+import type { InFlightSummary } from '../../../shared/engine-status/in-flight-summary.ts'
+import { isContextFromFreeMemory } from '../../../shared/engine-status/split-status.ts'
+import { modelShortName } from '../../../shared/nodes/names.ts'
+import type { ModelPlan } from '../../../shared/protocol/mlx-engine/placement.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
+import { cutMessage } from '../../serving/cut-guard/cut-texts.ts'
+import { SELF_MAC_KEY } from '../../serving/macs/mac.ts'
+import { speedFigureForGoal } from '../../serving/placement/current-placement.ts'
+import { isWayPickable, type PlacementWay } from '../../serving/placement/placement-ways.ts'
+import type { WayRowFacts } from '../../serving/placement/placement-ways-list.tsx'
+import { wayWhyText } from '../../serving/placement/way-texts.ts'
+import { useStore } from '../../stores/use-store.ts'
+import type { Card } from './card.ts'
+import { measureWay, runWay, stopWay } from './card-actions.ts'
+import { wayWhereLabel } from './card-texts.ts'
+import { cardMessages as messages } from './messages.ts'
+import { saveKey } from './save-way-as-node.ts'
+import { CopyFirstButton, CopyHints } from './way-copying.tsx'
+import {
+  doesPlanAllow,
+  isUp,
+  lackingMacOf,
+  wayEngineKind,
+  wayIdentity,
+  wayPlacement,
+  wayPlacementId,
+} from './way-facts.ts'
+import { WayHint } from './way-hint.tsx'
+import { SaveButton, SaveOffer, SaveOutcome } from './way-saving.tsx'
+
+interface WayProps {
+  card: Card
+  way: PlacementWay
+  inflight: InFlightSummary | null
+}
+
+/** What a Run would stop, and whose answer it would cut. */
+function RunWarnings({ card: { intl, servingNow, engines }, way, inflight }: WayProps) {
+  return (
+    <>
+      {servingNow.map(({ way: serving, modelId }) => (
+        <WayHint key={serving.key} tone="warn" data-testid={`placement-stops-first-${way.kind}`}>
+          {intl.formatMessage(
+            way.candidate?.fit.afterStopping?.includes(modelId) ? messages.fitsOnceStops : messages.stopsFirst,
+            { model: modelShortName(modelId), where: wayWhereLabel(intl, serving, engines) },
+          )}
+        </WayHint>
+      ))}
+      {inflight && servingNow.some((entry) => wayEngineKind(entry.way) === inflight.engine) && (
+        <WayHint tone="err" data-testid={`placement-cuts-live-${way.kind}`}>
+          {cutMessage(intl, intl.formatMessage(messages.run), inflight)}
+        </WayHint>
+      )}
+    </>
+  )
+}
+
+function ContextHints({ card: { intl, engines }, way, inflight, facts }: WayProps & { facts: WayRowFacts }) {
+  const { formatMessage, formatNumber } = intl
+  const { distributed } = engines
+  return (
+    <>
+      {facts.tooSmall && (
+        <WayHint tone="warn" data-testid={`placement-too-small-${way.kind}`}>
+          {formatMessage(messages.tooSmallForLive, {
+            context: formatNumber(way.candidate?.fit.context ?? 0),
+            live: formatNumber(inflight?.contextTokens ?? 0),
+          })}
+        </WayHint>
+      )}
+      {way.kind === 'split' && isUp(facts.live) && isContextFromFreeMemory(distributed) && (
+        <WayHint data-testid="placement-split-context">
+          {formatMessage(messages.splitContextFixed, { tokens: formatNumber(distributed?.contextLimit ?? 0) })}
+        </WayHint>
+      )}
+    </>
+  )
+}
+
+/** Why the engine cannot start the way, unless the line above it says just that. */
+function unavailableReason({ intl, macs }: Card, plan: ModelPlan | null, way: PlacementWay): string | null {
+  const action = way.candidate?.action
+  if (action?.kind !== 'unavailable' || wayWhyText(intl, plan, way)?.includes(action.reason)) return null
+  return way.mac ? macs.describeError(way.mac, action.reason) : action.reason
+}
+
+/** The controls and hints under one way. */
+export function WayActions({
+  plan,
+  facts,
+  mountBusy,
+  ...props
+}: WayProps & { plan: ModelPlan | null; facts: WayRowFacts; mountBusy: boolean }) {
+  const { card, way } = props
+  const { modelId, goal, macs, work } = card
+  const { formatMessage } = card.intl
+  const { kind, candidate } = way
+  const identity = wayIdentity(modelId, way)
+  const busy = useStore(work.busy)
+  const doing = busy?.way === identity ? busy.action : null
+  const saving = { card, way, state: useStore(work.saveStates).get(saveKey(modelId, way)) }
+  const wasStartedHere = useStore(work.startedHere).has(identity)
+
+  const isLive = isUp(facts.live)
+  const lacking = lackingMacOf(way, modelId, macs)
+  const own = macs.factsOf(SELF_MAC_KEY).models?.find(({ id, complete }) => id === modelId && complete)
+  const canRun = !isLive && !lacking && doesPlanAllow(way)
+  const isFirstChoice = plan ? !!candidate && candidate.id === plan.best && !facts.tooSmall : kind === 'local'
+  const placementId = wayPlacementId(way)
+  const figure = candidate && speedFigureForGoal(candidate, goal)
+  const canSave = !!wayPlacement(way) && (!candidate || isWayPickable(way)) && saving.state?.kind !== 'saved'
+  const offersSave = isLive && wasStartedHere
+  const reason = lacking && own ? null : unavailableReason(card, plan, way)
+
+  return (
+    <>
+      {canRun && <RunWarnings {...props} />}
+      <ContextHints {...props} facts={facts} />
+      <div className="flex flex-wrap items-center gap-2 empty:hidden">
+        {canRun && (
+          <Button
+            size="sm"
+            variant={isFirstChoice ? 'primary' : 'secondary'}
+            icon={doing === 'run' ? <Spinner /> : <Play />}
+            disabled={!!busy || (kind === 'local' && mountBusy)}
+            data-testid={`placement-run-${kind}`}
+            onClick={() => void runWay(card, way)}
+          >
+            {formatMessage(doing === 'run' ? messages.starting : messages.run)}
+          </Button>
+        )}
+        {isLive && (
+          <Button
+            size="sm"
+            icon={doing === 'stop' ? <Spinner /> : <Square />}
+            disabled={!!busy}
+            data-testid={`placement-stop-${kind}`}
+            onClick={() => void stopWay(card, way)}
+          >
+            {formatMessage(messages.stop)}
+          </Button>
+        )}
+        {isLive && placementId && facts.live?.state !== 'mounting' && (
+          <Button
+            size="sm"
+            variant={figure?.measured ? 'secondary' : 'primary'}
+            icon={doing === 'measure' ? <Spinner /> : <Gauge />}
+            disabled={!!busy}
+            data-testid={`placement-measure-${kind}`}
+            onClick={() => void measureWay(card, way, placementId)}
+          >
+            {formatMessage(messages.measure)}
+          </Button>
+        )}
+        {lacking && !isLive && <CopyFirstButton card={card} way={way} lacking={lacking} own={own} disabled={!!busy} />}
+        {canSave && !offersSave && <SaveButton {...saving} />}
+      </div>
+      {canSave && offersSave && <SaveOffer {...saving} />}
+      <SaveOutcome way={way} state={saving.state} />
+      {doing === 'measure' && <WayHint role="status">{formatMessage(messages.measuring)}</WayHint>}
+      {isLive && figure && !figure.measured && doing !== 'measure' && (
+        <WayHint>{formatMessage(messages.measureFirst)}</WayHint>
+      )}
+      {lacking && <CopyHints card={card} way={way} lacking={lacking} own={own} />}
+      {reason && <WayHint>{reason}</WayHint>}
+    </>
+  )
+}

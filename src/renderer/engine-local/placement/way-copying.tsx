@@ -1,0 +1,89 @@
+import { formatModelSize } from '../../../shared/figures/sizes.ts'
+import type { EngineModel } from '../../../shared/protocol/mlx-engine/models.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { tabularNums } from '../../foundation/look/class-maps.ts'
+import { copyMinutes, type Mac, SELF_MAC_KEY } from '../../serving/macs/mac.ts'
+import { copyJobKey, isCopyActive } from '../../serving/macs/transfers/copy-job.ts'
+import type { PlacementWay } from '../../serving/placement/placement-ways.ts'
+import { useStore } from '../../stores/use-store.ts'
+import { MeterBar } from '../meter-bar.tsx'
+import { copyPercent } from '../models/copy-percent.ts'
+import { LinkKindIcon } from '../models/link-kind-icon.tsx'
+import type { Card } from './card.ts'
+import { copyThenRun } from './card-actions.ts'
+import { cardMessages as messages } from './messages.ts'
+import { wayIdentity } from './way-facts.ts'
+import { WayHint } from './way-hint.tsx'
+
+interface CopyProps {
+  card: Card
+  way: PlacementWay
+  lacking: Mac
+  /** This Mac's complete copy of the model. */
+  own: EngineModel | undefined
+}
+
+const jobOf = ({ macs, modelId }: Card, lacking: Mac) => macs.copies.get(copyJobKey(modelId, lacking.key))
+
+export function CopyFirstButton({ card, way, lacking, own, disabled }: CopyProps & { disabled: boolean }) {
+  const { macs, intl } = card
+  const job = jobOf(card, lacking)
+  const link = macs.linkBetween(SELF_MAC_KEY, lacking.key)
+  if (!own || !link || (job && isCopyActive(job))) return null
+  const rate = macs.copyRate(SELF_MAC_KEY, lacking.key)
+  const words = { name: lacking.name, kind: link.kind }
+  return (
+    <Button
+      size="sm"
+      variant="primary"
+      wrap
+      className="min-h-7 py-1"
+      icon={<LinkKindIcon kind={link.kind} />}
+      disabled={disabled}
+      data-testid={`placement-copy-first-${way.kind}`}
+      onClick={() => copyThenRun(card, way, lacking)}
+    >
+      {rate
+        ? intl.formatMessage(messages.copyFirstMinutes, { ...words, minutes: copyMinutes(own.sizeBytes, rate) })
+        : intl.formatMessage(messages.copyFirst, words)}
+    </Button>
+  )
+}
+
+export function CopyHints({ card, way, lacking, own }: CopyProps) {
+  const { intl, modelId, work } = card
+  const { name } = lacking
+  const job = jobOf(card, lacking)
+  const waiting = useStore(work.startsAfterCopy).get(copyJobKey(modelId, lacking.key))
+  if (job && isCopyActive(job)) {
+    const pct = copyPercent(job.progress?.copiedBytes ?? 0, job.progress?.totalBytes ?? 0)
+    // A copy that was begun elsewhere, or before the page was left, starts nothing.
+    const text =
+      waiting === wayIdentity(modelId, way) && card.macs.isCopyAwaited(job.key)
+        ? intl.formatMessage(messages.copyingThen, { name, pct })
+        : `Copying to ${name} — ${pct}%`
+    return (
+      <div data-testid={`placement-copying-${way.kind}`} className="flex flex-col gap-1.5">
+        <WayHint tone="accent" className={tabularNums}>
+          {text}
+        </WayHint>
+        <MeterBar fraction={pct / 100} label={text} />
+      </div>
+    )
+  }
+  const hasFailed = !!job?.error || job?.progress?.state === 'failed'
+  return (
+    <>
+      {own && !job?.error && (
+        <WayHint>
+          {intl.formatMessage(messages.copyFirstWhy, { model: modelId, size: formatModelSize(own.sizeBytes), name })}
+        </WayHint>
+      )}
+      {hasFailed && (
+        <WayHint role="alert" tone="err">
+          {intl.formatMessage(messages.copyThenFailed, { name, reason: job?.error || job?.progress?.error || '—' })}
+        </WayHint>
+      )}
+    </>
+  )
+}

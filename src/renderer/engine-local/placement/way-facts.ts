@@ -1,0 +1,126 @@
+import { phaseOfRouteState, phaseOfSingleState, phaseOfSplit } from '../../../shared/engine-status/engine-phase.ts'
+import type { EngineActivity } from '../../../shared/engine-status/engine-readings.ts'
+import type { EngineKind } from '../../../shared/engine-status/measured-runs.ts'
+import { isSplitStatus } from '../../../shared/engine-status/split-status.ts'
+import { candidatePlacement, type FixedPlacement, LOCAL_MAC_REF } from '../../../shared/nodes/placement.ts'
+import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
+import type { SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
+import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
+import type { MacsContextValue } from '../../serving/macs/create-macs.ts'
+import { findMacByRef, type Mac } from '../../serving/macs/mac.ts'
+import type { PlacementWay } from '../../serving/placement/placement-ways.ts'
+import type { WayLive } from '../../serving/placement/placement-ways-list.tsx'
+
+/** The three engines through which this Mac can be served. */
+export interface Engines {
+  single: MlxEngineStatus | null
+  distributed: SplitStatus | null
+  remote: RemoteServingStatus | null
+}
+
+export interface LiveActivity {
+  engine: EngineKind
+  activity: EngineActivity
+}
+
+export interface ServingEntry {
+  way: PlacementWay
+  modelId: string
+}
+
+const ENGINE_KINDS = { local: 'single', peer: 'remote', split: 'distributed' } as const
+
+export const wayEngineKind = ({ kind }: PlacementWay): EngineKind => ENGINE_KINDS[kind]
+
+/** Unlike a way's key, this stays the same when a plan comes or goes. */
+export const wayIdentity = (modelId: string, { kind, peerNodeId }: PlacementWay) =>
+  [modelId, kind, peerNodeId].join('\n')
+
+/** What a way's engine does, with whichever model. */
+export function wayLiveState(
+  way: PlacementWay,
+  { single, distributed, remote }: Engines,
+  liveActivity?: LiveActivity | null,
+): (WayLive & { modelId: string }) | null {
+  const activity = liveActivity?.engine === wayEngineKind(way) ? liveActivity.activity : null
+  if (way.kind === 'local') {
+    if (!single?.modelId || !['mounting', 'running', 'failed'].includes(single.state)) return null
+    return { state: single.state, phase: phaseOfSingleState(single.state, false, activity), modelId: single.modelId }
+  }
+  if (way.kind === 'peer') {
+    if (!remote?.modelId || !way.peerNodeId || way.peerNodeId !== remote.peer || remote.state === 'off') return null
+    const state = remote.state === 'ready' ? 'running' : remote.state
+    return { state, phase: phaseOfRouteState(remote.state, activity), modelId: remote.modelId }
+  }
+  if (!distributed?.modelId || !(isSplitStatus(distributed) || distributed.state === 'failed')) return null
+  const { state, admissionOpen, modelId } = distributed
+  return { state, phase: phaseOfSplit(state, admissionOpen, activity), modelId }
+}
+
+export const isUp = (live: WayLive | null): live is WayLive => !!live && live.state !== 'failed'
+
+export const isStillStarting = ({ state }: WayLive) => ['mounting', 'starting', 'preflight'].includes(state)
+
+/** What a Run has to stop first, also where the plan does not list it. */
+export function servingNowWays(ways: readonly PlacementWay[], engines: Engines, macs: readonly Mac[]): ServingEntry[] {
+  const wayOf = (kind: PlacementWay['kind'], peerNodeId: string | null = null): PlacementWay =>
+    ways.find((way) => way.kind === kind && way.peerNodeId === peerNodeId) ?? {
+      key: peerNodeId ? `peer:${peerNodeId}` : kind,
+      kind,
+      candidate: null,
+      mac: macs.find(({ nodeId }) => peerNodeId && nodeId === peerNodeId) ?? null,
+      peerNodeId,
+    }
+  return [wayOf('local'), wayOf('peer', engines.remote?.peer), wayOf('split')].flatMap((way) => {
+    const live = wayLiveState(way, engines)
+    return isUp(live) ? [{ way, modelId: live.modelId }] : []
+  })
+}
+
+export function isTooSmallForLive(
+  { key, candidate }: PlacementWay,
+  servingNow: readonly ServingEntry[],
+  contextTokens: number | null | undefined,
+): boolean {
+  if (servingNow.some(({ way }) => way.key === key)) return false
+  return (candidate?.fit.context ?? Infinity) < (contextTokens ?? 0)
+}
+
+/** When this changes, a plan made before is out of date. */
+export const servingSignature = ({ single, distributed, remote }: Engines) =>
+  [
+    single?.state,
+    single?.modelId,
+    distributed?.state,
+    distributed?.modelId,
+    remote?.state ?? 'off',
+    remote?.peer,
+    remote?.modelId,
+    remote?.lastError,
+  ].join('|')
+
+export function wayPlacement({ kind, candidate, peerNodeId }: PlacementWay): FixedPlacement | null {
+  if (candidate) return candidatePlacement(candidate)
+  if (kind === 'local') return { kind: 'single', macs: [LOCAL_MAC_REF] }
+  return peerNodeId ? { kind: 'single', macs: [`link:${peerNodeId}`] } : null
+}
+
+export const wayPlacementId = ({ kind, candidate }: PlacementWay) =>
+  candidate?.id ?? (kind === 'local' ? 'single:local' : null)
+
+export const doesPlanAllow = ({ candidate }: PlacementWay) =>
+  !candidate ||
+  (candidate.supported &&
+    !['short', 'unknown'].includes(candidate.fit.status) &&
+    candidate.action.kind !== 'unavailable')
+
+/** The first other Mac of a way that is known not to hold the whole model. */
+export function lackingMacOf(
+  way: PlacementWay,
+  modelId: string,
+  { macs, factsOf }: Pick<MacsContextValue, 'macs' | 'factsOf'>,
+): Mac | null {
+  const involved = way.kind === 'split' ? way.candidate?.key.nodes.map((ref) => findMacByRef(macs, ref)) : [way.mac]
+  const lacks = ({ key }: Mac) => factsOf(key).models?.every(({ id, complete }) => id !== modelId || !complete)
+  return involved?.find((mac) => mac && !mac.isSelf && lacks(mac)) ?? null
+}

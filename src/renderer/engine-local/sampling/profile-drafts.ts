@@ -1,0 +1,99 @@
+import type { ModelProfile } from '../../../shared/protocol/mlx-engine/settings.ts'
+import type { EngineSettingsUpdate } from '../../serving/local-engine/engine-client.ts'
+import { typedNumber } from '../typed-number.ts'
+
+export const SAMPLING_KNOBS = [
+  { key: 'temperature', label: 'Temperature', step: 0.05, integer: false },
+  { key: 'topP', label: 'Top P', step: 0.05, integer: false },
+  { key: 'topK', label: 'Top K', step: 1, integer: true },
+  { key: 'minP', label: 'Min P', step: 0.01, integer: false },
+  { key: 'repetitionPenalty', label: 'Repetition penalty', step: 0.05, integer: false },
+  { key: 'presencePenalty', label: 'Presence penalty', step: 0.1, integer: false },
+  { key: 'frequencyPenalty', label: 'Frequency penalty', step: 0.1, integer: false },
+] as const
+
+export const CONTEXT_LIMIT_KNOB = {
+  key: 'contextLimit',
+  label: 'Context limit (tokens)',
+  step: 1024,
+  integer: true,
+} as const
+
+const NUMBER_FIELDS = [...SAMPLING_KNOBS, CONTEXT_LIMIT_KNOB].map(({ key }) => key)
+const PLAIN_FIELDS = [
+  ...NUMBER_FIELDS,
+  'speculative',
+  'adapterPath',
+  'textOnly',
+  'thinking',
+  'reasoningEffort',
+  'kvCache',
+  'pleOffload',
+  'ropeScaling',
+] as const
+
+export type DraftField = (typeof PLAIN_FIELDS)[number] | `promptLookup${'Mode' | 'MinNgram' | 'MaxNgram' | 'MaxDraft'}`
+
+/** A profile as the form holds it: one text for each field, and the empty text for one that is not set. */
+export type ProfileDrafts = Record<DraftField, string>
+
+export function profileDrafts(profile: ModelProfile = {}): ProfileDrafts {
+  const textOf = (value: unknown) => String(value ?? '')
+  const lookup = profile.promptLookup
+  return {
+    ...(Object.fromEntries(PLAIN_FIELDS.map((field) => [field, textOf(profile[field])])) as ProfileDrafts),
+    promptLookupMode: textOf(lookup?.mode),
+    promptLookupMinNgram: textOf(lookup?.minNgram),
+    promptLookupMaxNgram: textOf(lookup?.maxNgram),
+    promptLookupMaxDraft: textOf(lookup?.maxDraft),
+  }
+}
+
+/** The word that a draft holds; null, which is the automatic choice, when it is none of these. */
+export const wordOf = <const Word extends string>(text: string, ...words: Word[]) =>
+  words.find((word) => word === text.trim()) ?? null
+
+const flagOf = (text: string) => (text === 'true' || text === 'false' ? text === 'true' : null)
+
+function countOf(text: string) {
+  const count = typedNumber(text)
+  return count !== null && Number.isInteger(count) && count >= 1 ? count : null
+}
+
+const setOnly = <Members extends object>(members: Members) =>
+  Object.fromEntries(Object.entries(members).filter(([, value]) => value != null)) as Partial<Members>
+
+export const hasProfileValues = (profile: object) => Object.values(profile).some((value) => value != null)
+
+/** The bounds are the engine's to judge: any number is sent as it was typed. */
+export function profileFromDrafts(drafts: ProfileDrafts): ModelProfile {
+  const promptLookup = setOnly({
+    mode: wordOf(drafts.promptLookupMode, 'on', 'off'),
+    minNgram: countOf(drafts.promptLookupMinNgram),
+    maxNgram: countOf(drafts.promptLookupMaxNgram),
+    maxDraft: countOf(drafts.promptLookupMaxDraft),
+  })
+  return setOnly<ModelProfile>({
+    ...Object.fromEntries(NUMBER_FIELDS.map((field) => [field, typedNumber(drafts[field])])),
+    speculative: wordOf(drafts.speculative, 'mtp', 'off'),
+    adapterPath: drafts.adapterPath.trim() || null,
+    textOnly: flagOf(drafts.textOnly),
+    thinking: wordOf(drafts.thinking, 'on', 'off'),
+    reasoningEffort: drafts.reasoningEffort.trim() || null,
+    kvCache: wordOf(drafts.kvCache, 'int8', 'int4'),
+    pleOffload: flagOf(drafts.pleOffload),
+    ropeScaling: drafts.ropeScaling.trim() || null,
+    promptLookup: hasProfileValues(promptLookup) ? promptLookup : null,
+  })
+}
+
+/** A profile that was cleared of every value goes. */
+export function withModelProfile(
+  settings: EngineSettingsUpdate,
+  modelId: string,
+  drafts: ProfileDrafts,
+): EngineSettingsUpdate {
+  const { [modelId]: _, ...others } = settings.modelProfiles
+  const profile = profileFromDrafts(drafts)
+  return { ...settings, modelProfiles: hasProfileValues(profile) ? { ...others, [modelId]: profile } : others }
+}

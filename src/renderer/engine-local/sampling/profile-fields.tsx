@@ -1,0 +1,30 @@
+import type { EngineSamplingDefaults } from '../../../shared/engine-status/engine-stats.ts'
+import { CONTEXT_LIMIT_KNOB, SAMPLING_KNOBS } from './profile-drafts.ts'
+import { KvCacheRow } from './rows/kv-cache-row.tsx'
+import { NgramTableRow } from './rows/ngram-table-row.tsx'
+import type { ProfileRowProps } from './rows/profile-row.ts'
+import { PromptLookupRows } from './rows/prompt-lookup-rows.tsx'
+import { SamplingKnobRow } from './rows/sampling-knob-row.tsx'
+import { ServingLaneRows } from './rows/serving-lane-rows.tsx'
+import { ThinkingRows } from './rows/thinking-rows.tsx'
+
+export function ProfileFields({
+  engineValues,
+  ...row
+}: ProfileRowProps & { engineValues: EngineSamplingDefaults | null }) {
+  return (
+    <div data-tour="mlx-sampling-fields" className="border-b border-qv-border">
+      <div data-tour="mlx-sampling-knobs">
+        {SAMPLING_KNOBS.map((knob) => (
+          <SamplingKnobRow key={knob.key} {...row} knob={knob} engineValue={engineValues?.[knob.key]} />
+        ))}
+      </div>
+      <SamplingKnobRow {...row} knob={CONTEXT_LIMIT_KNOB} />
+      <ServingLaneRows {...row} />
+      <ThinkingRows {...row} />
+      <KvCacheRow {...row} />
+      <PromptLookupRows {...row} />
+      <NgramTableRow {...row} />
+    </div>
+  )
+}

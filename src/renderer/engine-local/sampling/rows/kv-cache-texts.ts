@@ -1,0 +1,65 @@
+import type { IntlShape } from 'react-intl'
+import { oneDecimal, ratioPercent } from '../../../../shared/figures/memory.ts'
+import type { EngineModel, KvCacheShape } from '../../../../shared/protocol/mlx-engine/models.ts'
+import { kvCacheMessages as messages } from './messages.ts'
+
+export type KvWidth = 'int8' | 'int4'
+
+const kibPerToken = (bytes: number) => oneDecimal(bytes / 1024).replace(/\.0$/, '')
+
+export function noCompressionReason({ formatMessage }: IntlShape, cache: KvCacheShape): string | undefined {
+  if (cache.attentionLayers === 0) return formatMessage(messages.noAttention)
+  if (!cache.groupSize) return formatMessage(messages.noGroup, { headDim: String(cache.headDim) })
+}
+
+export function measuredChipText({ formatMessage }: IntlShape, model: EngineModel, width: KvWidth): string | undefined {
+  const figure = model.kvCacheMeasurement?.[width]
+  if (figure) return formatMessage(messages.measuredChip, { agreement: ratioPercent(figure.agreement) })
+}
+
+function qualityLines({ formatMessage, formatNumber }: IntlShape, model: EngineModel, width: KvWidth) {
+  const { kvCacheMeasurement: measurement, kvCacheMeasurementError: reason } = model
+  if (reason) return [formatMessage(messages.measurementUnreadable, { reason })]
+  const figure = measurement?.[width]
+  if (!figure) return [formatMessage(messages.notMeasured)]
+  const { decodeTpsRatio, decodeContextTokens } = figure
+  return [
+    formatMessage(messages.measured, {
+      date: measurement.measuredAt,
+      agreement: ratioPercent(figure.agreement),
+      identical: String(figure.identicalAnswers),
+      prompts: String(measurement.prompts),
+      retrieval: formatMessage(figure.retrievalFound ? messages.retrievalFound : messages.retrievalMissed),
+      floor: ratioPercent(measurement.noiseFloor.agreement),
+    }),
+    decodeTpsRatio != null &&
+      decodeContextTokens != null &&
+      formatMessage(messages.measuredDecode, {
+        context: formatNumber(decodeContextTokens),
+        ratio: (decodeTpsRatio * 100).toFixed(0),
+      }),
+  ]
+}
+
+/** What a width saves and costs on this model. Null is the uncompressed cache. */
+export function kvEffectLines(intl: IntlShape, model: EngineModel, cache: KvCacheShape, width: KvWidth | null) {
+  const { formatMessage } = intl
+  const bf16 = kibPerToken(cache.bf16BytesPerToken)
+  const compressed = (chosen: KvWidth) => {
+    const bytes = cache[`${chosen}BytesPerToken`]
+    const saving =
+      bytes &&
+      formatMessage(messages.effect, {
+        mode: formatMessage(messages[chosen]),
+        bytes: kibPerToken(bytes),
+        bf16,
+        ratio: oneDecimal(cache.bf16BytesPerToken / bytes),
+      })
+    return [saving, ...qualityLines(intl, model, chosen)]
+  }
+  return [
+    ...(width ? compressed(width) : [formatMessage(messages.offNote, { bytes: bf16 })]),
+    noCompressionReason(intl, cache),
+    formatMessage(messages.scope, { attention: String(cache.attentionLayers), state: String(cache.stateLayers) }),
+  ].filter((line) => typeof line === 'string')
+}

@@ -1,0 +1,61 @@
+import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import type { SamplingSource } from '../../../../shared/engine-status/engine-stats.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { SettingRow } from '../../../foundation/kit/setting-row.tsx'
+import { typeScale } from '../../../foundation/look/class-maps.ts'
+import { NumberStepper } from '../../number-stepper.tsx'
+import type { Stepping } from '../../typed-number.ts'
+import { engineValueMessages as messages } from '../messages.ts'
+import type { DraftField } from '../profile-drafts.ts'
+import type { ProfileRowProps } from './profile-row.ts'
+
+export function SamplingKnobRow({
+  knob,
+  drafts,
+  setDraft,
+  engineValue,
+  note,
+}: ProfileRowProps & {
+  knob: Stepping & { key: DraftField; label: string }
+  engineValue?: { value: number; from: SamplingSource }
+  note?: ReactNode
+}) {
+  const { formatMessage } = useIntl()
+  const { key, label } = knob
+  const used = engineValue && { value: String(engineValue.value), from: engineValue.from }
+  return (
+    <SettingRow label={label} note={note}>
+      <NumberStepper
+        stepping={knob}
+        label={label}
+        decreaseLabel={`Decrease ${label}`}
+        increaseLabel={`Increase ${label}`}
+        text={drafts[key]}
+        onText={(text) => setDraft(key, text)}
+      />
+      {drafts[key].trim() ? (
+        <Button
+          variant="ghost"
+          size="sm"
+          title="Clear — fall back to the engine default"
+          onClick={() => setDraft(key, '')}
+        >
+          Clear
+        </Button>
+      ) : used ? (
+        <span
+          data-testid={`mlx-sampling-engine-${key}`}
+          title={formatMessage(messages.engineValueTitle, used)}
+          className="text-qv-meta text-qv-ink-2"
+        >
+          {formatMessage(messages.engineValue, used)}
+        </span>
+      ) : (
+        <span title="No value sent — the engine uses its own default" className={typeScale.meta}>
+          engine default
+        </span>
+      )}
+    </SettingRow>
+  )
+}

@@ -1,0 +1,113 @@
+import { useIntl } from 'react-intl'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { Panel } from '../../foundation/kit/panel.tsx'
+import { LoadingLine, Spinner } from '../../foundation/kit/spinner.tsx'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { type MacEngineState, modelStateOnMac } from '../../serving/macs/mac-engine-state.ts'
+import { macEngineLine, macStateWord } from '../../serving/macs/mac-texts.ts'
+import { RestartRequiredRow } from '../engine/restart-required-row.tsx'
+import type { TunedMac } from '../engine/tuned-mac.ts'
+import { Revealed } from '../revealed.tsx'
+import { ProfileFields } from './profile-fields.tsx'
+import { SamplingModelPicker } from './sampling-model-picker.tsx'
+import type { Sampling } from './use-sampling.ts'
+
+function ServesLine({ engine, mountedId }: { engine: MacEngineState; mountedId?: string | null }) {
+  const intl = useIntl()
+  const isShared = (engine.state === 'split' || engine.state === 'hosting') && engine.modelId
+  const served = isShared ? macEngineLine(intl, engine) : mountedId
+  return (
+    <p data-testid="mlx-sampling-serves" data-state={engine.state} className={cn('wrap-anywhere', typeScale.meta)}>
+      {served ? (
+        <>
+          {isShared ? 'Serving: ' : 'Currently mounted: '}
+          <span className={cn(typeScale.mono, fontWeight.semibold)}>{served}</span>
+        </>
+      ) : (
+        'no model mounted'
+      )}
+    </p>
+  )
+}
+
+/** The profile with which each model of a Mac is mounted. */
+export function SamplingTab({ sampling, ...tuned }: TunedMac & { sampling: Sampling }) {
+  const intl = useIntl()
+  const { mac, macPicker, status, settings, models } = tuned
+  const { engine, modelId, drafts, isUnsaved, saving, saveError } = sampling
+  const held = modelId && modelStateOnMac(engine, modelId)
+  return (
+    <>
+      {macPicker}
+      {status?.restartRequired && (
+        <Revealed isWanted={!isUnsaved}>
+          <RestartRequiredRow {...tuned} />
+        </Revealed>
+      )}
+      <div className="flex flex-col gap-1">
+        <p className={typeScale.bodyMuted}>
+          Sampling is PER MODEL: each model mounts with the flags from its own profile, and per-request values sent by
+          Vesk override them.
+        </p>
+        <ServesLine engine={engine} mountedId={status?.modelId} />
+      </div>
+      <Panel
+        stickyHeader
+        title="Model profile"
+        headerRight={
+          <>
+            {held && (
+              <Chip tone="ok">{held === 'split' || held === 'hosting' ? macStateWord(intl, held) : 'mounted'}</Chip>
+            )}
+            {isUnsaved && <Chip tone="warn">unsaved</Chip>}
+            <Button
+              variant="primary"
+              size="sm"
+              data-tour="mlx-sampling-save"
+              icon={saving && <Spinner />}
+              disabled={!isUnsaved || saving}
+              onClick={sampling.save}
+            >
+              Save
+            </Button>
+          </>
+        }
+      >
+        <div data-tour="mlx-sampling-profile" className="flex flex-col gap-4">
+          <SamplingModelPicker
+            models={models}
+            profileIds={Object.keys(settings?.modelProfiles ?? {})}
+            modelId={modelId}
+            onSelect={(picked) => sampling.select(mac.key, picked)}
+          />
+          {saveError && (
+            <Revealed>
+              <StatusRow tone="err" label="Save failed" text={saveError} />
+            </Revealed>
+          )}
+          {!settings && <LoadingLine>Loading settings…</LoadingLine>}
+          {settings && !drafts && (
+            <p className={typeScale.bodyMuted}>Pick a model above to edit its sampling profile.</p>
+          )}
+          {drafts && (
+            <ProfileFields
+              model={models?.find(({ id }) => id === modelId)}
+              drafts={drafts}
+              setDraft={sampling.setDraft}
+              engineValues={sampling.engineValues}
+            />
+          )}
+          <p className={typeScale.meta}>
+            A blank field sends nothing — the engine keeps its own default. Profiles apply at mount, per model: saving
+            never touches a live process, and the status reports restart required until the mounted model is remounted.
+            The serving lane is read from the model folder at mount (an MTP head, a vision config), so a re-download can
+            flip restart required on its own.
+          </p>
+        </div>
+      </Panel>
+    </>
+  )
+}

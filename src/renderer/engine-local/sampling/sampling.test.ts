@@ -1,0 +1,100 @@
+import { createIntl } from 'react-intl'
+import { describe, expect, test } from 'vitest'
+import { filledIn } from '../../../shared/protocol/filled-in.ts'
+import { EngineModel } from '../../../shared/protocol/mlx-engine/models.ts'
+import { MlxEngineSettings, type ModelProfile } from '../../../shared/protocol/mlx-engine/settings.ts'
+import type { MacEngineState, MacStateWord } from '../../serving/macs/mac-engine-state.ts'
+import { type Stepping, steppedText } from '../typed-number.ts'
+import { followedSelection } from './model-selection.ts'
+import { type ProfileDrafts, profileDrafts, profileFromDrafts, withModelProfile } from './profile-drafts.ts'
+import { kvEffectLines } from './rows/kv-cache-texts.ts'
+import { promptLookupLane } from './rows/prompt-lookup-lane.ts'
+
+describe('the drafts of a profile', () => {
+  test('give back every value, also zero and false', () => {
+    const profile: ModelProfile = {
+      temperature: 0,
+      contextLimit: 4096,
+      speculative: 'off',
+      adapterPath: '~/lora',
+      textOnly: false,
+      pleOffload: true,
+      ropeScaling: 'yarn',
+      thinking: 'on',
+      reasoningEffort: 'low',
+      kvCache: 'int4',
+      promptLookup: { mode: 'off', minNgram: 2, maxNgram: 4, maxDraft: 31 },
+    }
+    expect(profileFromDrafts(profileDrafts(profile))).toEqual(profile)
+  })
+
+  test.each<[Partial<ProfileDrafts>, ModelProfile]>([
+    [
+      { topK: ' 1.5 ', speculative: ' mtp ' },
+      { topK: 1.5, speculative: 'mtp' },
+    ],
+    [{ temperature: 'warm', topP: ' ', speculative: 'auto', kvCache: 'int2' }, {}],
+    [{ promptLookupMinNgram: '0', promptLookupMaxNgram: '2.5' }, {}],
+  ])('%j are saved as %j', (typed, profile) => {
+    expect(profileFromDrafts({ ...profileDrafts(), ...typed })).toStrictEqual(profile)
+  })
+
+  test('remove the profile when all are blank, and no other', () => {
+    const settings = filledIn(MlxEngineSettings, { modelProfiles: { a: { topK: 1 }, b: { topK: 2 } } })
+    expect(withModelProfile(settings, 'a', profileDrafts()).modelProfiles).toStrictEqual({ b: { topK: 2 } })
+  })
+})
+
+test.each<[string, Stepping, 1 | -1, string]>([
+  ['', { step: 0.05, integer: false }, -1, '-0.05'],
+  ['0.1', { step: 0.05, integer: false }, 1, '0.15'],
+  ['1.5', { step: 1, integer: true }, 1, '3'],
+  ['', { step: 256, integer: true, min: 1 }, -1, '1'],
+  ['', { step: 0.01, integer: false, min: 0.1 }, 1, '0.1'],
+])('a step from "%s" by %j times %i gives %s', (text, stepping, direction, next) => {
+  expect(steppedText(text, stepping, direction)).toBe(next)
+})
+
+describe('the model to tune', () => {
+  const engine = (state: MacStateWord): MacEngineState => ({
+    state,
+    modelId: 'served',
+    phase: null,
+    decodeTps: null,
+    detail: null,
+  })
+  const models = [{ id: 'half' }, { id: 'whole', complete: true }].map((model) => filledIn(EngineModel, model))
+  const known = { status: null, settings: filledIn(MlxEngineSettings, {}), settingsError: null, models }
+  const picked = (isAutomatic: boolean, macKey = 'self') => ({ macKey, modelId: 'picked', isAutomatic })
+
+  test.each([
+    ['is the first complete one', null, 'notLoaded', known, 'whole'],
+    ['waits for the settings', null, 'notLoaded', { ...known, settings: null }, undefined],
+    ['follows what is served', picked(true), 'loading', known, 'served'],
+    ['stays when that stops', picked(true), 'failed', known, 'picked'],
+    ['stays once the person chose it', picked(false), 'idle', known, 'picked'],
+    ['counts on its own Mac only', picked(false, 'studio'), 'idle', known, 'served'],
+  ] as const)('%s', (_, current, state, facts, modelId) => {
+    expect(followedSelection(current, 'self', engine(state), facts)?.modelId).toBe(modelId)
+  })
+})
+
+test.each([
+  [{ hasMtpHead: true, hybrid: true }, '', { kind: 'mtp' }],
+  [{ hasMtpHead: true, hybrid: false }, ' OFF', { kind: 'suffix' }],
+  [{ hasMtpHead: true, hybrid: true }, 'off', { kind: 'unavailable', reason: 'hybrid' }],
+  [{ hasMtpHead: false, hybridError: 'no config' }, 'mtp', { kind: 'unavailable', reason: 'no config' }],
+])('prompt lookup of %j with speculative "%s" is %j', (model, speculative, lane) => {
+  expect(promptLookupLane(model, speculative)).toEqual(lane)
+})
+
+test('a KV width says what it saves, and a broken measurement is not called a missing one', () => {
+  const model = filledIn(EngineModel, {
+    kvCache: { attentionLayers: 4, groupSize: 64, bf16BytesPerToken: 192 * 1024, int8BytesPerToken: 96 * 1024 },
+    kvCacheMeasurementError: 'bad JSON',
+  })
+  expect(kvEffectLines(createIntl({ locale: 'en' }), model, model.kvCache!, 'int8').slice(0, -1)).toEqual([
+    '8-bit: 96 KiB per token instead of 192 KiB — the same memory holds 2.0× the context.',
+    'The measurement record cannot be read: bad JSON',
+  ])
+})

@@ -1,0 +1,22 @@
+import type { IntlShape } from 'react-intl'
+import type { SplitConfig, SplitNodeConfig } from '../../../../shared/protocol/mlx-engine/split.ts'
+import type { SplitConfigProblem } from '../../../serving/split/split-config-rules.ts'
+import { labelOf } from '../../../serving/stage/stage-texts.ts'
+import { fieldLabels, configMessages as messages } from '../messages.ts'
+import { NONE } from '../split-texts.ts'
+
+export const nodeNameText = ({ formatMessage }: IntlShape, node: SplitNodeConfig | undefined, rank: number) =>
+  node?.name.trim() || formatMessage(messages.unnamedNode, { rank })
+
+/** How the Mac of a rank is reached. */
+export const nodeWhereText = ({ formatMessage }: IntlShape, node: SplitNodeConfig, rank: number) =>
+  rank === 0 ? formatMessage(messages.thisMac) : node.ssh || NONE
+
+export const missingFieldsText = (intl: IntlShape, problems: readonly SplitConfigProblem[], config: SplitConfig) =>
+  problems
+    .map(({ node: rank, field: name }) => {
+      const field = labelOf(intl, fieldLabels, name)
+      if (rank === null) return field
+      return intl.formatMessage(messages.missingNode, { node: nodeNameText(intl, config.nodes[rank], rank), field })
+    })
+    .join(', ')

@@ -1,0 +1,129 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { SplitConfig } from '../../../shared/protocol/mlx-engine/split.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Disclosure } from '../../foundation/kit/disclosure.tsx'
+import { typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { nodeIdOfRef } from '../../serving/macs/mac.ts'
+import { missingFieldsText } from './config/config-texts.ts'
+import { type LocalModels, SplitConfigEditor } from './config/split-config-editor.tsx'
+import { SplitConfigSummary } from './config/split-config-summary.tsx'
+import { panelMessages as messages } from './messages.ts'
+import { SplitSetup } from './setup/split-setup.tsx'
+import { chipRow, Note, Zone } from './split-parts.tsx'
+import type { SplitPanelState } from './use-split-panel.ts'
+
+const firstLinkHost = (config: SplitConfig | null) =>
+  config?.nodes.find(({ ssh }) => nodeIdOfRef(ssh ?? undefined))?.ssh ?? ''
+
+function AdvancedFold({ panel, config, models }: { panel: SplitPanelState; config: SplitConfig; models: LocalModels }) {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const { problems, isRunning } = panel
+  const isBusy = panel.busy !== null
+  const unsavedActions = (
+    <div className="flex gap-2">
+      <Button size="sm" disabled={isBusy} onClick={() => panel.setEdit(null)}>
+        {formatMessage(messages.revert)}
+      </Button>
+      <Button size="sm" variant="primary" disabled={isBusy || isRunning || problems.length > 0} onClick={panel.save}>
+        {formatMessage(messages.save)}
+      </Button>
+    </div>
+  )
+  return (
+    <>
+      <Disclosure
+        testId="mlx-dist-advanced"
+        title={formatMessage(messages.advanced)}
+        defaultOpen={!panel.saved}
+        meta={
+          panel.isDirty ? (
+            unsavedActions
+          ) : (
+            <Note className="hidden pr-1 @md:block">{formatMessage(messages.advancedMeta)}</Note>
+          )
+        }
+      >
+        <SplitConfigEditor
+          config={config}
+          models={models}
+          locked={isRunning}
+          isBusy={isBusy}
+          onChange={panel.setEdit}
+        />
+      </Disclosure>
+      {problems.length > 0 && (
+        <Note tone="warn" data-testid="mlx-dist-missing">
+          {formatMessage(messages.missing, { fields: missingFieldsText(intl, problems, config) })}
+        </Note>
+      )}
+    </>
+  )
+}
+
+/** `isUnread`: the status could not be read just now. An open set-up does not need it, and stays. */
+export function ConfigurationZone({
+  panel,
+  models,
+  pickedModelId,
+  isUnread,
+  onRefresh,
+}: {
+  panel: SplitPanelState
+  models: LocalModels
+  pickedModelId: string | null
+  isUnread: boolean
+  onRefresh: () => unknown
+}) {
+  const { formatMessage } = useIntl()
+  const [setupOpen, setSetupOpen] = useState(false)
+  const { saved, shown } = panel
+
+  async function finishSetup() {
+    await onRefresh()
+    panel.setEdit(null)
+    setSetupOpen(false)
+  }
+
+  return (
+    <Zone
+      hidden={isUnread && !setupOpen}
+      title={formatMessage(messages.configTitle)}
+      action={
+        saved &&
+        !setupOpen && (
+          <Button size="sm" disabled={panel.isRunning || panel.busy !== null} onClick={() => setSetupOpen(true)}>
+            {formatMessage(messages.detectAgain)}
+          </Button>
+        )
+      }
+    >
+      {setupOpen ? (
+        <SplitSetup
+          initialPeer={firstLinkHost(saved)}
+          preferredModel={saved?.modelId || null}
+          saved={saved}
+          renderAdvanced={(config, onChange) => (
+            <SplitConfigEditor config={config} models={models} onChange={onChange} />
+          )}
+          onCancel={() => setSetupOpen(false)}
+          onSaved={finishSetup}
+        />
+      ) : shown ? (
+        <>
+          <SplitConfigSummary config={shown} pickedModelId={pickedModelId} />
+          <AdvancedFold panel={panel} config={shown} models={models} />
+        </>
+      ) : (
+        <div className={cn(chipRow, 'justify-between')}>
+          <p className={typeScale.bodyMuted}>{formatMessage(messages.configNone)}</p>
+          <Button variant="primary" onClick={() => setSetupOpen(true)}>
+            {formatMessage(messages.setUp)}
+          </Button>
+        </div>
+      )}
+    </Zone>
+  )
+}

@@ -1,0 +1,131 @@
+import { useIntl } from 'react-intl'
+import { isNumber } from '../../../../shared/checks.ts'
+import { nodeLayerSpan } from '../../../../shared/engine-status/split-status.ts'
+import { binaryGB } from '../../../../shared/figures/memory.ts'
+import type { MemoryCompaction, PreflightNode } from '../../../../shared/protocol/mlx-engine/split.ts'
+import { Chip } from '../../../foundation/kit/chip.tsx'
+import { typeScale } from '../../../foundation/look/class-maps.ts'
+import { MeterBar } from '../../meter-bar.tsx'
+import { preflightMessages as messages, nodeMessages, roomMessages } from '../messages.ts'
+import {
+  BigFigure,
+  budgetTone,
+  chipRow,
+  monoNote,
+  NodeName,
+  Note,
+  nodeCard,
+  PressureChip,
+  RankChip,
+} from '../split-parts.tsx'
+import { dotted, layerSpanText, NONE } from '../split-texts.ts'
+import { MakeRoomControls } from './make-room-controls.tsx'
+import type { RoomActions } from './report-actions.ts'
+import { SplitCheckList } from './split-check-list.tsx'
+
+function RankPlanReadout({ node: { plan } }: { node: PreflightNode }) {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  if (!plan)
+    return (
+      <Note tone="err" data-testid="mlx-dist-plan">
+        {formatMessage(messages.noPlan)}
+      </Note>
+    )
+  const fraction = plan.budgetBytes > 0 ? plan.withOverheadBytes / plan.budgetBytes : 1
+  return (
+    <div data-testid="mlx-dist-plan" className="flex flex-col gap-1.5">
+      <div className={chipRow}>
+        <span className={typeScale.bodyMuted}>{layerSpanText(intl, nodeLayerSpan(plan))}</span>
+        <Chip tone={plan.fits ? 'ok' : 'err'}>{formatMessage(plan.fits ? messages.fits : messages.noFit)}</Chip>
+      </div>
+      <Note>
+        <BigFigure data-testid="mlx-dist-plan-planned" className="mr-0.5">
+          {binaryGB(plan.withOverheadBytes)}
+        </BigFigure>{' '}
+        {formatMessage(messages.planLine, { budget: binaryGB(plan.budgetBytes) })}
+      </Note>
+      <MeterBar
+        fraction={fraction}
+        tone={plan.fits ? budgetTone(fraction) : 'err'}
+        label={formatMessage(messages.planBar)}
+      />
+      <Note>
+        {formatMessage(messages.planBreakdown, {
+          weights: binaryGB(plan.weightsBytes),
+          state: binaryGB(plan.stateBytes),
+          workspace: binaryGB(plan.workspaceBytes),
+          cache: binaryGB(plan.promptCacheBytes),
+        })}
+      </Note>
+    </div>
+  )
+}
+
+function SplitBudgetLine({
+  node: { plan, availableBytes, ceilingBytes },
+  compaction,
+  ranAtMs,
+}: {
+  node: PreflightNode
+  compaction?: MemoryCompaction | null
+  ranAtMs: number
+}) {
+  const { formatMessage } = useIntl()
+  if (!plan || !isNumber(availableBytes)) return null
+  const isCounted = compaction?.outcome === 'compacted' && compaction.atMs <= ranAtMs
+  return (
+    <Note data-testid="mlx-dist-budget-line">
+      {formatMessage(isCounted ? roomMessages.budgetLineCompacted : roomMessages.budgetLine, {
+        budget: binaryGB(plan.budgetBytes),
+        ceiling: isNumber(ceilingBytes) ? binaryGB(ceilingBytes) : NONE,
+        available: binaryGB(availableBytes),
+      })}
+    </Note>
+  )
+}
+
+export function PreflightNodeCard({
+  node,
+  ranAtMs,
+  room,
+}: {
+  node: PreflightNode
+  ranAtMs: number
+  room?: RoomActions
+}) {
+  const { formatMessage } = useIntl()
+  const { name, availableBytes, totalBytes } = node
+  return (
+    <div data-testid="mlx-dist-preflight-node" data-node={name} className={nodeCard}>
+      <div className="flex flex-col gap-1.5">
+        <div className={chipRow}>
+          <NodeName>{name}</NodeName>
+          <RankChip rank={node.rank} />
+          {node.host && <span className={monoNote}>{node.host}</span>}
+          <PressureChip pressure={node.pressure} />
+        </div>
+        <Note>
+          {dotted(
+            isNumber(availableBytes) &&
+              isNumber(totalBytes) &&
+              formatMessage(nodeMessages.available, {
+                available: binaryGB(availableBytes),
+                total: binaryGB(totalBytes),
+              }),
+            node.linkSpeed || formatMessage(nodeMessages.speedUnknown),
+            node.mlxVersion,
+          )}
+        </Note>
+      </div>
+      <div className="flex flex-col gap-1">
+        <RankPlanReadout node={node} />
+        <SplitBudgetLine node={node} compaction={room?.compaction(name)} ranAtMs={ranAtMs} />
+      </div>
+      {room && <MakeRoomControls node={node} room={room} />}
+      <div className="border-t border-qv-border pt-3 empty:hidden">
+        <SplitCheckList checks={node.checks} node={node} />
+      </div>
+    </div>
+  )
+}

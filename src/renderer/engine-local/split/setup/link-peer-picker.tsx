@@ -1,0 +1,73 @@
+import { useIntl } from 'react-intl'
+import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay-tokens.ts'
+import type { LinkPeerFacts, LinkPeersReport } from '../../../../shared/protocol/mlx-engine/split.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { Chip } from '../../../foundation/kit/chip.tsx'
+import type { Tone } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { macDisplayName } from '../../../serving/macs/mac.ts'
+import { labelOf } from '../../../serving/stage/stage-texts.ts'
+import { chipRow, Group, NodeName, Note, SplitNotice } from '../split-parts.tsx'
+import { setupMessages as messages, peerStateLabels } from './messages.ts'
+
+interface Picking {
+  /** The host that the next detection uses. */
+  current: string
+  disabled: boolean
+  onDetect: (host: string) => unknown
+}
+
+function peerTone(state: string): Tone {
+  if (state === 'ready') return 'ok'
+  return state === 'servingDisabled' || state === 'offline' ? 'warn' : 'err'
+}
+
+function LinkPeerRow({ peer, current, disabled, onDetect }: Picking & { peer: LinkPeerFacts }) {
+  const intl = useIntl()
+  const { host, state, detail } = peer
+  const name = macDisplayName({ computer_name: peer.name, hostname: peer.hostname })
+  const isOff = state === 'servingDisabled'
+  const why = isOff ? intl.formatMessage(messages.linkServingOffMyMacs, { name }) : detail && redactRelayTokens(detail)
+  return (
+    <li data-testid="mlx-dist-link-peer" data-host={host} data-state={state} className={cn(chipRow, 'py-2.5')}>
+      <NodeName>{name}</NodeName>
+      <Chip tone={peerTone(state)}>{labelOf(intl, peerStateLabels, state)}</Chip>
+      {state === 'ready' ? (
+        <Button
+          size="sm"
+          variant={host === current ? 'primary' : 'secondary'}
+          className="ml-auto"
+          disabled={disabled}
+          onClick={() => onDetect(host)}
+        >
+          {intl.formatMessage(messages.linkDetectWith)}
+        </Button>
+      ) : (
+        why && (
+          <Note tone={isOff && 'warn'} className="basis-full">
+            {why}
+          </Note>
+        )
+      )}
+    </li>
+  )
+}
+
+export function LinkPeerPicker({ link: { state, detail, peers }, ...picking }: Picking & { link: LinkPeersReport }) {
+  const { formatMessage } = useIntl()
+  return (
+    <Group data-testid="mlx-dist-link-peers" data-state={state} title={formatMessage(messages.linkPick)}>
+      {state !== 'connected' ? (
+        <SplitNotice tone="warn" label={formatMessage(messages.linkNotConnected)} text={detail || state} />
+      ) : peers.length === 0 ? (
+        <Note>{formatMessage(messages.linkNone)}</Note>
+      ) : (
+        <ul className="divide-y divide-qv-border border-y border-qv-border">
+          {peers.map((peer) => (
+            <LinkPeerRow key={peer.host} peer={peer} {...picking} />
+          ))}
+        </ul>
+      )}
+    </Group>
+  )
+}

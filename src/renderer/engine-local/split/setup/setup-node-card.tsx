@@ -1,0 +1,79 @@
+import { useIntl } from 'react-intl'
+import { isNumber } from '../../../../shared/checks.ts'
+import { binaryGB } from '../../../../shared/figures/memory.ts'
+import type { DiscoveredNode, SplitConfig, SplitDiscovery } from '../../../../shared/protocol/mlx-engine/split.ts'
+import { Chip } from '../../../foundation/kit/chip.tsx'
+import type { Tone } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { nodeIdOfRef } from '../../../serving/macs/mac.ts'
+import { labelOf } from '../../../serving/stage/stage-texts.ts'
+import { chipRow, monoNote, NodeName, Note, nodeCard } from '../split-parts.tsx'
+import { dotted } from '../split-texts.ts'
+import { environmentLabels, setupMessages as messages, setupFieldLabels } from './messages.ts'
+import { gapsOf, SetupField } from './setup-field.tsx'
+
+const LINK_FIELDS = ['tbInterface', 'tbIp', 'tbNetmask', 'tbService', 'rdmaDevice'] as const
+const SETUP_NODE_FIELDS = [...LINK_FIELDS, 'python', 'pipelinePython', 'modelDir'] as const
+
+function environmentTone(state: string): Tone {
+  if (state === 'ready') return 'ok'
+  return state === 'absent' ? 'accent' : 'err'
+}
+
+/** What was found on one Mac, with the values as they would be saved. */
+export function SetupNodeCard({
+  node,
+  discovery,
+  working,
+}: {
+  node: DiscoveredNode
+  discovery: SplitDiscovery
+  working: SplitConfig
+}) {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const { rank, name, host, reachable, availableBytes, totalBytes, env } = node
+  const values = working.nodes[rank]
+  const linkNode = nodeIdOfRef(host ?? undefined)
+  const fields = SETUP_NODE_FIELDS.filter((field) => {
+    if (field === 'pipelinePython') return values?.pipelinePython
+    return field !== 'rdmaDevice' || working.backend === 'jaccl' || gapsOf({ discovery, node: rank, field }).length > 0
+  })
+  return (
+    <div data-testid="mlx-dist-setup-node" data-node={name} className={nodeCard}>
+      <div className="flex flex-col gap-1.5 border-b border-qv-border pb-3">
+        <div className={chipRow}>
+          <NodeName>{name}</NodeName>
+          <Chip tone={reachable ? 'accent' : 'err'} fit>
+            {linkNode ? formatMessage(messages.viaLink, { node: linkNode }) : host || formatMessage(messages.thisMac)}
+          </Chip>
+          {!reachable && <Chip tone="err">{formatMessage(messages.unreachable)}</Chip>}
+          {node.linkSpeed && <Chip tone="ok">{node.linkSpeed}</Chip>}
+        </div>
+        {isNumber(availableBytes) && isNumber(totalBytes) && (
+          <Note>
+            {formatMessage(messages.memory, { available: binaryGB(availableBytes), total: binaryGB(totalBytes) })}
+          </Note>
+        )}
+      </div>
+      <div className="grid grid-cols-2 gap-3">
+        {fields.map((field) => (
+          <SetupField
+            key={field}
+            discovery={discovery}
+            node={rank}
+            field={field}
+            label={formatMessage(setupFieldLabels[field])}
+            value={values?.[field] ?? ''}
+            className={cn(!LINK_FIELDS.some((short) => short === field) && 'col-span-full')}
+            chip={
+              field === 'python' &&
+              env && <Chip tone={environmentTone(env.state)}>{labelOf(intl, environmentLabels, env.state)}</Chip>
+            }
+          />
+        ))}
+      </div>
+      {node.uv && <p className={monoNote}>{dotted('uv', node.uv)}</p>}
+    </div>
+  )
+}

@@ -1,0 +1,92 @@
+import type { ReactNode } from 'react'
+import { type IntlShape, useIntl } from 'react-intl'
+import type { LinkPeersReport, SplitConfig } from '../../../../shared/protocol/mlx-engine/split.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { Disclosure } from '../../../foundation/kit/disclosure.tsx'
+import { fontWeight, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { nodeIdOfRef } from '../../../serving/macs/mac.ts'
+import { validateSplitConfig } from '../../../serving/split/split-config-rules.ts'
+import { Note, SplitNotice } from '../split-parts.tsx'
+import { LinkPeerPicker } from './link-peer-picker.tsx'
+import { setupMessages as messages } from './messages.ts'
+import { SetupFindings } from './setup-findings.tsx'
+import { SshPeerSection } from './ssh-peer-section.tsx'
+import { usePeerCandidates, useSplitSetup } from './use-split-setup.ts'
+
+function probingText({ formatMessage }: IntlShape, peer: string, link: LinkPeersReport | undefined): string {
+  if (!nodeIdOfRef(peer)) return formatMessage(messages.detecting, { peer })
+  return formatMessage(messages.detectingLink, { peer: link?.peers.find(({ host }) => host === peer)?.name || peer })
+}
+
+/** Lets the engine find the values of a split over this Mac and one other. */
+export function SplitSetup({
+  initialPeer,
+  preferredModel,
+  saved,
+  renderAdvanced,
+  onCancel,
+  onSaved,
+}: {
+  initialPeer: string
+  preferredModel: string | null
+  saved: SplitConfig | null
+  renderAdvanced: (config: SplitConfig, onChange: (config: SplitConfig) => void) => ReactNode
+  onCancel: () => void
+  onSaved: () => unknown
+}) {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const peers = usePeerCandidates()
+  const { peer, discovery, working, setWorking, busy, error, detect, save } = useSplitSetup(initialPeer, saved, onSaved)
+  const picking = { disabled: busy !== null, onDetect: (host: string) => detect(preferredModel, host) }
+  const isIncomplete = !!working && validateSplitConfig(working).length > 0
+  const errorRow = error && <SplitNotice tone="err" testId="mlx-dist-setup-error" {...error} />
+  // The button that saves is a screen or more below the ones that detect.
+  const isSaveError = error?.label === formatMessage(messages.errorSave)
+  return (
+    <div data-testid="mlx-dist-setup" className={cn('@container flex flex-col gap-4 p-4', surfaces.card)}>
+      <div className="flex flex-col gap-1">
+        <h5 className={cn(typeScale.h2, fontWeight.semibold)}>{formatMessage(messages.title)}</h5>
+        <p className={typeScale.bodyMuted}>{formatMessage(messages.intro)}</p>
+      </div>
+      {peers.link && <LinkPeerPicker link={peers.link} current={peer} {...picking} />}
+      <SshPeerSection peers={peers} isDetecting={busy === 'detect'} {...picking} />
+      <Button className="self-start" disabled={busy !== null} onClick={onCancel}>
+        {formatMessage(messages.cancel)}
+      </Button>
+      {busy === 'detect' && (
+        <SplitNotice
+          tone="accent"
+          live
+          label={formatMessage(messages.detect)}
+          text={probingText(intl, peer, peers.link)}
+        />
+      )}
+      {!isSaveError && errorRow}
+      {discovery && working && (
+        <div data-testid="mlx-dist-setup-result" className="flex flex-col gap-4 border-t border-qv-border pt-4">
+          <SetupFindings discovery={discovery} working={working} disabled={busy !== null} onPickModel={detect} />
+          <Disclosure
+            variant="plain"
+            testId="mlx-dist-setup-advanced"
+            title={formatMessage(messages.advanced)}
+            meta={<Note className="hidden @2xl:block">{formatMessage(messages.advancedMeta)}</Note>}
+          >
+            {renderAdvanced(working, setWorking)}
+          </Disclosure>
+          {isIncomplete && <Note tone="warn">{formatMessage(messages.stillEmpty)}</Note>}
+          {isSaveError && errorRow}
+          <Button
+            variant="primary"
+            className="self-start"
+            disabled={busy !== null || isIncomplete}
+            onClick={() => save(working)}
+          >
+            {formatMessage(messages.save)}
+          </Button>
+        </div>
+      )}
+    </div>
+  )
+}

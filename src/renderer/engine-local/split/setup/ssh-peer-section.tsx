@@ -1,0 +1,92 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { Disclosure } from '../../../foundation/kit/disclosure.tsx'
+import { FormField } from '../../../foundation/kit/form-field.tsx'
+import { Input } from '../../../foundation/kit/input.tsx'
+import { Spinner } from '../../../foundation/kit/spinner.tsx'
+import { chipRow, Group, Note, SplitNotice } from '../split-parts.tsx'
+import { setupMessages as messages } from './messages.ts'
+import type { PeerCandidates } from './use-split-setup.ts'
+
+/** Stands open by itself where Link offers no Mac. */
+export function SshPeerSection({
+  peers: { candidates, link, error },
+  disabled,
+  isDetecting,
+  onDetect,
+}: {
+  peers: PeerCandidates
+  disabled: boolean
+  isDetecting: boolean
+  onDetect: (alias: string) => unknown
+}) {
+  const { formatMessage } = useIntl()
+  const [sshAlias, setSshAlias] = useState('')
+  const [sshOpen, setSshOpen] = useState<boolean | null>(null)
+  const isNeeded = link ? link.state !== 'connected' || link.peers.length === 0 : error !== undefined
+  const answered = candidates?.filter((candidate) => candidate.answered)
+  return (
+    <Disclosure
+      variant="plain"
+      testId="mlx-dist-setup-ssh"
+      title={formatMessage(messages.overSsh)}
+      meta={<Note className="hidden @lg:block">{formatMessage(messages.overSshMeta)}</Note>}
+      open={sshOpen ?? isNeeded}
+      onOpenChange={setSshOpen}
+    >
+      <div className="flex flex-col gap-4">
+        <form
+          className="flex items-end gap-2"
+          onSubmit={(event) => {
+            event.preventDefault()
+            onDetect(sshAlias)
+          }}
+        >
+          <FormField label={formatMessage(messages.peer)} className="max-w-80 flex-1">
+            {(control) => (
+              <Input
+                {...control}
+                data-testid="mlx-dist-setup-peer"
+                placeholder={formatMessage(messages.peerPlaceholder)}
+                autoComplete="off"
+                spellCheck={false}
+                disabled={disabled}
+                value={sshAlias}
+                onChange={({ target }) => setSshAlias(target.value)}
+              />
+            )}
+          </FormField>
+          <Button type="submit" icon={isDetecting && <Spinner />} disabled={disabled || !sshAlias.trim()}>
+            {formatMessage(messages.detect)}
+          </Button>
+        </form>
+        {answered && (
+          <Group data-testid="mlx-dist-setup-candidates" title={formatMessage(messages.headless)}>
+            <Note>{formatMessage(answered.length > 0 ? messages.answering : messages.noneAnswering)}</Note>
+            <div className={`${chipRow} gap-y-2 empty:hidden`}>
+              {answered.map(({ alias, detail }) => (
+                <Button
+                  key={alias}
+                  size="sm"
+                  wrap
+                  variant={alias === sshAlias ? 'primary' : 'secondary'}
+                  className="min-h-7 flex-wrap justify-start gap-y-0 py-1 wrap-anywhere"
+                  data-testid="mlx-dist-setup-candidate"
+                  aria-pressed={alias === sshAlias}
+                  disabled={disabled}
+                  onClick={() => setSshAlias(alias)}
+                >
+                  <span className="font-mono">{alias}</span> <span className="font-normal">· {detail}</span>
+                </Button>
+              ))}
+            </div>
+          </Group>
+        )}
+        {error !== undefined && (
+          <SplitNotice tone="warn" label={formatMessage(messages.errorCandidates)} text={error} />
+        )}
+      </div>
+    </Disclosure>
+  )
+}

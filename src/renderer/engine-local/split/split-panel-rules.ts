@@ -1,0 +1,18 @@
+import { isNotableSplitEvent } from '../../../shared/engine-status/split-events.ts'
+import { isSplitStatus } from '../../../shared/engine-status/split-status.ts'
+import type { SplitConfig, SplitPreflight, SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
+import type { CheckedNode } from './preflight/report-actions.ts'
+
+/** Whether there are ranks to look at: of a split that runs, or that has failed. */
+export const isLiveSplit = (status: SplitStatus) =>
+  status.state !== 'stopped' && (isSplitStatus(status) || status.state === 'failed')
+
+export const newestAlarm = ({ events }: Pick<SplitStatus, 'events'>) =>
+  events.findLast(({ kind }) => isNotableSplitEvent(kind))?.kind ?? null
+
+export const newerReport = (own: SplitPreflight | null, reported: SplitPreflight | null | undefined) =>
+  reported && (!own || reported.ranAtMs > own.ranAtMs) ? reported : own
+
+/** Where the Mac of a report stands now, since ranks move up when one is removed. -1 when it is gone. */
+export const rankIn = ({ nodes }: SplitConfig, { name, rank }: CheckedNode) =>
+  nodes[rank]?.name === name ? rank : nodes.findIndex((node) => node.name === name)

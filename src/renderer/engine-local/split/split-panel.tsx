@@ -1,0 +1,162 @@
+import { useEffect, useId, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
+import type { SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { LoadingLine } from '../../foundation/kit/spinner.tsx'
+import { typeScale } from '../../foundation/look/class-maps.ts'
+import { LocalNetworkBlockedNotice } from '../../serving/macs/transfers/local-network-blocked-notice.tsx'
+import { foreignSplitOwner } from '../../serving/split/foreign-split-owner.ts'
+import type { LocalModels } from './config/split-config-editor.tsx'
+import { ConfigurationZone } from './configuration-zone.tsx'
+import { ForeignSplitNotice } from './foreign-split-notice.tsx'
+import { ProvisionList } from './live/provision-list.tsx'
+import { SplitFacts, SplitNodes } from './live/running-split.tsx'
+import { SplitEventLog } from './live/split-event-log.tsx'
+import { SplitLiveCards } from './live/split-live-cards.tsx'
+import { panelMessages as messages } from './messages.ts'
+import { RunnerAdoptionContext } from './preflight/report-actions.ts'
+import { SplitPreflightReport } from './preflight/split-preflight-report.tsx'
+import { isLiveSplit, newestAlarm } from './split-panel-rules.ts'
+import { LabelledSwitch, Note, SplitNotice, Zone } from './split-parts.tsx'
+import type { ActionError } from './split-texts.ts'
+import { type SplitPanelState, useSplitPanel } from './use-split-panel.ts'
+
+const column = 'flex min-w-0 flex-col gap-4'
+
+function whyNoDryRun({ isRunning, shown, problems }: SplitPanelState) {
+  if (isRunning) return messages.preflightWhileRunning
+  if (!shown) return messages.preflightNeedsSetup
+  return problems.length > 0 ? messages.preflightNeedsFields : null
+}
+
+function DryRunControls({ panel }: { panel: SplitPanelState }) {
+  const { formatMessage } = useIntl()
+  const whyId = useId()
+  const why = whyNoDryRun(panel)
+  return (
+    <div className="flex flex-col gap-2">
+      <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+        <Button
+          disabled={panel.busy !== null || why !== null}
+          aria-describedby={why ? whyId : undefined}
+          onClick={panel.dryRun}
+        >
+          {formatMessage(messages.actionPreflight)}
+        </Button>
+        <LabelledSwitch
+          label={formatMessage(messages.repairLink)}
+          checked={panel.repairLink}
+          disabled={panel.isRunning}
+          onChange={panel.setRepairLink}
+        />
+      </div>
+      {why && (
+        <Note id={whyId} data-testid="mlx-dist-preflight-why">
+          {formatMessage(why)}
+        </Note>
+      )}
+    </div>
+  )
+}
+
+/** Comes into view: the button that failed may be screens below it. */
+function ActionErrorRow({ error }: { error: ActionError }) {
+  const row = useRef<HTMLDivElement>(null)
+  useEffect(() => void row.current?.scrollIntoView({ block: 'nearest' }), [])
+  return (
+    <div ref={row} className="scroll-my-16">
+      <SplitNotice tone="err" testId="mlx-dist-action-error" {...error} />
+    </div>
+  )
+}
+
+function SplitReadouts({ status, panel }: { status: SplitStatus; panel: SplitPanelState }) {
+  const { formatMessage } = useIntl()
+  const { lastError, runnerUpdate, provision } = status
+  const { report } = panel
+  const owner = foreignSplitOwner(status)
+  const isLive = isLiveSplit(status)
+  return (
+    <>
+      {lastError && <SplitNotice tone="err" label={formatMessage(messages.lastError)} text={lastError} />}
+      {newestAlarm(status) === 'localNetworkBlocked' && <LocalNetworkBlockedNotice />}
+      {owner && <ForeignSplitNotice owner={owner} />}
+      <DryRunControls panel={panel} />
+      {isLive && status.nodes.length > 0 && (
+        <>
+          <SplitLiveCards status={status} />
+          <SplitNodes status={status} />
+        </>
+      )}
+      {(panel.isRunning || status.modelId) && <SplitFacts status={status} />}
+      <Zone title={formatMessage(messages.preflightTitle)}>
+        {report ? (
+          <RunnerAdoptionContext value={panel.adoption}>
+            <SplitPreflightReport report={report} room={panel.room} planAt={panel.planAt} nodes={!isLive} />
+          </RunnerAdoptionContext>
+        ) : (
+          <p className={typeScale.bodyMuted}>{formatMessage(messages.preflightNone)}</p>
+        )}
+      </Zone>
+      {runnerUpdate && <ProvisionList provision={runnerUpdate} runnerUpdate />}
+      {provision && <ProvisionList provision={provision} />}
+    </>
+  )
+}
+
+/** Where a split is prepared and watched. It is started and stopped by the card around it. */
+export function SplitPanel({
+  status,
+  statusError,
+  onRefresh,
+  models,
+  pickedModelId,
+}: {
+  status: SplitStatus | null
+  statusError: string | null
+  onRefresh: () => unknown
+  models: LocalModels
+  pickedModelId: string | null
+}) {
+  const { formatMessage } = useIntl()
+  // After a read that failed, what was drawn from the last status is hidden and not taken away, with all that was typed.
+  const [known, setKnown] = useState(status)
+  if (status && status !== known) setKnown(status)
+  const panel = useSplitPanel(known, onRefresh)
+  return (
+    <div data-testid="mlx-distributed" className={`@container ${column}`}>
+      {statusError && (
+        <SplitNotice
+          tone="err"
+          label={formatMessage(messages.unreadable)}
+          text={redactRelayTokens(statusError)}
+          action={
+            <Button size="sm" onClick={() => onRefresh()}>
+              {formatMessage(messages.retry)}
+            </Button>
+          }
+        />
+      )}
+      {!status && !statusError && <LoadingLine>{formatMessage(messages.reading)}</LoadingLine>}
+      {panel.actionError && <ActionErrorRow error={panel.actionError} />}
+      {known && (
+        <>
+          <div hidden={!status} className={column}>
+            <SplitReadouts status={known} panel={panel} />
+          </div>
+          <ConfigurationZone
+            panel={panel}
+            models={models}
+            pickedModelId={pickedModelId}
+            isUnread={!status}
+            onRefresh={onRefresh}
+          />
+          <div hidden={!status}>
+            <SplitEventLog events={known.events} />
+          </div>
+        </>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,90 @@
+// What the split's screens are laid out with. Their grids follow the width of the panel, not of the window.
+import type { ComponentProps, ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import { memoryPressureTone } from '../../../shared/engine-status/split-status.ts'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { PillSwitch } from '../../foundation/kit/pill-switch.tsx'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import { fontWeight, surfaces, type Tone, tabularNums, toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { labelOf } from '../../serving/stage/stage-texts.ts'
+import { nodeMessages, pressureLabels } from './messages.ts'
+
+export const nodeGrid = 'grid grid-cols-1 gap-3 @2xl:grid-cols-2'
+export const nodeCard = `flex min-w-0 flex-col gap-3 p-4 ${surfaces.card}`
+export const chipRow = 'flex min-w-0 flex-wrap items-center gap-x-2 gap-y-1'
+export const monoNote = 'min-w-0 font-mono text-qv-mono text-qv-ink-3 wrap-anywhere'
+
+/** One of the panel's main parts, under a line. */
+export function Zone({ title, action, children, ...rest }: ComponentProps<'section'> & { action?: ReactNode }) {
+  return (
+    <section {...rest} className="flex min-w-0 flex-col gap-3 border-t border-qv-border pt-4">
+      <div className="flex flex-wrap items-center justify-between gap-2">
+        <h4 className={cn(typeScale.h2, fontWeight.semibold)}>{title}</h4>
+        {action}
+      </div>
+      {children}
+    </section>
+  )
+}
+
+export const GroupTitle = ({ tone, children }: { tone?: Tone; children: ReactNode }) => (
+  <h5 className={cn(typeScale.zone, fontWeight.semibold, tone && toneText[tone])}>{children}</h5>
+)
+
+export function Group({ title, tone, children, ...rest }: ComponentProps<'div'> & { tone?: Tone }) {
+  return (
+    <div {...rest} className="flex min-w-0 flex-col gap-2">
+      <GroupTitle tone={tone}>{title}</GroupTitle>
+      {children}
+    </div>
+  )
+}
+
+/** A line of small print. */
+export const Note = ({ tone, className, ...rest }: ComponentProps<'p'> & { tone?: Tone | false }) => (
+  <p {...rest} className={cn('min-w-0 wrap-anywhere', typeScale.meta, tone && toneText[tone], className)} />
+)
+
+export const NodeName = ({ children }: { children: ReactNode }) => (
+  <span className={cn('min-w-0 wrap-anywhere', typeScale.body, fontWeight.semibold)}>{children}</span>
+)
+
+export const BigFigure = ({ className, ...rest }: ComponentProps<'span'>) => (
+  <span {...rest} className={cn(typeScale.display, fontWeight.semibold, tabularNums, className)} />
+)
+
+export function RankChip({ rank }: { rank: number }) {
+  return <Chip>{useIntl().formatMessage(nodeMessages.rank, { rank })}</Chip>
+}
+
+export function PressureChip({ pressure }: { pressure: string | null | undefined }) {
+  const intl = useIntl()
+  if (!pressure) return null
+  return <Chip tone={memoryPressureTone(pressure) ?? undefined}>{labelOf(intl, pressureLabels, pressure)}</Chip>
+}
+
+/** A status row whose sentence goes under its label where the two do not fit side by side. */
+export const SplitNotice = (props: Omit<ComponentProps<typeof StatusRow>, 'className'>) => (
+  <StatusRow {...props} className="flex-wrap gap-y-2 [&>:nth-child(2)]:max-w-[85%] [&>:nth-child(3)]:basis-80" />
+)
+
+/** `name`: what a screen reader calls it, where the same switch stands beside several Macs. */
+export function LabelledSwitch({
+  label,
+  name = label,
+  ...control
+}: Omit<ComponentProps<typeof PillSwitch>, 'aria-label'> & { label: string; name?: string }) {
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label operates
+    <label className={cn('flex w-fit min-w-0 items-center gap-2', typeScale.bodyMuted)}>
+      <PillSwitch aria-label={name} {...control} />
+      {label}
+    </label>
+  )
+}
+
+export function budgetTone(fraction: number): Tone {
+  if (fraction > 1) return 'err'
+  return fraction > 0.85 ? 'warn' : 'accent'
+}

@@ -1,0 +1,30 @@
+import type { IntlShape } from 'react-intl'
+import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
+import type { LayerRange } from '../../../shared/engine-status/split-report.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { formatElapsed } from '../../../shared/time/durations.ts'
+import { nodeMessages } from './messages.ts'
+
+/** Stands for a value that is not known. */
+export const NONE = '—'
+
+/** The parts that are there, on one line. */
+export const dotted = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean).join(' · ')
+
+export const durationText = (ms: number) => (ms < 1000 ? `${ms} ms` : formatElapsed(ms / 1000))
+
+export const clockText = ({ formatTime }: IntlShape, atMs: number) =>
+  formatTime(atMs, { hour: '2-digit', minute: '2-digit', second: '2-digit' })
+
+export function layerSpanText({ formatMessage }: IntlShape, span: LayerRange | null): string {
+  if (!span) return formatMessage(nodeMessages.noLayers)
+  return span.kind === 'shard' ? formatMessage(nodeMessages.shard, span) : formatMessage(nodeMessages.layers, span)
+}
+
+export interface ActionError {
+  label: string
+  text: string
+}
+
+/** A call that went to another Mac may quote the address of its relay. */
+export const failureText = (error: unknown) => redactRelayTokens(errorText(error))

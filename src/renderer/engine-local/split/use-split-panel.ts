@@ -1,0 +1,110 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import {
+  applyPythonFix,
+  dirtySplitEdit,
+  freesMemoryAutomatically,
+  normalizeSplitConfig,
+  setFreeMemoryAutomatically,
+} from '../../../shared/engine-status/split-config.ts'
+import { isSplitStatus, nodeCompaction } from '../../../shared/engine-status/split-status.ts'
+import type { SplitConfig, SplitPreflight, SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
+import { foreignSplitOwner } from '../../serving/split/foreign-split-owner.ts'
+import { makeRoomForSplit, preflightSplit, updateSplitConfig } from '../../serving/split/split-client.ts'
+import { validateSplitConfig } from '../../serving/split/split-config-rules.ts'
+import { panelMessages as messages, roomMessages } from './messages.ts'
+import type { PlanAtAction, RoomActions, RunnerAdoption } from './preflight/report-actions.ts'
+import { newerReport, rankIn } from './split-panel-rules.ts'
+import { useOneAction } from './use-one-action.ts'
+import { useRecordedEdit } from './use-recorded-edit.ts'
+
+export type SplitPanelState = ReturnType<typeof useSplitPanel>
+
+/** The panel's unsaved edit, its own dry run, and all that it can do. An action ends when the status is read anew. */
+export function useSplitPanel(status: SplitStatus | null, onRefresh: () => unknown) {
+  const { formatMessage } = useIntl()
+  const { busy, error: actionError, run } = useOneAction<'preflight' | 'save' | 'room'>(onRefresh)
+  const [edit, setEdit] = useState<SplitConfig | null>(null)
+  const [localPreflight, setLocalPreflight] = useState<SplitPreflight | null>(null)
+  const [repairLink, setRepairLink] = useState(false)
+
+  const saved = status?.config ?? null
+  const unsaved = dirtySplitEdit(edit, saved)
+  // An edit that was typed back to what is saved is none: kept, it would hide the next save and then undo it.
+  if (edit && !unsaved) setEdit(null)
+  useRecordedEdit(unsaved, 'section')
+
+  const shown = unsaved ?? saved
+  const outgoing = unsaved && normalizeSplitConfig(unsaved)
+  const isRunning = isSplitStatus(status)
+  const isLocked = busy !== null || isRunning || !shown || foreignSplitOwner(status) !== null
+
+  const store = (config: SplitConfig) => updateSplitConfig(normalizeSplitConfig(config))
+
+  /** Without a configuration, of the saved one. */
+  async function tryOut(config: SplitConfig | null) {
+    await window.desktopBridge.touchLocalNetwork()
+    setLocalPreflight(await preflightSplit(config, repairLink))
+  }
+
+  const room: RoomActions = {
+    locked: isLocked,
+    compaction: (node) => nodeCompaction(status, node),
+    freeMemory(name) {
+      const node = shown?.nodes.find((node) => node.name === name)
+      return node ? freesMemoryAutomatically(node) : null
+    },
+    onToggleFree(node, isOn) {
+      if (!shown) return
+      const changed = setFreeMemoryAutomatically(shown, node, isOn)
+      return unsaved ? setEdit(changed) : run('save', formatMessage(messages.errorSave), () => store(changed))
+    },
+    onMakeRoom: (node) => run('room', formatMessage(roomMessages.failed), () => makeRoomForSplit(node, outgoing)),
+  }
+
+  const planAt: PlanAtAction = {
+    disabled: isLocked,
+    plan: (planReserveRatio) =>
+      shown &&
+      run('save', formatMessage(messages.errorPlanAt), async () => {
+        const changed = { ...shown, planReserveRatio }
+        if (unsaved) setEdit(changed)
+        else await store(changed)
+        await tryOut(unsaved && normalizeSplitConfig(changed))
+      }),
+  }
+
+  const adoption: RunnerAdoption = {
+    disabled: busy !== null || isRunning,
+    adopt: (env, node) =>
+      shown &&
+      run('save', formatMessage(messages.errorUseMarloRunner), async () => {
+        const changed = applyPythonFix(shown, env, node && rankIn(shown, node))
+        if (!changed) throw new Error(`no Mac in this setup runs ${env.python} any more`)
+        if (unsaved) return setEdit(changed)
+        await store(changed)
+        await tryOut(null)
+      }),
+  }
+
+  return {
+    saved,
+    shown,
+    isDirty: unsaved !== null,
+    problems: shown ? validateSplitConfig(shown) : [],
+    isRunning,
+    busy,
+    actionError,
+    report: newerReport(localPreflight, status?.lastPreflight),
+    repairLink,
+    setRepairLink,
+    setEdit,
+    room,
+    planAt,
+    adoption,
+    dryRun: () => run('preflight', formatMessage(messages.errorPreflight), () => tryOut(outgoing)),
+    async save() {
+      if (shown && (await run('save', formatMessage(messages.errorSave), () => store(shown)))) setEdit(null)
+    },
+  }
+}

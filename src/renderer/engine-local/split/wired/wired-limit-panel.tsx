@@ -1,0 +1,133 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { bytesToGiB } from '../../../../shared/figures/memory.ts'
+import type { PreflightNode, WiredWhatIf } from '../../../../shared/protocol/mlx-engine/split.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { Chip } from '../../../foundation/kit/chip.tsx'
+import { fontWeight, surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { applyWiredLimit } from '../../../serving/local-engine/memory-client.ts'
+import { TerminalCommand } from '../../wired-limit/terminal-command.tsx'
+import { useWiredCommand } from '../../wired-limit/use-wired-command.ts'
+import { WiredCommandRows } from '../../wired-limit/wired-command-rows.tsx'
+import { chipRow, Group, LabelledSwitch, NodeName, Note } from '../split-parts.tsx'
+import { dotted } from '../split-texts.ts'
+import { wiredMessages as messages } from './messages.ts'
+import { buysSomething, buysText, limitText, wiredRoute } from './wired-texts.ts'
+
+function WhatIfLines({ mac, whatIf }: { mac: string; whatIf: WiredWhatIf }) {
+  const intl = useIntl()
+  const keep = intl.formatNumber(bytesToGiB(whatIf.keepBytes), { maximumFractionDigits: 1 })
+  return (
+    <div className="flex flex-col gap-0.5">
+      <p
+        data-testid="mlx-dist-wired-buys"
+        className={cn(
+          'wrap-anywhere',
+          typeScale.bodyMuted,
+          buysSomething(whatIf) && `${toneText.ok} ${fontWeight.medium}`,
+        )}
+      >
+        {buysText(intl, mac, whatIf)}
+      </p>
+      <Note tone={whatIf.beyondSuggestion && 'warn'}>
+        {dotted(
+          intl.formatMessage(messages.keeps, { mac, keep }),
+          whatIf.beyondSuggestion && intl.formatMessage(messages.beyond, { mac }),
+        )}
+      </Note>
+    </div>
+  )
+}
+
+function WiredLimitRow({ node }: { node: PreflightNode }) {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const [keepAfterRestart, setKeepAfterRestart] = useState(false)
+  const { isRunning, outcome, run } = useWiredCommand()
+  const { name: mac, wiredWhatIf: whatIf } = node
+  const route = wiredRoute(node.host)
+
+  const raise = ({ mb, fallbackCommand }: WiredWhatIf) =>
+    run(async () => {
+      const wiredLimitMb = (await applyWiredLimit(mb, keepAfterRestart, route.nodeId)).wiredLimitMb ?? mb
+      if (wiredLimitMb === 0) throw new Error(limitText(intl, { ...node, wiredLimitMb }))
+      return formatMessage(messages.doneText, { mac, mb: intl.formatNumber(wiredLimitMb) })
+    }, fallbackCommand)
+
+  return (
+    <li
+      data-testid="mlx-dist-wired-node"
+      data-node={mac}
+      data-route={route.kind}
+      className="flex flex-col gap-2 px-4 py-3"
+    >
+      <div className={chipRow}>
+        <NodeName>{mac}</NodeName>
+        <Note>{limitText(intl, node)}</Note>
+        {whatIf && <Chip tone="warn">{formatMessage(messages.binds)}</Chip>}
+      </div>
+      {whatIf && (
+        <>
+          <WhatIfLines mac={mac} whatIf={whatIf} />
+          {route.kind !== 'ssh' && buysSomething(whatIf) && (
+            <div className={cn(chipRow, 'gap-x-4 gap-y-2')}>
+              <Button
+                variant="primary"
+                size="sm"
+                wrap
+                className="min-h-7 py-1"
+                data-testid="mlx-dist-wired-raise"
+                disabled={isRunning}
+                onClick={() => raise(whatIf)}
+              >
+                {formatMessage(messages.raise, { mac })}
+              </Button>
+              <LabelledSwitch
+                label={formatMessage(messages.keepAfterRestart)}
+                checked={keepAfterRestart}
+                disabled={isRunning}
+                onChange={setKeepAfterRestart}
+              />
+            </div>
+          )}
+          {route.kind === 'ssh' && (
+            <TerminalCommand
+              testId="mlx-dist-wired-fallback"
+              intro={formatMessage(messages.noApp, { mac })}
+              command={whatIf.fallbackCommand}
+            />
+          )}
+          <WiredCommandRows
+            isRunning={isRunning}
+            outcome={outcome}
+            testIdPrefix="mlx-dist-wired"
+            texts={{
+              waitingLabel: formatMessage(messages.raise, { mac }),
+              waiting: formatMessage(messages.waiting, { mac }),
+              done: formatMessage(messages.done),
+              failed: formatMessage(messages.failed),
+              fallback: formatMessage(messages.fallback, { mac }),
+            }}
+          />
+        </>
+      )}
+    </li>
+  )
+}
+
+/** Where a higher GPU wired limit would give the split more layers or a longer context. */
+export function WiredLimitPanel({ nodes }: { nodes: readonly PreflightNode[] }) {
+  const { formatMessage } = useIntl()
+  if (nodes.length === 0) return null
+  return (
+    <Group data-testid="mlx-dist-wired" title={formatMessage(messages.title)}>
+      <Note>{formatMessage(messages.intro)}</Note>
+      <ul className={cn('divide-y divide-qv-border', surfaces.card)}>
+        {nodes.map((node) => (
+          <WiredLimitRow key={`${node.rank} ${node.name}`} node={node} />
+        ))}
+      </ul>
+    </Group>
+  )
+}

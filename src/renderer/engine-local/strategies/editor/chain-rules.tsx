@@ -1,0 +1,110 @@
+import { type ReactNode, useId } from 'react'
+import { useIntl } from 'react-intl'
+import { ifServingOtherOf } from '../../../../shared/nodes/roles.ts'
+import type { RoleChain } from '../../../../shared/protocol/nodes.ts'
+import { Segmented, type SegmentedProps } from '../../../foundation/kit/segmented.tsx'
+import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { ruleMessages as messages } from './messages.ts'
+
+export const fieldLabel = cn('text-qv-meta text-qv-ink-2', fontWeight.medium)
+
+const servingOtherTexts = {
+  useNext: { label: messages.servingOtherUseNext, says: messages.servingOtherUseNextSays },
+  wait: { label: messages.servingOtherWait, says: messages.servingOtherWaitSays },
+  takeOver: { label: messages.servingOtherTakeOver, says: messages.servingOtherTakeOverSays },
+}
+
+type RuleProps<V extends string> = Pick<SegmentedProps<V>, 'options' | 'value' | 'onChange'> & {
+  roleName: string
+  field: string
+  testId?: string
+  /** What there is to say of it, on lines of their own. */
+  children?: ReactNode
+}
+
+function Rule<V extends string>({ roleName, field, testId, children, ...choice }: RuleProps<V>) {
+  const { formatMessage } = useIntl()
+  return (
+    <div data-testid={testId} className={cn('flex flex-col gap-1.5', children && 'w-full')}>
+      <span className={fieldLabel}>{field}</span>
+      <Segmented {...choice} aria-label={formatMessage(messages.roleField, { role: roleName, field })} />
+      {children}
+    </div>
+  )
+}
+
+/** Only the rules that can come into play with these nodes. `role` is its name for people. */
+export function ChainRules({
+  role,
+  rules,
+  loads,
+  onChange,
+}: {
+  role: string
+  rules: RoleChain
+  /** One of its nodes has to be loaded before it answers. */
+  loads: boolean
+  onChange: (rules: RoleChain) => void
+}) {
+  const { formatMessage: say } = useIntl()
+  const needsNextId = useId()
+  const hasNext = rules.chain.length > 1
+  const ifNotLoaded = rules.ifNotLoaded ?? 'load'
+  const servingOther = ifServingOtherOf(rules)
+  if (!hasNext && !loads) return null
+
+  return (
+    <div className="flex flex-wrap gap-x-6 gap-y-3">
+      {hasNext && (
+        <Rule
+          roleName={role}
+          field={say(messages.colWhen)}
+          options={[
+            { value: 'failover', label: say(messages.whenFailover) },
+            { value: 'overflow', label: say(messages.whenOverflow) },
+            { value: 'share', label: say(messages.whenShare) },
+          ]}
+          value={rules.when ?? 'failover'}
+          onChange={(when) => onChange({ ...rules, when })}
+        />
+      )}
+      {loads && (
+        <Rule
+          roleName={role}
+          field={say(messages.colIfNotLoaded)}
+          options={[
+            { value: 'load', label: say(messages.loadWait) },
+            { value: 'useNext', label: say(messages.useNext) },
+          ]}
+          value={ifNotLoaded}
+          onChange={(value) => onChange({ ...rules, ifNotLoaded: value })}
+        />
+      )}
+      {loads && ifNotLoaded === 'load' && (
+        <Rule
+          roleName={role}
+          field={say(messages.colIfServingOther)}
+          testId="strategy-serving-other"
+          options={(['useNext', 'wait', 'takeOver'] as const).map((value) => ({
+            value,
+            label: say(servingOtherTexts[value].label),
+            testId: `strategy-serving-other-${value}`,
+            ...(value === 'useNext' && !hasNext && { disabled: true, describedBy: needsNextId }),
+          }))}
+          value={servingOther}
+          onChange={(ifServingOther) => onChange({ ...rules, ifServingOther })}
+        >
+          <p data-testid="strategy-serving-other-says" className={typeScale.meta}>
+            {say(servingOtherTexts[servingOther].says)}
+          </p>
+          {!hasNext && (
+            <p id={needsNextId} className={typeScale.meta}>
+              {say(messages.servingOtherNeedsNext)}
+            </p>
+          )}
+        </Rule>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,35 @@
+import type { IntlShape } from 'react-intl'
+import { roleDisplayNames } from '../../serving/nodes/messages.ts'
+import { medianDuration } from '../../serving/nodes/turn-texts.ts'
+import type { StrategyFit, StrategyWay } from '../nodes/state/strategy-ways.ts'
+import { fitMessages as messages } from './messages.ts'
+
+export const wayName = ({ nodes }: StrategyWay) => nodes.map(({ def }) => def.name).join(' · ')
+
+export const loadText = ({ formatMessage }: IntlShape, { load }: StrategyWay) =>
+  load
+    ? formatMessage(messages.loadAbout, { duration: medianDuration(load), count: load.count })
+    : formatMessage(messages.loadUnmeasured)
+
+export const wayWithLoad = (intl: IntlShape, way: StrategyWay) =>
+  intl.formatMessage(messages.wayLoad, { node: wayName(way), load: loadText(intl, way) })
+
+export function fitSummaryText({ formatMessage }: IntlShape, { ways }: StrategyFit): string {
+  if (ways.length > 1) return formatMessage(messages.swapsSummary, { count: ways.length })
+  return ways[0] ? formatMessage(messages.noSwaps, { node: wayName(ways[0]) }) : formatMessage(messages.noWays)
+}
+
+export const delegateSwapText = ({ formatMessage }: IntlShape, { delegate }: StrategyFit): string | null =>
+  delegate && formatMessage(messages.delegateSwaps, { build: wayName(delegate.build), chat: wayName(delegate.chat) })
+
+/** What the engine will refuse the strategy for. */
+export const fitWarnings = ({ formatMessage }: IntlShape, { shareTwoWays, unknown }: StrategyFit): string[] => [
+  ...shareTwoWays.map(({ role, when, a, b }) =>
+    formatMessage(when === 'share' ? messages.shareTwoWays : messages.overflowTwoWays, {
+      role: formatMessage(roleDisplayNames[role]),
+      a,
+      b,
+    }),
+  ),
+  ...unknown.map((id) => formatMessage(messages.unknownNode, { id })),
+]

@@ -1,0 +1,33 @@
+import { uniqueName, uniqueNodeId } from '../../../shared/nodes/names.ts'
+import type { NodesConfig, Strategy } from '../../../shared/protocol/nodes.ts'
+
+export const freeStrategyId = ({ strategies }: NodesConfig, name: string) =>
+  uniqueNodeId(
+    name,
+    strategies.map(({ id }) => id),
+  )
+
+/** A name like the wanted one and an id for it, which no strategy has. */
+export function freeStrategyIdentity(config: NodesConfig, wanted: string): Pick<Strategy, 'id' | 'name'> {
+  const names = config.strategies.map(({ name }) => name)
+  const name = uniqueName(wanted, names)
+  return { id: freeStrategyId(config, name), name }
+}
+
+const appended = (config: NodesConfig, strategy: Strategy) => ({
+  ...config,
+  strategies: [...config.strategies, strategy],
+})
+
+export const withDuplicate = (config: NodesConfig, strategy: Strategy): NodesConfig =>
+  appended(config, { ...strategy, ...freeStrategyIdentity(config, strategy.name) })
+
+/** A new strategy never takes the place of another, even if one has got its draft's id meanwhile. */
+export function withSavedDraft(config: NodesConfig, draft: Strategy, isNew: boolean) {
+  if (!isNew && config.strategies.some(({ id }) => id === draft.id)) {
+    const strategies = config.strategies.map((stored) => (stored.id === draft.id ? draft : stored))
+    return { id: draft.id, config: { ...config, strategies } }
+  }
+  const id = freeStrategyId(config, draft.name.trim() || draft.id)
+  return { id, config: appended(config, { ...draft, id }) }
+}

@@ -1,0 +1,227 @@
+import Plus from 'lucide-react/icons/plus'
+import Route from 'lucide-react/icons/route'
+import { useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useSearchParams } from 'react-router'
+import { nodeNamesById } from '../../../shared/nodes/names.ts'
+import { countChatNodeSets, freeStrategies } from '../../../shared/nodes/strategies.ts'
+import type { NodeEntry, NodesConfig, NodesRead, Strategy } from '../../../shared/protocol/nodes.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { EmptyState } from '../../foundation/kit/empty-state.tsx'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import { surfaces, typeScale } from '../../foundation/look/class-maps.ts'
+import { WithMacsProvider } from '../../serving/macs/macs-provider.tsx'
+import { loadsMatchOf } from '../../serving/nodes/card/node-card-facts.ts'
+import { useNodes } from '../../serving/nodes/card/use-nodes.ts'
+import { tryNodesWrite } from '../../serving/nodes/try-nodes-write.ts'
+import { ResourcesCard } from '../memory/resources/resources-card.tsx'
+import { analyseStrategyWays } from '../nodes/state/strategy-ways.ts'
+import { UnreadStatus } from '../nodes/unread-status.tsx'
+import { newStrategyDraft } from './editor/strategy-draft.ts'
+import { keepInView } from './keep-in-view.ts'
+import { strategyListMessages as messages } from './messages.ts'
+import { usesStrategy } from './selector-values.ts'
+import { type StrategyAction, StrategyCard, type StrategyNotice } from './strategy-card.tsx'
+import { freeStrategyIdentity, withDuplicate } from './strategy-changes.ts'
+import { StrategyEditing } from './strategy-editing.tsx'
+import { StrategyRemoval } from './strategy-removal.tsx'
+import type { EligibilityMap } from './use-strategies-eligibility.ts'
+
+const cardWrites = {
+  useForChats: (config, { id }) => ({ ...config, forNewChats: { kind: 'strategy', id } }),
+  useForBuilds: (config, { id }) => ({ ...config, forBuilds: { kind: 'strategy', id } }),
+  duplicate: withDuplicate,
+} satisfies Record<string, (config: NodesConfig, strategy: Strategy) => NodesConfig>
+
+/** The strategy that the page's address names: its editor is open. */
+function useLinkedStrategy() {
+  const [params, setParams] = useSearchParams()
+  function link(id: string | null) {
+    const next = new URLSearchParams(params)
+    if (id) next.set('strategy', id)
+    else next.delete('strategy')
+    setParams(next, { replace: true })
+  }
+  return [params.get('strategy') || null, link] as const
+}
+
+/** A draft must not go because one read has failed. */
+function useLastGoodRead(read: NodesRead | undefined) {
+  const [last, setLast] = useState(read)
+  if (read && read !== last) setLast(read)
+  return read ?? last
+}
+
+function StrategyList({ eligibility }: { eligibility: EligibilityMap }) {
+  const { formatMessage: say } = useIntl()
+  const { store, nodes, servingNode, loads, macs, glanceOf } = useNodes()
+  const [linkedId, link] = useLinkedStrategy()
+  const [newDraft, setNewDraft] = useState<Strategy | null>(null)
+  const [busyId, setBusyId] = useState<string | null>(null)
+  const [savedId, setSavedId] = useState<string | null>(null)
+  const [notices, setNotices] = useState<ReadonlyMap<string, StrategyNotice>>(new Map())
+  const [removing, setRemoving] = useState<Strategy | null>(null)
+  const cards = useRef<HTMLDivElement>(null)
+
+  const read = store.kind === 'read' ? store.read : undefined
+  const lastGood = useLastGoodRead(read)
+  const config = read?.config
+  const listed = freeStrategies(config)
+  const linked = freeStrategies(lastGood?.config).find(({ id }) => id === linkedId)
+  const edited = newDraft ?? linked
+  const chatNodeSets = countChatNodeSets(config)
+  const names = nodeNamesById(nodes)
+  const measured = (node: NodeEntry) => loadsMatchOf(node, loads.get(node.def.id))
+
+  const shownAt = listed.findIndex(({ id }) => id === (linkedId ?? savedId))
+  useEffect(() => {
+    const card = cards.current?.children[shownAt]
+    const list = cards.current?.parentElement
+    return card && list ? keepInView(card, list) : undefined
+  }, [shownAt])
+
+  function tell(id: string, refusals: string[] | null) {
+    const notice: StrategyNotice = refusals
+      ? { tone: 'err', text: refusals.join(' · ') }
+      : { tone: 'ok', text: say(messages.saved) }
+    setNotices((known) => new Map(known).set(id, notice))
+  }
+
+  function begin() {
+    if (!config) return
+    const identity = freeStrategyIdentity(config, say(messages.defaultName))
+    setSavedId(null)
+    setNewDraft(newStrategyDraft(config, nodes, servingNode?.def.id ?? null, identity))
+  }
+
+  async function act(strategy: Strategy, action: StrategyAction) {
+    if (action === 'remove') return setRemoving(strategy)
+    if (action === 'edit') {
+      setSavedId(null)
+      return link(strategy.id)
+    }
+    if (!config) return
+    setBusyId(strategy.id)
+    tell(strategy.id, await tryNodesWrite(cardWrites[action](config, strategy), say(messages.actionFailed)))
+    setBusyId((id) => (id === strategy.id ? null : id))
+  }
+
+  function forget(id: string) {
+    setRemoving((open) => (open?.id === id ? null : open))
+    setNotices((known) => new Map([...known].filter(([of]) => of !== id)))
+    if (linkedId === id) link(null)
+  }
+
+  const newButton = (testId?: string) => (
+    <Button variant="primary" icon={<Plus />} data-testid={testId} disabled={!config} onClick={begin}>
+      {say(messages.new)}
+    </Button>
+  )
+
+  return (
+    <>
+      <div className="flex items-center justify-between gap-4">
+        <div className="flex min-w-0 flex-col gap-1">
+          <p data-tour="strategies-intro" className={typeScale.bodyMuted}>
+            {say(messages.subtitle)}
+          </p>
+          {chatNodeSets > 0 && (
+            <p data-testid="strategies-chat-node-sets" className={typeScale.meta}>
+              {say(messages.chatNodeSets, { count: chatNodeSets })}
+            </p>
+          )}
+        </div>
+        {newButton('strategies-new')}
+      </div>
+      <UnreadStatus
+        status={store}
+        testIdPrefix="strategies"
+        texts={{ reading: say(messages.reading), failed: say(messages.readFailed), retry: say(messages.retry) }}
+      />
+      {read && linkedId && !linked && (
+        <div ref={reveal}>
+          <StatusRow
+            tone="warn"
+            testId="strategies-missing-link"
+            label={say(messages.linkLabel)}
+            text={say(messages.noSuchStrategy, { id: linkedId })}
+            action={
+              <Button size="sm" onClick={() => link(null)}>
+                {say(messages.dismiss)}
+              </Button>
+            }
+          />
+        </div>
+      )}
+      {read && listed.length === 0 && (
+        <div data-testid="strategies-empty" className={surfaces.card}>
+          <EmptyState
+            size="section"
+            icon={<Route />}
+            title={say(messages.emptyTitle)}
+            body={say(messages.emptyBody)}
+            action={newButton()}
+          />
+        </div>
+      )}
+      <div ref={cards} className="grid gap-4 empty:hidden min-[1400px]:grid-cols-2">
+        {listed.map((strategy) => (
+          <StrategyCard
+            key={strategy.id}
+            strategy={strategy}
+            names={names}
+            fit={analyseStrategyWays(strategy, nodes, measured)}
+            builds={eligibility.get(strategy.id)}
+            macs={macs}
+            forNewChats={usesStrategy(config?.forNewChats, strategy.id)}
+            forBuilds={usesStrategy(config?.forBuilds, strategy.id)}
+            highlighted={strategy.id === linkedId}
+            justSaved={strategy.id === savedId}
+            busy={strategy.id === busyId}
+            notice={notices.get(strategy.id)}
+            onAction={(action) => void act(strategy, action)}
+          />
+        ))}
+      </div>
+      {edited && lastGood && (
+        <StrategyEditing
+          key={newDraft ? '' : edited.id}
+          store={store}
+          stored={newDraft ? null : edited}
+          initial={edited}
+          nodes={lastGood.nodes}
+          glanceOf={glanceOf}
+          measured={measured}
+          macs={macs}
+          builds={eligibility.get(edited.id)}
+          onOutcome={(id, refusals) => {
+            tell(id, refusals)
+            if (!refusals) setSavedId(id)
+          }}
+          onClose={() => (newDraft ? setNewDraft(null) : link(null))}
+        />
+      )}
+      {removing && (
+        <StrategyRemoval
+          key={removing.id}
+          strategy={removing}
+          config={config}
+          onRemoved={() => forget(removing.id)}
+          onClose={() => setRemoving(null)}
+        />
+      )}
+    </>
+  )
+}
+
+/** Whoever followed a link must see what became of it, however tall the card above is. */
+const reveal = (row: HTMLDivElement) => keepInView(row, row.parentElement ?? row)
+
+export const StrategyListSection = ({ eligibility }: { eligibility: EligibilityMap }) => (
+  <WithMacsProvider>
+    <div data-testid="strategies-list" className="flex flex-col gap-4">
+      <ResourcesCard />
+      <StrategyList eligibility={eligibility} />
+    </div>
+  </WithMacsProvider>
+)

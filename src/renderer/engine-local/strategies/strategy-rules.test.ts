@@ -1,0 +1,78 @@
+import { createIntl } from 'react-intl'
+import { expect, it } from 'vitest'
+import { nodeNamesById } from '../../../shared/nodes/names.ts'
+import { chainOf, cloudEntry, nodeEntry, nodesReadOf, strategyOf } from '../../../shared/nodes/nodes.fixture.ts'
+import { chainNodeIds, roleChainSummary } from '../../../shared/nodes/roles.ts'
+import type { NewChatsUse, NodeRole, RoleChain, StrategyRoles } from '../../../shared/protocol/nodes.ts'
+import { canUseSameAs, isDraftDirty, newStrategyDraft } from './editor/strategy-draft.ts'
+import { describeRoleChain, roleChainTag } from './role-chain-texts.ts'
+import { decodeNewChatsUse } from './selector-values.ts'
+import { withSavedDraft } from './strategy-changes.ts'
+
+const intl = createIntl({ locale: 'en', onError: () => {} })
+const nodes = [cloudEntry('a'), cloudEntry('b'), nodeEntry('m')]
+const names = nodeNamesById(nodes)
+
+it.each<[NodeRole, RoleChain, string, string]>([
+  ['chat', chainOf('a', { when: 'share' }), 'Chat runs on A.', 'A'],
+  ['chat', chainOf('a', { when: 'overflow' }), 'Chat runs on A; when it is busy, the work waits for it.', 'A'],
+  [
+    'build',
+    chainOf('a b gone', { when: 'overflow' }),
+    'Build runs on A; when it is busy, the extra work goes to B, then gone.',
+    'A → B → gone (the next when busy)',
+  ],
+  ['build', chainOf('a b', { when: 'share' }), 'Build is shared: A 1 part, B 1 part.', 'A → B (share 1:1)'],
+  ['chat', chainOf('m'), 'Chat runs on M. If M isn’t loaded, it loads and your turn waits (about 1m 5s).', 'M'],
+  [
+    'chat',
+    chainOf('m b', { ifNotLoaded: 'useNext' }),
+    'Chat runs on M. If it can’t run, on B. If M isn’t loaded, B takes the work meanwhile and nothing is loaded.',
+    'M → B',
+  ],
+  [
+    'chat',
+    chainOf('a m', { ifNotLoaded: 'useNext' }),
+    'Chat runs on A. If it can’t run, on M. If M isn’t loaded, no node after it can take the work, so it is refused with the reason.',
+    'A → M',
+  ],
+  ['chat', chainOf('a', { chain: [] }), '', ''],
+])('puts a chain of %s into words (%#)', (role, chain, sentence, tag) => {
+  const summary = roleChainSummary({ roles: { [role]: chain } }, role, names)!
+  expect(describeRoleChain(intl, summary, (id) => ({ loads: id === 'm', loadMs: 65_400 }))).toBe(sentence)
+  expect(roleChainTag(intl, chain, names)).toBe(tag)
+})
+
+it.each<[NewChatsUse, string | null, string[], string]>([
+  [{ kind: 'node', id: 'b' }, 'm', ['b'], 'wait'],
+  [{ kind: 'strategy', id: 'plan' }, 'm', ['b', 'a'], 'useNext'],
+  [{ kind: 'node', id: 'gone' }, 'm', ['m'], 'wait'],
+  [{ kind: 'auto' }, null, ['a'], 'wait'],
+])('begins a new strategy with what chats run on: %o', (forNewChats, serving, ids, ifServingOther) => {
+  const { config } = nodesReadOf(nodes, [strategyOf({ build: chainOf('b a') })])
+  const { chat } = newStrategyDraft({ ...config, forNewChats }, nodes, serving, { id: 'new', name: 'New' }).roles
+  expect([chainNodeIds(chat), chat?.ifServingOther]).toEqual([ids, ifServingOther])
+})
+
+it('lets a role give up its chain only where every role keeps one to use', () => {
+  const can = (others: StrategyRoles) => canUseSameAs({ chat: chainOf('a'), ...others }, 'chat')
+  expect([can({}), can({ build: chainOf('b') }), can({ planning: chainOf('b') })]).toEqual([false, true, false])
+})
+
+it('takes a note and a role that were taken back for no change', () => {
+  const stored = strategyOf({ chat: chainOf('a') })
+  expect(isDraftDirty({ ...stored, note: null, roles: { ...stored.roles, build: null } }, stored)).toBe(false)
+  expect(isDraftDirty({ ...stored, name: 'Plan ' }, stored)).toBe(true)
+})
+
+it('appends a new strategy whose id is taken, and replaces a stored one in its place', () => {
+  const { config } = nodesReadOf(nodes, [strategyOf({}), strategyOf({}, { id: 'last', name: 'Last' })])
+  const saved = (name: string, isNew: boolean) =>
+    withSavedDraft(config, strategyOf({}, { name }), isNew).config.strategies.map(({ id, name }) => `${id}:${name}`)
+  expect(saved('Plan!', true)).toEqual(['plan:Plan', 'last:Last', 'plan-2:Plan!'])
+  expect(saved('Other', false)).toEqual(['plan:Other', 'last:Last'])
+})
+
+it('keeps the colons of an id in a selector’s value', () => {
+  expect(decodeNewChatsUse('node:a:b')).toEqual({ kind: 'node', id: 'a:b' })
+})

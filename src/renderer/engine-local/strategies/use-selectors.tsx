@@ -1,0 +1,158 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { nodeNamesById } from '../../../shared/nodes/names.ts'
+import { freeStrategies } from '../../../shared/nodes/strategies.ts'
+import type { NodeEntry, NodesConfig } from '../../../shared/protocol/nodes.ts'
+import { FormField } from '../../foundation/kit/form-field.tsx'
+import { SearchableSelect, type SelectOption } from '../../foundation/kit/searchable-select.tsx'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import { anyNodeMessages } from '../../serving/nodes/messages.ts'
+import { tryNodesWrite } from '../../serving/nodes/try-nodes-write.ts'
+import { eligibilityReasonText } from './eligibility-reason-text.ts'
+import { selectorMessages as messages } from './messages.ts'
+import {
+  decodeBuildsUse,
+  decodeNewChatsUse,
+  encodeBuildsUse,
+  encodeNewChatsUse,
+  idOfUseValue,
+} from './selector-values.ts'
+import { type EligibilityMap, isEligible } from './use-strategies-eligibility.ts'
+
+interface UseOption extends SelectOption {
+  /** Why it cannot be chosen. */
+  hint?: string
+}
+
+const drawOption = ({ label, hint }: UseOption, place: 'value' | 'option') =>
+  hint && place === 'option' ? (
+    <span title={hint}>
+      {label} <span className="ml-1 text-qv-meta">{hint}</span>
+    </span>
+  ) : (
+    label
+  )
+
+function UseSelector({
+  name,
+  label,
+  options,
+  value,
+  isSaving,
+  onChange,
+}: {
+  name: string
+  label: string
+  options: UseOption[]
+  value: string
+  isSaving: boolean
+  onChange: (value: string) => void
+}) {
+  const { formatMessage } = useIntl()
+  const known = options.find((option) => option.value === value)
+  const current = known ?? {
+    value,
+    label: formatMessage(messages.useMissing, { id: idOfUseValue(value) }),
+    disabled: true,
+  }
+  return (
+    <div data-tour={name} className="min-w-0">
+      <FormField label={label}>
+        {(control) => (
+          <SearchableSelect
+            {...control}
+            aria-label={label}
+            options={known ? options : [...options, current]}
+            value={current}
+            placeholder={options[0]?.label}
+            loading={isSaving}
+            renderOption={drawOption}
+            optionTestId={(option) => `${name}-${option.value}`}
+            onChange={(option) => option.value !== value && onChange(option.value)}
+          />
+        )}
+      </FormField>
+    </div>
+  )
+}
+
+/** Where new chats start, and what swarm builds use. A choice is written at once. */
+export function UseSelectors({
+  config,
+  nodes,
+  eligibility,
+}: {
+  config: NodesConfig
+  nodes: readonly NodeEntry[]
+  eligibility: EligibilityMap
+}) {
+  const intl = useIntl()
+  const say = intl.formatMessage
+  const [isSaving, setSaving] = useState(false)
+  const [refusals, setRefusals] = useState<string[] | null>(null)
+
+  async function write(change: Partial<NodesConfig>) {
+    setSaving(true)
+    setRefusals(null)
+    setRefusals(await tryNodesWrite({ ...config, ...change }, say(messages.useFailed)))
+    setSaving(false)
+  }
+
+  function whyNotForBuilds(id: string) {
+    const state = eligibility.get(id)
+    if (state?.kind === 'failed') return state.error
+    if (state?.kind !== 'read') return say(messages.buildsChecking)
+    const names = nodeNamesById(nodes)
+    return state.value.reasons.map((reason) => eligibilityReasonText(intl, reason, names, [])).join('; ')
+  }
+
+  const strategies = freeStrategies(config).map(({ id, name }) => ({
+    id,
+    value: encodeBuildsUse({ kind: 'strategy', id }),
+    label: say(messages.optionStrategy, { name }),
+  }))
+  const forChats = [
+    { value: 'auto', label: say(anyNodeMessages.auto) },
+    ...strategies,
+    ...nodes.map(({ def: { id, name } }) => ({
+      value: encodeNewChatsUse({ kind: 'node', id }),
+      label: say(messages.optionNode, { name }),
+    })),
+  ]
+  const forBuilds = [
+    { value: 'pool', label: say(messages.pool) },
+    ...strategies.map(({ id, ...option }) =>
+      isEligible(eligibility.get(id)) ? option : { ...option, disabled: true, hint: whyNotForBuilds(id) },
+    ),
+  ]
+
+  return (
+    <div data-testid="use-selectors" className="grid gap-x-4 gap-y-3 min-[720px]:grid-cols-2">
+      <UseSelector
+        name="use-chats"
+        label={say(messages.forNewChats)}
+        options={forChats}
+        value={encodeNewChatsUse(config.forNewChats)}
+        isSaving={isSaving}
+        onChange={(value) => write({ forNewChats: decodeNewChatsUse(value) })}
+      />
+      <UseSelector
+        name="use-builds"
+        label={say(messages.forBuilds)}
+        options={forBuilds}
+        value={encodeBuildsUse(config.forBuilds)}
+        isSaving={isSaving}
+        onChange={(value) => write({ forBuilds: decodeBuildsUse(value) })}
+      />
+      {refusals && (
+        <StatusRow
+          tone="err"
+          testId="use-refused"
+          label={say(messages.useNotSaved)}
+          text={refusals.join(' · ')}
+          className="col-span-full"
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,65 @@
+import { restartOrQuitWord } from '../../../shared/engine-status/engine-contact.ts'
+import { readEngineActivity } from '../../serving/cut-guard/engine-activity.ts'
+import {
+  mountModel,
+  readEngineSettings,
+  readEngineStatus,
+  unmountModel,
+} from '../../serving/local-engine/engine-client.ts'
+import { waitOnePoll } from '../../serving/local-engine/restore/restore-port.ts'
+import { currentRemoteServing } from '../../serving/remote/remote-serving-store.ts'
+import { stopRemoteServing } from '../../serving/remote/stop-remote-serving.ts'
+import { stopSplit } from '../../serving/split/split-client.ts'
+
+export const TRAY_ACTIONS = ['mount', 'unmount', 'stop-distributed', 'stop-remote', 'run-here', 'stop-waiting'] as const
+export type TrayAction = (typeof TRAY_ACTIONS)[number]
+
+export const NO_MODEL = 'no-model'
+
+export class SplitStopNotVerifiedError extends Error {
+  override readonly name = 'SplitStopNotVerifiedError'
+  readonly steps: readonly string[]
+
+  constructor(steps: readonly string[]) {
+    super('distributed-stop-not-verified')
+    this.steps = steps
+  }
+}
+
+/** A Mac whose Vesk has quit holds no model any more, and need not be asked to let go of it. */
+async function remotePeerState(): Promise<'gone' | 'unreachable'> {
+  if (restartOrQuitWord(currentRemoteServing()?.lastError) === 'quit') return 'gone'
+  const activity = await readEngineActivity()
+  return activity?.engine === 'remote' && activity.contact?.saidQuit ? 'gone' : 'unreachable'
+}
+
+const stopWaiting = async () => stopRemoteServing(await remotePeerState()).routeGone
+
+// The tray learns of the engine only by what a page reads, so the status is read until it has settled.
+async function mount() {
+  const { modelId } = await readEngineSettings()
+  if (!modelId) throw new Error(NO_MODEL)
+  await mountModel(modelId)
+  while ((await readEngineStatus()).state === 'mounting') await waitOnePoll()
+}
+
+const RUNS: Record<TrayAction, () => Promise<void>> = {
+  mount,
+  async unmount() {
+    await unmountModel()
+    await readEngineStatus()
+  },
+  async 'stop-distributed'() {
+    const { stop } = await stopSplit()
+    if (!stop.verified) throw new SplitStopNotVerifiedError(stop.steps)
+  },
+  'stop-remote': async () => stopRemoteServing().routeGone,
+  'stop-waiting': stopWaiting,
+  async 'run-here'() {
+    await stopWaiting()
+    const { state } = await readEngineStatus()
+    if (state !== 'running' && state !== 'mounting') await mount()
+  },
+}
+
+export const runTrayAction = (action: TrayAction) => RUNS[action]()

@@ -1,0 +1,16 @@
+/** Null for a blank text, and for one that is no number. */
+export function typedNumber(text: string): number | null {
+  const number = text.trim() === '' ? Number.NaN : Number(text)
+  return Number.isFinite(number) ? number : null
+}
+
+export interface Stepping {
+  step: number
+  integer: boolean
+  min?: number
+}
+
+export function steppedText(text: string, { step, integer, min = -Infinity }: Stepping, direction: 1 | -1): string {
+  const next = Math.max(min, (typedNumber(text) ?? 0) + direction * step)
+  return String(integer ? Math.round(next) : Number(next.toFixed(4)))
+}

@@ -1,0 +1,17 @@
+import { errorText } from '../../../shared/error-text.ts'
+import { extensionErrorMessage } from '../../engine/extensions/extension-error-message.ts'
+import { removeSessionExtension } from '../../engine/extensions/session-extensions.ts'
+import { toastError, toastLoading, toastService, toastSuccess } from '../toast/toast.ts'
+
+/** Tells the person how it went; a failure is raised again. */
+export async function removeSessionExtensionWithToasts(name: string, sessionId: string): Promise<void> {
+  const loading = toastLoading(name, `Removing ${name} extension...`)
+  try {
+    await removeSessionExtension(sessionId, name).finally(() => toastService.dismiss(loading))
+  } catch (error) {
+    const text = errorText(error)
+    toastError(name, extensionErrorMessage(text, 'Failed to remove extension'), text)
+    throw error
+  }
+  toastSuccess(name, 'Successfully removed extension')
+}

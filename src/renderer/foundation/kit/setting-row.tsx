@@ -1,0 +1,40 @@
+import type { ReactNode } from 'react'
+import { fontWeight, typeScale } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+
+/** One setting under a hairline: its name, and beside it (or below, where there is no room) its controls over a note. */
+export function SettingRow({
+  label,
+  underLabel,
+  note,
+  testId,
+  children,
+}: {
+  label: string
+  underLabel?: ReactNode
+  note?: ReactNode
+  testId?: string
+  children?: ReactNode
+}) {
+  return (
+    <div data-testid={testId} className="flex flex-wrap gap-x-4 border-t border-qv-border py-2.5">
+      <div className="flex max-w-60 min-w-0 flex-[1_1_200px] flex-col py-1.5">
+        <span title={label} className={cn('truncate', typeScale.body, fontWeight.medium)}>
+          {label}
+        </span>
+        {underLabel}
+      </div>
+      <div className="flex min-w-0 flex-[2_1_280px] flex-col justify-center gap-1.5">
+        {children && <div className="flex min-h-8 flex-wrap items-center gap-x-2 gap-y-1">{children}</div>}
+        {note && <div className={cn('flex max-w-2xl flex-col gap-1 wrap-anywhere', typeScale.meta)}>{note}</div>}
+      </div>
+    </div>
+  )
+}
+
+/** Stands in the place of settings that cannot be offered, and says why. */
+export const SettingNoticeRow = ({ testId, children }: { testId: string; children: ReactNode }) => (
+  <p data-testid={testId} className={cn('border-t border-qv-border py-2.5 wrap-anywhere', typeScale.meta)}>
+    {children}
+  </p>
+)

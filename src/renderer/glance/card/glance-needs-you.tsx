@@ -1,0 +1,50 @@
+import Hand from 'lucide-react/icons/hand'
+import { useIntl } from 'react-intl'
+import type { GlanceQuestion } from '../../../shared/glance/glance-sessions.ts'
+import { fontWeight, radii, toneFill } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { firstSentence, sessionTitle } from '../../foundation/session-activity/activity-texts.ts'
+import { GlanceControl } from './glance-button.tsx'
+import { needsYouText, openQuestionText } from './glance-texts.ts'
+
+/** The line sets it off from a card of nearly the same colour. */
+export const needsYouFill = `${toneFill.warn} inset-ring inset-ring-white/60`
+
+/** On a card that has no engine to tell of. */
+export function GlanceQuestionPart({ entry: { sessionName, question } }: { entry: GlanceQuestion }) {
+  const intl = useIntl()
+  return (
+    <div data-testid="engine-glance-question">
+      <div className={cn('truncate text-qv-body', fontWeight.semibold)}>{sessionTitle(intl, sessionName)}</div>
+      {question && (
+        <div data-testid="engine-glance-question-gist" title={question} className="line-clamp-2 break-words">
+          {firstSentence(question)}
+        </div>
+      )}
+    </div>
+  )
+}
+
+export function GlanceNeedsYouRow({
+  questions,
+  onOpenSession,
+}: {
+  questions: readonly GlanceQuestion[]
+  onOpenSession: (sessionId: string) => void
+}) {
+  const intl = useIntl()
+  const [first] = questions
+  if (!first) return null
+  return (
+    <GlanceControl
+      data-testid="engine-glance-needs-you"
+      title={openQuestionText(intl, first)}
+      onPress={() => onOpenSession(first.sessionId)}
+      className={cn('mt-1 flex h-7 w-full items-center gap-1.5 px-2 text-left', needsYouFill, radii.control)}
+    >
+      <Hand aria-hidden className="size-3.5 shrink-0" />
+      <span className={cn('shrink-0', fontWeight.semibold)}>{needsYouText(intl, questions)}</span>
+      <span className="truncate">{sessionTitle(intl, first.sessionName)}</span>
+    </GlanceControl>
+  )
+}

@@ -1,0 +1,47 @@
+import type { IntlShape } from 'react-intl'
+import type { GlanceEngine, GlanceNode } from '../../../shared/glance/glance-engine.ts'
+import type { EngineGlancePush } from '../../../shared/glance/glance-push.ts'
+import type { GlanceQuestion } from '../../../shared/glance/glance-sessions.ts'
+import { needsYouCountText, sessionTitle } from '../../foundation/session-activity/activity-texts.ts'
+import { engineStageText, oneDecimalText } from '../../serving/stage/stage-texts.ts'
+import { glanceMessages as messages } from './messages.ts'
+
+/** Without an engine, the card is about the first question. */
+export const questionInFront = ({ engine, sessions }: EngineGlancePush) =>
+  engine.present ? undefined : sessions.needsYou[0]
+
+export const needsYouText = (intl: IntlShape, questions: readonly GlanceQuestion[]) =>
+  needsYouCountText(intl, questions.length, new Set(questions.map(({ sessionId }) => sessionId)).size)
+
+export const glanceStageText = (intl: IntlShape, { engine, sessions }: EngineGlancePush) =>
+  engine.present ? engineStageText(intl, engine) : needsYouText(intl, sessions.needsYou)
+
+export const openQuestionText = (intl: IntlShape, { sessionName, question }: GlanceQuestion) =>
+  intl.formatMessage(messages.openQuestion, { name: sessionTitle(intl, sessionName), question })
+
+export const hasCachedPart = ({ readCache }: GlanceEngine) => (readCache?.cached ?? 0) > 0
+
+export const hasDetails = (engine: GlanceEngine) =>
+  Boolean(engine.ranges.writing || engine.ranges.reading) || engine.nodes.length > 0 || hasCachedPart(engine)
+
+export function detailsToggleText({ formatMessage }: IntlShape, engine: GlanceEngine, isOpen: boolean): string {
+  if (hasCachedPart(engine)) return formatMessage(isOpen ? messages.lessWithCache : messages.moreWithCache)
+  return formatMessage(isOpen ? messages.less : messages.more)
+}
+
+export function glanceFacts({ formatMessage }: IntlShape, { engine, sessions }: EngineGlancePush): string[] {
+  const { waiting, hero, inflight, busy } = engine
+  return [
+    waiting && hero?.kind !== 'queued' && formatMessage(messages.waiting, { count: waiting }),
+    inflight !== null && formatMessage(messages.inflight, { count: inflight }),
+    !busy && sessions.running > 0 && formatMessage(messages.sessionsRunning, { count: sessions.running }),
+  ].filter((fact) => typeof fact === 'string')
+}
+
+export function nodeMemoryText(intl: IntlShape, { peakGb, budgetGb }: GlanceNode): string {
+  if (peakGb === null) return intl.formatMessage(messages.nodeNoPeak)
+  const peak = oneDecimalText(intl, peakGb)
+  return budgetGb === null
+    ? intl.formatMessage(messages.nodePeakOnly, { peak })
+    : intl.formatMessage(messages.nodePeak, { peak, budget: oneDecimalText(intl, budgetGb) })
+}

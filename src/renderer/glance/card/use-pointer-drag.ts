@@ -1,0 +1,45 @@
+import { type PointerEvent, useRef } from 'react'
+
+export interface ScreenPoint {
+  screenX: number
+  screenY: number
+}
+
+/** A hand trembles by less than this. */
+const DRAG_PX = 4
+
+export const isDrag = (from: ScreenPoint, to: ScreenPoint) =>
+  Math.hypot(to.screenX - from.screenX, to.screenY - from.screenY) >= DRAG_PX
+
+/** In the coordinates of the screen, since it is the window that moves. */
+export function usePointerDrag(on: {
+  onStart: (screenX: number, screenY: number) => void
+  onMove: (screenX: number, screenY: number) => void
+  onEnd: (moved: boolean) => void
+}) {
+  const drag = useRef<(ScreenPoint & { moved: boolean }) | null>(null)
+  const end = ({ currentTarget, pointerId }: PointerEvent) => {
+    const ended = drag.current
+    if (!ended) return
+    drag.current = null
+    if (currentTarget.hasPointerCapture(pointerId)) currentTarget.releasePointerCapture(pointerId)
+    on.onEnd(ended.moved)
+  }
+  return {
+    onPointerDown({ button, screenX, screenY, currentTarget, pointerId }: PointerEvent) {
+      if (button !== 0) return
+      drag.current = { screenX, screenY, moved: false }
+      currentTarget.setPointerCapture(pointerId)
+      on.onStart(screenX, screenY)
+    },
+    onPointerMove(event: PointerEvent) {
+      if (!drag.current) return
+      drag.current.moved ||= isDrag(drag.current, event)
+      if (drag.current.moved) on.onMove(event.screenX, event.screenY)
+    },
+    onPointerUp: end,
+    onPointerCancel: end,
+  }
+}
+
+export type DragHandlers = ReturnType<typeof usePointerDrag>

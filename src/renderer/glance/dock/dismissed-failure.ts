@@ -1,0 +1,19 @@
+import type { GlanceEngine } from '../../../shared/glance/glance-engine.ts'
+import type { EngineGlancePush } from '../../../shared/glance/glance-push.ts'
+import { createStore } from '../../stores/create-store.ts'
+import { useStore } from '../../stores/use-store.ts'
+
+const dismissed = createStore<string | null>(null)
+
+/** A failure of another way or model, or with other words, is a new one. */
+export const glanceFailureKey = ({ stage, engine, modelId, detail }: GlanceEngine) =>
+  stage === 'failed' ? JSON.stringify([engine, modelId, detail ?? '']) : null
+
+export const dismissGlanceFailure = dismissed.set
+
+export const useDismissedGlanceFailure = () => useStore(dismissed)
+
+export const hideDismissedFailure = (push: EngineGlancePush, key: string | null): EngineGlancePush =>
+  key !== null && glanceFailureKey(push.engine) === key
+    ? { ...push, engine: { ...push.engine, present: false, stage: 'off', detail: null } }
+    : push

@@ -1,0 +1,18 @@
+import { lazy, Suspense } from 'react'
+import { useEngineGlancePush } from '../../serving/glance/glance-push-store.ts'
+import { hideDismissedFailure, useDismissedGlanceFailure } from './dismissed-failure.ts'
+
+// Most starts have no engine to tell of, and load neither.
+const EngineGlanceDock = lazy(() => import('./engine-glance-dock.tsx'))
+const EngineGlanceRestoreSlot = lazy(() => import('./engine-glance-restore-slot.tsx'))
+
+/** The foot of the sidebar: the card, or the button that brings it back, while there is something to say. */
+export function EngineGlanceSlot() {
+  const latest = useEngineGlancePush()
+  const dismissed = useDismissedGlanceFailure()
+  const push = latest && hideDismissedFailure(latest, dismissed)
+  if (!push || (!push.engine.present && push.sessions.needsYou.length === 0)) return null
+  return (
+    <Suspense>{push.prefs.inApp ? <EngineGlanceDock push={push} /> : <EngineGlanceRestoreSlot push={push} />}</Suspense>
+  )
+}

@@ -1,0 +1,39 @@
+import { useEffect } from 'react'
+import type { GlanceSessionsReport } from '../../shared/glance/glance-sessions.ts'
+import { glanceActivitySummary } from '../engine/activity/session-activity.ts'
+import { sessionActivityStore } from '../engine/activity/session-activity-store.ts'
+import { glanceServingOf, nodeSwapOf } from '../serving/nodes/glance-serving.ts'
+import { nodeStatusStore } from '../serving/nodes/node-status.ts'
+
+function sessionsReport(): GlanceSessionsReport {
+  const nodes = nodeStatusStore.get()
+  const swap = nodeSwapOf(nodes)
+  return {
+    ...glanceActivitySummary(sessionActivityStore.getSnapshot()),
+    serving: glanceServingOf(nodes),
+    swap: swap && { target: swap.target, phase: swap.phase, load: swap.load },
+  }
+}
+
+/** Tells the main process what this window knows of sessions and nodes, whenever that changes. */
+export function useGlanceSessionsReporter() {
+  useEffect(() => {
+    let lastSent = ''
+    const send = () => {
+      const report = sessionsReport()
+      const text = JSON.stringify(report)
+      if (text !== lastSent) window.desktopBridge?.engineGlanceSessions?.(report)
+      lastSent = text
+    }
+    const stops = [sessionActivityStore.subscribe(send), nodeStatusStore.subscribe(send)]
+    send()
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [])
+}
+
+export function GlanceSessionsReporter() {
+  useGlanceSessionsReporter()
+  return null
+}

@@ -1,0 +1,49 @@
+import X from 'lucide-react/icons/x'
+import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import { Button } from '../../foundation/kit/button.tsx'
+import { DialogHeader, DialogTitle } from '../../foundation/kit/dialog.tsx'
+import { ModalDialog } from '../../foundation/kit/modal-dialog.tsx'
+import { surfaces } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { chatNodesMessages as messages } from './messages.ts'
+
+/** What the two dialogs of a chat's nodes have in common. */
+export function ChatNodesFrame({
+  testId,
+  title,
+  description,
+  onClose,
+  children,
+}: {
+  testId: string
+  title: string
+  description: ReactNode
+  onClose: () => void
+  children: ReactNode
+}) {
+  const { formatMessage } = useIntl()
+  return (
+    <ModalDialog
+      open
+      onClose={onClose}
+      data-testid={testId}
+      panelClassName={cn('flex max-h-[calc(100dvh-2rem)] w-[560px] flex-col gap-4 p-6', surfaces.overlay)}
+    >
+      <DialogHeader>
+        <DialogTitle>{title}</DialogTitle>
+        {description}
+      </DialogHeader>
+      {children}
+      <Button
+        variant="ghost"
+        size="sm"
+        iconOnly
+        icon={<X />}
+        aria-label={formatMessage(messages.close)}
+        className="absolute top-4 right-4"
+        onClick={onClose}
+      />
+    </ModalDialog>
+  )
+}

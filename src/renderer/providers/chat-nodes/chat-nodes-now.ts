@@ -1,0 +1,52 @@
+import { parseModelTarget } from '../../../shared/nodes/model-target.ts'
+import { chainNodeIds, strategyRoleChain } from '../../../shared/nodes/roles.ts'
+import { chatNodeSetForSession, findStrategy } from '../../../shared/nodes/strategies.ts'
+import type { NodesConfig, ResidencyState, Strategy } from '../../../shared/protocol/nodes.ts'
+import type { NodeState } from '../../serving/nodes/badges/node-badges.tsx'
+
+/** The nodes that a chat runs on by name. The first is its lead and answers it; the others serve its delegates. */
+export type ChatNodes = { nodes: string[]; answerOnNext: boolean } & (
+  | { kind: 'none' | 'node' }
+  | { kind: 'strategy'; strategy: Strategy }
+  | { kind: 'set'; strategyId: string }
+)
+
+const NONE: ChatNodes = { kind: 'none', nodes: [], answerOnNext: false }
+
+/** `modelKey` is the model of a chat on the swarm provider. */
+export function chatNodesNow(config: NodesConfig | undefined, sessionId: string, modelKey: string | null): ChatNodes {
+  const target = parseModelTarget(modelKey)
+  if (target?.kind === 'node') {
+    const isRemoved = config?.defs.every(({ id }) => id !== target.id)
+    return isRemoved ? NONE : { kind: 'node', nodes: [target.id], answerOnNext: false }
+  }
+  if (target?.kind !== 'strategy') return NONE
+
+  const set = chatNodeSetForSession(config, sessionId)
+  if (set?.strategyId === target.id)
+    return { kind: 'set', strategyId: set.strategyId, nodes: set.nodes, answerOnNext: set.answerOnNext }
+
+  const strategy = findStrategy(config, target.id)
+  if (!strategy || strategy.chat) return NONE
+  const chain = strategyRoleChain(strategy, 'chat')
+  const nodes = chainNodeIds(chain)
+  if (nodes.length === 0) return NONE
+  return { kind: 'strategy', strategy, nodes, answerOnNext: chain?.when === 'failover' && nodes.length > 1 }
+}
+
+export function nodeStateWord(residency: ResidencyState | undefined): NodeState {
+  switch (residency?.kind) {
+    case 'serving':
+    case 'loading':
+    case 'waiting':
+      return residency.kind
+    case 'notRunning':
+      return 'ready'
+    case 'alwaysReady':
+      return 'cloudReady'
+    case 'refusedLastTime':
+      return residency.facts?.kind === 'heldByBuild' ? 'heldByBuild' : 'cantRun'
+    default:
+      return 'unknown'
+  }
+}

@@ -1,0 +1,40 @@
+import { errorText } from '../../../shared/error-text.ts'
+import { modelChoiceOf, parseModelTarget } from '../../../shared/nodes/model-target.ts'
+import { useComposerScope } from '../../chat/composer/scope.ts'
+import { useChatScope } from '../../chat/controller/chat-scope.ts'
+import { SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { applySessionModelMetadata } from '../../foundation/models/switch-session-model.ts'
+import { refreshNodeStatus } from '../../serving/nodes/node-status.ts'
+import { setChatNodes } from '../../serving/nodes/nodes-client.ts'
+
+/** What a chat on the swarm provider runs on, without the role that a strategy was asked for. */
+export function useCurrentModelKey(): string | null {
+  const { model, provider } = useComposerScope().target
+  if (provider !== SWARM_PROVIDER || !model) return null
+  const target = parseModelTarget(model)
+  return target?.kind === 'strategy' ? modelChoiceOf({ kind: 'strategy', id: target.id }) : model
+}
+
+export type ChatNodesOutcome = { applied: true } | { applied: false; refusals: string[] }
+
+/** Gives the chat its own nodes, or with an empty list takes them away. */
+export function useSetChatNodes() {
+  const { sessionId } = useChatScope()
+  const { changeTarget } = useComposerScope()
+  return async (nodes: string[], answerOnNext: boolean): Promise<ChatNodesOutcome> => {
+    try {
+      const { write, model } = await setChatNodes(sessionId, nodes, answerOnNext)
+      if (!write.written && nodes.length > 0)
+        return { applied: false, refusals: write.refusals.map(({ message }) => message) }
+      if (model) {
+        applySessionModelMetadata(sessionId, SWARM_PROVIDER, model)
+        changeTarget({ model, provider: SWARM_PROVIDER })
+      }
+      return { applied: true }
+    } catch (error) {
+      return { applied: false, refusals: [errorText(error)] }
+    } finally {
+      refreshNodeStatus()
+    }
+  }
+}

@@ -1,0 +1,90 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { ChatTemplateChoice } from '../../../shared/protocol/local-inference.ts'
+import { FormField } from '../../foundation/kit/form-field.tsx'
+import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
+import { DEFAULT_TEMPLATE_NAME } from './local-model-defaults.ts'
+import { modelSettingsMessages as messages } from './messages.ts'
+import { SelectSettingRow } from './setting-fields.tsx'
+
+/** A half-written template is not stored: it is written when the field is left, or the panel closes. */
+function CustomTemplateField({ stored, onWrite }: { stored: string; onWrite: (template: string) => void }) {
+  const { formatMessage } = useIntl()
+  const [typed, setTyped] = useState<string | null>(null)
+  function write() {
+    if (typed !== null && typed !== stored) onWrite(typed)
+    setTyped(null)
+  }
+  const writeAtTheEnd = useEffectEvent(write)
+  useEffect(() => () => writeAtTheEnd(), [])
+  return (
+    <FormField
+      label={formatMessage(messages.customChatTemplate)}
+      hint={formatMessage(messages.customChatTemplateDescription)}
+      className="col-span-full"
+    >
+      {(control) => (
+        <textarea
+          {...control}
+          rows={6}
+          spellCheck={false}
+          value={typed ?? stored}
+          onChange={({ target }) => setTyped(target.value)}
+          onBlur={write}
+          className={monoTextareaClass}
+        />
+      )}
+    </FormField>
+  )
+}
+
+export function ChatTemplateFields({
+  choice,
+  names,
+  onChange,
+}: {
+  choice: ChatTemplateChoice
+  /** Of the built-in templates. */
+  names: string[]
+  onChange: (choice: ChatTemplateChoice) => void
+}) {
+  const { formatMessage } = useIntl()
+  const [lastName, setLastName] = useState(DEFAULT_TEMPLATE_NAME)
+  const name = choice.type === 'builtin' ? choice.name || DEFAULT_TEMPLATE_NAME : lastName
+  if (name !== lastName) setLastName(name)
+  const fresh: Record<ChatTemplateChoice['type'], ChatTemplateChoice> = {
+    embedded: { type: 'embedded' },
+    builtin: { type: 'builtin', name: name.trim() || (names[0] ?? DEFAULT_TEMPLATE_NAME) },
+    custom_inline: { type: 'custom_inline', template: '' },
+  }
+  return (
+    <>
+      <SelectSettingRow
+        label={formatMessage(messages.chatTemplate)}
+        description={formatMessage(messages.chatTemplateDescription)}
+        options={[
+          { value: 'embedded', label: formatMessage(messages.chatTemplateEmbedded) },
+          { value: 'builtin', label: formatMessage(messages.chatTemplateBuiltin) },
+          { value: 'custom_inline', label: formatMessage(messages.chatTemplateCustomInline) },
+        ]}
+        value={choice.type}
+        onChange={(type) => onChange(fresh[type])}
+      />
+      {choice.type === 'builtin' && (
+        <SelectSettingRow
+          label={formatMessage(messages.builtinChatTemplate)}
+          description={formatMessage(messages.builtinChatTemplateDescription)}
+          options={(names.includes(name) ? names : [name, ...names]).map((value) => ({ value, label: value }))}
+          value={name}
+          onChange={(picked) => onChange({ type: 'builtin', name: picked })}
+        />
+      )}
+      {choice.type === 'custom_inline' && (
+        <CustomTemplateField
+          stored={choice.template}
+          onWrite={(template) => onChange({ type: 'custom_inline', template })}
+        />
+      )}
+    </>
+  )
+}

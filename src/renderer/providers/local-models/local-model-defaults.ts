@@ -1,0 +1,28 @@
+import type { LocalModelSettings, SamplingConfig } from '../../../shared/protocol/local-inference.ts'
+
+/** What each strategy begins with when it is chosen. */
+export const FRESH_SAMPLING: Record<SamplingConfig['type'], SamplingConfig> = {
+  Greedy: { type: 'Greedy' },
+  Temperature: { type: 'Temperature', temperature: 0.8, topK: 40, topP: 0.95, minP: 0.05, seed: null },
+  MirostatV2: { type: 'MirostatV2', tau: 5, eta: 0.1, seed: null },
+}
+
+/** Only what the panel shows. The rest, such as the size of a vision projector, are facts of the model. */
+export const SHOWN_DEFAULTS = {
+  contextSize: null,
+  maxOutputTokens: null,
+  sampling: FRESH_SAMPLING.Temperature,
+  repeatPenalty: 1,
+  repeatLastN: 64,
+  frequencyPenalty: 0,
+  presencePenalty: 0,
+  nBatch: null,
+  nGpuLayers: null,
+  nThreads: null,
+  useMlock: false,
+  flashAttention: null,
+  toolCalling: 'auto',
+  chatTemplate: { type: 'embedded' },
+} satisfies Partial<LocalModelSettings>
+
+export const DEFAULT_TEMPLATE_NAME = 'chatml'

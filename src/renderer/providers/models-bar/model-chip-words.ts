@@ -1,0 +1,89 @@
+import type { IntlShape, MessageDescriptor } from 'react-intl'
+import { modelShortName } from '../../../shared/nodes/names.ts'
+import { splitStopReasonText } from '../../chat/serving/split-stop.ts'
+import { busyInHeadline, peerGoneOf, peerGoneText, turnWaitText } from '../../chat/serving/waiting-texts.ts'
+import { backgroundWorkLabel } from '../../engine/activity/background-work.ts'
+import { fellBackNoticeText } from '../../serving/nodes/fell-back.ts'
+import { displacedNoticeText, turnNoticeText } from '../../serving/nodes/turn-texts.ts'
+import { type ChatEngineReadiness, EMPTY_READINESS } from '../../serving/readiness/chat-readiness.ts'
+import { modelsBottomBarMessages as messages, phaseMessages, workMessages } from './messages.ts'
+
+function routeLabelOf({ formatMessage }: IntlShape, { route, loader }: ChatEngineReadiness): string | null {
+  if (route?.kind !== 'strategy') return route?.name ?? null
+  const name = route.own ? formatMessage(messages.ownNodes) : route.name
+  const awaited =
+    loader?.kind === 'waiting' ? loader.wait : loader?.kind === 'loading' && loader.forThisChat && loader.swap
+  const node = awaited ? awaited.target.name : route.node
+  return node ? formatMessage(messages.routeChip, { route: name, node }) : name
+}
+
+/** What the chip and its menu say of the person's own machines. Of a chat that still loads, nothing is known. */
+export function modelChipWords(intl: IntlShape, given: ChatEngineReadiness, isLoading: boolean) {
+  const { formatMessage } = intl
+  const served = isLoading ? EMPTY_READINESS : given
+  const { readiness, loader, displaced, fellBack, routeGone } = served
+  const servedModel = served.model ? modelShortName(served.model) : null
+  const servedWhere = served.where.length > 0 ? intl.formatList(served.where) : null
+  const servedRunning = served.engine !== 'none'
+  const splitStop = readiness.kind === 'split-stopped' ? readiness.stop : null
+  const peerGone = peerGoneOf(readiness)
+
+  const servedLabel = (model: string) => {
+    if (peerGone) return model
+    return servedWhere && (servedRunning || splitStop)
+      ? formatMessage(messages.servedChip, { model, where: servedWhere })
+      : formatMessage(messages.servedChipNotRunning, { model })
+  }
+  const chipLabel = routeGone
+    ? formatMessage(routeGone === 'node' ? messages.nodeRemoved : messages.strategyRemoved)
+    : (routeLabelOf(intl, served) ??
+      (loader?.kind === 'loading' ? loader.swap.target.name : servedModel && servedLabel(servedModel)))
+  return {
+    servedModel,
+    servedWhere,
+    servedRunning,
+    splitStop,
+    goneWords: peerGone && peerGoneText(intl, peerGone.peer, peerGone.gone),
+    loaderWords: loader ? turnNoticeText(intl, loader) : null,
+    displacedWords: displaced ? displacedNoticeText(intl, displaced) : null,
+    fellBackWords: fellBack ? fellBackNoticeText(intl, fellBack) : null,
+    chipLabel,
+    routeGone: routeGone !== undefined,
+  }
+}
+
+export type ModelChipWords = ReturnType<typeof modelChipWords>
+
+const sentenceOf = (words: ModelChipWords) => words.goneWords ?? words.loaderWords ?? words.displacedWords
+
+/** What the engine does for this chat. `background`: the kind of work that Vesk does for it by herself. */
+export function phaseWordsOf(
+  intl: IntlShape,
+  { readiness, turnWait, busyIn, work, phase }: ChatEngineReadiness,
+  words: ModelChipWords,
+  background: string | undefined,
+): { text: string; isLong: boolean } {
+  const long = (text: string) => ({ text, isLong: true })
+  const short = (message: MessageDescriptor) => ({ text: intl.formatMessage(message), isLong: false })
+  const sentence = sentenceOf(words)
+  if (sentence) return long(sentence)
+  if (readiness.kind === 'reconnecting') return short(phaseMessages.reconnecting)
+  if (words.splitStop) return short(phaseMessages.splitStopped)
+  if (turnWait) return long(turnWaitText(intl, turnWait))
+  if (background) return long(backgroundWorkLabel(intl, background))
+  if (busyIn) return long(busyInHeadline(intl, busyIn))
+  return short(work && work !== 'thisChat' ? workMessages[work] : phaseMessages[phase ?? 'unknown'])
+}
+
+/** The same at full length, with the Macs on which it happens. */
+export function servedLineOf(intl: IntlShape, { foreign }: ChatEngineReadiness, words: ModelChipWords, phase: string) {
+  const { formatMessage } = intl
+  const { servedWhere: where, splitStop, servedRunning } = words
+  const sentence = sentenceOf(words)
+  if (sentence) return sentence
+  if (where && splitStop)
+    return formatMessage(messages.servedSplitStopped, { where, reason: splitStopReasonText(intl, splitStop) })
+  if (where && servedRunning)
+    return formatMessage(foreign ? messages.servedWhereOtherMarlo : messages.servedWhere, { phase, where })
+  return formatMessage(messages.servedNotRunning)
+}

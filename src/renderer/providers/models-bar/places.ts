@@ -1,0 +1,24 @@
+import type { ComponentType } from 'react'
+import type { NodesRead, NodesResidency } from '../../../shared/protocol/nodes.ts'
+import { createPlace } from '../../foundation/places/create-place.ts'
+
+/* The parts of both places stand inside the composer: they have its chat and its target from their scopes. */
+
+export type NodesDialog = { kind: 'add-node' } | { kind: 'save-strategy'; strategyId: string }
+
+export interface NodesMenuProps {
+  read: NodesRead
+  residency: NodesResidency
+  onManageNodes: () => void
+  onOpenEngine: () => void
+  onOtherModels: () => void
+  onOpenDialog: (dialog: NodesDialog) => void
+}
+
+export interface NodesDialogsProps {
+  dialog: NodesDialog
+  onClose: () => void
+}
+
+export const nodesMenu = createPlace<ComponentType<NodesMenuProps>>('In the model menu, for a person who has nodes')
+export const nodesDialogs = createPlace<ComponentType<NodesDialogsProps>>('The dialog that the nodes menu has opened')

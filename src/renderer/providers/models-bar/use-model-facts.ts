@@ -1,0 +1,75 @@
+import { useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { isRouteChoice } from '../../../shared/nodes/model-target.ts'
+import { useComposerScope } from '../../chat/composer/scope.ts'
+import { useChat, useChatScope } from '../../chat/controller/chat-scope.ts'
+import { useComposerServing } from '../../chat/serving/composer-serving.tsx'
+import { sessionActivityStates } from '../../engine/activity/session-activity.ts'
+import { refreshSessionActivity } from '../../engine/activity/session-activity-store.ts'
+import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { CLOUD_PROVIDER_NAMES, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { predefinedModelAlias } from '../../foundation/models/predefined-models.ts'
+import { readProviderMetadata } from '../../foundation/models/provider-metadata.ts'
+import { poolModelLabel } from '../switch-model/pool-model-label.ts'
+import { modelsBottomBarMessages as messages } from './messages.ts'
+import { modelChipWords, phaseWordsOf } from './model-chip-words.ts'
+
+/** What the engine says of a provider. It is only asked when somebody looks: every open chat has a bar. */
+function useMetadata(provider: string | undefined, isWanted: boolean): ProviderEntry['metadata'] | undefined {
+  const [metadata, setMetadata] = useState<ProviderEntry['metadata']>()
+  const isKnown = metadata !== undefined && metadata.name === provider
+  useEffect(() => {
+    if (!provider || !isWanted || isKnown) return
+    let isCurrent = true
+    readProviderMetadata(provider).then(
+      (read) => isCurrent && setMetadata(read),
+      (error) => console.warn('Failed to get provider default model:', error),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [provider, isWanted, isKnown])
+  return isKnown ? metadata : undefined
+}
+
+/** The kind of work that Vesk does for the chat by herself. It is asked for again when the engine turns to something else. */
+function useBackgroundWork(engineWork: string) {
+  const activity = useSessionActivity(useChatScope().sessionId)
+  const seen = useRef(engineWork)
+  useEffect(() => {
+    if (seen.current !== engineWork) refreshSessionActivity()
+    seen.current = engineWork
+  }, [engineWork])
+  return sessionActivityStates(activity).includes('background') ? activity.background : undefined
+}
+
+/** All that chip and menu say of whoever answers the chat. */
+export function useModelFacts(isMenuOpen: boolean) {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const isLoading = useChat((chat) => chat.session === undefined)
+  const { model, provider } = useComposerScope().target
+  const { served } = useComposerServing()
+  const metadata = useMetadata(provider, isMenuOpen || !model)
+  const background = useBackgroundWork(`${served.work}:${served.activity}`)
+  const words = modelChipWords(intl, served, isLoading)
+
+  const isPool = provider === SWARM_PROVIDER
+  const poolLabel = isPool ? poolModelLabel(model, intl) : undefined
+  const known = isLoading || isRouteChoice(model) ? (words.chipLabel ?? formatMessage(messages.checking)) : poolLabel
+  const hasProviderName = provider && !isLoading && !poolLabel && !words.routeGone
+  return {
+    isLoading,
+    isPool,
+    served,
+    words,
+    background,
+    phaseWords: phaseWordsOf(intl, served, words, background),
+    label: words.chipLabel ?? known ?? (model || metadata?.default_model || formatMessage(messages.selectModel)),
+    caption: known ?? (model ? predefinedModelAlias(model) : formatMessage(messages.selectModel)),
+    providerName: hasProviderName ? (CLOUD_PROVIDER_NAMES[provider] ?? metadata?.display_name ?? provider) : null,
+  }
+}
+
+export type ModelFacts = ReturnType<typeof useModelFacts>

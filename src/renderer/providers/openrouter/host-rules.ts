@@ -1,0 +1,108 @@
+import type { OpenRouterHost, OpenRouterPin, OpenRouterProbeResult } from '../../../shared/protocol/providers.ts'
+import type { SelectOption } from '../../foundation/kit/searchable-select.tsx'
+
+export const ANY_HOST = '__any__'
+
+export interface HostListing {
+  model: string
+  hosts: OpenRouterHost[]
+  /** Hosts that cannot be pinned. */
+  untagged: string[]
+}
+
+export type Probe =
+  { kind: 'running' } | { kind: 'done'; result: OpenRouterProbeResult } | { kind: 'failed'; error: string }
+
+export interface TestRow {
+  host: OpenRouterHost
+  probe: Probe
+}
+
+export const toolHostsOf = (listing: HostListing | undefined) =>
+  listing?.hosts.filter((host) => host.supportsTools) ?? []
+
+function contextText(tokens: number): string {
+  if (tokens >= 1_000_000) return `${Number((tokens / 1_000_000).toFixed(1))}M`
+  return tokens >= 1000 ? `${Math.round(tokens / 1000)}K` : String(tokens)
+}
+
+export const hostLabel = ({ providerName, quantization, contextLength, uptimeLast30m }: OpenRouterHost) =>
+  [
+    providerName,
+    quantization,
+    typeof contextLength === 'number' && `${contextText(contextLength)} context`,
+    typeof uptimeLast30m === 'number' && `${uptimeLast30m.toFixed(1)}% uptime`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
+
+export const pinValueOf = ({ raw, tag }: OpenRouterPin) => (raw ? tag || raw : ANY_HOST)
+
+export function hostChoices(listing: HostListing | undefined, { raw, tag }: OpenRouterPin = {}): SelectOption[] {
+  const choices: SelectOption[] = [
+    { value: ANY_HOST, label: 'Any host (OpenRouter routes)' },
+    ...toolHostsOf(listing).map((host) => ({ value: host.tag, label: hostLabel(host) })),
+  ]
+  if (tag && !choices.some(({ value }) => value === tag))
+    choices.push({
+      value: tag,
+      label: tag + (listing ? ' (saved pin — not a tool host for this model)' : ' (saved pin)'),
+    })
+  if (raw && !tag) choices.push({ value: raw, label: 'Custom routing (OPENROUTER_PARAMETERS)', disabled: true })
+  return choices
+}
+
+/** What the pin means for the requests of this model. */
+export function pinNote(
+  { raw, tag }: OpenRouterPin,
+  listing: HostListing | undefined,
+): { text: string; isError?: true } {
+  if (!raw) return { text: 'OpenRouter picks the host for every request.' }
+  if (!tag) return { text: `Custom routing is saved in OPENROUTER_PARAMETERS: ${raw}. Choosing a host replaces it.` }
+  const host = listing?.hosts.find((listed) => listed.tag === tag)
+  if (listing && !host)
+    return {
+      isError: true,
+      text: `The pin names ${tag}, which does not serve ${listing.model}: every request for this model will fail with "No endpoints found". Choose a host or Any host.`,
+    }
+  return {
+    text: `Every OpenRouter request runs on ${host?.providerName ?? tag} (${tag}), with no fallback to another host. This applies to every OpenRouter model, not only this one.`,
+  }
+}
+
+export function notOfferedText({ hosts, untagged }: HostListing): string {
+  const others = hosts.filter((host) => !host.supportsTools).map(({ providerName, tag }) => `${providerName} (${tag})`)
+  return [
+    others.length > 0 && `Not offered, no tool support: ${others.join(', ')}.`,
+    untagged.length > 0 && `Not offered, OpenRouter gives no tag to pin: ${untagged.join(', ')}.`,
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
+
+export const resultOf = (probe: Probe) => (probe.kind === 'done' ? probe.result : undefined)
+
+export function probeError(probe: Probe): string | undefined {
+  if (probe.kind === 'failed') return probe.error
+  const { error, httpStatus } = resultOf(probe) ?? {}
+  if (error) return httpStatus ? `${httpStatus}: ${error}` : error
+}
+
+function rankOf(probe: Probe): number {
+  if (probe.kind === 'running') return 2
+  if (probeError(probe) !== undefined) return 3
+  return resultOf(probe)?.toolCall ? 0 : 1
+}
+
+/** The tested hosts, the best first, and the one to recommend once all have answered. */
+export function rankTests(listing: HostListing | undefined, probes: ReadonlyMap<string, Probe>) {
+  const speedOf = ({ probe }: TestRow) => resultOf(probe)?.tokensPerSecond ?? -1
+  const rows = toolHostsOf(listing)
+    .filter(({ tag }) => probes.has(tag))
+    .map((host): TestRow => ({ host, probe: probes.get(host.tag)! }))
+    .sort((a, b) => rankOf(a.probe) - rankOf(b.probe) || speedOf(b) - speedOf(a))
+  const answered = rows.filter(({ probe }) => probe.kind !== 'running').length
+  const isRunning = answered < rows.length
+  const recommended = !isRunning && rows[0] && rankOf(rows[0].probe) === 0 ? rows[0].host.tag : undefined
+  return { rows, answered, isRunning, recommended }
+}

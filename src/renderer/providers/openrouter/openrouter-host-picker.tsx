@@ -1,0 +1,67 @@
+import { Button } from '../../foundation/kit/button.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
+import { FormField } from '../../foundation/kit/form-field.tsx'
+import { SearchableSelect } from '../../foundation/kit/searchable-select.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
+import { toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { hostChoices, notOfferedText, pinNote, pinValueOf, rankTests, toolHostsOf } from './host-rules.ts'
+import { HostTests } from './host-tests.tsx'
+import { useHostPin } from './use-host-pin.ts'
+import { useModelHosts } from './use-model-hosts.ts'
+
+const Note = ({ text, isError = false }: { text: string; isError?: boolean }) =>
+  text && <p className={cn('wrap-anywhere', typeScale.meta, isError && toneText.err)}>{text}</p>
+
+/** Pins OpenRouter's requests to one of a model's hosts, and tests them. A choice takes effect at once. */
+export function OpenRouterHostPicker({ model: typed, disabled = false }: { model: string; disabled?: boolean }) {
+  const model = typed.trim()
+  const { pin, pinError, isSaving, pinTo } = useHostPin(model)
+  const { listing, listError, isListing, probes, testHosts } = useModelHosts(model)
+  if (!model) return null
+  const choices = hostChoices(listing, pin)
+  const hasToolHosts = toolHostsOf(listing).length > 0
+  const tests = rankTests(listing, probes)
+
+  return (
+    <div data-testid="openrouter-host-picker" className="flex min-w-0 flex-col gap-2">
+      <FormField label="Host">
+        {({ id }) => (
+          <div className="flex flex-wrap gap-2">
+            <SearchableSelect
+              id={id}
+              aria-label="OpenRouter host"
+              className="min-w-0 flex-1 basis-56"
+              placeholder="Reading the saved host…"
+              options={choices}
+              value={pin && choices.find(({ value }) => value === pinValueOf(pin))}
+              loading={!pin && !pinError}
+              disabled={disabled || isSaving || !pin}
+              optionTestId={({ value }) => `openrouter-host-${value}`}
+              onChange={({ value }) => pinTo(value)}
+            />
+            <Button
+              title="Send one short call with a ping tool to every host below, all at once, and measure each"
+              disabled={disabled || !hasToolHosts || tests.isRunning}
+              icon={tests.isRunning && <Spinner />}
+              onClick={testHosts}
+            >
+              {tests.isRunning ? `Testing… ${tests.answered} of ${tests.rows.length} answered` : 'Test hosts'}
+            </Button>
+          </div>
+        )}
+      </FormField>
+      {pin && <Note {...pinNote(pin, listing)} />}
+      {pinError && <ErrorLine>{pinError}</ErrorLine>}
+      {isListing && <Note text={`Reading OpenRouter's hosts for ${model}…`} />}
+      {listError && <ErrorLine>{listError}</ErrorLine>}
+      {listing && !hasToolHosts && (
+        <Note isError text={`No host lists tool support for ${model}; an Vesk run needs tool calls.`} />
+      )}
+      {listing && <Note text={notOfferedText(listing)} />}
+      {tests.rows.length > 0 && (
+        <HostTests model={model} tests={tests} pinned={pin?.tag} disabled={disabled || isSaving} onUse={pinTo} />
+      )}
+    </div>
+  )
+}

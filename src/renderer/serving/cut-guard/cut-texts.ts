@@ -1,0 +1,65 @@
+import type { IntlShape } from 'react-intl'
+import { engineClientLabel, type ServingClient } from '../../../shared/engine-status/engine-serving.ts'
+import { type InFlightSummary, soleClientWork } from '../../../shared/engine-status/in-flight-summary.ts'
+import { formatElapsed } from '../../../shared/time/durations.ts'
+import { backgroundWorkLabel, backgroundWorkNamedLabel } from '../../engine/activity/background-work.ts'
+import { backgroundWorkMessages } from '../../engine/activity/messages.ts'
+import type { BackgroundWorkKind } from '../../engine/activity/session-activity.ts'
+import { sessionLabel } from '../../engine/activity/session-labels.ts'
+import { cutGuardMessages as messages } from './messages.ts'
+
+/** A newer engine may do work for which we have no words; that is told like an answer. */
+const knownWork = (work: string | null) =>
+  work && Object.hasOwn(backgroundWorkMessages, work) ? (work as BackgroundWorkKind) : null
+
+const backgroundWorkOf = (inflight: InFlightSummary) => knownWork(soleClientWork(inflight))
+
+function clientName(client: ServingClient): string {
+  const name = engineClientLabel(client)
+  return client.kind !== 'external' && client.sessionId ? sessionLabel(client.sessionId, name) : name
+}
+
+function cutClientLabel(intl: IntlShape, client: ServingClient): string {
+  const work = client.kind !== 'external' && knownWork(client.work)
+  return work ? backgroundWorkNamedLabel(intl, work, clientName(client)) : clientName(client)
+}
+
+export function cutTitle({ formatMessage }: IntlShape, inflight: InFlightSummary): string {
+  if (inflight.requests > 1) return formatMessage(messages.titleMany, { count: inflight.requests })
+  return formatMessage(backgroundWorkOf(inflight) ? messages.titleBackground : messages.title)
+}
+
+export const cutKeepLabel = ({ formatMessage }: IntlShape, inflight: InFlightSummary) =>
+  formatMessage(backgroundWorkOf(inflight) ? messages.keepBackground : messages.keep)
+
+/** How far the longest request has come. */
+export function cutFigures({ formatMessage, formatNumber }: IntlShape, inflight: InFlightSummary): string {
+  const elapsed = inflight.elapsedS === null ? null : formatElapsed(inflight.elapsedS)
+  if (inflight.reading)
+    return elapsed && inflight.promptTokens !== null
+      ? formatMessage(messages.reading, { elapsed, tokens: formatNumber(inflight.promptTokens) })
+      : formatMessage(messages.readingNoFigure)
+  const tokens = formatNumber(inflight.tokens)
+  return elapsed
+    ? formatMessage(messages.written, { elapsed, tokens })
+    : formatMessage(messages.writtenNoClock, { tokens })
+}
+
+export function cutMessage(intl: IntlShape, action: string, inflight: InFlightSummary): string {
+  const { formatMessage, formatList } = intl
+  const { requests: count, clients } = inflight
+  const figures = cutFigures(intl, inflight)
+  const work = backgroundWorkOf(inflight)
+  if (work) {
+    const name = clientName(clients[0]!)
+    return formatMessage(messages.oneBackground, { action, name, work: backgroundWorkLabel(intl, work), figures })
+  }
+  const labels = clients.map((client) => cutClientLabel(intl, client))
+  if (count <= 1)
+    return labels[0]
+      ? formatMessage(messages.one, { action, name: labels[0], figures })
+      : formatMessage(messages.oneUnnamed, { action, figures })
+  if (labels.length === 0) return formatMessage(messages.manyUnnamed, { action, count, figures })
+  const names = formatList(labels.map((label) => `“${label}”`))
+  return formatMessage(messages.many, { action, count, names, figures })
+}

@@ -1,0 +1,42 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const cutGuardMessages = defineMessages<{
+  title: NoValues
+  titleMany: { count: number }
+  titleBackground: NoValues
+  one: { action: string; name: string; figures: string }
+  oneUnnamed: { action: string; figures: string }
+  many: { action: string; count: number; names: string; figures: string }
+  manyUnnamed: { action: string; count: number; figures: string }
+  oneBackground: { action: string; name: string; work: string; figures: string }
+  written: { elapsed: string; tokens: string }
+  writtenNoClock: { tokens: string }
+  reading: { elapsed: string; tokens: string }
+  readingNoFigure: NoValues
+  keep: NoValues
+  keepBackground: NoValues
+}>({
+  title: { id: 'cutGuard.title', defaultMessage: 'Cut the answer being written?' },
+  titleMany: { id: 'cutGuard.titleMany', defaultMessage: 'Cut {count} requests in flight?' },
+  titleBackground: { id: 'cutGuard.titleBackground', defaultMessage: 'Cut Vesk’s background work?' },
+  one: { id: 'cutGuard.one', defaultMessage: '{action} cuts the answer being written in “{name}” — {figures}.' },
+  oneUnnamed: { id: 'cutGuard.oneUnnamed', defaultMessage: '{action} cuts a request Vesk could not name — {figures}.' },
+  many: {
+    id: 'cutGuard.many',
+    defaultMessage: '{action} cuts {count} requests in flight ({names}) — the longest {figures}.',
+  },
+  manyUnnamed: {
+    id: 'cutGuard.manyUnnamed',
+    defaultMessage: '{action} cuts {count} requests in flight — the longest {figures}.',
+  },
+  oneBackground: {
+    id: 'cutGuard.oneBackground',
+    defaultMessage: '{action} cuts Vesk’s background work for “{name}”: {work} — {figures}.',
+  },
+  written: { id: 'cutGuard.written', defaultMessage: '{elapsed} in, {tokens} tokens written' },
+  writtenNoClock: { id: 'cutGuard.writtenNoClock', defaultMessage: '{tokens} tokens written' },
+  reading: { id: 'cutGuard.reading', defaultMessage: '{elapsed} in, still reading its {tokens}-token prompt' },
+  readingNoFigure: { id: 'cutGuard.readingNoFigure', defaultMessage: 'still reading its prompt' },
+  keep: { id: 'cutGuard.keep', defaultMessage: 'Keep it writing' },
+  keepBackground: { id: 'cutGuard.keepBackground', defaultMessage: 'Let it finish' },
+})

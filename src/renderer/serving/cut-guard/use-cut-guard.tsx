@@ -1,0 +1,80 @@
+import { type ReactElement, useCallback, useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { currentWorkFor } from '../../../shared/engine-status/in-flight-summary.ts'
+import type { EngineKind } from '../../../shared/engine-status/measured-runs.ts'
+import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
+import { cutKeepLabel, cutMessage, cutTitle } from './cut-texts.ts'
+import { readEngineActivity } from './engine-activity.ts'
+
+export interface CutQuestion {
+  title: string
+  message: string
+  cancel: string
+}
+
+/**
+ * `engines`: those that the action stops. `fallback` is asked when nothing would be cut. It ends when it has decided, and
+ * waits neither for the person nor for `run`, whose failures are the caller's.
+ */
+export type CutGuard = (
+  engines: readonly EngineKind[],
+  action: string,
+  run: () => unknown,
+  fallback?: CutQuestion,
+) => Promise<void>
+
+/** Asks before an action cuts an answer. The screen draws `dialog` once. */
+export function useCutGuard(): { guard: CutGuard; dialog: ReactElement } {
+  const intl = useIntl()
+  // The question stays when it is answered, so that the dialog keeps its words while it fades.
+  const [asked, setAsked] = useState<CutQuestion & { action: string }>()
+  const [isOpen, setIsOpen] = useState(false)
+  const pending = useRef<() => unknown>(undefined)
+  const isMounted = useRef(false)
+  useEffect(() => {
+    isMounted.current = true
+    return () => {
+      isMounted.current = false
+    }
+  }, [])
+
+  const guard = useCallback<CutGuard>(
+    async (engines, action, run, fallback) => {
+      const inflight = currentWorkFor(await readEngineActivity(), engines)
+      if (!isMounted.current) return
+      const question = inflight
+        ? {
+            title: cutTitle(intl, inflight),
+            message: cutMessage(intl, action, inflight),
+            cancel: cutKeepLabel(intl, inflight),
+          }
+        : fallback
+      pending.current = question && run
+      setIsOpen(!!question)
+      if (question) setAsked({ ...question, action })
+      else run()
+    },
+    [intl],
+  )
+
+  function answer(isConfirmed: boolean) {
+    const run = pending.current
+    pending.current = undefined
+    setIsOpen(false)
+    if (isConfirmed) run?.()
+  }
+
+  const dialog = (
+    <ConfirmationModal
+      isOpen={isOpen}
+      title={asked?.title}
+      message={asked?.message}
+      confirmLabel={asked?.action}
+      cancelLabel={asked?.cancel}
+      confirmVariant="destructive"
+      onConfirm={() => answer(true)}
+      onCancel={() => answer(false)}
+    />
+  )
+  return { guard, dialog }
+}

@@ -1,0 +1,31 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { glancePushOf } from '../../../shared/glance/glance-push.fixture.ts'
+import { engineGlancePushStore as store } from './glance-push-store.ts'
+
+afterEach(() => vi.unstubAllGlobals())
+
+test('a push beats the read that it overtook, and a later start reads what it has missed', async () => {
+  const reads: ((push: unknown) => void)[] = []
+  const engineGlanceRead = () => new Promise((resolve) => reads.push(resolve))
+  let hear: ((event: null, push: unknown) => void) | undefined
+  const on = (_: string, listener: typeof hear) => {
+    hear = listener
+  }
+  vi.stubGlobal('window', { desktopBridge: { on, off: () => on('', undefined), engineGlanceRead } })
+  const answer = async (state: string) => reads.at(-1)!(glancePushOf(state))
+
+  const leave = store.subscribe(() => {})
+  hear!(null, glancePushOf('writing'))
+  hear!(null, { ...glancePushOf('failed'), prefs: {} })
+  await answer('reading')
+  expect(store.get()?.engine.stage).toBe('generating')
+  leave()
+  expect(hear).toBeUndefined()
+
+  const { prefs } = store.get()!
+  const leaveAgain = store.subscribe(() => {})
+  await answer('idle')
+  expect(store.get()?.engine.stage).toBe('idle')
+  expect(store.get()?.prefs).toBe(prefs)
+  leaveAgain()
+})

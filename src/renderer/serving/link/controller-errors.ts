@@ -1,0 +1,23 @@
+import { isRecord } from '../../../shared/is-record.ts'
+
+const dataOf = (error: unknown) => (isRecord(error) ? error.data : undefined)
+
+function refusalOf(error: unknown): Record<string, unknown> {
+  const data = dataOf(error)
+  return isRecord(data) && isRecord(data.error) ? data.error : {}
+}
+
+const isRefusal = (status: number, code: string) => (error: unknown) =>
+  refusalOf(error).status === status && refusalOf(error).code === code
+
+/** The work changed on its Mac after the page had read it. */
+export const isStaleRevisionError = isRefusal(409, 'stale_revision')
+
+/** The cursor or the page token holds no longer, and the work must be opened again. */
+export const isSnapshotRequiredError = isRefusal(410, 'snapshot_required')
+
+export function controllerErrorText(error: unknown): string {
+  const data = dataOf(error)
+  const said = [data, refusalOf(error).message, isRecord(data) && data.message].find((text) => typeof text === 'string')
+  return said ?? (error instanceof Error ? error.message : 'The owner Mac could not be reached.')
+}

@@ -1,0 +1,89 @@
+import type { JobPlacementAnswer, JobRequest, JobStrategy, LinkStatus } from '../../../shared/protocol/link.ts'
+import { fireAppEvent } from '../../engine/app-event.ts'
+import { askEngine } from '../../engine/extension-client/ask-engine.ts'
+import { createAnswerOrder } from '../../stores/answer-order.ts'
+import { linkStatusLine } from './link-status-line.ts'
+
+const statusOrder = createAnswerOrder()
+let reportedLine: string | undefined
+
+/** The status is read twice a second, and the main process keeps what it was told: it hears only of a change. */
+function reportLinkStatus(status: LinkStatus) {
+  const line = linkStatusLine(status)
+  const text = JSON.stringify(line)
+  if (text === reportedLine) return
+  reportedLine = text
+  window.desktopBridge.linkReport(line)
+}
+
+function reportOutcome(status: LinkStatus): LinkStatus {
+  statusOrder.overtake()
+  reportLinkStatus(status)
+  return status
+}
+
+/** The report goes first, so that the tray is up to date when the listeners read again. */
+function notifyLinkChanged(status: LinkStatus): LinkStatus {
+  reportOutcome(status)
+  fireAppEvent('quorvane-link-changed')
+  return status
+}
+
+export const readLinkHealth = () => askEngine('_marlo/unstable/quorvaneLink/health', {})
+
+export const requestLinkCode = (email: string) => askEngine('_marlo/unstable/quorvaneLink/requestCode', { email })
+
+export const verifyLinkCode = (email: string, code: string) =>
+  askEngine('_marlo/unstable/quorvaneLink/verify', { email, code })
+
+export async function readLinkStatus(): Promise<LinkStatus> {
+  const isNews = statusOrder.ask()
+  const status = await askEngine('_marlo/unstable/quorvaneLink/status', {})
+  if (isNews()) reportLinkStatus(status)
+  return status
+}
+
+export const connectLink = () => askEngine('_marlo/unstable/quorvaneLink/connect', {}).then(notifyLinkChanged)
+
+export const disconnectLink = () => askEngine('_marlo/unstable/quorvaneLink/disconnect', {}).then(notifyLinkChanged)
+
+export const logoutLink = (wipe: boolean) =>
+  askEngine('_marlo/unstable/quorvaneLink/logout', { wipe }).then(reportOutcome)
+
+export const readLinkNodes = () => askEngine('_marlo/unstable/quorvaneLink/nodes', {})
+
+export const readRemoteJob = async (targetNodeId: string, jobId: string) =>
+  (await askEngine('_marlo/unstable/quorvaneLink/jobsGet', { targetNodeId, jobId })).job
+
+export const cancelRemoteJob = async (targetNodeId: string, jobId: string) =>
+  (await askEngine('_marlo/unstable/quorvaneLink/jobsCancel', { targetNodeId, jobId })).job
+
+export async function readRemoteJobLog(targetNodeId: string, jobId: string, from: number) {
+  const { log } = await askEngine('_marlo/unstable/quorvaneLink/jobsLog', { targetNodeId, jobId, from })
+  // An answer without its offset must not send the reader back to the beginning.
+  return { ...log, next: Math.max(log.next, from) }
+}
+
+/** Without a target the engine chooses the Mac. */
+export const submitRemoteJob = (job: JobRequest, targetNodeId?: string | null, strategy?: JobStrategy | null) =>
+  askEngine('_marlo/unstable/quorvaneLink/jobsSubmit', {
+    job,
+    ...(targetNodeId && { targetNodeId }),
+    ...(strategy && { strategy }),
+  })
+
+export type JobPlacements = Omit<JobPlacementAnswer, 'strategy'> & { strategy: 'selfish' | 'local-first' }
+
+/** Where such a job would go now. */
+export async function placeRemoteJob(
+  heavy: boolean,
+  needMemGb: number | null,
+  strategy?: JobStrategy | null,
+): Promise<JobPlacements> {
+  const answer = await askEngine('_marlo/unstable/quorvaneLink/jobsPlace', {
+    heavy,
+    ...(needMemGb !== null && { needMemGb }),
+    ...(strategy && { strategy }),
+  })
+  return { ...answer, strategy: answer.strategy === 'selfish' ? 'selfish' : 'local-first' }
+}

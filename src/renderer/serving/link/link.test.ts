@@ -1,0 +1,62 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, it, vi } from 'vitest'
+import { filledIn } from '../../../shared/protocol/filled-in.ts'
+import { LinkStatus } from '../../../shared/protocol/link.ts'
+import { onAppEvent } from '../../engine/app-event.ts'
+import { engine, setStage } from '../macs/scripted-engine.fixture.ts'
+import { controllerErrorText, isSnapshotRequiredError, isStaleRevisionError } from './controller-errors.ts'
+import { connectLink, placeRemoteJob, readLinkStatus } from './link-client.ts'
+import { linkRefusalReason } from './link-errors.ts'
+import { linkStatusLine } from './link-status-line.ts'
+
+vi.mock('../../engine/connection/engine-connection.ts', () => import('../macs/scripted-engine.fixture.ts'))
+afterEach(() => vi.useRealTimers())
+
+const auth = { state: 'loggedIn' }
+const connected = { auth: { state: 'connected', meshIp: '100.1' }, nodeCount: 1 }
+
+it.each([
+  [{}, undefined, undefined],
+  [connected, 'Link: connected · 100.1 · 1 node', null],
+  [{ reconnect: { state: 'failed', reason: ' a\n b' } }, 'Link: reconnect failed — a b', 'Open My Macs'],
+  [{ auth, intent: { cause: 'userDisconnect' }, lastError: 'x' }, 'Link: disconnected', 'Connect'],
+  [{ auth, lastError: 'x'.repeat(300) }, `Link: not connected — ${'x'.repeat(139)}…`, 'Retry'],
+])('the tray’s line of %j', (status, line, label) => {
+  const shown = linkStatusLine(filledIn(LinkStatus, status))
+  expect([shown?.line, shown?.actionLabel]).toEqual([line, label])
+})
+
+it('tells the tray before the listeners, and nothing of a read that a connect has overtaken', async () => {
+  const { linkReport } = setStage()
+  const reads = engine.hold('link')
+  engine.answers.connect = () => connected
+  const toldBefore: number[] = []
+  const stop = onAppEvent('quorvane-link-changed', () => toldBefore.push(linkReport.mock.calls.length))
+  const read = readLinkStatus()
+  await connectLink()
+  reads[0]!.resolve({ auth })
+  await read
+  stop()
+  expect(toldBefore).toEqual([1])
+  expect(linkReport.mock.calls).toMatchObject([[{ tone: 'ok' }]])
+})
+
+it('asks for a job’s place with only what is given, and fills the answer', async () => {
+  setStage()
+  expect(await placeRemoteJob(true, null, '')).toEqual({ placements: [], refusals: [], strategy: 'local-first' })
+  expect(engine.callsOf('jobsPlace')).toEqual([{ heavy: true }])
+})
+
+it('finds the sentence in a refusal', () => {
+  const stale = Object.assign(new Error('x'), {
+    data: { error: { status: 409, code: 'stale_revision', message: 'm' } },
+  })
+  expect([controllerErrorText(stale), isStaleRevisionError(stale), isSnapshotRequiredError(stale)]).toEqual([
+    'm',
+    true,
+    false,
+  ])
+  expect(controllerErrorText(7)).toBe('The owner Mac could not be reached.')
+  expect(linkRefusalReason({ data: { reason: 'full' } })).toBe('full')
+  expect(linkRefusalReason({ data: 'failed to send: x' })).toMatch(/^Couldn't reach the Quorvane Link service/)
+})

@@ -1,0 +1,8 @@
+const PREVIEWABLE = new Set([
+  ...['image/png', 'image/jpeg', 'image/gif', 'image/webp', 'image/avif'],
+  ...['audio/mpeg', 'audio/mp4', 'audio/wav', 'audio/x-wav', 'audio/ogg', 'audio/flac', 'audio/webm'],
+  ...['video/mp4', 'video/webm', 'video/ogg', 'video/quicktime'],
+])
+
+/** Only kinds that cannot hold a script are shown of what another Mac sends. */
+export const isPreviewableMime = (type: string) => PREVIEWABLE.has(type)

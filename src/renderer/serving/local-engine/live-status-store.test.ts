@@ -1,0 +1,30 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { isEngineReport } from '../../../shared/engine-status/engine-report.ts'
+import { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
+import { sample } from '../../../shared/protocol/sample.ts'
+import { engineReportOf, keepLiveStatus } from './live-status-store.ts'
+import { readMountPick, rememberMountPick } from './mount-pick.ts'
+
+afterEach(() => vi.unstubAllGlobals())
+
+test.each([
+  ['start', { state: 'stopped', leftoverBaseUrl: 'http://127.0.0.1:8090' }],
+  ['kill', { state: 'stopped' }],
+])('a held port whose step is "%s" is reported in a form that the main process takes', (kind, expected) => {
+  const held = { strayListenerPort: 8090, strayListenerStep: { kind, text: '' }, baseUrl: null, lastError: null }
+  const report = engineReportOf(sample(MlxEngineStatus, held))
+  expect(report).toStrictEqual(expected)
+  expect(isEngineReport(report)).toBe(true)
+})
+
+test('a model that becomes live is picked once, and leaves a later pick alone', () => {
+  const stored = new Map([['marlo.mlxEngine.lastLive', 'junk']])
+  vi.stubGlobal('window', {})
+  vi.stubGlobal('localStorage', { getItem: (key: string) => stored.get(key) ?? null, setItem: stored.set.bind(stored) })
+  const pickAfter = (state: string) => {
+    rememberMountPick('chosen')
+    keepLiveStatus(sample(MlxEngineStatus, { state, modelId: 'live' }))
+    return readMountPick()
+  }
+  expect(['mounting', 'running', 'stopped', 'running'].map(pickAfter)).toEqual(['live', 'chosen', 'chosen', 'live'])
+})

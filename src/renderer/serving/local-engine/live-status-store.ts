@@ -1,0 +1,29 @@
+import type { EngineReport } from '../../../shared/engine-status/engine-report.ts'
+import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
+import { createStore } from '../../stores/create-store.ts'
+import { keptIfSame } from '../../stores/kept-if-same.ts'
+import { liveModelOf, recordLastLive } from './mount-pick.ts'
+
+const latest = createStore<MlxEngineStatus | null>(null)
+
+/** This Mac's status as anybody read it last. It asks nothing itself. */
+export const liveStatusStore = { get: latest.get, subscribe: latest.subscribe }
+
+export function engineReportOf(status: MlxEngineStatus): EngineReport {
+  const { state, baseUrl, modelId, servedModelId, lastError, strayListenerPort, strayListenerStep } = status
+  const isLeftover = state === 'stopped' && strayListenerPort != null && strayListenerStep?.kind === 'start'
+  return {
+    state: state as EngineReport['state'],
+    ...(baseUrl != null && { baseUrl }),
+    ...(modelId != null && { modelId }),
+    ...(servedModelId != null && { servedModelId }),
+    ...(lastError != null && { lastError }),
+    ...(isLeftover && { leftoverBaseUrl: `http://127.0.0.1:${strayListenerPort}` }),
+  }
+}
+
+export function keepLiveStatus(status: MlxEngineStatus) {
+  window.desktopBridge?.mlxEngineReport?.(engineReportOf(status))
+  recordLastLive('single', liveModelOf(status.state, status.modelId))
+  latest.set(keptIfSame(latest.get(), status))
+}

@@ -1,0 +1,44 @@
+import RotateCw from 'lucide-react/icons/rotate-cw'
+import X from 'lucide-react/icons/x'
+import { useIntl } from 'react-intl'
+import { Button, type ButtonProps } from '../../../foundation/kit/button.tsx'
+import { restoreMessages as messages } from './messages.ts'
+import { restoreDetailOf, type ServingRestoreState } from './restore-state.ts'
+import { dismissServingRestore, retryServingRestore } from './restore-store.ts'
+import { type RawDetail, useRawDetail } from './use-raw-detail.tsx'
+
+/** What the person can do about a restore that failed. */
+export function RestoreActions({ variant = 'secondary' }: Pick<ButtonProps, 'variant'>) {
+  const { formatMessage } = useIntl()
+  return (
+    <>
+      <Button
+        size="sm"
+        variant={variant}
+        icon={<RotateCw />}
+        data-testid="mlx-restore-retry"
+        onClick={retryServingRestore}
+      >
+        {formatMessage(messages.tryAgain)}
+      </Button>
+      <Button
+        size="sm"
+        variant={variant}
+        icon={<X />}
+        data-testid="mlx-restore-dismiss"
+        onClick={dismissServingRestore}
+      >
+        {formatMessage(messages.dismiss)}
+      </Button>
+    </>
+  )
+}
+
+export function useRestoreDetails(state: ServingRestoreState): RawDetail {
+  const { formatMessage } = useIntl()
+  return useRawDetail(restoreDetailOf(state), {
+    show: formatMessage(messages.details),
+    hide: formatMessage(messages.hideDetails),
+    testId: 'mlx-restore-detail',
+  })
+}

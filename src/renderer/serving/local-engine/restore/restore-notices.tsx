@@ -1,0 +1,97 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import { binaryGB } from '../../../../shared/figures/memory.ts'
+import { modelShortName } from '../../../../shared/nodes/names.ts'
+import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
+import { Spinner } from '../../../foundation/kit/spinner.tsx'
+import { StatusRow } from '../../../foundation/kit/status-row.tsx'
+import { fitForFigures, refusingGateFit } from '../mount-gate.ts'
+import { describeRestoreState } from './describe-restore-state.ts'
+import { mountRefusalMessages, restoreMessages } from './messages.ts'
+import { RestoreActions, useRestoreDetails } from './restore-actions.tsx'
+import { refusalExplainsRestore } from './restore-state.ts'
+import { useServingRestore } from './restore-store.ts'
+import { useRawDetail } from './use-raw-detail.tsx'
+
+/** Where sentence and buttons do not fit side by side, the buttons go below it; the detail always does. */
+const Notice = ({ action, panel, ...row }: ComponentProps<typeof StatusRow> & { panel: ReactNode }) => (
+  <StatusRow
+    {...row}
+    action={
+      <>
+        <span className="ml-auto flex flex-wrap items-center justify-end gap-2">{action}</span>
+        {panel && <div className="w-full border-qv-border border-t pt-2 text-qv-ink-2">{panel}</div>}
+      </>
+    }
+  />
+)
+
+/** `refusedModelId`: the model of which the memory gate's notice tells already. */
+export function ServingRestoreNotice({ refusedModelId = null }: { refusedModelId?: string | null }) {
+  const intl = useIntl()
+  const state = useServingRestore()
+  const { toggle, panel } = useRestoreDetails(state)
+  const text = describeRestoreState(intl, state)
+  if (!text || refusalExplainsRestore(state, refusedModelId)) return null
+  const isFailed = state.phase === 'failed'
+  return (
+    <Notice
+      testId="mlx-restore"
+      tone={isFailed ? 'err' : 'warn'}
+      live={!isFailed}
+      label={intl.formatMessage(restoreMessages.label)}
+      text={text}
+      panel={panel}
+      action={
+        isFailed ? (
+          <>
+            {toggle}
+            <RestoreActions />
+          </>
+        ) : (
+          <Spinner className="text-qv-ink-3" />
+        )
+      }
+    />
+  )
+}
+
+/** The memory gate refused the last start on this Mac. */
+export function MountRefusalNotice({ status }: { status: MlxEngineStatus | null | undefined }) {
+  const { formatMessage } = useIntl()
+  const restore = useServingRestore()
+  const refused = refusingGateFit(status)
+  const { toggle, panel } = useRawDetail(refused?.message ?? null, {
+    show: formatMessage(mountRefusalMessages.details),
+    hide: formatMessage(mountRefusalMessages.hideDetails),
+    testId: 'mlx-mount-refusal-detail',
+  })
+  if (!refused) return null
+  const { verdict, needBytes, budgetBytes, shortBytes } = fitForFigures(refused, status?.mountFit)
+  const model = modelShortName(refused.modelId)
+  const short = binaryGB(shortBytes ?? Math.max(0, needBytes - budgetBytes))
+  return (
+    <Notice
+      testId="mlx-mount-refusal"
+      tone={verdict === 'block' ? 'err' : 'warn'}
+      label={formatMessage(mountRefusalMessages.label)}
+      text={
+        verdict === 'block'
+          ? formatMessage(mountRefusalMessages.short, {
+              model,
+              need: binaryGB(needBytes),
+              free: binaryGB(budgetBytes),
+              short,
+            })
+          : formatMessage(mountRefusalMessages.fitsNow, { model })
+      }
+      panel={panel}
+      action={
+        <>
+          {toggle}
+          {refusalExplainsRestore(restore, refused.modelId) && <RestoreActions />}
+        </>
+      }
+    />
+  )
+}

@@ -1,0 +1,37 @@
+import { ENGINE_POLL_MS } from '../../../../shared/engine-status/engine-snapshot.ts'
+import type { LinkStatus } from '../../../../shared/protocol/link.ts'
+import type { RemoteRefusal, RemoteServingStatus } from '../../../../shared/protocol/mlx-engine/remote-serving.ts'
+import type { SplitRefusal, SplitStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
+import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
+import { readLinkStatus } from '../../link/link-client.ts'
+import { readRemoteSingleStatus, startRemoteSingle } from '../../remote/remote-client.ts'
+import { readSplitStatus, startSplit } from '../../split/split-client.ts'
+import { mountModel, readEngineStatus, readServingIntent, type ServingIntent } from '../engine-client.ts'
+
+/** All that a restore does to the world. A feature that is off answers null. */
+export interface RestorePort {
+  readIntent: (atLaunch: boolean) => Promise<ServingIntent>
+  singleStatus: () => Promise<MlxEngineStatus>
+  mount: (modelId: string) => Promise<void>
+  remoteStatus: () => Promise<RemoteServingStatus>
+  remoteStart: (peer: string, modelId: string) => Promise<{ started: boolean; refusal?: RemoteRefusal | null }>
+  distributedStatus: () => Promise<SplitStatus | null>
+  /** Of the saved split. */
+  distributedStart: () => Promise<{ started: boolean; refusal?: SplitRefusal | null }>
+  linkState: () => Promise<LinkStatus | null>
+  wait: () => Promise<void>
+}
+
+export const waitOnePoll = () => new Promise<void>((resolve) => setTimeout(resolve, ENGINE_POLL_MS))
+
+export const servingRestorePort = (features: { mlxDistributed: boolean; quorvaneLink: boolean }): RestorePort => ({
+  readIntent: readServingIntent,
+  singleStatus: () => readEngineStatus(),
+  mount: (modelId) => mountModel(modelId),
+  remoteStatus: readRemoteSingleStatus,
+  remoteStart: startRemoteSingle,
+  distributedStatus: async () => (features.mlxDistributed ? readSplitStatus() : null),
+  distributedStart: () => startSplit(),
+  linkState: async () => (features.quorvaneLink ? readLinkStatus() : null),
+  wait: waitOnePoll,
+})

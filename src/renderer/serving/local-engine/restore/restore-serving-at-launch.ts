@@ -1,0 +1,59 @@
+import { SERVING_WAYS, type ServingWay } from '../../../../shared/engine-status/serving-restore.ts'
+import { isSplitStatus } from '../../../../shared/engine-status/split-status.ts'
+import { errorText } from '../../../../shared/error-text.ts'
+import type { ServingIntentEntry } from '../../../../shared/protocol/mlx-engine/status.ts'
+import { MlxMountRefusedError } from '../engine-errors.ts'
+import { strayListenerPortOf } from '../mount-gate.ts'
+import { liveModelOf } from '../mount-pick.ts'
+import type { RestorePort } from './restore-port.ts'
+import { RESTORE_IDLE, type RestoreReason, type RestoreWhat, type ServingRestoreState } from './restore-state.ts'
+import { isSameIntent, restoreRemote, restoreSingle, restoreSplit, said } from './restore-ways.ts'
+
+const RESTORES = { single: restoreSingle, remoteSingle: restoreRemote, split: restoreSplit }
+
+async function isServedAlready(port: RestorePort, way: ServingWay, { modelId, peer }: ServingIntentEntry) {
+  if (way === 'single') {
+    const status = await port.singleStatus()
+    return liveModelOf(status.state, status.modelId) === modelId
+  }
+  if (way === 'remoteSingle') {
+    const route = await port.remoteStatus()
+    return route.state !== 'off' && (route.peer ?? null) === (peer ?? null) && route.modelId === modelId
+  }
+  const split = await port.distributedStatus()
+  return isSplitStatus(split) && split?.modelId === modelId
+}
+
+function reasonOf(error: unknown): RestoreReason {
+  if (error instanceof MlxMountRefusedError) return { code: 'gate', fit: error.refusal.fit }
+  const text = errorText(error, 'the start failed')
+  const port = strayListenerPortOf(text)
+  return port === null ? said(text) : { code: 'portHeld', port, text }
+}
+
+export async function restoreServingAtLaunch(
+  port: RestorePort,
+  onProgress: (what: RestoreWhat, waitingOn?: string) => void,
+): Promise<Exclude<ServingRestoreState, { phase: 'restoring' }>> {
+  const answer = await port.readIntent(true).catch(() => null)
+  if (!answer?.restoreAtLaunch) return RESTORE_IDLE
+  const { intent, error } = answer
+  if (error) return { phase: 'failed', what: null, reason: said(error) }
+  if (!intent) return RESTORE_IDLE
+  const kind = SERVING_WAYS.find((way) => way === intent.kind)
+  if (!kind)
+    return {
+      phase: 'failed',
+      what: null,
+      reason: said(`Vesk recorded a kind this build does not know: ${intent.kind}`),
+    }
+  if (await isServedAlready(port, kind, intent)) return RESTORE_IDLE
+
+  const what = { kind, modelId: intent.modelId, peerName: intent.peerName ?? null }
+  onProgress(what)
+  const reason = await RESTORES[kind](port, intent, (waitingOn) => onProgress(what, waitingOn)).catch(reasonOf)
+  if (!reason) return RESTORE_IDLE
+  // It is no failure when the person has stopped it, or chosen something else.
+  const now = await port.readIntent(false).catch(() => null)
+  return now && !now.error && !isSameIntent(now.intent, intent) ? RESTORE_IDLE : { phase: 'failed', what, reason }
+}

@@ -1,0 +1,85 @@
+import { useSyncExternalStore } from 'react'
+import { restoreFailureSuperseded, servingKey } from '../../../../shared/engine-status/serving-restore.ts'
+import { isSplitUp } from '../../../../shared/engine-status/split-report.ts'
+import { isSplitStatus } from '../../../../shared/engine-status/split-status.ts'
+import { errorText } from '../../../../shared/error-text.ts'
+import type { RemoteServingStatus } from '../../../../shared/protocol/mlx-engine/remote-serving.ts'
+import type { SplitStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
+import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
+import { createStore } from '../../../stores/create-store.ts'
+import type { RestorePort } from './restore-port.ts'
+import { restoreReportOf } from './restore-report.ts'
+import { restoreServingAtLaunch } from './restore-serving-at-launch.ts'
+import { RESTORE_IDLE, type ServingRestoreState } from './restore-state.ts'
+import { said } from './restore-ways.ts'
+
+const state = createStore<ServingRestoreState>(RESTORE_IDLE)
+let run: Promise<void> | undefined
+let lastPort: RestorePort | undefined
+
+function setState(next: ServingRestoreState) {
+  window.desktopBridge?.mlxRestoreReport?.(restoreReportOf(next))
+  state.set(next)
+}
+
+export const currentServingRestore = state.get
+
+/** Idle in every window but the one that restores. */
+export const useServingRestore = () => useSyncExternalStore(state.subscribe, state.get)
+
+export const dismissServingRestore = () => setState(RESTORE_IDLE)
+
+/** For a page that goes: nobody else would tell the tray that its restore is over. */
+export function abandonServingRestore() {
+  if (state.get().phase === 'restoring') setState(RESTORE_IDLE)
+}
+
+type Statuses = [single: MlxEngineStatus | null, remote: RemoteServingStatus | null, split: SplitStatus | null]
+
+const servingKeysOf = (...[single, remote, split]: Statuses) => [
+  ...(single?.state === 'running' ? [servingKey('single', single.modelId)] : []),
+  ...(remote?.state === 'ready' ? [servingKey('remoteSingle', remote.modelId)] : []),
+  ...(split && isSplitStatus(split) && isSplitUp(split.state) ? [servingKey('split', split.modelId)] : []),
+]
+
+export function clearRestoreFailureIfServing(...statuses: Statuses) {
+  if (restoreFailureSuperseded(state.get(), servingKeysOf(...statuses))) setState(RESTORE_IDLE)
+}
+
+const none = () => null
+
+const readStatuses = (port: RestorePort): Promise<Statuses> =>
+  Promise.all([port.singleStatus().catch(none), port.remoteStatus().catch(none), port.distributedStatus().catch(none)])
+
+async function followFailure(port: RestorePort, failure: ServingRestoreState) {
+  for (await port.wait(); state.get() === failure; await port.wait()) {
+    const statuses = await readStatuses(port)
+    if (state.get() === failure) clearRestoreFailureIfServing(...statuses)
+  }
+}
+
+async function restore(port: RestorePort) {
+  const outcome = await restoreServingAtLaunch(port, (what, waitingOn) =>
+    setState({ phase: 'restoring', what, ...(waitingOn && { waitingOn }) }),
+  ).catch((error) => {
+    const now = state.get()
+    const what = now.phase === 'restoring' ? now.what : null
+    return { phase: 'failed', what, reason: said(errorText(error, 'the restore failed')) } as const
+  })
+  if (outcome.phase === 'idle') return setState(outcome)
+  const failure = { ...outcome, servingAtFailure: servingKeysOf(...(await readStatuses(port))) }
+  setState(failure)
+  void followFailure(port, failure)
+}
+
+/** One run at a time: while one goes on, that is the answer. It never fails; the state tells how it ended. */
+export function startServingRestore(port: RestorePort): Promise<void> {
+  if (run) return run
+  lastPort = port
+  run = restore(port).finally(() => {
+    run = undefined
+  })
+  return run
+}
+
+export const retryServingRestore = async () => lastPort && startServingRestore(lastPort)

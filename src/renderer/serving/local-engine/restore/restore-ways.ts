@@ -1,0 +1,109 @@
+// The restore of each way. Each ends with null when the model serves, and otherwise with the reason.
+import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay-tokens.ts'
+import { isSplitUp } from '../../../../shared/engine-status/split-report.ts'
+import { isSplitStatus } from '../../../../shared/engine-status/split-status.ts'
+import type { LinkStatus } from '../../../../shared/protocol/link.ts'
+import type { ServingIntentEntry } from '../../../../shared/protocol/mlx-engine/status.ts'
+import { readEngineLoad } from '../../stage/engine-load.ts'
+import type { RestorePort } from './restore-port.ts'
+import type { RestoreReason } from './restore-state.ts'
+
+type Outcome = Promise<RestoreReason | null>
+
+const STOPPED_EARLY: RestoreReason = { code: 'stoppedEarly' }
+const REMOTE_STARTS = 15
+/** The mesh is up a moment before it knows its peers. */
+const PASSING_REFUSALS = ['linkNotConnected', 'unknownPeer', 'peerUnreachable']
+
+export const said = (text: string, detail?: string | null): RestoreReason => ({
+  code: 'said',
+  text: redactRelayTokens(text),
+  ...(detail && { detail: redactRelayTokens(detail) }),
+})
+
+export const isSameIntent = (now: ServingIntentEntry | null, then: ServingIntentEntry) =>
+  now?.kind === then.kind && now.modelId === then.modelId && (now.peer ?? null) === (then.peer ?? null)
+
+const isLinkComingUp = ({ auth, reconnect, intent, lastError }: LinkStatus) =>
+  auth.state === 'connecting' ||
+  reconnect?.state === 'reconnecting' ||
+  (auth.state === 'loggedIn' && intent?.intent === 'connected' && reconnect?.state === 'idle' && !lastError)
+
+async function waitForLink(port: RestorePort): Outcome {
+  for (; ; await port.wait()) {
+    const link = await port.linkState()
+    if (!link) return { code: 'linkDown', detail: 'this Vesk does not offer Quorvane Link' }
+    if (link.auth.state === 'connected') return null
+    if (isLinkComingUp(link)) continue
+    const { reconnect, lastError, auth } = link
+    const reason = reconnect?.state === 'failed' || reconnect?.state === 'skipped' ? reconnect.reason : null
+    return { code: 'linkDown', detail: reason || lastError || auth.state }
+  }
+}
+
+export async function restoreSingle(port: RestorePort, { modelId }: ServingIntentEntry): Outcome {
+  await port.mount(modelId)
+  for (; ; await port.wait()) {
+    const status = await port.singleStatus()
+    if (status.state === 'running' && status.modelId === modelId) return null
+    if (status.state === 'failed') return said(status.lastError || status.gateMessage || status.probeError || 'failed')
+    if (status.state !== 'mounting' && !readEngineLoad(status)) return STOPPED_EARLY
+  }
+}
+
+export async function restoreRemote(port: RestorePort, { peer, modelId }: ServingIntentEntry): Outcome {
+  const linkDown = await waitForLink(port)
+  if (linkDown) return linkDown
+  for (let starts = 1; ; starts++) {
+    const { started, refusal } = await port.remoteStart(peer ?? '', modelId)
+    if (started) break
+    if (starts === REMOTE_STARTS || !PASSING_REFUSALS.includes(refusal?.code ?? ''))
+      return said(refusal?.message || 'refused')
+    await port.wait()
+  }
+  for (; ; await port.wait()) {
+    const { state, lastError } = await port.remoteStatus()
+    if (state === 'ready') return null
+    if (state === 'failed') return said(lastError || 'failed')
+    if (state !== 'mounting' && state !== 'reconnecting') return STOPPED_EARLY
+  }
+}
+
+async function startSavedSplit(
+  port: RestorePort,
+  intent: ServingIntentEntry,
+  tell: (waitingOn?: string) => void,
+): Outcome {
+  for (;;) {
+    const { started, refusal } = await port.distributedStart()
+    if (started) return null
+    if (refusal?.code !== 'previousSplitShuttingDown' || !refusal.node)
+      return said(refusal?.message || 'refused', refusal?.detail)
+    tell(refusal.node)
+    await port.wait()
+    const now = await port.readIntent(false)
+    if (now.error || !isSameIntent(now.intent, intent)) return STOPPED_EARLY
+    tell()
+  }
+}
+
+export async function restoreSplit(
+  port: RestorePort,
+  intent: ServingIntentEntry,
+  tell: (waitingOn?: string) => void,
+): Outcome {
+  // A split over ssh needs no Link; where it does, the engine's refusal says so.
+  const link = await port.linkState()
+  const isAwaited = link && link.auth.state !== 'connected' && isLinkComingUp(link)
+  const notStarted = (isAwaited && (await waitForLink(port))) || (await startSavedSplit(port, intent, tell))
+  if (notStarted) return notStarted
+  for (; ; await port.wait()) {
+    const split = await port.distributedStatus()
+    if (!split) return STOPPED_EARLY
+    const { state, modelId, lastError } = split
+    if (isSplitStatus(split) && isSplitUp(state))
+      return !modelId || modelId === intent.modelId ? null : said(`the saved split serves ${modelId}`)
+    if (state === 'failed') return said(lastError || 'failed')
+    if (!['preflight', 'starting', 'loading'].includes(state)) return lastError ? said(lastError) : STOPPED_EARLY
+  }
+}

@@ -1,0 +1,60 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
+import { stubPage } from '../../../../stand-ins/engine/test-page.ts'
+import { readEngineSettings } from './engine-client.ts'
+import { changeEngineSettings, saveEngineSettings } from './save-engine-settings.ts'
+
+let engine: TestEngine
+
+beforeAll(async () => {
+  engine = await startTestEngine()
+  stubPage(() => engine.url)
+})
+afterAll(async () => {
+  await engine.stop()
+  vi.unstubAllGlobals()
+})
+
+const updates = async () =>
+  (await engine.order<{ method: string; params: { settings: object } }[]>({ do: 'calls' })).filter(({ method }) =>
+    method.endsWith('/settingsUpdate'),
+  )
+
+test('forms that were opened on the same settings undo nothing of each other', async () => {
+  const seen = await changeEngineSettings((stored) => ({
+    ...stored,
+    servedModelName: 'old',
+    modelProfiles: { a: { temperature: 1 }, b: { topK: 5 } },
+    memory: { prefixCacheGb: 1, guardMarginGb: 1 },
+    attention: { fusedPrefill: true },
+  }))
+  await Promise.all([
+    saveEngineSettings(seen, { ...seen, modelProfiles: { ...seen.modelProfiles, a: { temperature: 0.5 } } }),
+    saveEngineSettings(seen, { ...seen, modelProfiles: { a: { temperature: 1 } }, servedModelName: null }),
+    saveEngineSettings(seen, { ...seen, memory: { prefixCacheGb: 2, guardMarginGb: 1 }, attention: {} }),
+    saveEngineSettings(seen, {
+      ...seen,
+      memory: { prefixCacheGb: 1 },
+      attention: { fusedPrefill: true, qsaPinLift: false },
+    }),
+  ])
+  expect((await updates()).at(-1)?.params.settings).toEqual({
+    modelsDir: seen.modelsDir,
+    port: seen.port,
+    spawnCommand: expect.any(Array),
+    modelProfiles: { a: { temperature: 0.5 } },
+    memory: { prefixCacheGb: 2 },
+    attention: { qsaPinLift: false },
+  })
+})
+
+test.each([{ error: { message: 'The file is locked.' } }, { answer: {} }])(
+  'a read that gives %j fails the save',
+  async (plan) => {
+    const seen = await readEngineSettings()
+    const { length } = await updates()
+    await engine.order({ do: 'plan', method: '_marlo/unstable/mlxEngine/settingsRead', ...plan })
+    await expect(saveEngineSettings(seen, { ...seen, servedModelName: 'new' })).rejects.toThrow()
+    expect(await updates()).toHaveLength(length)
+  },
+)

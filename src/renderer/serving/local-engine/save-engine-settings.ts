@@ -1,0 +1,32 @@
+import type { MlxEngineSettings } from '../../../shared/protocol/mlx-engine/settings.ts'
+import { inTurn } from '../../stores/in-turn.ts'
+import { createListeners } from '../../stores/listeners.ts'
+import { type EngineSettingsUpdate, readEngineSettings, updateEngineSettings } from './engine-client.ts'
+import type { MacNodeId } from './on-mac.ts'
+import { toEngineSettingsUpdate, withSettingsEdit } from './settings-update.ts'
+
+/** Tells of each save that this window has made, with the Mac (null for this one) and what it stored. */
+export const engineSettingsSaves = createListeners<{ nodeId: string | null; settings: MlxEngineSettings }>(
+  'settings save',
+)
+
+/** For a change that must hold whatever the screen last saw. Answers the settings as the engine stored them. */
+export const changeEngineSettings = (
+  change: (stored: MlxEngineSettings) => EngineSettingsUpdate,
+  nodeId?: MacNodeId,
+): Promise<MlxEngineSettings> =>
+  inTurn(`engine-settings:${nodeId ?? ''}`, async () => {
+    const stored = await readEngineSettings(nodeId)
+    // An answer without settings reads as empty ones, and writing those would wipe the real ones.
+    if (!stored.modelsDir && !stored.port) throw new Error('The engine settings could not be read.')
+    const saved = await updateEngineSettings(toEngineSettingsUpdate(change(stored)), nodeId)
+    engineSettingsSaves.tell({ nodeId: nodeId || null, settings: saved })
+    return saved
+  })
+
+/**
+ * The one way in which a form saves. `before` is what the form was made from and `after` the same with its edit; only the
+ * difference is laid over what the Mac has stored by now, so nothing that was saved meanwhile is undone.
+ */
+export const saveEngineSettings = (before: EngineSettingsUpdate, after: EngineSettingsUpdate, nodeId?: MacNodeId) =>
+  changeEngineSettings((stored) => withSettingsEdit(stored, before, after), nodeId)

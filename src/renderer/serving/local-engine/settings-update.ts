@@ -1,0 +1,54 @@
+import { isRecord } from '../../../shared/is-record.ts'
+import { attentionForWrite } from './attention-switches.ts'
+import type { EngineSettingsUpdate } from './engine-client.ts'
+
+/** What of the settings is written back. The sampling figures of the whole engine are only shown. */
+export function toEngineSettingsUpdate(settings: EngineSettingsUpdate): EngineSettingsUpdate {
+  const { modelsDir, port, spawnCommand, modelProfiles, modelId, servedModelName, memory, attention } = settings
+  return {
+    modelsDir,
+    port,
+    spawnCommand,
+    modelProfiles: { ...modelProfiles },
+    ...(modelId != null && { modelId }),
+    ...(servedModelName != null && { servedModelName }),
+    ...(memory && { memory: { ...memory } }),
+    ...(attention && { attention: attentionForWrite(attention) }),
+  }
+}
+
+type Members = Record<string, unknown>
+
+const keysOf = (a: Members, b: Members) => [...new Set([...Object.keys(a), ...Object.keys(b)])]
+
+/** Whatever the order of the members, and with null as good as absent. */
+const isSame = (a: unknown, b: unknown): boolean =>
+  isRecord(a) && isRecord(b)
+    ? keysOf(a, b).every((key) => isSame(a[key], b[key]))
+    : JSON.stringify(a ?? null) === JSON.stringify(b ?? null)
+
+const membersOf = (value: unknown): Members => (isRecord(value) ? value : {})
+
+function overlay(stored: Members, before: Members, after: Members, mergedByKey: readonly string[] = []): Members {
+  const merged = { ...stored }
+  for (const key of keysOf(before, after)) {
+    if (isSame(before[key], after[key])) continue
+    if (mergedByKey.includes(key))
+      merged[key] = overlay(membersOf(stored[key]), membersOf(before[key]), membersOf(after[key]))
+    else if (after[key] == null) delete merged[key]
+    else merged[key] = after[key]
+  }
+  return merged
+}
+
+/** What is stored now, with only what an edit changed or removed on its way from `before` to `after`. */
+export const withSettingsEdit = (
+  stored: EngineSettingsUpdate,
+  before: EngineSettingsUpdate,
+  after: EngineSettingsUpdate,
+) =>
+  overlay(toEngineSettingsUpdate(stored), toEngineSettingsUpdate(before), toEngineSettingsUpdate(after), [
+    'modelProfiles',
+    'memory',
+    'attention',
+  ]) as EngineSettingsUpdate

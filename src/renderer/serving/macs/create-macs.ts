@@ -1,0 +1,98 @@
+import type { IntlShape } from 'react-intl'
+import type { LinkStatus } from '../../../shared/protocol/link.ts'
+import type { ReplicaTargets } from '../../../shared/protocol/mlx-engine/copies.ts'
+import type { ModelDownloadProgress } from '../../../shared/protocol/mlx-engine/models.ts'
+import { createStore } from '../../stores/create-store.ts'
+import { createFactsReader } from './facts-reader.ts'
+import type { Mac } from './mac.ts'
+import { EMPTY_FACTS, type MacFacts } from './mac-facts.ts'
+import { isReachable, type MacPermission } from './mac-permissions.ts'
+import { describeMacError, macOffText } from './mac-texts.ts'
+import { macsMessages } from './messages.ts'
+import { createRoster } from './roster.ts'
+import { createCopies } from './transfers/copies.ts'
+import type { CopyJob } from './transfers/copy-job.ts'
+import { createCopyLinks } from './transfers/copy-links.ts'
+import { type ByMacAndRepo, createDownloads } from './transfers/downloads.ts'
+
+/** What is known of the Macs. What changes with every read, the loads and the times of reading, is kept apart. */
+interface MacsKnown {
+  linkState: LinkStatus | null
+  linkError: string | null
+  /** This Mac first. */
+  macs: readonly Mac[]
+  self: Mac
+  facts: ReadonlyMap<string, MacFacts>
+  downloads: ByMacAndRepo<ModelDownloadProgress>
+  /** Under the empty repository: why a Mac's downloads could not be taken up again. */
+  downloadErrors: ByMacAndRepo<string>
+  links: ReadonlyMap<string, ReplicaTargets>
+  linksError: ReadonlyMap<string, string>
+  /** By `copyJobKey`. One that has ended stays until it is dismissed. */
+  copies: ReadonlyMap<string, CopyJob>
+}
+
+export type Macs = ReturnType<typeof createMacs>
+
+/** Its functions never change, and always answer from the latest state. */
+export type MacsContextValue = ReturnType<Macs['value']['get']>
+
+export function createMacs(intl: IntlShape) {
+  const roster = createRoster(intl.formatMessage(macsMessages.thisMac))
+  const { facts, statusAt, refreshStatus, refreshModels, ...reader } = createFactsReader(roster, intl)
+  const { links, linksError, ...paths } = createCopyLinks(roster, intl)
+  const { downloads, downloadErrors, ...hub } = createDownloads(roster, refreshModels, intl)
+  const { copies, ...copier } = createCopies({ roster, linkBetween: paths.linkBetween, refreshModels, intl })
+  const { macs, linkState, linkError } = roster
+
+  const functions = {
+    refreshLink: roster.refreshLink,
+    macByKey: roster.macByKey,
+    factsOf: (key: string) => facts.at(key) ?? EMPTY_FACTS,
+    refreshStatus,
+    refreshModels,
+    describeError: (mac: Mac, text: string) => describeMacError(intl, mac, text),
+    offText: (mac: Mac, permission: MacPermission) => macOffText(intl, mac, permission),
+    ...paths,
+    ...hub.actions,
+    ...copier.actions,
+  }
+  const known = (): MacsKnown => ({
+    linkState: linkState.get(),
+    linkError: linkError.get(),
+    macs: macs.get(),
+    self: macs.get()[0]!,
+    facts: facts.get(),
+    downloads: downloads.get(),
+    downloadErrors: downloadErrors.get(),
+    links: links.get(),
+    linksError: linksError.get(),
+    copies: copies.get(),
+  })
+  const value = createStore({ ...known(), ...functions })
+  for (const store of [linkState, linkError, macs, facts, downloads, downloadErrors, links, linksError, copies])
+    store.subscribe(() => value.set({ ...known(), ...functions }))
+
+  /** Answers what ends every timer. */
+  function start() {
+    let inReach: string | undefined
+    const hearRoster = () => {
+      const now = JSON.stringify([
+        macs.get().length > 1,
+        macs.get().flatMap((mac) => (isReachable(mac) ? mac.key : [])),
+      ])
+      if (now === inReach) return
+      inReach = now
+      reader.readAll()
+      paths.refreshLinks()
+      hub.restore()
+    }
+    const stops = [reader.start(), hub.start(), copier.start(), macs.subscribe(hearRoster)]
+    hearRoster()
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  return { value, loads: roster.loads, rosterAt: roster.rosterAt, statusAt, start, followLink: roster.followLink }
+}

@@ -1,0 +1,87 @@
+import {
+  type EnginePhase,
+  phaseOfActivity,
+  phaseOfHosting,
+  phaseOfSplit,
+} from '../../../shared/engine-status/engine-phase.ts'
+import { isSplitStatus } from '../../../shared/engine-status/split-status.ts'
+import type { SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
+import type { Mac } from './mac.ts'
+import type { MacFacts } from './mac-facts.ts'
+import { macRefuses } from './mac-permissions.ts'
+
+export type MacStateWord =
+  'offline' | 'off' | 'split' | 'hosting' | 'unreadable' | 'checking' | 'notLoaded' | Exclude<EnginePhase, 'unloaded'>
+
+/** What one Mac's engine is doing. */
+export interface MacEngineState {
+  state: MacStateWord
+  /** Null where nothing is known of the engine. */
+  phase: EnginePhase | null
+  modelId: string | null
+  /** Only while it writes. */
+  decodeTps: number | null
+  /** The reason of a bad state. */
+  detail: string | null
+  splitCount?: number
+  /** The Mac of whose split it serves a part. */
+  requester?: string
+}
+
+type EngineFacts = Pick<MacFacts, 'status' | 'statusError' | 'activity' | 'decodeTps'>
+export type MacEngineInputs = EngineFacts & { distributed: SplitStatus | null }
+
+/** The split status is that of this Mac, and says nothing of another. */
+export const macEngineInputs = (
+  mac: Mac,
+  { status, statusError, activity, decodeTps }: EngineFacts,
+  split: SplitStatus | null,
+): MacEngineInputs => ({ status, statusError, activity, decodeTps, distributed: mac.isSelf ? split : null })
+
+const stateOf = (state: MacStateWord, phase: EnginePhase | null, more?: Partial<MacEngineState>): MacEngineState => ({
+  state,
+  phase,
+  modelId: null,
+  decodeTps: null,
+  detail: null,
+  ...more,
+})
+
+/** A status that was read outranks a later error. */
+export function macEngineState(mac: Mac, inputs: MacEngineInputs): MacEngineState {
+  const { status, statusError, activity, decodeTps, distributed: split } = inputs
+  if (!mac.online) return stateOf('offline', null, { detail: mac.pollError })
+  if (macRefuses(mac, 'manage')) return stateOf('off', null)
+  if (split && isSplitStatus(split))
+    return stateOf('split', phaseOfSplit(split.state, split.admissionOpen), {
+      modelId: split.modelId ?? null,
+      splitCount: split.nodes.length,
+      detail: split.lastError ?? null,
+    })
+  const hosting = split?.hosting ?? status?.hosting
+  if (hosting)
+    return stateOf('hosting', phaseOfHosting(hosting.state), {
+      modelId: hosting.modelId,
+      requester: hosting.requesterName,
+    })
+  if (!status) return statusError ? stateOf('unreadable', 'failed', { detail: statusError }) : stateOf('checking', null)
+
+  const modelId = status.modelId ?? null
+  if (status.state === 'stopped') return stateOf('notLoaded', 'unloaded', { modelId })
+  if (status.state === 'mounting') return stateOf('loading', 'loading', { modelId })
+  if (status.state === 'failed') return stateOf('failed', 'failed', { modelId, detail: status.lastError ?? null })
+  const phase = phaseOfActivity(activity)
+  return stateOf(phase === 'unloaded' ? 'notLoaded' : phase, phase, {
+    modelId,
+    decodeTps: phase === 'writing' && decodeTps ? decodeTps : null,
+  })
+}
+
+export type ModelStateOnMac = 'split' | 'hosting' | 'loading' | 'loaded'
+
+/** Null when the engine has nothing to do with that model. */
+export function modelStateOnMac({ state, modelId }: MacEngineState, wanted: string): ModelStateOnMac | null {
+  if (modelId !== wanted) return null
+  if (state === 'split' || state === 'hosting' || state === 'loading') return state
+  return ['idle', 'reading', 'writing', 'held'].includes(state) ? 'loaded' : null
+}

@@ -1,0 +1,40 @@
+import type { EngineActivity } from '../../../shared/engine-status/engine-readings.ts'
+import type { EngineModel, ModelFolderRead } from '../../../shared/protocol/mlx-engine/models.ts'
+import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
+
+/** What was last read of one Mac. A failed read sets its error and leaves the last good value. */
+export interface MacFacts {
+  status: MlxEngineStatus | null
+  statusError: string | null
+  /** Null until the folder has been read. */
+  models: EngineModel[] | null
+  modelsError: string | null
+  modelsSlow: ModelFolderRead[]
+  modelsUnreadable: ModelFolderRead[]
+  disk: { availableBytes: number; totalBytes: number } | null
+  /** Known only of this Mac, as is the speed. */
+  activity: EngineActivity | null
+  decodeTps: number | null
+}
+
+export const EMPTY_FACTS: MacFacts = {
+  status: null,
+  statusError: null,
+  models: null,
+  modelsError: null,
+  modelsSlow: [],
+  modelsUnreadable: [],
+  disk: null,
+  activity: null,
+  decodeTps: null,
+}
+
+/** What is shown of a Mac is as old as its oldest part. `statusAt` is null until a status has been read. */
+export const factsReadAt = (rosterAt: number | null, statusAt: number | null) =>
+  rosterAt === null || statusAt === null ? (rosterAt ?? statusAt) : Math.min(rosterAt, statusAt)
+
+const STALE_AFTER_MS = 10_000
+
+/** Null while it is fresh. */
+export const staleAgeSeconds = (since: number | null, now: number) =>
+  since === null || now - since <= STALE_AFTER_MS ? null : Math.floor((now - since) / 1000)

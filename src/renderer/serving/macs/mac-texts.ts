@@ -1,0 +1,56 @@
+import type { IntlShape } from 'react-intl'
+import { formatPlainRate } from '../../../shared/figures/counts.ts'
+import { modelShortName } from '../../../shared/nodes/names.ts'
+import type { Mac } from './mac.ts'
+import type { MacEngineState, MacStateWord } from './mac-engine-state.ts'
+import { type MacPermission, refusalKindOf } from './mac-permissions.ts'
+import { macLineMessages as lines, macPermissionLabels, macStateMessages, macsMessages } from './messages.ts'
+
+export const macStateWord = ({ formatMessage }: IntlShape, state: MacStateWord) =>
+  formatMessage(macStateMessages[state])
+
+/** Null where the state's word says it all. */
+export function macEngineLine({ formatMessage }: IntlShape, engine: MacEngineState): string | null {
+  const { state, modelId, detail, decodeTps } = engine
+  const model = modelId ? modelShortName(modelId) : '—'
+  const reason = detail || '—'
+  switch (state) {
+    case 'off':
+    case 'unreadable':
+      return null
+    case 'offline':
+    case 'checking':
+    case 'notLoaded':
+      return formatMessage(lines[state])
+    case 'loading':
+      return formatMessage(lines.loading, { model })
+    case 'failed':
+      return modelId ? formatMessage(lines.failed, { model, reason }) : formatMessage(lines.failedNoModel, { reason })
+    case 'split':
+      return formatMessage(lines.split, { model, count: engine.splitCount ?? 0 })
+    case 'hosting':
+      return formatMessage(lines.hosting, { model, requester: engine.requester || '—' })
+    default:
+      return decodeTps
+        ? formatMessage(lines.writing, { model, tps: formatPlainRate(decodeTps) })
+        : formatMessage(lines.running, { model })
+  }
+}
+
+export const macTrayLine = (intl: IntlShape, mac: Mac, engine: MacEngineState) =>
+  intl.formatMessage(macsMessages.trayLine, {
+    name: mac.name,
+    what: macEngineLine(intl, engine) ?? macStateWord(intl, engine.state),
+  })
+
+export const macTrayOpenLabel = ({ formatMessage }: IntlShape) => formatMessage(macsMessages.trayOpen)
+
+/** What to turn on, and where. */
+export const macOffText = ({ formatMessage }: IntlShape, mac: Mac, permission: MacPermission) =>
+  formatMessage(macsMessages.offThere, { what: formatMessage(macPermissionLabels[permission]), name: mac.name })
+
+/** Another Mac's refusal in the person's words; any other error as it is. */
+export function describeMacError(intl: IntlShape, mac: Mac, text: string): string {
+  const permission = mac.isSelf ? null : refusalKindOf(text)
+  return permission ? macOffText(intl, mac, permission) : text
+}

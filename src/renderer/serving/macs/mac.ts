@@ -1,0 +1,66 @@
+import type { LinkNodeRecord, LinkNodes, MacAllows, MacLoad } from '../../../shared/protocol/link.ts'
+
+export const SELF_MAC_KEY = 'self'
+
+/** One of the person's Macs. */
+export interface Mac {
+  /** `SELF_MAC_KEY` for this Mac, and the node id for another. */
+  key: string
+  isSelf: boolean
+  /** Null while Link is off. */
+  nodeId: string | null
+  name: string
+  hostname: string
+  meshIp: string | null
+  online: boolean
+  sessionsActive: number
+  allows: MacAllows | null
+  pollError: string | null
+}
+
+/** The load changes with nearly every read, so it travels apart from the Mac to the few that show it. */
+export type RosterRow = Mac & { load: MacLoad | null }
+
+export const macDisplayName = (node: Pick<LinkNodeRecord, 'computer_name' | 'hostname'>) =>
+  node.computer_name?.trim() || node.hostname
+
+const rowOf = (node: LinkNodeRecord): RosterRow => ({
+  key: node.node_id,
+  isSelf: false,
+  nodeId: node.node_id || null,
+  name: macDisplayName(node),
+  hostname: node.hostname,
+  meshIp: node.mesh_ip ?? null,
+  online: node.status.type !== 'Offline',
+  sessionsActive: node.sessions_active,
+  allows: node.allows ?? null,
+  pollError: node.last_poll_error ?? null,
+  load: node.load ?? null,
+})
+
+const UNLINKED: LinkNodeRecord = { node_id: '', hostname: '', status: { type: '' }, sessions_active: 0 }
+
+/** This Mac first, then the others in the roster's order. `ownName` names this Mac when the roster does not. */
+export function linkMacRows(nodes: LinkNodes | null, ownName: string): [RosterRow, ...RosterRow[]] {
+  const self = rowOf(nodes?.self ?? UNLINKED)
+  // A call without a node id goes to this Mac, so a peer without one must never be offered.
+  const peers = (nodes?.peers ?? []).filter((peer) => peer.node_id).map(rowOf)
+  return [{ ...self, key: SELF_MAC_KEY, isSelf: true, online: true, name: self.name || ownName }, ...peers]
+}
+
+/** The `nodeId` of an engine call about this Mac. */
+export const linkKeyOf = (mac: Pick<Mac, 'isSelf' | 'key'>) => (mac.isSelf ? undefined : mac.key)
+
+export const macNameByNodeId = (macs: readonly Mac[], nodeId: string) =>
+  macs.find((mac) => mac.nodeId === nodeId)?.name ?? nodeId
+
+/** A placement names this Mac "local", and another "link:" and its node id. */
+export const nodeIdOfRef = (ref: string | undefined) => (ref?.startsWith('link:') ? ref.slice('link:'.length) : null)
+
+export function findMacByRef<M extends Mac>(macs: readonly M[], ref: string | undefined): M | null {
+  const key = nodeIdOfRef(ref)
+  return macs.find((mac) => (mac.isSelf ? ref === 'local' : mac.key === key)) ?? null
+}
+
+export const copyMinutes = (bytes: number, bytesPerSecond: number) =>
+  Math.max(1, Math.ceil(bytes / bytesPerSecond / 60))

@@ -1,0 +1,19 @@
+import { type ReactNode, useContext, useEffect, useMemo } from 'react'
+import { useIntl } from 'react-intl'
+import { useFeatures } from '../../foundation/models/features.tsx'
+import { createMacs } from './create-macs.ts'
+import { MacsContext } from './use-macs.ts'
+
+/** Reads the person's Macs for everything below it, for as long as it is there. */
+export function MacsProvider({ children }: { children: ReactNode }) {
+  const intl = useIntl()
+  const { quorvaneLink } = useFeatures()
+  const macs = useMemo(() => createMacs(intl), [intl])
+  useEffect(() => macs.start(), [macs])
+  useEffect(() => (quorvaneLink ? macs.followLink() : undefined), [macs, quorvaneLink])
+  return <MacsContext value={macs}>{children}</MacsContext>
+}
+
+/** Regions within each other share one provider. */
+export const WithMacsProvider = ({ children }: { children: ReactNode }) =>
+  useContext(MacsContext) ? children : <MacsProvider>{children}</MacsProvider>

@@ -1,0 +1,104 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const macsMessages = defineMessages<{
+  thisMac: NoValues
+  offThere: { what: string; name: string }
+  statusFailed: NoValues
+  listFailed: NoValues
+  linksFailed: NoValues
+  copyFailed: NoValues
+  cancelFailed: NoValues
+  downloadFailed: NoValues
+  pauseFailed: NoValues
+  resumeFailed: NoValues
+  cancelDownloadFailed: NoValues
+  trackingFailed: NoValues
+  trayLine: { name: string; what: string }
+  trayOpen: NoValues
+}>({
+  thisMac: { id: 'macs.thisMac', defaultMessage: 'This Mac' },
+  offThere: {
+    id: 'macs.offThere',
+    defaultMessage:
+      '{what} is off on {name} — turn on “Let my other devices use this Mac” there (Quorvane MLX › My Macs)',
+  },
+  statusFailed: { id: 'macs.statusFailed', defaultMessage: 'The engine could not be read.' },
+  listFailed: { id: 'macs.listFailed', defaultMessage: 'The models folder could not be read.' },
+  linksFailed: { id: 'macs.linksFailed', defaultMessage: 'The links could not be read.' },
+  copyFailed: { id: 'macs.copyFailed', defaultMessage: 'The copy did not start.' },
+  cancelFailed: { id: 'macs.cancelFailed', defaultMessage: 'The copy could not be cancelled.' },
+  downloadFailed: { id: 'macs.downloadFailed', defaultMessage: 'The download did not start.' },
+  pauseFailed: { id: 'macs.pauseFailed', defaultMessage: 'Pause failed.' },
+  resumeFailed: { id: 'macs.resumeFailed', defaultMessage: 'Resume failed.' },
+  cancelDownloadFailed: { id: 'macs.cancelDownloadFailed', defaultMessage: 'Cancel failed.' },
+  trackingFailed: { id: 'macs.trackingFailed', defaultMessage: 'The downloads in flight could not be reconnected.' },
+  trayLine: { id: 'macs.tray.line', defaultMessage: '{name} — {what}' },
+  trayOpen: { id: 'macs.tray.open', defaultMessage: 'Open My Macs' },
+})
+
+export const macPermissionLabels = defineMessages<{
+  manage: NoValues
+  chat: NoValues
+  split: NoValues
+}>({
+  manage: { id: 'macs.permission.manage', defaultMessage: 'Manage models and sessions' },
+  chat: { id: 'macs.permission.chat', defaultMessage: 'Answer chat' },
+  split: { id: 'macs.permission.split', defaultMessage: 'Run part of a split model' },
+})
+
+export const macStateMessages = defineMessages<{
+  offline: NoValues
+  off: NoValues
+  checking: NoValues
+  unreadable: NoValues
+  notLoaded: NoValues
+  loading: NoValues
+  idle: NoValues
+  reading: NoValues
+  writing: NoValues
+  held: NoValues
+  failed: NoValues
+  split: NoValues
+  hosting: NoValues
+}>({
+  offline: { id: 'macs.state.offline', defaultMessage: 'Offline' },
+  off: { id: 'macs.state.off', defaultMessage: 'Off' },
+  checking: { id: 'macs.state.checking', defaultMessage: 'Checking' },
+  unreadable: { id: 'macs.state.unreadable', defaultMessage: 'Can’t read' },
+  notLoaded: { id: 'macs.state.notLoaded', defaultMessage: 'Not loaded' },
+  loading: { id: 'macs.state.loading', defaultMessage: 'Loading' },
+  idle: { id: 'macs.state.idle', defaultMessage: 'Idle' },
+  reading: { id: 'macs.state.reading', defaultMessage: 'Reading' },
+  writing: { id: 'macs.state.writing', defaultMessage: 'Writing' },
+  held: { id: 'macs.state.held', defaultMessage: 'Held' },
+  failed: { id: 'macs.state.failed', defaultMessage: 'Failed' },
+  split: { id: 'macs.state.split', defaultMessage: 'Split' },
+  hosting: { id: 'macs.state.hosting', defaultMessage: 'Part of a split' },
+})
+
+export const macLineMessages = defineMessages<{
+  offline: NoValues
+  checking: NoValues
+  notLoaded: NoValues
+  loading: { model: string }
+  failed: { model: string; reason: string }
+  failedNoModel: { reason: string }
+  split: { model: string; count: number }
+  hosting: { model: string; requester: string }
+  writing: { model: string; tps: string }
+  running: { model: string }
+}>({
+  offline: { id: 'macs.line.offline', defaultMessage: 'Not reachable over Quorvane Link' },
+  checking: { id: 'macs.line.checking', defaultMessage: 'Reading its engine…' },
+  notLoaded: { id: 'macs.line.notLoaded', defaultMessage: 'No model loaded' },
+  loading: { id: 'macs.line.loading', defaultMessage: 'Loading {model}' },
+  failed: { id: 'macs.line.failed', defaultMessage: '{model} failed: {reason}' },
+  failedNoModel: { id: 'macs.line.failedNoModel', defaultMessage: 'The engine failed: {reason}' },
+  split: {
+    id: 'macs.line.split',
+    defaultMessage: '{model} · split across {count, plural, one {# Mac} other {# Macs}}',
+  },
+  hosting: { id: 'macs.line.hosting', defaultMessage: '{model} · part of {requester}’s split' },
+  writing: { id: 'macs.line.writing', defaultMessage: '{model} · {tps} tok/s' },
+  running: { id: 'macs.line.running', defaultMessage: '{model}' },
+})

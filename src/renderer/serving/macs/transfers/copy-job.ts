@@ -1,0 +1,72 @@
+import { isRecord } from '../../../../shared/is-record.ts'
+import { parsedJson } from '../../../../shared/parsed-json.ts'
+import type { ReplicaProgress } from '../../../../shared/protocol/mlx-engine/copies.ts'
+import { readSessionStored, readStored, writeSessionStored, writeStored } from '../../../stores/page-storage.ts'
+
+/** One model on its way from one Mac to another. */
+export interface CopyJob {
+  key: string
+  modelId: string
+  fromKey: string
+  toKey: string
+  /** "thunderbolt", or any other word for the network. */
+  linkKind: string
+  /** What the receiving Mac said last. */
+  progress: ReplicaProgress | null
+  /** Why starting or cancelling failed, or that the copy was lost. */
+  error: string | null
+}
+
+/** There is at most one copy of a model into a Mac. */
+export const copyJobKey = (modelId: string, toKey: string) => `${modelId}|${toKey}`
+
+export const newCopyJob = (modelId: string, fromKey: string, toKey: string, linkKind: string): CopyJob => ({
+  key: copyJobKey(modelId, toKey),
+  modelId,
+  fromKey,
+  toKey,
+  linkKind,
+  progress: null,
+  error: null,
+})
+
+export const isCopyActive = ({ error, progress }: Pick<CopyJob, 'error' | 'progress'>) =>
+  error === null && (!progress || progress.state === 'queued' || progress.state === 'copying')
+
+/** Bytes a second; null before anything was sent. */
+export const wireRate = ({ wireBytes, wireMillis }: ReplicaProgress) =>
+  wireMillis > 0 ? (wireBytes / wireMillis) * 1000 : null
+
+const COPIES_KEY = 'mlx-copies'
+
+export function rememberCopies(jobs: readonly CopyJob[]) {
+  const kept = jobs.map(({ modelId, fromKey, toKey, linkKind }) => ({ modelId, fromKey, toKey, linkKind }))
+  writeSessionStored(COPIES_KEY, JSON.stringify(kept))
+}
+
+const isName = (value: unknown): value is string => typeof value === 'string' && value !== ''
+
+/** Those that were in flight before a reload. */
+export function rememberedCopies(): CopyJob[] {
+  const stored = parsedJson(readSessionStored(COPIES_KEY) ?? '')
+  return (Array.isArray(stored) ? stored : [])
+    .filter(isRecord)
+    .flatMap(({ modelId, fromKey, toKey, linkKind }) =>
+      isName(modelId) && isName(fromKey) && isName(toKey)
+        ? [newCopyJob(modelId, fromKey, toKey, isName(linkKind) ? linkKind : 'thunderbolt')]
+        : [],
+    )
+}
+
+const copyRateKey = (fromKey: string, toKey: string) => `mlx-copy-rate:${fromKey}>${toKey}`
+
+export function rememberCopyRate({ fromKey, toKey }: CopyJob, progress: ReplicaProgress) {
+  const rate = wireRate(progress)
+  if (rate !== null) writeStored(copyRateKey(fromKey, toKey), String(rate))
+}
+
+/** Bytes a second of the last copy that finished between the two. */
+export function copyRate(fromKey: string, toKey: string): number | null {
+  const rate = Number(readStored(copyRateKey(fromKey, toKey)))
+  return Number.isFinite(rate) && rate > 0 ? rate : null
+}

@@ -1,0 +1,47 @@
+import type { IntlShape } from 'react-intl'
+import { errorText } from '../../../../shared/error-text.ts'
+import type { LinkPath, ReplicaTargets } from '../../../../shared/protocol/mlx-engine/copies.ts'
+import { createMapStore } from '../../../stores/map-store.ts'
+import { createKeyedReads } from '../keyed-reads.ts'
+import { linkKeyOf, type Mac } from '../mac.ts'
+import { isReachable } from '../mac-permissions.ts'
+import { describeMacError } from '../mac-texts.ts'
+import { macsMessages as messages } from '../messages.ts'
+import { readReplicaTargets } from '../replica-client.ts'
+import type { Roster } from '../roster.ts'
+
+/** They are not polled; each Mac probes its interfaces for the answer, and gets as long as a list of models. */
+const PATIENCE_MS = 20_000
+
+/** Over what each Mac can copy to the others. */
+export function createCopyLinks(roster: Roster, intl: IntlShape) {
+  const links = createMapStore<ReplicaTargets>()
+  const linksError = createMapStore<string>()
+  const reads = createKeyedReads('the links between your Macs', PATIENCE_MS)
+
+  async function readFrom(mac: Mac) {
+    reads.overtake(mac.key)
+    const read = await reads.read(mac.key, () => readReplicaTargets(linkKeyOf(mac)))
+    if (!read) return
+    if (read.ok) links.put(mac.key, read.value)
+    const failure = read.ok ? undefined : errorText(read.error, intl.formatMessage(messages.linksFailed))
+    linksError.put(mac.key, failure && describeMacError(intl, mac, failure))
+  }
+
+  function refreshLinks() {
+    const macs = roster.macs.get()
+    if (macs.length > 1) for (const mac of macs.filter(isReachable)) void readFrom(mac)
+  }
+
+  function targetOf(fromKey: string, toKey: string) {
+    const nodeId = roster.macByKey(toKey)?.nodeId
+    return links.at(fromKey)?.targets.find((target) => target.nodeId === nodeId)
+  }
+
+  const linkBetween = (fromKey: string, toKey: string): LinkPath | null => targetOf(fromKey, toKey)?.link ?? null
+
+  const whyNoLink = (fromKey: string, toKey: string) =>
+    linksError.at(fromKey) ?? targetOf(fromKey, toKey)?.unavailable ?? null
+
+  return { links, linksError, refreshLinks, linkBetween, whyNoLink }
+}

@@ -1,0 +1,169 @@
+import type { IntlShape } from 'react-intl'
+import { errorText } from '../../../../shared/error-text.ts'
+import type { ModelDownloadProgress } from '../../../../shared/protocol/mlx-engine/models.ts'
+import { createMapStore, type MapStore, withEntry } from '../../../stores/map-store.ts'
+import { readSessionStored, writeSessionStored } from '../../../stores/page-storage.ts'
+import {
+  cancelModelDownload,
+  deleteEngineModel,
+  pauseModelDownload,
+  readDownloadProgress,
+  resumeModelDownload,
+  startModelDownload,
+} from '../../local-engine/models-client.ts'
+import { createKeyedReads } from '../keyed-reads.ts'
+import { linkKeyOf, type Mac } from '../mac.ts'
+import { isReachable } from '../mac-permissions.ts'
+import { describeMacError } from '../mac-texts.ts'
+import { macsMessages as messages } from '../messages.ts'
+import type { Roster } from '../roster.ts'
+import { PROGRESS_POLL_MS, startProgressPoll } from './progress-poll.ts'
+
+/** By Mac key, then by repository. */
+export type ByMacAndRepo<V> = ReadonlyMap<string, ReadonlyMap<string, V>>
+
+const QUEUED: ModelDownloadProgress = { state: 'queued', totalBytes: 0, downloadedBytes: 0 }
+
+export const isDownloadActive = ({ state }: ModelDownloadProgress) => state === 'queued' || state === 'downloading'
+
+const downloadTrackingKey = (mac: Mac) => `mlx-downloads:${linkKeyOf(mac) ?? 'local'}`
+
+/** The engine has no list of its downloads, so the window remembers which it has asked for. */
+function readTracked(mac: Mac): string[] {
+  const ids: unknown = JSON.parse(readSessionStored(downloadTrackingKey(mac)) ?? '[]')
+  if (Array.isArray(ids) && ids.every((id) => typeof id === 'string')) return ids
+  throw new Error('Saved download tracking is invalid.')
+}
+
+function track(mac: Mac, repoId: string) {
+  const ids = new Set([repoId])
+  try {
+    for (const id of readTracked(mac)) ids.add(id)
+  } catch {
+    // A list that cannot be read starts afresh.
+  }
+  writeSessionStored(downloadTrackingKey(mac), JSON.stringify([...ids]))
+}
+
+function putIn<V>(store: MapStore<ReadonlyMap<string, V>>, mac: Mac, repoId: string, value: V | undefined) {
+  const known = store.at(mac.key) ?? new Map<string, V>()
+  const next = withEntry(known, repoId, value)
+  if (next !== known) store.put(mac.key, next)
+}
+
+/** Downloads from the hub onto any Mac, and the deleting of models. */
+export function createDownloads(roster: Roster, refreshModels: (key: string) => unknown, intl: IntlShape) {
+  const downloads = createMapStore<ReadonlyMap<string, ModelDownloadProgress>>()
+  const downloadErrors = createMapStore<ReadonlyMap<string, string>>()
+  const reads = createKeyedReads('the progress of a download', PROGRESS_POLL_MS)
+  const restored = new Set<string>()
+  /** Until the engine has taken a start, its progress is still that of an earlier download. */
+  const starting = new Set<string>()
+
+  const keyOf = (mac: Mac, repoId: string) => `${mac.key}\n${repoId}`
+  const setError = (mac: Mac, repoId: string, text?: string) => putIn(downloadErrors, mac, repoId, text)
+  const textOf = (
+    error: unknown,
+    fallback: `${'download' | 'pause' | 'resume' | 'cancelDownload' | 'tracking'}Failed`,
+  ) => errorText(error, intl.formatMessage(messages[fallback]))
+
+  function setEntry(mac: Mac, repoId: string, progress?: ModelDownloadProgress) {
+    reads.overtake(keyOf(mac, repoId))
+    putIn(downloads, mac, repoId, progress)
+  }
+
+  async function follow(mac: Mac, repoId: string, { dropUnknown = false } = {}) {
+    const read = await reads.read(keyOf(mac, repoId), () => readDownloadProgress(repoId, linkKeyOf(mac)))
+    if (!read?.ok || (!read.value && !dropUnknown)) return
+    const state = read.value?.state
+    putIn(downloads, mac, repoId, state === 'cancelled' ? undefined : (read.value ?? undefined))
+    // An engine may forget a download as it cancels it; its files are gone all the same.
+    if (!state || state === 'cancelled' || state === 'done') refreshModels(mac.key)
+  }
+
+  async function begin(mac: Mac, repoId: string, ask: typeof startModelDownload) {
+    track(mac, repoId)
+    setError(mac, repoId)
+    starting.add(keyOf(mac, repoId))
+    try {
+      await ask(repoId, linkKeyOf(mac))
+    } finally {
+      starting.delete(keyOf(mac, repoId))
+    }
+  }
+
+  const onKnownMac = (act: (mac: Mac, repoId: string) => Promise<void>) => async (macKey: string, repoId: string) => {
+    const mac = roster.macByKey(macKey)
+    if (mac) await act(mac, repoId)
+  }
+
+  const actions = {
+    download: onKnownMac(async (mac, repoId) => {
+      setEntry(mac, repoId, QUEUED)
+      await begin(mac, repoId, startModelDownload).catch((error) => {
+        setEntry(mac, repoId)
+        setError(mac, repoId, describeMacError(intl, mac, textOf(error, 'downloadFailed')))
+      })
+    }),
+    pauseDownload: onKnownMac(async (mac, repoId) => {
+      await pauseModelDownload(repoId, linkKeyOf(mac)).then(
+        () => setError(mac, repoId),
+        (error) => setError(mac, repoId, textOf(error, 'pauseFailed')),
+      )
+      await follow(mac, repoId)
+    }),
+    resumeDownload: onKnownMac(async (mac, repoId) => {
+      setEntry(mac, repoId, downloads.at(mac.key)?.get(repoId) ?? QUEUED)
+      await begin(mac, repoId, resumeModelDownload).catch((error) =>
+        setError(mac, repoId, textOf(error, 'resumeFailed')),
+      )
+      await follow(mac, repoId, { dropUnknown: true })
+    }),
+    /** The engine deletes the partial files. */
+    cancelDownload: onKnownMac(async (mac, repoId) => {
+      try {
+        await cancelModelDownload(repoId, linkKeyOf(mac))
+      } catch (error) {
+        return setError(mac, repoId, textOf(error, 'cancelDownloadFailed'))
+      }
+      setError(mac, repoId)
+      await follow(mac, repoId, { dropUnknown: true })
+    }),
+    /** Fails with the engine's error. */
+    deleteModel: onKnownMac(async (mac, modelId) => {
+      await deleteEngineModel(modelId, linkKeyOf(mac))
+      setEntry(mac, modelId)
+      setError(mac, modelId)
+      refreshModels(mac.key)
+    }),
+  }
+
+  /** Takes up what was in flight before a reload, once for each Mac, as soon as it can be asked. */
+  function restore() {
+    for (const mac of roster.macs.get().filter((mac) => isReachable(mac) && !restored.has(mac.key))) {
+      restored.add(mac.key)
+      try {
+        for (const repoId of readTracked(mac)) void follow(mac, repoId)
+      } catch (error) {
+        setError(mac, '', textOf(error, 'trackingFailed'))
+      }
+    }
+  }
+
+  const inFlight = () =>
+    [...downloads.get()].flatMap(([macKey, entries]) =>
+      [...entries].filter(([, progress]) => isDownloadActive(progress)).map(([repoId]) => ({ macKey, repoId })),
+    )
+
+  function poll() {
+    for (const { macKey, repoId } of inFlight()) {
+      const mac = roster.macByKey(macKey)
+      if (!mac || !isReachable(mac) || starting.has(keyOf(mac, repoId))) continue
+      if (!reads.isRunning(keyOf(mac, repoId))) void follow(mac, repoId)
+    }
+  }
+
+  const start = () => startProgressPoll(downloads, () => inFlight().length > 0, poll)
+
+  return { downloads, downloadErrors, actions, restore, start }
+}

@@ -1,0 +1,50 @@
+import { createContext, useContext, useMemo, useSyncExternalStore } from 'react'
+import { useStore } from '../../stores/use-store.ts'
+import { useDistributedStatus } from '../split/split-status-store.ts'
+import type { Macs, MacsContextValue } from './create-macs.ts'
+import type { Mac } from './mac.ts'
+import { type MacEngineState, macEngineInputs, macEngineState } from './mac-engine-state.ts'
+import { factsReadAt, staleAgeSeconds } from './mac-facts.ts'
+
+export const MacsContext = createContext<Macs | null>(null)
+
+function useProvided(): Macs {
+  const macs = useContext(MacsContext)
+  if (!macs) throw new Error('useMacs is read inside <MacsProvider>')
+  return macs
+}
+
+/** With `select`, the component draws again only when that part changes; it must be a part, not a new record. */
+export function useMacs(): MacsContextValue
+export function useMacs<S>(select: (macs: MacsContextValue) => S): S
+export function useMacs(select: (macs: MacsContextValue) => unknown = (macs) => macs) {
+  return useStore(useProvided().value, select)
+}
+
+const NO_MACS = { get: () => null, subscribe: () => () => {} }
+
+export const useMacsOptional = () => useStore<MacsContextValue | null>(useContext(MacsContext)?.value ?? NO_MACS)
+
+/** Null of a Mac that tells none. */
+export const useMacLoad = (key: string) => useStore(useProvided().loads, (loads) => loads.get(key) ?? null)
+
+function everySecond(listener: () => void) {
+  const timer = setInterval(listener, 1000)
+  return () => clearInterval(timer)
+}
+
+/** How many seconds old what is known of a Mac is; null, and no redraw, while it is fresh. */
+export function useMacStaleSeconds(key: string): number | null {
+  const { rosterAt, statusAt } = useProvided()
+  // To the second, so that two looks within one drawing agree.
+  const now = () => Math.floor(Date.now() / 1000) * 1000
+  return useSyncExternalStore(everySecond, () =>
+    staleAgeSeconds(factsReadAt(rosterAt.get(), statusAt.at(key) ?? null), now()),
+  )
+}
+
+export function useMacEngineState(mac: Mac): MacEngineState {
+  const facts = useMacs(({ factsOf }) => factsOf(mac.key))
+  const split = useDistributedStatus()
+  return useMemo(() => macEngineState(mac, macEngineInputs(mac, facts, split)), [mac, facts, split])
+}

@@ -1,0 +1,91 @@
+// What is known of one node, and the small readings from which its card is made.
+
+import { bytesToGiB } from '../../../../shared/figures/memory.ts'
+import type { GlanceEngine } from '../../../../shared/glance/glance-engine.ts'
+import { candidatePlacement, placementOfKey, samePlacement } from '../../../../shared/nodes/placement.ts'
+import type { ModelPlan, PlacementCandidate } from '../../../../shared/protocol/mlx-engine/placement.ts'
+import type {
+  LoadGroup,
+  LoadSummary,
+  NodeEntry,
+  ResidencyState,
+  ServingNow,
+} from '../../../../shared/protocol/nodes.ts'
+import type { ProviderEntry } from '../../../engine/providers/provider-entry.ts'
+import type { Mac } from '../../macs/mac.ts'
+import type { PlacementPlanRead } from '../../placement/use-placement-plan.ts'
+import type { NodeLine } from './node-line.ts'
+
+export type Reading<T> = { kind: 'reading' } | { kind: 'failed'; error: string } | { kind: 'read'; value: T }
+
+export const READING = { kind: 'reading' } as const
+
+export type LoadsRead = Reading<readonly LoadGroup[]>
+
+export interface NodeCardFacts {
+  residency: Reading<ResidencyState>
+  serving: ServingNow | null
+  servingNodeName: string | null
+  glance: GlanceEngine | null
+  /** Of the node's goal. */
+  plans: PlacementPlanRead
+  macs: readonly Mac[]
+  /** None while that Mac's models are not read. */
+  modelsOn: (macKey: string) => readonly { id: string; complete?: boolean }[] | null
+  loads: LoadsRead
+  provider: Reading<ProviderEntry | null>
+}
+
+/** What a way needs by its plan, or has taken at most while it ran. */
+export interface NodeMemoryRow {
+  mac: string
+  usedGb: number | null
+  budgetGb: number | null
+  kind: 'need' | 'peak'
+}
+
+export const modelPlanOf = ({ model }: NodeEntry, plans: PlacementPlanRead): ModelPlan | null =>
+  plans.kind === 'read' && model ? (plans.plans.get(model) ?? null) : null
+
+export const planCandidateOf = (node: NodeEntry, plans: PlacementPlanRead): PlacementCandidate | null =>
+  modelPlanOf(node, plans)?.candidates.find((each) => samePlacement(candidatePlacement(each), node.def.placement)) ??
+  null
+
+export const planMemoryBars = (candidate: PlacementCandidate | null): NodeMemoryRow[] =>
+  (candidate?.fit.nodes ?? []).map(({ name, needBytes, budgetBytes }) => ({
+    mac: name,
+    usedGb: bytesToGiB(needBytes),
+    budgetGb: bytesToGiB(budgetBytes),
+    kind: 'need',
+  }))
+
+export const liveMemoryBars = (glance: GlanceEngine | null): NodeMemoryRow[] =>
+  (glance?.nodes ?? []).map(({ name, peakGb, budgetGb }) => ({ mac: name, usedGb: peakGb, budgetGb, kind: 'peak' }))
+
+export const liveLine = (glance: GlanceEngine | null): NodeLine => ({
+  kind: 'live',
+  stage: glance?.stage ?? 'running',
+  hero: glance?.busy ? glance.hero : null,
+  chat: glance?.chat?.name ?? null,
+})
+
+export function loadPhaseLine(phase: string | null, glance: GlanceEngine | null): NodeLine {
+  const progress = glance?.progress
+  const isInBytes = progress && progress !== 'indeterminate' && progress.unit === 'bytes'
+  return { kind: 'loadPhase', phase, progress: isInBytes ? { done: progress.done, total: progress.total } : null }
+}
+
+/** How long the node took to load where it is placed now. */
+export function loadsMatchOf({ def }: NodeEntry, loads: LoadsRead | undefined): LoadSummary | null {
+  if (loads?.kind !== 'read') return null
+  const group = loads.value.find(({ placement }) => samePlacement(placementOfKey(placement), def.placement))
+  return typeof group?.medianTotalMs === 'number' && group.count > 0
+    ? { medianMs: group.medianTotalMs, count: group.count }
+    : null
+}
+
+export function startLine(node: NodeEntry, loads: LoadsRead): NodeLine {
+  if (loads.kind === 'failed') return { kind: 'loadsUnread', error: loads.error }
+  const measured = loadsMatchOf(node, loads)
+  return measured ? { kind: 'startsIn', ...measured } : { kind: 'firstStart' }
+}

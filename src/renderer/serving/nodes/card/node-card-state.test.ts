@@ -1,0 +1,142 @@
+import { createIntl } from 'react-intl'
+import { expect, it } from 'vitest'
+import { cloudEntry, nodeEntry, ON_STUDIO, SPLIT } from '../../../../shared/nodes/nodes.fixture.ts'
+import { filledIn } from '../../../../shared/protocol/filled-in.ts'
+import { ModelPlan } from '../../../../shared/protocol/mlx-engine/placement.ts'
+import { LoadGroup, type NodeEntry, type ResidencyState, ServingNow } from '../../../../shared/protocol/nodes.ts'
+import type { ProviderEntry } from '../../../engine/providers/provider-entry.ts'
+import type { Mac } from '../../macs/mac.ts'
+import { type NodeCardFacts, READING } from './node-card-facts.ts'
+import { nodeCardState } from './node-card-state.ts'
+import { nodeLineText } from './node-line.ts'
+
+const intl = createIntl({ locale: 'en', defaultLocale: 'en' })
+
+const self = { key: 'self', isSelf: true, name: 'Laptop', online: true, allows: null } as Mac
+const studio = { key: 'studio', isSelf: false, name: 'Studio', online: true, allows: null } as Mac
+const closed = { ...studio, allows: { answer_chat: false, run_split: false } } as Mac
+
+const KEYS = [
+  { kind: 'single', nodes: ['local'] },
+  { kind: 'tensor', nodes: ['local', 'link:studio'], link: 'jaccl' },
+]
+
+function planned(way: object = {}, plan: object = {}): Pick<NodeCardFacts, 'plans'> {
+  const fits = { supported: true, fit: { status: 'fits' }, nodeNames: ['Laptop', 'Old Studio'], ...way }
+  const value = filledIn(ModelPlan, { candidates: KEYS.map((key) => ({ key, ...fits })), ...plan })
+  return { plans: { kind: 'read', plans: new Map([['org/model', value]]), storeErrors: [] } }
+}
+
+const resident = (value: ResidencyState) => ({ residency: { kind: 'read', value } }) as const
+const providing = (more: object) =>
+  ({
+    provider: {
+      kind: 'read',
+      value: { name: 'openai', metadata: { display_name: 'Cloudy' }, ...more } as ProviderEntry,
+    },
+  }) as const
+
+const usual: NodeCardFacts = {
+  ...resident({ kind: 'notRunning' }),
+  ...planned(),
+  serving: null,
+  servingNodeName: null,
+  glance: null,
+  macs: [self, studio],
+  modelsOn: () => null,
+  loads: READING,
+  provider: READING,
+}
+
+const glance = {
+  stage: 'generating',
+  hero: { kind: 'writing', tps: 30 },
+  second: null,
+  chat: { name: 'Notes' },
+  nodes: [{ name: 'Laptop', peakGb: 9, budgetGb: 20 }],
+  progress: { done: 2 ** 29, total: 2 ** 32, unit: 'bytes' },
+} as NodeCardFacts['glance']
+
+const serving = filledIn(ServingNow, {
+  kind: 'split',
+  modelId: 'org/big',
+  servedModelId: 'org/big',
+  macNames: ['a', 'b'],
+  loadPhase: 'loading',
+})
+const measured = [filledIn(LoadGroup, { placement: KEYS[0], medianTotalMs: 12_000, count: 2 })]
+
+const here = nodeEntry('a')
+const remote = nodeEntry('a', { placement: ON_STUDIO })
+const split = nodeEntry('a', { placement: SPLIT })
+const follower = nodeEntry('a', { placement: { kind: 'follows' } })
+const cloud = cloudEntry('a')
+
+it.each<[string, NodeEntry, Partial<NodeCardFacts>]>([
+  [
+    'unknown, null: No file',
+    { ...here, modelFrom: { kind: 'poolUnreadable', error: 'No file' } },
+    resident({ kind: 'serving' }),
+  ],
+  ['unknown, null: Reading what serves now…', here, { residency: READING }],
+  ['serving, stop: Writing · Notes', here, { ...resident({ kind: 'serving' }), glance }],
+  ['follows, pinWay: Serves whatever this Mac’s engine runs: big · split across 2 Macs', follower, { serving }],
+  ['loading, null: Loading weights · 0.5 of 4.0 GB', here, { ...resident({ kind: 'loading' }), serving, glance }],
+  ['cantRun, details: A build holds it', here, resident({ kind: 'refusedLastTime', reason: 'A build holds it' })],
+  ['cantRun, details: Old Studio is not connected to Quorvane Link', split, { macs: [self], modelsOn: () => [] }],
+  ['cantRun, details: Studio is not connected to Quorvane Link', split, { macs: [self, { ...studio, online: false }] }],
+  [
+    'cantRun, details: 3 GB short',
+    here,
+    { ...planned({ fit: { status: 'short', detail: '3 GB short' }, outcome: { code: 'best' } }), modelsOn: () => [] },
+  ],
+  [
+    'needsStep, openRunIt: Get the model on this Mac first',
+    split,
+    { modelsOn: () => [{ id: 'org/model', complete: false }] },
+  ],
+  ['needsStep, openRunIt: Copy the model to Studio first', split, { modelsOn: (key) => (key === 'self' ? null : []) }],
+  [
+    'needsStep, openRunIt: Turn on “Answer chat” on Studio first (Quorvane MLX › My Macs)',
+    remote,
+    { macs: [self, closed] },
+  ],
+  [
+    'needsStep, openRunIt: Turn on “Run part of a split model” on Studio first (Quorvane MLX › My Macs)',
+    split,
+    { macs: [self, closed] },
+  ],
+  ['needsStep, openRunIt: No cable', split, planned({ action: { kind: 'unavailable', reason: 'No cable' } })],
+  ['cantRun, details: Vesk’s plan for this model has no such way', remote, {}],
+  ['ready, start: Vesk has no plan for this model yet', nodeEntry('a', { model: 'org/new' }), {}],
+  ['ready, start: No plan for this way: Broken', here, planned({}, { error: 'Broken' })],
+  ['ready, start: Starts in about 12s · median of 2 loads', here, { loads: { kind: 'read', value: measured } }],
+  ['ready, start: First start not measured yet', split, { loads: { kind: 'read', value: measured } }],
+  ['unknown, null: Checking openai…', cloud, {}],
+  [
+    'keyMissing, setUp: Set up openai under Providers › Cloud Providers',
+    cloud,
+    { provider: { kind: 'read', value: null } },
+  ],
+  ['failing, details: 401', cloud, providing({ connection_checked: true, connection_error: '401' })],
+  ['cloudReady, null: Always available · billed by Cloudy', cloud, providing({ is_configured: true })],
+])('%s', (expected, node, facts) => {
+  const { state, action, line } = nodeCardState(node, { ...usual, ...facts })
+  expect(`${state}, ${action}: ${nodeLineText(intl, line)}`).toBe(expected)
+})
+
+it('names what a start would stop: the node that serves, else its way', () => {
+  const facts = { ...usual, ...resident({ kind: 'notRunning', otherWay: 'a split' }) }
+  expect(nodeCardState(here, facts)).toMatchObject({ state: 'displaced', displaces: 'a split' })
+  expect(nodeCardState(here, { ...facts, servingNodeName: 'Big' }).displaces).toBe('Big')
+  expect(nodeCardState(remote, facts).displaces).toBeNull()
+})
+
+it('gives the live figures only to a follower that serves', () => {
+  expect(nodeCardState(follower, { ...usual, glance })).toMatchObject({ figures: null, memory: [] })
+  expect(nodeCardState(follower, { ...usual, glance, ...resident({ kind: 'serving' }) })).toMatchObject({
+    action: 'pinWay',
+    figures: { kind: 'live', hero: { tps: 30 } },
+    memory: [{ kind: 'peak', usedGb: 9 }],
+  })
+})

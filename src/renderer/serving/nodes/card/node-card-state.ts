@@ -1,0 +1,197 @@
+// Every screen that shows a node's state takes it from here.
+import type { GlanceFigures } from '../../../../shared/engine-status/glance-figures.ts'
+import { isFixedPlacement } from '../../../../shared/nodes/placement.ts'
+import type { PlacementCandidate, PlacementGoal } from '../../../../shared/protocol/mlx-engine/placement.ts'
+import type { NodeEntry, ResidencyState } from '../../../../shared/protocol/nodes.ts'
+import { providerConnectionState } from '../../../engine/providers/connection-state.ts'
+import { findMacByRef, nodeIdOfRef, SELF_MAC_KEY } from '../../macs/mac.ts'
+import { macRefuses } from '../../macs/mac-permissions.ts'
+import type { NodeState } from '../badges/node-badges.tsx'
+import { macKeyForRef, macNameForRef, type NodeWhere, nodeWhere } from '../node-where.ts'
+import {
+  liveLine,
+  liveMemoryBars,
+  loadPhaseLine,
+  modelPlanOf,
+  type NodeCardFacts,
+  type NodeMemoryRow,
+  planCandidateOf,
+  planMemoryBars,
+  startLine,
+} from './node-card-facts.ts'
+import type { NodeLine } from './node-line.ts'
+
+export type NodeAction = 'start' | 'stop' | 'openRunIt' | 'setUp' | 'pinWay' | 'details'
+
+export type NodeFigures =
+  { kind: 'plan'; candidate: PlacementCandidate; goal: PlacementGoal } | ({ kind: 'live' } & GlanceFigures)
+
+interface Verdict {
+  state: Exclude<NodeState, 'heldByBuild'>
+  line: NodeLine
+  action: NodeAction | null
+}
+
+export interface NodeCardState extends Verdict {
+  where: NodeWhere | null
+  figures: NodeFigures | null
+  memory: NodeMemoryRow[]
+  /** What the plan says of how it fits. */
+  detail: string | null
+  /** The name of what starting it stops. */
+  displaces: string | null
+}
+
+const verdict = (state: Verdict['state'], line: NodeLine, action: NodeAction | null = null): Verdict => ({
+  state,
+  line,
+  action,
+})
+
+const words = (text: string): NodeLine => ({ kind: 'words', text })
+
+/** The first thing that keeps a placed node from starting. */
+export function nodeStartObstacle(
+  { def: { placement }, model }: NodeEntry,
+  { macs, modelsOn }: Pick<NodeCardFacts, 'macs' | 'modelsOn'>,
+  candidate: PlacementCandidate | null,
+): Verdict | null {
+  if (!isFixedPlacement(placement)) return null
+  const places = placement.macs.map((ref, at) => ({
+    isLinked: nodeIdOfRef(ref) !== null,
+    mac: findMacByRef(macs, ref),
+    key: macKeyForRef(macs, ref),
+    name: macNameForRef(macs, ref, candidate, at),
+  }))
+
+  const away = places.find(({ isLinked, mac }) => isLinked && !mac?.online)
+  if (away) return verdict('cantRun', { kind: 'notConnected', mac: away.name }, 'details')
+  if (candidate && (!candidate.supported || candidate.fit.status === 'short'))
+    return verdict('cantRun', { kind: 'outcome', candidate }, 'details')
+
+  const lacking = places.find(({ key }) => {
+    const models = key && model ? modelsOn(key) : null
+    return models && !models.some(({ id, complete }) => id === model && complete)
+  })
+  if (lacking)
+    return verdict(
+      'needsStep',
+      { kind: 'copyFirst', mac: lacking.key === SELF_MAC_KEY ? null : lacking.name },
+      'openRunIt',
+    )
+
+  const permission = placement.kind === 'single' ? 'chat' : 'split'
+  const refusing = places.find(({ mac }) => mac && macRefuses(mac, permission))
+  if (refusing) return verdict('needsStep', { kind: 'permissionOff', mac: refusing.name, permission }, 'openRunIt')
+  return candidate?.action.kind === 'unavailable'
+    ? verdict('needsStep', words(candidate.action.reason), 'openRunIt')
+    : null
+}
+
+/** What a node that could start says of its start; none when the plan for its model does not know its way. */
+function plannedLine(
+  node: NodeEntry,
+  { plans, loads }: NodeCardFacts,
+  candidate: PlacementCandidate | null,
+): NodeLine | null {
+  if (plans.kind === 'failed') return { kind: 'planFailed', error: plans.error }
+  if (plans.kind !== 'read') return { kind: 'planning' }
+  const plan = modelPlanOf(node, plans)
+  if (!plan || plan.error) return { kind: 'noPlan', error: plan?.error ?? null }
+  if (!candidate) return null
+  return candidate.fit.status === 'unknown' ? { kind: 'outcome', candidate } : startLine(node, loads)
+}
+
+type Changes = Verdict & Partial<NodeCardState>
+
+function startableState(
+  node: NodeEntry,
+  facts: NodeCardFacts,
+  residency: ResidencyState,
+  candidate: PlacementCandidate | null,
+): Changes {
+  const line = plannedLine(node, facts, candidate)
+  if (!line) return verdict('cantRun', { kind: 'noSuchWay' }, 'details')
+  const otherWay = residency.kind === 'notRunning' && residency.otherWay
+  return otherWay
+    ? { ...verdict('displaced', line, 'start'), displaces: facts.servingNodeName ?? otherWay }
+    : verdict('ready', line, 'start')
+}
+
+function mlxState(node: NodeEntry, facts: NodeCardFacts, candidate: PlacementCandidate | null): Changes {
+  const { def, modelFrom } = node
+  const { glance, serving } = facts
+  if (modelFrom.kind === 'poolUnreadable') return verdict('unknown', words(modelFrom.error))
+  if (modelFrom.kind === 'leftPool') return verdict('cantRun', { kind: 'leftPool' })
+  if (facts.residency.kind === 'reading') return verdict('unknown', { kind: 'readingState' })
+  if (facts.residency.kind === 'failed') return verdict('unknown', words(facts.residency.error))
+
+  const residency = facts.residency.value
+  const live: Partial<NodeCardState> | false = residency.kind === 'serving' && {
+    figures: glance && { kind: 'live', hero: glance.hero, second: glance.second },
+    memory: liveMemoryBars(glance),
+  }
+  if (!isFixedPlacement(def.placement))
+    return { ...live, ...verdict('follows', { kind: 'follows', serving }, 'pinWay') }
+  switch (residency.kind) {
+    case 'unknown':
+      return verdict('unknown', words(residency.reason))
+    case 'serving':
+      return { ...live, ...verdict('serving', liveLine(glance), 'stop') }
+    case 'loading':
+      return verdict('loading', loadPhaseLine(residency.phase ?? serving?.loadPhase ?? null, glance))
+    case 'waiting':
+      return verdict('waiting', words(residency.reason))
+    case 'refusedLastTime':
+      return verdict('cantRun', words(residency.reason), 'details')
+    default:
+      return nodeStartObstacle(node, facts, candidate) ?? startableState(node, facts, residency, candidate)
+  }
+}
+
+function providerVerdict({ def }: NodeEntry, read: NodeCardFacts['provider'], provider: string): Verdict {
+  if (read.kind === 'reading') return verdict('unknown', { kind: 'checking', provider })
+  if (read.kind === 'failed') return verdict('unknown', words(read.error))
+  const record = read.value
+  switch (record ? providerConnectionState(record) : 'not-set-up') {
+    case 'not-set-up':
+      return verdict('keyMissing', { kind: 'keyMissing', provider }, 'setUp')
+    case 'failed':
+      return verdict('failing', words(record?.connection_error || provider), 'details')
+    case 'not-running':
+      return verdict(
+        'needsStep',
+        { kind: 'localServerNotRunning', origin: record?.local_server_not_running ?? '' },
+        'details',
+      )
+    default:
+      return verdict('cloudReady', { kind: 'cloudAlways', provider, endpoint: def.kind === 'endpoint' })
+  }
+}
+
+export function cloudNodeCardState(node: NodeEntry, { provider }: Pick<NodeCardFacts, 'provider'>): NodeCardState {
+  const record = provider.kind === 'read' ? provider.value : null
+  const name = record?.metadata.display_name || node.provider || node.def.provider || '—'
+  return {
+    ...providerVerdict(node, provider, name),
+    where: { kind: 'provider', name },
+    figures: null,
+    memory: [],
+    detail: null,
+    displaces: null,
+  }
+}
+
+export function nodeCardState(node: NodeEntry, facts: NodeCardFacts): NodeCardState {
+  if (node.def.kind !== 'mlx') return cloudNodeCardState(node, facts)
+  const candidate = planCandidateOf(node, facts.plans)
+  const { goal } = node.def
+  return {
+    where: nodeWhere(node, facts.macs, null, candidate, facts.serving),
+    figures: candidate && goal ? { kind: 'plan', candidate, goal } : null,
+    memory: planMemoryBars(candidate),
+    detail: candidate?.fit.detail || null,
+    displaces: null,
+    ...mlxState(node, facts, candidate),
+  }
+}

@@ -1,0 +1,80 @@
+import { useEffect, useMemo } from 'react'
+import { residencyOf } from '../../../../shared/nodes/nodes-view.ts'
+import { isFixedPlacement } from '../../../../shared/nodes/placement.ts'
+import type { NodeEntry } from '../../../../shared/protocol/nodes.ts'
+import { useStore } from '../../../stores/use-store.ts'
+import { useEngineGlancePush } from '../../glance/glance-push-store.ts'
+import type { Mac } from '../../macs/mac.ts'
+import { useMacs } from '../../macs/use-macs.ts'
+import { memoryChanges } from '../../placement/memory-changes.ts'
+import { refreshNodeStatus, useNodeStatus } from '../node-status.ts'
+import type { NodeStatusRead } from '../node-status-read.ts'
+import { servingNodeOf } from '../serving-node.ts'
+import { type LoadsRead, type NodeCardFacts, READING } from './node-card-facts.ts'
+import { type NodeCardState, nodeCardState } from './node-card-state.ts'
+import { goalOf, useGoalPlans, useLoadHistories, useProvidersWhen } from './use-node-reads.ts'
+
+export interface Nodes {
+  store: NodeStatusRead
+  /** Empty until the first read, and while the last one has failed. */
+  nodes: readonly NodeEntry[]
+  servingNode: NodeEntry | null
+  /** By node id. A node that is missing is still being read. */
+  loads: ReadonlyMap<string, LoadsRead>
+  macs: readonly Mac[]
+  macCount: number
+  factsFor: (node: NodeEntry) => NodeCardFacts
+  glanceOf: (node: NodeEntry) => NodeCardState
+}
+
+const NO_NODES: readonly NodeEntry[] = []
+
+function residencyFact(store: NodeStatusRead, { def }: NodeEntry): NodeCardFacts['residency'] {
+  if (store.kind === 'failed') return store
+  const value = store.kind === 'read' && residencyOf(store.residency, def.id)
+  return value ? { kind: 'read', value } : READING
+}
+
+/** Every node with all that its card needs. Stands inside a `MacsProvider`. */
+export function useNodes(): Nodes {
+  const store = useNodeStatus()
+  const { macs, factsOf } = useMacs()
+  const glance = useEngineGlancePush()?.engine ?? null
+
+  const nodes = store.kind === 'read' ? store.read.nodes : NO_NODES
+  const serving = (store.kind === 'read' && store.residency.serving) || null
+  const servingText = JSON.stringify(serving)
+  const mlxNodes = nodes.filter(({ def }) => def.kind === 'mlx')
+  const placed = mlxNodes.filter(({ def }) => isFixedPlacement(def.placement))
+
+  // A plan or a refusal is no longer true when a Mac has come back, or memory was freed.
+  const awayText = macs.flatMap(({ key, online }) => (online ? [] : key)).join()
+  const roomText = `${awayText}|${useStore(memoryChanges)}`
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is the reason to read
+  useEffect(refreshNodeStatus, [roomText])
+
+  const modelsText = mlxNodes.map(({ model }) => model ?? '').join('\n')
+  const plans = useGoalPlans(placed, `${modelsText}|${servingText}|${roomText}`)
+  const loads = useLoadHistories(placed, servingText)
+  const providers = useProvidersWhen(mlxNodes.length < nodes.length)
+
+  return useMemo(() => {
+    const servingNode = store.kind === 'read' ? servingNodeOf(nodes, store.residency) : null
+    const factsFor = (node: NodeEntry): NodeCardFacts => ({
+      residency: residencyFact(store, node),
+      serving,
+      servingNodeName: servingNode?.def.name ?? null,
+      glance,
+      plans: plans[goalOf(node)] ?? plans.chat,
+      macs,
+      modelsOn: (macKey) => factsOf(macKey).models,
+      loads: loads.get(node.def.id) ?? READING,
+      provider:
+        providers.kind === 'read'
+          ? { kind: 'read', value: providers.value.find(({ name }) => name === node.provider) ?? null }
+          : providers,
+    })
+    const glanceOf = (node: NodeEntry) => nodeCardState(node, factsFor(node))
+    return { store, nodes, servingNode, loads, macs, macCount: macs.length, factsFor, glanceOf }
+  }, [store, nodes, serving, glance, plans, macs, factsOf, loads, providers])
+}

@@ -1,0 +1,88 @@
+import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot.ts'
+import { createStore } from '../../stores/create-store.ts'
+import { keptIfSame } from '../../stores/kept-if-same.ts'
+import { areLoadsInFlight, type NodeStatusRead, type ReadMode, UNREAD } from './node-status-read.ts'
+
+interface Sources {
+  read: (mode: ReadMode, known: NodeStatusRead) => Promise<NodeStatusRead>
+  /** Tells whenever the engine has begun something else, until what it gives is called. */
+  followEngine: (onChange: () => void) => () => void
+}
+
+/** One read at a time for all who watch. An answer that a newer request has overtaken is dropped. */
+export function createNodeStatusStore({ read, followEngine }: Sources) {
+  const status = createStore(UNREAD)
+  const loadWatchers = new Set<object>()
+  let subscribers = 0
+  let pending: ReadMode | undefined
+  let inFlight: object | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let leaveEngine: (() => void) | undefined
+
+  const isHidden = () => document.visibilityState === 'hidden'
+
+  function request(mode: ReadMode) {
+    if (subscribers === 0) return
+    clearTimeout(timer)
+    if (pending !== 'full') pending = mode
+    if (inFlight) return
+    const token = {}
+    inFlight = token
+    // Whatever else is requested in this turn of the event loop joins the same read.
+    queueMicrotask(() => void run(token))
+  }
+
+  async function run(token: object) {
+    if (inFlight !== token) return
+    const mode = pending ?? 'definitions'
+    pending = undefined
+    const next = await read(mode, status.get())
+    if (inFlight !== token) return
+    inFlight = undefined
+    if (pending) return request(mode)
+    status.set(keptIfSame(status.get(), next))
+    schedule()
+  }
+
+  function schedule() {
+    clearTimeout(timer)
+    if (subscribers === 0 || inFlight) return
+    const mode = areLoadsInFlight(status.get()) || loadWatchers.size > 0 ? 'full' : 'definitions'
+    if (mode === 'full' || !isHidden()) timer = setTimeout(() => request(mode), ENGINE_POLL_MS)
+  }
+
+  const onVisibility = () => (isHidden() ? schedule() : request('definitions'))
+
+  function start() {
+    document.addEventListener('visibilitychange', onVisibility)
+    leaveEngine = followEngine(() => request('full'))
+  }
+
+  function stop() {
+    document.removeEventListener('visibilitychange', onVisibility)
+    leaveEngine?.()
+    clearTimeout(timer)
+    inFlight = undefined
+    pending = undefined
+  }
+
+  return {
+    get: status.get,
+    subscribe: (listener: () => void) => {
+      const unsubscribe = status.subscribe(listener)
+      if (++subscribers === 1) start()
+      request('definitions')
+      return () => {
+        unsubscribe()
+        if (--subscribers === 0) stop()
+      }
+    },
+    refresh: () => request('full'),
+    watchLoads: () => {
+      const watcher = {}
+      loadWatchers.add(watcher)
+      request('full')
+      return () => void loadWatchers.delete(watcher)
+    },
+  }
+}

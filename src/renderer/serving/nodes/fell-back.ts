@@ -1,0 +1,56 @@
+import type { IntlShape } from 'react-intl'
+import { nodeNamesById } from '../../../shared/nodes/names.ts'
+import { isRole } from '../../../shared/nodes/roles.ts'
+import type { NodeRole, NodesRead, ServedRecord, ServingOtherFacts } from '../../../shared/protocol/nodes.ts'
+import { fellBackMessages as messages, roleDisplayNames } from './messages.ts'
+import { withServingNodeName } from './node-records.ts'
+import { servingOtherWords, takeOverNowLabel } from './turn-texts.ts'
+
+/** A turn that ran on a later node of its chain. Nodes are given by their names. */
+export interface FellBackRecord {
+  role: NodeRole
+  node: string
+  rank: number
+  primary: string
+  primaryId: string
+  /** Why the primary was passed over. */
+  reason: string
+  /** The person asked for this node, for this turn. */
+  asked: boolean
+  servingOther: ServingOtherFacts | null
+}
+
+export function fellBackRecord(record: ServedRecord | null | undefined, read: NodesRead): FellBackRecord | null {
+  if (!record) return null
+  const { node, rank, role, reason, tried, askedForThisTurn, servingOther } = record
+  const primaryId = tried?.find((other) => other.reason === reason)?.node
+  if (!(rank > 1) || !role || !isRole(role) || !reason || !primaryId) return null
+  const names = nodeNamesById(read.nodes)
+  return {
+    role,
+    node: names.get(node) || node,
+    rank,
+    primary: names.get(primaryId) || primaryId,
+    primaryId,
+    reason,
+    asked: askedForThisTurn === true,
+    servingOther: servingOther ? withServingNodeName(read, servingOther) : null,
+  }
+}
+
+/** 1st, 2nd, 3rd. */
+export const rankOrdinalText = ({ formatMessage }: IntlShape, rank: number) =>
+  formatMessage(messages.rankOrdinal, { rank })
+
+export function fellBackNoticeText(intl: IntlShape, record: FellBackRecord): string {
+  const { formatMessage } = intl
+  const { node, primary, reason, asked, servingOther } = record
+  const isOn = { role: formatMessage(roleDisplayNames[record.role]), node, rank: rankOrdinalText(intl, record.rank) }
+  if (asked) return formatMessage(messages.fellBackAsked, { ...isOn, primary })
+  return servingOther
+    ? formatMessage(messages.fellBackServingOther, { ...isOn, ...servingOtherWords(intl, servingOther) })
+    : formatMessage(messages.fellBack, { ...isOn, primary, reason })
+}
+
+export const retryPrimaryLabel = (intl: IntlShape, { primary, servingOther }: FellBackRecord) =>
+  servingOther ? takeOverNowLabel(intl, primary, servingOther) : intl.formatMessage(messages.fellBackRetry, { primary })

@@ -1,0 +1,210 @@
+// What the two node reads say of a wait, a load, a refusal or a displacement, with names in the place of ids.
+import { findNode } from '../../../shared/nodes/definitions.ts'
+import { NODE_PREFIX, STRATEGY_PREFIX } from '../../../shared/nodes/model-target.ts'
+import { residencyOf } from '../../../shared/nodes/nodes-view.ts'
+import { type NodeWay, nodeWayOf } from '../../../shared/nodes/placement.ts'
+import { findStrategy, strategyNodeIds } from '../../../shared/nodes/strategies.ts'
+import type {
+  LoadSummary,
+  NodeEntry,
+  NodesRead,
+  NodesResidency,
+  ResidencyFacts,
+  ServingOtherFacts,
+} from '../../../shared/protocol/nodes.ts'
+
+type Maybe<T> = T | null | undefined
+
+export interface NodeRef {
+  id: string
+  name: string
+  modelId: string | null
+  way: NodeWay | null
+}
+
+export type LoadMedian = LoadSummary
+
+/** A node that is being loaded. */
+export interface NodeSwap {
+  target: NodeRef
+  phase: string | null
+  load: LoadMedian | null
+  /** The sessions that asked for it. */
+  demandedBy: string[]
+}
+
+export interface NodeWait {
+  target: NodeRef
+  reason: string
+  /** Replies that another way has to finish first. */
+  replies: { way: string; count: number; chats: string[] } | null
+  servingOther: ServingOtherFacts | null
+  /** A switch that was asked for earlier; `load` is then that node's. */
+  behind: { switchTo: NodeRef; chats: string[] } | null
+  load: LoadMedian | null
+}
+
+export interface NodeLoadRefusal {
+  target: NodeRef
+  reason: string
+  facts: ResidencyFacts | null
+}
+
+/** A node that was stopped for another. */
+export interface DisplacedNode {
+  node: NodeRef
+  other: NodeRef
+  /** The chat that asked for the other; none when it was started from its card. */
+  chat: string | null
+  /** Why the other did not load after all. */
+  failed: string | null
+  load: LoadMedian | null
+}
+
+export const nodeRefFromEntry = (entry: NodeEntry): NodeRef => ({
+  id: entry.def.id,
+  name: entry.def.name,
+  modelId: entry.model ?? entry.def.model ?? null,
+  way: nodeWayOf(entry),
+})
+
+export function nodeRefOf(read: NodesRead, id: string, unknownName = id): NodeRef {
+  const entry = findNode(read.nodes, id)
+  return entry ? nodeRefFromEntry(entry) : { id, name: unknownName, modelId: null, way: null }
+}
+
+export const loadMedianOf = ({ nodes }: NodesResidency, id: string): LoadMedian | null =>
+  nodes.find(({ node }) => node === id)?.load ?? null
+
+/** The name of a way that several nodes stand for: one that is placed there says more than one that follows. */
+export function servingNodeName(read: NodesRead, ids: Maybe<readonly string[]>, fallback: string): string {
+  const known = (ids ?? []).flatMap((id) => findNode(read.nodes, id) ?? [])
+  return (known.find(nodeWayOf) ?? known[0])?.def.name ?? fallback
+}
+
+export const withServingNodeName = <Facts extends ServingOtherFacts>(read: NodesRead, facts: Facts): Facts => ({
+  ...facts,
+  serving: servingNodeName(read, facts.servingNodes, facts.serving),
+})
+
+/** Of several nodes that load at once: one of the targets, else one with a place of its own, else the first. */
+export function loadingSwap(
+  read: NodesRead,
+  residency: NodesResidency,
+  targetIds?: Maybe<readonly string[]>,
+): NodeSwap | null {
+  const swaps = read.nodes.flatMap((entry): NodeSwap[] => {
+    const state = entry.def.kind === 'mlx' ? residencyOf(residency, entry.def.id) : undefined
+    if (state?.kind !== 'loading') return []
+    const swap = swapForNode(read, residency, entry.def.id)
+    return [{ ...swap, phase: state.phase ?? null, demandedBy: state.demandedBy ?? [] }]
+  })
+  return (
+    swaps.find(({ target }) => targetIds?.includes(target.id)) ??
+    swaps.find(({ target }) => target.way) ??
+    swaps[0] ??
+    null
+  )
+}
+
+export const swapForNode = (read: NodesRead, residency: NodesResidency, id: string): NodeSwap => ({
+  target: nodeRefOf(read, id),
+  phase: null,
+  load: loadMedianOf(residency, id),
+  demandedBy: [],
+})
+
+export const demandedByOthers = ({ demandedBy }: NodeSwap, sessionId: Maybe<string>) =>
+  demandedBy.length > 0 && !(sessionId && demandedBy.includes(sessionId))
+
+export function behindSwitchWait(
+  read: NodesRead,
+  residency: NodesResidency,
+  sessionId: Maybe<string>,
+): NodeWait | null {
+  const behind = sessionId ? residency.behindSwitches?.find(({ session }) => session === sessionId) : undefined
+  if (!behind) return null
+  return {
+    target: nodeRefOf(read, behind.node),
+    reason: '',
+    replies: null,
+    servingOther: null,
+    behind: { switchTo: nodeRefOf(read, behind.switchTo, behind.switchToName), chats: behind.chats ?? [] },
+    load: loadMedianOf(residency, behind.switchTo),
+  }
+}
+
+export function nodeWaitingFor(
+  read: NodesRead,
+  residency: NodesResidency,
+  ids: Maybe<readonly string[]>,
+): NodeWait | null {
+  for (const { node, residency: state, load } of residency.nodes) {
+    if (state?.kind !== 'waiting' || !ids?.includes(node)) continue
+    const { reason, replies, servingOther } = state
+    return {
+      target: nodeRefOf(read, node),
+      reason: reason ?? '',
+      replies: replies
+        ? {
+            way: servingNodeName(read, replies.wayNodes, replies.way),
+            count: replies.count,
+            chats: replies.chats ?? [],
+          }
+        : null,
+      servingOther: servingOther ? withServingNodeName(read, servingOther) : null,
+      behind: null,
+      load: load ?? null,
+    }
+  }
+  return null
+}
+
+/** A refusal as the residency or a start gives it. */
+export const loadRefusalOf = (
+  read: NodesRead,
+  id: string,
+  { reason, facts }: { reason: string; facts?: ResidencyFacts | null },
+): NodeLoadRefusal => ({
+  target: nodeRefOf(read, id),
+  reason: reason ?? '',
+  facts: facts?.kind === 'servingOther' ? withServingNodeName(read, facts) : (facts ?? null),
+})
+
+export function refusedLastTimeOf(read: NodesRead, residency: NodesResidency, id: string): NodeLoadRefusal | null {
+  const state = residencyOf(residency, id)
+  return state?.kind === 'refusedLastTime' ? loadRefusalOf(read, id, state) : null
+}
+
+/** News only to a chat that the node answered last, and that did not bring it about itself. */
+export function displacedNodeOf(
+  read: NodesRead,
+  residency: NodesResidency,
+  id: string,
+  sessionId: Maybe<string>,
+  servedNode: Maybe<string>,
+): DisplacedNode | null {
+  const record = servedNode === id ? residency.displaced?.find(({ node }) => node === id) : undefined
+  if (!record || (sessionId && record.bySession === sessionId)) return null
+  const kind = residencyOf(residency, id)?.kind
+  if (kind === 'serving' || kind === 'loading') return null
+  return {
+    node: nodeRefOf(read, id),
+    other: nodeRefOf(read, record.forNode),
+    chat: record.byChat ?? null,
+    failed: record.failed ?? null,
+    load: loadMedianOf(residency, id),
+  }
+}
+
+/** Every node that a model choice may come to use. More lenient than `parseModelTarget`: it checks no id and no role. */
+export function targetNodeIds(read: NodesRead, choice: Maybe<string>): string[] | null {
+  if (choice?.startsWith(NODE_PREFIX)) return [choice.slice(NODE_PREFIX.length)]
+  if (!choice?.startsWith(STRATEGY_PREFIX)) return null
+  const [id = ''] = choice.slice(STRATEGY_PREFIX.length).split('@')
+  const strategy = findStrategy(read.config, id)
+  return strategy ? strategyNodeIds(strategy) : []
+}
+
+export const choiceUsesMlxNode = (read: NodesRead, choice: Maybe<string>) =>
+  (targetNodeIds(read, choice) ?? []).some((id) => findNode(read.nodes, id)?.def.kind === 'mlx')

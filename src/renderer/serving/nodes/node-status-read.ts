@@ -1,0 +1,50 @@
+import { errorText } from '../../../shared/error-text.ts'
+import type { NodesRead, NodesResidency } from '../../../shared/protocol/nodes.ts'
+import { keptIfSame } from '../../stores/kept-if-same.ts'
+import { readNodeResidency, readNodes, readServedLast } from './nodes-client.ts'
+
+export type NodeStatusRead =
+  | { kind: 'unread' }
+  /** `servedNode` answered the last turn of the chat that the engine works for. */
+  | { kind: 'read'; read: NodesRead; residency: NodesResidency; servedNode: string | null }
+  | { kind: 'failed'; error: string }
+
+/** `definitions` asks what is loaded only when the nodes themselves have changed. */
+export type ReadMode = 'definitions' | 'full'
+
+export const UNREAD: NodeStatusRead = { kind: 'unread' }
+
+const lastNodeOf = (sessionId: string) =>
+  readServedLast(sessionId).then(
+    ({ record }) => record?.node ?? null,
+    () => null,
+  )
+
+/** What has not changed since `known` stays the same object, so that nothing that depends on it is done again. */
+export async function readNodeStatus(
+  mode: ReadMode,
+  known: NodeStatusRead,
+  sessionId: string | null,
+): Promise<NodeStatusRead> {
+  const before = known.kind === 'read' ? known : undefined
+  try {
+    const answer = await readNodes()
+    const read = before ? keptIfSame(before.read, answer) : answer
+    if (mode === 'definitions' && read === before?.read) return known
+    const residency = await readNodeResidency()
+    return {
+      kind: 'read',
+      read,
+      residency: before ? keptIfSame(before.residency, residency) : residency,
+      servedNode: sessionId ? await lastNodeOf(sessionId) : null,
+    }
+  } catch (error) {
+    return { kind: 'failed', error: errorText(error) }
+  }
+}
+
+/** Whether something is under way that no change of the definitions would tell of. */
+export const areLoadsInFlight = (status: NodeStatusRead) =>
+  status.kind === 'read' &&
+  (Boolean(status.residency.behindSwitches?.length) ||
+    status.residency.nodes.some(({ residency }) => residency?.kind === 'loading' || residency?.kind === 'waiting'))

@@ -1,0 +1,54 @@
+import { useEffect, useSyncExternalStore } from 'react'
+import { engineGlancePushStore } from '../glance/glance-push-store.ts'
+import { createNodeStatusStore } from './create-node-status-store.ts'
+import { knownResidency } from './known-residency.ts'
+import { type NodeStatusRead, readNodeStatus, UNREAD } from './node-status-read.ts'
+
+const glanceEngine = () => engineGlancePushStore.get()?.engine
+
+let lastEngineKey: string | undefined
+
+/** The glance changes with every figure; the nodes can only have changed with the model, the stage or the chat. */
+function followEngine(onChange: () => void) {
+  const compare = () => {
+    const engine = glanceEngine()
+    if (!engine) return
+    const key = JSON.stringify([engine.present, engine.engine, engine.modelId, engine.stage, engine.chat?.sessionId])
+    if (key === lastEngineKey) return
+    lastEngineKey = key
+    onChange()
+  }
+  const leave = engineGlancePushStore.subscribe(compare)
+  compare()
+  return leave
+}
+
+/** The nodes and what is loaded, read once for the whole page. */
+export const nodeStatusStore = createNodeStatusStore({
+  read: async (mode, known) => {
+    const status = await readNodeStatus(mode, known, glanceEngine()?.chat?.sessionId ?? null)
+    if (status.kind === 'read') knownResidency.set(status.residency)
+    return status
+  },
+  followEngine,
+})
+
+/** Whoever has written nodes or strategies calls it, whatever came of the write. */
+export const refreshNodeStatus = nodeStatusStore.refresh
+
+/** Has every read ask what is loaded, until what it gives is called. */
+export const watchNodeLoads = nodeStatusStore.watchLoads
+
+const nobody = { subscribe: () => () => {}, get: () => UNREAD }
+
+export function useNodeStatusWhen(isWanted: boolean): NodeStatusRead {
+  const { subscribe, get } = isWanted ? nodeStatusStore : nobody
+  return useSyncExternalStore(subscribe, get)
+}
+
+export const useNodeStatus = () => useNodeStatusWhen(true)
+
+/** For as long as something runs that may have to wait for a node. */
+export function useWatchNodeLoads(isWanted: boolean) {
+  useEffect(() => (isWanted ? watchNodeLoads() : undefined), [isWanted])
+}

@@ -1,0 +1,40 @@
+import { isFixedPlacement, LOCAL_MAC_REF } from '../../../shared/nodes/placement.ts'
+import type { PlacementCandidate } from '../../../shared/protocol/mlx-engine/placement.ts'
+import type { NodeEntry, ServingNow } from '../../../shared/protocol/nodes.ts'
+import { findMacByRef, type Mac, SELF_MAC_KEY } from '../macs/mac.ts'
+
+type Maybe<T> = T | null | undefined
+
+export type NodeWhere =
+  | { kind: 'thisMac' }
+  | { kind: 'mac'; name: string }
+  | { kind: 'split'; count: number }
+  | { kind: 'provider'; name: string }
+
+/** A Mac that has left the roster is still named by a plan that was made with it. */
+export const macNameForRef = (macs: readonly Mac[], ref: string, candidate: Maybe<PlacementCandidate>, at: number) =>
+  findMacByRef(macs, ref)?.name ?? candidate?.nodeNames[at] ?? ref
+
+export const macKeyForRef = (macs: readonly Mac[], ref: string): string | null =>
+  ref === LOCAL_MAC_REF ? SELF_MAC_KEY : (findMacByRef(macs, ref)?.key ?? null)
+
+export function whereFromServing(serving: Maybe<ServingNow>): NodeWhere {
+  const count = serving?.kind === 'split' ? serving.macNames.length || serving.macs.length : 0
+  if (count > 0) return { kind: 'split', count }
+  const name = serving?.kind === 'remoteSingle' && serving.macNames[0]
+  return name ? { kind: 'mac', name } : { kind: 'thisMac' }
+}
+
+export function nodeWhere(
+  { def: { kind, placement } }: NodeEntry,
+  macs: readonly Mac[],
+  providerName: Maybe<string>,
+  candidate: Maybe<PlacementCandidate>,
+  serving: Maybe<ServingNow>,
+): NodeWhere | null {
+  if (kind !== 'mlx') return providerName ? { kind: 'provider', name: providerName } : null
+  if (!isFixedPlacement(placement)) return whereFromServing(serving)
+  if (placement.kind !== 'single') return { kind: 'split', count: placement.macs.length }
+  const [ref = LOCAL_MAC_REF] = placement.macs
+  return ref === LOCAL_MAC_REF ? { kind: 'thisMac' } : { kind: 'mac', name: macNameForRef(macs, ref, candidate, 0) }
+}

@@ -1,0 +1,63 @@
+import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
+import { filledIn } from '../../../shared/protocol/filled-in.ts'
+import type { Methods } from '../../../shared/protocol/methods.ts'
+import {
+  type NodesConfig,
+  NodesRead,
+  NodesResidency,
+  type NodesWriteResult,
+  type Strategy,
+} from '../../../shared/protocol/nodes.ts'
+import { getEngineClient } from '../../engine/connection/engine-connection.ts'
+import { askEngine } from '../../engine/extension-client/ask-engine.ts'
+
+/** Such an answer must not pass for "there are no nodes": somebody would write that back. */
+const WITHOUT_NODES = 'Vesk answered nodes/read or nodes/residency without its list of nodes'
+
+/** Why a node on another Mac did not load is told in that route's own words, which may hold its address. */
+const redacted = <Answer extends object>(answer: Answer): Answer => JSON.parse(redactRelayTokens(JSON.stringify(answer)))
+
+export type RemoveNodeOptions = Omit<Methods['_marlo/unstable/nodes/removeNode']['params'], 'id'>
+export type RemoveStrategyOptions = Omit<Methods['_marlo/unstable/nodes/removeStrategy']['params'], 'id'>
+
+export async function readNodes(): Promise<NodesRead> {
+  const answer = await (await getEngineClient()).extMethod('_marlo/unstable/nodes/read', {})
+  if (!Array.isArray(answer?.nodes) || !answer.config) throw new Error(WITHOUT_NODES)
+  return filledIn(NodesRead, answer)
+}
+
+export const writeNodesConfig = (config: NodesConfig) => askEngine('_marlo/unstable/nodes/write', { config })
+
+export const removeNode = (id: string, options: RemoveNodeOptions = {}) =>
+  askEngine('_marlo/unstable/nodes/removeNode', { id, ...options })
+
+export const removeStrategy = (id: string, options: RemoveStrategyOptions = {}) =>
+  askEngine('_marlo/unstable/nodes/removeStrategy', { id, ...options })
+
+export const setChatNodes = (session: string, nodes: string[], answerOnNext: boolean) =>
+  askEngine('_marlo/unstable/nodes/setChatNodes', { session, nodes, answerOnNext })
+
+/** With a draft, that is judged in place of the stored strategy. */
+export const checkBuildEligibility = (strategy: string, draft?: Strategy) =>
+  askEngine('_marlo/unstable/nodes/buildEligibility', { strategy, ...(draft && { draft }) })
+
+export async function readNodeResidency(): Promise<NodesResidency> {
+  const answer = await (await getEngineClient()).extMethod('_marlo/unstable/nodes/residency', {})
+  if (!Array.isArray(answer?.nodes)) throw new Error(WITHOUT_NODES)
+  return filledIn(NodesResidency, redacted(answer))
+}
+
+export const readLoadHistory = (node: string) => askEngine('_marlo/unstable/nodes/loadHistory', { node })
+
+export const readServedLast = (sessionId: string) => askEngine('_marlo/unstable/nodes/servedLast', { sessionId }).then(redacted)
+
+export const ensureNodeServing = async (node: string) =>
+  redacted(await askEngine('_marlo/unstable/nodes/ensureServing', { node })).answer
+
+/** False when the chat no longer waited for it. */
+export const takeOverNodeNow = async (node: string, sessionId: string) =>
+  (await askEngine('_marlo/unstable/nodes/takeOverNow', { node, sessionId })).taken
+
+/** Why nothing was written, in the engine's own sentences. */
+export const refusalsText = ({ refusals }: Pick<NodesWriteResult, 'refusals'>) =>
+  refusals.map(({ message }) => message).join('; ')

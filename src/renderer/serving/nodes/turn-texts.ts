@@ -1,0 +1,106 @@
+// Why a chat's next turn cannot run at once on the node that it wants, in one sentence.
+import type { IntlShape } from 'react-intl'
+import type { ServingOtherFacts } from '../../../shared/protocol/nodes.ts'
+import { formatElapsed } from '../../../shared/time/durations.ts'
+import { loadPhaseLabel, swappingText } from '../stage/stage-texts.ts'
+import { turnMessages as messages } from './messages.ts'
+import type { DisplacedNode, LoadMedian, NodeLoadRefusal, NodeSwap, NodeWait } from './node-records.ts'
+
+/** What the next turn waits for. */
+export type TurnLoader =
+  | { kind: 'waiting'; wait: NodeWait }
+  | { kind: 'refused'; refusal: NodeLoadRefusal }
+  | { kind: 'loading'; swap: NodeSwap; forThisChat: boolean }
+
+export const capitalizeFirst = (words: string) => words.charAt(0).toUpperCase() + words.slice(1)
+
+export const medianDuration = ({ medianMs }: Pick<LoadMedian, 'medianMs'>) => formatElapsed(medianMs / 1000)
+
+export const loadDurationText = ({ formatMessage }: IntlShape, load: LoadMedian | null | undefined) =>
+  load
+    ? formatMessage(messages.durationAbout, { duration: medianDuration(load) })
+    : formatMessage(messages.durationUnmeasured)
+
+export function chatsListText(intl: IntlShape, chats: readonly string[] | null | undefined): string {
+  if (!chats?.length) return intl.formatMessage(messages.servingAnotherChat)
+  const names = intl.formatList(chats.map((chat) => intl.formatMessage(messages.servingChatQuoted, { chat })))
+  return intl.formatMessage(messages.servingChats, { count: chats.length, names })
+}
+
+/** Who serves what for whom, as the sentences take it. */
+export const servingOtherWords = (intl: IntlShape, { mac, serving, chats }: ServingOtherFacts) => ({
+  mac,
+  serving,
+  chats: chatsListText(intl, chats),
+})
+
+function waitText(intl: IntlShape, { target, reason, replies, servingOther, behind, load }: NodeWait): string {
+  const { formatMessage } = intl
+  const loads = { node: (behind?.switchTo ?? target).name, duration: loadDurationText(intl, load) }
+  if (behind)
+    return behind.chats.length
+      ? formatMessage(messages.turnBehindSwitch, { ...loads, chats: chatsListText(intl, behind.chats) })
+      : formatMessage(messages.turnBehindSwitchStarted, loads)
+  if (servingOther)
+    return formatMessage(messages.turnWaitingServing, {
+      ...loads,
+      ...servingOtherWords(intl, servingOther),
+      count: servingOther.chats?.length ?? 0,
+    })
+  if (!replies) return capitalizeFirst(reason)
+  const { way, count, chats } = replies
+  return chats.length
+    ? formatMessage(messages.turnWaitingInChat, { ...loads, way, count, chats: chatsListText(intl, chats) })
+    : formatMessage(messages.turnWaiting, { ...loads, way, count })
+}
+
+export function loadRefusalText(intl: IntlShape, { target: { name: node }, reason, facts }: NodeLoadRefusal): string {
+  const { formatMessage } = intl
+  switch (facts?.kind) {
+    case 'keptLoaded':
+      return formatMessage(messages.refusedKept, { node, kept: facts.kept, mac: facts.mac })
+    case 'heldByBuild':
+      return formatMessage(messages.refusedBuild, { node, way: facts.way })
+    case 'fit':
+      return formatMessage(messages.refusedFit, { node, mac: facts.mac, verdict: facts.verdict })
+    case 'loadFailed':
+      return formatMessage(messages.loadFailed, { node, words: facts.words })
+    case 'servingOther':
+      return formatMessage(messages.refusedServingOther, { node, ...servingOtherWords(intl, facts) })
+    default:
+      return capitalizeFirst(reason)
+  }
+}
+
+export function turnNoticeText(intl: IntlShape, loader: TurnLoader): string {
+  if (loader.kind === 'waiting') return waitText(intl, loader.wait)
+  if (loader.kind === 'refused') return loadRefusalText(intl, loader.refusal)
+  const { target, phase } = loader.swap
+  return loader.forThisChat && phase
+    ? intl.formatMessage(messages.turnLoading, { node: target.name, phase: loadPhaseLabel(intl, phase) })
+    : swappingText(intl, target.name)
+}
+
+/** How long the load that this chat asked for will take. */
+export function loadMedianLine({ formatMessage }: IntlShape, loader: TurnLoader): string | null {
+  if (loader.kind !== 'loading' || !loader.forThisChat) return null
+  const { load, target } = loader.swap
+  return load
+    ? formatMessage(messages.turnLoadMedian, { count: load.count, duration: medianDuration(load) })
+    : formatMessage(messages.turnFirstLoad, { node: target.name })
+}
+
+export function displacedNoticeText(intl: IntlShape, { node, other, chat, failed, load }: DisplacedNode): string {
+  const names = { node: node.name, other: other.name }
+  if (failed) return intl.formatMessage(messages.displacedFailed, { ...names, words: failed })
+  const duration = loadDurationText(intl, load)
+  return chat
+    ? intl.formatMessage(messages.displacedNotice, { ...names, chat, duration })
+    : intl.formatMessage(messages.displacedNoticeStarted, { ...names, duration })
+}
+
+export const takeOverNowLabel = (intl: IntlShape, node: string, { serving, chats }: ServingOtherFacts) =>
+  intl.formatMessage(messages.takeOverNow, { node, serving, chats: chatsListText(intl, chats) })
+
+export const takeOverHintText = ({ formatMessage }: IntlShape, { serving }: ServingOtherFacts) =>
+  formatMessage(messages.takeOverNowHint, { serving })

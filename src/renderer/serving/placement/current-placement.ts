@@ -1,0 +1,100 @@
+import { type MeasuredSummaries, summarizeMeasuredFigure } from '../../../shared/engine-status/measured-runs.ts'
+import { isSameList } from '../../../shared/lists.ts'
+import { LOCAL_MAC_REF } from '../../../shared/nodes/placement.ts'
+import type { ModelPlan, PlacementCandidate, PlacementGoal } from '../../../shared/protocol/mlx-engine/placement.ts'
+import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
+import type { SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
+import { nodeIdOfRef } from '../macs/mac.ts'
+import { type PlacementPlanState, planFor } from './placement-plan-store.ts'
+
+/** What serves now. */
+export type CurrentPlacement =
+  | { kind: 'split'; status: SplitStatus }
+  | { kind: 'peer'; modelId: string | null; peer: string | null }
+  | { kind: 'thisMac'; modelId: string | null }
+
+export type PlanWay = { ok: true; candidate: PlacementCandidate } | { ok: false; detail: string }
+
+export type PlacementSpeedNow =
+  ({ kind: 'read' } & MeasuredSummaries) | { kind: 'pending' } | { kind: 'unread'; detail: string }
+
+/** The figure by which ways are ranked for a goal. */
+export function speedFigureForGoal({ speed }: PlacementCandidate, goal: PlacementGoal) {
+  if (goal === 'longDocuments') return speed.turn ?? speed.prefill ?? null
+  return (goal === 'manyRequests' ? speed.throughput : speed.decode) ?? null
+}
+
+export const isSingleCandidate = ({ key }: PlacementCandidate) => key.kind === 'single'
+
+export const isLocalCandidate = (candidate: PlacementCandidate) =>
+  isSingleCandidate(candidate) && candidate.key.nodes[0] === LOCAL_MAC_REF
+
+/** One Mac that can hold the model alone, if only with a smaller context. */
+export const isFittingSingle = (candidate: PlacementCandidate) =>
+  isSingleCandidate(candidate) && candidate.supported && ['fits', 'smallerContext'].includes(candidate.fit.status)
+
+export const peerNodeIdOf = (candidate: PlacementCandidate) =>
+  isSingleCandidate(candidate) ? nodeIdOfRef(candidate.key.nodes[0]) : null
+
+export function splitKindByRunner(runner: string | null | undefined): 'tensor' | 'pipeline' | null {
+  if (runner === 'mlxLmTensor') return 'tensor'
+  return runner === 'pipelineQwen4' || runner === 'mlxLmPipeline' ? 'pipeline' : null
+}
+
+/** Give only a split that runs and a route that is active. */
+export function currentPlacement(
+  split: SplitStatus | null | undefined,
+  remote: RemoteServingStatus | null | undefined,
+  modelId: string | null | undefined,
+): CurrentPlacement {
+  if (split) return { kind: 'split', status: split }
+  if (remote) return { kind: 'peer', modelId: remote.modelId ?? null, peer: remote.peer ?? null }
+  return { kind: 'thisMac', modelId: modelId ?? null }
+}
+
+const noWay = (detail: string): PlanWay => ({ ok: false, detail })
+
+export function planWayForPlacement({ candidates }: ModelPlan, placement: CurrentPlacement): PlanWay {
+  const wayThat = (matches: (candidate: PlacementCandidate) => boolean, lacking: string): PlanWay => {
+    const candidate = candidates.find(matches)
+    return candidate ? { ok: true, candidate } : noWay(`Vesk's plan for this model has no ${lacking}`)
+  }
+  if (placement.kind === 'thisMac') return wayThat(isLocalCandidate, 'this-Mac way')
+  if (placement.kind === 'peer') {
+    const { peer } = placement
+    if (!peer) return noWay('the route names no linked Mac')
+    return wayThat((candidate) => peerNodeIdOf(candidate) === peer, `way on the linked Mac ${peer}`)
+  }
+  const { runner, config, backend } = placement.status
+  const kind = splitKindByRunner(runner)
+  if (!kind) return noWay(`the split reports runner "${runner ?? ''}", which Vesk's plan does not key`)
+  if (!config) return noWay("the split reports no node list, which Vesk's plan does not key")
+  const nodes = config.nodes.map(({ ssh }) => ssh || LOCAL_MAC_REF)
+  const link = config.backend || backend || null
+  return wayThat(
+    ({ key }) => key.kind === kind && isSameList(key.nodes, nodes) && (key.link ?? null) === link,
+    `${kind} split over ${nodes.join(' + ')}`,
+  )
+}
+
+/** The measured speeds of what serves now, as far as a plan knows them. */
+export function placementSpeedNow(state: PlacementPlanState, placement: CurrentPlacement): PlacementSpeedNow {
+  const unread = (detail: string) => ({ kind: 'unread', detail }) as const
+  const { modelId } = placement.kind === 'split' ? placement.status : placement
+  if (!modelId) return unread('Vesk names no model for this engine')
+  const plan =
+    planFor(state, 'chat', modelId) ??
+    planFor(state, 'longDocuments', modelId) ??
+    planFor(state, 'manyRequests', modelId)
+  if (!plan) return state.failure === null ? { kind: 'pending' } : unread(state.failure)
+  if (plan.error) return unread(plan.error)
+  const way = planWayForPlacement(plan, placement)
+  if (!way.ok) return unread(way.detail)
+  const { decode, prefill } = way.candidate.speed
+  return {
+    kind: 'read',
+    writing: summarizeMeasuredFigure(decode),
+    // The other goals read prompts of another size.
+    reading: plan.goal === 'chat' ? summarizeMeasuredFigure(prefill) : null,
+  }
+}

@@ -1,0 +1,62 @@
+import { errorText } from '../../../shared/error-text.ts'
+import type { ModelPlan, PlacementGoal, PlacementPlan } from '../../../shared/protocol/mlx-engine/placement.ts'
+import { formatSecondsShort } from '../../../shared/time/durations.ts'
+import { withTimeLimit } from '../../../shared/time/time-limit.ts'
+import { askEngine } from '../../engine/extension-client/ask-engine.ts'
+import { createStore } from '../../stores/create-store.ts'
+import { useStore } from '../../stores/use-store.ts'
+
+const PLAN_LIMIT_MS = 45_000
+const TOO_LATE = `Vesk did not answer the placement plan in ${formatSecondsShort(PLAN_LIMIT_MS)} — a network-mounted models folder or an unreachable Mac can stall it; refresh to plan again`
+
+export interface PlacementPlanState {
+  /** By `planKey`. A plan is never dropped, only replaced. */
+  plans: ReadonlyMap<string, ModelPlan>
+  /** Why the last request failed. */
+  failure: string | null
+}
+
+const store = createStore<PlacementPlanState>({ plans: new Map(), failure: null })
+
+/** Requests are numbered, so that a slow one replaces neither a newer plan nor a newer outcome. */
+let asked = 0
+let lastSettled = 0
+const plannedBy = new Map<string, number>()
+
+export const currentPlacementPlans = store.get
+export const subscribePlacementPlans = store.subscribe
+export const usePlacementPlans = () => useStore(store)
+
+export const planKey = (goal: PlacementGoal, modelId: string) => `${goal}\n${modelId}`
+
+export const planFor = ({ plans }: PlacementPlanState, goal: PlacementGoal, modelId: string) =>
+  plans.get(planKey(goal, modelId)) ?? null
+
+function settle(number: number, answered: ModelPlan[], failure: string | null) {
+  const plans = new Map(store.get().plans)
+  for (const plan of answered) {
+    const key = planKey(plan.goal, plan.modelId)
+    if (number < (plannedBy.get(key) ?? 0)) continue
+    plannedBy.set(key, number)
+    plans.set(key, plan)
+  }
+  lastSettled = Math.max(lastSettled, number)
+  store.set({ plans, failure: number === lastSettled ? failure : store.get().failure })
+}
+
+/** Every way to serve the model, or each of the models. The engine reads folders and asks every Mac for it. */
+export async function readPlacementPlan(goal: PlacementGoal, modelId?: string | null): Promise<PlacementPlan> {
+  const number = ++asked
+  const request = askEngine('_marlo/unstable/mlxEngine/placementPlan', { goal, ...(modelId && { modelId }) })
+  const answer = await withTimeLimit(request, PLAN_LIMIT_MS, TOO_LATE).catch((error) => {
+    settle(number, [], errorText(error))
+    throw error
+  })
+  const plans = answer.plans.map((plan) => ({ ...plan, goal: plan.goal || goal }))
+  settle(number, plans, null)
+  return { ...answer, plans }
+}
+
+/** The new figures show in the next plan. */
+export const measureSpeed = (modelId: string, placementId: string, longDocument: boolean) =>
+  askEngine('_marlo/unstable/mlxEngine/measureSpeed', { modelId, placementId, longDocument })

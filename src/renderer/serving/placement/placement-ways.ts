@@ -1,0 +1,102 @@
+import type { ModelPlan, PlacementCandidate } from '../../../shared/protocol/mlx-engine/placement.ts'
+import { findMacByRef, type Mac } from '../macs/mac.ts'
+import { isReachable } from '../macs/mac-permissions.ts'
+import { isFittingSingle, isLocalCandidate, isSingleCandidate, peerNodeIdOf } from './current-placement.ts'
+
+/** One of the few ways between which a person chooses. */
+export interface PlacementWay {
+  /** The candidate's id; without a plan "local", "peer:" and the Mac's key, or "split". */
+  key: string
+  kind: 'local' | 'peer' | 'split'
+  candidate: PlacementCandidate | null
+  /** Of a peer, as is the node id. */
+  mac: Mac | null
+  peerNodeId: string | null
+}
+
+export interface PlacementWays {
+  ways: PlacementWay[]
+  otherSplits: PlacementCandidate[]
+}
+
+const wayOf = (kind: PlacementWay['kind'], candidate: PlacementCandidate | null): PlacementWay => ({
+  key: candidate?.id ?? kind,
+  kind,
+  candidate,
+  mac: null,
+  peerNodeId: null,
+})
+
+export const UNPLANNED_SPLIT = wayOf('split', null)
+
+function splitRank({ supported, action }: PlacementCandidate): number {
+  if (!supported) return 2
+  return action.kind === 'unavailable' ? 1 : 0
+}
+
+/** Without a plan, whatever could be started. */
+function unplannedWays(macs: readonly Mac[], offersSplit: boolean): PlacementWay[] {
+  const peers = macs
+    .filter((mac) => !mac.isSelf && isReachable(mac) && mac.nodeId)
+    .map((mac) => ({ ...wayOf('peer', null), key: `peer:${mac.key}`, mac, peerNodeId: mac.nodeId }))
+  return [wayOf('local', null), ...peers, ...(offersSplit ? [UNPLANNED_SPLIT] : [])]
+}
+
+/** This Mac, each other Mac, and the one split that is nearest to starting. The engine's order stays. */
+export function placementWays(
+  plan: ModelPlan | null | undefined,
+  macs: readonly Mac[],
+  offersSplit: boolean,
+): PlacementWays {
+  if (!plan || plan.error || plan.candidates.length === 0)
+    return { ways: unplannedWays(macs, offersSplit), otherSplits: [] }
+  const singles = plan.candidates.filter(isSingleCandidate)
+  const peers = singles
+    .filter((candidate) => !isLocalCandidate(candidate))
+    .map((candidate) => ({
+      ...wayOf('peer', candidate),
+      mac: findMacByRef(macs, candidate.key.nodes[0]),
+      peerNodeId: peerNodeIdOf(candidate),
+    }))
+  const [split, ...others] = plan.candidates
+    .filter(({ key }) => key.kind === 'tensor' || key.kind === 'pipeline')
+    .sort((a, b) => splitRank(a) - splitRank(b))
+  return {
+    ways: [
+      ...singles.filter(isLocalCandidate).map((candidate) => wayOf('local', candidate)),
+      ...peers,
+      ...(split ? [wayOf('split', split)] : []),
+    ],
+    otherSplits: others.filter(({ supported }) => supported),
+  }
+}
+
+export const isWayPickable = ({ candidate }: PlacementWay) =>
+  !!candidate?.supported && candidate.outcome.code !== 'doesNotFit'
+
+export const isRefusedCandidate = ({ outcome }: PlacementCandidate) =>
+  outcome.code === 'doesNotFit' || outcome.code === 'notSupported'
+
+/** A split beside the fastest Mac that could hold the model alone, in tokens a second. */
+export interface SplitTradeOff {
+  name: string
+  splitWrite: number
+  singleWrite: number
+  splitRead: number | null
+  singleRead: number | null
+}
+
+export function splitTradeOff(plan: ModelPlan | null | undefined, split: PlacementCandidate): SplitTradeOff | null {
+  const writing = ({ speed }: PlacementCandidate) => speed.decode!.estimate.value
+  const [single] = (plan?.candidates ?? [])
+    .filter((candidate) => isFittingSingle(candidate) && candidate.speed.decode)
+    .sort((a, b) => writing(b) - writing(a))
+  if (!single || !split.speed.decode) return null
+  return {
+    name: single.nodeNames[0] || '—',
+    splitWrite: writing(split),
+    singleWrite: writing(single),
+    splitRead: split.speed.prefill?.estimate.value ?? null,
+    singleRead: single.speed.prefill?.estimate.value ?? null,
+  }
+}

@@ -1,0 +1,94 @@
+import type { IntlShape } from 'react-intl'
+import { splitBackendLabel } from '../../../shared/engine-status/split-status.ts'
+import { formatPlainRate as rate } from '../../../shared/figures/counts.ts'
+import { binaryGB } from '../../../shared/figures/memory.ts'
+import type { ModelPlan, PlacementCandidate, PlacementGoal } from '../../../shared/protocol/mlx-engine/placement.ts'
+import { wayMessages as messages } from './messages.ts'
+import { isRefusedCandidate, type PlacementWay, type SplitTradeOff, splitTradeOff } from './placement-ways.ts'
+
+export function wayTitle({ formatMessage }: IntlShape, { kind, mac, candidate }: PlacementWay): string {
+  if (kind === 'local') return formatMessage(messages.runHere)
+  if (kind === 'peer') return formatMessage(messages.runOn, { name: mac?.name || candidate?.nodeNames[0] || '—' })
+  return candidate
+    ? formatMessage(messages.runAcross, { count: candidate.key.nodes.length })
+    : formatMessage(messages.runAcrossAny)
+}
+
+export const splitKindLabel = ({ formatMessage }: IntlShape, { key }: PlacementCandidate) =>
+  formatMessage(key.kind === 'tensor' ? messages.tensorKind : messages.pipelineKind, {
+    link: splitBackendLabel(key.link) ?? '',
+  })
+
+/** Why a way is not the best; null of one that is. */
+export function wayOutcomeText(intl: IntlShape, { outcome, fit }: PlacementCandidate): string | null {
+  const { formatMessage, formatNumber } = intl
+  switch (outcome.code) {
+    case 'slower':
+      return formatMessage(messages.slower, { mine: rate(outcome.mine), best: rate(outcome.best) })
+    case 'tiedNeedsMoreMacs':
+      return formatMessage(messages.tied, { mine: rate(outcome.mine), best: rate(outcome.best) })
+    case 'doesNotFit': {
+      const gb = `${binaryGB(fit.shortBytes ?? 0)} GB`
+      return fit.shortNode
+        ? formatMessage(messages.short, { gb, node: fit.shortNode })
+        : formatMessage(messages.shortSplit, { gb })
+    }
+    case 'fitUnknown':
+      return `${formatMessage(messages.fitUnknown)}: ${outcome.reason}`
+    case 'notSupported':
+      return outcome.reason
+    case 'noFigure':
+      return `${formatMessage(messages.noFigureReason)}: ${outcome.reason}`
+    case 'contextBelowChats':
+      return formatMessage(messages.contextBelowChats, {
+        context: formatNumber(outcome.context),
+        need: formatNumber(outcome.need),
+      })
+    default:
+      return null
+  }
+}
+
+function tradeOffText({ formatMessage, formatNumber }: IntlShape, tradeOff: SplitTradeOff): string {
+  const { name, splitRead, singleRead } = tradeOff
+  const writes = { name, splitWrite: rate(tradeOff.splitWrite), singleWrite: rate(tradeOff.singleWrite) }
+  if (splitRead === null || singleRead === null || singleRead <= 0)
+    return formatMessage(messages.tradeOffWritesOnly, writes)
+  const both = { ...writes, splitRead: rate(splitRead), singleRead: rate(singleRead) }
+  if (splitRead <= singleRead) return formatMessage(messages.tradeOffReadsSlower, both)
+  const ratio = formatNumber(splitRead / singleRead, { maximumFractionDigits: 1 })
+  return formatMessage(messages.tradeOffReadsFaster, { ...both, ratio })
+}
+
+export interface WayWhy {
+  text: string
+  isRefusal: boolean
+}
+
+export function outcomeWhy(intl: IntlShape, candidate: PlacementCandidate): WayWhy | null {
+  const text = wayOutcomeText(intl, candidate)
+  return text ? { text, isRefusal: isRefusedCandidate(candidate) } : null
+}
+
+/** The line under a way. A split that one Mac could do without says what it costs. */
+export function wayWhy(intl: IntlShape, plan: ModelPlan | null | undefined, way: PlacementWay): WayWhy | null {
+  if (!way.candidate) return null
+  const tradeOff = way.kind === 'split' && splitTradeOff(plan, way.candidate)
+  return tradeOff ? { text: tradeOffText(intl, tradeOff), isRefusal: false } : outcomeWhy(intl, way.candidate)
+}
+
+export const wayWhyText = (intl: IntlShape, plan: ModelPlan | null | undefined, way: PlacementWay) =>
+  wayWhy(intl, plan, way)?.text ?? null
+
+export function wayFigureText(
+  { formatMessage }: IntlShape,
+  { speed }: PlacementCandidate,
+  goal: PlacementGoal,
+  tokensPerSecond: number,
+): string {
+  const value = rate(tokensPerSecond)
+  if (goal === 'longDocuments') return formatMessage(speed.turn ? messages.readsWholeTurn : messages.reads, { value })
+  return goal === 'manyRequests'
+    ? formatMessage(messages.total, { value, concurrency: String(speed.concurrency ?? '—') })
+    : formatMessage(messages.writes, { value })
+}

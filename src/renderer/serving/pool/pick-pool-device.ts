@@ -1,0 +1,94 @@
+import type { MlxEngineSettings } from '../../../shared/protocol/mlx-engine/settings.ts'
+import type { ServingIntentEntry } from '../../../shared/protocol/mlx-engine/status.ts'
+import { isDeviceEnabled, isEngineDevice, MLX_SIDECAR, type PoolDevice } from './pool-config.ts'
+import { poolModelMatches } from './pool-names.ts'
+
+type Settings = Pick<MlxEngineSettings, 'modelId' | 'servedModelName'>
+
+/** What the rules of the pool need to know. */
+export interface PoolFacts {
+  devices: PoolDevice[]
+  settings: MlxEngineSettings
+  intent: ServingIntentEntry | null
+  /** Null when they are not needed, or not all known. */
+  localModelIds: string[] | null
+}
+
+export type PoolLookup = { state: 'loading' } | ({ state: 'ready' } & PoolFacts) | { state: 'failed'; error: string }
+
+export interface PoolDevicePick {
+  nodeId: string
+  /** It is taken to serve the model although it asks for another. */
+  follows: boolean
+  /** It follows because the engine's settings name that model. */
+  engineModel?: true
+  /** It follows because its own model is no longer on this Mac. */
+  gone?: true
+}
+
+/** What a mount would give a device. */
+export type MountTarget =
+  | { kind: 'ok'; modelId: string; servedId: string }
+  | { kind: 'mismatch'; served: string; wanted: string; device: string }
+  | { kind: 'none' }
+
+export const engineModelForServedName = ({ modelId, servedModelName }: Settings, name: string) =>
+  modelId && servedModelName === name ? modelId : name
+
+export const servedNameForModel = ({ modelId, servedModelName }: Settings, model: string) =>
+  servedModelName && modelId === model ? servedModelName : model
+
+export const pickableDevices = (devices: readonly PoolDevice[]) =>
+  devices.filter((device) => isDeviceEnabled(device) && isEngineDevice(device))
+
+export const deviceWantsModel = (device: PoolDevice, settings: Settings, modelId: string) =>
+  poolModelMatches(device.id, device.model_id, servedNameForModel(settings, modelId), modelId)
+
+/** The device that what the engine serves under this name counts as. */
+export function pickPoolDevice(
+  devices: readonly PoolDevice[],
+  settings: Settings,
+  intent: ServingIntentEntry | null,
+  servedName: string,
+  localModelIds: readonly string[] | null,
+): PoolDevicePick | null {
+  const model = engineModelForServedName(settings, servedName)
+  const pickable = pickableDevices(devices)
+  const own = pickable.find(({ id, model_id }) => poolModelMatches(id, model_id, servedName, model))
+  if (own) return { nodeId: own.id, follows: false }
+
+  const isIntended =
+    (intent?.kind === 'single' || intent?.kind === 'split') && [model, servedName].includes(intent.modelId)
+  const isEngineModel = !isIntended && settings.modelId === model
+  const isGone = (device: PoolDevice) =>
+    !!localModelIds?.length && !localModelIds.some((id) => deviceWantsModel(device, settings, id))
+  const candidates = isIntended || isEngineModel ? pickable : pickable.filter(isGone)
+  const [heaviest] = candidates.toSorted((a, b) => b.weight - a.weight)
+  if (!heaviest) return null
+  const why = isEngineModel ? ({ engineModel: true } as const) : !isIntended && ({ gone: true } as const)
+  return { nodeId: heaviest.id, follows: true, ...why }
+}
+
+export const pickForServed = ({ devices, settings, intent, localModelIds }: PoolFacts, servedName: string) =>
+  pickPoolDevice(devices, settings, intent, servedName, localModelIds)
+
+/** The model that a device counts as serving. */
+export const poolDeviceModelFor = (facts: PoolFacts, device: PoolDevice, servedId: string | null | undefined) =>
+  servedId && pickForServed(facts, servedId)?.nodeId === device.id ? servedId : device.model_id
+
+export function mountTargetOf({ modelId, servedModelName }: Settings): Exclude<MountTarget, { kind: 'mismatch' }> {
+  return modelId ? { kind: 'ok', modelId, servedId: servedModelName || modelId } : { kind: 'none' }
+}
+
+export function matchPoolDeviceModel(
+  deviceId: string,
+  devices: readonly PoolDevice[],
+  settings: Settings,
+): MountTarget {
+  const device = devices.find(({ id }) => id === deviceId)
+  if (device?.engine !== MLX_SIDECAR || device.host) return { kind: 'none' }
+  const target = mountTargetOf(settings)
+  return target.kind === 'ok' && target.servedId !== device.model_id
+    ? { kind: 'mismatch', served: target.servedId, wanted: device.model_id, device: deviceId }
+    : target
+}

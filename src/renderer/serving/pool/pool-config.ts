@@ -1,0 +1,76 @@
+import { isRecord } from '../../../shared/is-record.ts'
+import { filledIn } from '../../../shared/protocol/filled-in.ts'
+import {
+  boolean,
+  list,
+  maybe,
+  number,
+  type Out,
+  openRecord,
+  string,
+  withDefault,
+} from '../../../shared/protocol/schema.ts'
+
+/** The `engine` of a device that a Mac's local engine serves. */
+export const MLX_SIDECAR = 'mlx-sidecar'
+
+const PoolDevice = openRecord({
+  id: string,
+  /** The name of the model that it asks for. */
+  model_id: string,
+  weight: withDefault(number, 1),
+  /** The share that the pool's table sets. */
+  speed_weight: maybe(number),
+  enabled: maybe(boolean),
+  instances: maybe(number),
+  engine: maybe(string),
+  /** The slug of another Mac's name; none for this Mac. */
+  host: maybe(string),
+  /** The family of a cloud device. */
+  provider: maybe(string),
+  supervision: maybe(boolean),
+})
+export type PoolDevice = Out<typeof PoolDevice>
+
+/** The value of the configuration key `swarm`. What is not named here is the engine's, and is only carried. */
+export interface SwarmPoolConfig {
+  /** As stored, which can be anything: read it with `poolDevicesOf`. */
+  devices?: unknown
+  /** Shares of cloud devices, by a device's id or a fragment of one. */
+  speed_weights?: Record<string, number>
+  endpoint?: string
+  [setting: string]: unknown
+}
+
+export const swarmConfigDefaults = {
+  endpoint: 'http://127.0.0.1:1234',
+  planner_model: 'qwen/qwen3.6-27b',
+  worker_max_turns: 1_000_000,
+  max_attempts: 3,
+  worker_timeout_secs: 900,
+  progress_watchdog_secs: 900,
+  planner_timeout_secs: 900,
+  research_planning: 'on',
+  scout_max_lookups: 10,
+  scout_budget_secs: 900,
+  best_of_n_skeletons: 1,
+  planner_also_works: true,
+  planner_weight: 1,
+  homogeneous_models: false,
+  allow_model_load: false,
+  ask_floor: 80,
+  review: false,
+} satisfies SwarmPoolConfig
+
+export const poolDevicesOf = (pool: unknown): PoolDevice[] =>
+  filledIn(list(PoolDevice), isRecord(pool) ? pool.devices : [])
+
+/** Stricter than the pool's table, which also lists a device without the flag as enabled. */
+export const isDeviceEnabled = (device: Pick<PoolDevice, 'enabled'>) => device.enabled === true
+
+/** Of some Mac's engine, and not handed to a cloud family. */
+export const isEngineDevice = ({ engine, provider }: Pick<PoolDevice, 'engine' | 'provider'>) =>
+  engine === MLX_SIDECAR && (provider == null || provider.toLowerCase() === 'lmstudio')
+
+/** Of this Mac's engine. */
+export const isLocalSidecar = (device: PoolDevice) => isEngineDevice(device) && !device.host

@@ -1,0 +1,91 @@
+import { useSyncExternalStore } from 'react'
+import { errorText } from '../../../shared/error-text.ts'
+import { createStore } from '../../stores/create-store.ts'
+import { keptIfSame } from '../../stores/kept-if-same.ts'
+import { readEngineSettings, readServingIntent } from '../local-engine/engine-client.ts'
+import { liveStatusStore } from '../local-engine/live-status-store.ts'
+import { isModelsListingComplete, listEngineModels } from '../local-engine/models-client.ts'
+import { engineSettingsSaves } from '../local-engine/save-engine-settings.ts'
+import { runningServedModelId, splitServedModelId } from '../readiness/engine-facts.ts'
+import { currentDistributedStatus, subscribeDistributedStatus } from '../split/split-client.ts'
+import { deviceWantsModel, type PoolFacts, type PoolLookup, pickableDevices } from './pick-pool-device.ts'
+import { poolChanges, readPool } from './pool-client.ts'
+import { poolDevicesOf } from './pool-config.ts'
+
+/** Listing the models folder can be slow, and tells something only of a device that wants another model. */
+async function readLocalModelIds({ devices, settings }: Pick<PoolFacts, 'devices' | 'settings'>) {
+  const { modelId } = settings
+  if (pickableDevices(devices).every((device) => modelId && deviceWantsModel(device, settings, modelId))) return null
+  const listing = await listEngineModels().catch(() => null)
+  return listing && isModelsListingComplete(listing) ? listing.models.map(({ id }) => id) : null
+}
+
+export async function readPoolLookup(): Promise<PoolLookup> {
+  try {
+    const [pool, settings, { intent }] = await Promise.all([readPool(), readEngineSettings(), readServingIntent()])
+    const devices = poolDevicesOf(pool)
+    return { state: 'ready', devices, settings, intent, localModelIds: await readLocalModelIds({ devices, settings }) }
+  } catch (error) {
+    return { state: 'failed', error: errorText(error) }
+  }
+}
+
+const lookup = createStore<PoolLookup>({ state: 'loading' })
+let watchers = 0
+let asked = 0
+let stopFollowing = () => {}
+
+/** Reads again if anybody watches. Several reasons at one moment make one read. */
+export function refreshPoolLookup() {
+  const mine = ++asked
+  queueMicrotask(async () => {
+    if (mine !== asked || watchers === 0) return
+    const answer = await readPoolLookup()
+    if (mine === asked) lookup.set(keptIfSame(lookup.get(), answer))
+  })
+}
+
+function servedSignature() {
+  const single = liveStatusStore.get()
+  // A mount makes its model that of the settings, also one that then fails.
+  return [single?.modelId, runningServedModelId(single), splitServedModelId(currentDistributedStatus())].join('|')
+}
+
+function followReasons() {
+  let signature = servedSignature()
+  const compare = () => {
+    if (signature === servedSignature()) return
+    signature = servedSignature()
+    refreshPoolLookup()
+  }
+  const ends = [
+    liveStatusStore.subscribe(compare),
+    subscribeDistributedStatus(compare),
+    poolChanges.add(refreshPoolLookup),
+    engineSettingsSaves.add(refreshPoolLookup),
+  ]
+  window.addEventListener('focus', refreshPoolLookup)
+  return () => {
+    for (const end of ends) end()
+    window.removeEventListener('focus', refreshPoolLookup)
+  }
+}
+
+function watch(listener: () => void) {
+  if (watchers++ === 0) stopFollowing = followReasons()
+  const leave = lookup.subscribe(listener)
+  refreshPoolLookup()
+  return () => {
+    leave()
+    if (--watchers === 0) stopFollowing()
+  }
+}
+
+const unarmed = () => () => {}
+
+/**
+ * One lookup for the whole window. It is read when somebody arms it, when the window gets the focus, when what the engines
+ * serve changes, and after a change of the pool or the settings. Meanwhile the last one stands.
+ */
+export const usePoolLookup = (isArmed: boolean): PoolLookup =>
+  useSyncExternalStore(isArmed ? watch : unarmed, lookup.get)

@@ -1,0 +1,91 @@
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
+import { stubPage } from '../../../../stand-ins/engine/test-page.ts'
+import { LinkNodeRecord } from '../../../shared/protocol/link.ts'
+import { sample } from '../../../shared/protocol/sample.ts'
+import { fleetLoadedContextLength } from './fleet-client.ts'
+import { pickPoolDevice } from './pick-pool-device.ts'
+import { changePool, readPool, setPoolDeviceModel } from './pool-client.ts'
+import { poolDevicesOf } from './pool-config.ts'
+import { readPoolLookup } from './pool-lookup.ts'
+import { macsWithoutPoolDevice, poolMachines } from './pool-machines.ts'
+import { newPoolDevice, newRemotePoolDevice } from './pool-names.ts'
+import { swarmWorkerRows } from './pool-rows.ts'
+
+const light = newPoolDevice("  Ann's MacBook_Pro ", 'maker/Wren-MLX-4bit', 1)
+const heavy = newRemotePoolDevice('Studio  M2', 'maker/Heron-8B', 3)
+
+test('devices are named for their Mac and model, and sit on it', () => {
+  expect(light).toMatchObject({ id: 'anns-macbook-pro-mlx', model_id: 'anns-macbook-pro-wren-4bit-mlx' })
+  const mac = (computer_name: string, hostname: string) => sample(LinkNodeRecord, { computer_name, hostname })
+  const machines = poolMachines({
+    self: mac('Book', 'book'),
+    peers: [mac('Big one', 'studio-m2'), mac('Mini', 'mini'), mac('…', '')],
+  })
+  expect(macsWithoutPoolDevice(machines, [light, heavy])).toEqual([
+    { machine: 'mini', name: 'Mini', local: false, names: ['mini'] },
+  ])
+})
+
+test.each([
+  ['its own model', 'maker/Wren-MLX-4bit', null, null, null, { nodeId: light.id, follows: false }],
+  ['the intent', 'x', 'x', { kind: 'split', modelId: 'x' }, null, { nodeId: heavy.id, follows: true }],
+  ['the settings', 'x', 'x', null, null, { nodeId: heavy.id, follows: true, engineModel: true }],
+  ['a model that is gone', 'x', 'y', null, ['x', 'maker/Heron-8B'], { nodeId: light.id, follows: true, gone: true }],
+  ['nothing', 'x', 'y', { kind: 'remoteSingle', modelId: 'x' }, null, null],
+])('a device is picked by %s', (_, served, modelId, intent, localModelIds, pick) => {
+  expect(pickPoolDevice([light, heavy], { modelId }, intent, served, localModelIds)).toEqual(pick)
+})
+
+test('the rows take what is stored as it comes, and the fleet’s models once', () => {
+  const rows = swarmWorkerRows(poolDevicesOf({ devices: [null, { id: 'a', model_id: 'm', provider: 7 }] }), ['m', 'n'])
+  expect(rows).toMatchObject([
+    { id: 'a', enabled: true, weight: 1, provider: null, configured: true },
+    { id: 'n', configured: false },
+  ])
+})
+
+describe('with an engine', () => {
+  let engine: TestEngine
+  beforeAll(async () => {
+    engine = await startTestEngine()
+    stubPage(() => engine.url)
+  })
+  afterAll(async () => {
+    await engine.stop()
+    vi.unstubAllGlobals()
+  })
+
+  test('quick changes all count, and one that fails writes nothing and holds up no other', async () => {
+    await engine.order({ do: 'set', config: { swarm: { devices: [light], review: true } } })
+    await engine.order({ do: 'plan', method: '_marlo/unstable/config/read', error: { message: 'The file is locked.' } })
+    const outcomes = await Promise.allSettled([
+      changePool(() => ({ lost: true })),
+      changePool((pool) => ({ ...pool, devices: [...poolDevicesOf(pool), heavy] })),
+      setPoolDeviceModel('left', 'm'),
+      setPoolDeviceModel(light.id, 'm'),
+    ])
+    expect(outcomes.map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'rejected', 'fulfilled'])
+    expect(await readPool()).toEqual({ devices: [{ ...light, model_id: 'm' }, heavy], review: true })
+  })
+
+  test('a pool that is no record is neither looked up as empty nor written over', async () => {
+    await engine.order({ do: 'set', config: { swarm: 'devices: oops' } })
+    expect(await readPoolLookup()).toMatchObject({ state: 'failed' })
+    await expect(changePool(() => ({ devices: [] }))).rejects.toThrow('could not be read')
+  })
+
+  test('the fleet’s window is that of its smallest loaded chat model', async () => {
+    await engine.order({ do: 'set', config: { swarm: { endpoint: '  ' } } })
+    const data = [
+      { state: 'loaded', loaded_context_length: 16_000, max_context_length: 4000 },
+      { state: 'loaded', max_context_length: 8000 },
+      { state: 'loaded', type: 'embeddings', loaded_context_length: 512 },
+      { state: 'not-loaded', max_context_length: 100 },
+    ]
+    window.desktopBridge.fleetProbe = async (url) =>
+      url === 'http://127.0.0.1:1234' ? { ok: true, url, data } : { ok: false, url, error: 'unreachable', detail: '' }
+    expect(await fleetLoadedContextLength()).toBe(8000)
+    expect(await fleetLoadedContextLength('http://127.0.0.1:1')).toBeNull()
+  })
+})

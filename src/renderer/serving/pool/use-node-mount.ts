@@ -1,0 +1,28 @@
+import { useCallback, useState } from 'react'
+import { errorText } from '../../../shared/error-text.ts'
+import { mountModel } from '../local-engine/engine-client.ts'
+import { refreshEngineStatus } from '../macs/engine-status-store.ts'
+
+/**
+ * Mounts a model on this Mac for a node. Its button stays busy until the engine's status has been read after the mount, so
+ * that it never offers the mount again in between. A status that comes back unchanged ends the wait too.
+ */
+export function useNodeMount() {
+  const [request, setRequest] = useState<{ nodeId: string }>()
+  const [mountErrors, setMountErrors] = useState<Record<string, string>>({})
+
+  const mount = useCallback(async (nodeId: string, modelId: string) => {
+    const mine = { nodeId }
+    setRequest(mine)
+    setMountErrors(({ [nodeId]: _, ...others }) => others)
+    try {
+      await mountModel(modelId)
+      await refreshEngineStatus()
+    } catch (error) {
+      setMountErrors((errors) => ({ ...errors, [nodeId]: errorText(error) || String(error) }))
+    }
+    setRequest((current) => (current === mine ? undefined : current))
+  }, [])
+
+  return { requestingNodeId: request?.nodeId ?? null, mountErrors, mount }
+}

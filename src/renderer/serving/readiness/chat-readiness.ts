@@ -1,0 +1,166 @@
+import type { ContactGone, LifecycleWord } from '../../../shared/engine-status/engine-contact.ts'
+import type { EnginePhase } from '../../../shared/engine-status/engine-phase.ts'
+import type { EngineActivity, LeavingSummary, PromptReadCache } from '../../../shared/engine-status/engine-readings.ts'
+import type { EngineSnapshot } from '../../../shared/engine-status/engine-snapshot.ts'
+import type { EngineRequest } from '../../../shared/engine-status/engine-stats.ts'
+import type { ChatNodesView } from '../../../shared/nodes/nodes-view.ts'
+import type { NextRoute } from '../../../shared/nodes/predict-route.ts'
+import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
+import type { SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
+import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
+import type { BackgroundWorkKind } from '../../engine/activity/session-activity.ts'
+import type { FellBackRecord } from '../nodes/fell-back.ts'
+import type { DisplacedNode } from '../nodes/node-records.ts'
+import type { TurnLoader } from '../nodes/turn-texts.ts'
+import type { MountTarget, PoolLookup } from '../pool/pick-pool-device.ts'
+import type { EngineFact } from './engine-facts.ts'
+import type { SplitStop } from './find-split-stop.ts'
+
+export interface ChatReadinessInputs {
+  provider: string | null | undefined
+  model: string | null | undefined
+  sessionId: string | null | undefined
+  turnInFlight: boolean
+  lookup: PoolLookup
+  single: MlxEngineStatus | null
+  distributed: SplitStatus | null
+  remote: RemoteServingStatus | null
+  remoteReadError: string | null
+  /** What the main process has read of the engine. */
+  main: EngineSnapshot | null
+  nodes: ChatNodesView | null
+  /** What this Mac and its engine are called, in the person's language. */
+  thisMac: string
+  engineLabel: string
+}
+
+/** Whether the person could use this Mac instead, and which model that would take mounting. */
+export type SwitchSuggestion = { kind: 'switch'; mount: string | null } | { kind: 'none' }
+
+/** `nodes` are the pool's devices or the engine's label; where nodes stand for them, the names of those. */
+export type EngineReadiness =
+  | { kind: 'unknown' }
+  | { kind: 'ready' }
+  | { kind: 'no-nodes' }
+  | { kind: 'remote'; status: RemoteServingStatus; instead?: SwitchSuggestion }
+  | {
+      kind: 'distributed'
+      nodes: string[]
+      status: SplitStatus
+      wanted: string | null
+      wantedBy?: string
+      mismatchNode?: string | null
+    }
+  | {
+      kind: 'unmounted'
+      nodes: string[]
+      target: MountTarget
+      fact: Exclude<EngineFact, 'up'>
+      mismatchNode?: string | null
+    }
+  | { kind: 'split-stopped'; stop: SplitStop; status: SplitStatus; instead: SwitchSuggestion }
+  | {
+      kind: 'reconnecting'
+      status: RemoteServingStatus
+      why: string | null
+      cause: LifecycleWord | null
+      gone: ContactGone | null
+      instead: SwitchSuggestion
+    }
+  | { kind: 'loader'; loader: TurnLoader }
+
+/** The engine that serves the chat, or is about to. */
+export interface ChatEngine {
+  engine: 'single' | 'remote' | 'split' | 'none'
+  model: string | null
+  /** The names of its Macs. */
+  where: readonly string[]
+  peerNodeId: string | null
+  /** Another Vesk on this Mac started the split. */
+  foreign: boolean
+  /** Known only while it answers. */
+  contextWindow: number | null
+  contextFromFreeMemory?: boolean
+}
+
+export type EngineWorkFor = 'thisChat' | 'shared' | 'unattributed' | 'helper' | 'others'
+
+export interface BusyWithOthers {
+  requests: number
+  readingTokens: number | null
+  readingCache: PromptReadCache | null
+}
+
+/** The one other chat that holds the engine. */
+export interface BusyIn {
+  sessionId: string
+  sessionName: string | null
+  work: BackgroundWorkKind | null
+  elapsedS: number | null
+  /** Some request has been waiting for it. */
+  waits: boolean
+  /** Where a message of this chat would go meanwhile. */
+  next?: NextRoute | null
+}
+
+/** Why this chat's request is queued: behind stopped ones that are still being finished, or until there is memory. */
+export type TurnWait = ({ kind: 'leaving' } & LeavingSummary) | { kind: 'room' }
+
+/** What the engine does at this moment, as this chat sees it. */
+export interface ChatEngineWork {
+  activity: EngineActivity | null
+  work: EngineWorkFor | null
+  busyWithOthers: BusyWithOthers | null
+  busyIn: BusyIn | null
+  turnRequest: EngineRequest | null
+  turnWait: TurnWait | null
+  /** The measured reading speed for a prompt of this turn's size. */
+  readTps: number | null
+}
+
+export type ChatRoute =
+  | { kind: 'node'; name: string; nodeId: string }
+  /** `own`: the strategy belongs to a chat. `node` is the name of the one that serves, or is to. */
+  | { kind: 'strategy'; name: string; own: boolean; node: string | null; nodeId: string | null }
+
+export interface ChatEngineReadiness extends ChatEngine, ChatEngineWork {
+  phase: EnginePhase | null
+  readiness: EngineReadiness
+  loader?: TurnLoader | null
+  route?: ChatRoute | null
+  displaced?: DisplacedNode | null
+  fellBack?: FellBackRecord | null
+  routeGone?: 'node' | 'strategy'
+}
+
+export const NO_ENGINE: ChatEngine = {
+  engine: 'none',
+  model: null,
+  where: [],
+  peerNodeId: null,
+  foreign: false,
+  contextWindow: null,
+}
+
+export const NO_WORK: ChatEngineWork = {
+  activity: null,
+  work: null,
+  busyWithOthers: null,
+  busyIn: null,
+  turnRequest: null,
+  turnWait: null,
+  readTps: null,
+}
+
+export const EMPTY_READINESS: ChatEngineReadiness = {
+  ...NO_ENGINE,
+  ...NO_WORK,
+  phase: null,
+  readiness: { kind: 'unknown' },
+}
+
+export const isChatEngineReady = ({ readiness }: Pick<ChatEngineReadiness, 'readiness'>) =>
+  readiness.kind === 'ready' || (readiness.kind === 'remote' && readiness.status.state === 'ready')
+
+export const isTurnWaitingForEngine = ({ loader, turnWait }: ChatEngineReadiness) =>
+  loader?.kind === 'waiting' || (loader?.kind === 'loading' && loader.forThisChat) || turnWait !== null

@@ -1,0 +1,35 @@
+import { findNode } from '../../../shared/nodes/definitions.ts'
+import { NODE_PREFIX, STRATEGY_PREFIX } from '../../../shared/nodes/model-target.ts'
+import type { ChatNodesView } from '../../../shared/nodes/nodes-view.ts'
+import { chainNodeIds, strategyRoleChain } from '../../../shared/nodes/roles.ts'
+import { findStrategy, strategyNodeIds } from '../../../shared/nodes/strategies.ts'
+import type { Strategy } from '../../../shared/protocol/nodes.ts'
+import type { ChatRoute } from './chat-readiness.ts'
+
+type Choice = string | null | undefined
+
+/** What a model choice names, whether or not that exists. */
+export function routeKindOf(choice: Choice): ChatRoute['kind'] | null {
+  if (choice?.startsWith(NODE_PREFIX)) return 'node'
+  return choice?.startsWith(STRATEGY_PREFIX) ? 'strategy' : null
+}
+
+function strategyNodeFor(strategy: Strategy, servedNode: ChatNodesView['servedNode']): string | null {
+  if (servedNode === null) return chainNodeIds(strategyRoleChain(strategy, 'chat'))[0] ?? null
+  return strategyNodeIds(strategy).find((id) => id === servedNode) ?? null
+}
+
+export function chatRouteOf({ read, servedNode }: ChatNodesView, choice: Choice): ChatRoute | null {
+  const kind = routeKindOf(choice)
+  if (!choice || !kind) return null
+  if (kind === 'node') {
+    const def = findNode(read.nodes, choice.slice(NODE_PREFIX.length))?.def
+    return def ? { kind, name: def.name, nodeId: def.id } : null
+  }
+  const [id = ''] = choice.slice(STRATEGY_PREFIX.length).split('@')
+  const strategy = findStrategy(read.config, id)
+  if (!strategy) return null
+  const nodeId = strategyNodeFor(strategy, servedNode)
+  const node = nodeId && (findNode(read.nodes, nodeId)?.def.name ?? nodeId)
+  return { kind, name: strategy.name, own: Boolean(strategy.chat), node, nodeId }
+}

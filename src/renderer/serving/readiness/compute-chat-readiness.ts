@@ -1,0 +1,92 @@
+import {
+  type EnginePhase,
+  phaseOfActivity,
+  phaseOfRouteState,
+  phaseOfSingleState,
+  phaseOfSplit,
+} from '../../../shared/engine-status/engine-phase.ts'
+import type { EngineActivity } from '../../../shared/engine-status/engine-readings.ts'
+import { liveStatsOf } from '../../../shared/engine-status/engine-snapshot.ts'
+import { routeReconnectReason } from '../../../shared/engine-status/remote-route.ts'
+import { LOCAL_ENGINE_PROVIDER, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { isDeviceEnabled, isLocalSidecar } from '../pool/pool-config.ts'
+import { chatEngineOf } from './chat-engine.ts'
+import {
+  type ChatEngine,
+  type ChatEngineReadiness,
+  type ChatReadinessInputs,
+  EMPTY_READINESS,
+  type EngineReadiness,
+  NO_WORK,
+} from './chat-readiness.ts'
+import { isSplitAnswering, singleStatusUsable, splitServedModelId } from './engine-facts.ts'
+import { engineVerdictOf } from './engine-verdict.ts'
+import { chatEngineWorkOf, stageSeenByChat } from './engine-work.ts'
+
+/** Only the chats of these providers have a readiness. */
+export const usesLocalEngine = (provider: string | null | undefined) =>
+  provider === SWARM_PROVIDER || provider === LOCAL_ENGINE_PROVIDER
+
+/** The route's state lags behind: a Mac that the main process has just heard is back. */
+function withContactAsHeard(inputs: ChatReadinessInputs): ChatReadinessInputs {
+  const { remote, main, remoteReadError } = inputs
+  if (remote?.state !== 'reconnecting' || routeReconnectReason(remote, main, remoteReadError)) return inputs
+  return { ...inputs, remote: { ...remote, state: 'ready', lastError: null } }
+}
+
+/** A pool with any other device may send the turn elsewhere, so this Mac's engine says nothing of it. */
+function goesToThisMac({ provider, lookup }: ChatReadinessInputs): boolean {
+  if (provider === LOCAL_ENGINE_PROVIDER) return true
+  const devices = lookup.state === 'ready' ? lookup.devices.filter(isDeviceEnabled) : []
+  return devices.length > 0 && devices.every(isLocalSidecar)
+}
+
+function modelToMount({ provider, lookup }: ChatReadinessInputs, readiness: EngineReadiness) {
+  if (readiness.kind === 'unmounted' && readiness.target.kind === 'ok') return readiness.target.modelId
+  return provider === LOCAL_ENGINE_PROVIDER && lookup.state === 'ready' ? lookup.settings.modelId : null
+}
+
+function withoutEngine(inputs: ChatReadinessInputs, readiness: EngineReadiness): ChatEngineReadiness {
+  const { single, distributed, thisMac } = inputs
+  if (readiness.kind === 'split-stopped') {
+    const { modelId = splitServedModelId(distributed), macs } = readiness.stop
+    return { ...EMPTY_READINESS, model: modelId, where: macs, phase: 'failed', readiness }
+  }
+  const model = goesToThisMac(inputs) && modelToMount(inputs, readiness)
+  if (!model) return { ...EMPTY_READINESS, readiness }
+  const isStopped = singleStatusUsable(single) && single?.state === 'stopped'
+  return { ...EMPTY_READINESS, model, where: [thisMac], phase: isStopped ? 'unloaded' : null, readiness }
+}
+
+function phaseOf(
+  { single, distributed, remote }: ChatReadinessInputs,
+  { engine, foreign }: ChatEngine,
+  readiness: EngineReadiness,
+  stage: EngineActivity | null,
+): EnginePhase | null {
+  if (engine === 'single') return phaseOfSingleState(single?.state, false, stage)
+  if (readiness.kind === 'reconnecting') return readiness.gone ? 'held' : 'loading'
+  if (engine === 'remote') return phaseOfRouteState(remote?.state ?? 'off', stage)
+  if (foreign) return isSplitAnswering(distributed) ? phaseOfActivity(stage) : null
+  return phaseOfSplit(distributed?.state, distributed?.admissionOpen !== false, stage)
+}
+
+/** The readiness without what the nodes add to it. */
+export function computeChatReadiness(given: ChatReadinessInputs): ChatEngineReadiness {
+  if (!usesLocalEngine(given.provider)) return EMPTY_READINESS
+  const inputs = withContactAsHeard(given)
+  const { single, distributed, remote, main, thisMac } = inputs
+  const readiness = engineVerdictOf(inputs)
+  const engine = chatEngineOf(single, distributed, remote, thisMac)
+  if (engine.engine === 'none' || (engine.engine !== 'remote' && !goesToThisMac(inputs)))
+    return withoutEngine(inputs, readiness)
+
+  const stats = liveStatsOf(main, engine.engine === 'split' ? 'distributed' : engine.engine)
+  const work = stats && main ? chatEngineWorkOf(stats, main, inputs) : NO_WORK
+  return {
+    ...engine,
+    ...work,
+    phase: phaseOf(inputs, engine, readiness, stats && stageSeenByChat(work, stats)),
+    readiness,
+  }
+}

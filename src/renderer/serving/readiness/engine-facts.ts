@@ -1,0 +1,68 @@
+// Small facts of this Mac's engine, a split and a route, which the readiness and the chat's notices share.
+import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
+import { isSplitUp } from '../../../shared/engine-status/split-report.ts'
+import {
+  type DistributedSummary,
+  engineModeSummary,
+  isSplitStatus,
+} from '../../../shared/engine-status/split-status.ts'
+import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
+import type { SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
+import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
+import { foreignSplitOwner } from '../split/foreign-split-owner.ts'
+
+type Single = MlxEngineStatus | null | undefined
+type Split = SplitStatus | null | undefined
+
+/** How an engine stands to one model. */
+export type EngineFact = 'up' | 'mounting' | 'failed' | 'down'
+
+export const nonEmptyOr = <T>(list: readonly T[], fallback: readonly T[]) => (list.length > 0 ? list : fallback)
+
+/** While something else holds the engine's port, its status says nothing of what would answer. */
+export const singleStatusUsable = (status: Single) => !!status && status.strayListenerPort == null
+
+export const remoteServesChat = (remote: RemoteServingStatus | null | undefined, split: Split) =>
+  !!remote && remote.state !== 'off' && !isSplitStatus(split)
+
+/** Of this Vesk or of another on this Mac. */
+export const splitHoldsEngine = (split: Split) => isSplitStatus(split) || foreignSplitOwner(split) !== null
+
+export const splitServedModelId = (split: Split) =>
+  foreignSplitOwner(split)?.servedModelId ?? split?.servedModelId ?? null
+
+export const runningServedModelId = (status: Single) =>
+  status?.state === 'running' ? (status.servedModelId ?? status.modelId ?? null) : null
+
+export function singleEngineFact(status: Single, modelId: string): EngineFact {
+  if (status?.state === 'mounting') return 'mounting'
+  if (status?.state === 'failed') return 'failed'
+  return runningServedModelId(status) === modelId ? 'up' : 'down'
+}
+
+/** Null where no split has a say. */
+export function splitEngineFact(split: Split, modelId: string): EngineFact | null {
+  if (!split) return null
+  const owner = foreignSplitOwner(split)
+  if (owner) return owner.state === 'answering' && owner.servedModelId === modelId ? 'up' : 'down'
+  if (!isSplitStatus(split)) return split.hosting ? 'down' : null
+  if (split.state === 'preflight' || split.state === 'starting') return 'mounting'
+  return isSplitUp(split.state) && split.servedModelId === modelId ? 'up' : 'down'
+}
+
+export function isSplitAnswering(split: Split): boolean {
+  const owner = foreignSplitOwner(split)
+  return owner ? owner.state === 'answering' : isSplitUp(split?.state)
+}
+
+export function splitModeOf(split: Split): DistributedSummary {
+  const owner = foreignSplitOwner(split)
+  if (owner) return { mode: 'distributed', nodeNames: owner.nodeNames ?? [], backend: owner.backend ?? null }
+  const summary = engineModeSummary(split)
+  return summary.mode === 'distributed' ? summary : { mode: 'distributed', nodeNames: [], backend: null }
+}
+
+export function splitLastError(split: Split): string | null {
+  const owner = foreignSplitOwner(split)
+  return redactRelayTokens(owner ? owner.detail : split?.lastError)
+}

@@ -1,0 +1,125 @@
+// For whom the engine works, seen from one chat. The engine lists requests and the backend lists clients, and nothing ties
+// the one to the other: a request is this chat's only when it can be nobody else's.
+import {
+  type EngineActivity,
+  engineStageOf,
+  largestPromptRequest,
+  leavingSummary,
+  promptReadCache,
+  readingRequest,
+  requestStage,
+} from '../../../shared/engine-status/engine-readings.ts'
+import type { EngineServing, ServingClient } from '../../../shared/engine-status/engine-serving.ts'
+import { ENGINE_POLL_MS, type EngineSnapshot } from '../../../shared/engine-status/engine-snapshot.ts'
+import type { EngineRequest, EngineStatusStats } from '../../../shared/engine-status/engine-stats.ts'
+import { readingSpeedFor } from '../../../shared/engine-status/measured-runs.ts'
+import type { BackgroundWorkKind } from '../../engine/activity/session-activity.ts'
+import type {
+  BusyIn,
+  BusyWithOthers,
+  ChatEngineWork,
+  ChatReadinessInputs,
+  EngineWorkFor,
+  TurnWait,
+} from './chat-readiness.ts'
+
+type SessionId = ChatReadinessInputs['sessionId']
+
+/** Vesk's own errands, such as naming a chat. */
+const isHelper = (client: ServingClient) =>
+  client.kind === 'session' && (!client.sessionId || !client.sessionType || client.sessionType === 'hidden')
+
+/** Every request waits for a moment; only one that outlasts a poll is held up. */
+const someWaitsLong = ({ requests }: EngineStatusStats) =>
+  requests.some(
+    ({ status, elapsedS }) => status === 'waiting' && (elapsedS === null || elapsedS >= ENGINE_POLL_MS / 1000),
+  )
+
+interface Tally {
+  own: number
+  others: number
+  unattributed: number
+  otherClients: ServingClient[]
+}
+
+const countOf = (clients: ServingClient[]) => clients.reduce((sum, { count }) => sum + count, 0)
+
+function tallyOf({ clients, unattributed }: EngineServing, sessionId: SessionId): Tally {
+  const isOwn = (client: ServingClient) => client.kind !== 'external' && !!sessionId && client.sessionId === sessionId
+  const otherClients = clients.filter((client) => !isOwn(client) && !isHelper(client))
+  return { own: countOf(clients.filter(isOwn)), others: countOf(otherClients), unattributed, otherClients }
+}
+
+/** A turn that goes straight to the engine has no client, and shows as unattributed. */
+const isOnlyThisChat = ({ own, others, unattributed }: Tally) => others === 0 && own > 0 !== unattributed > 0
+
+function workOf(tally: Tally | null, isMine: boolean): EngineWorkFor {
+  if (!tally) return isMine ? 'unattributed' : 'others'
+  const { own, others, unattributed } = tally
+  if (!isMine) return others + unattributed > 0 ? 'others' : 'helper'
+  if (own === 0 && unattributed === 0) return others > 0 ? 'others' : 'helper'
+  return isOnlyThisChat(tally) ? 'thisChat' : 'shared'
+}
+
+function busyWithOthersOf(stats: EngineStatusStats, tally: Tally, isMine: boolean): BusyWithOthers | null {
+  const requests = tally.others + (isMine && tally.own === 0 ? 0 : tally.unattributed)
+  if (requests <= 0 || !someWaitsLong(stats)) return null
+  const reading = engineStageOf(stats) === 'prefill' && tally.own === 0 ? readingRequest(stats) : null
+  return { requests, readingTokens: reading?.promptTokens ?? null, readingCache: promptReadCache(reading) }
+}
+
+function busyInOf(stats: EngineStatusStats, { unattributed, otherClients }: Tally): BusyIn | null {
+  const clients = otherClients.filter((client) => client.kind !== 'external')
+  const [first] = clients
+  if (unattributed > 0 || clients.length < otherClients.length) return null
+  if (!first?.sessionId || clients.some(({ sessionId }) => sessionId !== first.sessionId)) return null
+  return {
+    sessionId: first.sessionId,
+    sessionName: first.sessionName,
+    work: clients.every(({ work }) => work) ? (first.work as BackgroundWorkKind) : null,
+    elapsedS: largestPromptRequest(stats.requests)?.elapsedS ?? null,
+    waits: someWaitsLong(stats),
+  }
+}
+
+function turnWaitOf(request: EngineRequest | null, stats: EngineStatusStats): TurnWait | null {
+  if (!request || requestStage(request) !== 'queued') return null
+  const leaving = leavingSummary(stats.requests)
+  if (leaving) return { kind: 'leaving', ...leaving }
+  return request.heldForRoom ? { kind: 'room' } : null
+}
+
+export function chatEngineWorkOf(
+  stats: EngineStatusStats,
+  { serving: listed, measured }: EngineSnapshot,
+  { sessionId, turnInFlight }: Pick<ChatReadinessInputs, 'sessionId' | 'turnInFlight'>,
+): ChatEngineWork {
+  const activity = engineStageOf(stats)
+  const serving = listed && !listed.error ? listed : null
+  const tally = serving && tallyOf(serving, sessionId)
+  // The turn may run in another window.
+  const isMine =
+    turnInFlight ||
+    !!serving?.clients.some((client) => client.kind === 'chat' && client.sessionId === sessionId && !client.work)
+  const turnRequest = isMine && tally && isOnlyThisChat(tally) ? largestPromptRequest(stats.requests) : null
+  const work = activity === 'idle' || activity === 'not_loaded' ? null : workOf(tally, isMine)
+  return {
+    activity,
+    work,
+    busyWithOthers: work && tally ? busyWithOthersOf(stats, tally, isMine) : null,
+    busyIn: work === 'others' && !isMine && tally ? busyInOf(stats, tally) : null,
+    turnRequest,
+    turnWait: turnWaitOf(turnRequest, stats),
+    readTps: readingSpeedFor(measured, turnRequest?.promptTokens),
+  }
+}
+
+/** Work for others is none of this chat's, unless a message would have to wait for it. */
+export function stageSeenByChat(
+  { work, activity, turnRequest }: ChatEngineWork,
+  stats: EngineStatusStats,
+): EngineActivity | null {
+  if (work === 'thisChat') return turnRequest ? requestStage(turnRequest) : 'queued'
+  if (work === 'helper' || work === 'others') return someWaitsLong(stats) ? 'queued' : 'idle'
+  return activity
+}

@@ -1,0 +1,81 @@
+import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
+import { isSplitStatus } from '../../../shared/engine-status/split-status.ts'
+import type { SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
+import { foreignSplitOwner } from '../split/foreign-split-owner.ts'
+import { nonEmptyOr } from './engine-facts.ts'
+
+/** How a model that is split across several Macs came to stop. */
+export interface SplitStop {
+  /** The one whose part stopped. */
+  mac?: string
+  cause: 'memory' | 'frozen' | 'ended'
+  /** What it had left then. */
+  availableGb?: number
+  totalGb?: number
+  atMs: number
+  /** What the engine said. */
+  raw: string
+  macs: readonly string[]
+  modelId?: string
+}
+
+interface SplitEvent {
+  atMs: number
+  kind: string
+  node?: string | null
+  message: string
+}
+
+const DEATHS = ['rankDied', 'rankFrozen', 'hang', 'localNetworkBlocked', 'watchdogCritical']
+const WARNINGS = ['watchdogWarn', 'watchdogCritical']
+
+/** The stop of a split that was ready by one moment and had died by another; no moment is no limit. */
+export function splitStopOfEvents(
+  events: readonly SplitEvent[],
+  macs: readonly string[],
+  readyBy = Number.POSITIVE_INFINITY,
+  diedBy = Number.POSITIVE_INFINITY,
+): SplitStop | undefined {
+  const ready = events.findLastIndex(({ kind, atMs }) => kind === 'ready' && atMs <= readyBy)
+  if (ready < 0) return
+  const since = events.slice(ready + 1).filter(({ atMs }) => atMs <= diedBy)
+  const end = since.findIndex(({ kind }) => kind === 'stopRequested' || DEATHS.includes(kind))
+  const death = since[end]
+  if (!death || death.kind === 'stopRequested') return
+
+  const macOf = ({ node, message }: SplitEvent) => node ?? macs.find((mac) => message.startsWith(`${mac}: `))
+  const warned = since.slice(0, end).flatMap((event) => (WARNINGS.includes(event.kind) ? (macOf(event) ?? []) : []))
+  const mac = macOf(death) ?? warned[0]
+  const isShortOfMemory = death.kind === 'watchdogCritical' || (mac !== undefined && warned.includes(mac))
+  const isFrozen = death.kind === 'rankFrozen' || death.kind === 'hang'
+  return {
+    mac,
+    cause: isShortOfMemory ? 'memory' : isFrozen ? 'frozen' : 'ended',
+    atMs: death.atMs,
+    raw: death.message,
+    macs,
+  }
+}
+
+/** Why this Vesk's split is down. With `readyBy`, why it stopped around that moment, even if it runs again now. */
+export function findSplitStop(
+  status: SplitStatus | null | undefined,
+  readyBy?: number,
+  diedBy = readyBy,
+): SplitStop | null {
+  const isAboutNow = readyBy === undefined
+  if (!status || foreignSplitOwner(status) || (isAboutNow && isSplitStatus(status))) return null
+  const macs = nonEmptyOr<{ name: string }>(status.nodes, status.config?.nodes ?? []).map(({ name }) => name)
+  const stop = splitStopOfEvents(status.events, macs, readyBy, diedBy)
+  if (!stop) return null
+  const modelId = status.modelId ?? undefined
+  if (!isAboutNow) return { ...stop, modelId }
+  const node = status.nodes.find(({ name }) => name === stop.mac)
+  return {
+    ...stop,
+    modelId,
+    availableGb: node?.availableMemoryGb ?? undefined,
+    totalGb: node?.totalMemoryGb ?? undefined,
+    raw: redactRelayTokens(status.lastError || stop.raw),
+  }
+}

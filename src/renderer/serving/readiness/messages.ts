@@ -1,0 +1,6 @@
+import { defineMessages } from 'react-intl'
+
+export const foreignSplitMessages = defineMessages({
+  answering: { id: 'mlxMount.otherMarloAnswering', defaultMessage: 'Ready · started by another Vesk' },
+  notAnswering: { id: 'mlxMount.otherMarloNotAnswering', defaultMessage: 'Not answering · started by another Vesk' },
+})

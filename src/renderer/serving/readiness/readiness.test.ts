@@ -1,0 +1,320 @@
+import { describe, expect, test } from 'vitest'
+import type { ServingClient } from '../../../shared/engine-status/engine-serving.ts'
+import {
+  ENGINE_STATES,
+  LEAVING,
+  MODEL,
+  READING,
+  runningWith,
+  WAITING,
+  WRITING,
+} from '../../../shared/engine-status/engine-states.fixture.ts'
+import type { ChatNodesView } from '../../../shared/nodes/nodes-view.ts'
+import { MlxEngineSettings } from '../../../shared/protocol/mlx-engine/settings.ts'
+import { SplitNodeStatus, SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
+import {
+  NodeEntry,
+  NodesConfig,
+  NodesRead,
+  NodesResidency,
+  type ResidencyState,
+} from '../../../shared/protocol/nodes.ts'
+import { sample } from '../../../shared/protocol/sample.ts'
+import type { PoolLookup } from '../pool/pick-pool-device.ts'
+import type { PoolDevice } from '../pool/pool-config.ts'
+import { newPoolDevice } from '../pool/pool-names.ts'
+import {
+  type ChatReadinessInputs,
+  EMPTY_READINESS,
+  isChatEngineReady,
+  isTurnWaitingForEngine,
+} from './chat-readiness.ts'
+import { resolveChatReadiness } from './resolve-chat-readiness.ts'
+
+const device = { ...newPoolDevice('Book', MODEL, 1), model_id: MODEL }
+
+const lookupOf = (devices: PoolDevice[]): PoolLookup => ({
+  state: 'ready',
+  devices,
+  settings: sample(MlxEngineSettings, { modelId: MODEL }),
+  intent: null,
+  localModelIds: null,
+})
+
+const stateCalled = (name: string) => ENGINE_STATES.find((state) => state.name === name)!
+
+function readinessIn(name: string, parts: Partial<ChatReadinessInputs> = {}) {
+  const { status, splitStatus, routeStatus, snapshot } = stateCalled(name)
+  return resolveChatReadiness({
+    provider: 'vexel',
+    model: MODEL,
+    sessionId: 'me',
+    turnInFlight: false,
+    lookup: lookupOf([device]),
+    single: status,
+    distributed: splitStatus,
+    remote: routeStatus,
+    remoteReadError: null,
+    main: snapshot,
+    nodes: null,
+    thisMac: 'This Mac',
+    engineLabel: 'Quorvane MLX',
+    ...parts,
+  })
+}
+
+/** One node, "Writer", and a strategy whose chats run on it. */
+const nodesWhere = (residency: ResidencyState): ChatNodesView => ({
+  read: sample(NodesRead, {
+    nodes: [
+      sample(NodeEntry, {
+        def: { id: 'n', name: 'Writer', kind: 'mlx', origin: 'pool', poolDevice: device.id, model: 'maker/Wren-3B' },
+      }),
+    ],
+    config: sample(NodesConfig, {
+      strategies: [
+        {
+          id: 's',
+          name: 'Daily',
+          roles: { chat: { chain: [{ node: 'n', weight: 1 }], when: 'failover', ifNotLoaded: 'load' } },
+        },
+      ],
+    }),
+  }),
+  residency: sample(NodesResidency, { nodes: [{ node: 'n', residency }] }),
+  servedNode: null,
+})
+
+describe.each(['vexel', 'swarm'])('a chat on %s agrees with the tray and the glance', (provider) => {
+  test.each(ENGINE_STATES)('$name', ({ name, phase, serves, swap, status }) => {
+    const nodes = swap && nodesWhere({ kind: 'loading', demandedBy: [] })
+    const served = readinessIn(name, { provider, nodes, turnInFlight: true })
+    expect(isChatEngineReady(served)).toBe(serves)
+    // The rank of another Mac's split is nothing that a chat here could use.
+    expect(served.phase).toBe(status.hosting ? 'unloaded' : phase)
+    expect(JSON.stringify(served.readiness.kind === 'reconnecting' && served.readiness.why)).not.toContain('s3cret')
+  })
+})
+
+test('another provider has no readiness', () => {
+  expect(readinessIn('writing', { provider: 'openai' })).toEqual(EMPTY_READINESS)
+})
+
+const died = sample(SplitStatus, {
+  mode: 'single',
+  state: 'failed',
+  modelId: MODEL,
+  servedModelId: MODEL,
+  lastError: 'http://127.0.0.1:1/relay/s3cret went away',
+  nodes: [sample(SplitNodeStatus, { name: 'Studio', availableMemoryGb: 1, totalMemoryGb: 96 })],
+  events: [
+    { atMs: 1, kind: 'ready', message: '' },
+    { atMs: 2, kind: 'watchdogWarn', node: 'Studio', message: '' },
+    { atMs: 3, kind: 'rankDied', message: 'Studio: killed' },
+  ],
+})
+const pool = (...devices: PoolDevice[]) => ({ provider: 'swarm', lookup: lookupOf(devices) })
+const lost = stateCalled('remote reconnecting').routeStatus!
+
+test.each<[string, string, Partial<ChatReadinessInputs>, object]>([
+  [
+    'a stopped engine',
+    'stopped',
+    {},
+    { kind: 'unmounted', nodes: ['Quorvane MLX'], fact: 'down', target: { modelId: MODEL } },
+  ],
+  [
+    'a held port',
+    'stopped',
+    { single: { ...stateCalled('stopped').status, strayListenerPort: 8090 } },
+    { kind: 'unknown' },
+  ],
+  ['a failed lookup', 'idle', { lookup: { state: 'failed', error: 'no' } }, { kind: 'unknown' }],
+  ['a disabled pool', 'idle', pool({ ...device, enabled: false }), { kind: 'no-nodes' }],
+  [
+    'a pool with a cloud device',
+    'stopped',
+    pool(device, { ...device, id: 'c', provider: 'openrouter' }),
+    { kind: 'unknown' },
+  ],
+  ['a device that follows the engine', 'idle', pool({ ...device, model_id: 'other' }), { kind: 'ready' }],
+  [
+    'a device that wants another model',
+    'stopped',
+    { ...pool({ ...device, model_id: 'other' }), nodes: nodesWhere({ kind: 'notRunning' }) },
+    { kind: 'unmounted', nodes: ['Writer'], target: { kind: 'mismatch', wanted: 'other' }, mismatchNode: 'Writer' },
+  ],
+  [
+    'a split that died',
+    'stopped',
+    { distributed: died },
+    {
+      kind: 'split-stopped',
+      stop: { mac: 'Studio', cause: 'memory', totalGb: 96, raw: expect.not.stringContaining('s3cret') },
+      instead: { kind: 'switch', mount: MODEL },
+    },
+  ],
+  ['a Mac that is heard again', 'remote idle', { remote: lost }, { kind: 'remote', status: { state: 'ready' } }],
+  [
+    'a Mac that said it restarts',
+    'remote idle',
+    { remote: { ...lost, lastError: 'Studio is restarting Vesk' } },
+    { kind: 'reconnecting', cause: 'restart', gone: null },
+  ],
+  [
+    'a route that cannot be read',
+    'remote idle',
+    { main: null, remoteReadError: 'closed' },
+    { kind: 'reconnecting', why: 'closed' },
+  ],
+])('the verdict on %s', (_, state, parts, verdict) => {
+  expect(readinessIn(state, parts).readiness).toMatchObject(verdict)
+})
+
+const chat = (sessionId: string): ServingClient => ({
+  key: sessionId,
+  kind: 'chat',
+  count: 1,
+  sessionId,
+  sessionName: `Chat ${sessionId}`,
+  work: null,
+})
+const helper: ServingClient = {
+  key: 'h',
+  kind: 'session',
+  count: 1,
+  sessionId: 'h',
+  sessionName: null,
+  sessionType: 'hidden',
+  work: null,
+}
+
+test.each<[string, boolean, object[], ServingClient[], number, object]>([
+  [
+    'this chat',
+    true,
+    [READING],
+    [chat('me'), helper],
+    0,
+    { work: 'thisChat', phase: 'reading', turnRequest: { promptTokens: 12_000 } },
+  ],
+  ['this chat, straight to the engine', true, [WRITING], [], 1, { work: 'thisChat', phase: 'writing' }],
+  ['this chat in another window', false, [WRITING], [chat('me')], 0, { work: 'thisChat', busyIn: null }],
+  [
+    'one other chat',
+    false,
+    [WRITING],
+    [chat('a')],
+    0,
+    { work: 'others', phase: 'idle', busyIn: { sessionName: 'Chat a', waits: false } },
+  ],
+  [
+    'two other chats',
+    false,
+    [READING, WAITING],
+    [chat('a'), chat('b')],
+    0,
+    { phase: 'held', busyIn: null, busyWithOthers: { requests: 2, readingTokens: 12_000 } },
+  ],
+  [
+    'this chat and another',
+    true,
+    [WRITING, WAITING],
+    [chat('a'), chat('me')],
+    0,
+    { work: 'shared', turnRequest: null },
+  ],
+  ['a helper', false, [WRITING], [helper], 0, { work: 'helper', phase: 'idle', busyIn: null }],
+  [
+    'stopped requests',
+    true,
+    [LEAVING, WAITING],
+    [chat('me')],
+    0,
+    { phase: 'held', turnWait: { kind: 'leaving', rows: 1 } },
+  ],
+  [
+    'nobody, for lack of room',
+    true,
+    [{ ...WAITING, held_for_room: true }],
+    [chat('me')],
+    0,
+    { turnWait: { kind: 'room' } },
+  ],
+])('the engine works for %s', (_, turnInFlight, requests, clients, unattributed, expected) => {
+  const main = runningWith(requests, { serving: { clients, unattributed, swarmRuns: [], error: null } })
+  expect(readinessIn('idle', { main, turnInFlight })).toMatchObject(expected)
+})
+
+describe('a chat on a node', () => {
+  const on = (state: string, residency: ResidencyState, parts: Partial<ChatReadinessInputs> = {}) =>
+    readinessIn(state, {
+      provider: 'swarm',
+      model: 'strategy:s@chat',
+      nodes: nodesWhere(residency),
+      turnInFlight: true,
+      ...parts,
+    })
+
+  test('waits for its own load, and not for that of another chat', () => {
+    const own = on('stopped', { kind: 'loading', demandedBy: ['me'] })
+    expect(own).toMatchObject({
+      readiness: { kind: 'loader' },
+      model: 'maker/Wren-3B',
+      where: [],
+      route: { node: 'Writer' },
+    })
+    expect(isTurnWaitingForEngine(own)).toBe(true)
+    expect(isTurnWaitingForEngine(on('stopped', { kind: 'loading', demandedBy: ['other'] }))).toBe(false)
+  })
+
+  test('foresees the load before the nodes tell of it', () => {
+    expect(on('stopped', { kind: 'notRunning' }).loader).toMatchObject({ kind: 'loading', forThisChat: true })
+    expect(on('stopped', { kind: 'notRunning' }, { turnInFlight: false }).loader).toBeNull()
+  })
+
+  test('keeps a ready engine ready beside a refusal', () => {
+    const served = on('idle', { kind: 'refusedLastTime', reason: 'too large' })
+    expect(served).toMatchObject({
+      readiness: { kind: 'ready' },
+      phase: 'failed',
+      loader: { kind: 'refused' },
+      model: MODEL,
+    })
+  })
+
+  test('is told of the pool only where its node is the pool’s', () => {
+    const verdictOn = (residency: ResidencyState, poolDevice?: string) => {
+      const nodes = nodesWhere(residency)
+      nodes.read.nodes[0]!.def.poolDevice = poolDevice
+      const lookup = { state: 'ready', devices: [], settings: {} } as never
+      return readinessIn('idle', { provider: 'swarm', model: 'node:n', nodes, lookup }).readiness.kind
+    }
+    expect(verdictOn({ kind: 'notRunning' }, device.id)).toBe('no-nodes')
+    expect(verdictOn({ kind: 'notRunning' })).toBe('unknown')
+    expect(verdictOn({ kind: 'alwaysReady' })).toBe('ready')
+  })
+
+  test('takes the model that runs for its own only while the engine works for it', () => {
+    const workingFor = (...sessionIds: string[]) => {
+      const serving = { clients: sessionIds.map((id) => chat(id)), unattributed: 0, swarmRuns: [], error: null }
+      return runningWith(sessionIds.length > 1 ? [WRITING, WAITING] : [WRITING], { serving })
+    }
+    const onNode = { model: 'node:n', turnInFlight: false }
+    expect(on('idle', { kind: 'notRunning' }, onNode)).toMatchObject({ engine: 'none', phase: 'unloaded' })
+    expect(on('idle', { kind: 'alwaysReady' }, { ...onNode, main: workingFor('a', 'b') })).toMatchObject({
+      phase: null,
+      busyWithOthers: null,
+    })
+    expect(on('idle', { kind: 'alwaysReady' }, { main: workingFor('me') }).phase).toBe('writing')
+  })
+
+  test.each([
+    ['node:gone', 'node'],
+    ['strategy:gone@chat', 'strategy'],
+    ['node:n', undefined],
+    ['swarm', undefined],
+  ])('on %s misses %s', (model, gone) => {
+    expect(on('idle', { kind: 'notRunning' }, { model }).routeGone).toBe(gone)
+  })
+})

@@ -1,0 +1,115 @@
+import type { EnginePhase } from '../../../shared/engine-status/engine-phase.ts'
+import { findNode } from '../../../shared/nodes/definitions.ts'
+import { nodeNameByIdOrDevice } from '../../../shared/nodes/names.ts'
+import { residencyOf } from '../../../shared/nodes/nodes-view.ts'
+import { predictNextRoute } from '../../../shared/nodes/predict-route.ts'
+import { fellBackRecord } from '../nodes/fell-back.ts'
+import { displacedNodeOf } from '../nodes/node-records.ts'
+import type { TurnLoader } from '../nodes/turn-texts.ts'
+import { isDeviceEnabled } from '../pool/pool-config.ts'
+import {
+  type ChatEngineReadiness,
+  type ChatReadinessInputs,
+  type ChatRoute,
+  type EngineReadiness,
+  isChatEngineReady,
+  NO_ENGINE,
+  NO_WORK,
+} from './chat-readiness.ts'
+import { chatRouteOf, routeKindOf } from './chat-route.ts'
+import { computeChatReadiness } from './compute-chat-readiness.ts'
+import { turnLoaderOf } from './turn-loader.ts'
+
+/** Whether a device that wants another model is surely the one that this chat runs on. */
+function isChatsDevice(device: string, { lookup, nodes }: ChatReadinessInputs, route: ChatRoute | null): boolean {
+  if (!route) return lookup.state === 'ready' && lookup.devices.filter(isDeviceEnabled).length === 1
+  const def = findNode(nodes?.read.nodes ?? [], route.nodeId)?.def
+  return def?.id === device || def?.poolDevice === device
+}
+
+function withNodeNames(
+  verdict: EngineReadiness,
+  inputs: ChatReadinessInputs,
+  route: ChatRoute | null,
+): EngineReadiness {
+  if (verdict.kind !== 'unmounted' && verdict.kind !== 'distributed') return verdict
+  const nameOf = (id: string) => nodeNameByIdOrDevice(inputs.nodes?.read.nodes ?? [], id) ?? id
+  const named = { ...verdict, nodes: verdict.nodes.map(nameOf) }
+  const device =
+    verdict.kind === 'distributed' ? verdict.wantedBy : verdict.target.kind === 'mismatch' && verdict.target.device
+  return device ? { ...named, mismatchNode: isChatsDevice(device, inputs, route) ? nameOf(device) : null } : named
+}
+
+const LOADER_PHASES: Record<TurnLoader['kind'], EnginePhase> = {
+  waiting: 'held',
+  refused: 'failed',
+  loading: 'loading',
+}
+
+function withLoader(served: ChatEngineReadiness, loader: TurnLoader): ChatEngineReadiness {
+  const marked = { ...served, loader, phase: LOADER_PHASES[loader.kind] }
+  if (isChatEngineReady(served)) return marked
+  return {
+    ...marked,
+    ...NO_WORK,
+    ...(loader.kind === 'loading' && {
+      model: loader.swap.target.modelId ?? served.model,
+      where: [],
+      contextWindow: null,
+    }),
+    readiness: { kind: 'loader', loader },
+  }
+}
+
+export function applyNodesToReadiness(inputs: ChatReadinessInputs): ChatEngineReadiness {
+  const { nodes: view, model, sessionId, turnInFlight } = inputs
+  const bare = computeChatReadiness(inputs)
+  if (!view) return { ...bare, readiness: withNodeNames(bare.readiness, inputs, null) }
+
+  const { read, residency, servedNode, servedRecord } = view
+  const route = chatRouteOf(view, model)
+  const nodeId = route?.nodeId
+  const served: ChatEngineReadiness = {
+    ...bare,
+    readiness: withNodeNames(bare.readiness, inputs, route),
+    busyIn: bare.busyIn && { ...bare.busyIn, next: predictNextRoute(view, model) },
+    loader: null,
+    route,
+    displaced: !turnInFlight && nodeId ? displacedNodeOf(read, residency, nodeId, sessionId, servedNode) : null,
+    fellBack: turnInFlight ? null : fellBackRecord(servedRecord, read),
+  }
+  const loader = turnLoaderOf(inputs, view, route, bare.readiness)
+  if (loader) return withLoader(served, loader)
+  const isNodeServing = !!nodeId && residencyOf(residency, nodeId)?.kind === 'serving'
+  return isNodeServing && !isChatEngineReady(served) ? { ...served, readiness: { kind: 'ready' } } : served
+}
+
+/**
+ * A chat that names its node is not answered by the pool, so mounting the pool's model would not help it. Nor is the model
+ * that runs the chat's own, while its node is not loaded or needs no engine at all.
+ */
+function forNamedNode(served: ChatEngineReadiness, view: ChatReadinessInputs['nodes']): ChatEngineReadiness {
+  const def = findNode(view?.read.nodes ?? [], served.route?.nodeId)?.def
+  if (served.loader || def?.poolDevice || def?.placement?.kind === 'follows') return served
+  const state = view && def && residencyOf(view.residency, def.id)?.kind
+  const withoutEngine: ChatEngineReadiness = { ...served, ...NO_ENGINE, phase: null, readiness: { kind: 'ready' } }
+  if (state === 'alwaysReady' && served.route?.kind === 'node')
+    return { ...withoutEngine, ...NO_WORK, busyIn: served.busyIn }
+  // A strategy names the node of its last turn, and this one may run on the engine all the same.
+  if (served.work === 'thisChat') return served
+  if (state === 'alwaysReady') return withoutEngine
+  if (state === 'notRunning' && isChatEngineReady(served))
+    return { ...withoutEngine, model: def?.model ?? null, phase: 'unloaded' }
+  if (served.readiness.kind !== 'unmounted' && served.readiness.kind !== 'no-nodes') return served
+  const model = served.engine === 'none' ? (def?.model ?? null) : served.model
+  return { ...served, model, readiness: { kind: 'unknown' } }
+}
+
+/** What will answer a chat's next turn, what that is doing, and why it cannot if it cannot. */
+export function resolveChatReadiness(inputs: ChatReadinessInputs): ChatEngineReadiness {
+  const routeKind = routeKindOf(inputs.model)
+  const applied = applyNodesToReadiness(inputs)
+  const served = routeKind ? forNamedNode(applied, inputs.nodes) : applied
+  const routeGone = inputs.nodes && !served.route && routeKind
+  return routeGone ? { ...served, routeGone } : served
+}

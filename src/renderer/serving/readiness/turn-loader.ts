@@ -1,0 +1,59 @@
+import { swapExplains } from '../../../shared/engine-status/swap-report.ts'
+import type { ChatNodesView } from '../../../shared/nodes/nodes-view.ts'
+import { nodeToLoadFor } from '../../../shared/nodes/predict-route.ts'
+import {
+  behindSwitchWait,
+  demandedByOthers,
+  loadingSwap,
+  type NodeSwap,
+  nodeWaitingFor,
+  refusedLastTimeOf,
+  swapForNode,
+  targetNodeIds,
+} from '../nodes/node-records.ts'
+import type { TurnLoader } from '../nodes/turn-texts.ts'
+import type { ChatReadinessInputs, ChatRoute, EngineReadiness } from './chat-readiness.ts'
+import { singleStatusUsable } from './engine-facts.ts'
+
+/** The engine only looks stopped or failed: it is making way for the swap's model. */
+function replacesEngine(swap: NodeSwap, { single, distributed }: ChatReadinessInputs): boolean {
+  if (distributed?.state === 'stopping' || distributed?.state === 'failed')
+    return swapExplains(swap, 'split', distributed.modelId, distributed.state === 'failed')
+  if (!single || !singleStatusUsable(single) || (single.state !== 'stopped' && single.state !== 'failed')) return false
+  return swapExplains(swap, 'single', single.modelId, single.state === 'failed')
+}
+
+function isBetweenModels(verdict: EngineReadiness): boolean {
+  if (verdict.kind === 'unmounted') return verdict.fact !== 'failed'
+  if (verdict.kind === 'distributed')
+    return ['preflight', 'starting', 'stopping', 'stopped'].includes(verdict.status.state)
+  return verdict.kind === 'remote' && verdict.status.state === 'mounting'
+}
+
+/** What the chat's turn waits for, or the next one would. */
+export function turnLoaderOf(
+  inputs: ChatReadinessInputs,
+  view: ChatNodesView,
+  route: ChatRoute | null,
+  verdict: EngineReadiness,
+): TurnLoader | null {
+  const { model, sessionId, turnInFlight } = inputs
+  const { read, residency } = view
+  const targets = targetNodeIds(read, model)
+
+  const swap = loadingSwap(read, residency, targets)
+  if (swap) {
+    const forThisChat = turnInFlight && !!targets?.includes(swap.target.id) && !demandedByOthers(swap, sessionId)
+    if (forThisChat || replacesEngine(swap, inputs)) return { kind: 'loading', swap, forThisChat }
+  }
+  const wait =
+    turnInFlight && (behindSwitchWait(read, residency, sessionId) ?? nodeWaitingFor(read, residency, targets))
+  if (wait) return { kind: 'waiting', wait }
+
+  const refusal = route?.nodeId && refusedLastTimeOf(read, residency, route.nodeId)
+  if (refusal) return { kind: 'refused', refusal }
+
+  // The engine's status can be ahead of the nodes' residency, which does not tell of the load yet.
+  const toLoad = turnInFlight && isBetweenModels(verdict) && nodeToLoadFor(view, model)
+  return toLoad ? { kind: 'loading', swap: swapForNode(read, residency, toLoad), forThisChat: true } : null
+}

@@ -1,0 +1,14 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const peerHeldMessages = defineMessages<{
+  asking: { peer: string }
+  held: { peer: string }
+  dismiss: NoValues
+}>({
+  asking: { id: 'peerHeld.asking', defaultMessage: '{peer} still holds the model — Vesk asked that Mac to free it' },
+  held: {
+    id: 'peerHeld.held',
+    defaultMessage: '{peer} still holds the model — once that Mac is back, stop the model there',
+  },
+  dismiss: { id: 'peerHeld.dismiss', defaultMessage: 'Dismiss' },
+})

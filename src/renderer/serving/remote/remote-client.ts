@@ -1,0 +1,49 @@
+import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
+import { remoteServingReport } from '../../../shared/engine-status/remote-route.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
+import { askEngine } from '../../engine/extension-client/ask-engine.ts'
+import { createAnswerOrder } from '../../stores/answer-order.ts'
+import { rememberMountPick } from '../local-engine/mount-pick.ts'
+import { currentRemoteServing, storeRemoteReadError, storeRemoteServing } from './remote-serving-store.ts'
+
+const order = createAnswerOrder()
+
+/** An error may quote the address of the relay, and with it its token. */
+const cleaned = (status: RemoteServingStatus): RemoteServingStatus => ({
+  ...status,
+  state: status.state || 'off',
+  lastError: redactRelayTokens(status.lastError),
+  activeRequestsError: redactRelayTokens(status.activeRequestsError),
+})
+
+function keep(answered: RemoteServingStatus): RemoteServingStatus {
+  const status = cleaned(answered)
+  window.desktopBridge.mlxRemoteReport(remoteServingReport(status))
+  return storeRemoteServing(status)
+}
+
+function keepOutcome<Answer extends { status: RemoteServingStatus }>(answer: Answer): Answer {
+  order.overtake()
+  return { ...answer, status: keep(answer.status) }
+}
+
+export async function readRemoteSingleStatus(): Promise<RemoteServingStatus> {
+  const isNews = order.ask()
+  const { status } = await askEngine('_marlo/unstable/mlxEngine/remoteSingleStatus', {}).catch((error) => {
+    if (isNews()) storeRemoteReadError(redactRelayTokens(errorText(error)))
+    throw error
+  })
+  return isNews() ? keep(status) : (currentRemoteServing() ?? cleaned(status))
+}
+
+/** `peer`: the node id of the Mac that is to serve. A refusal is an answer, not a failure. */
+export async function startRemoteSingle(peer: string, modelId: string) {
+  const answer = keepOutcome(await askEngine('_marlo/unstable/mlxEngine/remoteSingleStart', { peer, modelId }))
+  if (answer.started) rememberMountPick(modelId)
+  return answer
+}
+
+/** With `keepMounted` only the route is dropped, and the other Mac is not asked to unload the model. */
+export const stopRemoteSingle = (keepMounted = false) =>
+  askEngine('_marlo/unstable/mlxEngine/remoteSingleStop', { keepMounted }).then(keepOutcome)

@@ -1,0 +1,29 @@
+import { useSyncExternalStore } from 'react'
+import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
+import { createStore } from '../../stores/create-store.ts'
+import { keptIfSame } from '../../stores/kept-if-same.ts'
+
+const route = createStore<{ status: RemoteServingStatus | null; readError: string | null }>({
+  status: null,
+  readError: null,
+})
+
+/** The route to a model that another Mac serves, as last answered. A failed read leaves it standing. */
+export const currentRemoteServing = () => route.get().status
+export const remoteServingReadError = () => route.get().readError
+export const subscribeRemoteServing = route.subscribe
+
+export const useRemoteServing = () => useSyncExternalStore(route.subscribe, currentRemoteServing)
+export const useRemoteServingReadError = () => useSyncExternalStore(route.subscribe, remoteServingReadError)
+
+export const isRemoteSingleActive = (status: RemoteServingStatus | null | undefined) =>
+  !!status && status.state !== 'off'
+
+export function storeRemoteServing(next: RemoteServingStatus): RemoteServingStatus {
+  const status = keptIfSame(currentRemoteServing(), next)!
+  route.set(keptIfSame(route.get(), { status, readError: null }))
+  return status
+}
+
+export const storeRemoteReadError = (readError: string) =>
+  route.set(keptIfSame(route.get(), { ...route.get(), readError }))

@@ -1,0 +1,65 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { engine, pass, setStage } from '../macs/scripted-engine.fixture.ts'
+import { dismissPeerHeld, peerHeldStore } from './peer-held-store.ts'
+import { readRemoteSingleStatus } from './remote-client.ts'
+import { currentRemoteServing, remoteServingReadError } from './remote-serving-store.ts'
+import { stopRemoteServing } from './stop-remote-serving.ts'
+
+vi.mock('../../engine/connection/engine-connection.ts', () => import('../macs/scripted-engine.fixture.ts'))
+
+const route = (state: string) => ({ status: { state, peer: 'n2', peerComputerName: 'Studio' } })
+
+async function serve(state: string) {
+  engine.answers.remoteSingleStatus = () => route(state)
+  await readRemoteSingleStatus()
+}
+
+beforeEach(() => {
+  setStage()
+  dismissPeerHeld()
+})
+afterEach(() => vi.useRealTimers())
+
+it.each([
+  { state: 'ready', mode: undefined, keepMounted: false, detail: 'said by the stop' },
+  { state: 'reconnecting', mode: undefined, keepMounted: true, detail: 'said by the unload' },
+  { state: 'reconnecting', mode: 'gone' as const, keepMounted: true, detail: null },
+])('stopping a route that is $state ($mode) leaves: $detail', async ({ state, mode, keepMounted, detail }) => {
+  await serve(state)
+  engine.answers.remoteSingleStop = () => ({ unmountError: 'said by the stop' })
+  engine.answers.unmount = () => Promise.reject(new Error('said by the unload'))
+  await stopRemoteServing(mode).settled
+  expect(engine.callsOf('remoteSingleStop')).toEqual([{ keepMounted }])
+  expect(peerHeldStore.get()).toEqual(detail && { phase: 'held', peerNodeId: 'n2', peerName: 'Studio', detail })
+})
+
+it('keeps a dismissed notice away, and takes a failed read for a Mac that does not answer', async () => {
+  await serve('ready')
+  engine.answers.remoteSingleStatus = () => Promise.reject(new Error('lost'))
+  await expect(readRemoteSingleStatus()).rejects.toThrow('lost')
+  expect([currentRemoteServing()?.state, remoteServingReadError()]).toEqual(['ready', 'lost'])
+  const unloads = engine.hold('unmount')
+  const { settled } = stopRemoteServing()
+  await pass()
+  expect(peerHeldStore.get()?.phase).toBe('asking')
+  dismissPeerHeld()
+  unloads[0]!.reject(new Error('no'))
+  await settled
+  expect(peerHeldStore.get()).toBeNull()
+})
+
+it('fails only the wait for the route when the stop fails', async () => {
+  engine.answers.remoteSingleStop = () => Promise.reject(new Error('no'))
+  const { routeGone, settled } = stopRemoteServing()
+  await settled
+  await expect(routeGone).rejects.toThrow('no')
+})
+
+it('does not let a slow read bring a stopped route back', async () => {
+  const reads = engine.hold('remoteSingleStatus')
+  const read = readRemoteSingleStatus()
+  await stopRemoteServing('gone').routeGone
+  reads[0]!.resolve(route('ready'))
+  expect((await read).state).toBe('off')
+})

@@ -1,0 +1,54 @@
+import { peerDisplayName } from '../../../shared/engine-status/mac-names.ts'
+import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { unmountModel } from '../local-engine/engine-client.ts'
+import { type PeerHeldState, peerHeldStore } from './peer-held-store.ts'
+import { stopRemoteSingle } from './remote-client.ts'
+import { currentRemoteServing, remoteServingReadError } from './remote-serving-store.ts'
+
+/** How the other Mac is: it answers, it does not answer now, or it said that it quit. */
+export type RemoteStopMode = 'answers' | 'unreachable' | 'gone'
+
+type Peer = Pick<PeerHeldState, 'peerNodeId' | 'peerName'>
+
+export const remoteSeemsUnreachable = () =>
+  currentRemoteServing()?.state === 'reconnecting' || remoteServingReadError() !== null
+
+const held = (peer: Peer, detail: string): PeerHeldState => ({
+  ...peer,
+  phase: 'held',
+  detail: redactRelayTokens(detail),
+})
+
+async function askToUnload(peer: Peer) {
+  peerHeldStore.set({ ...peer, phase: 'asking' })
+  const outcome = await unmountModel(peer.peerNodeId).then(
+    () => null,
+    (error) => held(peer, errorText(error)),
+  )
+  if (peerHeldStore.get()?.peerNodeId === peer.peerNodeId) peerHeldStore.set(outcome)
+}
+
+/**
+ * Drops the route, and sees to it that the other Mac frees the model. `routeGone` fails when the route stays; `settled` ends
+ * when nothing more will be tried there, and never fails.
+ */
+export function stopRemoteServing(mode: RemoteStopMode = remoteSeemsUnreachable() ? 'unreachable' : 'answers'): {
+  routeGone: Promise<void>
+  settled: Promise<void>
+} {
+  const status = currentRemoteServing()
+  const peer = status?.peer ? { peerNodeId: status.peer, peerName: peerDisplayName(status) } : null
+  const stopped = stopRemoteSingle(mode !== 'answers')
+  const settled = stopped.then(
+    ({ unmountError }) => {
+      if (peer && mode === 'unreachable') return askToUnload(peer)
+      peerHeldStore.set(peer && mode === 'answers' && unmountError ? held(peer, unmountError) : null)
+    },
+    () => {},
+  )
+  const routeGone = stopped.then(() => {})
+  // A caller may wait for `settled` alone.
+  routeGone.catch(() => {})
+  return { routeGone, settled }
+}

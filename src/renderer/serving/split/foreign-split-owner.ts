@@ -1,0 +1,7 @@
+import type { SplitOwner, SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
+
+/** Another engine process on this Mac that runs a split. */
+export function foreignSplitOwner(status: SplitStatus | null | undefined): SplitOwner | null {
+  if (!status?.owner || status.mode === 'distributed') return null
+  return ['answering', 'notAnswering'].includes(status.owner.state) ? status.owner : null
+}

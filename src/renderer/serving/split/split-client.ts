@@ -1,0 +1,84 @@
+import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
+import type { LinkPeersReport, SplitConfig, SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
+import { askEngine } from '../../engine/extension-client/ask-engine.ts'
+import { createAnswerOrder } from '../../stores/answer-order.ts'
+import { createStore } from '../../stores/create-store.ts'
+import { keptIfSame } from '../../stores/kept-if-same.ts'
+import { rememberMountPick } from '../local-engine/mount-pick.ts'
+import { foreignSplitOwner } from './foreign-split-owner.ts'
+import { splitStatusSummary } from './split-status-summary.ts'
+
+const latest = createStore<SplitStatus | null>(null)
+const order = createAnswerOrder()
+
+/** The status that any call brought last; null after a read that failed. */
+export const currentDistributedStatus = latest.get
+export const subscribeDistributedStatus = latest.subscribe
+
+/** An error may quote the address of a relay, and with it its token. */
+const redacted = (status: SplitStatus): SplitStatus => ({
+  ...status,
+  lastError: redactRelayTokens(status.lastError),
+  serverStatusError: redactRelayTokens(status.serverStatusError),
+  events: status.events.map((event) => ({ ...event, message: redactRelayTokens(event.message) })),
+})
+
+function keep(answered: SplitStatus): SplitStatus {
+  const status = keptIfSame(latest.get(), redacted(answered))!
+  // Also when nothing has changed: the main process distrusts a report that has grown old.
+  if (!foreignSplitOwner(status)) window.desktopBridge.mlxDistributedReport(splitStatusSummary(status))
+  latest.set(status)
+  return status
+}
+
+function keepOutcome<Answer extends { status: SplitStatus }>(answer: Answer): Answer {
+  order.overtake()
+  return { ...answer, status: keep(answer.status) }
+}
+
+const given = (config?: SplitConfig | null) => (config ? { config } : {})
+
+export async function readSplitStatus(): Promise<SplitStatus> {
+  const isNews = order.ask()
+  const { status } = await askEngine('_marlo/unstable/mlxEngine/distributedStatus', {}).catch((error) => {
+    if (isNews()) latest.set(null)
+    throw error
+  })
+  return isNews() ? keep(status) : (latest.get() ?? redacted(status))
+}
+
+export const preflightSplit = async (config?: SplitConfig | null, repairLink = false) =>
+  (await askEngine('_marlo/unstable/mlxEngine/distributedPreflight', { repairLink, ...given(config) })).preflight
+
+/** Without a configuration, the saved one. A refusal is an answer, not a failure. */
+export async function startSplit(config?: SplitConfig | null) {
+  const answer = await askEngine('_marlo/unstable/mlxEngine/distributedStart', given(config))
+  if (answer.started && config?.modelId) rememberMountPick(config.modelId)
+  return answer
+}
+
+export const stopSplit = () => askEngine('_marlo/unstable/mlxEngine/distributedStop', {}).then(keepOutcome)
+
+/** `node`: the name of one of the split's Macs. */
+export const makeRoomForSplit = (node: string, config?: SplitConfig | null) =>
+  askEngine('_marlo/unstable/mlxEngine/distributedMakeRoom', { node, ...given(config) }).then(keepOutcome)
+
+export const updateSplitConfig = async (config: SplitConfig) =>
+  (await askEngine('_marlo/unstable/mlxEngine/distributedConfigUpdate', { config })).config
+
+const NO_LINK_PEERS: LinkPeersReport = {
+  state: 'unavailable',
+  detail: 'this Vesk backend does not report Quorvane Link peers',
+  peers: [],
+}
+
+export async function readSplitPeerCandidates() {
+  const { candidates, link } = await askEngine('_marlo/unstable/mlxEngine/distributedPeerCandidates', {})
+  return { candidates, link: link.state ? link : NO_LINK_PEERS }
+}
+
+export const discoverSplit = async (peers: string[], modelId?: string | null) =>
+  (await askEngine('_marlo/unstable/mlxEngine/distributedDiscover', { peers, ...(modelId && { modelId }) })).discovery
+
+export const provisionSplit = async (config?: SplitConfig | null) =>
+  (await askEngine('_marlo/unstable/mlxEngine/distributedProvision', given(config))).provision

@@ -1,0 +1,96 @@
+import { SPLIT_NODE_REQUIRED_FIELDS } from '../../../shared/engine-status/split-config.ts'
+import { isSameList } from '../../../shared/lists.ts'
+import type { SplitConfig, SplitDiscovery, SplitNodeConfig } from '../../../shared/protocol/mlx-engine/split.ts'
+
+export interface SplitConfigProblem {
+  /** The rank of the Mac; null for a value of the whole split. */
+  node: number | null
+  field: keyof SplitConfig | keyof SplitNodeConfig
+}
+
+const isBlank = (value: unknown) => typeof value !== 'string' || value.trim() === ''
+
+/** What a configuration still lacks before it can be saved, tried or started. */
+export function validateSplitConfig(config: SplitConfig): SplitConfigProblem[] {
+  const ofWhole = [
+    isBlank(config.modelId) && 'modelId',
+    config.backend !== 'jaccl' && config.backend !== 'ring' && 'backend',
+    !config.port && 'port',
+    !config.coordinatorPort && 'coordinatorPort',
+    config.nodes.length < 2 && 'nodes',
+  ] as const
+  const ofNodes = config.nodes.flatMap((node, rank) => {
+    const required: (keyof SplitNodeConfig)[] = [...SPLIT_NODE_REQUIRED_FIELDS]
+    if (config.backend === 'jaccl') required.push('rdmaDevice')
+    if (rank > 0) required.push('ssh')
+    return required.filter((field) => isBlank(node[field])).map((field) => ({ node: rank, field }))
+  })
+  return [...ofWhole.flatMap((field) => (field ? [{ node: null, field }] : [])), ...ofNodes]
+}
+
+const hostsOf = (config: SplitConfig) => config.nodes.map(({ ssh }) => ssh ?? '')
+
+/** Over the same Macs the person's saved choices stay, and what depends on the model is taken fresh. */
+export function mergeSplitConfig(
+  { config: fresh }: SplitDiscovery,
+  saved: SplitConfig | null | undefined,
+): SplitConfig {
+  if (!saved || !isSameList(hostsOf(saved), hostsOf(fresh))) return fresh
+  const { context: _context, slots: _slots, ...kept } = saved
+  return {
+    ...kept,
+    modelId: fresh.modelId,
+    ...(typeof fresh.context === 'number' && { context: fresh.context }),
+    ...(typeof fresh.slots === 'number' && { slots: fresh.slots }),
+    nodes: saved.nodes.map((node, rank) => {
+      const { modelDir, pipelinePython } = fresh.nodes[rank]!
+      return { ...node, modelDir, pipelinePython }
+    }),
+  }
+}
+
+export interface MissingSplitValue {
+  /** The Mac's name; null for a value of the whole split. */
+  node: string | null
+  field: string
+  reason: string
+}
+
+export type SplitBlocker =
+  | { kind: 'notSplittable'; reason: string | null }
+  | { kind: 'modelMissing'; nodes: string[] }
+  | { kind: 'notFound'; items: MissingSplitValue[] }
+  | { kind: 'noUv'; nodes: string[] }
+
+/** Why the discovered Macs cannot run the model; else the names of those whose Python must be built first. */
+export function splitBlocker(
+  { gaps, nodes, models }: SplitDiscovery,
+  modelId: string,
+  config: SplitConfig,
+): { blocker: SplitBlocker } | { provision: string[] } {
+  const nameOf = (rank: number) => nodes.find((node) => node.rank === rank)?.name || String(rank)
+  const modelGap = gaps.find(({ field }) => field === 'modelId')?.reason ?? null
+
+  const model = models.find(({ id }) => id === modelId)
+  if (!model) return { blocker: { kind: 'notSplittable', reason: modelGap } }
+  if (!model.onEveryNode) {
+    const lacking = model.nodes.filter(({ state }) => state !== 'match')
+    return { blocker: { kind: 'modelMissing', nodes: lacking.map(({ rank }) => nameOf(rank)) } }
+  }
+  if (config.modelId !== modelId) {
+    const reason = modelGap ?? `the discovery filled in ${config.modelId || 'no model'}`
+    return { blocker: { kind: 'notFound', items: [{ node: null, field: 'modelId', reason }] } }
+  }
+  const items = validateSplitConfig(config).map(({ node, field }) => ({
+    node: node === null ? null : nameOf(node),
+    field,
+    reason: gaps.find((gap) => (gap.node ?? null) === node && gap.field === field)?.reason ?? 'not found',
+  }))
+  if (items.length > 0) return { blocker: { kind: 'notFound', items } }
+
+  const whosePythonIs = (...states: string[]) =>
+    nodes.filter(({ env }) => env && states.includes(env.state)).map(({ rank }) => nameOf(rank))
+  const withoutUv = whosePythonIs('noUv')
+  if (withoutUv.length > 0) return { blocker: { kind: 'noUv', nodes: withoutUv } }
+  return { provision: whosePythonIs('absent', 'broken') }
+}

@@ -1,0 +1,23 @@
+import { useSyncExternalStore } from 'react'
+import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { createPolledStore } from '../../stores/polled-store.ts'
+import { usePolledSnapshot } from '../../stores/use-polled-snapshot.ts'
+import { currentDistributedStatus, readSplitStatus, subscribeDistributedStatus } from './split-client.ts'
+
+export const splitStatusStore = createPolledStore(() => readSplitStatus(), { what: 'the split’s status' })
+
+const nothing = async () => {}
+
+/** Keeps the split's status fresh, where the engine can split at all. */
+export function useSplitStatus(isEnabled: boolean) {
+  const snapshot = usePolledSnapshot(splitStatusStore, isEnabled ? { intervalMs: ENGINE_POLL_MS } : null)
+  return {
+    status: snapshot?.value ?? null,
+    error: snapshot?.failed ? errorText(snapshot.error, 'Could not read the split’s status.') : null,
+    refresh: isEnabled ? splitStatusStore.refresh : nothing,
+  }
+}
+
+/** What others have read; it asks nothing itself. */
+export const useDistributedStatus = () => useSyncExternalStore(subscribeDistributedStatus, currentDistributedStatus)

@@ -1,0 +1,93 @@
+// @vitest-environment happy-dom
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { isSplitReport } from '../../../shared/engine-status/split-report.ts'
+import { filledIn } from '../../../shared/protocol/filled-in.ts'
+import { SplitConfig, SplitDiscovery } from '../../../shared/protocol/mlx-engine/split.ts'
+import { engine, setStage } from '../macs/scripted-engine.fixture.ts'
+import { currentDistributedStatus, readSplitPeerCandidates, readSplitStatus, stopSplit } from './split-client.ts'
+import { mergeSplitConfig, splitBlocker, validateSplitConfig } from './split-config-rules.ts'
+
+vi.mock('../../engine/connection/engine-connection.ts', () => import('../macs/scripted-engine.fixture.ts'))
+afterEach(() => vi.useRealTimers())
+
+const node = { name: 'a', tbIp: 'i', tbNetmask: 'm', tbInterface: 'e', tbService: 's', python: 'p', modelDir: 'd' }
+const config = (more: object = {}) =>
+  filledIn(SplitConfig, {
+    ...{ modelId: 'm', backend: 'ring', port: 1, coordinatorPort: 2, nodes: [node, { ...node, ssh: 'studio' }] },
+    ...more,
+  })
+const discovery = (more: object = {}) =>
+  filledIn(SplitDiscovery, { config: config(), models: [{ id: 'm', onEveryNode: true }], ...more })
+
+describe('a split’s configuration', () => {
+  it.each([
+    [{}, []],
+    [{ port: 0, backend: 'JACCL' }, ['null backend', 'null port']],
+    [{ backend: 'jaccl' }, ['0 rdmaDevice', '1 rdmaDevice']],
+    [{ nodes: [node, { ...node, ssh: ' ' }] }, ['1 ssh']],
+    [{ nodes: [{ ...node, python: '' }] }, ['null nodes', '0 python']],
+  ])('with %j lacks %j', (more, lacking) => {
+    expect(validateSplitConfig(config(more)).map(({ node, field }) => `${node} ${field}`)).toEqual(lacking)
+  })
+
+  it('keeps what was saved over the same Macs, but for what depends on the model', () => {
+    const nodes = config().nodes.map((node) => ({ ...node, modelDir: 'old', pipelinePython: 'old', python: 'mine' }))
+    const saved = config({ modelId: 'old', port: 9, context: 4096, nodes })
+    expect(mergeSplitConfig(discovery(), saved)).toEqual(
+      config({ port: 9, nodes: config().nodes.map((node) => ({ ...node, python: 'mine' })) }),
+    )
+    expect(mergeSplitConfig(discovery(), { ...saved, nodes: nodes.toReversed() })).toEqual(config())
+  })
+
+  const studio = (state: string) => ({ nodes: [{ rank: 1, name: 'Studio', env: { state } }] })
+  it.each([
+    [{ models: [], gaps: [{ field: 'modelId', reason: 'r' }] }, {}, { kind: 'notSplittable', reason: 'r' }],
+    [{ models: [{ id: 'm', nodes: [{ rank: 1 }] }] }, { port: 0 }, { kind: 'modelMissing', nodes: ['1'] }],
+    [{}, { modelId: '' }, { items: [{ reason: 'the discovery filled in no model' }] }],
+    [{ ...studio('noUv'), gaps: [{ field: 'port', reason: 'r' }] }, { port: 0 }, { items: [{ reason: 'r' }] }],
+    [studio('noUv'), {}, { kind: 'noUv', nodes: ['Studio'] }],
+  ])('is blocked after the discovery %j with %j', (found, more, blocker) => {
+    expect(splitBlocker(discovery(found), 'm', config(more))).toMatchObject({ blocker })
+  })
+
+  it('names the Macs whose Python is built first', () => {
+    expect(splitBlocker(discovery(studio('broken')), 'm', config())).toEqual({ provision: ['Studio'] })
+  })
+})
+
+describe('a split’s status', () => {
+  it('reaches the main process in a form that it takes, however little the engine says, and without tokens', async () => {
+    const { mlxDistributedReport } = setStage()
+    const leak = 'cannot reach http://127.0.0.1:9/relay/secret0123456789abcdef/v1'
+    const events = [{ kind: 'rankDied', message: leak }, null, { kind: 'ready' }]
+    engine.answers.distributedStatus = () => ({
+      status: { mode: 'distributed', nodes: [{}], hold: {}, hosting: {}, lastError: leak, events },
+    })
+    const status = await readSplitStatus()
+    const [report] = mlxDistributedReport.mock.lastCall!
+    expect(isSplitReport(report)).toBe(true)
+    expect(report.lastAlarm.kind).toBe('rankDied')
+    expect(JSON.stringify([status, report])).not.toContain('secret')
+    expect((await readSplitPeerCandidates()).link.state).toBe('unavailable')
+  })
+
+  it('is not reported of another engine’s split, and is emptied by a failed read', async () => {
+    const { mlxDistributedReport } = setStage()
+    engine.answers.distributedStatus = () => ({ status: { owner: { state: 'answering' } } })
+    expect(await readSplitStatus()).toBe(currentDistributedStatus())
+    expect(mlxDistributedReport).not.toHaveBeenCalled()
+    engine.answers.distributedStatus = () => Promise.reject(new Error('no'))
+    await expect(readSplitStatus()).rejects.toThrow('no')
+    expect(currentDistributedStatus()).toBeNull()
+  })
+
+  it('stays stopped when a read from before the stop answers after it', async () => {
+    setStage()
+    const reads = engine.hold('distributedStatus')
+    engine.answers.distributedStop = () => ({ status: { state: 'stopped' } })
+    const read = readSplitStatus()
+    await stopSplit()
+    reads[0]!.resolve({ status: { mode: 'distributed', state: 'serving' } })
+    expect([(await read).state, currentDistributedStatus()?.state]).toEqual(['stopped', 'stopped'])
+  })
+})

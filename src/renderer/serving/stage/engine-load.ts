@@ -1,0 +1,17 @@
+import { isNumber, isText, numberOrNull, textOrNull } from '../../../shared/checks.ts'
+import { isRecord } from '../../../shared/is-record.ts'
+
+/** How far a model is loaded. */
+export interface EngineLoad {
+  phase: string
+  residentBytes: number | null
+  weightsBytes: number
+  preparing: string | null
+}
+
+export function readEngineLoad(status: { load?: unknown } | null | undefined): EngineLoad | null {
+  if (!isRecord(status?.load)) return null
+  const { phase, weightsBytes, residentBytes, preparing } = status.load
+  if (!isText(phase) || !isNumber(weightsBytes)) return null
+  return { phase, weightsBytes, residentBytes: numberOrNull(residentBytes), preparing: textOrNull(preparing) }
+}

@@ -1,0 +1,50 @@
+import type { PromptReadCache } from '../../../shared/engine-status/engine-readings.ts'
+import { radii } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { PromptReadBar } from './prompt-read.tsx'
+import { fractionOf, promptBarFractions } from './prompt-reading.ts'
+
+type Progress = { done: number; total: number; unit?: string } | 'indeterminate' | null | undefined
+
+const TEST_ID = 'engine-glance-progress'
+const THIN = 'h-1.5'
+
+/** A thin bar in the colour of the text around it. */
+export function EngineProgressBar({ progress, label }: { progress: Progress; label: string }) {
+  if (!progress) return null
+  const percent = progress === 'indeterminate' ? null : Math.round(fractionOf(progress.done, progress.total) * 100)
+  const told =
+    percent === null
+      ? { 'aria-valuetext': label }
+      : { 'aria-valuemin': 0, 'aria-valuemax': 100, 'aria-valuenow': percent }
+  return (
+    <div
+      role="progressbar"
+      aria-label={label}
+      {...told}
+      data-testid={TEST_ID}
+      data-measured={percent !== null}
+      className={cn('w-full overflow-hidden border border-current', THIN, radii.pill)}
+    >
+      {percent === null ? (
+        <div className="h-full w-1/3 animate-qv-indeterminate bg-current [animation-direction:alternate]" />
+      ) : (
+        <div className="h-full bg-current transition-[width] duration-300" style={{ width: `${percent}%` }} />
+      )}
+    </div>
+  )
+}
+
+/** How far the engine is; of a prompt also how much came from its cache. */
+export function EngineProgress({
+  engine: { progress, readCache },
+  label,
+}: {
+  engine: { progress: Progress; readCache?: PromptReadCache | null }
+  label: string
+}) {
+  if (progress === 'indeterminate' || progress?.unit !== 'tokens')
+    return <EngineProgressBar progress={progress} label={label} />
+  const bar = promptBarFractions(progress, readCache)
+  return bar && <PromptReadBar bar={bar} cache={readCache} paint="fill" height={THIN} label={label} testId={TEST_ID} />
+}

@@ -1,0 +1,47 @@
+// How the engine is laid out, in one line.
+import type { IntlShape } from 'react-intl'
+import type { DistributedSummary, HostingSummary } from '../../../shared/engine-status/split-status.ts'
+import { modelShortName } from '../../../shared/nodes/names.ts'
+import { modeMessages as messages } from './messages.ts'
+
+/** A glance also knows which layers this Mac holds for another. */
+type Hosting = HostingSummary & { layers?: { first: number; last: number } | null }
+type OwnMode = { mode: 'single' } | DistributedSummary | Hosting
+
+export function backendWords({ formatMessage }: IntlShape, backend: string | null | undefined): string | null {
+  if (backend === 'jaccl') return formatMessage(messages.overThunderbolt)
+  return backend === 'ring' ? formatMessage(messages.overNetwork) : backend || null
+}
+
+export const remoteModeLabel = ({ formatMessage }: IntlShape, peer: string) => formatMessage(messages.remote, { peer })
+
+function hostingLabel(intl: IntlShape, summary: Hosting): string {
+  const { formatMessage } = intl
+  const { rank, requester, layers } = summary
+  const model = modelShortName(summary.modelId)
+  if (layers) {
+    const served = { first: layers.first, last: layers.last, model }
+    return requester
+      ? formatMessage(messages.hostingLayers, { ...served, requester })
+      : formatMessage(messages.hostingLayersAnother, served)
+  }
+  if (!requester) return formatMessage(messages.hostingAnother, { rank, model })
+  const backend = backendWords(intl, summary.backend)
+  return backend
+    ? formatMessage(messages.hosting, { rank, requester, model, backend })
+    : formatMessage(messages.hostingNoBackend, { rank, requester, model })
+}
+
+export function engineModeLabel(intl: IntlShape, summary: OwnMode): string {
+  if (summary.mode === 'single') return intl.formatMessage(messages.single)
+  if (summary.mode === 'hosting') return hostingLabel(intl, summary)
+  const count = summary.nodeNames.length
+  const backend = backendWords(intl, summary.backend)
+  return backend
+    ? intl.formatMessage(messages.distributed, { count, backend })
+    : intl.formatMessage(messages.distributedNoBackend, { count })
+}
+
+/** Also of a model that another Mac serves to this one. */
+export const engineModeText = (intl: IntlShape, summary: OwnMode | { mode: 'remote'; peerName: string }) =>
+  summary.mode === 'remote' ? remoteModeLabel(intl, summary.peerName) : engineModeLabel(intl, summary)

@@ -1,0 +1,48 @@
+import type { IntlShape, MessageDescriptor } from 'react-intl'
+import type { SplitHold } from '../../../shared/engine-status/split-report.ts'
+import type { GlanceStage } from '../../../shared/glance/glance-engine.ts'
+import {
+  loadPhaseMessages,
+  stageDetailMessages,
+  stageMessages,
+  stateMessages,
+  unnamedPhaseMessages,
+} from './messages.ts'
+
+export type EngineStage = GlanceStage
+
+/** The engine may know words that we do not: those are shown as they come. */
+export const labelOf = ({ formatMessage }: IntlShape, labels: Record<string, MessageDescriptor>, word: string) =>
+  Object.hasOwn(labels, word) ? formatMessage(labels[word]!) : word
+
+export const engineStageLabel = (intl: IntlShape, stage: EngineStage) => labelOf(intl, stageMessages, stage)
+
+/** Of an engine or a split. */
+export const engineStateLabel = (intl: IntlShape, state: string) => labelOf(intl, stateMessages, state)
+
+/** How far the loading of a model is. */
+export const loadPhaseLabel = (intl: IntlShape, phase: string | null | undefined) =>
+  phase ? labelOf(intl, loadPhaseMessages, phase) : intl.formatMessage(unnamedPhaseMessages.phaseUnnamed)
+
+export const swappingText = ({ formatMessage }: IntlShape, node: string) =>
+  formatMessage(stageDetailMessages.swappingTo, { node })
+
+/** 3.3, as the person's language writes it. */
+export const oneDecimalText = ({ formatNumber }: IntlShape, value: number) =>
+  formatNumber(value, { minimumFractionDigits: 1, maximumFractionDigits: 1 })
+
+export function holdText(intl: IntlShape, { cause, node, pressure, availableGb, neededGb }: SplitHold): string {
+  const available = oneDecimalText(intl, availableGb)
+  return cause === 'pressure'
+    ? intl.formatMessage(stageDetailMessages.heldPressure, { node, pressure, available })
+    : intl.formatMessage(stageDetailMessages.heldFloor, { node, available, needed: oneDecimalText(intl, neededGb) })
+}
+
+/** The stage's label, with what it swaps to or why it is held. */
+export function engineStageText(
+  intl: IntlShape,
+  { stage, swapTo, hold }: { stage: EngineStage; swapTo?: string | null; hold?: SplitHold | null },
+): string {
+  if (stage === 'swapping' && swapTo) return swappingText(intl, swapTo)
+  return stage === 'held' && hold ? holdText(intl, hold) : engineStageLabel(intl, stage)
+}

@@ -1,0 +1,27 @@
+import { createStore, type Store } from './create-store.ts'
+import { keptIfSame } from './kept-if-same.ts'
+
+/** The map with the entry set, or removed for `undefined`; the same map when that says nothing new. */
+export function withEntry<V>(map: ReadonlyMap<string, V>, key: string, value: V | undefined): ReadonlyMap<string, V> {
+  const known = map.get(key)
+  if (value instanceof Map ? value === known : keptIfSame(known, value) === known) return map
+  const next = new Map(map)
+  if (value === undefined) next.delete(key)
+  else next.set(key, value)
+  return next
+}
+
+export interface MapStore<V> extends Store<ReadonlyMap<string, V>> {
+  at: (key: string) => V | undefined
+  put: (key: string, value: V | undefined) => void
+}
+
+/** Plain records by key. Putting what is there already tells nobody. */
+export function createMapStore<V>(initial: Iterable<[string, V]> = []): MapStore<V> {
+  const store = createStore<ReadonlyMap<string, V>>(new Map(initial))
+  return {
+    ...store,
+    at: (key) => store.get().get(key),
+    put: (key, value) => store.set(withEntry(store.get(), key, value)),
+  }
+}

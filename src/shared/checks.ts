@@ -1,0 +1,38 @@
+import { isRecord } from './is-record'
+
+/** Small words for checking a value that another process sent. One broken rule refuses it whole. */
+export type Check = (value: unknown) => boolean
+
+export const isText = (value: unknown): value is string => typeof value === 'string'
+export const isNumber = (value: unknown): value is number => Number.isFinite(value)
+export const isBoolean = (value: unknown): value is boolean => typeof value === 'boolean'
+
+export const isAmong =
+  <const Word>(words: readonly Word[]) =>
+  (value: unknown): value is Word =>
+    words.includes(value as Word)
+
+export const orNull =
+  (check: Check): Check =>
+  (value) =>
+    value === null || check(value)
+
+export const orAbsent =
+  (check: Check): Check =>
+  (value) =>
+    value === undefined || check(value)
+
+export const isListOf =
+  (check: Check): Check =>
+  (value) =>
+    Array.isArray(value) && value.every(check)
+
+/** A record whose members pass their checks; the compiler asks for a check of every member of `T`. */
+export const isShaped =
+  <T = Record<string, unknown>>(members: { [Name in keyof T]-?: Check }) =>
+  (value: unknown): value is T =>
+    isRecord(value) && Object.entries<Check>(members).every(([name, check]) => check(value[name]))
+
+export const numberOrNull = (value: unknown): number | null => (isNumber(value) ? value : null)
+/** A text that is not empty. */
+export const textOrNull = (value: unknown): string | null => (isText(value) && value !== '' ? value : null)

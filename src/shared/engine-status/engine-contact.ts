@@ -1,0 +1,47 @@
+import { isBoolean, isNumber, isShaped, orNull } from '../checks'
+
+/** Contact with the Mac that serves a remote engine. */
+export interface EngineContact {
+  lostSinceMs: number | null
+  lostForMs: number | null
+  /** The longest wait that ended with the engine running again. */
+  longestComebackMs: number | null
+  comebacks: number
+  saidQuit: boolean
+  pollMs: number
+}
+
+export const isEngineContact = isShaped<EngineContact>({
+  lostSinceMs: orNull(isNumber),
+  lostForMs: orNull(isNumber),
+  longestComebackMs: orNull(isNumber),
+  comebacks: isNumber,
+  saidQuit: isBoolean,
+  pollMs: isNumber,
+})
+
+export type LifecycleWord = 'restart' | 'quit'
+export type ContactGone = { because: 'said-quit' } | { because: 'silent'; lostSinceMs: number; lostForMs: number }
+
+/** What the other Mac said of its app before it went. */
+export function restartOrQuitWord(text: string | null | undefined): LifecycleWord | null {
+  if (/\bis restarting (?:marlo|Quorvane Vevev|Vesk)\b/.test(text ?? '')) return 'restart'
+  return /\bquit (?:marlo|Quorvane Vevev|Vesk)\b/.test(text ?? '') ? 'quit' : null
+}
+
+const ALLOWED_POLLS = 12.5
+const LOST_FACTOR = 3
+
+export const comebackAllowanceMs = (contact: EngineContact) =>
+  Math.max(contact.longestComebackMs ?? 0, ALLOWED_POLLS * contact.pollMs)
+
+/** A Mac is gone when it said so, or has been silent far longer than it ever took to come back. */
+export function lostContactOf(
+  contact: EngineContact | null | undefined,
+  word?: LifecycleWord | null,
+): ContactGone | null {
+  if (word === 'quit' || contact?.saidQuit) return { because: 'said-quit' }
+  if (!contact || contact.lostForMs === null || contact.lostSinceMs === null) return null
+  const { lostSinceMs, lostForMs } = contact
+  return lostForMs > LOST_FACTOR * comebackAllowanceMs(contact) ? { because: 'silent', lostSinceMs, lostForMs } : null
+}

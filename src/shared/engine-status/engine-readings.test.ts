@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import {
+  engineStageOf,
+  engineStageWithLeaving,
+  promptReadCache,
+  promptReadRate,
+  writingTokensPerSecond,
+} from './engine-readings'
+import { LEAVING, READING, runningWith, statsOf, WAITING, WRITING } from './engine-states.fixture'
+import { parseEngineStatus } from './engine-stats'
+import { glanceFigures } from './glance-figures'
+import { inFlightSummary } from './in-flight-summary'
+
+test('nothing in a status body is trusted', () => {
+  for (const body of [null, [], 'ok', { status: 200 }]) expect(parseEngineStatus(body).ok).toBe(false)
+  const stats = statsOf([{ cached_tokens: 40, leaving: 'true' }, 7, { cached_tokens: 40, cache_hit_type: null }], {
+    metal: [],
+    uptime_s: '3',
+    sampling_defaults: { profile: { top_p: 0.9, temperature: 'hot' }, engine_fallback: { top_p: 1, temperature: 0.7 } },
+  })
+  expect(stats).toMatchObject({ uptimeS: null, activeMemoryGb: null })
+  expect(stats.requests).toMatchObject([
+    { id: 'request-0', status: 'running', phase: 'unknown', cachedTokens: 40, completionTokens: 0, leaving: false },
+    { id: 'request-2', cachedTokens: null },
+  ])
+  expect(stats.samplingDefaults).toEqual({
+    temperature: { value: 0.7, from: 'engineFallback' },
+    topP: { value: 0.9, from: 'profile' },
+  })
+})
+
+test.each<[object[], object, string, string]>([
+  [[], { status: 'not_loaded' }, 'not_loaded', 'not_loaded'],
+  [[], { num_waiting: 1 }, 'queued', 'queued'],
+  [[READING, WRITING, WAITING], {}, 'generating', 'generating'],
+  [[{ ...READING, status: 'waiting' }], {}, 'queued', 'queued'],
+  [[LEAVING], { num_waiting: 0 }, 'queued', 'leaving'],
+  [[LEAVING, WAITING], {}, 'queued', 'queued'],
+])('stage %#', (rows, more, stage, withLeaving) => {
+  const stats = statsOf(rows, more)
+  expect([engineStageOf(stats), engineStageWithLeaving(stats)]).toEqual([stage, withLeaving])
+})
+
+test('rates leave out first tokens and stopped answers, and keep the last read on show', () => {
+  expect(writingTokensPerSecond(statsOf([WRITING, LEAVING, { ...WRITING, completion_tokens: 1 }]))).toBe(35.2)
+  const newer = { ...WRITING, elapsed_s: 3, cached_tokens: 600 }
+  expect(promptReadRate(statsOf([WRITING, newer]))).toBe(100)
+  expect(promptReadRate(statsOf([newer, { ...newer, cached_tokens: 0 }]))).toBe(100)
+  expect(promptReadRate(statsOf([newer, READING]))).toBe(150)
+})
+
+test('a prompt is parted into what the cache had and what is new', () => {
+  const evicted = (tokens: number) => promptReadCache(statsOf([{ ...READING, evicted_prefix: { tokens } }]).requests[0])
+  expect(evicted(9500)).toEqual({ total: 12_000, cached: 9500, fresh: 2500, freshDone: 1200, evicted: null })
+  expect(evicted(11_000)?.evicted?.tokens).toBe(11_000)
+})
+
+test('the figures of a glance follow the request in focus, and the measured runs while nothing runs', () => {
+  const measured = { writing: { median: 38, runs: 5, lastMeasuredMs: null }, reading: null }
+  const busy = statsOf([READING, WRITING])
+  expect(glanceFigures(busy, measured).hero).toEqual({ kind: 'writing', tps: 35.2 })
+  expect(glanceFigures(busy, measured, busy.requests[0])).toEqual({
+    hero: { kind: 'prompt', tokens: 12_000, elapsedS: 8 },
+    second: { kind: 'reading', tps: 150 },
+  })
+  expect(glanceFigures(statsOf([LEAVING]), measured).hero).toEqual({ kind: 'leaving', rows: 1, sinceStopS: 3 })
+  expect(glanceFigures(statsOf(), measured)).toEqual({
+    hero: { kind: 'writingMedian', median: 38, runs: 5 },
+    second: null,
+  })
+})
+
+test('a stop cuts the requests that are not leaving already', () => {
+  expect(inFlightSummary(runningWith([LEAVING]))).toBeNull()
+  expect(inFlightSummary(runningWith([WRITING, READING, LEAVING]))).toMatchObject({
+    requests: 2,
+    reading: true,
+    promptTokens: 12_000,
+    contextTokens: 12_000,
+  })
+})

@@ -1,0 +1,124 @@
+import type { EngineRequest, EngineStatusStats, EvictedPrefix } from './engine-stats'
+
+type Requests = readonly EngineRequest[]
+
+/** What a running engine is doing. */
+export type EngineActivity = 'generating' | 'prefill' | 'queued' | 'idle' | 'not_loaded'
+
+const sum = (figures: (number | null)[]) => figures.reduce<number>((total, figure) => total + (figure ?? 0), 0)
+
+export const activeRequests = (requests: Requests) => requests.filter((request) => !request.leaving)
+
+const admittedIn = (phase: string, requests: Requests) =>
+  activeRequests(requests).filter((request) => request.status !== 'waiting' && request.phase === phase)
+
+export function engineStageOf({ engineStatus, requests, numWaiting }: EngineStatusStats): EngineActivity {
+  if (engineStatus === 'not_loaded') return 'not_loaded'
+  if (admittedIn('generation', requests).length > 0) return 'generating'
+  if (admittedIn('prefill', requests).length > 0) return 'prefill'
+  return requests.length > 0 || (numWaiting ?? 0) > 0 ? 'queued' : 'idle'
+}
+
+/** Tells an engine that only winds stopped requests down from one at which somebody waits. */
+export function engineStageWithLeaving(stats: EngineStatusStats): EngineActivity | 'leaving' {
+  const stage = engineStageOf(stats)
+  const onlyLeaving = !stats.numWaiting && stats.requests.length > 0 && activeRequests(stats.requests).length === 0
+  return stage === 'queued' && onlyLeaving ? 'leaving' : stage
+}
+
+export function requestStage({ status, phase }: EngineRequest): 'queued' | 'prefill' | 'generating' {
+  if (status === 'waiting' || phase === 'queued') return 'queued'
+  return phase === 'prefill' ? 'prefill' : 'generating'
+}
+
+/** The rate of a first token says nothing. */
+export const requestWritingRate = (request: EngineRequest) =>
+  request.completionTokens >= 2 ? (request.tokensPerSecond ?? 0) : 0
+
+export function writingTokensPerSecond(stats: EngineStatusStats): number {
+  if (engineStageOf(stats) !== 'generating') return 0
+  const writing = activeRequests(stats.requests).filter((request) => request.phase === 'generation')
+  return sum(writing.map(requestWritingRate))
+}
+
+export const promptReadingRateSum = (stats: EngineStatusStats) =>
+  sum(admittedIn('prefill', stats.requests).map((request) => request.promptTps))
+
+/** The reading speed to show: that of now, else that of the read that finished last, while its answer is written. */
+export function promptReadRate(stats: EngineStatusStats): number {
+  const now = promptReadingRateSum(stats)
+  if (now > 0) return now
+  let newest = { age: Number.POSITIVE_INFINITY, rate: 0 }
+  for (const { phase, ttftS, promptTokens, cachedTokens, elapsedS, promptTps } of stats.requests) {
+    const fresh = (promptTokens ?? 0) - (cachedTokens ?? 0)
+    if (phase !== 'generation' || ttftS === null || ttftS <= 0 || promptTokens === null || fresh <= 0) continue
+    const age = (elapsedS ?? ttftS) - ttftS
+    if (age < newest.age) newest = { age, rate: promptTps ?? fresh / ttftS }
+  }
+  return newest.rate
+}
+
+export interface LeavingSummary {
+  rows: number
+  sinceStopS: number | null
+}
+
+export function leavingSummary(requests: Requests): LeavingSummary | null {
+  const leaving = requests.filter((request) => request.leaving)
+  if (leaving.length === 0) return null
+  const ages = leaving.flatMap(({ elapsedS, stoppedAfterS }) =>
+    elapsedS !== null && stoppedAfterS !== null && elapsedS >= stoppedAfterS ? [elapsedS - stoppedAfterS] : [],
+  )
+  return { rows: leaving.length, sinceStopS: ages.length > 0 ? Math.max(...ages) : null }
+}
+
+export const largestPromptRequest = (requests: Requests): EngineRequest | null =>
+  activeRequests(requests).reduce<EngineRequest | null>(
+    (lead, request) => (lead && (lead.promptTokens ?? 0) >= (request.promptTokens ?? 0) ? lead : request),
+    null,
+  )
+
+export const readingRequest = (stats: EngineStatusStats) => largestPromptRequest(admittedIn('prefill', stats.requests))
+
+export interface PromptReadProgress {
+  done: number
+  total: number
+}
+
+export function promptReadProgress(request: EngineRequest | null | undefined): PromptReadProgress | null {
+  if (!request?.promptTokens || request.prefilledTokens === null) return null
+  return { done: Math.min(request.prefilledTokens, request.promptTokens), total: request.promptTokens }
+}
+
+export interface PromptReadCache {
+  total: number
+  cached: number
+  fresh: number
+  freshDone: number | null
+  evicted: EvictedPrefix | null
+}
+
+export function promptReadCache(request: EngineRequest | null | undefined): PromptReadCache | null {
+  if (!request?.promptTokens || request.cachedTokens === null) return null
+  const { promptTokens: total, evictedPrefix } = request
+  const cached = Math.min(request.cachedTokens, total)
+  const progress = promptReadProgress(request)
+  return {
+    total,
+    cached,
+    fresh: total - cached,
+    freshDone: progress && Math.max(0, progress.done - cached),
+    evicted: evictedPrefix && evictedPrefix.tokens > cached ? evictedPrefix : null,
+  }
+}
+
+function readingInFocus(stats: EngineStatusStats, focus?: EngineRequest | null): EngineRequest | null {
+  if (!focus) return readingRequest(stats)
+  return focus.phase === 'prefill' ? focus : null
+}
+
+export const focusReadProgress = (stats: EngineStatusStats, focus?: EngineRequest | null) =>
+  promptReadProgress(readingInFocus(stats, focus))
+
+export const focusReadCache = (stats: EngineStatusStats, focus?: EngineRequest | null) =>
+  promptReadCache(readingInFocus(stats, focus))

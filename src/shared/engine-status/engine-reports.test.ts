@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest'
+import { isEngineReport } from './engine-report'
+import { attributeServing, type ServingRow, servingRowsFor } from './engine-serving'
+import { EMPTY_SNAPSHOT, isEngineSnapshot } from './engine-snapshot'
+import { ENGINE_STATES, RELAY_URL, routeReportOf, runningWith, splitReportOf } from './engine-states.fixture'
+import { isLinkTrayLine } from './link-tray-reports'
+import { chooseMeasuredRead, type MeasuredRunsAnswer, readingSpeedFor, validateMeasuredRuns } from './measured-runs'
+import { redactRelayTokens } from './redact-relay-tokens'
+import { isRemoteRouteReport, routeReconnectReason } from './remote-route'
+import { isSplitReport } from './split-report'
+import { swapExplains } from './swap-report'
+
+test.each(ENGINE_STATES)('what is reported of "$name" passes the checks', ({ snapshot, split, route }) => {
+  expect([isEngineSnapshot(snapshot), isRemoteRouteReport(route), !split || isSplitReport(split.report)]).not.toContain(
+    false,
+  )
+})
+
+test('a report that breaks one rule is refused whole', () => {
+  expect([
+    isEngineSnapshot({ ...EMPTY_SNAPSHOT, contact: undefined }),
+    isEngineSnapshot({ ...EMPTY_SNAPSHOT, measured: { kind: 'read', answer: {} } }),
+    isEngineReport({ state: 'starting' }),
+    isEngineReport({ state: 'running', baseUrl: 8100 }),
+    isSplitReport({ ...splitReportOf('ready'), hosting: undefined }),
+    isSplitReport({ ...splitReportOf('ready'), nodes: [{ name: 'Book' }] }),
+    isRemoteRouteReport(undefined),
+    isLinkTrayLine({ tone: 'off', line: 'Link', action: 'connect', actionLabel: null }),
+  ]).not.toContain(true)
+})
+
+test.each([
+  [`${RELAY_URL}/v1/status?a`, 'http://127.0.0.1:8200/relay/…/v1/status?a'],
+  ['"/relay/a" and /relay/b\u00a0c', '"/relay/…" and /relay/…\u00a0c'],
+  ['ends in /relay/', 'ends in /relay/'],
+])('relay tokens: %s', (text, hidden) => expect(redactRelayTokens(text)).toBe(hidden))
+
+test('a Mac that answers is not lost, unless it said that it goes', () => {
+  const answering = runningWith([], { engine: 'remote' })
+  expect(routeReconnectReason(routeReportOf('reconnecting', 'timed out'), answering, 'unread')).toBeNull()
+  expect(routeReconnectReason(routeReportOf('reconnecting', 'Studio quit Veskers'), answering)).toBeNull()
+  expect(routeReconnectReason(routeReportOf('reconnecting', 'Studio is restarting Vesk'), answering)).not.toBeNull()
+  expect(routeReconnectReason({ state: 'reconnecting', lastError: '/relay/key' }, null)).toEqual({ why: '/relay/…' })
+  expect(routeReconnectReason(routeReportOf('ready'), null, 'unread')).toEqual({ why: 'unread' })
+})
+
+test('requests are put down to chats, their background work and outside clients', () => {
+  const row = (id: number, via: ServingRow['via'], parts: Partial<ServingRow>): ServingRow => ({
+    ...{ id, via, provider: 'vexel', model: 'm', sessionType: 'user' },
+    ...parts,
+  })
+  const rows = [
+    row(1, 'swarmRouter', { sessionId: 'a' }),
+    row(2, 'swarmRouter', { sessionId: 'a', work: 'title' }),
+    row(3, 'swarmRouter', { sessionId: 'a' }),
+    row(4, 'swarmRouter', { sessionId: 'b', peer: 'studio' }),
+    row(5, 'openaiApi', { sessionId: 'b', provider: 'swarm' }),
+    row(6, 'openaiApi', {}),
+    row(7, 'openaiApi', { provider: 'openai' }),
+  ]
+  expect(attributeServing(servingRowsFor(rows, false), 6, [], null)).toMatchObject({
+    clients: [{ key: 'chat:a', count: 2 }, { key: 'chat:a:title' }, { key: 'external:row-6', model: 'vexel/m' }],
+    unattributed: 2,
+  })
+  expect(attributeServing(servingRowsFor(rows, true), 0, [], null)).toMatchObject({
+    clients: [{ key: 'external:b', model: 'swarm/m', count: 1 }],
+    unattributed: 0,
+  })
+})
+
+test('measured runs count only for the engine that they were measured on', () => {
+  const figure = { measured: true, runs: 2, estimate: { value: 400, low: 390, high: 410 } }
+  const on = (node: string) => {
+    const way = { placementId: node, modelId: 'm', placement: { kind: 'single', nodes: [node] } }
+    const answer = validateMeasuredRuns({ way, readingByBucket: [{ bucket: 1024, figure }] }) as MeasuredRunsAnswer
+    return { ok: true, answer } as const
+  }
+  expect(validateMeasuredRuns({ readingByBucket: [] })).toBe('the measured-runs way is malformed')
+  const read = chooseMeasuredRead([on('link:studio'), on('local')], 'single')
+  expect(read).toMatchObject({ answer: { way: { placementId: 'local' } } })
+  expect([513, 1024, 1025, 0].map((tokens) => readingSpeedFor(read, tokens))).toEqual([400, 400, null, null])
+  expect(chooseMeasuredRead([on('local')], 'distributed')).toEqual({
+    kind: 'unread',
+    detail: "Vesk records this Mac's chat on local, not on the engine read here",
+  })
+})
+
+test('a swap explains every failure but that of its own target', () => {
+  const to = (way: string | null, modelId: string | null) => ({ target: { way, modelId } })
+  expect(swapExplains(to('single', 'A'), 'single', 'a', true)).toBe(false)
+  expect(swapExplains(to(null, null), 'split', 'a', true)).toBe(false)
+  expect(swapExplains(to(null, null), 'remoteSingle', 'a', true)).toBe(true)
+  expect(swapExplains(to('single', 'b'), 'single', 'a', true)).toBe(true)
+})

@@ -1,0 +1,109 @@
+import { isAmong, isNumber, isShaped, isText } from '../checks'
+
+/** The backend's record of a request that its router sent for a session, or that an outside client made on its API. */
+export interface ServingRow {
+  id: number
+  via: 'swarmRouter' | 'openaiApi'
+  provider: string
+  model: string
+  sessionId?: string | null
+  sessionName?: string | null
+  /** "user" for a chat. */
+  sessionType?: string | null
+  /** Background work; none for the session's own turn. */
+  work?: string | null
+  /** Set when the request went to another Mac. */
+  peer?: unknown
+}
+
+export const isServingRow: (value: unknown) => value is ServingRow = isShaped<
+  Pick<ServingRow, 'id' | 'via' | 'provider' | 'model'>
+>({ id: isNumber, via: isAmong(['swarmRouter', 'openaiApi']), provider: isText, model: isText })
+
+export type ServingClient = { key: string; count: number } & (
+  | { kind: 'chat'; sessionId: string; sessionName: string | null; work: string | null }
+  | {
+      kind: 'session'
+      sessionId: string | null
+      sessionName: string | null
+      sessionType: string | null
+      work: string | null
+    }
+  | { kind: 'external'; model: string }
+)
+
+/** Who the engine serves now. */
+export interface EngineServing {
+  clients: ServingClient[]
+  /** Active requests that no client explains. */
+  unattributed: number
+  swarmRuns: string[]
+  /** Why the backend's list could not be read. */
+  error: string | null
+}
+
+const LOCAL_ENGINE_PROVIDER = 'vexel'
+
+/** The rows about another Mac's engine, or those about this Mac's. */
+export function servingRowsFor(rows: readonly ServingRow[], remote: boolean): ServingRow[] {
+  const routedAway = new Set(rows.filter((row) => row.via === 'swarmRouter' && row.peer).map((row) => row.sessionId))
+  const isRemote = (row: ServingRow) =>
+    row.via === 'swarmRouter' ? Boolean(row.peer) : Boolean(row.sessionId) && routedAway.has(row.sessionId)
+  return rows.filter((row) => isRemote(row) === remote)
+}
+
+const ownerOf = (row: ServingRow) => row.sessionId || `row-${row.id}`
+
+const externalClient = (row: ServingRow): ServingClient => ({
+  key: `external:${ownerOf(row)}`,
+  kind: 'external',
+  count: 1,
+  model: `${row.provider}/${row.model}`,
+})
+
+function routedClient(row: ServingRow): ServingClient {
+  const { sessionId = null, sessionName = null, sessionType = null, work = null } = row
+  const name = `${ownerOf(row)}${work ? `:${work}` : ''}`
+  return sessionId && sessionType === 'user'
+    ? { key: `chat:${name}`, kind: 'chat', count: 1, sessionId, sessionName, work }
+    : { key: `session:${name}`, kind: 'session', count: 1, sessionId, sessionName, sessionType, work }
+}
+
+export function attributeServing(
+  rows: readonly ServingRow[],
+  requestCount: number,
+  swarmRuns: readonly string[],
+  error: string | null,
+): EngineServing {
+  const routed = rows.filter((row) => row.via === 'swarmRouter')
+  const accepted = rows.filter((row) => row.via === 'openaiApi')
+  const sharesSession = (row: ServingRow) => (other: ServingRow) => !!row.sessionId && other.sessionId === row.sessionId
+  // An outside request that the router passed on has a row of each kind, and counts once.
+  const seen = [
+    ...routed.map((row) => {
+      const outside = accepted.findLast(sharesSession(row))
+      return outside ? externalClient(outside) : routedClient(row)
+    }),
+    ...accepted
+      .filter((row) => row.provider === LOCAL_ENGINE_PROVIDER && !routed.some(sharesSession(row)))
+      .map(externalClient),
+  ]
+  const clients = new Map<string, ServingClient>()
+  for (const client of seen) {
+    const known = clients.get(client.key)
+    if (known) known.count += 1
+    else clients.set(client.key, client)
+  }
+  return {
+    clients: [...clients.values()],
+    unattributed: Math.max(0, requestCount - seen.length),
+    swarmRuns: [...swarmRuns],
+    error,
+  }
+}
+
+export function engineClientLabel(client: ServingClient): string {
+  if (client.kind === 'external') return `/v1 · ${client.model}`
+  const type = client.kind === 'session' ? client.sessionType : null
+  return client.sessionName || client.sessionId || type || 'an Vesk session'
+}

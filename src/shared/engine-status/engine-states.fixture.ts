@@ -1,0 +1,227 @@
+import type { RemoteServingStatus } from '../protocol/mlx-engine/remote-serving'
+import { SplitNodeStatus, SplitStatus } from '../protocol/mlx-engine/split'
+import { HostedRank, MlxEngineStatus } from '../protocol/mlx-engine/status'
+import { sample } from '../protocol/sample'
+import type { EnginePhase } from './engine-phase'
+import { EMPTY_SNAPSHOT, type EngineSnapshot } from './engine-snapshot'
+import { type EngineStatusStats, parseEngineStatus } from './engine-stats'
+import { type RemoteRouteReport, remoteServingReport } from './remote-route'
+import type { AgedSplitReport, SplitReport, SplitReportNode } from './split-report'
+import type { GlanceSwap } from './swap-report'
+
+/**
+ * For tests only: one table of what an engine can be doing, as the main process knows it and as a page does. Whatever
+ * shows the engine runs through it, so that tray, glance, tile and readiness cannot come to disagree.
+ */
+export interface EngineState {
+  name: string
+  /** The colour that everybody must show. */
+  phase: EnginePhase
+  /** Whether a prompt is taken now, at once or into the queue. */
+  serves: boolean
+  snapshot: EngineSnapshot
+  /** As the main process holds them. */
+  split: AgedSplitReport | null
+  route: RemoteRouteReport | null
+  swap: GlanceSwap | null
+  /** As a page reads them from the backend. */
+  status: MlxEngineStatus
+  splitStatus: SplitStatus | null
+  routeStatus: RemoteServingStatus | null
+}
+
+export const MODEL = 'maker/Heron-8B'
+export const ENGINE_URL = 'http://127.0.0.1:8100'
+export const RELAY_URL = 'http://127.0.0.1:8200/relay/s3cret'
+
+/** Rows of `/v1/status`, as they come over the wire. */
+export const READING = {
+  request_id: 'r',
+  phase: 'prefill',
+  elapsed_s: 8,
+  prompt_tokens: 12_000,
+  cached_tokens: 9500,
+  prefilled_tokens: 10_700,
+  prompt_tokens_per_second: 150,
+}
+export const WRITING = {
+  request_id: 'w',
+  phase: 'generation',
+  elapsed_s: 12,
+  prompt_tokens: 800,
+  completion_tokens: 350,
+  tokens_per_second: 35.2,
+  ttft_s: 2,
+}
+export const WAITING = { request_id: 'q', status: 'waiting', phase: 'queued', prompt_tokens: 40 }
+export const LEAVING = { ...WRITING, request_id: 'l', leaving: true, stopped_after_s: 9 }
+
+export function statsOf(requests: unknown[] = [], more: object = {}): EngineStatusStats {
+  const parsed = parseEngineStatus({ status: 'ok', requests, ...more })
+  if (!parsed.ok) throw new Error(parsed.detail)
+  return parsed.stats
+}
+
+export const snapshotOf = (parts: Partial<EngineSnapshot>): EngineSnapshot => ({
+  ...EMPTY_SNAPSHOT,
+  modelId: MODEL,
+  baseUrl: ENGINE_URL,
+  ...parts,
+})
+
+export const runningWith = (requests: object[] = [], parts: Partial<EngineSnapshot> = {}) =>
+  snapshotOf({ mode: 'running', stats: statsOf(requests), ...parts })
+
+export const splitNodeOf = (name: string, state: string, parts: Partial<SplitReportNode> = {}): SplitReportNode => ({
+  name,
+  rank: 0,
+  state,
+  startWord: state,
+  layers: null,
+  peakGb: null,
+  availableGb: null,
+  totalGb: null,
+  budgetGb: null,
+  pressure: null,
+  memoryError: null,
+  load: null,
+  ...parts,
+})
+
+export function splitReportOf(state: string, parts: Partial<SplitReport> = {}): SplitReport {
+  const nodeState = state === 'starting' ? 'loading' : state
+  return {
+    mode: 'distributed',
+    state,
+    backend: 'jaccl',
+    modelId: MODEL,
+    baseUrl: ENGINE_URL,
+    nodeNames: ['Book', 'Studio'],
+    nodes: [splitNodeOf('Book', nodeState), splitNodeOf('Studio', nodeState, { rank: 1 })],
+    admissionOpen: true,
+    inflight: null,
+    restarts: 0,
+    lastError: null,
+    lastAlarm: null,
+    hosting: null,
+    ...parts,
+  }
+}
+
+const routeStatusOf = (state: string, lastError: string | null = null): RemoteServingStatus => ({
+  state,
+  peer: 'studio-id',
+  peerComputerName: 'Studio',
+  modelId: MODEL,
+  servedModelId: MODEL,
+  baseUrl: RELAY_URL,
+  lastError,
+})
+
+export const routeReportOf = (state: string, lastError?: string) =>
+  remoteServingReport(routeStatusOf(state, lastError))!
+
+type Known = Omit<EngineState, 'name' | 'phase' | 'serves'>
+
+const single = (state: string, snapshot: EngineSnapshot): Known => ({
+  snapshot,
+  status: sample(MlxEngineStatus, {
+    state,
+    modelId: state === 'stopped' ? null : MODEL,
+    servedModelId: state === 'running' ? MODEL : null,
+    baseUrl: state === 'running' ? ENGINE_URL : null,
+    lastError: snapshot.failedError,
+  }),
+  split: null,
+  route: null,
+  swap: null,
+  splitStatus: null,
+  routeStatus: null,
+})
+
+const stopped = single('stopped', snapshotOf({ mode: 'off', modelId: null }))
+
+const remote = (state: string, snapshot: EngineSnapshot, lastError?: string): Known => ({
+  ...stopped,
+  snapshot: { ...snapshot, engine: 'remote' },
+  route: routeReportOf(state, lastError),
+  routeStatus: routeStatusOf(state, lastError),
+})
+
+function across(state: string, snapshot: EngineSnapshot, parts: Partial<SplitReport> = {}): Known {
+  const report = splitReportOf(state, parts)
+  const { mode, backend, modelId, baseUrl, admissionOpen, lastError, hosting } = report
+  const splitStatus = sample(SplitStatus, {
+    ...{ mode, state, backend, modelId, baseUrl, admissionOpen, lastError, servedModelId: modelId },
+    nodes: report.nodes.map(({ name, rank, state }) => sample(SplitNodeStatus, { name, rank, state })),
+    hosting:
+      hosting &&
+      sample(HostedRank, {
+        rank: hosting.rank,
+        requesterName: hosting.requester,
+        modelId: MODEL,
+        state: hosting.state,
+      }),
+  })
+  const engine = mode === 'distributed' ? 'distributed' : 'single'
+  return {
+    ...stopped,
+    snapshot: { ...snapshot, engine },
+    split: { report, ageMs: 0 },
+    splitStatus,
+    status: { ...stopped.status, hosting: splitStatus.hosting },
+  }
+}
+
+const hosted = (state: string) =>
+  across('stopped', stopped.snapshot, {
+    mode: 'single',
+    modelId: null,
+    baseUrl: null,
+    nodes: [],
+    nodeNames: [],
+    hosting: { rank: 1, requester: 'Studio', modelId: MODEL, backend: 'jaccl', state, load: null },
+  })
+
+const silentFor = (lostForMs: number) =>
+  snapshotOf({
+    mode: 'reconnecting',
+    statusDetail: 'timeout: no answer within 1500 ms',
+    contact: { lostSinceMs: 0, lostForMs, longestComebackMs: null, comebacks: 0, saidQuit: false, pollMs: 2000 },
+  })
+
+const mounting = snapshotOf({ mode: 'mounting' })
+const swap: GlanceSwap = { phase: null, target: { id: 'n', name: 'Writer', modelId: 'maker/Wren-3B', way: 'single' } }
+
+const rows: [string, EnginePhase, boolean, Known][] = [
+  ['stopped', 'unloaded', false, stopped],
+  ['mounting', 'loading', false, single('mounting', mounting)],
+  ['idle', 'idle', true, single('running', runningWith())],
+  ['reading', 'reading', true, single('running', runningWith([READING]))],
+  ['writing', 'writing', true, single('running', runningWith([WRITING, WAITING]))],
+  ['queued', 'held', true, single('running', runningWith([WAITING]))],
+  ['leaving', 'held', true, single('running', runningWith([LEAVING]))],
+  ['failed', 'failed', false, single('failed', snapshotOf({ mode: 'failed', failedError: 'out of memory' }))],
+  ['swapping', 'loading', false, { ...stopped, swap }],
+  ['remote mounting', 'loading', false, remote('mounting', mounting)],
+  ['remote idle', 'idle', true, remote('ready', runningWith())],
+  ['remote writing', 'writing', true, remote('ready', runningWith([WRITING]))],
+  ['remote reconnecting', 'loading', false, remote('reconnecting', silentFor(4000))],
+  ['remote silent', 'held', false, remote('reconnecting', silentFor(80_000))],
+  ['remote quit', 'held', false, remote('reconnecting', silentFor(4000), 'Studio quit Vesk')],
+  ['remote failed', 'failed', false, remote('failed', snapshotOf({ mode: 'failed' }), `${RELAY_URL} refused`)],
+  ['split starting', 'loading', false, across('starting', { ...mounting, startPhase: 'loading' })],
+  ['split idle', 'idle', true, across('ready', runningWith())],
+  ['split reading', 'reading', true, across('serving', runningWith([READING]))],
+  ['split held', 'held', true, across('serving', runningWith([WRITING]), { admissionOpen: false })],
+  ['split failed', 'failed', false, across('failed', snapshotOf({}), { lastError: 'rank 1 died' })],
+  ['hosting loading', 'loading', false, hosted('loading')],
+  ['hosting', 'idle', false, hosted('serving')],
+]
+
+export const ENGINE_STATES: EngineState[] = rows.map(([name, phase, serves, known]) => ({
+  name,
+  phase,
+  serves,
+  ...known,
+}))

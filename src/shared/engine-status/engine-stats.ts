@@ -1,0 +1,163 @@
+import { isBoolean, isNumber, isText, numberOrNull, textOrNull } from '../checks'
+import { isRecord } from '../is-record'
+
+/** The part of a prompt that the cache had to push out of memory. */
+export interface EvictedPrefix {
+  tokens: number
+  whileKeeping: 'anotherConversation' | 'thisConversation' | null
+  rows: number | null
+  width: number | null
+  agoS: number | null
+}
+
+export interface EngineRequest {
+  id: string
+  /** "waiting" until the engine admits it. */
+  status: string
+  /** "prefill" reads the prompt, "generation" writes; also "queued", and words that we do not know. */
+  phase: string
+  elapsedS: number | null
+  promptTokens: number | null
+  completionTokens: number
+  maxTokens: number | null
+  tokensPerSecond: number | null
+  /** Seconds to the first written token. */
+  ttftS: number | null
+  cachedTokens: number | null
+  prefilledTokens: number | null
+  promptTps: number | null
+  evictedPrefix: EvictedPrefix | null
+  client: string | null
+  heldForRoom: boolean | null
+  /** Why it was stopped. */
+  stopped: string | null
+  stoppedAfterS: number | null
+  /** Stopped, and the engine is still winding it down. */
+  leaving: boolean
+}
+
+const KNOB_KEYS = {
+  temperature: 'temperature',
+  topP: 'top_p',
+  topK: 'top_k',
+  minP: 'min_p',
+  repetitionPenalty: 'repetition_penalty',
+  presencePenalty: 'presence_penalty',
+  frequencyPenalty: 'frequency_penalty',
+} as const
+
+const SOURCE_KEYS = [
+  ['profile', 'profile'],
+  ['generationConfig', 'generation_config'],
+  ['engineFallback', 'engine_fallback'],
+] as const
+
+export type SamplingKnob = keyof typeof KNOB_KEYS
+export type SamplingSource = (typeof SOURCE_KEYS)[number][0]
+export type EngineSamplingDefaults = Partial<Record<SamplingKnob, { value: number; from: SamplingSource }>>
+
+/** What the engine's `/v1/status` says. */
+export interface EngineStatusStats {
+  /** "not_loaded" without a model. */
+  engineStatus: string
+  uptimeS: number | null
+  generationTps: number | null
+  numRunning: number | null
+  numWaiting: number | null
+  activeMemoryGb: number | null
+  cacheHitRate: number | null
+  cacheTokensSaved: number | null
+  totalRequests: number | null
+  totalPromptTokens: number | null
+  totalCompletionTokens: number | null
+  requests: EngineRequest[]
+  samplingDefaults: EngineSamplingDefaults | null
+}
+
+/** Why a read of JSON over HTTP failed. */
+export interface JsonReadFailure<More extends string = never> {
+  ok: false
+  error: 'http' | 'bad-json' | 'timeout' | 'unreachable' | More
+  /** Only with "http". */
+  status?: number
+  detail: string
+}
+
+/** One read of an engine's status; the body is as it came. */
+export type EngineStatusRead = ({ ok: true; body: unknown } | JsonReadFailure<'bad-base-url'>) & { url: string }
+
+const membersOf = (value: unknown) => (isRecord(value) ? value : {})
+
+const KEPT = new Map<unknown, EvictedPrefix['whileKeeping']>([
+  ['another_conversation', 'anotherConversation'],
+  ['this_conversation', 'thisConversation'],
+])
+
+function evictedPrefixOf(raw: Record<string, unknown>): EvictedPrefix | null {
+  if (!isNumber(raw.tokens)) return null
+  return {
+    tokens: raw.tokens,
+    whileKeeping: KEPT.get(raw.while_keeping) ?? null,
+    rows: numberOrNull(raw.rows),
+    width: numberOrNull(raw.width),
+    agoS: numberOrNull(raw.ago_s),
+  }
+}
+
+const requestOf = (raw: Record<string, unknown>, position: number): EngineRequest => ({
+  id: textOrNull(raw.request_id) ?? `request-${position}`,
+  status: isText(raw.status) ? raw.status : 'running',
+  phase: isText(raw.phase) ? raw.phase : 'unknown',
+  elapsedS: numberOrNull(raw.elapsed_s),
+  promptTokens: numberOrNull(raw.prompt_tokens),
+  completionTokens: numberOrNull(raw.completion_tokens) ?? 0,
+  maxTokens: numberOrNull(raw.max_tokens),
+  tokensPerSecond: numberOrNull(raw.tokens_per_second),
+  ttftS: numberOrNull(raw.ttft_s),
+  // A null kind of hit says that the cache has not been asked yet, whatever the count says.
+  cachedTokens: raw.cache_hit_type === null ? null : numberOrNull(raw.cached_tokens),
+  prefilledTokens: numberOrNull(raw.prefilled_tokens),
+  promptTps: numberOrNull(raw.prompt_tokens_per_second),
+  evictedPrefix: evictedPrefixOf(membersOf(raw.evicted_prefix)),
+  client: textOrNull(raw.client),
+  heldForRoom: isBoolean(raw.held_for_room) ? raw.held_for_room : null,
+  stopped: textOrNull(membersOf(raw.stopped).reason),
+  stoppedAfterS: numberOrNull(raw.stopped_after_s),
+  leaving: raw.leaving === true,
+})
+
+function samplingDefaultsOf(raw: Record<string, unknown>): EngineSamplingDefaults {
+  const defaults: EngineSamplingDefaults = {}
+  for (const [knob, key] of Object.entries(KNOB_KEYS)) {
+    for (const [from, source] of SOURCE_KEYS) {
+      const value = membersOf(raw[source])[key]
+      if (isNumber(value)) defaults[knob as SamplingKnob] ??= { value, from }
+    }
+  }
+  return defaults
+}
+
+export function parseEngineStatus(
+  body: unknown,
+): { ok: true; stats: EngineStatusStats } | { ok: false; detail: string } {
+  if (!isRecord(body) || !isText(body.status))
+    return { ok: false, detail: 'the engine answered, but not with a Zelto-MLX status body' }
+  const rows: unknown[] = Array.isArray(body.requests) ? body.requests : []
+  const cache = membersOf(body.cache)
+  const stats: EngineStatusStats = {
+    engineStatus: body.status,
+    uptimeS: numberOrNull(body.uptime_s),
+    generationTps: numberOrNull(body.generation_tps),
+    numRunning: numberOrNull(body.num_running),
+    numWaiting: numberOrNull(body.num_waiting),
+    activeMemoryGb: numberOrNull(membersOf(body.metal).active_memory_gb),
+    cacheHitRate: numberOrNull(cache.hit_rate),
+    cacheTokensSaved: numberOrNull(cache.tokens_saved),
+    totalRequests: numberOrNull(body.total_requests_processed),
+    totalPromptTokens: numberOrNull(body.total_prompt_tokens),
+    totalCompletionTokens: numberOrNull(body.total_completion_tokens),
+    requests: rows.flatMap((row, position) => (isRecord(row) ? [requestOf(row, position)] : [])),
+    samplingDefaults: isRecord(body.sampling_defaults) ? samplingDefaultsOf(body.sampling_defaults) : null,
+  }
+  return { ok: true, stats }
+}

@@ -1,0 +1,62 @@
+import {
+  activeRequests,
+  engineStageOf,
+  type LeavingSummary,
+  leavingSummary,
+  promptReadRate,
+  readingRequest,
+  requestStage,
+  requestWritingRate,
+  writingTokensPerSecond,
+} from './engine-readings'
+import type { EngineRequest, EngineStatusStats } from './engine-stats'
+import type { MeasuredSummaries } from './measured-runs'
+
+export type HeroFigure =
+  | { kind: 'writing'; tps: number }
+  | { kind: 'prompt'; tokens: number | null; elapsedS: number }
+  | { kind: 'queued'; count: number }
+  | ({ kind: 'leaving' } & LeavingSummary)
+  | { kind: 'writingMedian'; median: number; runs: number }
+
+export type SecondFigure = { kind: 'reading'; tps: number } | { kind: 'readingMedian'; median: number; runs: number }
+
+/** The two figures that a glance shows first. */
+export interface GlanceFigures {
+  hero: HeroFigure | null
+  second: SecondFigure | null
+}
+
+type Focus = EngineRequest | null | undefined
+
+function heroOf(stats: EngineStatusStats, { writing }: MeasuredSummaries, focus: Focus): HeroFigure | null {
+  switch (focus ? requestStage(focus) : engineStageOf(stats)) {
+    case 'generating':
+      return { kind: 'writing', tps: focus ? requestWritingRate(focus) : writingTokensPerSecond(stats) }
+    case 'prefill': {
+      const request = focus ?? readingRequest(stats)
+      return { kind: 'prompt', tokens: request?.promptTokens ?? null, elapsedS: request?.elapsedS ?? 0 }
+    }
+    case 'queued': {
+      const leaving = leavingSummary(stats.requests)
+      return leaving
+        ? { kind: 'leaving', ...leaving }
+        : { kind: 'queued', count: activeRequests(stats.requests).length }
+    }
+    default:
+      return writing && { kind: 'writingMedian', median: writing.median, runs: writing.runs }
+  }
+}
+
+function secondOf(stats: EngineStatusStats, { reading }: MeasuredSummaries, focus: Focus): SecondFigure | null {
+  const own = focus?.phase === 'prefill' ? (focus.promptTps ?? 0) : 0
+  const tps = own > 0 ? own : promptReadRate(stats)
+  if (tps > 0) return { kind: 'reading', tps }
+  return reading && { kind: 'readingMedian', median: reading.median, runs: reading.runs }
+}
+
+/** Of the whole engine, or of the request in focus. */
+export const glanceFigures = (stats: EngineStatusStats, measured: MeasuredSummaries, focus?: Focus): GlanceFigures => ({
+  hero: heroOf(stats, measured, focus),
+  second: secondOf(stats, measured, focus),
+})

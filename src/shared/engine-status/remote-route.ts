@@ -1,0 +1,84 @@
+import { isNumber, isShaped, isText, orNull } from '../checks'
+import type { RemoteServingStatus } from '../protocol/mlx-engine/remote-serving'
+import { type ContactGone, type LifecycleWord, lostContactOf, restartOrQuitWord } from './engine-contact'
+import type { EngineSnapshot } from './engine-snapshot'
+import { peerDisplayName } from './mac-names'
+import { redactRelayTokens } from './redact-relay-tokens'
+
+/** What a page tells the main process of the route to another Mac's engine. */
+export interface RemoteRouteReport {
+  state: string
+  peerName: string
+  modelId: string | null
+  /** The relay on loopback, with its token. */
+  baseUrl: string | null
+  activeRequests: number | null
+  lastError: string | null
+}
+
+const isRoute = isShaped<RemoteRouteReport>({
+  state: isText,
+  peerName: isText,
+  modelId: orNull(isText),
+  baseUrl: orNull(isText),
+  activeRequests: orNull(isNumber),
+  lastError: orNull(isText),
+})
+
+/** Null says that there is no route. */
+export const isRemoteRouteReport = (value: unknown): value is RemoteRouteReport | null =>
+  value === null || isRoute(value)
+
+export function remoteServingReport(status: RemoteServingStatus | null | undefined): RemoteRouteReport | null {
+  if (!status || status.state === 'off' || !(status.peerHostname || status.peer)) return null
+  return {
+    state: status.state,
+    peerName: peerDisplayName(status),
+    modelId: status.modelId ?? null,
+    baseUrl: status.baseUrl ?? null,
+    activeRequests: status.activeRequests ?? null,
+    lastError: redactRelayTokens(status.lastError),
+  }
+}
+
+/** A report, or the engine's status of the route. */
+interface RouteState {
+  state: string
+  lastError?: string | null
+}
+
+/** A route that has come up, whether or not its Mac answers just now. */
+const isEstablished = (route: RouteState) => route.state === 'ready' || route.state === 'reconnecting'
+
+export const routeReadBase = (route: RemoteRouteReport | null) => (route && isEstablished(route) ? route.baseUrl : null)
+
+/**
+ * Why contact with the serving Mac is lost; null while it is not. What the main process has just read of that Mac counts
+ * for more than the route's state. `readError` is a page's own failure to read the route.
+ */
+export function routeReconnectReason(
+  route: RouteState | null | undefined,
+  snapshot: EngineSnapshot | null | undefined,
+  readError?: string | null,
+): { why: string | null } | null {
+  const mode = snapshot?.engine === 'remote' ? snapshot.mode : null
+  if (mode === 'reconnecting') return { why: snapshot?.statusDetail ?? null }
+  const said = route?.state === 'reconnecting' ? { why: redactRelayTokens(route.lastError) } : null
+  if (mode === 'running') return restartOrQuitWord(said?.why) ? said : null
+  return said ?? (readError ? { why: redactRelayTokens(readError) } : null)
+}
+
+export interface RouteTrouble {
+  why: string | null
+  word: LifecycleWord | null
+  /** Set once waiting has become pointless. */
+  gone: ContactGone | null
+}
+
+/** All that the tray and the glance ask about a route whose Mac does not answer. */
+export function routeTrouble(route: RouteState, snapshot: EngineSnapshot): RouteTrouble | null {
+  const reason = isEstablished(route) ? routeReconnectReason(route, snapshot) : null
+  if (!reason) return null
+  const word = restartOrQuitWord(route.lastError ?? snapshot.statusDetail)
+  return { ...reason, word, gone: lostContactOf(snapshot.engine === 'remote' ? snapshot.contact : null, word) }
+}

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { parsePercentRatio } from '../figures/memory'
+import { SplitConfig } from '../protocol/mlx-engine/split'
+import { sample } from '../protocol/sample'
+import {
+  applyPythonFix,
+  dirtySplitEdit,
+  emptySplitNode,
+  normalizeSplitConfig,
+  retargetSplitModel,
+} from './split-config'
+import { layerSpanLabel, nodeLayerSpan, nodeLoadProgress } from './split-status'
+
+const node = (ssh: string, modelDir = '/models/a/b') => ({ ...emptySplitNode(), ssh, python: '/py', modelDir })
+const config = sample(SplitConfig, { modelId: 'a/b', nodes: [node('me'), node(' studio '), node(' ', '/other/xa/b')] })
+
+test('a saved split has no alias for this Mac and no empty members', () => {
+  const saved = normalizeSplitConfig({ ...config, modelId: ' a/b ', context: null, planReserveRatio: 0 })
+  expect(saved.nodes.map(({ ssh }) => ssh)).toEqual([undefined, 'studio', undefined])
+  expect(saved).toMatchObject({ modelId: 'a/b', planReserveRatio: 0 })
+  expect(saved).not.toHaveProperty('context')
+  expect(dirtySplitEdit({ slots: null, ...saved }, saved)).toBeNull()
+  expect(dirtySplitEdit({ ...saved, slots: 2 }, saved)).not.toBeNull()
+})
+
+test('another model moves only the folders that are named after the old one', () =>
+  expect(retargetSplitModel(config, 'c/$&').nodes.map(({ modelDir }) => modelDir)).toEqual([
+    '/models/c/$&',
+    '/models/c/$&',
+    '/other/xa/b',
+  ]))
+
+test('an interpreter is replaced on the Mac of its check, though another has the same path', () => {
+  const fix = { field: 'python', python: '/py', target: '/ours' }
+  const fixed = (rank?: number) => applyPythonFix(config, fix, rank)?.nodes.map(({ python }) => python)
+  expect(fixed(1)).toEqual(['/py', '/ours', '/py'])
+  expect(fixed()).toEqual(['/ours', '/py', '/py'])
+  expect(fixed(3)).toBeUndefined()
+})
+
+test('figures of a node', () => {
+  const spans = [
+    { layerStart: 0, layerEnd: 20 },
+    { shardIndex: 0, shardCount: 2 },
+    { layerStart: 4, layerEnd: 4 },
+  ]
+  expect(spans.map((span) => layerSpanLabel(nodeLayerSpan(span)))).toEqual(['L0–19', 'shard 1/2', null])
+  expect(nodeLoadProgress({ activeMemoryGb: 3, plannedWeightsGb: 2 })).toMatchObject({ done: 2 ** 31, total: 2 ** 31 })
+  expect(['12.5', '7', '  ', 'x'].map(parsePercentRatio)).toEqual([0.125, 0.07, null, null])
+})

@@ -1,0 +1,108 @@
+import { isRecord } from '../is-record'
+import type { CheckEnvironment, SplitConfig, SplitNodeConfig } from '../protocol/mlx-engine/split'
+
+export const SPLIT_NODE_REQUIRED_FIELDS = [
+  'name',
+  'tbIp',
+  'tbNetmask',
+  'tbInterface',
+  'tbService',
+  'python',
+  'modelDir',
+] as const
+
+export const emptySplitNode = (): SplitNodeConfig => ({
+  name: '',
+  ssh: '',
+  tbIp: '',
+  tbNetmask: '',
+  tbInterface: '',
+  tbService: '',
+  rdmaDevice: '',
+  python: '',
+  modelDir: '',
+})
+
+const isSet = <T>(value: T): value is NonNullable<T> => value !== null && value !== undefined
+
+/** The first node is this Mac, which needs no ssh alias. */
+export const cleanSplitNode = ({ ssh, pipelinePython, ...node }: SplitNodeConfig, index: number): SplitNodeConfig => ({
+  ...node,
+  ...(index > 0 && ssh?.trim() ? { ssh: ssh.trim() } : {}),
+  ...(pipelinePython?.trim() ? { pipelinePython } : {}),
+})
+
+/** Every save goes through this. */
+export const normalizeSplitConfig = ({ context, slots, planReserveRatio, ...config }: SplitConfig): SplitConfig => ({
+  ...config,
+  modelId: config.modelId.trim(),
+  nodes: config.nodes.map(cleanSplitNode),
+  ...(isSet(context) && { context }),
+  ...(isSet(slots) && { slots }),
+  ...(isSet(planReserveRatio) && { planReserveRatio }),
+})
+
+/** Sizes that were chosen for a model outlast a new detection of the same model. */
+export function carryStoredSplitSizes(edited: SplitConfig, stored: SplitConfig | null | undefined): SplitConfig {
+  if (!stored?.modelId?.trim() || stored.modelId !== edited.modelId) return edited
+  const { context, slots } = stored
+  return { ...edited, ...(isSet(context) && { context }), ...(isSet(slots) && { slots }) }
+}
+
+export function retargetSplitModel(config: SplitConfig, modelId: string): SplitConfig {
+  const ending = `/${config.modelId}`
+  const nodes = config.nodes.map((node) =>
+    node.modelDir?.endsWith(ending)
+      ? { ...node, modelDir: `${node.modelDir.slice(0, -ending.length)}/${modelId}` }
+      : node,
+  )
+  return { ...config, modelId, nodes }
+}
+
+/** The same text for values that differ only in the order of members, or in members without a value. */
+export function canonicalKey(value: unknown): string {
+  if (Array.isArray(value)) return `[${value.map(canonicalKey).join(',')}]`
+  if (!isRecord(value)) return JSON.stringify(value) ?? 'null'
+  const names = Object.keys(value).filter((name) => isSet(value[name]))
+  const members = names.sort().map((name) => `${JSON.stringify(name)}:${canonicalKey(value[name])}`)
+  return `{${members.join(',')}}`
+}
+
+type Config = SplitConfig | null | undefined
+
+export const sameSplitConfig = (a: Config, b: Config) => canonicalKey(a) === canonicalKey(b)
+
+/** The edit, when saving it would change something. */
+export const dirtySplitEdit = (edited: Config, stored: Config) =>
+  edited && !sameSplitConfig(edited, stored) ? edited : null
+
+export const freesMemoryAutomatically = (node: Pick<SplitNodeConfig, 'freeMemoryAutomatically'> | null | undefined) =>
+  node?.freeMemoryAutomatically !== false
+
+export const setFreeMemoryAutomatically = (config: SplitConfig, nodeName: string, value: boolean): SplitConfig => ({
+  ...config,
+  nodes: config.nodes.map((node) => (node.name === nodeName ? { ...node, freeMemoryAutomatically: value } : node)),
+})
+
+/**
+ * Replaces the interpreter that a check found wrong. Macs often have the same path, so a check of one Mac gives its
+ * `rank`; only a check of the whole split takes the first Mac with that path.
+ */
+export function applyPythonFix(
+  config: SplitConfig,
+  fix: Pick<CheckEnvironment, 'target' | 'field' | 'python'>,
+  rank?: number | null,
+): SplitConfig | null {
+  const field = fix.field === 'pipelinePython' ? 'pipelinePython' : 'python'
+  const at = config.nodes.findIndex((node, index) => node[field] === fix.python && index === (rank ?? index))
+  if (!fix.target || at < 0) return null
+  return {
+    ...config,
+    nodes: config.nodes.map((node, index) => (index === at ? { ...node, [field]: fix.target } : node)),
+  }
+}
+
+export const splitNodeNames = (config: Config) => [...new Set(config?.nodes?.map((node) => node.name))]
+
+export const planReserveSource = (source: unknown): 'default' | 'model' | 'user' | null =>
+  source === 'default' || source === 'model' || source === 'user' ? source : null

@@ -1,0 +1,153 @@
+import { isAmong, isBoolean, isListOf, isNumber, isShaped, isText, orAbsent, orNull } from '../checks'
+import { ENGINE_POLL_MS, type SplitStartPhase } from './engine-snapshot'
+
+/** After this long without a newer one, a report says nothing about now. */
+export const SPLIT_REPORT_FRESH_MS = 3 * ENGINE_POLL_MS
+
+export type LayerRange =
+  { kind: 'layers'; first: number; last: number; count: number } | { kind: 'shard'; index: number; count: number }
+
+export interface LoadProgress {
+  unit: 'bytes'
+  done: number
+  total: number
+}
+
+export interface SplitReportNode {
+  name: string
+  rank: number
+  state: string
+  layers: LayerRange | null
+  peakGb: number | null
+  availableGb: number | null
+  totalGb: number | null
+  budgetGb: number | null
+  pressure: string | null
+  memoryError: string | null
+  load: LoadProgress | null
+  /** See `splitNodeStartWord`. */
+  startWord: string
+}
+
+/** Why admission is closed. */
+export interface SplitHold {
+  node: string
+  cause: string
+  availableGb: number
+  neededGb: number
+  pressure: string
+}
+
+/** This Mac serves a rank of the split of `requester`. */
+export interface SplitHosting {
+  rank: number
+  requester: string
+  modelId: string
+  backend: string | null
+  state: string
+  load: LoadProgress | null
+}
+
+export interface SplitAlarm {
+  kind: string
+  node: string | null
+  message: string
+}
+
+/** What a page tells the main process of this Mac's split. */
+export interface SplitReport {
+  mode: 'single' | 'distributed'
+  state: string
+  backend: string | null
+  modelId: string | null
+  /** Of rank 0. */
+  baseUrl: string | null
+  nodeNames: string[]
+  nodes: SplitReportNode[]
+  admissionOpen: boolean
+  hold?: SplitHold | null
+  inflight: number | null
+  restarts: number
+  lastError: string | null
+  lastAlarm: SplitAlarm | null
+  hosting: SplitHosting | null
+}
+
+/** The last report as the main process holds it. */
+export interface AgedSplitReport {
+  report: SplitReport
+  ageMs: number
+}
+
+export const isStaleSplit = ({ ageMs }: AgedSplitReport) => ageMs > SPLIT_REPORT_FRESH_MS
+
+const text = orNull(isText)
+const figure = orNull(isNumber)
+const load = orNull(isShaped<LoadProgress>({ unit: isAmong(['bytes']), done: isNumber, total: isNumber }))
+const isLayers = isShaped({ kind: isAmong(['layers']), first: isNumber, last: isNumber, count: isNumber })
+const isShard = isShaped({ kind: isAmong(['shard']), index: isNumber, count: isNumber })
+
+const isNode = isShaped<SplitReportNode>({
+  name: isText,
+  rank: isNumber,
+  state: isText,
+  layers: orNull((value) => isLayers(value) || isShard(value)),
+  peakGb: figure,
+  availableGb: figure,
+  totalGb: figure,
+  budgetGb: figure,
+  pressure: text,
+  memoryError: text,
+  load,
+  startWord: isText,
+})
+
+const isHold = isShaped<SplitHold>({
+  node: isText,
+  cause: isText,
+  availableGb: isNumber,
+  neededGb: isNumber,
+  pressure: isText,
+})
+
+const isHosting = isShaped<SplitHosting>({
+  rank: isNumber,
+  requester: isText,
+  modelId: isText,
+  backend: text,
+  state: isText,
+  load,
+})
+
+export const isSplitReport = isShaped<SplitReport>({
+  mode: isAmong(['single', 'distributed']),
+  state: isText,
+  backend: text,
+  modelId: text,
+  baseUrl: text,
+  nodeNames: isListOf(isText),
+  nodes: isListOf(isNode),
+  admissionOpen: isBoolean,
+  hold: orAbsent(orNull(isHold)),
+  inflight: figure,
+  restarts: isNumber,
+  lastError: text,
+  lastAlarm: orNull(isShaped<SplitAlarm>({ kind: isText, node: text, message: isText })),
+  hosting: orNull(isHosting),
+})
+
+/** A split that takes requests. */
+export const isSplitUp = (state: string | null | undefined) => state === 'ready' || state === 'serving'
+
+export const splitReadBase = (split: SplitReport) => (isSplitUp(split.state) ? split.baseUrl : null)
+
+/** A start has come as far as its slowest Mac. */
+export function splitStartPhase({ state, nodes }: Pick<SplitReport, 'state' | 'nodes'>): SplitStartPhase | null {
+  if (state === 'recovering') return 'recovering'
+  if (state !== 'preflight' && state !== 'starting') return null
+  const steps = ['makingRoom', 'loading', 'warming'] as const
+  return steps.find((step) => nodes.some((node) => node.startWord === step)) ?? 'starting'
+}
+
+export const splitWakes = (previous: SplitReport | null, next: SplitReport) =>
+  previous?.mode === 'distributed' || next.mode === 'distributed'

@@ -1,0 +1,115 @@
+import { isNumber } from '../checks'
+import { BYTES_PER_GIB } from '../figures/memory'
+import type { SplitStatus } from '../protocol/mlx-engine/split'
+import { isSplitUp, type LayerRange, type LoadProgress } from './split-report'
+
+type Status = SplitStatus | null | undefined
+type Figures<Name extends string> = Partial<Record<Name, number | null>>
+
+export const PIPELINE_RUNNER = 'mlxLmPipeline'
+
+export interface DistributedSummary {
+  mode: 'distributed'
+  nodeNames: string[]
+  backend: string | null
+}
+
+export interface HostingSummary {
+  mode: 'hosting'
+  rank: number
+  requester: string
+  modelId: string
+  backend: string | null
+}
+
+export type EngineModeSummary = { mode: 'single' } | DistributedSummary | HostingSummary
+
+/** Whether this Mac runs a split. */
+export const isSplitStatus = (status: { mode: string } | null | undefined): boolean => status?.mode === 'distributed'
+
+export function splitNodeStartWord(
+  status: Pick<SplitStatus, 'makingRoom'> | null | undefined,
+  node: { name: string; state: string; loadPhase?: string | null },
+): string {
+  if (status?.makingRoom?.includes(node.name)) return 'makingRoom'
+  return node.state === 'loading' && node.loadPhase === 'warming' ? 'warming' : node.state
+}
+
+export function hostingSummary(status: Pick<SplitStatus, 'hosting'> | null | undefined): HostingSummary | null {
+  if (!status?.hosting) return null
+  const { rank, requesterName, modelId, backend } = status.hosting
+  return { mode: 'hosting', rank, requester: requesterName, modelId, backend: backend ?? null }
+}
+
+const namesOf = (nodes: readonly { name: string }[] | null | undefined) => (nodes ?? []).map((node) => node.name)
+
+const runningSplit = ({ nodes, config, backend }: SplitStatus): DistributedSummary => ({
+  mode: 'distributed',
+  nodeNames: namesOf(nodes?.length ? nodes : config?.nodes),
+  backend: backend ?? config?.backend ?? null,
+})
+
+/** How this Mac's engine is used now. */
+export const engineModeSummary = (status: Status): EngineModeSummary =>
+  status && isSplitStatus(status) ? runningSplit(status) : (hostingSummary(status) ?? { mode: 'single' })
+
+/** The split that runs, else the one that is saved. */
+export function splitModeSummary(status: Status): DistributedSummary | null {
+  if (status && isSplitStatus(status)) return runningSplit(status)
+  if (!status?.config) return null
+  return { mode: 'distributed', nodeNames: namesOf(status.config.nodes), backend: status.config.backend ?? null }
+}
+
+export const splitBackendLabel = (backend: string | null | undefined) =>
+  backend === 'jaccl' ? 'JACCL' : backend || null
+
+/** Of a node or its plan. */
+export function nodeLayerSpan(
+  node: Figures<'shardIndex' | 'shardCount' | 'layerStart' | 'layerEnd'> | null | undefined,
+): LayerRange | null {
+  const { shardIndex, shardCount, layerStart, layerEnd } = node ?? {}
+  if (isNumber(shardIndex) && isNumber(shardCount)) return { kind: 'shard', index: shardIndex + 1, count: shardCount }
+  if (!isNumber(layerStart) || !isNumber(layerEnd) || layerEnd <= layerStart) return null
+  return { kind: 'layers', first: layerStart, last: layerEnd - 1, count: layerEnd - layerStart }
+}
+
+export function layerSpanLabel(span: LayerRange | null | undefined): string | null {
+  if (!span) return null
+  return span.kind === 'layers' ? `L${span.first}–${span.last}` : `shard ${span.index}/${span.count}`
+}
+
+function progressOf(loaded: unknown, planned: unknown, bytesEach: number): LoadProgress | null {
+  if (!isNumber(loaded) || !isNumber(planned) || planned <= 0 || loaded < 0) return null
+  return { unit: 'bytes', done: Math.min(loaded, planned) * bytesEach, total: planned * bytesEach }
+}
+
+/** Of a node or a hosted rank. */
+export const nodeLoadProgress = (
+  record: Figures<'loadedBytes' | 'plannedWeightBytes' | 'activeMemoryGb' | 'plannedWeightsGb'> | null | undefined,
+) =>
+  progressOf(record?.loadedBytes, record?.plannedWeightBytes, 1) ??
+  progressOf(record?.activeMemoryGb, record?.plannedWeightsGb, BYTES_PER_GIB)
+
+/** Whether the running split's context was sized by the memory that was free at its start. */
+export function isContextFromFreeMemory(status: Status): boolean {
+  const preflight = status?.lastPreflight
+  if (!isSplitUp(status?.state) || preflight?.contextSource !== 'derived') return false
+  return isNumber(preflight.contextLimit) && preflight.contextLimit === status?.contextLimit
+}
+
+export const preflightPlanFor = (status: Status, rank: number) =>
+  status?.lastPreflight?.nodes?.find((node) => node.rank === rank)?.plan ?? null
+
+export const nodeCompaction = (status: Status, nodeName: string) =>
+  status?.compactions?.find((compaction) => compaction.node === nodeName) ?? null
+
+export function preflightVerdictTone(verdict: string | null | undefined): 'ok' | 'warn' | 'err' {
+  if (verdict === 'pass') return 'ok'
+  return verdict === 'warn' ? 'warn' : 'err'
+}
+
+export function memoryPressureTone(pressure: string | null | undefined): 'ok' | 'warn' | 'err' | null {
+  if (pressure === 'normal') return 'ok'
+  if (pressure === 'warn') return 'warn'
+  return pressure === 'critical' ? 'err' : null
+}

@@ -1,0 +1,13 @@
+import type { EngineKind } from './measured-runs'
+
+export type TrayEngineAction =
+  'open-providers' | 'mount' | 'unmount' | 'stop-distributed' | 'stop-remote' | 'run-here' | 'stop-waiting'
+
+/** The engines whose answers an action would cut. An action without any runs at once. */
+export const TRAY_ACTION_ENGINES: Partial<Record<TrayEngineAction, readonly EngineKind[]>> = {
+  unmount: ['single'],
+  'stop-distributed': ['distributed'],
+  'stop-remote': ['remote'],
+  'run-here': ['remote'],
+  'stop-waiting': ['remote'],
+}

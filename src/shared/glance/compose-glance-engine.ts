@@ -1,0 +1,199 @@
+import {
+  isTransitionalSplitState,
+  phaseOfActivity,
+  phaseOfHosting,
+  phaseOfRouteState,
+  phaseOfSingle,
+  phaseOfSplit,
+  phaseOfStartWord,
+} from '../engine-status/engine-phase'
+import { EMPTY_SNAPSHOT, type EngineSnapshot, liveStatsOf, staleDetail } from '../engine-status/engine-snapshot'
+import { type MeasuredSummaries, measuredSummaries } from '../engine-status/measured-runs'
+import type { PeerRank } from '../engine-status/peer-rank'
+import { redactRelayTokens } from '../engine-status/redact-relay-tokens'
+import { type RemoteRouteReport, routeTrouble } from '../engine-status/remote-route'
+import { type AgedSplitReport, isSplitUp, isStaleSplit, type SplitReportNode } from '../engine-status/split-report'
+import { type GlanceSwap, swapExplains } from '../engine-status/swap-report'
+import { glanceActivityOf } from './glance-activity'
+import {
+  GLANCE_BUSY_STAGES,
+  type GlanceEngine,
+  type GlanceMode,
+  type GlanceNode,
+  type GlanceProgress,
+  type GlanceStage,
+} from './glance-engine'
+
+/** What the main process knows beside the snapshot. */
+export interface GlanceContext {
+  split: AgedSplitReport | null
+  route: RemoteRouteReport | null
+  swap: GlanceSwap | null
+  peerRanks: readonly PeerRank[]
+}
+
+/** What one way of serving has to say; all else is empty. */
+type Told = Pick<GlanceEngine, 'phase' | 'stage' | 'engine' | 'modelId'> & Partial<GlanceEngine>
+
+const NOTHING_MORE = {
+  present: true,
+  hero: null,
+  second: null,
+  progress: null,
+  readCache: null,
+  waiting: null,
+  inflight: null,
+  chat: null,
+  side: [],
+  otherClients: 0,
+  ranges: { writing: null, reading: null },
+  nodes: [],
+  detail: null,
+} satisfies Partial<GlanceEngine>
+
+const rangesOf = ({ writing, reading }: MeasuredSummaries) => ({
+  writing: writing?.spread ?? null,
+  reading: reading?.spread ?? null,
+})
+
+const swapping = ({ target }: GlanceSwap, engine: GlanceMode): Told => ({
+  phase: 'loading',
+  stage: 'swapping',
+  engine,
+  modelId: target.modelId,
+  progress: 'indeterminate',
+  swapTo: target.name,
+})
+
+/** This Mac serves a rank of another Mac's split, as the backend reports it or as its processes show. */
+function hosted({ split, peerRanks }: GlanceContext): Told | null {
+  if (split?.report.mode === 'distributed') return null
+  const record = split?.report.hosting
+  const process = peerRanks.find(({ rank }) => !record || rank === record.rank)
+  const known = record ?? process
+  if (!known) return null
+  const { rank, requester, modelId, backend } = known
+  const isStale = Boolean(record && split && isStaleSplit(split))
+  const isLoading = !isStale && record?.state === 'loading'
+  return {
+    phase: isStale ? 'idle' : phaseOfHosting(record?.state),
+    stage: isStale ? 'stale' : isLoading ? 'loading' : 'hosting',
+    engine: { mode: 'hosting', rank, requester: requester ?? '', modelId, backend, layers: process?.layers ?? null },
+    modelId,
+    progress: isLoading ? (record.load ?? 'indeterminate') : null,
+  }
+}
+
+const glanceNodeOf = ({ name, state, startWord, peakGb, budgetGb, load }: SplitReportNode): GlanceNode => ({
+  name,
+  phase: phaseOfStartWord(startWord),
+  peakGb,
+  budgetGb,
+  load: state === 'loading' && startWord !== 'makingRoom' ? load : null,
+})
+
+function loadOfAll(nodes: readonly GlanceNode[]): GlanceProgress {
+  const sum = (part: 'done' | 'total') => nodes.reduce((bytes, { load }) => bytes + (load?.[part] ?? 0), 0)
+  const isKnown = nodes.every((node) => node.load) && sum('total') > 0
+  return isKnown ? { done: sum('done'), total: sum('total'), unit: 'bytes' } : 'indeterminate'
+}
+
+function stageOfSplitState(state: string): GlanceStage {
+  if (isTransitionalSplitState(state)) return 'loading'
+  if (state === 'failed' || state === 'serving') return state
+  return state === 'ready' ? 'running' : 'off'
+}
+
+function acrossMacs(snapshot: EngineSnapshot, split: AgedSplitReport, swap: GlanceSwap | null): Told {
+  const { state, modelId, nodeNames, backend, admissionOpen, inflight, lastError, hold } = split.report
+  const engine: GlanceMode = { mode: 'distributed', nodeNames, backend }
+  const [isStale, isUp, hasFailed] = [isStaleSplit(split), isSplitUp(state), state === 'failed']
+  const isGoing = !isStale && (hasFailed || state === 'stopping')
+  if (swap && isGoing && swapExplains(swap, 'split', modelId, hasFailed)) return swapping(swap, engine)
+
+  const measured = measuredSummaries(snapshot.measured)
+  const live = isUp && liveStatsOf(snapshot, 'distributed') ? glanceActivityOf(snapshot, measured) : null
+  const nodes = split.report.nodes.map(glanceNodeOf)
+  const isStarting = !isStale && (state === 'preflight' || state === 'starting')
+  const stage = isStale ? 'stale' : isUp && !admissionOpen ? 'held' : (live?.shown.stage ?? stageOfSplitState(state))
+  return {
+    progress: isStarting ? loadOfAll(nodes) : null,
+    ...live?.shown,
+    present: state !== 'stopped',
+    phase: isStale ? 'idle' : phaseOfSplit(state, admissionOpen, live?.activity),
+    stage,
+    engine,
+    modelId,
+    inflight: isUp && !live ? inflight : null,
+    ranges: rangesOf(measured),
+    nodes,
+    detail: hasFailed ? lastError : live && staleDetail(snapshot),
+    hold: stage === 'held' ? (hold ?? null) : null,
+  }
+}
+
+function onAnotherMac(snapshot: EngineSnapshot, route: RemoteRouteReport): Told {
+  const measured = measuredSummaries(snapshot.measured)
+  const about = {
+    engine: { mode: 'remote', peerName: route.peerName },
+    modelId: route.modelId ?? snapshot.modelId,
+    ranges: rangesOf(measured),
+  } as const
+  const trouble = routeTrouble(route, snapshot)
+  if (trouble?.gone) return { ...about, phase: 'held', stage: 'away', detail: trouble.why }
+  if (trouble) return { ...about, phase: 'loading', stage: 'reconnecting', detail: trouble.why }
+  if (route.state === 'mounting') return { ...about, phase: 'loading', stage: 'loading', progress: 'indeterminate' }
+  if (route.state === 'failed') return { ...about, phase: 'failed', stage: 'failed', detail: route.lastError }
+
+  // The route may still say "reconnecting" of a Mac that answers again.
+  const state = route.state === 'reconnecting' ? 'ready' : route.state
+  const isRead = state === 'ready' && snapshot.engine === 'remote' && snapshot.mode === 'running'
+  const live = isRead ? glanceActivityOf(snapshot, measured) : null
+  return { ...about, phase: phaseOfRouteState(state, live?.activity), stage: 'running', ...live?.shown }
+}
+
+const STAGE_OF_MODE = {
+  mounting: 'loading',
+  failed: 'failed',
+  reconnecting: 'reconnecting',
+  off: 'off',
+  unknown: 'off',
+} as const
+
+function onThisMac(snapshot: EngineSnapshot, swap: GlanceSwap | null): Told {
+  const { mode, modelId, stats, statusDetail, failedError } = snapshot
+  const measured = measuredSummaries(snapshot.measured)
+  const about = { engine: { mode: 'single' }, modelId, ranges: rangesOf(measured) } as const
+  if (mode === 'running') {
+    const { activity, shown } = glanceActivityOf(snapshot, measured)
+    return {
+      ...about,
+      ...shown,
+      phase: phaseOfActivity(activity),
+      detail: stats ? staleDetail(snapshot) : statusDetail,
+    }
+  }
+  const stage = STAGE_OF_MODE[mode]
+  const isDown = stage === 'failed' || stage === 'off'
+  if (swap && isDown && swapExplains(swap, 'single', modelId, stage === 'failed')) return swapping(swap, about.engine)
+  return {
+    ...about,
+    present: stage !== 'off',
+    phase: phaseOfSingle(snapshot) ?? 'unloaded',
+    stage,
+    progress: stage === 'loading' ? 'indeterminate' : null,
+    detail: stage === 'failed' ? failedError : null,
+  }
+}
+
+function tell(snapshot: EngineSnapshot, { split, route, swap }: GlanceContext): Told {
+  if (split?.report.mode === 'distributed') return acrossMacs(snapshot, split, swap)
+  if (route) return onAnotherMac(snapshot, route)
+  return onThisMac(snapshot.engine === 'single' ? snapshot : EMPTY_SNAPSHOT, swap)
+}
+
+export function composeGlanceEngine(snapshot: EngineSnapshot, context: GlanceContext): Omit<GlanceEngine, 'servedBy'> {
+  const told = { ...NOTHING_MORE, ...(hosted(context) ?? tell(snapshot, context)) }
+  const busy = told.present && GLANCE_BUSY_STAGES.includes(told.stage)
+  return { ...told, detail: redactRelayTokens(told.detail), busy }
+}

@@ -1,0 +1,59 @@
+import {
+  type EngineActivity,
+  engineStageOf,
+  engineStageWithLeaving,
+  focusReadCache,
+  focusReadProgress,
+  largestPromptRequest,
+  requestStage,
+} from '../engine-status/engine-readings'
+import type { EngineServing } from '../engine-status/engine-serving'
+import type { EngineSnapshot } from '../engine-status/engine-snapshot'
+import { glanceFigures } from '../engine-status/glance-figures'
+import type { MeasuredSummaries } from '../engine-status/measured-runs'
+import type { GlanceEngine } from './glance-engine'
+
+type GlanceClients = Pick<GlanceEngine, 'chat' | 'side' | 'otherClients'>
+
+/** One chat is named: the one whose turn is answered, else one for which background work is done. */
+export function glanceClientsOf(serving: EngineServing | null): GlanceClients {
+  const clients = serving?.clients ?? []
+  const chats = clients.filter((client) => client.kind === 'chat')
+  const named = chats.find((chat) => !chat.work) ?? chats[0]
+  const rest = clients.filter((client) => client !== named)
+  const work = rest.flatMap((client) => (client.kind !== 'external' && client.work) || [])
+  return {
+    chat: named ? { sessionId: named.sessionId, name: named.sessionName || named.sessionId, work: named.work } : null,
+    side: [...new Set(work)],
+    otherClients: rest.length - work.length + (serving?.unattributed ?? 0),
+  }
+}
+
+export interface GlanceActivity {
+  activity: EngineActivity | null
+  shown: GlanceClients & Pick<GlanceEngine, 'stage'> & Partial<GlanceEngine>
+}
+
+/** Of a running engine. During a chat's turn it tells of that turn, and not of the small requests beside it. */
+export function glanceActivityOf({ stats, serving }: EngineSnapshot, measured: MeasuredSummaries): GlanceActivity {
+  const clients = glanceClientsOf(serving)
+  if (!stats) {
+    const { writing } = measured
+    const hero = writing && ({ kind: 'writingMedian', median: writing.median, runs: writing.runs } as const)
+    return { activity: null, shown: { stage: 'running', hero, ...clients } }
+  }
+  const focus = clients.chat && !clients.chat.work ? largestPromptRequest(stats.requests) : null
+  const activity = focus ? requestStage(focus) : engineStageOf(stats)
+  const read = activity === 'prefill' ? focusReadProgress(stats, focus) : null
+  return {
+    activity,
+    shown: {
+      stage: focus ? activity : engineStageWithLeaving(stats),
+      ...glanceFigures(stats, measured, focus),
+      progress: read && { ...read, unit: 'tokens' },
+      readCache: activity === 'prefill' ? focusReadCache(stats, focus) : null,
+      waiting: stats.numWaiting ?? stats.requests.filter((request) => request.status === 'waiting').length,
+      ...clients,
+    },
+  }
+}

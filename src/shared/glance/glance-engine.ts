@@ -1,0 +1,97 @@
+import type { EnginePhase } from '../engine-status/engine-phase'
+import type { EngineActivity, PromptReadCache } from '../engine-status/engine-readings'
+import type { GlanceFigures } from '../engine-status/glance-figures'
+import type { PeerRank } from '../engine-status/peer-rank'
+import type { LoadProgress, SplitHold } from '../engine-status/split-report'
+
+export type GlanceStage =
+  | EngineActivity
+  | 'leaving'
+  | 'hosting'
+  | 'stale'
+  | 'loading'
+  | 'failed'
+  | 'held'
+  | 'serving'
+  | 'running'
+  | 'off'
+  | 'away'
+  | 'reconnecting'
+  | 'swapping'
+
+export const GLANCE_BUSY_STAGES: readonly GlanceStage[] = [
+  'generating',
+  'prefill',
+  'queued',
+  'loading',
+  'swapping',
+  'reconnecting',
+  'serving',
+  'held',
+]
+
+/** The way in which the model is served. */
+export type GlanceMode =
+  | { mode: 'single' }
+  | { mode: 'remote'; peerName: string }
+  | { mode: 'distributed'; nodeNames: string[]; backend: string | null }
+  | ({ mode: 'hosting'; requester: string } & Pick<PeerRank, 'rank' | 'modelId' | 'backend' | 'layers'>)
+
+export type GlanceProgress = { done: number; total: number; unit: 'tokens' | 'bytes' } | 'indeterminate'
+
+export interface GlanceChat {
+  sessionId: string
+  name: string
+  /** Background work; none for the chat's own turn. */
+  work: string | null
+}
+
+/** One Mac of a split. */
+export interface GlanceNode {
+  name: string
+  phase: EnginePhase
+  peakGb: number | null
+  budgetGb: number | null
+  load: LoadProgress | null
+}
+
+/** Tokens a second, of the middle half of the measured runs. */
+export interface RateRange {
+  low: number
+  high: number
+}
+
+export interface NamedNode {
+  id: string
+  name: string
+}
+
+export type GlanceServedBy = { nodes: NamedNode[] } | { error: string }
+
+/** What the engine does, as every card shows it. */
+export interface GlanceEngine extends GlanceFigures {
+  /** False when there is nothing to say of an engine. */
+  present: boolean
+  phase: EnginePhase
+  stage: GlanceStage
+  engine: GlanceMode
+  modelId: string | null
+  progress: GlanceProgress | null
+  readCache: PromptReadCache | null
+  waiting: number | null
+  /** As a split counts them, while its status is not read. */
+  inflight: number | null
+  chat: GlanceChat | null
+  /** The kinds of background work that are served beside the chat. */
+  side: string[]
+  otherClients: number
+  ranges: { writing: RateRange | null; reading: RateRange | null }
+  nodes: GlanceNode[]
+  /** An error, or why the engine cannot be read. */
+  detail: string | null
+  hold?: SplitHold | null
+  /** The name of the node that is swapped to. */
+  swapTo?: string
+  busy: boolean
+  servedBy: GlanceServedBy | null
+}

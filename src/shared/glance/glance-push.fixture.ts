@@ -1,0 +1,17 @@
+import { ENGINE_STATES } from '../engine-status/engine-states.fixture'
+import { composeGlanceEngine } from './compose-glance-engine'
+import { GLANCE_DEFAULT_PREFS } from './glance-prefs'
+import type { EngineGlancePush } from './glance-push'
+
+export type PushChanges = { [Part in 'engine' | 'sessions' | 'prefs']?: Partial<EngineGlancePush[Part]> }
+
+/** For tests only: the push of a row of the table of engine states. */
+export function glancePushOf(state: string, { engine, sessions, prefs }: PushChanges = {}): EngineGlancePush {
+  const { snapshot, split, route, swap } = ENGINE_STATES.find(({ name }) => name === state)!
+  return {
+    engine: { ...composeGlanceEngine(snapshot, { split, route, swap, peerRanks: [] }), servedBy: null, ...engine },
+    sessions: { running: 0, needsYou: [], ...sessions },
+    prefs: { ...GLANCE_DEFAULT_PREFS, ...prefs },
+    desktopDismissed: false,
+  }
+}

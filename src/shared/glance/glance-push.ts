@@ -1,0 +1,20 @@
+import { isBoolean, isShaped, isText } from '../checks'
+import type { GlanceEngine } from './glance-engine'
+import { type GlancePrefs, isGlancePrefs } from './glance-prefs'
+import { type GlanceSessions, isGlanceSessionsReport } from './glance-sessions'
+
+/** All that a glance shows. The main process composes it once, for every window and for the floating glance. */
+export interface EngineGlancePush {
+  engine: GlanceEngine
+  sessions: GlanceSessions
+  prefs: GlancePrefs
+  /** The floating glance was closed, and stays away until something new starts. */
+  desktopDismissed: boolean
+}
+
+export const isEngineGlancePush = isShaped<EngineGlancePush>({
+  engine: isShaped({ present: isBoolean, stage: isText, phase: isText }),
+  sessions: isGlanceSessionsReport,
+  prefs: isGlancePrefs,
+  desktopDismissed: isBoolean,
+})

@@ -1,0 +1,70 @@
+import { isAmong, isListOf, isNumber, isShaped, isText, orAbsent, orNull } from '../checks'
+import { SERVING_WAYS, type ServingWay } from '../engine-status/serving-restore'
+import { type GlanceSwap, isSwapReport } from '../engine-status/swap-report'
+import type { NamedNode } from './glance-engine'
+
+export interface GlanceQuestion {
+  sessionId: string
+  sessionName: string
+  question: string
+}
+
+export interface GlanceRunningRow {
+  sessionId: string
+  sessionName: string
+  workingDir: string
+  startedAt: string
+}
+
+/** The way that serves, and the nodes that stand for it. */
+export type GlanceServing =
+  { error: string } | { way: { kind: ServingWay; modelId: string; servedModelId: string }; nodes: NamedNode[] }
+
+/** The sessions of all windows. */
+export interface GlanceSessions {
+  running: number
+  needsYou: GlanceQuestion[]
+  /** One for each running turn; absent without any. */
+  runningKeys?: string[]
+}
+
+/** What one page knows of the sessions that run or wait for the person, and of its nodes. */
+export interface GlanceSessionsReport extends GlanceSessions {
+  runningRows?: readonly GlanceRunningRow[]
+  serving?: GlanceServing | null
+  swap?: GlanceSwap | null
+}
+
+const isServingError = isShaped({ error: isText })
+const isServingWay = isShaped({
+  way: isShaped({ kind: isAmong(SERVING_WAYS), modelId: isText, servedModelId: isText }),
+  nodes: isListOf(isShaped<NamedNode>({ id: isText, name: isText })),
+})
+
+export const isGlanceSessionsReport = isShaped<GlanceSessionsReport>({
+  running: isNumber,
+  needsYou: isListOf(isShaped<GlanceQuestion>({ sessionId: isText, sessionName: isText, question: isText })),
+  runningRows: orAbsent(
+    isListOf(
+      isShaped<GlanceRunningRow>({ sessionId: isText, sessionName: isText, workingDir: isText, startedAt: isText }),
+    ),
+  ),
+  runningKeys: orAbsent(isListOf(isText)),
+  serving: orAbsent(orNull((value) => isServingError(value) || isServingWay(value))),
+  swap: orAbsent(orNull(isSwapReport)),
+})
+
+/** Windows that share a backend report the same turns and questions; each counts once. */
+export function sumGlanceSessions(reports: readonly GlanceSessionsReport[]): GlanceSessions {
+  const rows = reports.flatMap((report) => report.runningRows ?? [])
+  const unnamed = reports.reduce((sum, report) => sum + (report.runningRows ? 0 : report.running), 0)
+  const runningKeys = [...new Set(rows.map((row) => `${row.sessionId}@${row.startedAt}`))].sort()
+  const asked = reports.flatMap((report) => report.needsYou)
+  const isFirst = ({ sessionId, question }: GlanceQuestion, index: number) =>
+    asked.findIndex((other) => other.sessionId === sessionId && other.question === question) === index
+  return {
+    running: new Set(rows.map((row) => row.sessionId)).size + unnamed,
+    needsYou: asked.filter(isFirst),
+    ...(runningKeys.length > 0 && { runningKeys }),
+  }
+}

@@ -1,0 +1,217 @@
+import { describe, expect, test } from 'vitest'
+import { attributeServing, type ServingRow } from '../engine-status/engine-serving'
+import type { EngineSnapshot } from '../engine-status/engine-snapshot'
+import {
+  ENGINE_STATES,
+  MODEL,
+  READING,
+  RELAY_URL,
+  routeReportOf,
+  runningWith,
+  snapshotOf,
+  splitNodeOf,
+  splitReportOf,
+  WRITING,
+} from '../engine-status/engine-states.fixture'
+import type { SplitReport } from '../engine-status/split-report'
+import type { GlanceSwap } from '../engine-status/swap-report'
+import { composeGlanceEngine, type GlanceContext } from './compose-glance-engine'
+import { GlanceDismissal, glanceDismissalKeys } from './glance-dismissal'
+import { isGlancePipMessage } from './glance-pip'
+import { GLANCE_DEFAULT_PREFS, normalizeGlancePrefs } from './glance-prefs'
+import { glancePushOf } from './glance-push.fixture'
+import { type GlanceServing, sumGlanceSessions } from './glance-sessions'
+import { servedByOf } from './served-by'
+
+const off = snapshotOf({ mode: 'off' })
+
+const compose = (snapshot: EngineSnapshot, context: Partial<GlanceContext> = {}) =>
+  composeGlanceEngine(snapshot, { split: null, route: null, swap: null, peerRanks: [], ...context })
+
+const split = (state: string, parts: Partial<SplitReport> = {}, ageMs = 0) => ({
+  split: { report: splitReportOf(state, parts), ageMs },
+})
+
+const STAGES: Record<string, string> = {
+  stopped: 'off',
+  mounting: 'loading',
+  idle: 'idle',
+  reading: 'prefill',
+  writing: 'generating',
+  silent: 'away',
+  quit: 'away',
+  starting: 'loading',
+}
+
+describe('the engine', () => {
+  test.each(ENGINE_STATES)('$name is $phase, as everywhere', ({ name, phase, snapshot, split, route, swap }) => {
+    const engine = compose(snapshot, { split, route, swap })
+    const doing = name.split(' ').at(-1)!
+    expect(engine).toMatchObject({ phase, stage: STAGES[doing] ?? doing, present: name !== 'stopped' })
+    expect(JSON.stringify(engine)).not.toContain('s3cret')
+  })
+
+  const swapTo = (way: GlanceSwap['target']['way']) => ({
+    swap: { phase: null, target: { id: 'n', name: 'Writer', modelId: MODEL, way } },
+  })
+  const loading = (done: number) => splitNodeOf('Book', 'loading', { load: { unit: 'bytes', done, total: 10 } })
+  const rank = {
+    pid: 1,
+    rank: 1,
+    size: 2,
+    modelId: MODEL,
+    backend: null,
+    requester: null,
+    layers: { first: 4, last: 9 },
+  }
+
+  test.each<[string, EngineSnapshot, Partial<GlanceContext>, object]>([
+    ['an engine that hangs', runningWith([WRITING], { statusDetail: 'timeout' }), {}, { detail: 'Stale: timeout' }],
+    [
+      'a split that hangs',
+      runningWith([WRITING], { engine: 'distributed', statusDetail: 'timeout' }),
+      split('serving'),
+      { detail: 'Stale: timeout' },
+    ],
+    ['an old split report', off, split('serving', {}, 6500), { stage: 'stale', phase: 'idle', busy: false }],
+    ['a split that is not read', off, split('serving', { inflight: 3 }), { stage: 'serving', inflight: 3, busy: true }],
+    [
+      'a split that loads',
+      off,
+      split('starting', { nodes: [loading(2), loading(5)] }),
+      { progress: { done: 7, total: 20 } },
+    ],
+    [
+      'a split of which one Mac tells no load',
+      off,
+      split('starting', { nodes: [loading(2), splitNodeOf('Studio', 'loading')] }),
+      { progress: 'indeterminate' },
+    ],
+    ['the failure of a swap’s own target', off, { ...split('failed'), ...swapTo('split') }, { stage: 'failed' }],
+    [
+      'a split that a swap ended',
+      off,
+      { ...split('failed'), ...swapTo('single') },
+      { stage: 'swapping', swapTo: 'Writer' },
+    ],
+    [
+      'a token in a split’s error',
+      off,
+      split('failed', { lastError: '/relay/s3cret died' }),
+      { detail: '/relay/… died' },
+    ],
+    [
+      'a token in a route’s error',
+      off,
+      { route: { ...routeReportOf('failed'), lastError: RELAY_URL } },
+      { detail: 'http://127.0.0.1:8200/relay/…' },
+    ],
+    [
+      'a route that says "reconnecting" of a Mac that answers',
+      runningWith([WRITING], { engine: 'remote' }),
+      { route: routeReportOf('reconnecting') },
+      { stage: 'generating', phase: 'writing', detail: null },
+    ],
+    [
+      'a snapshot of a route that is gone',
+      runningWith([WRITING], { engine: 'remote' }),
+      {},
+      { present: false, hero: null },
+    ],
+    [
+      'an engine that cannot be read',
+      snapshotOf({ mode: 'running', statusDetail: 'timeout' }),
+      {},
+      { stage: 'running', detail: 'timeout' },
+    ],
+    [
+      'a rank known by its process alone',
+      off,
+      { peerRanks: [rank] },
+      { stage: 'hosting', engine: { requester: '', layers: rank.layers } },
+    ],
+  ])('%s', (_name, snapshot, context, shown) => expect(compose(snapshot, context)).toMatchObject(shown))
+
+  test('a chat’s turn is followed, and not the small request that is written beside it', () => {
+    const row = (id: number, sessionId: string, work?: string): ServingRow => ({
+      ...{ id, sessionId, work, via: 'swarmRouter', provider: 'vexel', model: MODEL, sessionType: 'user' },
+    })
+    const rows = [row(1, 'a', 'title'), row(2, 'b'), row(3, 'c', 'title'), row(4, 'd')]
+    expect(compose(runningWith([WRITING, READING], { serving: attributeServing(rows, 5, [], null) }))).toMatchObject({
+      stage: 'prefill',
+      phase: 'reading',
+      progress: { done: 10_700, total: 12_000, unit: 'tokens' },
+      readCache: { cached: 9500 },
+      chat: { sessionId: 'b', name: 'b', work: null },
+      side: ['title'],
+      otherClients: 2,
+    })
+  })
+
+  test('nodes are named only of the way and model that serve', () => {
+    const nodes = [{ id: 'n', name: 'Writer' }]
+    const way = (kind: 'single' | 'split'): GlanceServing => ({
+      way: { kind, modelId: 'x', servedModelId: MODEL },
+      nodes,
+    })
+    const engine = compose(runningWith())
+    expect(servedByOf(engine, [{ error: 'no' }, way('single')])).toEqual({ nodes })
+    expect(servedByOf(engine, [way('split'), { error: 'no' }])).toEqual({ error: 'no' })
+    expect(servedByOf(compose(off), [way('single')])).toBeNull()
+  })
+})
+
+test('what several windows report of the same sessions counts once', () => {
+  const needsYou = [{ sessionId: 'a', sessionName: 'A', question: 'Which?' }]
+  const report = {
+    running: 1,
+    needsYou,
+    runningRows: [{ sessionId: 'a', sessionName: 'A', workingDir: '/', startedAt: 't' }],
+  }
+  expect(sumGlanceSessions([])).toStrictEqual({ running: 0, needsYou: [] })
+  expect(sumGlanceSessions([report, report, { running: 2, needsYou: [] }])).toEqual({
+    running: 3,
+    needsYou,
+    runningKeys: ['a@t'],
+  })
+})
+
+test('a dismissal outlasts short pauses of background work, but no long one and no question', () => {
+  const [busy, idle] = [glancePushOf('writing'), glancePushOf('idle')].map(glanceDismissalKeys)
+  const dismissal = new GlanceDismissal()
+  dismissal.dismiss(busy!)
+  const seen = [
+    [idle, 1],
+    [busy, 295],
+    [idle, 297],
+    [idle, 590],
+    // Nobody has looked since the grace ran out.
+    [busy, 601],
+  ] as const
+  expect(seen.map(([keys, second]) => dismissal.observe(keys!, second * 1000))).toEqual([
+    false,
+    false,
+    false,
+    false,
+    true,
+  ])
+
+  dismissal.dismiss(busy!)
+  const needsYou = [{ sessionId: 'b', sessionName: '', question: '' }]
+  expect(dismissal.observe(glanceDismissalKeys(glancePushOf('writing', { sessions: { needsYou } })), 1)).toBe(true)
+  expect(dismissal.isActive).toBe(false)
+})
+
+test.each([
+  [{ desktopOptIn: true }, { ...GLANCE_DEFAULT_PREFS, desktopOptIn: true }],
+  [{ inApp: false, desktopPlace: { displayId: 1, corner: 'middle' } }, GLANCE_DEFAULT_PREFS],
+  ['on', GLANCE_DEFAULT_PREFS],
+])('stored preferences %j', (stored, prefs) => expect(normalizeGlancePrefs(stored)).toEqual(prefs))
+
+test.each([
+  null,
+  { type: 'toString' },
+  { type: 'open-session', sessionId: '' },
+  { type: 'size', width: 0, height: 9 },
+  { type: 'drag-move', screenX: Number.NaN, screenY: 1 },
+])('%j is no message of the floating glance', (message) => expect(isGlancePipMessage(message)).toBe(false))

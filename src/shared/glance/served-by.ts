@@ -1,0 +1,20 @@
+import { redactRelayTokens } from '../engine-status/redact-relay-tokens'
+import type { GlanceEngine, GlanceServedBy } from './glance-engine'
+import type { GlanceServing } from './glance-sessions'
+
+const WAY_OF_MODE = { single: 'single', remote: 'remoteSingle', distributed: 'split', hosting: null } as const
+
+/** Only pages know the nodes. What they say counts when it is about the way and the model that serve now. */
+export function servedByOf(
+  { present, engine, modelId }: Pick<GlanceEngine, 'present' | 'engine' | 'modelId'>,
+  servings: readonly GlanceServing[],
+): GlanceServedBy | null {
+  const kind = WAY_OF_MODE[engine.mode]
+  if (!present || !kind || !modelId) return null
+  const match = servings
+    .filter((serving) => 'way' in serving)
+    .find(({ way }) => way.kind === kind && (way.modelId === modelId || way.servedModelId === modelId))
+  if (match) return match.nodes.length > 0 ? { nodes: match.nodes } : null
+  const failure = servings.find((serving) => 'error' in serving)
+  return failure ? { error: redactRelayTokens(failure.error) } : null
+}

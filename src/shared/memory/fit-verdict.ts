@@ -1,0 +1,23 @@
+import type { MemoryFreeVerdict, MemoryHolderGroup } from '../protocol/mlx-engine/memory.ts'
+
+export const bytesOf = (holders: readonly { bytes: number }[]) => holders.reduce((sum, { bytes }) => sum + bytes, 0)
+
+export const largestFirst = <T extends { bytes: number }>(holders: readonly T[]) =>
+  holders.toSorted((a, b) => b.bytes - a.bytes)
+
+/** Whether Vesk's own memory makes up for what a model lacks, or which apps would have to quit too. */
+export function fallbackFitVerdict(
+  shortBytes: number,
+  ownBytes: number,
+  apps: readonly MemoryHolderGroup[],
+): MemoryFreeVerdict {
+  if (ownBytes >= shortBytes) return { kind: 'fitsByMarloOwned', remainingBytes: 0, appsToQuit: [] }
+  let remainingBytes = shortBytes - ownBytes
+  const appsToQuit: string[] = []
+  for (const app of largestFirst(apps)) {
+    appsToQuit.push(app.bundleId ?? '')
+    remainingBytes -= app.bytes
+    if (remainingBytes <= 0) return { kind: 'fitsWithApps', remainingBytes: 0, appsToQuit }
+  }
+  return { kind: 'cannotFit', remainingBytes, appsToQuit: [] }
+}

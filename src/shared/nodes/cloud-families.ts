@@ -1,0 +1,62 @@
+/** The clouds whose models the swarm pool can hold, and the engine's command that manages them. */
+export interface SwarmCloudFamily {
+  /** The short label on a row of the pool. */
+  seg: string
+  /** The word of the command, and the `provider` of the family's devices. */
+  cli: string
+  /** The engine's id of the provider. */
+  registry: string
+  label: string
+  /** Its key is bound to a region. */
+  region: boolean
+}
+
+const family = (seg: string, cli: string, registry = cli, label = seg, region = false): SwarmCloudFamily => ({
+  seg,
+  cli,
+  registry,
+  label,
+  region,
+})
+
+export const SWARM_CLOUD_FAMILIES: readonly SwarmCloudFamily[] = [
+  family('Bedrock', 'bedrock', 'aws_bedrock', 'Amazon Bedrock', true),
+  family('Z.ai', 'zai'),
+  family('Gemini', 'google', 'google', 'Google Gemini'),
+  family('DeepSeek', 'deepseek', 'custom_deepseek'),
+  family('Azure Foundry', 'azure_openai'),
+  family('OpenAI', 'openai'),
+  family('Claude', 'anthropic'),
+  family('Qwen', 'alibaba'),
+  family('OpenRouter', 'openrouter'),
+  family('Ollama Cloud', 'ollama_cloud'),
+  family('MiniMax', 'minimax'),
+  family('Mistral AI', 'mistral'),
+  family('xAI', 'xai'),
+  family('Moonshot', 'moonshot'),
+]
+
+export const swarmCloudFamilyByCli = (word: unknown) => SWARM_CLOUD_FAMILIES.find(({ cli }) => cli === word)
+
+export type CloudCommand = { family: SwarmCloudFamily } & (
+  | { kind: 'models' }
+  | { kind: 'add'; model: string; weight: number }
+  | { kind: 'rm'; model: string }
+)
+
+/** What the words after `swarm cloud` ask for. Anything but its three command lines is thrown out with a sentence. */
+export function readCloudCommand(familyWord: unknown, words: unknown): CloudCommand {
+  const family = swarmCloudFamilyByCli(familyWord)
+  if (!family) throw new Error('The swarm has no such cloud family.')
+  const given: string[] = Array.isArray(words) && words.every((word) => typeof word === 'string') ? words : []
+  const [kind, model = '', option, weight = ''] = given
+  if (kind === 'models' && model === '--json' && given.length === 2) return { family, kind }
+  const isAdd = kind === 'add' && option === '--weight' && given.length === 4
+  if (!isAdd && !(kind === 'rm' && given.length === 2))
+    throw new Error('The cloud command only lists, adds and removes models.')
+  // The id comes from a provider's listing, and must not pass for an option.
+  if (!/^[^-\s]/.test(model) || /\p{Cc}/u.test(model)) throw new Error('This is not the id of a model.')
+  if (!isAdd) return { family, kind: 'rm', model }
+  if (!/^[1-9]\d{0,5}$/.test(weight)) throw new Error('A weight is a whole number from 1 up.')
+  return { family, kind: 'add', model, weight: Number(weight) }
+}

@@ -1,0 +1,36 @@
+import type { NodeDef, NodeEntry, NodePlacement, NodesConfig } from '../protocol/nodes.ts'
+import { samePlacement } from './placement.ts'
+
+export const mlxNodeDefinition = (
+  id: string,
+  {
+    name,
+    model,
+    placement,
+    goal,
+    keepLoaded,
+    origin,
+  }: Pick<NodeDef, 'name' | 'model' | 'placement' | 'goal' | 'keepLoaded' | 'origin'>,
+): NodeDef => ({ id, name, kind: 'mlx', model, placement, goal, keepLoaded, origin })
+
+export const providerNodeDefinition = (
+  id: string,
+  { name, kind, model, provider }: { name: string; kind: 'cloud' | 'endpoint'; model: string; provider: string },
+): NodeDef => ({ id, name, kind, model, provider, origin: 'user' })
+
+export const findNode = (nodes: readonly NodeEntry[], id: string | null | undefined) =>
+  nodes.find(({ def }) => def.id === id)
+
+/** The node that is saved already for this model in this place. */
+export const findMlxNode = (nodes: readonly NodeEntry[], modelId: string, placement: NodePlacement) =>
+  nodes.find(({ def, model }) => def.kind === 'mlx' && model === modelId && samePlacement(def.placement, placement))
+
+/** The definition takes the place of the one with its id, or comes last. */
+export function withNodeDefinition(config: NodesConfig, definition: NodeDef): NodesConfig {
+  const defs = config.defs ?? []
+  const isKnown = defs.some(({ id }) => id === definition.id)
+  return {
+    ...config,
+    defs: isKnown ? defs.map((def) => (def.id === definition.id ? definition : def)) : [...defs, definition],
+  }
+}

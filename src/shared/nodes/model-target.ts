@@ -1,0 +1,62 @@
+import type { NodeRole } from '../protocol/nodes.ts'
+import { isRole } from './roles.ts'
+
+/** What a model choice of the swarm provider names. */
+export type ModelTarget =
+  | { kind: 'auto' }
+  | { kind: 'build' }
+  | { kind: 'buildStrategy'; id: string }
+  | { kind: 'node'; id: string }
+  | { kind: 'strategy'; id: string; role?: NodeRole }
+
+const AUTO = 'swarm'
+const BUILD = 'swarm-build'
+const BUILD_STRATEGY = 'swarm-build:strategy:'
+export const NODE_PREFIX = 'node:'
+export const STRATEGY_PREFIX = 'strategy:'
+
+/** Whether a model choice can name a node or strategy by this id. */
+export const isTargetId = (id: string) => id !== '' && id === id.trim() && !/[:@]/.test(id)
+
+export function parseModelTarget(choice: string | null | undefined): ModelTarget | null {
+  if (!choice) return null
+  if (choice === AUTO) return { kind: 'auto' }
+  if (choice === BUILD) return { kind: 'build' }
+  const named = (kind: 'buildStrategy' | 'node' | 'strategy', id: string) => (isTargetId(id) ? { kind, id } : null)
+  if (choice.startsWith(BUILD_STRATEGY)) return named('buildStrategy', choice.slice(BUILD_STRATEGY.length))
+  if (choice.startsWith(NODE_PREFIX)) return named('node', choice.slice(NODE_PREFIX.length))
+  if (!choice.startsWith(STRATEGY_PREFIX)) return null
+  const rest = choice.slice(STRATEGY_PREFIX.length)
+  const at = rest.indexOf('@')
+  if (at < 0) return named('strategy', rest)
+  const [id, role] = [rest.slice(0, at), rest.slice(at + 1)]
+  return isTargetId(id) && isRole(role) ? { kind: 'strategy', id, role } : null
+}
+
+/** The model choice that `parseModelTarget` reads as this target. */
+export function modelChoiceOf(target: ModelTarget): string {
+  switch (target.kind) {
+    case 'auto':
+      return AUTO
+    case 'build':
+      return BUILD
+    case 'buildStrategy':
+      return BUILD_STRATEGY + target.id
+    case 'node':
+      return NODE_PREFIX + target.id
+    case 'strategy':
+      return `${STRATEGY_PREFIX}${target.id}${target.role ? `@${target.role}` : ''}`
+  }
+}
+
+/** Whether the choice names a node or a strategy. Such a text is no name for people. */
+export function isRouteChoice(choice: string | null | undefined): boolean {
+  const kind = parseModelTarget(choice)?.kind
+  return kind === 'node' || kind === 'strategy'
+}
+
+/** Whether the choice hands the work to the person's machines as a build. */
+export function isBuildChoice(choice: string | null | undefined): boolean {
+  const kind = parseModelTarget(choice)?.kind
+  return kind === 'build' || kind === 'buildStrategy'
+}

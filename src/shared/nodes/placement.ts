@@ -1,0 +1,38 @@
+import { isSameList } from '../lists.ts'
+import type { PlacementKey } from '../protocol/mlx-engine/placement.ts'
+import type { NodeEntry, NodePlacement, ServingNow } from '../protocol/nodes.ts'
+
+/** How a placement names this Mac. */
+export const LOCAL_MAC_REF = 'local'
+
+/** A placement that names its Macs. */
+export type FixedPlacement = Exclude<NodePlacement, { kind: 'follows' }>
+
+export type NodeWay = ServingNow['kind']
+
+type MaybePlacement = NodePlacement | null | undefined
+
+export const isFixedPlacement = (placement: MaybePlacement): placement is FixedPlacement =>
+  !!placement && placement.kind !== 'follows'
+
+/** The order of the Macs counts; what joins them counts for a split only. */
+export function samePlacement(a: MaybePlacement, b: MaybePlacement): boolean {
+  if (!isFixedPlacement(a) || !isFixedPlacement(b)) return false
+  if (a.kind !== b.kind || !isSameList(a.macs ?? [], b.macs ?? [])) return false
+  return a.kind === 'single' || (a.link ?? null) === (b.link ?? null)
+}
+
+export const placementOfKey = ({ kind, nodes, link }: PlacementKey): FixedPlacement => ({
+  kind,
+  macs: [...(nodes ?? [])],
+  ...(link && { link }),
+})
+
+export const candidatePlacement = ({ key }: { key: PlacementKey }) => placementOfKey(key)
+
+/** None for a node that follows this Mac's engine, and for one that runs on no Mac. */
+export function nodeWayOf({ def: { placement } }: Pick<NodeEntry, 'def'>): NodeWay | null {
+  if (!isFixedPlacement(placement)) return null
+  if (placement.kind !== 'single') return 'split'
+  return isSameList(placement.macs ?? [], [LOCAL_MAC_REF]) ? 'single' : 'remoteSingle'
+}

@@ -1,0 +1,79 @@
+import type { NodesRead, ResidencyState, RoleChain } from '../protocol/nodes.ts'
+import { decideRoute, type RouteNodeState } from './decide-route.ts'
+import { parseModelTarget } from './model-target.ts'
+import { nodeNamesById } from './names.ts'
+import { type ChatNodesView, residencyOf } from './nodes-view.ts'
+import { chainNodeIds, ifServingOtherOf, strategyRoleChain } from './roles.ts'
+import { findStrategy } from './strategies.ts'
+
+type Choice = string | null | undefined
+
+export function routeNodeStateOf(residency: ResidencyState | null | undefined): RouteNodeState | null {
+  switch (residency?.kind) {
+    case 'serving':
+    case 'alwaysReady':
+      return { kind: 'servable' }
+    case 'notRunning':
+    case 'loading':
+    case 'waiting':
+    case 'refusedLastTime':
+      return { kind: 'notLoaded' }
+    default:
+      return null
+  }
+}
+
+/** The chain that answers a chat with this model choice. */
+export function chainForModelChoice({ read }: { read: Pick<NodesRead, 'config'> }, choice: Choice): RoleChain | null {
+  const target = parseModelTarget(choice)
+  if (target?.kind === 'node') return { chain: [{ node: target.id, weight: 1 }], when: 'failover', ifNotLoaded: 'load' }
+  if (target?.kind !== 'strategy') return null
+  const strategy = findStrategy(read.config, target.id)
+  return strategy ? strategyRoleChain(strategy, target.role ?? 'chat') : null
+}
+
+export function routeNodeStates({ residency }: ChatNodesView, chain: RoleChain): Map<string, RouteNodeState> {
+  const states = new Map<string, RouteNodeState>()
+  for (const node of chainNodeIds(chain)) {
+    const state = routeNodeStateOf(residencyOf(residency, node))
+    if (state) states.set(node, state)
+  }
+  return states
+}
+
+/** The node that the chat's next turn would load first. */
+export function nodeToLoadFor(view: ChatNodesView, choice: Choice): string | null {
+  const chain = chainForModelChoice(view, choice)
+  if (!chain) return null
+  const { decision } = decideRoute(chain, routeNodeStates(view, chain), view.servedNode ?? null)
+  return decision.kind === 'load' ? decision.node : null
+}
+
+/** Nodes are given by their names. */
+export type NextRoute =
+  | { kind: 'goesTo'; node: string }
+  | { kind: 'goesToNext'; node: string; passed: string }
+  | { kind: 'loadsAfter'; node: string }
+  | { kind: 'waitsForChat'; node: string }
+
+/** Where a message sent now would go, while the engine works for another chat. */
+export function predictNextRoute(view: ChatNodesView, choice: Choice): NextRoute | null {
+  const chain = chainForModelChoice(view, choice)
+  if (!chain) return null
+  const states = routeNodeStates(view, chain)
+  const names = nodeNamesById(view.read.nodes)
+  const policy = ifServingOtherOf(chain)
+  let passed: string | undefined
+  for (;;) {
+    const { decision } = decideRoute(chain, states, view.servedNode ?? null)
+    if (decision.kind !== 'load' && decision.kind !== 'serve') return null
+    const node = names.get(decision.node) || decision.node
+    if (decision.kind === 'serve') {
+      if (residencyOf(view.residency, decision.node)?.kind === 'serving') return null
+      return passed ? { kind: 'goesToNext', node, passed } : { kind: 'goesTo', node }
+    }
+    if (policy !== 'useNext') return { kind: policy === 'wait' ? 'waitsForChat' : 'loadsAfter', node }
+    passed ??= node
+    states.set(decision.node, { kind: 'cantRun', reason: 'servingOther' })
+  }
+}

@@ -1,0 +1,64 @@
+import type { NodeRole, NodesConfig, Strategy } from '../protocol/nodes.ts'
+import { chainNodeIds, STRATEGY_ROLES } from './roles.ts'
+
+type MaybeConfig = NodesConfig | null | undefined
+
+const strategiesOf = (config: MaybeConfig) => config?.strategies ?? []
+
+export const findStrategy = (config: MaybeConfig, id: string) =>
+  strategiesOf(config).find((strategy) => strategy.id === id)
+
+/** The strategies that belong to no single chat. */
+export const freeStrategies = (config: MaybeConfig) => strategiesOf(config).filter(({ chat }) => !chat)
+
+/** Every node of every role, each once. */
+export const strategyNodeIds = ({ roles }: Pick<Strategy, 'roles'>): string[] => [
+  ...new Set(STRATEGY_ROLES.flatMap((role) => chainNodeIds(roles?.[role]))),
+]
+
+/** The nodes that one chat was given. The engine keeps them as a strategy that is bound to the chat. */
+export interface ChatNodeSet {
+  strategyId: string
+  session: string
+  nodes: string[]
+  /** Whether the next of them answers when the first cannot. */
+  answerOnNext: boolean
+}
+
+export function chatNodeSetOf({ id, chat, roles }: Strategy): ChatNodeSet | null {
+  if (!chat || !roles?.build) return null
+  return {
+    strategyId: id,
+    session: chat,
+    nodes: chainNodeIds(roles.build),
+    answerOnNext: chainNodeIds(roles.chat).length > 1,
+  }
+}
+
+export function chatNodeSetForSession(config: MaybeConfig, sessionId: string | null | undefined): ChatNodeSet | null {
+  const strategy = sessionId ? strategiesOf(config).find(({ chat }) => chat === sessionId) : undefined
+  return strategy ? chatNodeSetOf(strategy) : null
+}
+
+/** All of them, or those that hold the node. */
+export const countChatNodeSets = (config: MaybeConfig, nodeId?: string | null) =>
+  strategiesOf(config)
+    .map(chatNodeSetOf)
+    .filter((set) => set && (!nodeId || set.nodes.includes(nodeId))).length
+
+export interface NodeRoleUse {
+  role: NodeRole
+  /** The node's place in the role's chain, from 1. */
+  rank: number
+  strategyId: string
+  strategyName: string
+}
+
+/** Where the free strategies use a node. */
+export const nodeRolesOf = (config: MaybeConfig, nodeId: string): NodeRoleUse[] =>
+  freeStrategies(config).flatMap(({ id, name, roles }) =>
+    STRATEGY_ROLES.flatMap((role) => {
+      const rank = chainNodeIds(roles?.[role]).indexOf(nodeId) + 1
+      return rank ? [{ role, rank, strategyId: id, strategyName: name }] : []
+    }),
+  )

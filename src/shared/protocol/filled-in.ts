@@ -1,0 +1,80 @@
+import { isRecord } from '../is-record.ts'
+import type { AnySchema, Field, Out } from './schema.ts'
+
+/**
+ * An unchecked answer, made safe to read. What must be there and is not becomes empty: a list, a text, 0, false, a record
+ * of such. What may be absent and does not fit is left out. Members and words that a newer engine adds stay as they are, so
+ * a `switch` over such a word needs its default.
+ */
+export const filledIn = <S extends AnySchema>(schema: S, value: unknown) => fill(schema, value) as Out<S>
+
+function fill(schema: AnySchema, value: unknown): unknown {
+  const isOfKind = hasKind(schema, value)
+  switch (schema.kind) {
+    case 'any':
+    case 'union':
+      return value
+    case 'string':
+    case 'oneOf':
+      return isOfKind ? value : ''
+    case 'boolean':
+      return value === true
+    case 'number':
+    case 'integer':
+      return isOfKind ? value : 0
+    case 'object':
+      return isOfKind ? value : {}
+    case 'nullable':
+      return hasKind(schema.of, value) ? fill(schema.of, value) : null
+    case 'list':
+      return Array.isArray(value)
+        ? value.filter((item) => hasKind(schema.of, item)).map((item) => fill(schema.of, item))
+        : []
+    case 'map':
+      return Object.fromEntries(Object.entries(membersOf(value)).map(([name, given]) => [name, fill(schema.of, given)]))
+    case 'record': {
+      const copy = { ...membersOf(value) }
+      for (const name in schema.fields) {
+        const member = fillField(schema.fields[name]!, copy[name])
+        if (member === undefined) delete copy[name]
+        else copy[name] = member
+      }
+      return copy
+    }
+    case 'variants': {
+      const word = String(membersOf(value)[schema.tag] ?? '')
+      if (Object.hasOwn(schema.forms, word)) return fill(schema.forms[word]!, value)
+      return { ...membersOf(value), [schema.tag]: word }
+    }
+  }
+}
+
+function fillField(field: Field, value: unknown): unknown {
+  if (field.kind === 'optional') return hasKind(field.of, value) ? fill(field.of, value) : undefined
+  if (field.kind === 'default') return fill(field.of, hasKind(field.of, value) ? value : field.fallback)
+  return fill(field, value)
+}
+
+const membersOf = (value: unknown) => (isRecord(value) ? value : {})
+
+function hasKind(schema: AnySchema, value: unknown): boolean {
+  switch (schema.kind) {
+    case 'any':
+    case 'union':
+      return value !== undefined
+    case 'string':
+    case 'oneOf':
+      return typeof value === 'string'
+    case 'boolean':
+      return typeof value === 'boolean'
+    case 'number':
+    case 'integer':
+      return Number.isFinite(value)
+    case 'nullable':
+      return value === null || hasKind(schema.of, value)
+    case 'list':
+      return Array.isArray(value)
+    default:
+      return isRecord(value)
+  }
+}

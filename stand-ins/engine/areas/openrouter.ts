@@ -1,0 +1,95 @@
+import { numberOrNull, textOrNull } from '../../../src/shared/checks.ts'
+import { isRecord } from '../../../src/shared/is-record.ts'
+import type { OpenRouterHost, OpenRouterProbeResult } from '../../../src/shared/protocol/providers.ts'
+import type { Area } from '../area.ts'
+import type { Engine } from '../engine.ts'
+import { refused } from '../failures.ts'
+import { fetchJson } from '../models/ask.ts'
+import { practiceKey, reachable } from '../models/connections.ts'
+import type { Endpoint } from '../models/endpoint.ts'
+import { OPENROUTER, pinnedTo, readPin, savePin } from '../models/openrouter.ts'
+import { ProviderFailure } from '../models/provider-failure.ts'
+import type { Question } from '../models/question.ts'
+import { findProvider, isConfigured } from '../world/providers.ts'
+
+const PROBE_MS = 60_000
+
+export function openRouterMethods({ world }: Engine): Area {
+  const endpoint = () => {
+    const provider = findProvider(world, OPENROUTER)
+    if (!isConfigured(world, provider) || practiceKey(world, provider))
+      throw refused('OpenRouter is not set up. Enter its key first.')
+    return reachable(world, provider)
+  }
+  return {
+    '_marlo/unstable/openrouter/pin/read': () => ({ pin: readPin(world) }),
+    '_marlo/unstable/openrouter/pin/set': ({ tag }) => {
+      savePin(world, tag)
+      return { pin: readPin(world) }
+    },
+    '_marlo/unstable/openrouter/hosts/list': ({ model }) => listHosts(endpoint(), model),
+    '_marlo/unstable/openrouter/hosts/probe': ({ model, tag }) => probeHost(endpoint(), model, tag),
+  }
+}
+
+const whole = (value: unknown) => (Number.isInteger(value) ? (value as number) : null)
+
+async function listHosts(endpoint: Endpoint, model: string) {
+  const parts = model.split('/')
+  if (parts.some((part) => /^\.*$/.test(part))) throw refused(`“${model}” is not the id of a model.`)
+  const path = parts.map((part) => encodeURIComponent(part).replaceAll('%3A', ':')).join('/')
+  const answer = await fetchJson(endpoint, { address: `${endpoint.models}/${path}/endpoints`, model })
+  const listed = isRecord(answer) && isRecord(answer.data) && answer.data.endpoints
+  if (!Array.isArray(listed)) throw refused(`What ${endpoint.name} answers is no list of hosts.`)
+  const hosts = new Map<string, OpenRouterHost>()
+  const untagged = new Set<string>()
+  for (const host of listed.filter(isRecord)) {
+    const tag = textOrNull(host.tag)
+    const providerName = textOrNull(host.provider_name) ?? textOrNull(host.name) ?? tag ?? 'A host without a name'
+    if (!tag) untagged.add(providerName)
+    else if (!hosts.has(tag))
+      hosts.set(tag, {
+        tag,
+        providerName,
+        quantization: host.quantization === 'unknown' ? null : textOrNull(host.quantization),
+        contextLength: whole(host.context_length),
+        supportsTools: Array.isArray(host.supported_parameters) && host.supported_parameters.includes('tools'),
+        uptimeLast30m: numberOrNull(host.uptime_last_30m),
+        status: whole(host.status),
+      })
+  }
+  return { model, hosts: [...hosts.values()], untagged: [...untagged] }
+}
+
+const PING: Omit<Question, 'model'> = {
+  system: '',
+  messages: [{ role: 'user', parts: [{ type: 'text', text: 'Call the tool ping, once.' }] }],
+  tools: [{ name: 'ping', description: 'Says that you are there.', inputSchema: { type: 'object', properties: {} } }],
+  outputTokens: 256,
+}
+
+/** One short call on one host. What that host does wrong is the result, and is held against no other. */
+async function probeHost(endpoint: Endpoint, model: string, tag: string): Promise<OpenRouterProbeResult> {
+  const { dialect, questions: address } = endpoint
+  const body = { ...dialect.body({ ...PING, model }, { ...endpoint, isStreaming: false }), ...pinnedTo(tag) }
+  const began = performance.now()
+  const result = (more: Partial<OpenRouterProbeResult>) => {
+    const seconds = (performance.now() - began) / 1000
+    const tokensPerSecond = more.completionTokens ? more.completionTokens / seconds : null
+    return { tag, seconds, tokensPerSecond, toolCall: false, ...more }
+  }
+  try {
+    const answer = await fetchJson(endpoint, { address, body, model, patienceMs: PROBE_MS })
+    if (!isRecord(answer)) return result({ error: 'The host answered with something that is no answer of a model.' })
+    const pieces = [...dialect.reader()(answer)]
+    return result({
+      httpStatus: 200,
+      toolCall: pieces.some((piece) => piece.type === 'call' && piece.name === 'ping'),
+      completionTokens: pieces.find((piece) => piece.type === 'usage')?.output,
+      finishReason: pieces.find((piece) => piece.type === 'end')?.reason,
+    })
+  } catch (error) {
+    if (!(error instanceof ProviderFailure)) throw error
+    return result({ httpStatus: error.facts.status, error: error.facts.said })
+  }
+}

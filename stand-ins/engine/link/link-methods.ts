@@ -1,0 +1,42 @@
+import { bytesOf } from '../../../src/shared/memory/fit-verdict.ts'
+import {
+  MEMFREE_ENABLED,
+  MEMFREE_SHOW_APPS_MIN_MB,
+  parseMemfreeEnabled,
+  parseShowAppsMinMb,
+} from '../../../src/shared/memory/memory-free-settings.ts'
+import type { MemoryHolderGroup } from '../../../src/shared/protocol/mlx-engine/memory.ts'
+import type { Area } from '../area.ts'
+import type { Engine } from '../engine.ts'
+import type { Mac } from '../macs/mac.ts'
+import type { World } from '../world/world.ts'
+import { holdersOf, readProcesses } from './processes.ts'
+import { resourceMethods } from './resources.ts'
+import { nodeRecordOf, thisWorker } from './roster.ts'
+
+export const smallestListedApp = ({ config }: World) =>
+  parseShowAppsMinMb(config.get(MEMFREE_SHOW_APPS_MIN_MB)) * 2 ** 20
+
+export const holdersAnswer = (world: World, mac: Mac, groups: MemoryHolderGroup[]) => ({
+  availableBytes: mac.availableBytes,
+  budgetBytes: mac.availableBytes,
+  totalBytes: mac.totalBytes,
+  groups,
+  marloOwnedBytes: bytesOf(groups.filter(({ category }) => category === 'marloOrphan')),
+  serversBytes: bytesOf(groups.filter(({ category }) => category === 'aiServer')),
+  appsBytes: bytesOf(groups.filter(({ quittable, protectedWhy }) => quittable && !protectedWhy)),
+  alternatives: [],
+  quitAppsAllowed: true,
+  enabled: parseMemfreeEnabled(world.config.get(MEMFREE_ENABLED)),
+})
+
+/** Without a mesh there is only this computer: its load, what holds its memory, and its limits for heavy jobs. */
+export function linkMethods(engine: Engine): Area {
+  const { macs, world } = engine
+  return {
+    ...resourceMethods(world, () => [thisWorker(engine)]),
+    '_marlo/unstable/quorvaneLink/nodes': () => ({ self: nodeRecordOf(engine, macs.self, thisWorker(engine)) }),
+    '_marlo/unstable/mlxEngine/memoryHolders': async ({ nodeId }) =>
+      holdersAnswer(world, macs.reach(nodeId), holdersOf(await readProcesses(), smallestListedApp(world))),
+  }
+}

@@ -1,0 +1,77 @@
+import { execFile } from 'node:child_process'
+import { basename } from 'node:path'
+import { promisify } from 'node:util'
+import { errorText } from '../../../src/shared/error-text.ts'
+import { groupBy } from '../../../src/shared/group-by.ts'
+import { bytesOf } from '../../../src/shared/memory/fit-verdict.ts'
+import type { MemoryHolderGroup } from '../../../src/shared/protocol/mlx-engine/memory.ts'
+import { refused } from '../failures.ts'
+
+export interface Process {
+  pid: number
+  uid: number
+  bytes: number
+  startedAt: number
+  /** Its program, or on macOS the application that holds it. Never its arguments: they can hold secrets. */
+  name: string
+}
+
+/** "2-03:04:05", in which days and hours may be missing. */
+const secondsOf = (elapsed: string) =>
+  elapsed
+    .split(/[-:]/)
+    .reverse()
+    .reduce((sum, figure, at) => sum + Number(figure) * ([1, 60, 3600, 86_400][at] ?? 0), 0)
+
+export const parseProcesses = (listing: string, now = Date.now()): Process[] =>
+  [...listing.matchAll(/^\s*(\d+)\s+(-?\d+)\s+(\d+)\s+([\d:-]+)\s+(.+)$/gm)].map(
+    ([, pid, uid, kilobytes, elapsed = '', program = '']) => ({
+      pid: Number(pid),
+      uid: Number(uid),
+      bytes: Number(kilobytes) * 1024,
+      startedAt: Math.max(0, Math.floor(now / 1000) - secondsOf(elapsed)),
+      name: /([^/]+)\.app\//.exec(program)?.[1] ?? basename(program),
+    }),
+  )
+
+export async function readProcesses(): Promise<Process[]> {
+  const columns = ['pid', 'uid', 'rss', 'etime', 'comm'].flatMap((column) => ['-o', `${column}=`])
+  try {
+    const { stdout } = await promisify(execFile)('ps', ['-A', ...columns], { timeout: 20_000, maxBuffer: 2 ** 24 })
+    return parseProcesses(stdout)
+  } catch (error) {
+    throw refused(`The programs of this computer could not be listed: ${errorText(error)}`)
+  }
+}
+
+const ENDS_NOTHING = 'This engine quits no programs.'
+
+/** The engine, each program of the person that holds at least so much, and the rest. */
+export function holdersOf(
+  processes: readonly Process[],
+  minBytes: number,
+  own = { pid: process.pid, uid: process.getuid?.() },
+): MemoryHolderGroup[] {
+  const holder = (id: string, label: string, category: string, held: Process[], why?: string) => ({
+    id,
+    label,
+    category,
+    bytes: bytesOf(held),
+    pids: held.map(({ pid, startedAt }) => ({ pid, startedAt })),
+    quittable: false,
+    reclaimableByMarlo: false,
+    why,
+    usedBy: [],
+    nuclearDefault: false,
+  })
+  const engine = processes.filter(({ pid }) => pid === own.pid)
+  const ofPerson = processes.filter(({ pid, uid }) => uid === own.uid && pid !== own.pid)
+  const programs = [...groupBy(ofPerson, ({ name }) => name)].filter(([, held]) => bytesOf(held) >= minBytes)
+  const listed = new Set([...engine, ...programs.flatMap(([, held]) => held)])
+  const rest = processes.filter((one) => !listed.has(one))
+  return [
+    holder('marloEngine', 'Vesk’s engine', 'marloEngine', engine, 'It runs your chats.'),
+    ...programs.map(([name, held]) => holder(`process:${name}`, name, 'userApp', held, ENDS_NOTHING)),
+    holder('system', 'The system and smaller programs', 'system', rest),
+  ]
+}

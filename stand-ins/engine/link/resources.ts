@@ -1,0 +1,40 @@
+import type { JobSize, ResourcesReport } from '../../../src/shared/protocol/resources.ts'
+import type { Area } from '../area.ts'
+import type { World } from '../world/world.ts'
+import { limitsPath, readLimitFields, readLimits, writeLimit } from './limits-file.ts'
+import { phaseOf, rankWorkers, type Worker } from './room.ts'
+
+/** The limits of heavy jobs, judged against the computers that `workers` gives, the main one first. */
+export function resourceMethods(world: World, workers: () => Worker[], sizes: JobSize[] = []): Area {
+  const report = (asked: { needGb?: number | null; locking: boolean; fieldsOnly?: boolean }): ResourcesReport => {
+    const all = workers()
+    const { cores, nodeId: main } = all[0]!
+    const limits = readLimits(world, cores)
+    const needGb = asked.needGb ?? limits.default_need_gb
+    const job = { needGb, isHeavy: true, isLocking: asked.locking }
+    const macs = asked.fieldsOnly ? [] : rankWorkers(world, all, job, limits.strategy)
+    const chosen = macs.find(({ verdict }) => verdict === 'here')
+    return {
+      limitsPath: limitsPath(world),
+      fields: readLimitFields(world, cores),
+      memRule: limits.mem_room,
+      ncpu: cores,
+      phaseNow: phaseOf(limits),
+      sizes,
+      sizesInUse: limits.learn_size,
+      needGb,
+      locking: asked.locking,
+      strategy: limits.strategy,
+      main,
+      macs,
+      planLine: asked.fieldsOnly ? '' : `A job of ${needGb} GB would ${chosen ? `go to ${chosen.nodeId}` : 'wait'}.`,
+    }
+  }
+  return {
+    '_marlo/unstable/resources/get': report,
+    '_marlo/unstable/resources/set': ({ key, value, ...job }) => {
+      writeLimit(world, key, value)
+      return report(job)
+    },
+  }
+}

@@ -1,0 +1,98 @@
+import type {
+  MemoryLockAnswer,
+  MemoryLockFailure,
+  MemoryMachine,
+  WiredLimitResult,
+} from '../../../src/shared/protocol/mlx-engine/memory.ts'
+import type {
+  BrowseFilters,
+  BrowseHit,
+  ModelCard,
+  ModelDownloadProgress,
+  ModelsListing,
+} from '../../../src/shared/protocol/mlx-engine/models.ts'
+import type { MountRefusal, StopOtherEngineResult } from '../../../src/shared/protocol/mlx-engine/mount.ts'
+import type { ChipInfo, MemoryLockTestResult, MlxEngineStatus } from '../../../src/shared/protocol/mlx-engine/status.ts'
+import type { In } from '../../../src/shared/protocol/schema.ts'
+import type { SettingsStore } from './settings.ts'
+import type { Way } from './way.ts'
+
+export type Permission = 'manage' | 'chat' | 'split'
+export type EngineState = 'stopped' | 'mounting' | 'running' | 'failed'
+
+/** One of the person's Macs. What it cannot do, it lacks or refuses with the reason. */
+export interface Mac {
+  readonly isSelf: boolean
+  readonly nodeId: string
+  readonly name: string
+  readonly hostname: string
+  readonly chip: ChipInfo | undefined
+  readonly online: boolean
+  /** What it lets other Macs do with it. */
+  readonly allows: Record<Permission, boolean>
+  readonly totalBytes: number
+  readonly availableBytes: number
+  readonly settings: SettingsStore
+  /** Why no model can ever run on it. */
+  readonly cannotServe: string | undefined
+  readonly state: EngineState
+  /** The model that runs, loads or failed. */
+  readonly modelId: string | undefined
+  /** Its own engine, while that runs. */
+  readonly way: Way | undefined
+
+  status(fitModelId?: string | null): MlxEngineStatus
+  machine(): In<typeof MemoryMachine>
+  listModels(): Promise<In<typeof ModelsListing>>
+  deleteModel(modelId: string): Promise<void>
+  /** Begins a mount in the place of what runs, unless memory is short. Every other reason is thrown. */
+  mount(modelId: string): MountRefusal | undefined
+  /** Settles when the mount under way has ended, and rejects with the reason unless the engine runs. */
+  mounted(): Promise<Way>
+  unmount(): void
+  stopOtherEngine(pid: number, startedAt: number): StopOtherEngineResult
+
+  readonly hub?: Hub
+  readonly downloads?: Downloads
+  readonly lock?: MemoryLock
+  readonly wiredLimit?: WiredLimit
+}
+
+export interface HubQuery {
+  query?: string | null
+  author?: string | null
+  quant?: string | null
+  arch?: string | null
+  sort: string
+  cursor?: string | null
+  limit?: number | null
+}
+
+export interface Hub {
+  browse(query: HubQuery): { hits: BrowseHit[]; nextCursor?: string }
+  filters(): BrowseFilters
+  card(repoId: string): ModelCard
+}
+
+export interface Downloads {
+  /** Goes on where an earlier one ended. */
+  start(repoId: string): void
+  pause(repoId: string): void
+  cancel(repoId: string): void
+  progress(repoId: string): ModelDownloadProgress | undefined
+}
+
+export interface MemoryLock {
+  test(): Promise<{ result?: MemoryLockTestResult; error?: MemoryLockFailure }>
+  take(tokens?: number | null): MemoryLockAnswer
+  release(): MemoryLockAnswer
+}
+
+export interface WiredLimit {
+  apply(mb: number, persist: boolean): Promise<WiredLimitResult>
+  removeDaemon(): Promise<WiredLimitResult>
+  disable(): Promise<WiredLimitResult>
+}
+
+/** How a placement names a Mac. */
+export const refOf = ({ isSelf, nodeId }: Pick<Mac, 'isSelf' | 'nodeId'>) => (isSelf ? 'local' : `link:${nodeId}`)

@@ -1,0 +1,139 @@
+import { ERROR_TAIL, LINK_RELAY_FAILED, NETWORK_ERROR, RESEND } from '../../../src/shared/engine-words.ts'
+import type { ServingIntentEntry } from '../../../src/shared/protocol/mlx-engine/status.ts'
+import { notFound, refused } from '../failures.ts'
+import type { Turn } from '../turns/turn.ts'
+import type { World } from '../world/world.ts'
+import { type Mac, type Permission, refOf } from './mac.ts'
+import { Speeds } from './speeds.ts'
+import { thisComputer } from './this-computer.ts'
+import { peerOf, type Way } from './way.ts'
+
+export const LOCAL_ENGINE = 'vexel'
+
+/** Pages know a refused permission by these words. */
+export const permissionRefusal = ({ name }: Pick<Mac, 'name'>, permission: Permission) =>
+  ({
+    manage: `remoteManagementDisabled: remote model management is disabled on ${name}.`,
+    chat: `chatServingDisabled: ${name} answers no chats for other Macs.`,
+    split: `servingDisabled: ${name} takes part in no split.`,
+  })[permission]
+
+export interface Unreachable {
+  code: 'linkNotConnected' | 'unknownPeer' | 'peerUnreachable' | 'permission'
+  message: string
+}
+
+/** The person's Macs, and what serves this one's chats. */
+export class Macs {
+  self: Mac
+  /** Also those that cannot be reached now. */
+  peers: Mac[] = []
+  /** A route to another Mac or a split. While it is set, it answers in the place of this Mac's engine. */
+  routed: Way | undefined
+  readonly speeds: Speeds
+  readonly #world: World
+  readonly #requests = new Map<number, { turn: Turn; way: Way }>()
+  readonly #watchers = new Set<() => void>()
+  #lastRequest = 0
+  #isLinked = false
+
+  constructor(world: World) {
+    this.#world = world
+    this.self = thisComputer(world)
+    this.speeds = new Speeds(world)
+  }
+
+  /** Link is connected. Only then can another Mac be reached. */
+  get isLinked() {
+    return this.#isLinked
+  }
+
+  set isLinked(isLinked: boolean) {
+    this.#isLinked = isLinked
+    this.changed()
+  }
+
+  get all(): Mac[] {
+    return [this.self, ...this.peers]
+  }
+
+  /** Calls back when Link, a Mac's record or the state of its engine has changed. Answers how to end that. */
+  watch(watcher: () => void): () => void {
+    this.#watchers.add(watcher)
+    return () => this.#watchers.delete(watcher)
+  }
+
+  changed() {
+    for (const watcher of [...this.#watchers]) watcher()
+  }
+
+  /** By its node id or as a placement names it, whether it can be reached or not. Without either: this Mac. */
+  find(id?: string | null): Mac | undefined {
+    return id ? this.all.find((mac) => mac.nodeId === id || refOf(mac) === id) : this.self
+  }
+
+  whyUnreachable(id: string | null | undefined, permission?: Permission): Unreachable | undefined {
+    const mac = this.find(id)
+    if (mac?.isSelf) return undefined
+    if (!this.#isLinked)
+      return { code: 'linkNotConnected', message: 'Quorvane Link is not connected, so no other Mac can be reached.' }
+    if (!mac) return { code: 'unknownPeer', message: `No linked Mac has the id “${id}”.` }
+    if (!mac.online) return { code: 'peerUnreachable', message: `${mac.name} is offline.` }
+    if (permission && !mac.allows[permission])
+      return { code: 'permission', message: permissionRefusal(mac, permission) }
+  }
+
+  /** The Mac that a call is about, or the refusal. */
+  reach(id: string | null | undefined, permission: Permission = 'manage'): Mac {
+    const why = this.whyUnreachable(id, permission)
+    if (why) throw why.code === 'unknownPeer' ? notFound(why.message) : refused(why.message)
+    return this.find(id)!
+  }
+
+  /** What answers a chat with the local engine now. */
+  get way(): Way | undefined {
+    return this.routed ?? this.self.way
+  }
+
+  /** What the person last chose to serve. It outlives the engine. */
+  get intent(): ServingIntentEntry | undefined {
+    return this.#kept.value.intent ?? undefined
+  }
+
+  set intent(intent: ServingIntentEntry | undefined) {
+    this.#kept.value.intent = intent
+    this.#kept.changed()
+  }
+
+  get #kept() {
+    return this.#world.part<{ intent?: ServingIntentEntry | null }>('serving-intent', () => ({}))
+  }
+
+  /** The turns that are requests on some way now. */
+  get requests() {
+    return [...this.#requests].map(([id, request]) => ({ id, ...request }))
+  }
+
+  /**
+   * Has a way answer a turn. An answer that is cut ends in the words that pages know, and gives false, unless `onCut`
+   * throws.
+   */
+  async answerOn(way: Way, turn: Turn, onCut?: (why: string) => void): Promise<boolean> {
+    const id = ++this.#lastRequest
+    const peer = peerOf(way)
+    this.#requests.set(id, { turn, way })
+    turn.resolvesTo(way.server.servedModelId)
+    const served = await way.server.serve(turn, { isRelayed: !!peer }).finally(() => this.#requests.delete(id))
+    if (!('cut' in served)) {
+      if (served.completionTokens > 0) this.speeds.record(way, { ...served, source: 'chat' })
+      return true
+    }
+    onCut?.(served.cut)
+    const failure = peer
+      ? `${ERROR_TAIL}${LINK_RELAY_FAILED}Link peer '${peer.nodeId}' lost this request in flight: ${served.cut}`
+      : `${NETWORK_ERROR}${served.cut} ${RESEND}`
+    turn.failure = served.cut
+    turn.say(`${turn.outputTokens ? '\n\n' : ''}${way.lastWords?.(turn) ?? ''}${failure}`)
+    return false
+  }
+}

@@ -1,0 +1,42 @@
+import { LOCAL_ENGINE, type Macs } from './macs.ts'
+import { figureOf } from './speeds.ts'
+import { peerOf, placementIdOf } from './way.ts'
+
+/** What the backend says over HTTP about the local engine, by path. */
+export const macRoutes = (macs: Macs) =>
+  new Map<string, () => unknown>([
+    ['/mlx-engine/serving', () => ({ serving: servingRows(macs) })],
+    ['/mlx-engine/measured-runs', () => measuredRuns(macs)],
+  ])
+
+const servingRows = (macs: Macs) =>
+  macs.requests.map(({ id, way, turn: { session } }) => ({
+    id,
+    via: 'swarmRouter',
+    provider: LOCAL_ENGINE,
+    model: way.server.servedModelId,
+    sessionId: session.facts.id,
+    sessionName: session.facts.title ?? '',
+    sessionType: session.facts.type,
+    work: null,
+    peer: peerOf(way)?.nodeId,
+  }))
+
+function measuredRuns({ way, speeds }: Macs) {
+  const records = way ? speeds.of(way.modelId, way.placement) : []
+  const buckets = [...new Set(records.map(({ contextBucket }) => contextBucket))].sort((a, b) => a - b)
+  return {
+    way: way ? { placementId: placementIdOf(way.placement), modelId: way.modelId, placement: way.placement } : null,
+    wayError: way ? null : 'no model is served',
+    recorded: records.length,
+    writing: figureOf(records, 'decodeTps'),
+    writingBasis: null,
+    reading: figureOf(records, 'prefillTps'),
+    readingByBucket: buckets.flatMap((bucket) => {
+      const runs = records.filter(({ contextBucket }) => contextBucket === bucket)
+      const figure = figureOf(runs, 'prefillTps')
+      return figure ? [{ bucket, figure }] : []
+    }),
+    storeErrors: [],
+  }
+}

@@ -1,0 +1,69 @@
+import type { PlacementKey, SpeedEstimate, SpeedRecord } from '../../../src/shared/protocol/mlx-engine/placement.ts'
+import type { World } from '../world/world.ts'
+import { placementIdOf, type Way } from './way.ts'
+
+type Run = Pick<SpeedRecord, 'promptTokens' | 'completionTokens' | 'prefillTps' | 'decodeTps' | 'ttftMs' | 'source'> &
+  Partial<SpeedRecord>
+
+const MOST_RECORDS = 500
+
+/** The speeds that were measured, the oldest first. */
+export class Speeds {
+  readonly #world: World
+
+  constructor(world: World) {
+    this.#world = world
+  }
+
+  get #kept() {
+    return this.#world.part<{ records?: SpeedRecord[] }>('speeds', () => ({}))
+  }
+
+  get path() {
+    return this.#kept.path
+  }
+
+  get records(): SpeedRecord[] {
+    return this.#kept.value.records ?? []
+  }
+
+  of(modelId: string, placement: PlacementKey): SpeedRecord[] {
+    const id = placementIdOf(placement)
+    return this.records.filter((record) => record.modelId === modelId && placementIdOf(record.placement) === id)
+  }
+
+  record({ modelId, placement, macs }: Pick<Way, 'modelId' | 'placement' | 'macs'>, run: Run): SpeedRecord {
+    const record = {
+      modelId,
+      placement,
+      nodeNames: macs.map(({ name }) => name),
+      chips: macs.map(({ chip }) => chip ?? null),
+      backend: placement.link ?? 'single',
+      contextBucket: bucketOf(run.promptTokens),
+      recordedAtMs: Date.now(),
+      ...run,
+    }
+    this.#kept.value.records = [...this.records, record].slice(-MOST_RECORDS)
+    this.#kept.changed()
+    return record
+  }
+}
+
+/** The size class of a prompt: the smallest power of two that holds it. */
+export const bucketOf = (tokens: number) => 2 ** Math.ceil(Math.log2(Math.max(1, tokens)))
+
+/** The median of the runs, between the bounds of their middle half. */
+export function figureOf(records: readonly SpeedRecord[], speed: 'decodeTps' | 'prefillTps'): SpeedEstimate | null {
+  const values = records.flatMap((record) => record[speed] ?? []).sort((a, b) => a - b)
+  if (values.length === 0) return null
+  const at = (share: number) => {
+    const place = (values.length - 1) * share
+    return (values[Math.floor(place)]! + values[Math.ceil(place)]!) / 2
+  }
+  return {
+    estimate: { value: at(0.5), low: at(0.25), high: at(0.75) },
+    measured: true,
+    runs: values.length,
+    lastMeasuredMs: Math.max(...records.map(({ recordedAtMs }) => recordedAtMs)),
+  }
+}

@@ -1,0 +1,60 @@
+import { isRecord } from '../../../src/shared/is-record.ts'
+import { type CloudCommand, readCloudCommand } from '../../../src/shared/nodes/cloud-families.ts'
+import { uniqueNodeId } from '../../../src/shared/nodes/names.ts'
+import { practiceKey, supportedModels } from '../models/connections.ts'
+import { whyUnreachable } from '../models/endpoint.ts'
+import { defaultModelOf } from '../models/inventory.ts'
+import { findProvider, isConfigured, type Provider } from '../world/providers.ts'
+import type { World } from '../world/world.ts'
+import { Nodes } from './nodes.ts'
+import { type Device, POOL_KEY, readPool } from './pool.ts'
+
+/** `qva swarm cloud`, with the words after it. It answers what to print, or fails with a sentence. */
+export async function runCloudCommand(world: World, [familyWord, ...words]: string[]): Promise<string> {
+  const command = readCloudCommand(familyWord, words)
+  const { cli, label } = command.family
+  const { devices, error } = readPool(world)
+  if (command.kind === 'models') {
+    const provider = usableProvider(world, command)
+    const listed = await supportedModels(world, provider)
+    const usual = defaultModelOf(world, provider)
+    return JSON.stringify({ models: [...new Set([...(usual ? [usual] : []), ...listed])], default: usual })
+  }
+
+  if (error) throw new Error(error)
+  const { model } = command
+  const known = devices.find(({ provider, model_id }) => provider === cli && model_id === model)
+  if (command.kind === 'rm') {
+    if (!known) throw new Error(`${model} of ${label} is not in the swarm pool.`)
+    storeDevices(world, devices.toSpliced(devices.indexOf(known), 1), known.id)
+    return `${model} was removed from the swarm pool.`
+  }
+  usableProvider(world, command)
+  if (known) return `${model} is in the swarm pool already.`
+  const { defs, declined } = new Nodes(world).read().config
+  const id = uniqueNodeId(
+    `${cli} ${model}`,
+    [...devices, ...defs.filter((def) => !def.poolDevice)].map(({ id }) => id),
+  )
+  const device = { id, model_id: model, weight: command.weight, enabled: true, instances: 1, provider: cli }
+  storeDevices(world, [...devices, device])
+  return `${model} was added to the swarm pool${declined.includes(id) ? ', without the card that you removed' : ''}.`
+}
+
+function usableProvider(world: World, { family: { registry, label } }: CloudCommand): Provider {
+  const provider = findProvider(world, registry)
+  const reason = whyUnreachable(provider)
+  if (reason) throw new Error(reason)
+  const { problem } = world.secrets
+  if (problem) throw new Error(`The keys cannot be read: ${problem.reason}`)
+  if (!isConfigured(world, provider)) throw new Error(`no ${label} API key stored. Enter one under Cloud Providers.`)
+  if (practiceKey(world, provider) === 'wrong') throw new Error(`${label} did not accept the key (401).`)
+  return provider
+}
+
+/** Everything else that the pool holds stays, but for the share of a device that is gone. */
+function storeDevices({ config }: World, devices: Device[], removed?: string) {
+  const pool: Record<string, unknown> = { ...(config.get(POOL_KEY) as object | null), devices }
+  if (removed && isRecord(pool.speed_weights)) delete pool.speed_weights[removed]
+  config.set(POOL_KEY, pool)
+}

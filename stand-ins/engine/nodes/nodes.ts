@@ -1,0 +1,126 @@
+import { swarmCloudFamilyByCli } from '../../../src/shared/nodes/cloud-families.ts'
+import { modelChoiceOf } from '../../../src/shared/nodes/model-target.ts'
+import { modelShortName, uniqueName } from '../../../src/shared/nodes/names.ts'
+import { strategyNodeIds } from '../../../src/shared/nodes/strategies.ts'
+import { type NodeDef, type NodeEntry, NodesConfig, type NodesRead } from '../../../src/shared/protocol/nodes.ts'
+import { validate } from '../../../src/shared/protocol/validate.ts'
+import { refused } from '../failures.ts'
+import type { World } from '../world/world.ts'
+import { type Loader, noLoader } from './loader.ts'
+import { type Device, type Pool, readPool, serverOf, storedSetting } from './pool.ts'
+
+export const NODES_KEY = 'nodes'
+export const VERSION = 1
+
+/** An id that a model choice can name, and that pages find again in the words of a turn that nobody took. */
+export const isNodeId = (id: string) => /^[a-z0-9][\w.-]*$/i.test(id)
+
+/** The nodes and strategies of a world: those that are stored, and the devices of its pool. */
+export class Nodes {
+  readonly world: World
+  /** The practice world puts its own here. */
+  loader: Loader = noLoader
+
+  constructor(world: World) {
+    this.world = world
+  }
+
+  read(): NodesRead {
+    const stored = storedSetting(this.world, NODES_KEY)
+    const config = checked(stored ?? { version: VERSION })
+    const pool = readPool(this.world)
+    const strategies = config.strategies.filter(({ chat }) => !chat || this.world.sessions.find(chat))
+    const used = new Set(strategies.flatMap(strategyNodeIds))
+    if (config.forNewChats.kind === 'node') used.add(config.forNewChats.id)
+
+    // The node of a device that left the pool stays only while something names it.
+    const nodes = config.defs
+      .map((def) => this.entryOf(def, pool))
+      .filter(({ def, modelFrom }) => modelFrom.kind !== 'leftPool' || used.has(def.id))
+    const notes: string[] = []
+    for (const device of pool.devices.filter((each) => serverOf(each) !== 'lmStudio')) {
+      const { id } = device
+      if (config.declined.includes(id) || nodes.some(({ def }) => def.poolDevice === id)) continue
+      if (!isNodeId(id) || nodes.some(({ def }) => def.id === id)) {
+        notes.push(`The pool device “${id}” has no card: its id is taken, or is none that a node can have.`)
+        continue
+      }
+      const entry = this.entryOfDevice(device)
+      const names = nodes.map(({ def }) => def.name)
+      nodes.push({ ...entry, def: { ...entry.def, name: uniqueName(entry.def.name, names) }, pendingAdoption: true })
+    }
+    return {
+      config: { ...config, strategies, defs: nodes.map(({ def }) => def) },
+      nodes,
+      stored: stored !== undefined,
+      lmStudioHidden: pool.devices.filter((device) => serverOf(device) === 'lmStudio').length,
+      swarmError: pool.error ?? null,
+      notes,
+    }
+  }
+
+  /** Stores a changed configuration as the next revision. */
+  store(config: NodesConfig): NodesRead {
+    this.world.config.set(NODES_KEY, { ...config, revision: config.revision + 1 })
+    return this.read()
+  }
+
+  /** The model choice on which new chats start, unless that is left to the default model. */
+  choiceForNewChats(): string | undefined {
+    try {
+      const { forNewChats } = checked(storedSetting(this.world, NODES_KEY) ?? { version: VERSION })
+      return forNewChats.kind === 'auto' ? undefined : modelChoiceOf(forNewChats)
+    } catch {
+      // A chat begins also while the nodes cannot be read.
+      return undefined
+    }
+  }
+
+  /** The node that stands for a device, whether or not it has a card. */
+  entryOfDevice(device: Device): NodeEntry {
+    const { id, model_id: model, host } = device
+    const entry = (def: Pick<NodeDef, 'name' | 'kind' | 'placement'>, more: Partial<NodeEntry> = {}): NodeEntry => ({
+      def: { id, ...def, poolDevice: id, origin: 'pool' },
+      model,
+      provider: null,
+      modelFrom: { kind: 'pool' },
+      ...more,
+    })
+    const server = serverOf(device)
+    if (server === 'lmStudio') return entry({ name: id, kind: 'endpoint' })
+    if (server === 'cloud') {
+      const family = swarmCloudFamilyByCli(device.provider)
+      const name = `${modelShortName(model)} · ${family?.label ?? device.provider}`
+      return entry({ name, kind: 'cloud' }, { provider: family?.registry ?? device.provider })
+    }
+    if (!host) return entry({ name: 'This Mac’s engine', kind: 'mlx', placement: { kind: 'follows' } })
+    const there = this.loader.locate(device)
+    return entry({ name: id, kind: 'mlx', placement: { kind: 'single', macs: [there.mac] } }, { model: there.model })
+  }
+
+  entryOf(def: NodeDef, { devices, error }: Pool = readPool(this.world)): NodeEntry {
+    if (!def.poolDevice)
+      return { def, model: def.model ?? null, provider: def.provider ?? null, modelFrom: { kind: 'own' } }
+    const device = devices.find((each) => each.id === def.poolDevice && serverOf(each) !== 'lmStudio')
+    if (!device) {
+      const modelFrom = error ? { kind: 'poolUnreadable' as const, error } : { kind: 'leftPool' as const }
+      return { def, model: null, provider: null, modelFrom }
+    }
+    const entry = this.entryOfDevice(device)
+    return { ...entry, def: { ...def, kind: entry.def.kind, placement: entry.def.placement } }
+  }
+}
+
+function checked(stored: unknown): NodesConfig {
+  try {
+    return validate(NodesConfig, stored, `“${NODES_KEY}” in the configuration`)
+  } catch (error) {
+    throw refused((error as Error).message)
+  }
+}
+
+/** Why a node of the pool has nothing to run, if that is so. */
+export function whyWithoutDevice({ modelFrom }: NodeEntry): string | undefined {
+  if (modelFrom.kind === 'leftPool') return 'It is no longer in your swarm pool.'
+  return modelFrom.kind === 'poolUnreadable' ? modelFrom.error : undefined
+}

@@ -1,0 +1,57 @@
+import { basename } from 'node:path'
+import { isRecord } from '../../../src/shared/is-record.ts'
+import { refused } from '../failures.ts'
+import type { World } from '../world/world.ts'
+
+export const POOL_KEY = 'swarm'
+const FLEET_ENDPOINT = 'http://127.0.0.1:1234'
+
+/** A model server of the swarm pool, as the configuration holds it. */
+export interface Device {
+  id: string
+  model_id: string
+  weight?: number
+  enabled?: boolean
+  instances?: number
+  /** "mlx-sidecar" for the engine of a Mac. */
+  engine?: string
+  /** The Mac, where it is another than this one. */
+  host?: string
+  /** The cloud family. */
+  provider?: string
+}
+
+export interface Pool {
+  devices: Device[]
+  /** Where LM Studio serves its devices. */
+  endpoint: string
+  /** Why it could not be read. It has no devices then. */
+  error?: string
+}
+
+/** A file that cannot be read is not an empty one. */
+export function storedSetting({ config }: World, key: string): unknown {
+  const { problem } = config
+  if (problem) throw refused(`${basename(problem.path)} cannot be read: ${problem.reason}`)
+  return config.get(key) ?? undefined
+}
+
+const isDevice = (value: unknown): value is Device =>
+  isRecord(value) && typeof value.id === 'string' && typeof value.model_id === 'string'
+
+export function readPool(world: World): Pool {
+  const stored = storedSetting(world, POOL_KEY) ?? {}
+  const unreadable = (error: string) => ({ devices: [], endpoint: FLEET_ENDPOINT, error })
+  if (!isRecord(stored)) return unreadable(`“${POOL_KEY}” in the configuration must hold keys with their values.`)
+  const devices: unknown[] = Array.isArray(stored.devices) ? stored.devices : []
+  if (!devices.every(isDevice)) return unreadable('A device of the swarm pool lacks its id or its model_id.')
+  return { devices, endpoint: (typeof stored.endpoint === 'string' && stored.endpoint.trim()) || FLEET_ENDPOINT }
+}
+
+export const isEnabled = ({ enabled }: Device) => enabled === true
+
+/** What serves a device. */
+export function serverOf({ provider, engine }: Device): 'cloud' | 'mac' | 'lmStudio' {
+  if (provider && String(provider).toLowerCase() !== 'lmstudio') return 'cloud'
+  return engine === 'mlx-sidecar' ? 'mac' : 'lmStudio'
+}

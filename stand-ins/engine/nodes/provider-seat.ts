@@ -1,0 +1,66 @@
+import type { NodeEntry } from '../../../src/shared/protocol/nodes.ts'
+import type { Engine } from '../engine.ts'
+import { listModels } from '../models/ask.ts'
+import { practiceKey, reachable } from '../models/connections.ts'
+import { contextLimitOf } from '../models/inventory.ts'
+import { ProviderFailure } from '../models/provider-failure.ts'
+import { converse, endWithFailure } from '../turns/live-model.ts'
+import { listProviders, type Provider } from '../world/providers.ts'
+import { PRACTICE, SWARM, type World } from '../world/world.ts'
+import { PassedOver, type Seat } from './loader.ts'
+import { readPool } from './pool.ts'
+
+/** A cloud or endpoint node. Only one that has no other behind it waits for a server that is busy. */
+export async function providerSeat(
+  { world, servers, models }: Engine,
+  node: NodeEntry,
+  { isAlone }: { isAlone: boolean },
+): Promise<Seat> {
+  const model = node.model ?? ''
+  const provider = node.provider
+    ? listProviders(world).find(({ id }) => id === node.provider)
+    : await fleet(world, model)
+  if (!provider || provider.id === SWARM) throw new PassedOver(`Its provider, “${node.provider}”, is no longer there.`)
+  const played = models.get(practiceKey(world, provider) === 'good' ? PRACTICE : provider.id)
+  return {
+    contextWindow: contextLimitOf(world, provider.id, model),
+    answer: async (turn) => {
+      turn.answersAs(model)
+      if (played) return played.answer(turn)
+      const written = turn.outputTokens
+      try {
+        await converse(world, servers, turn, { provider, model, isHurried: !isAlone })
+      } catch (error) {
+        if (error instanceof ProviderFailure && turn.outputTokens === written) throw passedOver(error)
+        endWithFailure(turn, error)
+      }
+    },
+  }
+}
+
+function passedOver({ facts: { said, offAt } }: ProviderFailure) {
+  if (!offAt) return new PassedOver(said)
+  return new PassedOver(`Nothing answers at ${offAt}.`, { words: `${offAt} unreachable (the connection was refused)` })
+}
+
+/** LM Studio would load a model that it is asked for, so it is asked only for those that it lists. */
+async function fleet(world: World, model: string): Promise<Provider> {
+  const { endpoint: apiUrl } = readPool(world)
+  if (!URL.canParse(apiUrl)) throw new PassedOver(`The endpoint of the swarm pool, “${apiUrl}”, is no address.`)
+  const name = 'LM Studio'
+  const custom = {
+    engine: 'openai_compatible',
+    displayName: name,
+    apiUrl,
+    models: [],
+    headers: {},
+    requiresAuth: false,
+  }
+  const provider = { id: 'lmstudio', name, description: '', keys: [], custom }
+  try {
+    if ((await listModels(reachable(world, provider))).some(({ id }) => id === model)) return provider
+  } catch (error) {
+    throw error instanceof ProviderFailure ? passedOver(error) : error
+  }
+  throw new PassedOver(`model '${model}' is not listed by ${apiUrl}`)
+}

@@ -1,0 +1,125 @@
+import { isTargetId } from '../../../src/shared/nodes/model-target.ts'
+import { isFixedPlacement, LOCAL_MAC_REF, samePlacement } from '../../../src/shared/nodes/placement.ts'
+import { chainNodeIds, effectiveRole, STRATEGY_ROLES } from '../../../src/shared/nodes/roles.ts'
+import { findStrategy, freeStrategies } from '../../../src/shared/nodes/strategies.ts'
+import type {
+  NodeDef,
+  NodeRefusal,
+  NodeRefusalCode,
+  NodeRole,
+  NodesConfig,
+  RoleChain,
+  Strategy,
+} from '../../../src/shared/protocol/nodes.ts'
+import { isNodeId } from './nodes.ts'
+
+export const refusal = (code: NodeRefusalCode, message: string, subject?: string): NodeRefusal => ({
+  code,
+  message,
+  subject,
+})
+
+export const roleName = (role: NodeRole) => role[0]!.toUpperCase() + role.slice(1)
+
+/** What is wrong with a configuration in itself. */
+export function* faultsOf(config: NodesConfig): Iterable<NodeRefusal> {
+  const { defs, strategies } = config
+  yield* identityFaults('node', defs, defs, isNodeId)
+  yield* identityFaults('strategy', strategies, freeStrategies(config), isTargetId)
+  for (const def of defs) yield* nodeFaults(def)
+  for (const strategy of strategies) yield* strategyFaults(strategy, config)
+  for (const [who, use] of [
+    ['New chats', config.forNewChats],
+    ['Swarm builds', config.forBuilds],
+  ] as const) {
+    if (use.kind === 'node' && !defs.some(({ id }) => id === use.id))
+      yield refusal('unknownNode', `${who} cannot use “${use.id}”: there is no such node.`, use.id)
+    if (use.kind !== 'strategy') continue
+    const strategy = findStrategy(config, use.id)
+    if (!strategy) yield refusal('unknownStrategy', `${who} cannot use “${use.id}”: there is no such strategy.`, use.id)
+    else if (strategy.chat)
+      yield refusal('chatNodeSetNotShared', `${who} cannot use one chat’s nodes. Save them as a strategy.`, use.id)
+  }
+}
+
+interface Named {
+  id: string
+  name: string
+}
+
+function* identityFaults(what: string, all: Named[], listed: Named[], isId: (id: string) => boolean) {
+  for (const [at, { id }] of all.entries()) {
+    if (!isId(id)) yield refusal('badId', `“${id}” is no id that a ${what} can have.`, id)
+    if (all.findIndex((other) => other.id === id) < at)
+      yield refusal('duplicateId', `Another ${what} has the id “${id}” already.`, id)
+  }
+  const names = new Set<string>()
+  for (const { id, name: given } of listed) {
+    const name = given.trim()
+    if (!name) yield refusal('emptyName', `Give the ${what} a name.`, id)
+    else if (names.has(name)) yield refusal('duplicateName', `Another ${what} is named “${name}” already.`, id)
+    names.add(name)
+  }
+}
+
+function* nodeFaults({ id, name, kind, model, provider, placement, poolDevice }: NodeDef) {
+  const fault = (code: NodeRefusalCode, words: string) => refusal(code, `${name.trim() || 'The node'} ${words}`, id)
+  if (poolDevice) {
+    if (model) yield fault('poolNodeOwnsModel', 'takes its model from your swarm pool. Change it there.')
+    return
+  }
+  if (!model?.trim() && placement?.kind !== 'follows') yield fault('missingModel', 'needs a model.')
+  if (kind !== 'mlx') {
+    if (!provider?.trim()) yield fault('missingProvider', 'needs a provider.')
+    if (placement) yield fault('placementMismatch', 'does not run on your Macs, so it cannot be placed on them.')
+  } else if (!placement) yield fault('placementMismatch', 'needs a way to run on your Macs.')
+  else if (isFixedPlacement(placement)) {
+    const { macs } = placement
+    if (macs.some((mac) => mac !== LOCAL_MAC_REF && !/^link:./.test(mac)) || new Set(macs).size < macs.length)
+      yield fault('badMacs', 'names a Mac twice, or one that is neither this Mac nor a linked one.')
+    else if (placement.kind === 'single' && macs.length !== 1) yield fault('badMacs', 'needs exactly one Mac.')
+    else if (placement.kind !== 'single' && macs.length < 2) yield fault('badMacs', 'is a split, and needs two Macs.')
+  }
+}
+
+function* strategyFaults({ id, name, roles, chat }: Strategy, { defs, strategies }: NodesConfig) {
+  const set = STRATEGY_ROLES.filter((role) => roles[role])
+  const title = name.trim() || 'The strategy'
+  if (set.length === 0) yield refusal('noRoleSet', `${title} has no nodes. Give Chat or Build one.`, id)
+  else if (!effectiveRole(roles, 'chat'))
+    yield refusal('inheritanceCycle', `In ${title}, Chat and Build follow each other. Give one of them nodes.`, id)
+  for (const role of set) yield* chainFaults(id, chat ? 'This chat' : roleName(role), roles[role]!, defs)
+  if (!chat) return
+  const nodes = chainNodeIds(roles.build)
+  const isSound = nodes.length > 0 && chainNodeIds(roles.chat).every((node, at) => node === nodes[at])
+  if (!isSound || strategies.some((other) => other.chat === chat && other.id !== id))
+    yield refusal('badChatNodeSet', 'A chat has one set of nodes, of which the first answers it.', id)
+}
+
+function* chainFaults(subject: string, who: string, { chain, when }: RoleChain, defs: NodeDef[]) {
+  const fault = (code: NodeRefusalCode, words: string) => refusal(code, `${who} ${words}`, subject)
+  if (chain.length === 0) yield fault('emptyChain', 'has no nodes. Add one, or let it follow another role.')
+  const named: NodeDef[] = []
+  for (const { node, weight } of chain) {
+    const def = defs.find(({ id }) => id === node)
+    if (!def) yield fault('unknownNode', `names “${node}”, and there is no such node.`)
+    else if (named.includes(def)) yield fault('duplicateEntry', `names ${def.name} twice.`)
+    else named.push(def)
+    if (weight === 0) yield fault('zeroWeight', `gives ${def?.name ?? node} no share. The least is 1.`)
+  }
+  const [first, ...rest] = named.filter(({ placement }) => isFixedPlacement(placement))
+  const other = first && rest.find((def) => def.model !== first.model || !samePlacement(def.placement, first.placement))
+  if (first && other && when !== 'failover') {
+    const why = 'your Macs run one model at a time, so each turn would stop one to load the other.'
+    yield fault('sharesTwoWays', `cannot share its work between ${first.name} and ${other.name}: ${why}`)
+  }
+}
+
+/** The faults that a change brings. One that was there before, as after an edit by hand, keeps nothing else from being saved. */
+export function newFaults(before: NodesConfig, after: NodesConfig): NodeRefusal[] {
+  const known = new Set([...faultsOf(before)].map((fault) => JSON.stringify(fault)))
+  return [...faultsOf(after)].filter((fault) => {
+    const key = JSON.stringify(fault)
+    return !known.has(key) && known.add(key)
+  })
+}

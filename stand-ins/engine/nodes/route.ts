@@ -1,0 +1,72 @@
+import { parseModelTarget } from '../../../src/shared/nodes/model-target.ts'
+import { chainForModelChoice } from '../../../src/shared/nodes/predict-route.ts'
+import { chainNodeIds, strategyRoleChain } from '../../../src/shared/nodes/roles.ts'
+import { chatNodeSetOf, findStrategy } from '../../../src/shared/nodes/strategies.ts'
+import type { ChainEntry, NodeEntry, NodeRole, RoleChain } from '../../../src/shared/protocol/nodes.ts'
+import type { Nodes } from './nodes.ts'
+import { isEnabled, readPool } from './pool.ts'
+import { roleName } from './refusals.ts'
+
+/** The nodes that may take one piece of work. */
+export interface Route {
+  /** The same for all turns that share the chain. */
+  key: string
+  chain: RoleChain
+  nodes: NodeEntry[]
+  /** None on Auto, where no node stands before another. */
+  role: NodeRole | null
+  /** The nodes in the order that the person gave them. */
+  order: string[]
+  /** The node that the person asked for, for this turn only. */
+  askedFor?: string
+  isChatsOwn: boolean
+  /** What there is to say when the chain has no node. */
+  whyEmpty: string
+}
+
+const failover = (chain: ChainEntry[]): RoleChain => ({ chain, when: 'failover', ifNotLoaded: 'load' })
+
+export function routeOf(nodes: Nodes, choice: string | null, role: NodeRole, askedFor?: string): Route {
+  const route = usualRoute(nodes, choice, role)
+  if (askedFor === undefined) return route
+  const asked = failover([{ node: askedFor, weight: 1 }])
+  return { ...route, askedFor, chain: asked, nodes: [...nodes.read().nodes, ...route.nodes] }
+}
+
+function usualRoute(nodes: Nodes, choice: string | null, asked: NodeRole): Route {
+  const target = parseModelTarget(choice)
+  if (target?.kind !== 'node' && target?.kind !== 'strategy') return poolRoute(nodes)
+  const read = nodes.read()
+  const strategy = target.kind === 'strategy' ? findStrategy(read.config, target.id) : undefined
+  const role = (asked === 'chat' && target.kind === 'strategy' && target.role) || asked
+  const chain = (strategy ? strategyRoleChain(strategy, role) : chainForModelChoice({ read }, choice)) ?? failover([])
+  const set = strategy && chatNodeSetOf(strategy)
+  const why = strategy
+    ? `The strategy “${strategy.name}” has no node for ${roleName(role)}`
+    : 'The nodes or the strategy that this chat ran on were removed'
+  return {
+    key: `${target.kind} ${target.id} ${role}`,
+    chain,
+    nodes: read.nodes,
+    role,
+    order: set?.nodes ?? chainNodeIds(chain),
+    isChatsOwn: !!set && role === 'chat',
+    whyEmpty: `${why}. Pick another for this chat.`,
+  }
+}
+
+/** Auto shares its turns among the devices of the pool that are on, with or without a card, and loads nothing. */
+function poolRoute(nodes: Nodes): Route {
+  const pool = readPool(nodes.world)
+  const devices = pool.devices.filter(isEnabled)
+  const chain = devices.map(({ id, weight }) => ({ node: id, weight: Number(weight) > 0 ? Number(weight) : 1 }))
+  return {
+    key: 'pool',
+    chain: { chain, when: 'share', ifNotLoaded: 'useNext' },
+    nodes: devices.map((device) => nodes.entryOfDevice(device)),
+    role: null,
+    order: devices.map(({ id }) => id),
+    isChatsOwn: false,
+    whyEmpty: pool.error ?? 'no enabled device is configured in the swarm pool',
+  }
+}

@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { CHAT_NODES, ERROR_TAIL, NO_NODE } from '../../../src/shared/engine-words.ts'
+import type { NodeDef, RoleChain } from '../../../src/shared/protocol/nodes.ts'
+import { type Reply, startCompatibleServer } from '../compatible-server.ts'
+import { startTestEngine, type TestClient, type TestEngine } from '../test-engine.ts'
+import { chainOf, macNode, nodesOf } from './test-nodes.ts'
+
+let engine: TestEngine
+let client: TestClient
+let servers: Record<string, Awaited<ReturnType<typeof startCompatibleServer>>>
+let replies: Record<string, Reply>
+const { ask, change, newChat, say, served } = nodesOf(() => client)
+
+beforeEach(async () => {
+  engine = await startTestEngine()
+  client = await engine.connect()
+  servers = {}
+  replies = {}
+  const defs: NodeDef[] = [macNode('mac', 'wren')]
+  for (const id of ['a', 'b']) {
+    servers[id] = await startCompatibleServer(() => replies[id] ?? { text: `Here is ${id}.` })
+    const { providerId: provider } = await client.request<{ providerId: string }>(
+      '_marlo/unstable/providers/custom/create',
+      { engine: 'openai_compatible', displayName: id, apiUrl: servers[id].url, models: [], requiresAuth: false },
+    )
+    defs.push({ id, name: id, kind: 'endpoint', provider, model: 'tiny', origin: 'user' })
+  }
+  await change(() => ({ defs }))
+})
+afterEach(async () => {
+  for (const server of Object.values(servers)) server.stop()
+  await engine.stop()
+})
+
+const useForNewChats = (chat: RoleChain) =>
+  change(() => ({
+    strategies: [{ id: 's', name: 'Plan', roles: { chat } }],
+    forNewChats: { kind: 'strategy', id: 's' },
+  }))
+
+it('asks the first node, passes over one that fails before its first word, and says why nobody answers', async () => {
+  await useForNewChats(chainOf(['a', 'mac', 'b']))
+  const chat = await newChat()
+  expect(await served(chat)).toBeNull()
+  expect(await say(chat)).toBe('Here is a.')
+  expect(await served(chat)).toMatchObject({ node: 'a', role: 'chat', rank: 1, tried: [], contextWindow: 32_000 })
+
+  replies.a = { status: 503, body: { error: { message: 'Busy; try (later' } } }
+  expect(await say(chat)).toBe('Here is b.')
+  expect(servers.a!.asked).toHaveLength(2)
+  engine = await engine.restart()
+  client = await engine.connect()
+  const reason = expect.stringContaining('Busy')
+  expect(await served(chat)).toMatchObject({
+    node: 'b',
+    rank: 3,
+    reason,
+    tried: [{ node: 'a', reason }, { node: 'mac' }],
+  })
+
+  servers.b!.stop()
+  const said = await say(chat)
+  expect(said.startsWith(ERROR_TAIL + NO_NODE)).toBe(true)
+  expect(said.split(NO_NODE)[1]!.split('; ')).toEqual([
+    expect.stringMatching(/^a: .*Busy, try \(later.*\)$/),
+    expect.stringMatching(/^mac: .*cannot run here$/),
+    `b: ${servers.b!.url} unreachable (the connection was refused).`,
+  ])
+  expect(await served(chat)).toBeNull()
+
+  // What has been said is not said again by another.
+  replies.a = { text: 'The first half, and then the second half.', breaksOff: true }
+  const broken = await say(chat)
+  expect(broken).toMatch(/^The first.*Ran into this error/s)
+  expect(broken).not.toContain(NO_NODE)
+})
+
+it('shares new chats by weight, and keeps each with the node that answered it', async () => {
+  const chain = [2, 1].map((weight, at) => ({ node: 'ab'[at]!, weight }))
+  await useForNewChats(chainOf([], { chain, when: 'share' }))
+  const chats = [await newChat(), await newChat(), await newChat()]
+  const answerers: string[] = []
+  for (const chat of [...chats, chats[1]!, chats[1]!]) answerers.push((await say(chat)).at(-2)!)
+  expect(answerers.join('')).toBe('ababb')
+})
+
+it('gives a chat its own nodes, and answers one turn on the next when it is asked to', async () => {
+  const session = await newChat()
+  const set = (nodes: string[], answerOnNext = false) => ask('setChatNodes', { session, nodes, answerOnNext })
+  const { model } = await set(['a', 'b'])
+  expect(model).toMatch(/^strategy:/)
+  replies.a = { status: 401 }
+  expect(await say(session)).toContain(`${CHAT_NODES}${NO_NODE}a: `)
+  expect(await say(session, 'Hello', 'b')).toBe('Here is b.')
+  const record = await served(session)
+  expect(record).toMatchObject({ rank: 2, askedForThisTurn: true, tried: [{ node: 'a', reason: record?.reason }] })
+  expect(await say(session)).toContain(NO_NODE)
+  expect((await set(['a', 'b'], true)).model).toBe(model)
+  expect(await say(session)).toBe('Here is b.')
+  expect(await set(['a', 'z'])).toMatchObject({ model: null, write: { refusals: [{ code: 'unknownNode' }] } })
+
+  const { sessionId: fork } = await client.request<{ sessionId: string }>('session/fork', {
+    sessionId: session,
+    cwd: '/tmp',
+  })
+  expect(await set([])).toMatchObject({ model: null, write: { read: { config: { strategies: [{ chat: fork }] } } } })
+  expect(await say(fork)).toBe('Here is b.')
+  expect((await set(['b'])).model).toBe('node:b')
+})
+
+it('answers on Auto from the devices of the pool that are on, and from no other node', async () => {
+  const chat = await newChat('swarm')
+  expect(await say(chat)).toContain(`${NO_NODE}no enabled device is configured`)
+  const devices = [
+    { id: 'off', model_id: 'tiny', enabled: false },
+    { id: 'fleet', model_id: 'huge', enabled: true },
+  ]
+  const setPool = () => engine.order({ do: 'set', config: { swarm: { endpoint: servers.b!.url, devices } } })
+  await setPool()
+  expect(await say(chat)).toContain(`${NO_NODE}fleet: model 'huge' is not listed by ${servers.b!.url}.`)
+  devices[1]!.model_id = 'small'
+  await setPool()
+  expect(await say(chat)).toBe('Here is b.')
+  expect(servers.b!.asked[0]!.body.model).toBe('small')
+  expect(await say(await newChat('swarm-build'))).toContain('no swarm builder')
+})
+
+it('lets the model of a recipe win over the nodes for new chats, and runs no node on a Mac', async () => {
+  await useForNewChats(chainOf(['a']))
+  const recipe = { title: 'R', description: 'D', settings: { marlo_provider: 'practice', marlo_model: 'practice' } }
+  const { deeplink } = await client.request<{ deeplink: string }>('_marlo/unstable/recipes/encode', { recipe })
+  const opened = await client.request<{ sessionId: string }>('session/new', {
+    cwd: '/tmp',
+    _meta: { client: 'test', recipeDeeplink: deeplink },
+  })
+  expect(await say(opened.sessionId)).toContain('practice model')
+
+  expect((await ask('ensureServing', { node: 'mac' })).answer).toMatchObject({ kind: 'refused', code: 'loaderAbsent' })
+  const { nodes } = await ask('residency')
+  expect(nodes.map(({ residency }) => residency.kind)).toEqual(['refusedLastTime', 'alwaysReady', 'alwaysReady'])
+})

@@ -1,0 +1,136 @@
+import { CHAT_NODES, ERROR_TAIL, NO_NODE } from '../../../src/shared/engine-words.ts'
+import { decideRoute, type RouteNodeState, type ShareHistory } from '../../../src/shared/nodes/decide-route.ts'
+import { findNode } from '../../../src/shared/nodes/definitions.ts'
+import { isBuildChoice } from '../../../src/shared/nodes/model-target.ts'
+import { chainNodeIds } from '../../../src/shared/nodes/roles.ts'
+import type { NodeEntry, NodeRole, ServedRecord } from '../../../src/shared/protocol/nodes.ts'
+import type { Engine } from '../engine.ts'
+import { ProviderFailure } from '../models/provider-failure.ts'
+import type { Model, Turn } from '../turns/turn.ts'
+import type { Session } from '../world/sessions.ts'
+import { NO_BUILDER } from './eligibility.ts'
+import { type Demand, PassedOver, type Seat } from './loader.ts'
+import { whyWithoutDevice } from './nodes.ts'
+import { providerSeat } from './provider-seat.ts'
+import { type Route, routeOf } from './route.ts'
+
+const NOT_LOADED = 'Its model is not loaded.'
+const BUSY = new PassedOver('It is busy with another answer.', { words: 'refused admission this turn' })
+const ASKED = 'You asked for another node for this turn.'
+
+/** The provider `swarm`: each turn goes to the first node of the chat's chain that takes it. */
+export function swarmModel(engine: Engine): Model {
+  const { nodes } = engine
+  /** How the turns of each sharing chain have fallen so far. */
+  const histories = new Map<string, ShareHistory>()
+
+  function stateOf(node: NodeEntry | undefined, demand: Demand) {
+    const reason = node ? whyWithoutDevice(node) : 'This node was removed. Pick another for this chat.'
+    if (!node || reason) return new PassedOver(reason!)
+    return node.def.kind === 'mlx' ? nodes.loader.stateOf(node, demand) : 'servable'
+  }
+
+  /** Has the work done on a node. Where none takes it, the answer says why, in the words that pages read. */
+  async function place(turn: Turn, session: Session, role: NodeRole, work: (seat: Seat) => Promise<void>) {
+    const { facts } = session
+    const lastServed = facts.served?.askedForThisTurn ? null : (facts.served?.node ?? null)
+    const route = routeOf(nodes, facts.model, role, session === turn.session ? turn.answerOn : undefined)
+    const demand = { turn, session, chain: route.chain }
+    const ids = chainNodeIds(route.chain)
+    const passed = new Map<string, PassedOver>()
+
+    for (;;) {
+      const states = new Map<string, RouteNodeState>()
+      const reasons = new Map<string, PassedOver>()
+      for (const id of ids) {
+        const state = passed.get(id) ?? stateOf(findNode(route.nodes, id), demand)
+        const isOut = state instanceof PassedOver
+        states.set(id, isOut ? { kind: 'cantRun', reason: state.message } : { kind: state })
+        reasons.set(id, isOut ? state : state === 'busy' ? BUSY : new PassedOver(NOT_LOADED))
+      }
+      const { decision, history } = decideRoute(route.chain, states, lastServed, histories.get(route.key))
+      histories.set(route.key, history)
+      const tried = decision.tried.map(({ node }) => ({ node, why: reasons.get(node)! }))
+      if (decision.kind === 'exhausted') {
+        facts.served = undefined
+        const lastWords = tried.map(({ why }) => why.facts.lastWords ?? '').join('')
+        return { lastWords, text: untakenText(route, tried) }
+      }
+
+      // Where all are busy, the first one's engine keeps the queue.
+      const id = decision.kind === 'queue' ? decision.nodes[0]! : decision.node
+      const node = findNode(route.nodes, id)!
+      const before = facts.served
+      let seat: Seat | undefined
+      try {
+        seat = await (node.def.kind === 'mlx'
+          ? nodes.loader.seat(node, demand)
+          : providerSeat(engine, node, { isAlone: ids.length === 1 }))
+        facts.served = servedRecord(route, id, tried, seat)
+        session.changed()
+        return void (await work(seat))
+      } catch (error) {
+        turn.signal.throwIfAborted()
+        if (!(error instanceof PassedOver)) throw error
+        facts.served = before
+        passed.set(id, error)
+      } finally {
+        seat?.leave?.()
+      }
+    }
+  }
+
+  return {
+    answer: async (turn) => {
+      if (turn.text === '/clear') return turn.clearConversation()
+      // A choice of nodes is no model: the node that answers names its own.
+      turn.answersAs(null)
+      if (isBuildChoice(turn.session.facts.model))
+        return turn.fail(new ProviderFailure({ kind: 'not_implemented', said: NO_BUILDER }).info)
+      turn.placeHelper = async (helper, work) => {
+        const untaken = await place(turn, helper, 'build', work)
+        if (untaken) throw new Error(untaken.text)
+      }
+      const untaken = await place(turn, turn.session, 'chat', (seat) => seat.answer(turn))
+      if (!untaken) return
+      turn.answersAs(null)
+      turn.failure = 'No node could answer.'
+      turn.say(`${turn.outputTokens ? '\n\n' : ''}${untaken.lastWords}${ERROR_TAIL}${untaken.text}`)
+    },
+  }
+}
+
+type Tried = { node: string; why: PassedOver }[]
+
+function servedRecord({ role, order, askedFor }: Route, node: string, passed: Tried, seat: Seat): ServedRecord {
+  const isAsked = askedFor !== undefined && order.length > 0 && order[0] !== node
+  const tried = isAsked ? [{ node: order[0]!, why: new PassedOver(ASKED) }] : passed
+  const first = tried[0]?.why
+  return {
+    node,
+    role,
+    rank: order.indexOf(node) + 1 || order.length + 1,
+    reason: first?.message,
+    tried: tried.map(({ node, why }) => ({ node, reason: why.message })),
+    atMs: Date.now(),
+    ...(isAsked && { askedForThisTurn: true }),
+    servingOther: first?.facts.servingOther,
+    loadedMs: seat.loadedMs,
+    contextWindow: seat.contextWindow,
+  }
+}
+
+function untakenText({ isChatsOwn, whyEmpty }: Route, tried: Tried): string {
+  const rows = tried.map(({ node, why }) => `${node}: ${asRow(why.facts.words ?? why.message)}`)
+  return `${isChatsOwn ? CHAT_NODES : ''}${NO_NODE}${rows.join('; ') || asRow(whyEmpty)}.`
+}
+
+/** Rows are parted at semicolons outside parentheses, so a server's words must bring neither an open one nor such a mark. */
+function asRow(words: string): string {
+  const line = words
+    .replace(/\s+/g, ' ')
+    .replaceAll('; ', ', ')
+    .replace(/[.;\s]+$/, '')
+  const depth = [...line].reduce((open, mark) => Math.max(0, open + Number(mark === '(') - Number(mark === ')')), 0)
+  return line + ')'.repeat(depth)
+}

@@ -1,0 +1,68 @@
+import { networkInterfaces } from 'node:os'
+import type { PlacementCandidate, PlanNode } from '../../../src/shared/protocol/mlx-engine/placement.ts'
+import type { Area } from '../area.ts'
+import type { Engine } from '../engine.ts'
+import type { Mac } from '../macs/mac.ts'
+import { NO_MOUNT } from '../macs/this-computer.ts'
+import { placementIdOf, singlePlacement } from '../macs/way.ts'
+
+export const planNodeOf = ({ nodeId, name, chip, totalBytes, availableBytes }: Mac): PlanNode => ({
+  id: nodeId,
+  name,
+  chip,
+  totalBytes,
+  availableBytes,
+})
+
+/** The one way that this computer has. It cannot run, so it has neither a fit nor a speed. */
+export function refusedWayOn(mac: Mac): PlacementCandidate {
+  const key = singlePlacement(mac)
+  const reason = mac.cannotServe ?? NO_MOUNT
+  return {
+    id: placementIdOf(key),
+    key,
+    nodeNames: [mac.name],
+    chips: [mac.chip ?? null],
+    backend: 'single',
+    supported: false,
+    fit: { status: 'unknown', nodes: [], detail: reason },
+    speed: { basis: [] },
+    action: { kind: 'unavailable', reason },
+    outcome: { code: 'notSupported', reason },
+  }
+}
+
+export function placementMethods({ macs }: Engine): Area {
+  const wholeModels = async () =>
+    (await macs.self.listModels()).models.flatMap(({ id, complete }) => (complete ? id : []))
+
+  return {
+    '_marlo/unstable/mlxEngine/placementPlan': async ({ modelId, goal }) => {
+      const began = performance.now()
+      const ids = modelId ? [modelId] : await wholeModels()
+      return {
+        plans: ids.map((id) => ({ modelId: id, goal, candidates: [refusedWayOn(macs.self)] })),
+        nodes: [planNodeOf(macs.self)],
+        probeMs: Math.round(performance.now() - began),
+      }
+    },
+    '_marlo/unstable/mlxEngine/speedHistory': ({ modelId }) => ({
+      records: macs.speeds.records.filter((record) => !modelId || record.modelId === modelId),
+      path: macs.speeds.path,
+    }),
+    '_marlo/unstable/mlxEngine/linkFacts': ({ nodeId }) => {
+      macs.reach(nodeId)
+      const interfaces = Object.entries(networkInterfaces()).flatMap(([device, addresses = []]) =>
+        addresses
+          .filter(({ family, internal }) => family === 'IPv4' && !internal)
+          .map(({ address, cidr }) => ({
+            device,
+            kind: 'network',
+            ipv4: address,
+            prefixLen: Number(cidr?.split('/')[1] ?? 32),
+          })),
+      )
+      return { interfaces }
+    },
+  }
+}

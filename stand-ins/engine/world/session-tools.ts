@@ -1,0 +1,39 @@
+import { type ExtensionEntry, extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
+import type { ToolInfo } from '../../../src/shared/protocol/tools.ts'
+import { inputSchemaOf, toolsOfBuiltin } from './builtin-extensions.ts'
+import { serverTools } from './mcp.ts'
+import type { World } from './world.ts'
+
+type Described = Pick<ToolInfo, 'name' | 'description' | 'inputSchema' | 'outputSchema'>
+
+/** The tools of a chat's extensions, the engine's own first. */
+export async function toolsOfSession(world: World, entries: readonly ExtensionEntry[]): Promise<ToolInfo[]> {
+  const info = (extension: string, { name, description, inputSchema, outputSchema }: Described): ToolInfo => {
+    const full = `${extension}__${name}`
+    const properties = (inputSchema as { properties?: object } | null)?.properties ?? {}
+    return {
+      name: full,
+      description,
+      parameters: Object.keys(properties),
+      permission: world.toolRules.value[full] ?? null,
+      inputSchema,
+      ...(outputSchema !== undefined && { outputSchema }),
+    }
+  }
+  const own = entries
+    .filter((entry) => entry.type !== 'mcp')
+    .flatMap(({ name }) =>
+      toolsOfBuiltin(name).map((tool) => info(name, { ...tool, inputSchema: inputSchemaOf(tool) })),
+    )
+  // A server that does not answer has no tools; the others still count.
+  const theirs = entries
+    .filter((entry) => entry.type === 'mcp')
+    .map((entry) =>
+      serverTools(world, entry).then(
+        (tools) =>
+          tools.map((tool) => info(extensionEntryName(entry), { ...tool, description: tool.description ?? '' })),
+        () => [],
+      ),
+    )
+  return [...own, ...(await Promise.all(theirs)).flat()]
+}

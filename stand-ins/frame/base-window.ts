@@ -1,0 +1,360 @@
+import { EventEmitter } from 'node:events'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { BaseWindowConstructorOptions, BaseWindow as ElectronWindow, Rectangle } from 'electron'
+import { app } from './app'
+import { chromium, closeChromium, isHeadless, type WindowOptions, whenChromiumRuns } from './chromium'
+import { focusedWindow } from './focus'
+import { FrameEvent } from './frame-event'
+import { displaysKnown, screen } from './screen'
+import type { WebContents } from './web-contents'
+import type { WebContentsView } from './web-contents-view'
+
+type State = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
+
+/** A window as Chromium's extension API tells of it. */
+interface ChromiumWindow {
+  id: number
+  left: number
+  top: number
+  width: number
+  height: number
+  state: State
+}
+
+function inTheMiddle(size: Pick<Rectangle, 'width' | 'height'>): Rectangle {
+  const { workArea } = screen.getPrimaryDisplay()
+  const width = Math.min(size.width, workArea.width)
+  const height = Math.min(size.height, workArea.height)
+  const x = workArea.x + Math.round((workArea.width - width) / 2)
+  const y = workArea.y + Math.round((workArea.height - height) / 2)
+  return { x, y, width, height }
+}
+
+let lastId = 0
+
+const STATE_EVENTS: Record<State, [entered: string, left: string]> = {
+  normal: ['', ''],
+  minimized: ['minimize', 'restore'],
+  maximized: ['maximize', 'unmaximize'],
+  fullscreen: ['enter-full-screen', 'leave-full-screen'],
+}
+
+type Members = Pick<
+  ElectronWindow,
+  | 'id'
+  | 'close'
+  | 'destroy'
+  | 'focus'
+  | 'getBounds'
+  | 'getMediaSourceId'
+  | 'getNormalBounds'
+  | 'getTitle'
+  | 'hide'
+  | 'isAlwaysOnTop'
+  | 'isDestroyed'
+  | 'isFocused'
+  | 'isFullScreen'
+  | 'isMaximized'
+  | 'isMinimized'
+  | 'isVisible'
+  | 'maximize'
+  | 'minimize'
+  | 'moveTop'
+  | 'restore'
+  | 'setAlwaysOnTop'
+  | 'setBounds'
+  | 'setContentSize'
+  | 'setFullScreen'
+  | 'setTitle'
+  | 'setVisibleOnAllWorkspaces'
+  | 'show'
+  | 'showInactive'
+  | 'unmaximize'
+>
+
+const allWindows = new Map<number, BaseWindow>()
+
+/** Chromium has no window without a page: this one opens with its first view, which fills it. */
+export class BaseWindow extends EventEmitter implements Members {
+  readonly id = ++lastId
+  /** What it shows. */
+  page!: WebContents
+  readonly #options: BaseWindowConstructorOptions
+  #bounds: Rectangle
+  #state: State = 'normal'
+  #isVisible: boolean
+  #isDestroyed = false
+  #isAlwaysOnTop: boolean
+  #title: string
+  #pendingChanges = 0
+  /** Whether the real window is minimized only because Chromium cannot hide it. */
+  #isOutOfTheWay = false
+
+  static getAllWindows = (): BaseWindow[] => [...allWindows.values()]
+  static fromId = (id: number): BaseWindow | null => allWindows.get(id) ?? null
+
+  readonly contentView = {
+    addChildView: (view: WebContentsView) => {
+      view.where = this.where()
+      this.#isFrameless = this.#options.frame === false
+      this.showPage(view.webContents)
+    },
+  }
+  /** Chromium draws a frame all the same, so the size of such a window is given to its page. */
+  #isFrameless = false
+
+  constructor(options: BaseWindowConstructorOptions = {}) {
+    super()
+    this.setMaxListeners(0)
+    const { width = 800, height = 600, title = app.name, show = true, alwaysOnTop = false } = options
+    const middle = inTheMiddle({ width, height })
+    this.#options = options
+    this.#bounds = { x: options.x ?? middle.x, y: options.y ?? middle.y, width, height }
+    this.#isVisible = show
+    this.#isAlwaysOnTop = alwaysOnTop
+    this.#title = title
+    allWindows.set(this.id, this)
+  }
+
+  /** How Chromium is to open the real window. */
+  protected where(): WindowOptions {
+    const first = this.#bounds
+    return {
+      isShown: this.#isVisible,
+      place: async () => {
+        await displaysKnown
+        const { x, y } = this.#bounds
+        if (this.#options.x === undefined && x === first.x && y === first.y) this.#place(inTheMiddle(this.#bounds))
+        return this.#bounds
+      },
+    }
+  }
+
+  protected showPage(page: WebContents) {
+    this.page = page
+    page.once('destroyed', () => this.#closed())
+    page.on('has-focus', (hasFocus: boolean) => (hasFocus ? this.gotFocus() : this.blurred()))
+    page.on('close-refused', () => app.closeWasHeld())
+    page.on('close-requested', (event: FrameEvent) => this.emit('close', event))
+    page.opened.then(
+      ({ windowId }) => {
+        if (this.#isDestroyed) return
+        byChromium.set(windowId, this)
+        // A window gets the focus as it opens, before we know which of ours it is.
+        if (windowId === focusedInChromium) this.gotFocus()
+      },
+      () => {},
+    )
+    if (this.#isVisible) return
+    // A window that is still loading will be shown; one that is not wanted then was only made ready.
+    const leaveUnseen = () => this.isVisible() || page.isLoading() || this.#leaveTheWay()
+    setTimeout(leaveUnseen, 3000).unref()
+    page.once('did-finish-load', () => setTimeout(leaveUnseen, 100).unref())
+  }
+
+  #closed() {
+    if (this.#isDestroyed) return
+    this.#isDestroyed = true
+    allWindows.delete(this.id)
+    for (const [id, window] of byChromium) if (window === this) byChromium.delete(id)
+    this.emit('closed')
+    if (allWindows.size === 0) app.allWindowsClosed()
+  }
+
+  /** Only a `BrowserWindow` is ever told as the focused one. */
+  gotFocus(): void {
+    focusedWindow()?.blurred()
+  }
+
+  blurred(): void {}
+
+  /** What the person did to the window, or what came of our own wish. */
+  follow({ left, top, width, height, state }: ChromiumWindow) {
+    if (this.#pendingChanges > 0 || this.#isOutOfTheWay) return
+    this.#enter(state)
+    // Chromium does not always say so.
+    if (state === 'minimized') this.blurred()
+    if (state === 'normal' && !this.#isFrameless) this.#place({ x: left, y: top, width, height })
+  }
+
+  #place(bounds: Rectangle) {
+    const before = this.#bounds
+    this.#bounds = bounds
+    if (before.x !== bounds.x || before.y !== bounds.y) this.emit('move', new FrameEvent())
+    if (before.width !== bounds.width || before.height !== bounds.height) this.emit('resize', new FrameEvent())
+  }
+
+  #enter(state: State) {
+    const before = this.#state
+    if (before === state) return
+    this.#state = state
+    const [, left] = STATE_EVENTS[before]
+    const [entered] = STATE_EVENTS[state]
+    if (left) this.emit(left, new FrameEvent())
+    if (entered) this.emit(entered, new FrameEvent())
+  }
+
+  /** Changes the real window; what Chromium tells of it meanwhile is older than what we know. */
+  #change({ focused, state, ...place }: Partial<ChromiumWindow> & { focused?: boolean }) {
+    this.#pendingChanges += 1
+    Promise.all([chromium(), this.page.opened])
+      .then(async ([{ browser, desktop }, { windowId }]) => {
+        const bounds = state ? { windowState: state } : place
+        if (Object.keys(bounds).length > 0) await browser.send('Browser.setWindowBounds', { windowId, bounds })
+        if (focused && !isHeadless)
+          await desktop(`chrome.windows.update(${windowId}, { focused: true }).then(() => {})`)
+      })
+      .catch(() => {})
+      .finally(() => {
+        this.#pendingChanges -= 1
+      })
+  }
+
+  #become(state: State) {
+    if (this.#state === state || this.#isDestroyed) return
+    this.#change({ state })
+    this.#enter(state)
+  }
+
+  isDestroyed = () => this.#isDestroyed
+  isVisible = () => this.#isVisible && !this.#isDestroyed && this.#state !== 'minimized'
+  isMinimized = () => this.#state === 'minimized'
+  isMaximized = () => this.#state === 'maximized'
+  isFullScreen = () => this.#state === 'fullscreen'
+  isFocused = () => focusedWindow()?.id === this.id
+  getMediaSourceId = () => `window:${this.id}:0`
+  isAlwaysOnTop = () => this.#isAlwaysOnTop
+  getTitle = () => this.#title
+  setTitle = (title: string) => {
+    this.#title = title
+  }
+  getNormalBounds = () => ({ ...this.#bounds })
+  getBounds = () => {
+    if (this.#state !== 'maximized' && this.#state !== 'fullscreen') return { ...this.#bounds }
+    const { bounds, workArea } = screen.getDisplayMatching(this.#bounds)
+    return { ...(this.#state === 'maximized' ? workArea : bounds) }
+  }
+  setBounds = (bounds: Partial<Rectangle>) => {
+    const next = { ...this.#bounds, ...bounds }
+    const { x: left, y: top, width, height } = next
+    this.#change(this.#isFrameless ? { left, top } : { left, top, width, height })
+    this.#place(next)
+    if (this.#isFrameless) this.setContentSize(width, height)
+  }
+  setContentSize = (width: number, height: number) => {
+    this.#pendingChanges += 1
+    Promise.all([chromium(), this.page.opened])
+      .then(([{ browser }, { windowId }]) => browser.send('Browser.setContentsSize', { windowId, width, height }))
+      .catch(() => {})
+      .finally(() => {
+        this.#pendingChanges -= 1
+      })
+    this.#place({ ...this.#bounds, width, height })
+  }
+
+  /** Chromium lifts no window above those of other applications. */
+  setAlwaysOnTop = (isOnTop: boolean) => {
+    this.#isAlwaysOnTop = isOnTop
+  }
+  setVisibleOnAllWorkspaces = (_isVisible: boolean) => {}
+  moveTop = () => this.focus()
+
+  focus = () => {
+    if (this.#isDestroyed) return
+    this.#change({ focused: true })
+    this.gotFocus()
+  }
+  show = () => {
+    if (this.#isDestroyed) return
+    this.#appear()
+    this.focus()
+  }
+  showInactive = () => {
+    if (!this.#isDestroyed) this.#appear()
+  }
+  #appear() {
+    if (this.isVisible()) return
+    this.#isVisible = true
+    if (this.#state === 'minimized') this.#become('normal')
+    else if (this.#isOutOfTheWay) this.#change({ state: this.#state })
+    if (this.#isOutOfTheWay && this.#isFrameless) this.#settleOnceBack().catch(() => {})
+    this.#isOutOfTheWay = false
+    this.emit('show', new FrameEvent())
+  }
+  /** It takes no bounds until the desktop has restored it, and gets the focus with that, which it hands back. */
+  async #settleOnceBack() {
+    const hadFocus = focusedWindow()
+    const [{ browser }, { windowId }] = await Promise.all([chromium(), this.page.opened])
+    while (this.isVisible()) {
+      const { bounds } = await browser.send('Browser.getWindowBounds', { windowId })
+      if (bounds.windowState === 'normal') {
+        this.setBounds(this.#bounds)
+        if (hadFocus?.isVisible()) hadFocus.focus()
+        return
+      }
+      await pause(30, undefined, { ref: false })
+    }
+  }
+  hide = () => {
+    if (!this.#isVisible || this.#isDestroyed) return
+    this.#isVisible = false
+    this.#leaveTheWay()
+    this.blurred()
+    this.emit('hide', new FrameEvent())
+  }
+  /** Chromium has no hidden windows, only minimized ones. */
+  #leaveTheWay() {
+    if (isHeadless || this.#isDestroyed) return
+    this.#isOutOfTheWay = true
+    this.#change({ state: 'minimized' })
+  }
+  minimize = () => {
+    this.#become('minimized')
+    this.blurred()
+  }
+  restore = () => this.#become('normal')
+  maximize = () => this.#become('maximized')
+  unmaximize = () => this.#become('normal')
+  setFullScreen = (isFull: boolean) => {
+    if (isFull !== this.isFullScreen()) this.#become(isFull ? 'fullscreen' : 'normal')
+  }
+
+  close = () => {
+    if (this.#isDestroyed) return
+    const event = new FrameEvent()
+    this.emit('close', event)
+    if (event.defaultPrevented) app.closeWasHeld()
+    else void this.page.close()
+  }
+
+  destroy = () => {
+    if (this.#isDestroyed) return
+    void this.page.destroy()
+    this.#closed()
+  }
+}
+
+const byChromium = new Map<number, BaseWindow>()
+let focusedInChromium: number | undefined
+
+whenChromiumRuns(({ onDesktopEvent }) => {
+  onDesktopEvent('chrome.windows.onBoundsChanged', (window) => {
+    const { id } = window as ChromiumWindow
+    byChromium.get(id)?.follow(window as ChromiumWindow)
+  })
+  // Without a display no one but the application itself changes the focus.
+  if (isHeadless) return
+  onDesktopEvent('chrome.windows.onFocusChanged', (id) => {
+    focusedInChromium = id as number
+    const window = byChromium.get(focusedInChromium)
+    if (window) window.gotFocus()
+    else void blurUnlessFocused(focusedWindow())
+  })
+})
+
+/** When a window opens without the focus, Chromium says that none has it, and is then silent once that comes true. */
+async function blurUnlessFocused(window: BaseWindow | null) {
+  if (window && !(await window.page.hasFocus())) window.blurred()
+}
+
+app.around = { begin: () => void chromium().catch(() => {}), windows: BaseWindow.getAllWindows, end: closeChromium }

@@ -1,0 +1,137 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Area } from '../../engine/area.ts'
+import type { Engine } from '../../engine/engine.ts'
+import { refused } from '../../engine/failures.ts'
+import { refOf } from '../../engine/macs/mac.ts'
+import { LOCAL_ENGINE } from '../../engine/macs/macs.ts'
+import { playedModel } from '../macs/catalog.ts'
+import { playedMacsOf } from '../macs/played-macs.ts'
+import type { Share } from '../share.ts'
+import { acrossPart, acrossRecord } from './across-record.ts'
+import { playCopies } from './copies.ts'
+import { discover, peerCandidates } from './discovery.ts'
+import { splitKindOf } from './layer-plan.ts'
+import { addMoreMacs } from './more-macs.ts'
+import { playPlacement } from './placement.ts'
+import { waysOf } from './ways.ts'
+
+/** Long enough for "Checking …" to be read. */
+const PROBE_MS = 800
+const LOOK_AGAIN_MS = 40
+
+/** What the played Macs do together: plans, routes, splits and copies. */
+export const acrossMacs: Share = {
+  name: 'across-macs',
+  play: (engine, real) => {
+    followRecord(engine)
+    letChatsWait(engine)
+    return {
+      ...playPlacement(engine, real),
+      ...playCopies(engine),
+      ...routeMethods(engine, real),
+      ...splitMethods(engine),
+    }
+  },
+}
+
+function routeMethods(engine: Engine, real: Required<Area>): Area {
+  const ways = waysOf(engine)
+  const { route } = ways
+  return {
+    '_marlo/unstable/mlxEngine/remoteSingleStatus': () => ({ status: route.status() }),
+    '_marlo/unstable/mlxEngine/remoteSingleStart': ({ peer, modelId }) => {
+      const refusal = ways.startRoute(peer, modelId)
+      return { started: !refusal, refusal, status: route.status() }
+    },
+    '_marlo/unstable/mlxEngine/remoteSingleStop': ({ keepMounted }) => ({
+      ...route.stop(keepMounted),
+      status: route.status(),
+    }),
+    '_marlo/unstable/mlxEngine/unmount': (params, client) => {
+      const { unloadFailure } = acrossRecord(engine)
+      if (unloadFailure && !engine.macs.reach(params.nodeId).isSelf) throw refused(unloadFailure)
+      return real['_marlo/unstable/mlxEngine/unmount'](params, client)
+    },
+  }
+}
+
+function splitMethods(engine: Engine): Area {
+  const ways = waysOf(engine)
+  const { split } = ways
+  const { setup } = split
+  const probe = () => wait(PROBE_MS * playedMacsOf(engine).self.record.pace)
+  const whileStopped = (what: string) => {
+    if (split.running) throw refused(`${what} while the split runs. Stop it first.`)
+  }
+  return {
+    '_marlo/unstable/mlxEngine/distributedStatus': () => ({ status: split.status() }),
+    '_marlo/unstable/mlxEngine/distributedPeerCandidates': () => peerCandidates(engine),
+    '_marlo/unstable/mlxEngine/distributedDiscover': async ({ peers, modelId }) => {
+      await probe()
+      return { discovery: discover(engine, peers, modelId) }
+    },
+    '_marlo/unstable/mlxEngine/distributedConfigUpdate': ({ config }) => {
+      whileStopped('The configuration cannot change')
+      return { config: setup.save(config) }
+    },
+    '_marlo/unstable/mlxEngine/distributedProvision': ({ config }) => {
+      whileStopped('Python cannot be built')
+      return { provision: setup.provision(setup.configOr(config)).run }
+    },
+    '_marlo/unstable/mlxEngine/distributedPreflight': async ({ config, repairLink }) => {
+      await probe()
+      whileStopped('No dry run can be made')
+      return { preflight: setup.dryRun(setup.configOr(config), repairLink) }
+    },
+    '_marlo/unstable/mlxEngine/distributedMakeRoom': async ({ node, config }) => {
+      const whyNot = split.running && 'No room is made while the split runs.'
+      return { compaction: await setup.makeRoom(setup.configOr(config), node, whyNot), status: split.status() }
+    },
+    '_marlo/unstable/mlxEngine/distributedStart': async ({ config }) => {
+      await probe()
+      const answer = ways.startSplit(config)
+      return { started: !answer.refusal, ...answer }
+    },
+    '_marlo/unstable/mlxEngine/distributedStop': async () => ({ stop: await split.stop(), status: split.status() }),
+  }
+}
+
+/** A prompt waits for a route or a split that loads, and for a split that admits nothing now. */
+function letChatsWait(engine: Engine) {
+  const { split, route } = waysOf(engine)
+  const local = engine.models.get(LOCAL_ENGINE)!
+  const mustWait = () =>
+    split.state === 'starting' || !split.status().admissionOpen || route.status().state === 'mounting'
+  engine.models.set(LOCAL_ENGINE, {
+    answer: async (turn) => {
+      while (mustWait()) await wait(LOOK_AGAIN_MS).then(() => turn.signal.throwIfAborted())
+      return local.answer(turn)
+    },
+  })
+}
+
+/** Does what a test has written into the record. */
+function followRecord(engine: Engine) {
+  const part = acrossPart(engine)
+  const ways = waysOf(engine)
+  const setUp = async (modelId: string, serves: boolean) => {
+    const placement = { kind: splitKindOf(playedModel(modelId)), nodes: engine.macs.all.map(refOf) } as const
+    await ways.setUp(modelId, placement, true)
+    if (serves) ways.startSplit(null, true)
+  }
+  const follow = () => {
+    const { setsUp, splits, routes, dies, hasFourMacs } = part.value
+    for (const once of ['setsUp', 'splits', 'routes', 'dies'] as const) delete part.value[once]
+    if (hasFourMacs) addMoreMacs(engine)
+    const modelId = splits ?? setsUp
+    if (modelId) setUp(modelId, !!splits).catch((error: Error) => ways.split.setup.note('startFailed', error.message))
+    if (routes) {
+      const { studio } = playedMacsOf(engine)
+      studio.change({ serves: routes })
+      ways.startRoute(studio.nodeId, routes)
+    }
+    if (dies) ways.split.kill(dies.rank, dies.cause)
+  }
+  part.watchers.add(follow)
+  follow()
+}

@@ -1,0 +1,130 @@
+import type { ReplicaProgress } from '../../../src/shared/protocol/mlx-engine/copies.ts'
+import type { Area } from '../../engine/area.ts'
+import type { Engine } from '../../engine/engine.ts'
+import { notFound, refused } from '../../engine/failures.ts'
+import { filesOf, GB, missingFilesOf, playedModel } from '../macs/catalog.ts'
+import { gbText } from '../macs/memory-plan.ts'
+import { playPhase } from '../macs/pacing.ts'
+import type { PlayedMac } from '../macs/played-mac.ts'
+import { playedMacsOf } from '../macs/played-macs.ts'
+import { acrossRecord } from './across-record.ts'
+import { LINK_SPEED, pathBetween, thunderboltOf, wirelessOf } from './network.ts'
+
+/** For a whole model, whatever its size. */
+const COPY_MS = 5000
+/** The last of the time goes to checking the last file. */
+const SENDING_SHARE = 0.9
+const WIRE_BYTES_A_MS = (2.4 * GB) / 1000
+
+interface Copy {
+  progress: ReplicaProgress
+  stop: AbortController
+}
+
+const isUnderWay = (copy?: Copy) => copy?.progress.state === 'queued' || copy?.progress.state === 'copying'
+
+/** Copies that send nothing. The bytes so far are in the receiver's record; the copy itself ends with the engine. */
+export function playCopies(engine: Engine): Area {
+  const { macs } = engine
+  const copies = new Map<string, Copy>()
+  const reach = (nodeId?: string | null) => playedMacsOf(engine).reach(nodeId)
+  const keyOf = ({ nodeId }: PlayedMac, modelId: string) => `${nodeId} ${modelId}`
+  const whyNot = ({ nodeId }: PlayedMac) => macs.whyUnreachable(nodeId, 'manage')?.message
+
+  function pull(modelId: string, from: PlayedMac, to: PlayedMac, sourceUrl: string): Copy {
+    const model = playedModel(modelId)
+    const totalBytes = model.sizeBytes
+    const files = filesOf(model).map(({ path }) => path)
+    const before = to.has(modelId) ? totalBytes : (to.record.partial[modelId] ?? 0)
+    const rest = totalBytes - before
+    if (rest > to.diskAvailableBytes)
+      throw refused(`${modelId} needs ${gbText(rest)}, and ${to.name} has ${gbText(to.diskAvailableBytes)} free.`)
+    const wanted = missingFilesOf(model, before)
+    const startedAt = Date.now()
+    const stop = new AbortController()
+    const progress: ReplicaProgress = {
+      state: 'queued',
+      sourceUrl,
+      link: 'thunderbolt',
+      linkDetail: `Thunderbolt, ${LINK_SPEED}`,
+      totalBytes,
+      copiedBytes: before,
+      filesTotal: files.length,
+      filesDone: files.length - wanted.length,
+      resumedFiles: before > 0 ? wanted.slice(0, 1) : [],
+      skippedFiles: files.filter((file) => !wanted.includes(file)),
+      wireBytes: 0,
+      wireMillis: 0,
+      elapsedMillis: 0,
+      localNetworkBlocked: false,
+    }
+    playPhase(to.record, 'copy', (COPY_MS * rest) / totalBytes, stop.signal, (share) => {
+      const { copyFailure, isLocalNetworkBlocked = false } = acrossRecord(engine)
+      progress.localNetworkBlocked = isLocalNetworkBlocked
+      const failure = isLocalNetworkBlocked ? `No route to ${from.name}.` : (whyNot(from) ?? whyNot(to) ?? copyFailure)
+      if (failure) throw new Error(failure)
+      const wireBytes = Math.floor(rest * Math.min(1, share / SENDING_SHARE))
+      const copiedBytes = before + wireBytes
+      const onDisk = share === 1 ? totalBytes : Math.min(copiedBytes, totalBytes - 1)
+      const missing = missingFilesOf(model, onDisk)
+      if (!to.has(modelId) && onDisk !== to.record.partial[modelId]) to.addModel(modelId, onDisk)
+      Object.assign(progress, {
+        state: share === 1 ? 'done' : 'copying',
+        copiedBytes,
+        filesDone: files.length - missing.length,
+        currentFile: missing[0],
+        phase: share < 1 && copiedBytes === totalBytes ? 'verifying' : null,
+        wireBytes,
+        wireMillis: Math.round(wireBytes / WIRE_BYTES_A_MS),
+        elapsedMillis: Date.now() - startedAt,
+      })
+    }).catch(
+      (error: Error) => stop.signal.aborted || Object.assign(progress, { state: 'failed', error: error.message }),
+    )
+    return { progress, stop }
+  }
+
+  return {
+    '_marlo/unstable/mlxEngine/linkFacts': ({ nodeId }) => ({
+      interfaces: [thunderboltOf, wirelessOf].map((interfaceOf) => interfaceOf(engine, reach(nodeId))),
+    }),
+    '_marlo/unstable/mlxEngine/replicaTargets': ({ nodeId }) => {
+      const from = reach(nodeId)
+      const others = macs.isLinked ? playedMacsOf(engine).all.filter((mac) => mac !== from) : []
+      const targets = others.map((to) => {
+        const unavailable = whyNot(to)
+        return {
+          nodeId: to.nodeId,
+          hostname: to.hostname,
+          unavailable,
+          link: unavailable ? null : pathBetween(engine, from, to),
+        }
+      })
+      return { meshConnected: macs.isLinked, targets }
+    },
+    '_marlo/unstable/mlxEngine/replicate': ({ modelId, targetNodeId, nodeId }) => {
+      const [from, to] = [reach(nodeId), reach(targetNodeId)]
+      if (from === to) throw refused('A copy goes to another Mac.')
+      if (!from.has(modelId)) throw notFound(`${from.name} has no whole copy of “${modelId}”.`)
+      if (to.downloads.progress(modelId)?.state === 'downloading')
+        throw refused(`${to.name} is downloading ${modelId}. Pause that first.`)
+      const link = pathBetween(engine, from, to)
+      const sourceUrl = `http://${link.local.ipv4}:8093/replica/${modelId}`
+      const key = keyOf(to, modelId)
+      if (!isUnderWay(copies.get(key))) copies.set(key, pull(modelId, from, to, sourceUrl))
+      return { link, sourceUrl }
+    },
+    // The token of an offer passes from one played Mac to the other, so no caller has one.
+    '_marlo/unstable/mlxEngine/replicaProgress': ({ modelId, nodeId }) => ({
+      progress: copies.get(keyOf(reach(nodeId), modelId))?.progress,
+    }),
+    '_marlo/unstable/mlxEngine/replicaCancel': ({ modelId, nodeId }) => {
+      const to = reach(nodeId)
+      const copy = copies.get(keyOf(to, modelId))
+      if (!copy || copy.progress.state === 'done') return
+      copy.stop.abort()
+      copy.progress.state = 'cancelled'
+      if (!to.has(modelId)) to.removeModel(modelId)
+    },
+  }
+}

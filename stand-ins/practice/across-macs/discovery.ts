@@ -1,0 +1,152 @@
+import type {
+  LinkPeersReport,
+  PeerCandidate,
+  SplitDiscovery,
+  SplitNodeConfig,
+} from '../../../src/shared/protocol/mlx-engine/split.ts'
+import type { Engine } from '../../engine/engine.ts'
+import { refused } from '../../engine/failures.ts'
+import { refOf } from '../../engine/macs/mac.ts'
+import { playedModel } from '../macs/catalog.ts'
+import type { PlayedMac } from '../macs/played-mac.ts'
+import { playedMacsOf } from '../macs/played-macs.ts'
+import { acrossRecord } from './across-record.ts'
+import { runnerOf } from './layer-plan.ts'
+import { LINK_SPEED, macAt, NETMASK, RDMA_DEVICE, sshAliasOf, thunderboltOf, whyNotAt } from './network.ts'
+
+const HOME = '/Users/you'
+export const MANAGED_PYTHON = `${HOME}/.vesk/split/bin/python`
+const PORTS = { port: 8091, coordinatorPort: 8092 }
+
+export const ENVIRONMENT_WORDS = {
+  ready: 'Vesk’s Python is built and imports the inference libraries.',
+  absent: 'Vesk’s Python is not built yet.',
+  broken: 'Vesk’s Python no longer imports the inference libraries.',
+  noUv: 'There is no uv to build Vesk’s Python with.',
+}
+
+export const environmentOn = (engine: Engine, { nodeId }: PlayedMac) =>
+  acrossRecord(engine).environments?.[nodeId] ?? 'absent'
+
+export const pressureOn = ({ record }: PlayedMac) => record.pressure ?? 'normal'
+
+const folderOf = (mac: PlayedMac, modelId: string) => `${mac.settings.read().modelsDir.replace(/^~/, HOME)}/${modelId}`
+
+const memoryOf = (mac: PlayedMac) => ({
+  totalBytes: mac.totalBytes,
+  availableBytes: mac.availableBytes,
+  pressure: pressureOn(mac),
+})
+
+export function peerCandidates(engine: Engine): { candidates: PeerCandidate[]; source: string; link: LinkPeersReport } {
+  const peers = playedMacsOf(engine).all.slice(1)
+  const factsOf = (mac: PlayedMac) => {
+    const { nodeId, hostname, name } = mac
+    const detail = whyNotAt(engine, refOf(mac))
+    const known = { nodeId, hostname, name, host: refOf(mac), detail, thunderbolt: [], rdma: [], models: [] }
+    if (detail) return { ...known, state: mac.online ? 'servingDisabled' : 'offline' }
+    const { device, hardwarePort, ipv4, prefixLen } = thunderboltOf(engine, mac)
+    return {
+      ...known,
+      ...memoryOf(mac),
+      state: 'ready',
+      thunderbolt: [{ device, hardwarePort, ipv4, prefixLen, speed: LINK_SPEED }],
+      rdma: [{ device: RDMA_DEVICE, active: !acrossRecord(engine).needsLinkRepair, ipv4GidIndex: 1 }],
+      models: mac.record.models
+        .map(playedModel)
+        .map(({ id, arch, sizeBytes }) => ({ dir: folderOf(mac, id), modelType: arch, weightsBytes: sizeBytes })),
+    }
+  }
+  return {
+    candidates: peers.map((mac) => ({
+      alias: sshAliasOf(mac),
+      answered: mac.online,
+      detail: mac.online ? mac.hostname : 'no answer',
+    })),
+    source: '~/.ssh/config',
+    link: engine.macs.isLinked
+      ? { state: 'connected', peers: peers.map(factsOf) }
+      : { state: 'disconnected', detail: 'Connect this Mac under My Macs.', peers: [] },
+  }
+}
+
+const EVIDENCE: [field: keyof SplitNodeConfig, evidence: string][] = [
+  ['tbInterface', 'the Thunderbolt port with a cable in it'],
+  ['tbIp', 'the address of that interface'],
+  ['tbNetmask', 'the netmask of that interface'],
+  ['tbService', 'the network service of that interface'],
+  ['rdmaDevice', 'the RDMA device of that interface'],
+  ['python', 'where Vesk keeps her own Python'],
+  ['modelDir', 'the models folder of that Mac'],
+]
+
+/** Proposes a split over this Mac and these hosts: of the wished model, or else of the largest that all have. */
+export function discover(engine: Engine, hosts: string[], wished?: string | null): SplitDiscovery {
+  if (hosts.length === 0) throw refused('A split needs another Mac.')
+  const why = hosts.map((host) => whyNotAt(engine, host)).find(Boolean)
+  if (why) throw refused(why)
+  const macs = [playedMacsOf(engine).self, ...hosts.map((host) => macAt(engine, host)!)]
+  const models = [...new Set(macs.flatMap(({ record }) => record.models))].map(playedModel).map((model) => ({
+    id: model.id,
+    modelType: model.arch,
+    runner: runnerOf(model),
+    weightsBytes: model.sizeBytes,
+    onEveryNode: macs.every((mac) => mac.has(model.id)),
+    manifest: macs.every((mac) => mac.has(model.id)) ? 'agree' : 'unread',
+    nodes: macs.map((mac, rank) =>
+      mac.has(model.id)
+        ? { rank, state: 'match', dir: folderOf(mac, model.id), detail: 'All of it is there.' }
+        : { rank, state: 'absent', detail: `${model.id} is not on ${mac.name}.` },
+    ),
+  }))
+  const shared = models.filter(({ onEveryNode }) => onEveryNode).sort((a, b) => b.weightsBytes - a.weightsBytes)
+  const chosen = wished ? models.find(({ id }) => id === wished) : shared[0]
+  const nodes = macs.map((mac, rank): SplitNodeConfig => {
+    const { ipv4, device, hardwarePort } = thunderboltOf(engine, mac)
+    return {
+      name: mac.name,
+      ssh: hosts[rank - 1]?.trim(),
+      tbIp: ipv4,
+      tbNetmask: NETMASK,
+      tbInterface: device,
+      tbService: hardwarePort!,
+      rdmaDevice: RDMA_DEVICE,
+      python: MANAGED_PYTHON,
+      modelDir: chosen?.nodes[rank]?.dir ?? '',
+    }
+  })
+  const modelId = chosen?.id ?? ''
+  const backendReason = 'Every Mac has an RDMA device on its Thunderbolt link.'
+  const noModel = wished ? `${wished} is whole on none of these Macs.` : 'No model is on all of these Macs.'
+  return {
+    config: { modelId, backend: 'jaccl', ...PORTS, restartOnFailure: false, hangRatioOnly: false, nodes },
+    backendReason,
+    evidence: [
+      { field: 'backend', value: 'jaccl', evidence: backendReason },
+      { field: 'modelId', value: modelId, evidence: wished ? 'the model that you picked' : 'the largest on every Mac' },
+      ...Object.entries(PORTS).map(([field, port]) => ({ field, value: String(port), evidence: 'free on every Mac' })),
+      ...nodes.flatMap((node, rank) =>
+        EVIDENCE.map(([field, evidence]) => ({ node: rank, field, value: String(node[field]), evidence })),
+      ),
+    ].filter(({ value }) => value),
+    gaps: chosen
+      ? chosen.nodes.flatMap(({ rank, dir, detail }) => (dir ? [] : { node: rank, field: 'modelDir', reason: detail }))
+      : [{ field: 'modelId', reason: noModel }],
+    nodes: macs.map((mac, rank) => {
+      const state = environmentOn(engine, mac)
+      return {
+        rank,
+        name: mac.name,
+        host: nodes[rank]!.ssh,
+        reachable: true,
+        home: HOME,
+        ...memoryOf(mac),
+        uv: state === 'noUv' ? null : `${HOME}/.local/bin/uv`,
+        env: { python: MANAGED_PYTHON, state, detail: ENVIRONMENT_WORDS[state] },
+        linkSpeed: LINK_SPEED,
+      }
+    }),
+    models,
+    probeMs: 210 * macs.length,
+  }
+}

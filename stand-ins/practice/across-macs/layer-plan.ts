@@ -1,0 +1,129 @@
+import type { LayerPlan } from '../../../src/shared/protocol/mlx-engine/split.ts'
+import { GIB } from '../../engine/macs/this-computer.ts'
+import { GB, type PlayedModel } from '../macs/catalog.ts'
+import { FIT_CONTEXT } from '../macs/memory-plan.ts'
+import type { PlayedMac } from '../macs/played-mac.ts'
+
+export const DEFAULT_RESERVE = 0.08
+/** Below it the memory watchdog would warn from the start. */
+export const LEAST_RESERVE = 0.02
+const RESERVE_STEP = 0.005
+const DEFAULT_SLOTS = 2
+const WORKSPACE_BYTES = 0.5 * GB
+const PROMPT_CACHE_BYTES = 0.25 * GB
+const OVERHEAD = 1.03
+const LARGEST_TENSOR_SPLIT = 64 * GB
+
+/** The name under which a rank reserves memory on its Mac. */
+export const RANK = 'A part of the split'
+
+/** Pages show a plan in units of 2^30 bytes, and the words beside it must agree. */
+export const gibText = (bytes: number) => `${(bytes / GIB).toFixed(1)} GB`
+
+export const sum = (numbers: number[]) => numbers.reduce((all, one) => all + one, 0)
+
+/** A plain model is cut through every layer; a large or hybrid one is shared out layer by layer. */
+export const splitKindOf = ({ sizeBytes, kvCache }: PlayedModel) =>
+  kvCache.stateLayers === 0 && sizeBytes <= LARGEST_TENSOR_SPLIT ? 'tensor' : 'pipeline'
+
+export const runnerOf = (model: PlayedModel) => (splitKindOf(model) === 'tensor' ? 'mlxLmTensor' : 'mlxLmPipeline')
+
+export interface SplitRoom {
+  totalBytes: number
+  availableBytes: number
+  /** What is left under the GPU ceiling. */
+  gpuBytes: number
+}
+
+/** What served models hold on a Mac. */
+export const servedBytesOn = (mac: PlayedMac) => mac.engineBytes + (mac.reserved.get(RANK) ?? 0)
+
+/** Half of what apps hold counts against the GPU ceiling. */
+export function splitRoomOf(mac: PlayedMac, when: 'now' | 'afterStopping'): SplitRoom {
+  const served = servedBytesOn(mac)
+  const freed = when === 'now' ? 0 : served
+  const apps = sum(mac.record.apps.map(({ bytes }) => bytes))
+  return {
+    totalBytes: mac.totalBytes,
+    availableBytes: mac.availableBytes + freed,
+    gpuBytes: mac.ceilingBytes - apps / 2 - served + freed,
+  }
+}
+
+export interface SplitWishes {
+  planReserveRatio?: number | null
+  context?: number | null
+  slots?: number | null
+}
+
+export interface SplitPlan {
+  ranks: LayerPlan[]
+  fits: boolean
+  context: number
+  /** The longest conversation that fits, when any does. */
+  maxContext: number | undefined
+  slots: number | undefined
+}
+
+export function planSplit(model: PlayedModel, rooms: SplitRoom[], wishes: SplitWishes = {}): SplitPlan {
+  const isTensor = splitKindOf(model) === 'tensor'
+  const slots = isTensor ? undefined : wishes.slots || DEFAULT_SLOTS
+  const perToken = model.kvCache.bf16BytesPerToken * (slots ?? 1)
+  const reserve = wishes.planReserveRatio ?? DEFAULT_RESERVE
+  const budgets = rooms.map(({ totalBytes, availableBytes, gpuBytes }) =>
+    Math.max(0, Math.round(Math.min(availableBytes, gpuBytes) - reserve * totalBytes)),
+  )
+  const usable = budgets.map((budget) => Math.max(1, budget / OVERHEAD - WORKSPACE_BYTES - PROMPT_CACHE_BYTES))
+  const layerBytes = (model.sizeBytes + perToken * (wishes.context || FIT_CONTEXT)) / model.layers
+  const layers = isTensor ? undefined : shareOut(model.layers, layerBytes, usable)
+  const shares = rooms.map((_, rank) => (layers ? layers[rank]! / model.layers : 1 / rooms.length))
+  const tokens = Math.min(...shares.map((share, rank) => (usable[rank]! / share - model.sizeBytes) / perToken))
+  const longest = Math.min(model.nativeContext, Math.floor(tokens / 1024) * 1024)
+  const context = wishes.context || Math.max(FIT_CONTEXT, longest)
+
+  const ranks = shares.map((share, rank): LayerPlan => {
+    const weightsBytes = Math.round(model.sizeBytes * share)
+    const stateBytes = Math.round(perToken * context * share)
+    const plannedBytes = weightsBytes + stateBytes + WORKSPACE_BYTES + PROMPT_CACHE_BYTES
+    const withOverheadBytes = Math.floor(plannedBytes * OVERHEAD)
+    const budgetBytes = budgets[rank]!
+    return {
+      ...(layers
+        ? { layerStart: sum(layers.slice(0, rank)), layerEnd: sum(layers.slice(0, rank + 1)) }
+        : { layerStart: 0, layerEnd: model.layers, shardIndex: rank, shardCount: rooms.length }),
+      weightsBytes,
+      stateBytes,
+      workspaceBytes: WORKSPACE_BYTES,
+      promptCacheBytes: PROMPT_CACHE_BYTES,
+      plannedBytes,
+      withOverheadBytes,
+      budgetBytes,
+      fits: withOverheadBytes <= budgetBytes,
+    }
+  })
+  const maxContext = longest >= FIT_CONTEXT ? longest : undefined
+  return { ranks, fits: ranks.every(({ fits }) => fits), context, maxContext, slots }
+}
+
+/** Each layer goes to the Mac that it fills least. What fits nowhere goes to the roomiest, which is then short. */
+function shareOut(count: number, layerBytes: number, usable: number[]): number[] {
+  const layers = usable.map(() => 1)
+  for (let given = usable.length; given < count; given++) {
+    const fills = usable.map((bytes, rank) => ((layers[rank]! + 1) * layerBytes) / bytes)
+    const least = Math.min(...fills)
+    layers[least <= 1 ? fills.indexOf(least) : usable.indexOf(Math.max(...usable))]!++
+  }
+  return layers
+}
+
+export const shortBytesOf = ({ withOverheadBytes, budgetBytes }: LayerPlan) =>
+  Math.max(0, withOverheadBytes - budgetBytes)
+
+/** The largest reserve below the wished one at which the split fits. */
+export function fittingReserve(model: PlayedModel, rooms: SplitRoom[], wishes: SplitWishes): number | undefined {
+  for (let steps = Math.floor(Math.min(1, wishes.planReserveRatio ?? DEFAULT_RESERVE) / RESERVE_STEP); ; steps--) {
+    const planReserveRatio = Number((steps * RESERVE_STEP).toFixed(3))
+    if (planReserveRatio < LEAST_RESERVE) return undefined
+    if (planSplit(model, rooms, { ...wishes, planReserveRatio }).fits) return planReserveRatio
+  }
+}

@@ -1,0 +1,33 @@
+import type { MemoryCompaction } from '../../../src/shared/protocol/mlx-engine/split.ts'
+import type { PlayedApp } from '../macs/mac-record.ts'
+import type { PlayedMac } from '../macs/played-mac.ts'
+
+const COMPRESSED_SHARE = 0.9
+
+/** An app gives memory back only once. */
+const compressed = new WeakSet<PlayedApp>()
+
+/** Makes the apps of a played Mac a little smaller. None is quit. */
+export function makeRoomOn(mac: PlayedMac, node: string, trigger: 'auto' | 'manual'): MemoryCompaction {
+  const before = mac.availableBytes
+  const apps = mac.record.apps.map((app) =>
+    compressed.has(app) ? app : { ...app, bytes: Math.round(app.bytes * COMPRESSED_SHARE) },
+  )
+  for (const app of apps) compressed.add(app)
+  mac.change({ apps })
+  const after = mac.availableBytes
+  return {
+    node,
+    atMs: Date.now(),
+    trigger,
+    outcome: 'compacted',
+    message: after > before ? 'macOS compressed idle apps and dropped caches.' : 'macOS had nothing more to reclaim.',
+    totalBytes: mac.totalBytes,
+    beforeAvailableBytes: before,
+    peakAvailableBytes: after,
+    settledAvailableBytes: after,
+    gainedBytes: after - before,
+    end: 'settled',
+    settleSamples: 3,
+  }
+}

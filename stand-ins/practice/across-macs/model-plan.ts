@@ -1,0 +1,54 @@
+import type {
+  ModelPlan,
+  PlacementBadge,
+  PlacementGoal,
+  PlacementOutcome,
+} from '../../../src/shared/protocol/mlx-engine/placement.ts'
+import type { UnrankedWay } from './candidates.ts'
+import { ERROR_SHARE } from './way-speed.ts'
+
+const FIGURES = { chat: 'decode', longDocuments: 'turn', manyRequests: 'throughput' } as const
+
+const fits = ({ supported, fit }: UnrankedWay) => supported && ['fits', 'smallerContext'].includes(fit.status)
+
+/** Ranks the ways of a model for a goal. More Macs must be faster beyond the error to count as better. */
+export function rankedPlan(modelId: string, goal: PlacementGoal, ways: UnrankedWay[]): ModelPlan {
+  const figure = (way: UnrankedWay) => way.speed[FIGURES[goal]]?.estimate.value ?? 0
+  const score = (way: UnrankedWay) => figure(way) / (way.key.kind === 'single' ? 1 : 1 + ERROR_SHARE)
+  const fitting = ways.filter(fits).sort((a, b) => score(b) - score(a))
+  const [best] = fitting
+  const bestAvailable = fitting.find(({ action }) => action.kind !== 'unavailable')
+
+  const outcomeOf = (way: UnrankedWay): PlacementOutcome => {
+    if (!way.supported) return { code: 'notSupported', reason: `This model has no ${way.key.kind} split.` }
+    if (way.fit.status === 'unknown') return { code: 'fitUnknown', reason: way.fit.detail }
+    if (!best || way.fit.status === 'short') return { code: 'doesNotFit' }
+    if (way === best) return { code: 'best' }
+    if (way === bestAvailable) return { code: 'bestAvailableNow' }
+    const isTied = way.key.nodes.length > best.key.nodes.length && figure(way) >= figure(best) * (1 - ERROR_SHARE)
+    return { code: isTied ? 'tiedNeedsMoreMacs' : 'slower', mine: figure(way), best: figure(best) }
+  }
+
+  const nearest = ways.find(fits)
+  return {
+    modelId,
+    goal,
+    candidates: ways.map((way) => ({ ...way, outcome: outcomeOf(way) })),
+    best: best?.id,
+    bestAvailable: bestAvailable?.id,
+    badge: badgeOf(nearest, ways),
+    badgeAfterStopping: nearest?.fit.afterStopping,
+    notes: [],
+  }
+}
+
+function badgeOf(nearest: UnrankedWay | undefined, ways: UnrankedWay[]): PlacementBadge {
+  if (nearest?.key.kind === 'single')
+    return nearest.key.nodes[0] === 'local'
+      ? { kind: 'fitsThisMac' }
+      : { kind: 'fitsPeer', name: nearest.nodeNames[0]! }
+  if (nearest) return { kind: 'needsBothMacs', needs: nearest.nodeNames.join(' and ') }
+  const unknown = ways.find(({ fit }) => fit.status === 'unknown')
+  if (unknown) return { kind: 'unknown', reason: unknown.fit.detail }
+  return { kind: 'tooBig', shortBytes: Math.min(...ways.map(({ fit }) => fit.shortBytes ?? 0)) }
+}

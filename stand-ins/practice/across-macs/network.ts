@@ -1,0 +1,47 @@
+import type { LinkInterface, LinkPath } from '../../../src/shared/protocol/mlx-engine/copies.ts'
+import type { Engine } from '../../engine/engine.ts'
+import { type Mac, refOf } from '../../engine/macs/mac.ts'
+import type { PlayedMac } from '../macs/played-mac.ts'
+import { playedMacsOf } from '../macs/played-macs.ts'
+
+export const LINK_SPEED = '80 Gb/s'
+export const RDMA_DEVICE = 'rdma_en2'
+export const NETMASK = '255.255.255.0'
+
+export const thunderboltOf = ({ macs }: Engine, mac: Mac): LinkInterface => ({
+  device: 'en2',
+  hardwarePort: 'Thunderbolt 1',
+  kind: 'thunderbolt',
+  ipv4: `192.168.100.${macs.all.indexOf(mac) + 1}`,
+  prefixLen: 24,
+  linkSpeed: LINK_SPEED,
+})
+
+export const wirelessOf = ({ macs }: Engine, mac: Mac): LinkInterface => ({
+  device: 'en0',
+  hardwarePort: 'Wi-Fi',
+  kind: 'network',
+  ipv4: `192.168.1.${macs.all.indexOf(mac) + 21}`,
+  prefixLen: 24,
+})
+
+export const pathBetween = (engine: Engine, from: Mac, to: Mac): LinkPath => ({
+  kind: 'thunderbolt',
+  local: thunderboltOf(engine, from),
+  peer: thunderboltOf(engine, to),
+})
+
+export const sshAliasOf = ({ hostname }: Mac) => hostname.replace(/\.local$/, '')
+
+/** The other Mac that a split names: as a Link peer, by its ssh alias, or by its host name. */
+export const macAt = (engine: Engine, host: string | null | undefined): PlayedMac | undefined =>
+  playedMacsOf(engine).all.find(
+    (mac) => !mac.isSelf && [refOf(mac), sshAliasOf(mac), mac.hostname].includes(host?.trim() ?? ''),
+  )
+
+/** Why the Mac at a host takes no part in a split now. Over ssh it needs neither Link nor a permission. */
+export function whyNotAt(engine: Engine, host: string | null | undefined): string | undefined {
+  if (host?.startsWith('link:')) return engine.macs.whyUnreachable(host, 'split')?.message
+  if (!host?.trim()) return 'It has no ssh alias.'
+  return macAt(engine, host)?.online ? undefined : `No Mac answers over ssh as “${host}”.`
+}

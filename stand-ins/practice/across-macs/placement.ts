@@ -1,0 +1,72 @@
+import type { Area } from '../../engine/area.ts'
+import type { Engine } from '../../engine/engine.ts'
+import { refused } from '../../engine/failures.ts'
+import { placementIdOf } from '../../engine/macs/way.ts'
+import { planNodeOf } from '../../engine/placement/placement-methods.ts'
+import { playPhase } from '../macs/pacing.ts'
+import type { PlayedMac } from '../macs/played-mac.ts'
+import { playedMacsOf } from '../macs/played-macs.ts'
+import { CHAT_TURN, DOCUMENT_READING, DOCUMENT_TURN, LONG_DOCUMENT, speedOfWay } from './way-speed.ts'
+import { waysOf } from './ways.ts'
+
+const MEASURING_MS = 1500
+
+const varied = (tps: number) => Math.round(tps * (9.7 + 0.6 * Math.random())) / 10
+
+/** Plans over the played Macs, and measurements that only take their time. */
+export function playPlacement(engine: Engine, real: Required<Area>): Area {
+  const { macs } = engine
+  const ways = waysOf(engine)
+
+  return {
+    '_marlo/unstable/mlxEngine/placementPlan': ({ modelId, goal, context }) => {
+      const reached = playedMacsOf(engine).all.filter(({ nodeId }) => !macs.whyUnreachable(nodeId))
+      const ids = modelId ? [modelId] : [...new Set(reached.flatMap(({ record }) => record.models))]
+      return {
+        plans: ids.map((id) => ways.plan(id, goal, context)),
+        nodes: reached.map((mac) => ({
+          ...planNodeOf(mac),
+          bandwidthGbs: mac.record.bandwidthGbs,
+          bandwidthSource: 'the chip',
+          ceilingBytes: mac.ceilingBytes,
+        })),
+        probeMs: 0,
+      }
+    },
+
+    '_marlo/unstable/mlxEngine/mount': async (params, client) => {
+      const { refusal } = await real['_marlo/unstable/mlxEngine/mount'](params, client)
+      if (!refusal) return {}
+      const { candidates, best, bestAvailable, badge } = ways.plan(params.modelId, 'chat')
+      return {
+        refusal: { ...refusal, badge, alternative: candidates.find(({ id }) => id === (bestAvailable ?? best)) },
+      }
+    },
+
+    '_marlo/unstable/mlxEngine/measureSpeed': async ({ modelId, placementId, longDocument }) => {
+      const running = () => {
+        const found = [macs.way, ...macs.all.map(({ way }) => way)].find(
+          (way) => way?.modelId === modelId && placementIdOf(way.placement) === placementId,
+        )
+        if (!found) throw refused(`${modelId} does not run this way now. Run it, and measure once it is ready.`)
+        if (found.placement.kind === 'single') macs.reach(found.macs[0]!.nodeId, 'chat')
+        return found
+      }
+      const way = running()
+      const on = way.macs as PlayedMac[]
+      await playPhase(on[0]!.record, 'measuring', MEASURING_MS, undefined, running)
+      const speed = speedOfWay(modelId, way.placement, on)
+      const turn = longDocument ? DOCUMENT_TURN : CHAT_TURN
+      const prefillTps = varied(speed.prefillTps * (longDocument ? DOCUMENT_READING : 1))
+      const record = macs.speeds.record(way, {
+        ...turn,
+        prefillTps,
+        decodeTps: varied(speed.decodeTps),
+        ttftMs: Math.round((1000 * turn.promptTokens) / prefillTps),
+        source: 'measure',
+        workload: longDocument ? LONG_DOCUMENT : 'chat',
+      })
+      return { records: [record] }
+    },
+  }
+}

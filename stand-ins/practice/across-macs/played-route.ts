@@ -1,0 +1,80 @@
+import type { RemoteRefusal, RemoteServingStatus } from '../../../src/shared/protocol/mlx-engine/remote-serving.ts'
+import type { Engine } from '../../engine/engine.ts'
+import type { PlayedMac } from '../macs/played-mac.ts'
+import { playedMacsOf } from '../macs/played-macs.ts'
+import { acrossRecord } from './across-record.ts'
+import { permissionsToRoute, runs } from './candidates.ts'
+
+/** This Mac's chats, sent to the engine of another. How the route stands is read off that Mac. */
+export class PlayedRoute {
+  to: { peer: PlayedMac; modelId: string } | undefined
+  readonly #engine: Engine
+
+  constructor(engine: Engine) {
+    this.#engine = engine
+    engine.macs.watch(() => {
+      const { to } = this
+      if (to) engine.macs.routed = runs(to.peer, to.modelId) ? to.peer.way : undefined
+    })
+  }
+
+  start(nodeId: string, modelId: string): RemoteRefusal | undefined {
+    const { macs } = this.#engine
+    const peer = playedMacsOf(this.#engine).find(nodeId)
+    if (peer?.isSelf) return { code: 'unknownPeer', message: 'A route leads to another Mac than this one.' }
+    const needs = peer ? permissionsToRoute(peer, modelId) : (['chat'] as const)
+    const why = needs.map((need) => macs.whyUnreachable(nodeId, need)).find(Boolean)
+    if (why || !peer) return why
+    try {
+      const refusal = runs(peer, modelId) ? undefined : peer.mount(modelId)
+      if (refusal) return { code: 'doesNotFit', message: `${peer.name}: ${refusal.fit.message}` }
+    } catch (error) {
+      return { code: 'mountFailed', message: (error as Error).message }
+    }
+    this.to = { peer, modelId }
+    macs.intent = { kind: 'remoteSingle', modelId, peer: peer.nodeId, peerName: peer.name }
+    macs.changed()
+  }
+
+  /** The route goes in any case; the model may stay on the other Mac. */
+  stop(keepMounted: boolean): { unmounted: boolean; unmountError?: string } {
+    const { macs } = this.#engine
+    if (macs.intent?.kind === 'remoteSingle') macs.intent = undefined
+    if (!this.to) return { unmounted: false }
+    const { peer, modelId } = this.to
+    this.to = macs.routed = undefined
+    macs.changed()
+    if (keepMounted || peer.modelId !== modelId) return { unmounted: false }
+    const unmountError = macs.whyUnreachable(peer.nodeId, 'manage')?.message ?? acrossRecord(this.#engine).unloadFailure
+    if (unmountError) return { unmounted: false, unmountError }
+    peer.unmount()
+    return { unmounted: true }
+  }
+
+  status(): RemoteServingStatus {
+    if (!this.to) return { state: 'off' }
+    const { peer, modelId } = this.to
+    const server = runs(peer, modelId) ? peer.server : undefined
+    const known = {
+      peer: peer.nodeId,
+      peerHostname: peer.hostname,
+      peerComputerName: peer.name,
+      modelId,
+      servedModelId: server?.servedModelId,
+      baseUrl: server?.relayUrl,
+      capacity: server?.capacity,
+      contextWindow: server?.contextWindow,
+    }
+    const why = this.#engine.macs.whyUnreachable(peer.nodeId, 'chat')
+    if (why?.code === 'permission') return { ...known, state: 'failed', lastError: why.message }
+    if (why) return { ...known, state: 'reconnecting', lastError: acrossRecord(this.#engine).lastHeard ?? why.message }
+    if (server)
+      return { ...known, state: 'ready', activeRequests: server.activeRequests, generationTps: server.generationTps }
+    if (runs(peer, modelId)) return { ...known, state: 'mounting' }
+    return {
+      ...known,
+      state: 'failed',
+      lastError: peer.status().lastError ?? `${peer.name} no longer serves ${modelId}.`,
+    }
+  }
+}

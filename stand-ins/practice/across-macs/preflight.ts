@@ -1,0 +1,209 @@
+import type {
+  PreflightCheck,
+  PreflightNode,
+  SplitConfig,
+  SplitNodeConfig,
+  SplitPreflight,
+  WiredWhatIf,
+} from '../../../src/shared/protocol/mlx-engine/split.ts'
+import type { Engine } from '../../engine/engine.ts'
+import { catalog, type PlayedModel } from '../macs/catalog.ts'
+import type { PlayedMac } from '../macs/played-mac.ts'
+import { playedMacsOf } from '../macs/played-macs.ts'
+import { MIB, maxWiredLimitMb } from '../macs/wired-limit.ts'
+import { acrossRecord, changeAcross } from './across-record.ts'
+import { ENVIRONMENT_WORDS, environmentOn, MANAGED_PYTHON, pressureOn } from './discovery.ts'
+import {
+  DEFAULT_RESERVE,
+  fittingReserve,
+  gibText,
+  planSplit,
+  runnerOf,
+  type SplitPlan,
+  shortBytesOf,
+  splitRoomOf,
+} from './layer-plan.ts'
+import { LINK_SPEED, macAt, RDMA_DEVICE, thunderboltOf, whyNotAt } from './network.ts'
+
+const check = (id: string, passed: string, failure?: string | false | null): PreflightCheck =>
+  failure ? { id, verdict: 'fail', message: failure } : { id, verdict: 'pass', message: passed }
+
+/** The Mac of each rank, or why there is none. */
+export const ranksOf = (engine: Engine, { nodes }: SplitConfig): { mac?: PlayedMac; why?: string }[] =>
+  nodes.map(({ ssh }, rank) => {
+    if (rank === 0) return { mac: playedMacsOf(engine).self }
+    const why = whyNotAt(engine, ssh)
+    const mac = macAt(engine, ssh)
+    const isTwice = nodes.slice(1, rank).some((earlier) => macAt(engine, earlier.ssh) === mac)
+    return why || isTwice ? { why: why ?? `${mac?.name} runs another rank already.` } : { mac }
+  })
+
+/** The dry run. Layers are planned once the model is known and every Mac answers. */
+export function preflight(engine: Engine, config: SplitConfig, repairLink: boolean): SplitPreflight {
+  const { needsLinkRepair, isLocalNetworkBlocked } = acrossRecord(engine)
+  const isRepaired = repairLink && needsLinkRepair && config.backend === 'jaccl'
+  if (isRepaired) changeAcross(engine, { needsLinkRepair: false })
+  const model = catalog.find(({ id }) => id === config.modelId)
+  const ranks = ranksOf(engine, config)
+  const macs = ranks.flatMap(({ mac }) => mac ?? [])
+  const rooms = macs.map((mac) => splitRoomOf(mac, 'now'))
+  const plan = model && macs.length === ranks.length && macs.length > 1 ? planSplit(model, rooms, config) : undefined
+
+  const nodes = config.nodes.map((node, rank): PreflightNode => {
+    const { mac, why } = ranks[rank]!
+    const known = { name: node.name, rank, host: rank === 0 ? null : node.ssh }
+    if (!mac) return { ...known, checks: [check('reachable', '', why)] }
+    const own = plan?.ranks[rank]
+    const shortBytes = (own && shortBytesOf(own)) || undefined
+    const memory =
+      own && `${gibText(own.withOverheadBytes)} are planned, and the budget is ${gibText(own.budgetBytes)}.`
+    return {
+      ...known,
+      checks: [
+        ...nodeChecks(engine, config, node, mac),
+        ...(memory ? [check('memory', memory, !!shortBytes && memory)] : []),
+      ],
+      availableBytes: mac.availableBytes,
+      totalBytes: mac.totalBytes,
+      pressure: pressureOn(mac),
+      plan: own,
+      linkSpeed: LINK_SPEED,
+      mlxVersion: environmentOn(engine, mac) === 'ready' ? 'mlx 0.30.1' : null,
+      ceilingBytes: mac.ceilingBytes,
+      wiredLimitMb: mac.record.wiredLimitMb,
+      shortBytes,
+      topApps: mac.record.apps
+        .toSorted((a, b) => b.bytes - a.bytes)
+        .slice(0, 3)
+        .map(({ label, bytes }) => ({ name: label, rssBytes: Math.round(bytes) })),
+      wiredWhatIf: model && plan && wiredWhatIf(model, config, macs, rank, plan),
+    }
+  })
+
+  const { port, coordinatorPort } = config
+  const badPorts = !port || !coordinatorPort || port === coordinatorPort
+  const blocked = isLocalNetworkBlocked && 'macOS keeps Vesk from the local network.'
+  const checks = [
+    check('localNetworkPermission', 'Vesk may use the local network.', blocked),
+    check(
+      'ports',
+      `The ports ${port} and ${coordinatorPort} are free.`,
+      badPorts && 'The split needs two different ports.',
+    ),
+    check(
+      'runner',
+      `${model && runnerOf(model)} can split this model.`,
+      !model && `There is no model “${config.modelId}”.`,
+    ),
+    planCheck(config, model, plan),
+  ]
+  return {
+    ok: [...checks, ...nodes.flatMap((node) => node.checks)].every(({ verdict }) => verdict !== 'fail'),
+    ranAtMs: Date.now(),
+    backend: config.backend,
+    checks,
+    nodes,
+    repairs: isRepaired ? ['The Thunderbolt service was turned off and on again, and RDMA is back.'] : [],
+    ...(model &&
+      plan && {
+        runner: runnerOf(model),
+        modelType: model.arch,
+        layerSplit: plan.slots ? plan.ranks.map(({ layerStart, layerEnd }) => layerEnd - layerStart) : null,
+        splitReason: plan.slots && plan.fits ? 'Each Mac takes layers in proportion to its budget.' : null,
+        planReserveRatio: config.planReserveRatio ?? DEFAULT_RESERVE,
+        planReserveSource: typeof config.planReserveRatio === 'number' ? 'user' : 'default',
+        fittingReserveRatio: plan.fits ? null : fittingReserve(model, rooms, config),
+        contextLimit: plan.context,
+        contextSource: config.context ? 'requested' : 'derived',
+        maxContextFits: plan.maxContext,
+        slots: plan.slots,
+      }),
+  }
+}
+
+function planCheck({ nodes, context }: SplitConfig, model?: PlayedModel, plan?: SplitPlan): PreflightCheck {
+  if (nodes.length < 2) return check('plan', '', 'A split needs at least two Macs.')
+  if (!model || !plan)
+    return { id: 'plan', verdict: 'warn', message: 'Nothing is planned while a Mac or the model is missing.' }
+  if (context && context > model.nativeContext)
+    return check('plan', '', `The model holds at most ${model.nativeContext.toLocaleString('en')} tokens.`)
+  const tokens = `${plan.context.toLocaleString('en')} tokens of context`
+  return check('plan', `The model fits with ${tokens}.`, !plan.fits && `No split fits these Macs with ${tokens}.`)
+}
+
+function nodeChecks(engine: Engine, config: SplitConfig, node: SplitNodeConfig, mac: PlayedMac): PreflightCheck[] {
+  const { modelId, backend } = config
+  const { ipv4, device } = thunderboltOf(engine, mac)
+  const isThere = mac.has(modelId) && node.modelDir.replace(/\/+$/, '').endsWith(`/${modelId}`)
+  const hasAddress = node.tbIp === ipv4 && node.tbInterface === device
+  const hasRdma = node.rdmaDevice === RDMA_DEVICE && (mac.isSelf || !acrossRecord(engine).needsLinkRepair)
+  const other = mac.engineBytes > 0 && `Its own engine holds ${gibText(mac.engineBytes)} for ${mac.modelId}.`
+  return [
+    check('reachable', mac.isSelf ? 'It is this Mac.' : `${mac.hostname} answers.`),
+    { id: 'foreignEngines', verdict: other ? 'warn' : 'pass', message: other || 'No other engine holds a model.' },
+    check('model', 'The model is whole.', !isThere && `${modelId} is not in “${node.modelDir}”.`),
+    pythonCheck(engine, node, mac),
+    check(
+      'tbIpv4',
+      `${device} has ${ipv4}.`,
+      !hasAddress && `“${node.tbInterface}” does not have “${node.tbIp}”: ${device} has ${ipv4}.`,
+    ),
+    ...(backend === 'jaccl'
+      ? [
+          check(
+            'rdmaGid',
+            `${RDMA_DEVICE} is active.`,
+            !hasRdma && `The RDMA device “${node.rdmaDevice}” is not active.`,
+          ),
+        ]
+      : []),
+  ]
+}
+
+function pythonCheck(engine: Engine, { python }: SplitNodeConfig, mac: PlayedMac): PreflightCheck {
+  const managed = python === MANAGED_PYTHON
+  const env = { env: 'split', field: 'python', python, target: MANAGED_PYTHON, managed }
+  if (!managed) {
+    const message = 'This is your own Python, which Vesk does not keep up to date.'
+    return { id: 'runnerEnv', verdict: 'warn', message, detail: `yours:  ${python}\nVesk’s: ${MANAGED_PYTHON}`, env }
+  }
+  const state = environmentOn(engine, mac)
+  return { ...check('runnerEnv', ENVIRONMENT_WORDS.ready, state !== 'ready' && ENVIRONMENT_WORDS[state]), env }
+}
+
+/** The plan under the highest wired limit, where the GPU ceiling is what bounds a Mac. */
+function wiredWhatIf(
+  model: PlayedModel,
+  config: SplitConfig,
+  macs: PlayedMac[],
+  rank: number,
+  now: SplitPlan,
+): WiredWhatIf | undefined {
+  const mac = macs[rank]!
+  const rooms = macs.map((each) => splitRoomOf(each, 'now'))
+  const room = rooms[rank]!
+  const mb = maxWiredLimitMb(mac.totalBytes)
+  const gain = mb * MIB - mac.ceilingBytes
+  if (gain <= 0 || room.gpuBytes >= room.availableBytes) return undefined
+  const raised = planSplit(model, rooms.with(rank, { ...room, gpuBytes: room.gpuBytes + gain }), config)
+  const layersIn = ({ ranks }: SplitPlan) => ranks[rank]!.layerEnd - ranks[rank]!.layerStart
+  const keepBytes = mac.totalBytes - mb * MIB
+  return {
+    mb,
+    keepBytes,
+    beyondSuggestion: keepBytes < mac.totalBytes - room.availableBytes,
+    maxContextNow: now.maxContext,
+    maxContextThen: raised.maxContext,
+    layersNow: layersIn(now),
+    layersThen: layersIn(raised),
+    budgetNowBytes: now.ranks[rank]!.budgetBytes,
+    budgetThenBytes: raised.ranks[rank]!.budgetBytes,
+    fallbackCommand: `sudo /usr/sbin/sysctl iogpu.wired_limit_mb=${mb}`,
+  }
+}
+
+/** The checks that failed, each with the name of its Mac when it has one. */
+export const failuresOf = ({ checks, nodes }: SplitPreflight) =>
+  [{ name: '', checks }, ...nodes].flatMap(({ name, checks }) =>
+    checks.filter(({ verdict }) => verdict === 'fail').map(({ id, message }) => ({ name, id, message })),
+  )

@@ -1,0 +1,73 @@
+import type { ProvisionNode, ProvisionRun, SplitConfig } from '../../../src/shared/protocol/mlx-engine/split.ts'
+import type { Engine } from '../../engine/engine.ts'
+import { playPhase } from '../macs/pacing.ts'
+import type { PlayedMac } from '../macs/played-mac.ts'
+import { acrossRecord, changeAcross } from './across-record.ts'
+import { ENVIRONMENT_WORDS, environmentOn, MANAGED_PYTHON } from './discovery.ts'
+import { whyNotAt } from './network.ts'
+import { ranksOf } from './preflight.ts'
+
+const PROVISION_MS = 3000
+
+/** Each step begins at this share of the time. */
+const STEPS = [
+  { from: 0, step: 'check', detail: 'Looking at what is there', line: `checking ${MANAGED_PYTHON}` },
+  { from: 0.1, step: 'uv', detail: 'Finding uv', line: 'found uv' },
+  { from: 0.2, step: 'venv', detail: 'Making the environment', line: 'using Python 3.12' },
+  { from: 0.4, step: 'install', detail: 'Installing the inference libraries', line: 'resolved 34 packages' },
+  { from: 0.8, step: 'install', detail: 'Installing the inference libraries', line: 'installed 34 packages' },
+]
+
+export interface Provisioning {
+  /** It changes as the work goes on. */
+  run: ProvisionRun
+  ended: Promise<void>
+}
+
+/** Builds nothing: after a while each Mac is said to have Vesk's Python. */
+export function provision(engine: Engine, config: SplitConfig, isAtOnce = false): Provisioning {
+  const startedMs = Date.now()
+  const nodes = config.nodes.map(
+    ({ name, ssh, python }, rank): ProvisionNode => ({
+      rank,
+      name,
+      host: rank === 0 ? null : ssh,
+      python,
+      state: 'running',
+      detail: '',
+      lines: [],
+      startedMs,
+    }),
+  )
+  const run: ProvisionRun = { state: 'running', startedMs, nodes }
+  const work = ranksOf(engine, config).map(async ({ mac, why }, rank) => {
+    const node = nodes[rank]!
+    const end = (state: string, step: string | null, detail: string) =>
+      void Object.assign(node, { state, step, detail, finishedMs: Date.now() })
+    if (!mac) return end('failed', 'fail', why!)
+    if (node.python !== MANAGED_PYTHON) return end('skipped', null, 'Vesk leaves your own Python as it is.')
+    try {
+      if (environmentOn(engine, mac) !== 'ready') await build(engine, mac, node, isAtOnce)
+      end('done', 'done', ENVIRONMENT_WORDS.ready)
+    } catch (error) {
+      end('failed', 'fail', (error as Error).message)
+    }
+  })
+  const ended = Promise.all(work).then(() => {
+    run.state = ['failed', 'done'].find((state) => nodes.some((node) => node.state === state)) ?? 'skipped'
+    run.finishedMs = Date.now()
+  })
+  return { run, ended }
+}
+
+async function build(engine: Engine, mac: PlayedMac, node: ProvisionNode, isAtOnce: boolean) {
+  if (environmentOn(engine, mac) === 'noUv') throw new Error(ENVIRONMENT_WORDS.noUv)
+  await playPhase(isAtOnce ? { pace: 0 } : mac.record, 'provisioning', PROVISION_MS, undefined, (share) => {
+    const begun = STEPS.filter(({ from }) => from <= share)
+    const { step, detail } = begun.at(-1)!
+    Object.assign(node, { step, detail, lines: begun.map(({ line }) => line) })
+    const failure = mac.isSelf ? undefined : (whyNotAt(engine, node.host) ?? acrossRecord(engine).provisionFailure)
+    if (failure && step === 'install') throw new Error(failure)
+  })
+  changeAcross(engine, { environments: { ...acrossRecord(engine).environments, [mac.nodeId]: 'ready' } })
+}

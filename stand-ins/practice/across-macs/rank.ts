@@ -1,0 +1,92 @@
+import { randomInt } from 'node:crypto'
+import type { LayerPlan, SplitNodeConfig, SplitNodeStatus } from '../../../src/shared/protocol/mlx-engine/split.ts'
+import type { HostedRank } from '../../../src/shared/protocol/mlx-engine/status.ts'
+import { GIB, memoryFigures } from '../../engine/macs/this-computer.ts'
+import { type Pacing, playPhase } from '../macs/pacing.ts'
+import type { PlayedMac } from '../macs/played-mac.ts'
+import { pressureOn } from './discovery.ts'
+import { RANK } from './layer-plan.ts'
+import { LINK_SPEED } from './network.ts'
+
+const LOADING_MS = 3000
+const WARMING_MS = 700
+
+/** What all ranks of a split have in common. */
+export type Hosting = Omit<HostedRank, 'rank' | 'state' | 'lastPollMs'>
+
+/** One Mac's part of a split. From its start to its end it holds memory there, and the Mac mounts nothing. */
+export class Rank {
+  state: 'loading' | 'ready' | 'failed' | 'stopped' = 'loading'
+  phase: 'loading' | 'warming' | 'ready' = 'loading'
+  readonly pid = randomInt(40_000, 60_000)
+  #loadedBytes = 0
+  #memoryAtEnd: ReturnType<typeof memoryFigures> | undefined
+
+  constructor(
+    readonly rank: number,
+    readonly mac: PlayedMac,
+    readonly node: SplitNodeConfig,
+    readonly plan: LayerPlan,
+    readonly hosting: Hosting,
+  ) {}
+
+  async load(pacing: Pacing, signal: AbortSignal) {
+    this.mac.refusesMounts = `${this.mac.name} runs a part of a split. Stop the split first.`
+    await playPhase(pacing, 'loading', LOADING_MS, signal, (share) => {
+      this.#loadedBytes = Math.round(this.plan.weightsBytes * share)
+      this.#show()
+    })
+    await playPhase(pacing, 'warming', WARMING_MS, signal, (share) => {
+      this.phase = share < 1 ? 'warming' : 'ready'
+      if (share === 1) this.state = 'ready'
+      this.#show()
+    })
+  }
+
+  #show() {
+    const { mac, rank, pid, state, phase, plan } = this
+    mac.reserved.set(RANK, this.#loadedBytes)
+    const load = { loadedBytes: this.#loadedBytes, plannedWeightBytes: plan.weightsBytes }
+    if (!mac.isSelf) mac.hosting = { ...this.hosting, rank, pid, state, phase, ...load, lastPollMs: Date.now() }
+  }
+
+  end(state: 'failed' | 'stopped') {
+    this.#memoryAtEnd = memoryFigures(this.mac)
+    this.state = state
+    this.mac.reserved.delete(RANK)
+    this.mac.hosting = this.mac.refusesMounts = undefined
+  }
+
+  /** `busyShare`: how much of the room for conversations is in use. */
+  status(busyShare: number): SplitNodeStatus {
+    const { mac, node, plan, rank, state } = this
+    const { layerStart, layerEnd, shardIndex, shardCount } = plan
+    const kvBytes = plan.stateBytes * busyShare
+    const known = {
+      name: node.name,
+      rank,
+      role: rank === 0 ? 'coordinator' : 'worker',
+      host: rank === 0 ? null : node.ssh,
+      state: state === 'ready' && busyShare > 0 ? 'serving' : state,
+      ...{ layerStart, layerEnd, shardIndex, shardCount },
+      ...(this.#memoryAtEnd ?? memoryFigures(mac)),
+      pressure: pressureOn(mac),
+      plannedMemoryGb: plan.withOverheadBytes / GIB,
+      plannedWeightsGb: plan.weightsBytes / GIB,
+      peakMemoryGb: this.phase === 'loading' ? null : (plan.weightsBytes + plan.workspaceBytes + kvBytes) / GIB,
+      link: { backend: this.hosting.backend, tbIp: node.tbIp, interface: node.tbInterface, speed: LINK_SPEED },
+    }
+    if (this.#memoryAtEnd) return known
+    return {
+      ...known,
+      pid: this.pid,
+      loadPhase: this.phase,
+      activeMemoryGb: (this.#loadedBytes + kvBytes) / GIB,
+      cacheMemoryGb: 0,
+      memoryLimitGb: plan.budgetBytes / GIB,
+      wiredLimitGb: mac.ceilingBytes / GIB,
+      cacheLimitGb: plan.promptCacheBytes / GIB,
+      ...(state === 'ready' && { kvReservedGb: kvBytes / GIB, kvBudgetGb: plan.stateBytes / GIB }),
+    }
+  }
+}

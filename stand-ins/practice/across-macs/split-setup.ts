@@ -1,0 +1,107 @@
+import type {
+  MemoryCompaction,
+  SplitConfig,
+  SplitEvent,
+  SplitPreflight,
+} from '../../../src/shared/protocol/mlx-engine/split.ts'
+import type { Engine } from '../../engine/engine.ts'
+import { notFound, refused } from '../../engine/failures.ts'
+import { playPhase } from '../macs/pacing.ts'
+import { acrossRecord, changeAcross } from './across-record.ts'
+import { LEAST_RESERVE } from './layer-plan.ts'
+import { makeRoomOn } from './make-room.ts'
+import { failuresOf, preflight, ranksOf } from './preflight.ts'
+import { type Provisioning, provision } from './provisioning.ts'
+
+const MAKING_ROOM_MS = 900
+const MOST_EVENTS = 200
+
+/** All that goes before a split's start: its configuration, Python, dry runs and room. It also keeps the events. */
+export class SplitSetup {
+  events: SplitEvent[] = []
+  readonly #engine: Engine
+  readonly #compactions = new Map<string, MemoryCompaction>()
+  readonly #makingRoom = new Set<string>()
+  #lastPreflight: SplitPreflight | undefined
+  #provisioning: Provisioning | undefined
+
+  constructor(engine: Engine) {
+    this.#engine = engine
+  }
+
+  note(kind: string, message: string, node?: string) {
+    this.events = [...this.events, { atMs: Date.now(), kind, node, message }].slice(-MOST_EVENTS)
+  }
+
+  /** The given configuration, or else the saved one. */
+  configOr(given?: SplitConfig | null): SplitConfig {
+    const config = given ?? acrossRecord(this.#engine).config
+    if (!config) throw refused('No split is set up yet.')
+    const reserve = config.planReserveRatio ?? LEAST_RESERVE
+    if (reserve < LEAST_RESERVE || reserve >= 1)
+      throw refused(`The plan reserve must be at least ${LEAST_RESERVE * 100}% of RAM, and below all of it.`)
+    return config
+  }
+
+  save(config: SplitConfig): SplitConfig {
+    if (config.nodes.length < 2) throw refused('A split needs at least two Macs.')
+    changeAcross(this.#engine, { config: this.configOr(config) })
+    return config
+  }
+
+  /** A run that is under way is joined. */
+  provision(config: SplitConfig, isAtOnce = false): Provisioning {
+    if (this.#provisioning?.run.state !== 'running') this.#provisioning = provision(this.#engine, config, isAtOnce)
+    return this.#provisioning!
+  }
+
+  dryRun(config: SplitConfig, repairLink: boolean): SplitPreflight {
+    const report = preflight(this.#engine, config, repairLink)
+    const failures = failuresOf(report).length
+    for (const repair of report.repairs) this.note('linkRepaired', repair)
+    this.note('preflight', report.ok ? 'Every check passed.' : `${failures} of the checks failed.`)
+    this.#lastPreflight = report
+    return report
+  }
+
+  /** The dry run of a start: it repairs the link, and makes room where that is short and allowed. */
+  prepare(config: SplitConfig): SplitPreflight {
+    const first = this.dryRun(config, true)
+    const short = first.nodes.filter(
+      ({ shortBytes, rank }) => shortBytes && config.nodes[rank]!.freeMemoryAutomatically !== false,
+    )
+    const ranks = ranksOf(this.#engine, config)
+    for (const { rank, name } of short) this.#keep(makeRoomOn(ranks[rank]!.mac!, name, 'auto'))
+    return short.length > 0 ? this.dryRun(config, true) : first
+  }
+
+  async makeRoom(config: SplitConfig, node: string, whyNot?: string): Promise<MemoryCompaction> {
+    const rank = ranksOf(this.#engine, config)[config.nodes.findIndex(({ name }) => name === node)]
+    if (!rank) throw notFound(`The split has no Mac named “${node}”.`)
+    const message = whyNot ?? rank.why
+    if (message) return this.#keep({ node, atMs: Date.now(), trigger: 'manual', outcome: 'refused', message })
+    this.#makingRoom.add(node)
+    await playPhase(rank.mac!.record, 'makingRoom', MAKING_ROOM_MS)
+    this.#makingRoom.delete(node)
+    return this.#keep(makeRoomOn(rank.mac!, node, 'manual'))
+  }
+
+  #keep(compaction: MemoryCompaction) {
+    const { node, outcome, message } = compaction
+    this.#compactions.set(node, compaction)
+    this.note(outcome === 'compacted' ? 'memoryCompacted' : 'compactionSkipped', message, node)
+    return compaction
+  }
+
+  /** Its share of the split's status. */
+  status() {
+    return {
+      config: acrossRecord(this.#engine).config,
+      events: this.events,
+      lastPreflight: this.#lastPreflight,
+      provision: this.#provisioning?.run,
+      compactions: [...this.#compactions.values()],
+      makingRoom: [...this.#makingRoom],
+    }
+  }
+}

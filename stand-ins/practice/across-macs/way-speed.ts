@@ -1,0 +1,69 @@
+import type {
+  PlacementKey,
+  PlacementSpeed,
+  SpeedEstimate,
+  SpeedRecord,
+} from '../../../src/shared/protocol/mlx-engine/placement.ts'
+import { bucketOf, figureOf } from '../../engine/macs/speeds.ts'
+import type { Speed } from '../macs/catalog.ts'
+import type { PlayedMac } from '../macs/played-mac.ts'
+import { sum } from './layer-plan.ts'
+
+export const CHAT_TURN = { promptTokens: 2048, completionTokens: 256 }
+export const DOCUMENT_TURN = { promptTokens: 30_000, completionTokens: 256 }
+export const LONG_DOCUMENT = 'longDocument'
+/** A long prompt is read more slowly than a short one. */
+export const DOCUMENT_READING = 0.8
+const CONCURRENCY = 4
+/** How far an estimate may be off. */
+export const ERROR_SHARE = 0.1
+
+/** How fast a way is played: every token of a split crosses the link, and a prompt is read by all Macs at once. */
+export function speedOfWay(modelId: string, { kind, link }: PlacementKey, macs: PlayedMac[]): Speed {
+  const speeds = macs.map((mac) => mac.speed(modelId))
+  if (kind === 'single') return speeds[0]!
+  const alone = speeds.map(({ decodeTps }) => decodeTps)
+  const isRdma = link === 'jaccl'
+  const crossingS = (macs.length - 1) * (kind === 'tensor' ? 0.004 : 0.002) * (isRdma ? 1 : 3)
+  const computingS = kind === 'tensor' ? 1 / (macs.length * Math.min(...alone)) : macs.length / sum(alone)
+  const together = macs.length * Math.min(...speeds.map(({ prefillTps }) => prefillTps))
+  return {
+    decodeTps: Math.round(10 / (computingS + crossingS)) / 10,
+    prefillTps: Math.round(together * (isRdma ? 0.92 : 0.7)),
+  }
+}
+
+const estimated = (value: number): SpeedEstimate => ({
+  estimate: { value, low: value * (1 - ERROR_SHARE), high: value * (1 + ERROR_SHARE) },
+  measured: false,
+  runs: 0,
+})
+
+function turnTps({ prefillTps, decodeTps }: Speed) {
+  const { promptTokens, completionTokens } = DOCUMENT_TURN
+  return (promptTokens + completionTokens) / (promptTokens / prefillTps + completionTokens / decodeTps)
+}
+
+/** What was measured on a way, and estimates for the rest. */
+export function speedFiguresOf(speed: Speed, key: PlacementKey, records: SpeedRecord[]): PlacementSpeed {
+  const documents = records.filter(({ workload }) => workload === LONG_DOCUMENT)
+  const chats = records.filter((record) => !documents.includes(record))
+  const turns = documents.map((record) => ({
+    ...record,
+    decodeTps: turnTps({ prefillTps: record.prefillTps!, decodeTps: record.decodeTps! }),
+  }))
+  const decode = figureOf(records, 'decodeTps') ?? estimated(speed.decodeTps)
+  const gain = key.kind === 'pipeline' ? 3.3 : 2.6
+  const bucket = bucketOf(CHAT_TURN.promptTokens)
+  return {
+    decode,
+    decodeBucket: bucket,
+    prefill: figureOf(chats, 'prefillTps') ?? estimated(speed.prefillTps),
+    prefillBucket: bucket,
+    throughput: estimated(decode.estimate.value * gain),
+    concurrency: CONCURRENCY,
+    turn:
+      figureOf(turns, 'decodeTps') ?? estimated(turnTps({ ...speed, prefillTps: speed.prefillTps * DOCUMENT_READING })),
+    basis: [records.length > 0 ? 'runs on these Macs' : 'memory bandwidth and the size of the model'],
+  }
+}

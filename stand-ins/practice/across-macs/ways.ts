@@ -1,0 +1,153 @@
+import type {
+  ModelPlan,
+  PlacementCandidate,
+  PlacementGoal,
+  PlacementKey,
+} from '../../../src/shared/protocol/mlx-engine/placement.ts'
+import type { Engine } from '../../engine/engine.ts'
+import { refused } from '../../engine/failures.ts'
+import { placementIdOf, singlePlacement, type Way } from '../../engine/macs/way.ts'
+import { playedModel } from '../macs/catalog.ts'
+import type { PlayedMac } from '../macs/played-mac.ts'
+import { playedMacsOf } from '../macs/played-macs.ts'
+import { acrossRecord } from './across-record.ts'
+import { candidateFor, isSetUp, placementsFor, runs } from './candidates.ts'
+import { discover } from './discovery.ts'
+import { rankedPlan } from './model-plan.ts'
+import { PlayedRoute } from './played-route.ts'
+import { PlayedSplit } from './played-split.ts'
+
+/** A way that loads or serves for this Mac. */
+export interface ServingWay {
+  kind: 'single' | 'remoteSingle' | 'split'
+  placement: PlacementKey
+  modelId: string
+  macNames: string[]
+  isReady: boolean
+  phase?: string
+  contextWindow?: number
+  /** What answers on it, once it is ready. */
+  way?: Way
+}
+
+/** Every way to run a model on the played Macs: on this one, on another, or across several. */
+class Ways {
+  readonly split: PlayedSplit
+  readonly route: PlayedRoute
+  readonly #engine: Engine
+
+  constructor(engine: Engine) {
+    this.#engine = engine
+    this.split = new PlayedSplit(engine)
+    this.route = new PlayedRoute(engine)
+  }
+
+  /** With `also`, that way is ranked among the usual ones. */
+  plan(modelId: string, goal: PlacementGoal, context?: number | null, also?: PlacementKey): ModelPlan {
+    try {
+      const splitModelId = this.split.running?.config.modelId
+      const planning = { engine: this.#engine, model: playedModel(modelId), context, splitModelId }
+      const keys = new Map(
+        [...placementsFor(planning), ...(also ? [also] : [])].map((key) => [placementIdOf(key), key]),
+      )
+      return rankedPlan(
+        modelId,
+        goal,
+        [...keys.values()].flatMap((key) => candidateFor(planning, key) ?? []),
+      )
+    } catch (error) {
+      return { modelId, goal, candidates: [], notes: [], error: (error as Error).message }
+    }
+  }
+
+  candidate(modelId: string, placement: PlacementKey, goal: PlacementGoal = 'chat'): PlacementCandidate | undefined {
+    return this.plan(modelId, goal, null, placement).candidates.find(({ id }) => id === placementIdOf(placement))
+  }
+
+  /** The one that answers chats comes first. */
+  serving(): ServingWay[] {
+    const { self } = playedMacsOf(this.#engine)
+    const { running } = this.split
+    const { to } = this.route
+    const ways: Omit<ServingWay, 'isReady'>[] = []
+    const addSingle = (kind: ServingWay['kind'], mac: PlayedMac, modelId?: string) => {
+      if (!modelId || !runs(mac, modelId)) return
+      const phase = mac.status().load?.phase
+      ways.push({ kind, placement: singlePlacement(mac), modelId, macNames: [mac.name], phase, way: mac.way })
+    }
+    if (running && this.split.state !== 'stopping') {
+      const { placement, config, ranks, way } = running
+      const phase = way ? undefined : ranks.some((rank) => rank.phase === 'loading') ? 'loading' : 'warming'
+      ways.push({
+        kind: 'split',
+        placement,
+        modelId: config.modelId,
+        macNames: ranks.map(({ mac }) => mac.name),
+        phase,
+        way,
+      })
+    }
+    if (to) addSingle('remoteSingle', to.peer, to.modelId)
+    addSingle('single', self, self.modelId)
+    return ways.map((entry) => ({ ...entry, isReady: !!entry.way, contextWindow: entry.way?.server.contextWindow }))
+  }
+
+  /** One way serves this Mac at a time: a route and a split refuse to start beside each other. */
+  startRoute(nodeId: string, modelId: string) {
+    if (this.split.running) return { code: 'splitRunning', message: 'A split runs on this Mac. Stop it first.' }
+    return this.route.start(nodeId, modelId)
+  }
+
+  startSplit(...given: Parameters<PlayedSplit['start']>): ReturnType<PlayedSplit['start']> {
+    const { state, peerComputerName } = this.route.status()
+    if (state === 'failed') this.route.stop(true)
+    if (!this.route.to) return this.split.start(...given)
+    return { refusal: { code: 'remoteSingleActive', message: `${peerComputerName} serves this Mac. Stop that first.` } }
+  }
+
+  /** Saves a split of this model on these Macs, and builds their Python. */
+  async setUp(modelId: string, placement: PlacementKey, isAtOnce = false) {
+    const engine = this.#engine
+    if (this.split.running) throw refused('A split runs already. Stop it first.')
+    const kept = isSetUp(engine, playedModel(modelId), placement) && acrossRecord(engine).config
+    const config = kept || discover(engine, placement.nodes.slice(1), modelId).config
+    const saved = this.split.setup.save({ ...config, backend: placement.link ?? config.backend })
+    const { run, ended } = this.split.setup.provision(saved, isAtOnce)
+    await ended
+    const failed = run.nodes.find(({ state }) => state === 'failed')
+    if (failed) throw refused(`Vesk’s Python did not build on ${failed.name}: ${failed.detail}`)
+  }
+
+  /** Resolves when the way serves, and rejects with the reason. It stops no other way. */
+  async start(modelId: string, placement: PlacementKey): Promise<Way> {
+    const [ref = 'local'] = placement.nodes
+    const mac = playedMacsOf(this.#engine).find(ref)
+    if (placement.kind === 'single') {
+      const refusal = mac?.isSelf ? mac.mount(modelId)?.fit : this.startRoute(mac?.nodeId ?? ref, modelId)
+      if (refusal) throw refused(refusal.message)
+      return mac!.mounted()
+    }
+    if (this.split.running?.config.modelId !== modelId || !isSetUp(this.#engine, playedModel(modelId), placement)) {
+      await this.setUp(modelId, placement)
+      const { refusal } = this.startSplit()
+      if (refusal) throw refused(refusal.message)
+    }
+    await this.split.started()
+    return this.split.running!.way!
+  }
+
+  async stop({ kind, nodes: [ref] }: PlacementKey) {
+    if (kind !== 'single') return void (await this.split.stop())
+    const mac = playedMacsOf(this.#engine).find(ref)
+    if (mac !== this.route.to?.peer || !mac) return this.#engine.macs.reach(ref).unmount()
+    const { unmountError } = this.route.stop(false)
+    if (unmountError) throw refused(unmountError)
+  }
+}
+
+const known = new WeakMap<Engine['macs'], Ways>()
+
+export function waysOf(engine: Engine): Ways {
+  if (!known.has(engine.macs)) known.set(engine.macs, new Ways(engine))
+  return known.get(engine.macs)!
+}

@@ -1,0 +1,139 @@
+import { fallbackFitVerdict } from '../../../src/shared/memory/fit-verdict.ts'
+import { effectiveNeverTouch, neverTouchMatch } from '../../../src/shared/memory/never-touch.ts'
+import { filledIn } from '../../../src/shared/protocol/filled-in.ts'
+import {
+  type MemoryAlternative,
+  type MemoryFreeItem,
+  MemoryHolderGroup,
+} from '../../../src/shared/protocol/mlx-engine/memory.ts'
+import type { Area } from '../../engine/area.ts'
+import type { Engine } from '../../engine/engine.ts'
+import { holdersAnswer, smallestListedApp } from '../../engine/link/link-methods.ts'
+import { GB } from '../macs/catalog.ts'
+import type { PlayedMac } from '../macs/played-mac.ts'
+import { playedMacsOf } from '../macs/played-macs.ts'
+
+/** What a Mac begins with of the system's share, and can be freed once. */
+const LEFTOVER_BYTES = 1.3 * GB
+const LEFTOVER = 'orphan:practice'
+const OWN_ENGINE = 'mlx:engine'
+
+const holder = (fields: Partial<MemoryHolderGroup>) => filledIn(MemoryHolderGroup, fields)
+
+/** What holds the memory of a played Mac, and freeing that changes its record. No real program is ever quit. */
+export function playFreeing(engine: Engine): Area {
+  const { macs, world } = engine
+  const played = playedMacsOf(engine)
+  const kept = world.part('freeing', () => ({ peersLetQuit: true, tidied: [] as string[] }))
+  const leftoverOn = ({ nodeId, record }: PlayedMac) =>
+    kept.value.tidied.includes(nodeId) ? 0 : Math.min(LEFTOVER_BYTES, record.systemBytes)
+  const mayQuitOn = (mac: PlayedMac) => mac.isSelf || kept.value.peersLetQuit
+
+  const groupsOn = (mac: PlayedMac): MemoryHolderGroup[] => {
+    const { apps, otherEngines, systemBytes } = mac.record
+    const users = macs.requests.filter(({ way }) => way === mac.way).map(({ turn }) => turn.session.facts.title)
+    const server = { category: 'aiServer', reclaimableByMarlo: true }
+    return [
+      holder({
+        id: OWN_ENGINE,
+        label: `Quorvane MLX (${mac.modelId})`,
+        bytes: mac.engineBytes,
+        ...server,
+        category: 'marloEngine',
+        usedBy: users.map((title) => `Chat · ${title}`),
+      }),
+      ...[...mac.reserved].map(([name, bytes]) =>
+        holder({
+          id: `held:${name}`,
+          label: name,
+          category: 'marloEngine',
+          bytes,
+          why: 'Stop it where it was started.',
+        }),
+      ),
+      holder({ id: LEFTOVER, label: 'An engine of an earlier start', category: 'marloOrphan', bytes: leftoverOn(mac) }),
+      ...otherEngines.map(({ pid, kind, residentBytes: bytes }) =>
+        holder({ id: `server:${pid}`, label: kind, bytes, ...server }),
+      ),
+      ...apps
+        .filter(({ bytes }) => bytes >= smallestListedApp(world))
+        .map((app) =>
+          holder({ ...app, id: `app:${app.bundleId}`, category: 'userApp', quittable: true, nuclearDefault: true }),
+        ),
+      holder({ id: 'system', label: 'macOS', category: 'system', bytes: systemBytes - leftoverOn(mac) }),
+    ].filter(({ bytes }) => bytes > 0)
+  }
+
+  const alternativesTo = (modelId: string, mac: PlayedMac): MemoryAlternative[] => {
+    const smaller = mac.record.models.map((id) => mac.fit(id)).filter(({ verdict }) => verdict !== 'block')
+    const largest = smaller.sort((a, b) => b.needBytes - a.needBytes).slice(0, 1)
+    const roomy = playedMacsOf(engine).all.filter(
+      (other) => other !== mac && !macs.whyUnreachable(other.nodeId) && other.fit(modelId).verdict !== 'block',
+    )
+    return [
+      ...largest.map(({ modelId, needBytes }) => ({ kind: 'smallerVariant', modelId, needBytes })),
+      ...roomy.map(({ nodeId, name, budgetBytes }) => ({ kind: 'peerMac', nodeId, label: name, budgetBytes })),
+    ]
+  }
+
+  return {
+    '_marlo/unstable/mlxEngine/memoryHolders': ({ nodeId, fitModelId, neverTouch }) => {
+      const mac = played.reach(nodeId)
+      const groups = groupsOn(mac)
+      const isFree = (group: MemoryHolderGroup) => !neverTouchMatch(group, effectiveNeverTouch(neverTouch))
+      const answer = { ...holdersAnswer(world, mac, groups.filter(isFree)), groups }
+      const told = { ...answer, budgetBytes: mac.budgetBytes, quitAppsAllowed: mayQuitOn(mac) }
+      const fit = fitModelId ? mac.fit(fitModelId) : undefined
+      if (!fit?.shortBytes) return { ...told, fit }
+      // However much is freed, the GPU gets no more than its ceiling.
+      const overCeiling = fit.needBytes - mac.room.ceilingBytes
+      const apps = groups.filter((group) => group.quittable && isFree(group))
+      const byFreeing = fallbackFitVerdict(fit.shortBytes, told.marloOwnedBytes, apps)
+      const verdict =
+        overCeiling > 0
+          ? { kind: 'cannotFit', remainingBytes: Math.max(overCeiling, byFreeing.remainingBytes), appsToQuit: [] }
+          : byFreeing
+      const alternatives = verdict.kind === 'cannotFit' ? alternativesTo(fit.modelId, mac) : []
+      return { ...told, fit, shortBytes: fit.shortBytes, verdict, alternatives }
+    },
+
+    '_marlo/unstable/mlxEngine/memoryFree': (request) => {
+      const mac = played.reach(request.nodeId)
+      const before = { budgetBytes: mac.budgetBytes }
+      const groups = groupsOn(mac)
+      const neverTouch = effectiveNeverTouch(request.neverTouch)
+
+      const free = (id: string, isForced = false): MemoryFreeItem => {
+        const group = groups.find((known) => known.id === id)
+        const item = { id, label: group?.label ?? id, ok: false, forceStoppable: false }
+        const refuse = (refusalCode: string, message: string) => ({ ...item, refusalCode, message })
+        if (!group) return refuse('gone', 'It is no longer running.')
+        const app = mac.record.apps.find(({ bundleId }) => bundleId === group.bundleId)
+        if (id === LEFTOVER) {
+          mac.change({ systemBytes: mac.record.systemBytes - group.bytes })
+          kept.value.tidied.push(mac.nodeId)
+          kept.changed()
+        } else if (!mayQuitOn(mac)) return refuse('remoteQuitOff', `${mac.name} lets no other Mac do that.`)
+        else if (neverTouchMatch(group, neverTouch)) return refuse('protected', 'It is on the never-touch list.')
+        else if (group.usedBy.some((user) => !request.seenUsedBy[id]?.includes(user)))
+          return refuse('inUse', 'Somebody has begun to use it since.')
+        else if (app?.stays && !isForced) return { ...item, forceStoppable: true, message: 'It did not quit.' }
+        else if (app) mac.change({ apps: mac.record.apps.filter((other) => other !== app) })
+        else if (id === OWN_ENGINE) mac.unmount()
+        else if (group.reclaimableByMarlo)
+          mac.change({ otherEngines: mac.record.otherEngines.filter(({ pid }) => `server:${pid}` !== id) })
+        else return refuse('leftAlone', 'Vesk cannot free it.')
+        return { ...item, ok: true, freedBytes: group.bytes, message: 'Freed.' }
+      }
+
+      const items = [
+        ...(request.marloOwned && leftoverOn(mac) > 0 ? [free(LEFTOVER)] : []),
+        ...request.unloadServers.map((id) => free(id)),
+        ...request.quitApps.map((bundleId) => free(`app:${bundleId}`)),
+        ...request.forceStopApps.map((bundleId) => free(`app:${bundleId}`, true)),
+      ]
+      const fit = request.fitModelId ? mac.fit(request.fitModelId) : undefined
+      return { items, before, after: { budgetBytes: mac.budgetBytes }, fit }
+    },
+  }
+}

@@ -1,0 +1,61 @@
+import { resourceMethods } from '../../engine/link/resources.ts'
+import { nodeRecordOf, workerOf } from '../../engine/link/roster.ts'
+import { STUDIO_ID } from '../macs/model-ids.ts'
+import type { PlayedMac } from '../macs/played-mac.ts'
+import { playedMacsOf } from '../macs/played-macs.ts'
+import type { Share } from '../share.ts'
+import { playFreeing } from './freeing.ts'
+import { playJobs } from './jobs.ts'
+import { meshIpOf, playSignIn } from './sign-in.ts'
+
+const PRESSURE_LEVELS = { normal: 1, warn: 2, critical: 4 }
+
+const LEARNED_SIZES = [
+  { kind: 'build', peakGb: 5.5, runs: 3, lastHost: STUDIO_ID, at: '2026-01-05T09:00:00Z', words: 'build: 5.5 GB' },
+]
+
+/** Quorvane Link between the played Macs: the account, the roster, jobs, and what holds each Mac's memory. */
+export const link: Share = {
+  name: 'link',
+  play: (engine) => {
+    const { macs, world } = engine
+    const taking = world.part('jobs', () => ({ seconds: 40, peersTakeJobs: true }))
+    const listed = () => playedMacsOf(engine).all.filter(({ isSelf }) => isSelf || macs.isLinked)
+    const refusalOf = ({ isSelf, online }: PlayedMac) => {
+      if (!online) return 'it is offline.'
+      return isSelf || taking.value.peersTakeJobs ? undefined : 'it runs no jobs that other Macs send.'
+    }
+    const jobs = playJobs(world, taking.value, () =>
+      listed().map((mac) =>
+        workerOf(mac, {
+          cores: mac.record.cores,
+          loadPerCore: mac.isSelf ? 0.22 : 0.06,
+          vmPressure: PRESSURE_LEVELS[mac.record.pressure ?? 'normal'],
+          swapGrowthPages: 0,
+          refusal: refusalOf(mac),
+          isUnreadable: !mac.online,
+        }),
+      ),
+    )
+
+    return {
+      ...playSignIn(engine),
+      ...playFreeing(engine),
+      ...jobs.methods,
+      ...resourceMethods(world, jobs.workers, LEARNED_SIZES),
+      '_marlo/unstable/quorvaneLink/nodes': () => {
+        const workers = jobs.workers()
+        const [self, ...peers] = listed().map((mac, at) => {
+          const isServing = macs.requests.some(({ way }) => way.macs.includes(mac))
+          const own = { gpu_util_pct: isServing ? 92 : 3, user_idle_s: mac.isSelf ? 0 : 2 * 3600 }
+          return {
+            ...nodeRecordOf(engine, mac, workers[at]!, { own, jobs: jobs.listedOn(mac.nodeId) }),
+            mesh_ip: macs.isLinked ? meshIpOf(engine, mac) : null,
+            last_poll_error: macs.whyUnreachable(mac.nodeId)?.message,
+          }
+        })
+        return { self: self!, peers }
+      },
+    }
+  },
+}

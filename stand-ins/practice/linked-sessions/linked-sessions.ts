@@ -1,0 +1,81 @@
+import type {
+  AssetSelection,
+  ControllerCatalog,
+  ControllerCommand,
+  ControllerStatus,
+  WorkRef,
+} from '../../../src/shared/protocol/controller.ts'
+import { playedMacsOf } from '../macs/played-macs.ts'
+import type { Share } from '../share.ts'
+import { playCommands } from './commands.ts'
+import { DEVICE_ID, playDownloads } from './downloads.ts'
+import { refusal, type SharedWork } from './shared-work.ts'
+import { GENERATION, studioWorks } from './studio-works.ts'
+
+/** What Studio shares of its sessions. They begin anew with each start of the engine; downloads last. */
+export const linkedSessions: Share = {
+  name: 'linked-sessions',
+  play: (engine) => {
+    const { macs, world } = engine
+    const { studio } = playedMacsOf(engine)
+    // A test may set these; `messages` before the works are first read.
+    const shape = world.part('linked-sessions', () => ({ messages: 80, pageSize: 30, answerRepeats: 1 })).value
+    let made: SharedWork[] | undefined
+    const works = () => (made ??= studioWorks(shape.messages))
+    const startedAt = new Date().toISOString()
+    const isOnline = () => !macs.whyUnreachable(studio.nodeId)
+
+    const catalog = (): ControllerCatalog => ({
+      updated_at: startedAt,
+      hosts: [
+        {
+          host: { owner_node_id: studio.nodeId, name: studio.name, availability: isOnline() ? 'online' : 'offline' },
+          entries: works().map(({ entry }) => entry),
+          stale: false,
+        },
+      ],
+    })
+    const find = (named: unknown, generation = GENERATION, { needsOwner = true } = {}) => {
+      const away = needsOwner && macs.whyUnreachable(studio.nodeId)
+      if (away) throw refusal(503, 'owner_unavailable', away.message)
+      const work = works().find(({ entry }) => entry.work.work_id === (named as WorkRef | null)?.work_id)
+      if (!work || generation !== GENERATION) throw refusal(404, 'not_found', 'The owner shares no such work.')
+      return work
+    }
+    const commands = playCommands(shape)
+    const download = playDownloads(world, catalog)
+
+    return {
+      '_marlo/unstable/controller/status': (): ControllerStatus =>
+        macs.isLinked
+          ? { state: 'ready', error: null, device: { device_id: DEVICE_ID, revoked_at: null } }
+          : {
+              state: 'signed_out',
+              error: 'This Mac is not connected to the mesh. Connect it under My Macs.',
+              device: null,
+            },
+      '_marlo/unstable/controller/catalog': catalog,
+      '_marlo/unstable/controller/sync': catalog,
+      '_marlo/unstable/controller/openWork': ({ work, store_generation }) => find(work, store_generation).open(),
+      '_marlo/unstable/controller/history': ({ work, store_generation, page_token }) =>
+        find(work, store_generation).page(page_token, shape.pageSize),
+      '_marlo/unstable/controller/historyLatest': ({ work, store_generation, cursor }) =>
+        find(work, store_generation).page(cursor, shape.pageSize),
+      '_marlo/unstable/controller/workChanges': ({ work, store_generation, cursor }) =>
+        find(work, store_generation).changesSince(cursor),
+      '_marlo/unstable/controller/command': (asked) => {
+        const command = asked.command as ControllerCommand
+        const work = find(command?.work, command?.expected_store_generation)
+        if (!studio.allows.manage)
+          throw refusal(403, 'forbidden', `${studio.name} lets no other Mac guide its sessions.`)
+        return commands.submit(work, command)
+      },
+      '_marlo/unstable/controller/receipt': ({ command_id }) => commands.receiptOf(command_id),
+      '_marlo/unstable/controller/pendingCommands': ({ work }) => ({
+        commands: commands.listedFor(find(work, GENERATION, { needsOwner: false })),
+      }),
+      '_marlo/unstable/controller/asset': ({ operation, selection }) =>
+        download(operation, selection as AssetSelection, isOnline()),
+    }
+  },
+}

@@ -1,0 +1,144 @@
+import type {
+  HistoryPage,
+  OpenedWork,
+  PendingInput,
+  TranscriptItem,
+  WorkChanges,
+  WorkEntry,
+  WorkFrame,
+} from '../../../src/shared/protocol/controller.ts'
+import { refused } from '../../engine/failures.ts'
+
+export const refusal = (status: number, code: string, message: string) =>
+  refused(message, { error: { status, code, message } })
+
+export const expired = () => refusal(410, 'snapshot_required', 'What was read of this work holds no longer.')
+
+export const said = (
+  message_id: string,
+  role: 'user' | 'assistant',
+  text: string,
+  created: number,
+): TranscriptItem => ({
+  message_id,
+  revision: 1,
+  message: { role, created, content: [{ type: 'text', text }] },
+})
+
+/** A work of another Mac: its history, what its run is writing and waits for, and every change as a frame. */
+export class SharedWork {
+  entry: WorkEntry
+  items: TranscriptItem[]
+  inputs: PendingInput[]
+  #live: TranscriptItem | undefined
+  readonly #frames: WorkFrame[] = []
+  /** Cursors of an earlier start of the engine mean nothing to this one. */
+  readonly #epoch = Date.now().toString(36)
+
+  constructor(entry: WorkEntry, items: TranscriptItem[], inputs: PendingInput[] = []) {
+    this.entry = entry
+    this.items = items
+    this.inputs = inputs
+  }
+
+  get #cursor() {
+    return `${this.#epoch}:${this.#frames.length}`
+  }
+
+  /** The numbers of a cursor or a page token. */
+  #read(token: string): number[] {
+    const [epoch, ...numbers] = token.split(':')
+    if (epoch !== this.#epoch) throw expired()
+    return numbers.map(Number)
+  }
+
+  #tell(type: string, payload: WorkFrame['payload']) {
+    const { work, store_generation, revision, current_run_id } = this.entry
+    const sequence = this.#frames.length + 1
+    this.#frames.push({
+      work,
+      store_generation,
+      stream_epoch: store_generation,
+      sequence,
+      resume_cursor: `${this.#epoch}:${sequence}`,
+      work_revision: revision,
+      run_id: current_run_id,
+      type,
+      payload,
+    })
+  }
+
+  /** After anything but a `run_state`, readers open the work again. */
+  change(changed: Partial<WorkEntry>, type = 'run_state') {
+    const revision = this.entry.revision + 1
+    this.entry = { ...this.entry, ...changed, revision, updated_at: new Date().toISOString() }
+    this.#tell(type, { entry: this.entry })
+  }
+
+  add(role: 'user' | 'assistant', text: string) {
+    this.#keep(said(`message-${this.#epoch}-${this.items.length}`, role, text, Date.now() / 1000), text)
+  }
+
+  #keep(item: TranscriptItem, text: string) {
+    this.items.push(item)
+    this.entry = { ...this.entry, last_event: { text } }
+    this.#tell('message_upsert', { item })
+  }
+
+  /** One more piece of the answer that is being written. */
+  write(piece: string) {
+    const live = this.#live ?? {
+      ...said(`answer-${this.#epoch}-${this.#frames.length}`, 'assistant', '', Date.now() / 1000),
+      revision: 0,
+    }
+    const { message_id, revision, message } = live
+    const before = this.#liveText
+    this.#live = { ...said(message_id, 'assistant', before + piece, message.created), revision: revision + 1 }
+    this.#tell('partial_replacement', {
+      message_id,
+      message_revision: revision + 1,
+      offset_bytes: Buffer.byteLength(before),
+      content: said(message_id, 'assistant', piece, message.created).message,
+    })
+  }
+
+  get #liveText() {
+    return (this.#live?.message.content[0] as { text: string } | undefined)?.text ?? ''
+  }
+
+  endAnswer() {
+    if (this.#live) this.#keep({ ...this.#live, revision: this.#live.revision + 1 }, this.#liveText)
+    this.#live = undefined
+  }
+
+  /** For a work that is read as a log. */
+  log(text: string, created = Date.now() / 1000) {
+    const start = Number(this.items.at(-1)?.message_id.split('_')[2] ?? 0)
+    this.items.push(said(`log_${start}_${start + Buffer.byteLength(text)}`, 'assistant', text, created))
+    this.entry = { ...this.entry, last_event: { text } }
+  }
+
+  open(): OpenedWork {
+    const { work, store_generation } = this.entry
+    return {
+      entry: this.entry,
+      history_watermark: { owner_node_id: work.owner_node_id, store_generation, revision: this.#frames.length },
+      live_messages: this.#live ? [this.#live] : [],
+      pending_inputs: this.inputs,
+      work_cursor: this.#cursor,
+    }
+  }
+
+  /** The page that ends where a token says; for a cursor, or without either, the newest. */
+  page(token: string | null | undefined, size: number): HistoryPage {
+    const [revision = 0, end = this.items.length] = this.#read(token ?? this.#cursor)
+    const start = Math.max(0, end - size)
+    const { work, store_generation } = this.entry
+    const next_page_token = start > 0 ? `${this.#epoch}:${revision}:${start}` : null
+    return { work, store_generation, revision, items: this.items.slice(start, end), next_page_token }
+  }
+
+  changesSince(cursor: string): WorkChanges {
+    return { frames: this.#frames.slice(this.#read(cursor)[0]), resume_cursor: this.#cursor, has_more: false }
+  }
+}

@@ -1,0 +1,155 @@
+import type { EngineModel, KvCacheShape } from '../../../src/shared/protocol/mlx-engine/models.ts'
+import type { In } from '../../../src/shared/protocol/schema.ts'
+import { notFound } from '../../engine/failures.ts'
+import { MODELS } from './model-ids.ts'
+
+export const GB = 1e9
+
+/** A model that does not exist, with all that the engine could know of it. */
+export interface PlayedModel {
+  id: string
+  sizeBytes: number
+  /** What is read for each token: less than the size for a mixture of experts. */
+  activeBytes: number
+  layers: number
+  nativeContext: number
+  arch: string
+  kvCache: KvCacheShape
+  facts: Partial<In<typeof EngineModel>>
+}
+
+type Traits = Partial<Pick<PlayedModel, 'activeBytes' | 'nativeContext' | 'facts'>> & {
+  stateLayers?: number
+  headDim?: number
+}
+
+function model(id: string, gb: number, layers: number, traits: Traits = {}): PlayedModel {
+  const { stateLayers = 0, headDim = 128, ...more } = traits
+  const attentionLayers = layers - stateLayers
+  const bf16BytesPerToken = attentionLayers * 8 * headDim * 4
+  const compressed = headDim % 64 === 0 && {
+    groupSize: 64,
+    int8BytesPerToken: (bf16BytesPerToken * 17) / 32,
+    int4BytesPerToken: (bf16BytesPerToken * 9) / 32,
+  }
+  const sizeBytes = Math.round(gb * GB)
+  return {
+    id,
+    sizeBytes,
+    activeBytes: sizeBytes,
+    layers,
+    nativeContext: 32_768,
+    arch: id.split('/')[1]!.split('-')[0]!.toLowerCase(),
+    kvCache: { attentionLayers, stateLayers, slidingLayers: 0, kvHeads: 8, headDim, bf16BytesPerToken, ...compressed },
+    ...more,
+    facts: { hybrid: stateLayers > 0, thinking: thinking(), ...more.facts },
+  }
+}
+
+function thinking(thinkingSwitch?: string, ...effortLevels: string[]) {
+  const thinks = thinkingSwitch !== undefined
+  return {
+    thinkingSwitch,
+    effortLevels,
+    defaultEffort: effortLevels[1],
+    preserveThinking: thinks,
+    budgetForcible: thinks,
+  }
+}
+
+const agreement = (share: number, identicalAnswers: number, decodeTpsRatio?: number) => ({
+  agreement: share,
+  identicalAnswers,
+  retrievalFound: true,
+  decodeTpsRatio,
+  decodeContextTokens: decodeTpsRatio && 32_768,
+})
+
+export const catalog: PlayedModel[] = [
+  model(MODELS.small, 2.4, 36, { facts: { thinking: thinking('enable_thinking') } }),
+  model(MODELS.thisMacOnly, 15.2, 64, {
+    stateLayers: 48,
+    nativeContext: 131_072,
+    facts: {
+      thinking: thinking('enable_thinking', 'low', 'medium', 'high'),
+      hasMtpHead: true,
+      hasNgramTable: true,
+      hearsAudio: true,
+      kvCacheMeasurement: {
+        measuredAt: '2026-03-14',
+        engine: 'practice',
+        prompts: 24,
+        noiseFloor: agreement(0.996, 23),
+        int8: agreement(0.991, 22, 0.97),
+        int4: agreement(0.942, 15, 0.93),
+        source: 'the practice world',
+      },
+    },
+  }),
+  model(MODELS.studioOnly, 39.5, 80, { nativeContext: 65_536 }),
+  model(MODELS.needsBoth, 90, 60, { stateLayers: 44, nativeContext: 131_072, activeBytes: 14 * GB }),
+  model(MODELS.tooLarge, 270, 62, {
+    headDim: 80,
+    nativeContext: 262_144,
+    activeBytes: 20 * GB,
+    facts: { hasNgramTable: true, ngramTableAutoOn: true },
+  }),
+  model(MODELS.halfDownloaded, 15.6, 40),
+  model('practice/Wren-4B-8bit', 4.4, 36),
+  model('practice/Heron-27B-8bit', 28.8, 64, { stateLayers: 48, nativeContext: 131_072 }),
+  model('practice/Plover-14B-4bit', 8.3, 40),
+  model('practice/Finch-1B-4bit', 0.7, 16),
+  model('hedgerow/Finch-1B-bf16', 2.5, 16),
+  model('hedgerow/Finch-3B-Coder-4bit', 1.8, 28),
+  model('hedgerow/Swift-8B-4bit', 4.6, 32),
+  model('hedgerow/Swift-8B-6bit', 6.6, 32),
+  model('hedgerow/Swift-8B-8bit', 8.6, 32),
+  model('tidewater/Tern-12B-4bit', 6.9, 48),
+  model('tidewater/Tern-12B-Vision-8bit', 13.4, 48),
+  model('tidewater/Tern-32B-Long-Context-Reasoning-Distilled-Preview-6bit', 26.1, 64, { nativeContext: 262_144 }),
+  model('tidewater/Osprey-70B-6bit', 57.3, 80),
+  model('tidewater/Wren-4B-Translate-bf16', 8.1, 36),
+]
+
+export function playedModel(id: string): PlayedModel {
+  const found = catalog.find((known) => known.id === id)
+  if (!found) throw notFound(`There is no model “${id}”.`)
+  return found
+}
+
+const SHARD_BYTES = 5 * GB
+
+/** The files of a model, which together have its size. */
+export function filesOf({ sizeBytes }: PlayedModel): { path: string; sizeBytes: number }[] {
+  const small = Object.entries({ 'README.md': 2_140, 'config.json': 1_630, 'tokenizer.json': 11_420_000 })
+  const weights = sizeBytes - small.reduce((sum, [, size]) => sum + size, 0)
+  const count = Math.ceil(weights / SHARD_BYTES)
+  const padded = (n: number) => String(n).padStart(5, '0')
+  return [
+    ...small.map(([path, size]) => ({ path, sizeBytes: size })),
+    ...Array.from({ length: count }, (_, i) => ({
+      path: count === 1 ? 'model.safetensors' : `model-${padded(i + 1)}-of-${padded(count)}.safetensors`,
+      sizeBytes: Math.min(SHARD_BYTES, weights - i * SHARD_BYTES),
+    })),
+  ]
+}
+
+/** The files that are not whole while only so many bytes are there. */
+export function missingFilesOf(played: PlayedModel, bytes: number): string[] {
+  let end = 0
+  return filesOf(played).flatMap(({ path, sizeBytes }) => {
+    end += sizeBytes
+    return end > bytes ? [path] : []
+  })
+}
+
+export interface Speed {
+  prefillTps: number
+  decodeTps: number
+}
+
+/** Tokens a second, from how fast a Mac reads its memory. */
+export function speedOf({ activeBytes }: PlayedModel, bandwidthGbs: number): Speed {
+  const decodeTps = Math.round((10 * bandwidthGbs * 0.75) / (activeBytes / GB + 1.5)) / 10
+  return { decodeTps, prefillTps: Math.round(decodeTps * 12) }
+}

@@ -1,0 +1,77 @@
+import type { ModelDownloadProgress } from '../../../src/shared/protocol/mlx-engine/models.ts'
+import { notFound, refused } from '../../engine/failures.ts'
+import type { Downloads } from '../../engine/macs/mac.ts'
+import { missingFilesOf, playedModel } from './catalog.ts'
+import { gbText } from './memory-plan.ts'
+import { playPhase } from './pacing.ts'
+import type { PlayedMac } from './played-mac.ts'
+
+/** For a whole model, whatever its size. */
+const DOWNLOAD_MS = 6000
+
+interface Download {
+  state: 'downloading' | 'paused' | 'done' | 'failed'
+  stop: AbortController
+  error?: string
+}
+
+/** Downloads that fetch nothing. The bytes so far are in the Mac's record, and outlive the engine. */
+export class PlayedDownloads implements Downloads {
+  readonly #mac: PlayedMac
+  readonly #known = new Map<string, Download>()
+
+  constructor(mac: PlayedMac) {
+    this.#mac = mac
+  }
+
+  start(repoId: string) {
+    const mac = this.#mac
+    const { sizeBytes } = playedModel(repoId)
+    if (this.#known.get(repoId)?.state === 'downloading') return
+    const before = this.#bytesOf(repoId)
+    const rest = sizeBytes - before
+    if (rest > mac.diskAvailableBytes)
+      throw refused(`${repoId} needs ${gbText(rest)}, and ${mac.name} has ${gbText(mac.diskAvailableBytes)} free.`)
+    const download: Download = { state: 'downloading', stop: new AbortController() }
+    const { signal } = download.stop
+    this.#known.set(repoId, download)
+    playPhase(mac.record, 'download', (DOWNLOAD_MS * rest) / sizeBytes, signal, (share) => {
+      if (mac.record.downloadFailure) throw new Error(mac.record.downloadFailure)
+      const bytes = before + Math.floor(rest * share)
+      if (bytes !== mac.record.partial[repoId]) mac.addModel(repoId, bytes)
+      if (share === 1) download.state = 'done'
+    }).catch((error: Error) => signal.aborted || Object.assign(download, { state: 'failed', error: error.message }))
+  }
+
+  pause(repoId: string) {
+    const download = this.#known.get(repoId)
+    if (!download) throw notFound(`${repoId} is not being downloaded.`)
+    if (download.state !== 'downloading') return
+    download.stop.abort()
+    download.state = 'paused'
+  }
+
+  /** What has come so far is deleted; a model that is whole stays. */
+  cancel(repoId: string) {
+    this.forget(repoId)
+    if (!this.#mac.has(repoId)) this.#mac.removeModel(repoId)
+  }
+
+  forget(repoId: string) {
+    this.#known.get(repoId)?.stop.abort()
+    this.#known.delete(repoId)
+  }
+
+  progress(repoId: string): ModelDownloadProgress | undefined {
+    const download = this.#known.get(repoId)
+    if (!download) return undefined
+    const model = playedModel(repoId)
+    const downloadedBytes = this.#bytesOf(repoId)
+    const [currentFile] = missingFilesOf(model, downloadedBytes)
+    return { state: download.state, error: download.error, totalBytes: model.sizeBytes, downloadedBytes, currentFile }
+  }
+
+  #bytesOf(repoId: string) {
+    return this.#mac.has(repoId) ? playedModel(repoId).sizeBytes : (this.#mac.record.partial[repoId] ?? 0)
+  }
+}

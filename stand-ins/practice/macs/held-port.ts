@@ -1,0 +1,30 @@
+import type { MlxEngineStatus } from '../../../src/shared/protocol/mlx-engine/status.ts'
+import type { MacRecord } from './mac-record.ts'
+import { LAUNCHER } from './played-settings.ts'
+
+/** No process has so high an id, so the command that a page offers ends none. */
+const PID = 4_200_417
+
+export const heldPortError = (port: number) => `port ${port} has an unsupervised listener`
+
+/** What a status says of a port that somebody else listens on. */
+export function heldPortStatus(by: NonNullable<MacRecord['heldPort']>, port: number): Partial<MlxEngineStatus> {
+  const on = ['--port', String(port)]
+  const holders: Record<typeof by, Partial<MlxEngineStatus>> = {
+    own: {
+      strayListenerHolders: [{ pid: PID, argv: [LAUNCHER, 'serve', ...on], ours: true }],
+      strayListenerStep: { kind: 'start', text: 'Start the engine: that stops the leftover first.' },
+    },
+    other: {
+      strayListenerHolders: [
+        { pid: PID, argv: ['/usr/local/bin/notes-server', ...on], ours: false, notOursRule: 'otherEngine' },
+      ],
+      strayListenerStep: { kind: 'kill', pids: [PID], text: `Stop the process ${PID}.` },
+    },
+    unknown: {
+      strayListenerHoldersError: 'the list of open ports could not be read',
+      strayListenerStep: { kind: 'otherPort', text: 'Give the engine another port.' },
+    },
+  }
+  return { strayListenerPort: port, ...holders[by] }
+}

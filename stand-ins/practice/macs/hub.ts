@@ -1,0 +1,83 @@
+import type { BrowseHit } from '../../../src/shared/protocol/mlx-engine/models.ts'
+import type { Hub } from '../../engine/macs/mac.ts'
+import { catalog, filesOf, type PlayedModel, playedModel } from './catalog.ts'
+
+const PAGE = 12
+const DAY_MS = 86_400_000
+const NEWEST = Date.UTC(2026, 5, 1)
+
+const LICENCES: Record<string, Pick<BrowseHit, 'license' | 'licenseName' | 'licenseLink'>> = {
+  practice: { license: 'apache-2.0' },
+  hedgerow: { license: 'mit' },
+  tidewater: { license: 'other', licenseName: 'tidewater-community', licenseLink: 'LICENSE' },
+}
+
+function hitOf(model: PlayedModel): BrowseHit {
+  const { id, arch, sizeBytes } = model
+  const rank = catalog.indexOf(model)
+  const author = id.split('/')[0]!
+  const quant = id.split('-').at(-1)!.replace('bit', '-bit')
+  const created = NEWEST - ((rank * 7 + 3) % catalog.length) * 9 * DAY_MS
+  const licence = LICENCES[author]!
+  return {
+    id,
+    author,
+    downloads: Math.round(480_000 * 0.72 ** rank),
+    likes: Math.round(900 * 0.8 ** rank),
+    createdAt: new Date(created).toISOString(),
+    lastModified: new Date(created + 4 * DAY_MS).toISOString(),
+    tags: ['mlx', 'text-generation', arch, quant, `license:${licence.license}`],
+    quant,
+    arch,
+    sizeBytesEstimate: sizeBytes,
+    ...licence,
+  }
+}
+
+const readme = ({ id, layers, nativeContext }: PlayedModel) => `# ${id.split('/')[1]}
+
+A model of the **practice world**. It has no weights: downloading it fetches nothing, and the practice model answers in its name.
+
+| Layers | Context |
+|---:|---:|
+| ${layers} | ${nativeContext.toLocaleString('en')} tokens |
+
+## How to use it
+
+1. Download it.
+2. Pick it on the Engine tab and run it.
+3. Begin a chat with Quorvane MLX.
+`
+
+/** A hub of two pages. */
+export const playedHub: Hub = {
+  browse: ({ query, sort, cursor, limit, author, quant, arch }) => {
+    const words = query?.toLowerCase().split(/\s+/) ?? []
+    const hits = catalog
+      .map(hitOf)
+      .filter((hit) => words.every((word) => hit.id.toLowerCase().includes(word)))
+      .filter((hit) => (!author || hit.author === author) && (!quant || hit.quant === quant))
+      .filter((hit) => !arch || hit.arch === arch)
+    if (sort === 'newest') hits.sort((a, b) => b.createdAt!.localeCompare(a.createdAt!))
+    const from = Number(cursor) || 0
+    const to = from + Math.min(limit || PAGE, PAGE)
+    return { hits: hits.slice(from, to), nextCursor: to < hits.length ? String(to) : undefined }
+  },
+  filters: () => {
+    const wordsOf = (key: 'quant' | 'arch' | 'author') =>
+      [...new Set(catalog.map((model) => hitOf(model)[key]!))].sort()
+    return {
+      quants: wordsOf('quant'),
+      archs: wordsOf('arch'),
+      authors: wordsOf('author'),
+      sampledRepos: catalog.length,
+      computedAt: Math.floor(Date.now() / 1000),
+    }
+  },
+  card: (repoId) => {
+    const model = playedModel(repoId)
+    const { id, author, quant, arch, sizeBytesEstimate, ...facts } = hitOf(model)
+    const files = filesOf(model)
+    return { ...facts, readmeMarkdown: readme(model), readmeTruncated: false, files, totalBytes: model.sizeBytes }
+  },
+}

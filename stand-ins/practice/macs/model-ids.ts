@@ -1,0 +1,16 @@
+/** The models that the played Macs begin with. */
+export const MODELS = {
+  /** On both Macs. */
+  small: 'practice/Wren-4B-4bit',
+  thisMacOnly: 'practice/Heron-27B-4bit',
+  /** It fits this Mac only once an app or two have been quit. */
+  studioOnly: 'practice/Osprey-70B-4bit',
+  /** On both Macs, and too large for either alone. */
+  needsBoth: 'practice/Condor-160B-4bit',
+  /** On this Mac, and too large for both together. */
+  tooLarge: 'practice/Albatross-480B-A35B-Instruct-4bit',
+  halfDownloaded: 'practice/Plover-14B-8bit',
+} as const
+
+export const THIS_MAC_ID = 'laptop-2c91'
+export const STUDIO_ID = 'studio-7f3a'

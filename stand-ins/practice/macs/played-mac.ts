@@ -1,0 +1,289 @@
+import type { MountRefusal } from '../../../src/shared/protocol/mlx-engine/mount.ts'
+import type { MlxEngineSettings } from '../../../src/shared/protocol/mlx-engine/settings.ts'
+import type { HostedRank, MemoryFit, MlxEngineStatus } from '../../../src/shared/protocol/mlx-engine/status.ts'
+import type { Engine } from '../../engine/engine.ts'
+import { notFound, refused } from '../../engine/failures.ts'
+import type { Mac } from '../../engine/macs/mac.ts'
+import type { SettingsStore } from '../../engine/macs/settings.ts'
+import { allowedByConfig, memoryFigures } from '../../engine/macs/this-computer.ts'
+import type { SavedRecord } from '../../engine/world/saved-file.ts'
+import { PRACTICE } from '../../engine/world/world.ts'
+import { GB, missingFilesOf, playedModel, type Speed, speedOf } from './catalog.ts'
+import { PlayedDownloads } from './downloads.ts'
+import { heldPortError, heldPortStatus } from './held-port.ts'
+import { playedHub } from './hub.ts'
+import type { MacRecord } from './mac-record.ts'
+import { budgetOf, bytesOfGb, fitOf, gbText, kvBytesPerToken, MARGIN_RATIO, type Room } from './memory-plan.ts'
+import { PlayedEngine } from './played-engine.ts'
+import { PlayedServer, type ServerPlan } from './played-server.ts'
+import { LAUNCHER, playedSettings } from './played-settings.ts'
+import { MIB, maxWiredLimitMb, playedWiredLimit, RESERVE_GIB } from './wired-limit.ts'
+
+const sum = (numbers: Iterable<number>) => [...numbers].reduce((all, one) => all + one, 0)
+
+/** A Mac that is not there. What lasts of it is its record; what it serves ends with the engine. */
+export class PlayedMac implements Mac {
+  readonly isSelf: boolean
+  readonly record: MacRecord
+  readonly settings: SettingsStore
+  readonly cannotServe = undefined
+  readonly hub = playedHub
+  readonly downloads = new PlayedDownloads(this)
+  readonly wiredLimit = playedWiredLimit(this)
+  /** Memory that something else of Vesk holds here, such as a rank or a job, by a name of its own. */
+  readonly reserved = new Map<string, number>()
+  /** The rank that it runs for another Mac. */
+  hosting: HostedRank | undefined
+  /** While it is set, a mount is refused with this sentence. */
+  refusesMounts: string | undefined
+  readonly #host: Engine
+  readonly #part: SavedRecord<MacRecord>
+  readonly #engine = new PlayedEngine(this, () => this.#host.macs.changed())
+
+  constructor(host: Engine, name: string, fresh: () => MacRecord) {
+    this.#host = host
+    this.#part = host.world.part(`mac-${name}`, fresh)
+    this.isSelf = name === 'self'
+    this.record = Object.assign(this.#part.value, { ...fresh(), ...this.#part.value })
+    this.settings = playedSettings(host.world, this.isSelf ? undefined : this.#part)
+    let { failure } = this.record
+    this.#part.watchers.add(() => {
+      const { serves, failure: now } = this.record
+      const hasFailed = now && now !== failure
+      failure = now
+      delete this.record.serves
+      if (hasFailed) this.#engine.fail(now)
+      if (serves) this.#start(serves, true)
+      host.macs.changed()
+    })
+    host.macs.watch(() => this.#engine.server?.checkRelay())
+  }
+
+  /** Changes its record, keeps that, and tells who watches the Macs. */
+  change(change: Partial<MacRecord>) {
+    Object.assign(this.record, change)
+    this.#part.changed()
+  }
+
+  get nodeId() {
+    return this.record.nodeId
+  }
+  get name() {
+    return this.record.name
+  }
+  get hostname() {
+    return this.record.hostname
+  }
+  get chip() {
+    return this.record.chip
+  }
+  get online() {
+    return this.isSelf || this.record.online
+  }
+  get allows() {
+    return this.isSelf
+      ? allowedByConfig(this.#host.world)
+      : { manage: true, chat: true, split: true, ...this.record.allows }
+  }
+  get state() {
+    return this.#engine.state
+  }
+  get modelId() {
+    return this.#engine.modelId
+  }
+  get way() {
+    return this.#engine.way
+  }
+  get server() {
+    return this.#engine.server
+  }
+  get lock() {
+    return this.#engine.lock
+  }
+  /** What its own engine holds. */
+  get engineBytes() {
+    return this.#engine.residentBytes
+  }
+  get totalBytes() {
+    return this.record.totalBytes
+  }
+  get availableBytes() {
+    return Math.max(0, this.room.availableBytes - this.engineBytes)
+  }
+  /** How much of the memory the GPU may have. */
+  get ceilingBytes() {
+    return this.record.wiredLimitMb * MIB || Math.round(this.totalBytes * 0.75)
+  }
+  /** What a model may use that takes the place of the one that runs. */
+  get budgetBytes() {
+    return budgetOf(this.room)
+  }
+
+  get room(): Room {
+    const { totalBytes, systemBytes, apps, otherEngines } = this.record
+    const otherEnginesBytes = sum(otherEngines.map(({ residentBytes }) => residentBytes))
+    const held = systemBytes + sum(apps.map(({ bytes }) => bytes)) + otherEnginesBytes + sum(this.reserved.values())
+    const ceilingBytes = Math.min(this.ceilingBytes, bytesOfGb(this.#readable?.memory.metalLimitGb) || totalBytes)
+    return { totalBytes, availableBytes: Math.max(0, Math.round(totalBytes - held)), ceilingBytes, otherEnginesBytes }
+  }
+
+  /** A status is given also while the settings cannot be read. */
+  get #readable(): MlxEngineSettings | undefined {
+    try {
+      return this.settings.read()
+    } catch {
+      return undefined
+    }
+  }
+
+  /** Whether a model would fit in the place of the one that runs. It need not be on this Mac. */
+  fit(modelId: string, contextTokens?: number): MemoryFit {
+    const model = playedModel(modelId)
+    return fitOf(model, this.room, kvBytesPerToken(model, this.#readable), contextTokens)
+  }
+
+  speed(modelId: string): Speed {
+    return speedOf(playedModel(modelId), this.record.bandwidthGbs)
+  }
+
+  /** Whether all of a model is here. */
+  has(modelId: string) {
+    return this.record.models.includes(modelId)
+  }
+
+  /** Puts a model on its disk: all of it, or the bytes so far. */
+  addModel(modelId: string, bytes = playedModel(modelId).sizeBytes) {
+    const { models, partial } = this.#without(modelId)
+    if (bytes < playedModel(modelId).sizeBytes) this.change({ models, partial: { ...partial, [modelId]: bytes } })
+    else this.change({ models: [...models, modelId], partial })
+  }
+
+  removeModel(modelId: string) {
+    this.change(this.#without(modelId))
+  }
+
+  #without(modelId: string) {
+    const { [modelId]: _gone, ...partial } = this.record.partial
+    return { models: this.record.models.filter((id) => id !== modelId), partial }
+  }
+
+  get #onDisk(): [id: string, bytes: number][] {
+    const { models, partial } = this.record
+    return [...models.map((id): [string, number] => [id, playedModel(id).sizeBytes]), ...Object.entries(partial)]
+  }
+
+  get diskAvailableBytes() {
+    const { diskTotalBytes, diskUsedBytes } = this.record
+    return Math.max(0, diskTotalBytes - diskUsedBytes - sum(this.#onDisk.map(([, bytes]) => bytes)))
+  }
+
+  async listModels() {
+    const models = this.#onDisk.map(([id, sizeBytes]) => {
+      const model = playedModel(id)
+      const missingFiles = missingFilesOf(model, sizeBytes).length
+      return { id, sizeBytes, complete: missingFiles === 0, missingFiles, kvCache: model.kvCache, ...model.facts }
+    })
+    return { models, diskAvailableBytes: this.diskAvailableBytes, diskTotalBytes: this.record.diskTotalBytes }
+  }
+
+  async deleteModel(modelId: string) {
+    if (!this.#onDisk.some(([id]) => id === modelId)) throw notFound(`“${modelId}” is not in the models folder.`)
+    const isMounted = this.modelId === modelId && this.state !== 'failed'
+    const { routed } = this.#host.macs
+    if (isMounted || (routed?.modelId === modelId && routed.macs.includes(this)))
+      throw refused(`${modelId} is in use on ${this.name}. Stop it first.`)
+    this.downloads.forget(modelId)
+    this.removeModel(modelId)
+  }
+
+  /** An inference engine that follows this Mac's record, beside its own: for a split, say. Its starter stops it. */
+  startServer(plan: ServerPlan): Promise<PlayedServer> {
+    const { macs, models } = this.#host
+    const whyRelayIsDown = () => macs.whyUnreachable(this.nodeId, 'chat')?.message
+    return PlayedServer.start(plan, { record: this.record, model: models.get(PRACTICE)!, whyRelayIsDown })
+  }
+
+  mount(modelId: string): MountRefusal | undefined {
+    const { partial, heldPort, otherEngines } = this.record
+    if (this.refusesMounts) throw refused(this.refusesMounts)
+    if (modelId in partial) throw refused(`${modelId} is not whole yet. Finish its download first.`)
+    if (!this.has(modelId)) throw notFound(`“${modelId}” is not in the models folder of ${this.name}.`)
+    if (heldPort && heldPort !== 'own') throw refused(heldPortError(this.settings.read().port))
+    const fit = this.fit(modelId)
+    this.#engine.gate = fit
+    if (fit.verdict === 'block') return { fit, otherEngines }
+    this.#start(modelId, false)
+  }
+
+  #start(modelId: string, isAtOnce: boolean) {
+    const { servedModelName, ...before } = this.settings.read()
+    // A name that was given to one model does not pass to the next.
+    const settings = this.settings.write({ ...before, modelId, ...(before.modelId === modelId && { servedModelName }) })
+    if (this.isSelf) this.#host.macs.intent = { kind: 'single', modelId }
+    this.#endLeftover()
+    this.#engine.start(playedModel(modelId), settings, isAtOnce)
+  }
+
+  mounted() {
+    return this.#engine.started()
+  }
+
+  unmount() {
+    const { macs } = this.#host
+    if (this.isSelf && macs.intent?.kind === 'single') macs.intent = undefined
+    this.#endLeftover()
+    this.#engine.stop()
+  }
+
+  #endLeftover() {
+    if (this.record.heldPort === 'own') this.change({ heldPort: null })
+  }
+
+  stopOtherEngine(pid: number, startedAt: number) {
+    const { otherEngines } = this.record
+    const other = otherEngines.find((known) => known.pid === pid && known.startedAt === startedAt)
+    if (!other) throw notFound(`The process ${pid} is no longer there.`)
+    this.change({ otherEngines: otherEngines.filter((known) => known !== other) })
+    const { kind, residentBytes } = other
+    return { pid, signal: 'SIGTERM', residentBytes, message: `Stopped ${kind}, which held ${gbText(residentBytes)}.` }
+  }
+
+  status(fitModelId?: string | null): MlxEngineStatus {
+    const { heldPort, pressure, status } = this.record
+    const settings = this.#readable
+    const asksForFit = fitModelId && (fitModelId !== this.modelId || this.state === 'failed')
+    return {
+      ...this.#engine.status(settings),
+      ...memoryFigures(this),
+      memoryPressure: pressure ?? 'normal',
+      gpuCeilingBytes: this.ceilingBytes,
+      chip: this.chip,
+      hosting: this.hosting,
+      ...(heldPort && settings && this.state === 'stopped' && heldPortStatus(heldPort, settings.port)),
+      ...(asksForFit &&
+        (this.#onDisk.some(([id]) => id === fitModelId)
+          ? { mountFit: this.fit(fitModelId) }
+          : { mountFitError: `“${fitModelId}” is not in the models folder of ${this.name}.` })),
+      ...status,
+    }
+  }
+
+  machine() {
+    const { wiredLimitMb, daemonWiredLimitMb, machine } = this.record
+    return {
+      physicalBytes: this.totalBytes,
+      availableBytes: this.availableBytes,
+      workingSetBytes: this.ceilingBytes,
+      wiredLimitMb,
+      daemonWiredLimitMb,
+      defaultFloorGb: (this.totalBytes * MARGIN_RATIO) / GB,
+      tunablesSupported: true,
+      lockSupported: true,
+      launcher: LAUNCHER,
+      minReserveGib: RESERVE_GIB,
+      othersBytes: this.totalBytes - this.room.availableBytes,
+      maxWiredLimitMb: maxWiredLimitMb(this.totalBytes),
+      ...machine,
+    }
+  }
+}

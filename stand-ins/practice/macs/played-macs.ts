@@ -1,0 +1,57 @@
+import type { Engine } from '../../engine/engine.ts'
+import { LOCAL_ENGINE } from '../../engine/macs/macs.ts'
+import type { Share } from '../share.ts'
+import { playedModel } from './catalog.ts'
+import { studioRecord, thisMacRecord } from './mac-record.ts'
+import { PlayedMac } from './played-mac.ts'
+import { playedSettings } from './played-settings.ts'
+
+/** The Macs of an engine in the practice world, with all that only a played one has. */
+export function playedMacsOf({ macs }: Pick<Engine, 'macs'>) {
+  const all = macs.all as PlayedMac[]
+  return {
+    self: all[0]!,
+    studio: all[1]!,
+    all,
+    find: (...which: Parameters<typeof macs.find>) => macs.find(...which) as PlayedMac | undefined,
+    reach: (...which: Parameters<typeof macs.reach>) => macs.reach(...which) as PlayedMac,
+  }
+}
+
+/** This Mac and Studio, each with a local engine, and the provider whose chats they answer. */
+export const playedMacs: Share = {
+  name: 'macs',
+  furnish: (_home, world) => {
+    const settings = playedSettings(world)
+    settings.write(settings.read())
+  },
+  play: (engine) => {
+    const { macs, models, world } = engine
+    const self = new PlayedMac(engine, 'self', thisMacRecord)
+    macs.self = self
+    macs.peers = [new PlayedMac(engine, 'studio', studioRecord)]
+    macs.isLinked = true
+
+    world.playedModels.set(LOCAL_ENGINE, () => {
+      const { servedModelId, contextWindow } = macs.way?.server ?? {}
+      const ids = new Set([...(servedModelId ? [servedModelId] : []), ...self.record.models])
+      // Whatever model a chat names, the one that runs answers it.
+      return [...ids].map((id) => ({ id, contextTokens: contextWindow ?? playedModel(id).nativeContext }))
+    })
+    models.set(LOCAL_ENGINE, {
+      answer: async (turn) => {
+        if (!macs.way && self.state === 'mounting') await untilMounted(self, turn.signal)
+        if (macs.way) return void (await macs.answerOn(macs.way, turn))
+        const said = 'No model is mounted. Mount one under Providers, and send your message again.'
+        turn.fail({ class: 'network', transient: true, said, detail: said })
+      },
+    })
+    return {}
+  },
+}
+
+async function untilMounted(mac: PlayedMac, signal: AbortSignal) {
+  const stopped = new Promise((resolve) => signal.addEventListener('abort', resolve, { once: true }))
+  await Promise.race([mac.mounted().catch(() => {}), stopped])
+  signal.throwIfAborted()
+}

@@ -1,0 +1,26 @@
+import { randomInt } from 'node:crypto'
+import { configShelf, type SettingsStore, settingsStore } from '../../engine/macs/settings.ts'
+import type { SavedRecord } from '../../engine/world/saved-file.ts'
+import type { World } from '../../engine/world/world.ts'
+import type { MacRecord } from './mac-record.ts'
+import { MODELS } from './model-ids.ts'
+
+export const LAUNCHER = 'practice-engine'
+
+/** This Mac's settings are in the configuration; those of another are in its record. */
+export function playedSettings(world: World, part?: SavedRecord<MacRecord>): SettingsStore {
+  const shelf = part && {
+    get: () => part.value.settings,
+    set: (settings: object) => {
+      part.value.settings = settings
+      part.changed()
+    },
+  }
+  return settingsStore(shelf ?? configShelf(world), {
+    modelsDir: '~/Models',
+    // Several worlds may be open at once, and none is to read the engine of another.
+    port: randomInt(20_000, 32_000),
+    modelId: MODELS.small,
+    command: ({ modelId, port }) => [LAUNCHER, 'serve', ...(modelId ? [modelId] : []), '--port', String(port)],
+  })
+}

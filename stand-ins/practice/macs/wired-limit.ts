@@ -1,0 +1,35 @@
+import { refused } from '../../engine/failures.ts'
+import type { WiredLimit } from '../../engine/macs/mac.ts'
+import type { MacRecord } from './mac-record.ts'
+import { playPhase } from './pacing.ts'
+import type { PlayedMac } from './played-mac.ts'
+
+export const MIB = 2 ** 20
+/** What a wired limit must leave to the system. */
+export const RESERVE_GIB = 16
+const LOWEST_MB = 8192
+/** How long somebody takes to type a password. */
+const PROMPT_MS = 1200
+
+export const maxWiredLimitMb = (totalBytes: number) => Math.max(0, Math.floor(totalBytes / MIB) - RESERVE_GIB * 1024)
+
+/** The GPU wired limit of a played Mac. No command is run. */
+export function playedWiredLimit(mac: PlayedMac): WiredLimit {
+  const asAdministrator = async (change: Partial<MacRecord>) => {
+    await playPhase(mac.record, 'wiredLimit', PROMPT_MS)
+    if (mac.record.wiredLimitFailure) throw refused(mac.record.wiredLimitFailure)
+    mac.change(change)
+    const { wiredLimitMb, daemonWiredLimitMb } = mac.record
+    return { wiredLimitMb, daemonWiredLimitMb, command: `/usr/sbin/sysctl iogpu.wired_limit_mb=${wiredLimitMb}` }
+  }
+  return {
+    apply: async (mb, persist) => {
+      const most = maxWiredLimitMb(mac.totalBytes)
+      if (mb < LOWEST_MB || mb > most)
+        throw refused(`The wired limit of ${mac.name} must be between ${LOWEST_MB} and ${most} MB.`)
+      return asAdministrator({ wiredLimitMb: mb, ...(persist && { daemonWiredLimitMb: mb }) })
+    },
+    removeDaemon: () => asAdministrator({ daemonWiredLimitMb: null }),
+    disable: () => asAdministrator({ wiredLimitMb: 0, daemonWiredLimitMb: null }),
+  }
+}

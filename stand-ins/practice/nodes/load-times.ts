@@ -1,0 +1,35 @@
+import { groupBy } from '../../../src/shared/group-by.ts'
+import type { LoadHistory, LoadRecord, LoadSummary } from '../../../src/shared/protocol/nodes.ts'
+import { placementIdOf } from '../../engine/macs/way.ts'
+import type { World } from '../../engine/world/world.ts'
+import { isSameWay, type Placed } from './node-ways.ts'
+
+const MOST_RECORDS = 200
+
+const keptOf = (world: World) => world.part<{ records: LoadRecord[] }>('node-loads', () => ({ records: [] }))
+
+export function recordLoad(world: World, record: LoadRecord) {
+  const kept = keptOf(world)
+  kept.value.records = [...kept.value.records, record].slice(-MOST_RECORDS)
+  kept.changed()
+}
+
+/** Only a load that came to its end says how long one takes. */
+function summaryOf(records: LoadRecord[]): LoadSummary | null {
+  const times = records.flatMap(({ outcome, totalMs }) => (outcome.kind === 'ready' ? [totalMs] : []))
+  const count = times.sort((a, b) => a - b).length
+  return count ? { medianMs: Math.round((times[(count - 1) >> 1]! + times[count >> 1]!) / 2), count } : null
+}
+
+export const loadSummaryOf = (world: World, way: Placed | undefined) =>
+  summaryOf(keptOf(world).value.records.filter(({ model, placement }) => isSameWay({ modelId: model, placement }, way)))
+
+export function loadHistoryOf(world: World, modelId: string | null | undefined): LoadHistory {
+  const { value, path } = keptOf(world)
+  const ofModel = value.records.filter(({ model }) => model === modelId)
+  const groups = [...groupBy(ofModel, ({ placement }) => placementIdOf(placement)).values()].map((records) => {
+    const { medianMs: medianTotalMs = null, count = 0 } = summaryOf(records) ?? {}
+    return { placement: records[0]!.placement, medianTotalMs, count, records }
+  })
+  return { groups, storeErrors: [], path }
+}

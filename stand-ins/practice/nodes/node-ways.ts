@@ -1,0 +1,27 @@
+import { modelShortName } from '../../../src/shared/nodes/names.ts'
+import { isFixedPlacement, placementOfKey, samePlacement } from '../../../src/shared/nodes/placement.ts'
+import type { PlacementKey } from '../../../src/shared/protocol/mlx-engine/placement.ts'
+import type { NodeEntry } from '../../../src/shared/protocol/nodes.ts'
+import type { ServingWay } from '../across-macs/ways.ts'
+
+/** A model in a place. */
+export type Placed = Pick<ServingWay, 'modelId' | 'placement'>
+
+/** None for a node that follows this Mac's engine. */
+export function placedOf({ def: { placement }, model }: NodeEntry): Placed | undefined {
+  if (!isFixedPlacement(placement) || !model) return undefined
+  const key: PlacementKey = { kind: placement.kind, nodes: placement.macs, link: placement.link }
+  return { modelId: model, placement: key }
+}
+
+export const isSameWay = (one: Placed | undefined, other: Placed | undefined) =>
+  !!one &&
+  one.modelId === other?.modelId &&
+  samePlacement(placementOfKey(one.placement), placementOfKey(other.placement))
+
+/** The nodes that name this very way. */
+export const nodesOn = (way: Placed, nodes: NodeEntry[]) => nodes.filter((node) => isSameWay(placedOf(node), way))
+
+export const macsOf = ({ macNames }: ServingWay) => macNames.join(' and ')
+
+export const wayName = (way: ServingWay) => `${modelShortName(way.modelId)} on ${macsOf(way)}`

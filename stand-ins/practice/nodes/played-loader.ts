@@ -1,0 +1,135 @@
+import { poolModelMatches, slugMachineName } from '../../../src/renderer/serving/pool/pool-names.ts'
+import { ifServingOtherOf } from '../../../src/shared/nodes/roles.ts'
+import type { NodeEntry } from '../../../src/shared/protocol/nodes.ts'
+import type { Engine } from '../../engine/engine.ts'
+import { refOf } from '../../engine/macs/mac.ts'
+import { peerOf, type Way } from '../../engine/macs/way.ts'
+import { type Demand, type Loader, PassedOver, type Seat } from '../../engine/nodes/loader.ts'
+import { scenesIn } from '../../engine/turns/practice-model.ts'
+import { scenes } from '../../engine/turns/scenes.ts'
+import type { Turn } from '../../engine/turns/turn.ts'
+import { PRACTICE } from '../../engine/world/world.ts'
+import { waysOf } from '../across-macs/ways.ts'
+import { playedMacsOf } from '../macs/played-macs.ts'
+import { loadHistoryOf } from './load-times.ts'
+import { isSameWay, placedOf } from './node-ways.ts'
+import { type Refusal, servesOther } from './refusals.ts'
+import { reasonToWait, residencyOf } from './residency.ts'
+import { SwitchLine, type Wish } from './switch-line.ts'
+
+/** Runs the models of MLX nodes on the played Macs. */
+export function playedLoader(engine: Engine): Loader {
+  const { macs, models, world } = engine
+  const line = new SwitchLine(engine)
+  const refused = new Map<string, { wish: Wish; refusal: Refusal }>()
+
+  function refuse(wish: Wish, refusal: Refusal) {
+    refused.set(wish.node.def.id, { wish, refusal })
+    const { reason, facts } = refusal
+    return new PassedOver(reason, facts?.kind === 'servingOther' ? { servingOther: facts } : {})
+  }
+
+  /** Nothing serves a node that follows this Mac's engine. */
+  function down(lost = waysOf(engine).serving()[0]?.way, lastWords?: string) {
+    const peer = lost && peerOf(lost)
+    const base = `http://127.0.0.1:${macs.self.settings.read().port}`
+    const words = peer
+      ? `${peer.name}'s MLX engine is not serving through Link`
+      : `MLX engine is not listening on ${base}`
+    return new PassedOver(peer ? `${peer.name} does not answer.` : 'No model is mounted.', { words, lastWords })
+  }
+
+  async function waitForWay(wish: Wish): Promise<Way> {
+    refused.delete(wish.node.def.id)
+    const step = await line.waitFor(wish)
+    if (step.kind === 'ready') return step.way
+    throw step.kind === 'down' ? down() : refuse(wish, step)
+  }
+
+  async function answer(node: NodeEntry, way: Way, turn: Turn) {
+    turn.answersAs(way.modelId)
+    if (scenesIn(turn.text).some(({ scene }) => scene === scenes.delegate)) return answerWithHelpers(node, turn)
+    const written = turn.outputTokens
+    await macs.answerOn(way, turn, (why) => {
+      if (turn.outputTokens > written) return
+      throw placedOf(node) ? new PassedOver(`Its answer was cut: ${why}`) : down(way, way.lastWords?.(turn))
+    })
+  }
+
+  /** Such a turn is no request on the way, since its helper may need the Macs for another model. It has its own back afterwards. */
+  function answerWithHelpers(node: NodeEntry, turn: Turn) {
+    const { placeHelper } = turn
+    turn.placeHelper = async (helper, work) => {
+      line.seated.delete(turn)
+      await placeHelper(helper, work)
+      await waitForWay({ node, turn, session: turn.session })
+    }
+    return models.get(PRACTICE)!.answer(turn)
+  }
+
+  const wishOf = (node: NodeEntry, { turn, session, chain }: Demand): Wish => ({
+    node,
+    turn,
+    session,
+    isPatient: ifServingOtherOf(chain) === 'wait',
+  })
+
+  return {
+    locate: ({ id, host, model_id: name }) => {
+      const mac = playedMacsOf(engine).all.find((each) =>
+        [each.name, each.hostname].map(slugMachineName).includes(host!),
+      )
+      const model = mac?.record.models.find((each) => poolModelMatches(id, name, each, each))
+      return { mac: mac ? refOf(mac) : `link:${host}`, model: model ?? name }
+    },
+
+    stateOf: (node, demand) => {
+      const { present, switching, replying } = line
+      const wanted = placedOf(node)
+      if (!wanted && !present && !switching) return down()
+      if (!wanted || (present?.isReady && isSameWay(present, wanted)))
+        return demand.chain.when === 'overflow' && replying.length > 0 ? 'busy' : 'servable'
+      const { chain } = demand
+      const wish = wishOf(node, demand)
+      const facts = chain.ifNotLoaded === 'load' && ifServingOtherOf(chain) === 'useNext' && line.servingOther(wish)
+      if (!facts) return 'notLoaded'
+      const refusal = servesOther(facts)
+      // With a next node nothing was refused: the chat is answered, and told by whom.
+      return chain.chain.length > 1 ? new PassedOver(refusal.reason, { servingOther: facts }) : refuse(wish, refusal)
+    },
+
+    seat: async (node, demand): Promise<Seat> => {
+      const wish = wishOf(node, demand)
+      const way = await waitForWay(wish)
+      return {
+        contextWindow: way.server.contextWindow,
+        loadedMs: wish.loadedMs,
+        answer: (turn) => answer(node, way, turn),
+        leave: () => line.seated.delete(demand.turn),
+      }
+    },
+
+    ensureServing: (node, sessionId) => {
+      const known = line.wishes.find((each) => !each.turn && each.node.def.id === node.def.id)
+      const wish = known ?? { node, session: sessionId ? world.sessions.find(sessionId) : undefined }
+      if (!known) waitForWay(wish).catch(() => {})
+      const step = line.stepOf(wish)
+      if (step.kind === 'ready') return { kind: 'ready' }
+      if (step.kind === 'refused') return step
+      if (step.kind !== 'down') return { kind: 'wait', reason: reasonToWait(node, step) }
+      const reason = `${node.def.name} serves whatever this Mac’s engine runs, and starts no model itself.`
+      return { kind: 'refused', code: 'needsStep', reason }
+    },
+
+    takeOverNow: ({ def }, sessionId) => {
+      const wish = line.wishes.find(
+        ({ node, turn, isPatient }) => isPatient && node.def.id === def.id && turn?.session.facts.id === sessionId,
+      )
+      if (wish) wish.isPatient = false
+      return wish !== undefined
+    },
+
+    residency: (nodes) => residencyOf(engine, line, nodes, refused),
+    loadHistory: ({ model }) => loadHistoryOf(world, model),
+  }
+}

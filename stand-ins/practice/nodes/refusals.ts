@@ -1,0 +1,53 @@
+import { modelShortName } from '../../../src/shared/nodes/names.ts'
+import type { EnsureServingAnswer, NodeEntry, ServingOtherFacts } from '../../../src/shared/protocol/nodes.ts'
+import type { Engine } from '../../engine/engine.ts'
+import { waysOf } from '../across-macs/ways.ts'
+import { playedMacsOf } from '../macs/played-macs.ts'
+import { isSameWay, macsOf, nodesOn, type Placed } from './node-ways.ts'
+
+export type Refusal = Extract<EnsureServingAnswer, { kind: 'refused' }>
+
+const refusal = (code: Refusal['code'], reason: string, facts?: Refusal['facts']): Refusal => ({
+  kind: 'refused',
+  code,
+  reason,
+  facts,
+})
+
+export const loadFailure = (words: string) => refusal('loadFailed', words, { kind: 'loadFailed', words })
+
+export const servesOther = (facts: ServingOtherFacts) =>
+  refusal('servingOther', `${facts.mac} serves another chat.`, { kind: 'servingOther', ...facts })
+
+/** Why one of a way's Macs does not serve this one now. */
+export function whyOutOfReach({ macs }: Engine, { placement: { kind, nodes } }: Placed): string | undefined {
+  for (const ref of nodes) {
+    const why = macs.whyUnreachable(ref, kind === 'single' ? 'chat' : 'split')
+    // Before the words of a refused permission stands its code.
+    if (why) return why.message.replace(/^\w+: /, '')
+  }
+}
+
+/** What is known against a load before anything is stopped for it. */
+export function refusalOf(engine: Engine, wanted: Placed, nodes: NodeEntry[]): Refusal | undefined {
+  const { modelId, placement } = wanted
+  const outOfReach = whyOutOfReach(engine, wanted)
+  if (outOfReach) return refusal('needsStep', outOfReach)
+  const macs = placement.nodes.map((ref) => playedMacsOf(engine).find(ref)!)
+  const lacking = macs.find((mac) => !mac.has(modelId))
+  if (lacking) return refusal('needsStep', `${lacking.name} does not have ${modelShortName(modelId)}. Copy it first.`)
+
+  const ways = waysOf(engine)
+  for (const way of ways.serving().filter((each) => !isSameWay(each, wanted) && !whyOutOfReach(engine, each))) {
+    const kept = nodesOn(way, nodes).find(({ def }) => def.keepLoaded)?.def
+    const mac = macsOf(way)
+    const facts = kept && { kind: 'keptLoaded' as const, keptNode: kept.id, kept: kept.name, mac }
+    if (facts) return refusal('keptLoaded', `${facts.kept} is kept loaded on ${mac}.`, facts)
+  }
+
+  const candidate = ways.candidate(modelId, placement)
+  if (!candidate?.supported) return refusal('unknown', 'The model cannot run this way.')
+  const { status, detail: verdict, shortNode } = candidate.fit
+  const mac = shortNode ?? macs.map(({ name }) => name).join(' and ')
+  return status === 'short' ? refusal('fit', verdict, { kind: 'fit', mac, verdict }) : undefined
+}

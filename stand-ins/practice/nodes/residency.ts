@@ -1,0 +1,114 @@
+import type {
+  BehindSwitch,
+  NodeEntry,
+  NodesResidency,
+  ResidencyState,
+  ServingNow,
+} from '../../../src/shared/protocol/nodes.ts'
+import type { Engine } from '../../engine/engine.ts'
+import { type ServingWay, waysOf } from '../across-macs/ways.ts'
+import { playedMacsOf } from '../macs/played-macs.ts'
+import { loadSummaryOf } from './load-times.ts'
+import { isSameWay, placedOf, wayName } from './node-ways.ts'
+import { type Refusal, refusalOf, servesOther } from './refusals.ts'
+import { chatName, type Step, type SwitchLine, type Wish } from './switch-line.ts'
+
+export function reasonToWait({ def: { name } }: NodeEntry, step: Step): string {
+  switch (step.kind) {
+    case 'behind':
+      return `${name} loads after ${step.first.node.def.name}, which was asked for first.`
+    case 'otherLoad':
+      return `${name} loads once ${wayName(step.way)} has finished loading.`
+    case 'servingOther':
+      return `${name} loads when ${step.facts.mac} no longer serves another chat.`
+    case 'replies':
+      return `${name} loads when ${step.replies.way} has finished answering.`
+    default:
+      return `${name} was asked to load.`
+  }
+}
+
+/** How each node stands on the played Macs. `refused` loses the refusals whose cause is gone. */
+export function residencyOf(
+  engine: Engine,
+  line: SwitchLine,
+  nodes: NodeEntry[],
+  refused: Map<string, { wish: Wish; refusal: Refusal }>,
+): NodesResidency {
+  const { present, switching } = line
+  const waiting = line.wishes.map((wish) => ({ wish, step: line.stepOf(wish) }))
+
+  /** A node that cannot run offers no start, so it says so only for as long as that is true. */
+  function lastRefusal(node: NodeEntry): Refusal | undefined {
+    const last = refused.get(node.def.id)
+    const wanted = placedOf(node)
+    if (!last || !wanted || !isSameWay(wanted, placedOf(last.wish.node))) return undefined
+    if (last.refusal.code === 'servingOther') {
+      const facts = line.servingOther(last.wish)
+      return facts && servesOther(facts)
+    }
+    if (last.refusal.code === 'loadFailed') {
+      const macs = wanted.placement.nodes.map((ref) => playedMacsOf(engine).find(ref))
+      return macs.some((mac) => mac?.record.failure || mac?.record.heldPort) ? last.refusal : undefined
+    }
+    // A missing model or Mac is told by the card itself, with the step that helps.
+    const now = refusalOf(engine, wanted, nodes)
+    return now?.code === last.refusal.code && now.code !== 'needsStep' ? now : undefined
+  }
+
+  function stateOf(node: NodeEntry): ResidencyState {
+    const wanted = placedOf(node)
+    const isPresent = !!present && (!wanted || isSameWay(present, wanted))
+    const isComing = !!switching && (!wanted || isSameWay(placedOf(switching.node), wanted))
+    const own = waiting.filter(({ wish }) => wish.node.def.id === node.def.id)
+    const refusal = isPresent || isComing ? undefined : lastRefusal(node)
+    if (!refusal) refused.delete(node.def.id)
+    if (isPresent || isComing) line.displaced.delete(node.def.id)
+
+    if (isComing || (isPresent && !present.isReady)) {
+      const demandedBy = own.flatMap(({ wish }) => wish.session?.facts.id ?? [])
+      return { kind: 'loading', phase: (isPresent && present.phase) || 'starting', demandedBy }
+    }
+    if (isPresent) return { kind: 'serving' }
+    const step = own.find(({ step }) => step.kind !== 'refused' && step.kind !== 'down')?.step
+    if (step)
+      return {
+        kind: 'waiting',
+        reason: reasonToWait(node, step),
+        replies: step.kind === 'replies' ? step.replies : null,
+        servingOther: step.kind === 'servingOther' ? step.facts : null,
+      }
+    if (refusal) return { kind: 'refusedLastTime', reason: refusal.reason, facts: refusal.facts }
+    const [other] = waysOf(engine).serving()
+    return { kind: 'notRunning', otherWay: other && !isSameWay(other, wanted) ? wayName(other) : null }
+  }
+
+  const behindSwitches = waiting.flatMap(({ wish: { node, turn }, step }): BehindSwitch[] => {
+    if (step.kind !== 'behind' || !turn) return []
+    const { id: switchTo, name: switchToName } = step.first.node.def
+    const chats = step.first.turn ? [chatName(step.first.turn.session)] : []
+    return [{ session: turn.session.facts.id, node: node.def.id, switchTo, switchToName, chats }]
+  })
+  const [serving] = waysOf(engine).serving()
+  return {
+    nodes: nodes.map((node) => ({
+      node: node.def.id,
+      residency: stateOf(node),
+      load: loadSummaryOf(engine.world, placedOf(node)),
+    })),
+    serving: serving ? servingNow(serving) : null,
+    loaderInstalled: true,
+    displaced: [...line.displaced.values()],
+    behindSwitches,
+  }
+}
+
+const servingNow = ({ kind, placement, modelId, macNames, isReady, phase, way }: ServingWay): ServingNow => ({
+  kind,
+  macs: placement.nodes,
+  link: placement.link,
+  modelId,
+  servedModelId: way?.server.servedModelId ?? modelId,
+  macNames,
+  loadPhase: isReady ? null : (phase ?? 'starting'),
+})

@@ -1,0 +1,196 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { chainForModelChoice } from '../../../src/shared/nodes/predict-route.ts'
+import { chainNodeIds } from '../../../src/shared/nodes/roles.ts'
+import type {
+  DisplacedLoad,
+  LoadRecord,
+  NodeEntry,
+  ServingOtherFacts,
+  WaitingReplies,
+} from '../../../src/shared/protocol/nodes.ts'
+import type { Engine } from '../../engine/engine.ts'
+import type { Way } from '../../engine/macs/way.ts'
+import type { Turn } from '../../engine/turns/turn.ts'
+import type { Session } from '../../engine/world/sessions.ts'
+import { SWARM } from '../../engine/world/world.ts'
+import { type ServingWay, waysOf } from '../across-macs/ways.ts'
+import { playedModel } from '../macs/catalog.ts'
+import { recordLoad } from './load-times.ts'
+import { isSameWay, macsOf, nodesOn, type Placed, placedOf, wayName } from './node-ways.ts'
+import { loadFailure, type Refusal, refusalOf, whyOutOfReach } from './refusals.ts'
+
+const LOOK_MS = 40
+
+/** Somebody wants a node to serve: a turn, its helper, or the person on the node's card. */
+export interface Wish {
+  node: NodeEntry
+  turn?: Turn
+  session?: Session
+  /** It does not take the Macs away from another chat that is open on them. */
+  isPatient?: boolean
+  /** Its load has ended: after this long, or like this. */
+  loadedMs?: number
+  failure?: Refusal
+}
+
+/** Where a wish stands. */
+export type Step =
+  | { kind: 'ready'; way: Way }
+  | { kind: 'down' }
+  | { kind: 'load'; wanted: Placed }
+  | { kind: 'loading' }
+  | { kind: 'behind'; first: Wish }
+  | { kind: 'otherLoad'; way: ServingWay }
+  | { kind: 'servingOther'; facts: ServingOtherFacts }
+  | { kind: 'replies'; replies: WaitingReplies }
+  | Refusal
+
+export const chatName = ({ facts }: Session) => facts.title ?? 'New chat'
+
+/**
+ * The Macs serve one model at a time, so those who want another stand in line. A chat's switch waits for the answers that
+ * are being written, and goes before whatever was asked for after it. A start from a card cuts them: the person was asked.
+ */
+export class SwitchLine {
+  readonly wishes: Wish[] = []
+  /** The turns that were given the way and have not left it. */
+  readonly seated = new Set<Turn>()
+  readonly displaced = new Map<string, DisplacedLoad>()
+  /** From the stop of the old way until the new one serves. */
+  switching: Wish | undefined
+  readonly #engine: Engine
+
+  constructor(engine: Engine) {
+    this.#engine = engine
+  }
+
+  /** What serves or loads for this Mac, as far as it can be reached. */
+  get present(): ServingWay | undefined {
+    const [first] = waysOf(this.#engine).serving()
+    return first && !whyOutOfReach(this.#engine, first) ? first : undefined
+  }
+
+  get replying(): Turn[] {
+    return [...new Set([...this.seated, ...this.#engine.macs.requests.map(({ turn }) => turn)])]
+  }
+
+  /** Waits until the wish is met or has failed. A turn whose wish is met is seated. */
+  async waitFor(wish: Wish): Promise<Extract<Step, { kind: 'ready' | 'down' | 'refused' }>> {
+    this.wishes.push(wish)
+    try {
+      for (;;) {
+        const step = this.stepOf(wish)
+        if (step.kind === 'ready' && wish.turn) this.seated.add(wish.turn)
+        if (step.kind === 'ready' || step.kind === 'down' || step.kind === 'refused') return step
+        if (step.kind === 'load') void this.#switchTo(wish, step.wanted)
+        await wait(LOOK_MS, undefined, { signal: wish.turn?.signal })
+      }
+    } finally {
+      this.wishes.splice(this.wishes.indexOf(wish), 1)
+    }
+  }
+
+  stepOf(wish: Wish): Step {
+    if (wish.failure) return wish.failure
+    const { present, switching } = this
+    const wanted = placedOf(wish.node)
+    const isPresent = !!present && (!wanted || isSameWay(present, wanted))
+    if (switching) {
+      const isOwn = !wanted || isSameWay(wanted, placedOf(switching.node))
+      return isOwn ? { kind: 'loading' } : { kind: 'behind', first: switching }
+    }
+    if (wanted && !isPresent && wish.isPatient) {
+      const facts = this.servingOther(wish)
+      if (facts) return { kind: 'servingOther', facts }
+    }
+    const first = this.wishes
+      .slice(0, this.wishes.indexOf(wish))
+      .find((earlier) => this.#isSwitch(earlier) && !isSameWay(placedOf(earlier.node), wanted))
+    // Who has waited for a load gets it, whoever stands before them by now.
+    if (first && !(isPresent && wish.loadedMs !== undefined)) return { kind: 'behind', first }
+    if (isPresent) return present.way ? { kind: 'ready', way: present.way } : { kind: 'loading' }
+    if (!wanted) return { kind: 'down' }
+    if (wish.loadedMs !== undefined) return loadFailure('It was stopped as soon as it had loaded.')
+    if (present && !present.isReady) return { kind: 'otherLoad', way: present }
+
+    const { nodes } = this.#engine.nodes.read()
+    const refusal = refusalOf(this.#engine, wanted, nodes)
+    if (refusal) return refusal
+    const { replying } = this
+    if (!present || replying.length === 0 || !(wish.turn || wish.session)) return { kind: 'load', wanted }
+    const wayNodes = nodesOn(present, nodes).map(({ def }) => def.id)
+    const chats = replying.map(({ session }) => chatName(session))
+    return { kind: 'replies', replies: { way: wayName(present), wayNodes, count: replying.length, chats } }
+  }
+
+  /** Whether nobody who came later may pass: it is about to change the way, or to take the one that it waited for. */
+  #isSwitch(wish: Wish) {
+    const wanted = placedOf(wish.node)
+    return !!wanted && !wish.failure && !(wish.isPatient && this.servingOther(wish))
+  }
+
+  /** The other chats that would lose the present way: those it answers now, and open ones that it answered last. */
+  servingOther({ node, turn, session }: Wish): ServingOtherFacts | undefined {
+    const { present } = this
+    if (!present || isSameWay(present, placedOf(node))) return undefined
+    const { nodes, world, audience } = this.#engine
+    const read = nodes.read()
+    const servingNodes = nodesOn(present, read.nodes).map(({ def }) => def.id)
+    const staysOnIt = ({ facts: { id, provider, model, served } }: Session) =>
+      provider === SWARM &&
+      !!served &&
+      servingNodes.includes(served.node) &&
+      audience.hears(id) &&
+      chainNodeIds(chainForModelChoice({ read }, model)).includes(served.node)
+    const isOther = (other: Session) => other !== session && other !== turn?.session
+    const replying = this.replying.map((each) => each.session).filter(isOther)
+    const chats = [...new Set([...replying, ...world.sessions.list().filter(staysOnIt).filter(isOther)])].map(chatName)
+    if (chats.length === 0) return undefined
+    return { mac: macsOf(present), serving: wayName(present), servingNodes, chats, replies: replying.length }
+  }
+
+  async #switchTo(wish: Wish, wanted: Placed) {
+    const { world, nodes } = this.#engine
+    const ways = waysOf(this.#engine)
+    const began = Date.now()
+    const phasesMs: LoadRecord['phasesMs'] = {}
+    const clock = setInterval(() => {
+      const phase = this.present?.phase
+      if (phase === 'starting' || phase === 'loading' || phase === 'warming')
+        phasesMs[phase] = (phasesMs[phase] ?? 0) + LOOK_MS
+    }, LOOK_MS)
+    const stopped: DisplacedLoad[] = []
+    let failed: string | undefined
+    this.switching = wish
+    try {
+      const chat = wish.turn?.session ?? wish.session
+      const cause = { forNode: wish.node.def.id, bySession: chat?.facts.id, byChat: chat && chatName(chat) }
+      for (const way of ways.serving().filter((each) => !isSameWay(each, wanted))) {
+        // A Mac that is gone cannot be told to unload; its route ends all the same.
+        await ways.stop(way.placement).catch(() => {})
+        for (const { def } of nodesOn(way, nodes.read().nodes)) stopped.push({ node: def.id, ...cause, atMs: began })
+      }
+      for (const record of stopped) this.displaced.set(record.node, record)
+      await ways.start(wanted.modelId, wanted.placement)
+    } catch (error) {
+      failed = (error as Error).message
+    }
+    clearInterval(clock)
+    this.switching = undefined
+    const totalMs = Date.now() - began
+    for (const record of stopped) record.failed = failed?.replace(/\.$/, '')
+    for (const waiting of this.wishes.filter(({ node }) => isSameWay(placedOf(node), wanted)))
+      Object.assign(waiting, failed ? { failure: loadFailure(failed) } : { loadedMs: totalMs })
+    recordLoad(world, {
+      model: wanted.modelId,
+      placement: wanted.placement,
+      macs: wanted.placement.nodes,
+      weightsBytes: playedModel(wanted.modelId).sizeBytes,
+      phasesMs,
+      totalMs,
+      fileCacheWarm: false,
+      outcome: failed ? { kind: 'failed', words: failed } : { kind: 'ready' },
+      recordedAtMs: Date.now(),
+    })
+  }
+}

@@ -1,0 +1,56 @@
+import { practiceKey } from '../engine/models/connections.ts'
+import { keepListing } from '../engine/models/inventory.ts'
+import { OPENROUTER } from '../engine/models/openrouter.ts'
+import { findProvider, keptOf } from '../engine/world/providers.ts'
+import type { Share } from './share.ts'
+
+const MODELS = [
+  { id: 'anthropic/claude-sonnet-4', contextTokens: 200_000 },
+  { id: 'openai/gpt-4o-mini', contextTokens: 128_000 },
+  { id: 'practice/kestrel-120b', contextTokens: 131_072 },
+  { id: 'practice/lark-8b:free', contextTokens: 32_768 },
+]
+
+/** South is the faster one, but forgets to call the tool; west takes none. */
+const HOSTS = [
+  { tag: 'north', providerName: 'North', contextLength: 200_000, uptimeLast30m: 99.9, supportsTools: true },
+  { tag: 'south/fp8', providerName: 'South', quantization: 'fp8', uptimeLast30m: 97.2, supportsTools: true },
+  { tag: 'west', providerName: 'West', contextLength: 32_768, uptimeLast30m: 99.1, supportsTools: false },
+].map((host) => ({ contextLength: 131_072, status: 0, ...host }))
+
+/** OpenRouter, set up with the practice key: a few models, each on three hosts. With a real key it is really asked. */
+export const openRouter: Share = {
+  name: 'openrouter',
+  furnish: (_home, world) => {
+    if (world.secrets.get('OPENROUTER_API_KEY')) return
+    world.secrets.set('OPENROUTER_API_KEY', 'practice')
+    keepListing(world, OPENROUTER, MODELS)
+    keptOf(world).value.testModels[OPENROUTER] = MODELS[0]!.id
+    keptOf(world).changed()
+  },
+  play: ({ world }, real) => {
+    const isPlayed = () => practiceKey(world, findProvider(world, OPENROUTER)) === 'good'
+    return {
+      '_marlo/unstable/openrouter/hosts/list': (asked, client) =>
+        isPlayed()
+          ? { model: asked.model, hosts: HOSTS }
+          : real['_marlo/unstable/openrouter/hosts/list'](asked, client),
+      '_marlo/unstable/openrouter/hosts/probe': (asked, client) => {
+        if (!isPlayed()) return real['_marlo/unstable/openrouter/hosts/probe'](asked, client)
+        const { tag } = asked
+        const toolCall = tag === 'north'
+        const seconds = toolCall ? 0.8 : 0.5
+        const finishReason = toolCall ? 'tool_calls' : 'stop'
+        return {
+          tag,
+          seconds,
+          completionTokens: 64,
+          tokensPerSecond: 64 / seconds,
+          toolCall,
+          finishReason,
+          httpStatus: 200,
+        }
+      },
+    }
+  },
+}

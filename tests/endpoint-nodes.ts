@@ -1,0 +1,68 @@
+import type { Page } from '@playwright/test'
+import { startCompatibleServer } from '../stand-ins/engine/compatible-server.ts'
+import { test as base, expect, type Vesk } from './vesk'
+import { chat, goTo } from './window'
+
+type Server = Awaited<ReturnType<typeof startCompatibleServer>>
+type Name = 'Attic' | 'Cellar'
+
+const NAMES: Name[] = ['Attic', 'Cellar']
+
+/** Two servers on this computer, each a node whose id is its name in small letters. Each answers with its name. */
+function twoEndpoints(vesk: Vesk) {
+  const servers = new Map<Name, Server>()
+
+  async function up(name: Name) {
+    const before = servers.get(name)
+    const port = before ? Number(new URL(before.url).port) : 0
+    const server = await startCompatibleServer(({ last }) => ({ text: `${name} heard ${last}` }), { port })
+    servers.set(name, server)
+    return server
+  }
+
+  async function start(): Promise<Page> {
+    const files: Record<string, string> = {}
+    const defs = []
+    for (const name of NAMES) {
+      const id = name.toLowerCase()
+      const apiUrl = (await up(name)).url
+      const endpoint = { engine: 'openai_compatible', displayName: name, apiUrl, models: ['tiny'], requiresAuth: false }
+      files[`.config/quorvane-agent/custom_providers/custom_${id}.json`] = JSON.stringify(endpoint)
+      defs.push({ id, name, kind: 'endpoint', provider: `custom_${id}`, model: 'tiny', origin: 'user' })
+    }
+    await vesk.start({ files })
+    const page = await vesk.page()
+    await expect(page.getByTestId('nav-trees')).toBeVisible()
+    await vesk.engine({ do: 'set', config: { nodes: { version: 1, defs } } })
+    return page
+  }
+
+  return { start, up, down: (name: Name) => servers.get(name)?.stop() }
+}
+
+export const test = base.extend<{ endpoints: ReturnType<typeof twoEndpoints> }>({
+  endpoints: async ({ vesk }, use) => {
+    const endpoints = twoEndpoints(vesk)
+    await use(endpoints)
+    for (const name of NAMES) endpoints.down(name)
+  },
+})
+
+export const isIdle = (page: Page) =>
+  expect(chat(page).getByTestId('chat-input-card')).toHaveAttribute('data-chat-state', 'idle')
+
+/** Gives the path by which the chat is found again. */
+export async function newChat(page: Page): Promise<string> {
+  await goTo(page, '/')
+  await expect(chat(page)).toHaveCount(0)
+  await goTo(page, '#/pair?newSession=1')
+  await expect(page).toHaveURL(/resumeSessionId=/)
+  await isIdle(page)
+  return new URL(page.url()).hash
+}
+
+/** The answer is there, and its turn is over. */
+export async function isAnswered(page: Page, text: string | RegExp): Promise<void> {
+  await expect(chat(page)).toContainText(text)
+  await isIdle(page)
+}

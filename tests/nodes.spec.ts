@@ -1,0 +1,376 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { Locator, Page } from '@playwright/test'
+import { ENGINE_CONFIG } from '../scripts/own-home.mjs'
+import { startCompatibleServer } from '../stand-ins/engine/compatible-server'
+import type { Order } from '../stand-ins/engine/control.ts'
+import { macNode } from '../stand-ins/engine/nodes/test-nodes.ts'
+import { MODELS, STUDIO_ID } from '../stand-ins/practice/macs/model-ids.ts'
+import { NODES } from '../stand-ins/practice/nodes/node-ids.ts'
+import { expectAccessible } from './accessible'
+import { expectReadable } from './readable'
+import { expect, test, type Vesk } from './vesk'
+import { chat, goTo, say } from './window'
+
+const METHOD = '_marlo/unstable/'
+const DISK_FULL = { message: 'The disk is full.' }
+
+const cardOf = (page: Page, id: string) => page.locator(`[data-testid=node-card][data-node="${id}"]`)
+const reads = (card: Locator, state: string) => expect(card.getByTestId('node-state')).toHaveText(state)
+const press = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
+const next = (page: Page) => page.getByTestId('new-node-next').click()
+const setMac = (vesk: Vesk, mac: 'self' | 'studio', record: object) =>
+  vesk.engine({ do: 'set', parts: { [`mac-${mac}`]: record } })
+const failNext = (vesk: Vesk, method: string) => vesk.engine({ do: 'plan', method: METHOD + method, error: DISK_FULL })
+
+async function fromMenu(card: Locator, item: string) {
+  await card.getByTestId('node-more').click()
+  const menu = card.page().getByTestId('node-more-menu')
+  await menu.getByText(item, { exact: true }).click()
+  await expect(menu).toBeHidden()
+}
+
+async function choose(page: Page, field: string, option: string) {
+  await page.getByRole('dialog').getByRole('combobox', { name: field }).click()
+  await page.getByRole('option', { name: option }).click()
+}
+
+type World = Omit<Extract<Order, { do: 'set' }>, 'do'> & { settings?: object }
+
+async function openNodes(vesk: Vesk, { settings, ...world }: World = {}) {
+  await vesk.start({ isPractice: true, settings })
+  const page = await vesk.page()
+  await goTo(page, '/settings')
+  await vesk.engine({ do: 'set', parts: { 'mac-self': { pace: 0 }, 'mac-studio': { pace: 0 } } })
+  await vesk.engine({ do: 'set', ...world })
+  await goTo(page, '/nodes')
+  return page
+}
+
+test('an endpoint becomes a node, and no failure loses what was typed or another node', async ({ vesk }) => {
+  const server = await startCompatibleServer(() => ({ text: 'Hello' }))
+  await vesk.start()
+  const page = await vesk.page()
+  const seen = page.getByTestId.bind(page)
+  await goTo(page, '/nodes')
+  await expect(seen('nodes-empty')).toContainText('No nodes yet')
+  await expectAccessible(page)
+  await seen('nodes-new').click()
+  await seen('new-node-kind-endpoint').click()
+  await expect(seen('new-node-next')).toBeDisabled()
+  await expectAccessible(page)
+  await press(page, 'Set up another provider')
+
+  await seen('cloud-provider-add-compatible-open').click()
+  await page.getByLabel('Name', { exact: true }).fill('Gateway')
+  await page.getByLabel('Base URL').fill(`${server.url}/v1`)
+  await seen('compatible-endpoint-test').click()
+  await seen('cloud-model-tiny').click()
+  await seen('compatible-endpoint-save').click()
+  await expect(seen('compatible-endpoint-dialog')).toBeHidden()
+
+  const name = seen('new-node-name-input')
+  async function walkToName() {
+    await seen('nodes-new').click()
+    await seen('new-node-kind-endpoint').click()
+    await next(page)
+    await seen('new-node-provider-row').click()
+    await next(page)
+    await choose(page, 'Model', 'small')
+    await next(page)
+  }
+  await goTo(page, '/nodes')
+  await walkToName()
+  await expect(name).toHaveValue('small · Gateway')
+  await name.fill(' ')
+  await expect(seen('new-node-blocked')).toHaveText('Give it a name to save it')
+  await name.fill('Desk')
+  await press(page, 'Create node')
+  await reads(cardOf(page, 'desk'), 'Ready')
+
+  await walkToName()
+  await name.fill(' Desk ')
+  await expect(seen('new-node-blocked')).toContainText('Another node is already named “Desk”')
+  await expect(seen('new-node-create')).toBeDisabled()
+  const stored = vesk.read(ENGINE_CONFIG)
+  vesk.write(ENGINE_CONFIG, 'nodes: [')
+  await expect(seen('nodes-read-failed')).toBeAttached()
+  await name.fill('DESK')
+  await name.press('Enter')
+  await expect(seen('new-node-refusals')).toContainText('Not saved')
+  await expectAccessible(page)
+  expect(vesk.read(ENGINE_CONFIG)).toBe('nodes: [')
+
+  // The page still knows of no node when this is saved, and the name makes the first one's id.
+  await page.evaluate(() => Object.defineProperty(document, 'visibilityState', { value: 'hidden', configurable: true }))
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  vesk.write(ENGINE_CONFIG, stored)
+  await press(page, 'Create node')
+  await expect(cardOf(page, 'desk-2').getByRole('heading')).toHaveText('DESK')
+  await expect(cardOf(page, 'desk').getByRole('heading')).toHaveText('Desk')
+  server.stop()
+})
+
+test('a node on the Macs is made and started, and another takes its place only after a question', async ({ vesk }) => {
+  const page = await openNodes(vesk, { config: { MARLO_PROVIDER: 'swarm', MARLO_MODEL: 'swarm' } })
+  const seen = page.getByTestId.bind(page)
+  await setMac(vesk, 'self', { hold: 'loading' })
+  await seen('nodes-new').click()
+  await next(page)
+  await page.getByLabel('Filter models').fill('wren')
+  await expect(seen('new-node-model-row')).toContainText(['on Laptop and Studio'])
+  await seen('new-node-model-row').click()
+  await expectAccessible(page)
+  await failNext(vesk, 'mlxEngine/placementPlan')
+  await next(page)
+  await press(page, 'Plan again')
+  await expect(seen('new-node-blocked')).toHaveText('Pick a way to run it to go on')
+  await seen('placement-pick-local').click()
+  await expectAccessible(page)
+  await next(page)
+  await press(page, 'Create and start')
+
+  const [wren, osprey] = [cardOf(page, 'wren-4b-4bit-this-mac'), cardOf(page, NODES.studio)]
+  await reads(wren, 'Loading')
+  await setMac(vesk, 'self', { hold: null })
+  await reads(wren, 'Serving')
+  await expect(osprey.getByTestId('node-displaces')).toHaveText('Starting it stops Wren-4B-4bit · this Mac')
+  await expectAccessible(page)
+  await osprey.getByTestId('node-start').click()
+  await expect(page.getByRole('dialog')).toContainText('Start Osprey · Studio?')
+  await press(page, 'Keep Wren-4B-4bit · this Mac')
+  await reads(wren, 'Serving')
+
+  await setMac(vesk, 'self', { hold: 'writing' })
+  await goTo(page, '/pair?newSession=1')
+  await say(page, 'Hello')
+  await expect(chat(page)).toContainText('practice model')
+  await goTo(page, '/nodes')
+  await expect(wren.getByTestId('node-line')).toContainText('Writing')
+  await osprey.getByTestId('node-start').click()
+  await expect(page.getByRole('dialog')).toContainText('Cut the answer being written?')
+  await press(page, 'Start Osprey · Studio')
+  await reads(osprey, 'Serving')
+  await reads(wren, 'Not loaded')
+  await expect(wren.getByTestId('node-line')).toContainText('Starts in about')
+
+  await osprey.getByTestId('node-stop').click()
+  await reads(osprey, 'Not loaded')
+  await expect(seen('node-notice')).toHaveCount(0)
+})
+
+test('a start asks the cut guard also when what answers is no node', async ({ vesk }) => {
+  const page = await openNodes(vesk, {
+    config: { swarm: { devices: [] }, MARLO_PROVIDER: 'vexel', MARLO_MODEL: MODELS.small },
+    parts: { 'mac-self': { serves: MODELS.small, hold: 'writing' } },
+    settings: { edition: 'standard' },
+  })
+  await goTo(page, '/pair?newSession=1')
+  await say(page, 'Hello')
+  await expect(chat(page)).toContainText('practice model')
+  await goTo(page, '/nodes')
+  await expect(page.getByTestId('engine-glance')).toContainText('Writing')
+  await cardOf(page, NODES.studio).getByTestId('node-start').click()
+  await press(page, 'Keep it writing')
+})
+
+test('a card says what keeps its node from running, and follows when that is gone', async ({ vesk }) => {
+  const defs = [
+    macNode('uncopied', MODELS.thisMacOnly, `link:${STUDIO_ID}`),
+    macNode('short', MODELS.thisMacOnly),
+    { id: 'cloud', name: 'Cloud', kind: 'cloud', provider: 'openrouter', model: 'openai/gpt-4o-mini', origin: 'user' },
+  ]
+  const page = await openNodes(vesk, {
+    config: { nodes: { version: 1, defs } },
+    secrets: { OPENROUTER_API_KEY: null },
+    parts: { 'mac-self': { apps: [{ bundleId: 'big', label: 'Big', bytes: 50e9 }] } },
+  })
+  const [uncopied, short] = [cardOf(page, 'uncopied'), cardOf(page, 'short')]
+  await reads(uncopied, 'Needs a step')
+  await expect(uncopied.getByTestId('node-line')).toHaveText('Copy the model to Studio first')
+  await setMac(vesk, 'studio', { online: false })
+  await reads(uncopied, 'Can’t run')
+  await setMac(vesk, 'studio', { online: true })
+  await reads(uncopied, 'Needs a step')
+
+  await reads(short, 'Can’t run')
+  await expectAccessible(page)
+  await page.setViewportSize({ width: 520, height: 800 })
+  await expectReadable(page.getByTestId(/^node-(line|state|model|memory-row)$/))
+  await short.getByTestId('node-free-memory').click()
+  await page.getByTestId('free-memory-quit-app:big').click()
+  await page.getByRole('dialog').last().getByRole('button', { name: /^Quit/ }).click()
+  await expect(page.getByTestId('free-memory-after')).toBeVisible()
+  await press(page, 'Close')
+  await reads(short, 'Not loaded')
+
+  await cardOf(page, 'cloud').getByRole('button', { name: 'Set up' }).click()
+  await expect(page).toHaveURL(/tab=cloud/)
+})
+
+test('a node in use is removed only with every consent', async ({ vesk }) => {
+  const sessions = [{ title: 'On Heron', provider: 'swarm', model: `node:${NODES.thisMac}`, messages: [] }]
+  const page = await openNodes(vesk, { sessions })
+  const seen = page.getByTestId.bind(page)
+  const remove = seen('node-remove-confirm')
+  await fromMenu(cardOf(page, NODES.thisMac), 'Remove')
+  await expect(remove).toBeDisabled()
+  await page.getByRole('checkbox', { name: 'Also remove it from Everyday' }).click()
+  await expect(seen('node-remove-acknowledge')).toBeHidden()
+  await remove.click()
+  await expect(seen('node-remove-acknowledge')).toContainText('1 chat is set to this node')
+  await expect(remove).toBeDisabled()
+  await seen('node-remove-acknowledge').click()
+  await failNext(vesk, 'nodes/removeNode')
+  await remove.click()
+  await expect(seen('node-remove-refusals')).toContainText(DISK_FULL.message)
+  await expectAccessible(page)
+  await remove.click()
+  await expect(cardOf(page, NODES.thisMac)).toHaveCount(0)
+  await expect(cardOf(page, NODES.cloud).getByTestId('node-role')).toHaveText('Chat 1st · Everyday')
+})
+
+test('a copy, a kept node and a new name outlast a restart, and a role leads to its strategy', async ({ vesk }) => {
+  let page = await openNodes(vesk)
+  const heron = () => cardOf(page, NODES.thisMac)
+  const copy = () => cardOf(page, 'heron-this-mac-2')
+  const refusals = [{ code: 'staleRevision', message: 'The nodes were changed elsewhere.' }]
+  await vesk.engine({ do: 'plan', method: `${METHOD}nodes/write`, answer: { written: false, refusals } })
+  await fromMenu(heron(), 'Duplicate')
+  await expect(heron().getByTestId('node-notice')).toHaveText(refusals[0]!.message)
+  await fromMenu(heron(), 'Duplicate')
+  await expect(copy().getByTestId('node-notice')).toHaveText('Saved.')
+  await fromMenu(heron(), 'Keep loaded')
+  await expect(heron().getByTestId('node-notice')).toHaveText('Saved.')
+  await cardOf(page, NODES.cloud).getByTestId('node-edit').click()
+  await expect(page.getByTestId('new-node-back')).toBeHidden()
+  await page.getByTestId('new-node-name-input').fill('Fallback')
+  await press(page, 'Save node')
+  await expect(page.getByRole('article', { name: 'Fallback' })).toBeVisible()
+
+  await vesk.quit()
+  await vesk.start({ isPractice: true })
+  page = await vesk.page()
+  await goTo(page, `/nodes?node=${NODES.cloud}`)
+  await expect(page.getByRole('article', { name: 'Fallback' })).toHaveAttribute('data-highlighted', 'true')
+  await expect(copy().getByRole('heading')).toHaveText('Heron · this Mac (2)')
+  await heron().getByTestId('node-more').click()
+  await expect(page.getByTestId('node-keep-loaded')).toBeChecked()
+  await page.keyboard.press('Escape')
+
+  await heron().getByRole('button', { name: 'Chat 1st · Everyday' }).click()
+  await expect(page.getByTestId('strategy-name')).toHaveValue('Everyday')
+  await page.keyboard.press('Escape')
+  await goTo(page, '/nodes?tab=strategies&strategy=gone')
+  await expect(page.getByTestId('strategies-missing-link')).toBeVisible()
+  await page.getByRole('radio', { name: 'Nodes' }).click()
+  await expect(page).toHaveURL(/\/nodes\?tab=nodes$/)
+})
+
+const rowOf = (page: Page, id: string) => page.locator(`#swarm-nodes tr[data-key="${id}"]`)
+
+test('a Mac joins the pool, and its row outlasts quick presses, a removed card and a failed read', async ({ vesk }) => {
+  const page = await openNodes(vesk)
+  const seen = page.getByTestId.bind(page)
+  await seen('swarm-add-node').click()
+  await choose(page, 'Provider', 'Quorvane MLX')
+  await choose(page, 'Mac', 'Studio')
+  await choose(page, 'Model', MODELS.small)
+  await expectAccessible(page)
+  await failNext(vesk, 'config/upsert')
+  await seen('add-node-mlx-submit').click()
+  await expect(seen('add-node-dialog').getByRole('alert')).toContainText(DISK_FULL.message)
+  await seen('add-node-mlx-submit').click()
+  const [row, card] = [rowOf(page, 'studio-mlx'), cardOf(page, 'studio-mlx')]
+  await expect(row).toContainText('awaiting fleet routing')
+  await expect(card).toContainText('from your swarm pool')
+
+  await vesk.engine({ do: 'plan', method: `${METHOD}config/upsert`, isHeld: true })
+  await row.getByRole('button', { name: 'More work' }).dblclick()
+  await vesk.engine({ do: 'release' })
+  await expect.poll(() => vesk.read(ENGINE_CONFIG)).toContain('speed_weight: 3')
+  await page.reload()
+  await expect(row.getByRole('cell').nth(3)).toHaveText('3')
+  await page.getByRole('combobox', { name: `Model for ${NODES.pool}` }).click()
+  await page.getByRole('option', { name: 'Heron' }).click()
+  await expect.poll(() => vesk.read(ENGINE_CONFIG)).toContain(`model_id: ${MODELS.thisMacOnly}`)
+
+  await fromMenu(card, 'Remove')
+  await expect(page.getByRole('dialog')).toContainText('Only this card goes')
+  await press(page, 'Remove')
+  await expect(card).toHaveCount(0)
+  await expect(row).toBeVisible()
+  await seen('nodes-show-removed-pool').click()
+  await expect(card).toBeVisible()
+
+  await vesk.engine({ do: 'set', config: { swarm: 'nonsense' } })
+  await row.getByRole('button', { name: 'Less work' }).click()
+  await expect(seen('swarm-pool-error')).toContainText('could not be read')
+  await expect(row.getByRole('cell').nth(3)).toHaveText('3')
+  await expect(seen('nodes-swarm-error')).toBeVisible()
+  await expect(cardOf(page, NODES.pool).getByTestId('node-edit-in-pool')).toBeVisible()
+  expect(vesk.read(ENGINE_CONFIG)).toContain('swarm: nonsense')
+})
+
+test('a cloud model joins the pool, a failed reassignment loses no row, and the fleet adds its own', async ({
+  vesk,
+}) => {
+  const fleet = createServer((_, response) =>
+    response.end(JSON.stringify({ data: [{ id: 'gemma-9b', state: 'loaded' }] })),
+  )
+  await new Promise<void>((done) => fleet.listen(0, '127.0.0.1', done).unref())
+  const endpoint = `http://127.0.0.1:${(fleet.address() as AddressInfo).port}`
+  const page = await openNodes(vesk, {
+    config: { swarm: { endpoint, devices: [] } },
+    settings: { showLmStudioFleet: true },
+  })
+  const seen = page.getByTestId.bind(page)
+  await expect(rowOf(page, 'gemma-9b')).toContainText('auto')
+
+  const listed = page.getByRole('table', { name: 'OpenRouter models' })
+  const add = (model: string) => listed.getByRole('button', { name: model }).click()
+  await seen('swarm-add-node').click()
+  await choose(page, 'Provider', 'OpenRouter')
+  await expect(listed).toBeVisible()
+  const stored = vesk.read(ENGINE_CONFIG)
+  vesk.write(ENGINE_CONFIG, 'swarm: [')
+  await add('gpt-4o-mini')
+  await expect(seen('swarm-cloud-models').getByRole('alert')).toBeVisible()
+  expect(vesk.read(ENGINE_CONFIG)).toBe('swarm: [')
+  vesk.write(ENGINE_CONFIG, stored)
+  await add('gpt-4o-mini')
+  await expect(listed.getByRole('row', { name: 'gpt-4o-mini' })).toContainText('in pool')
+  await expectAccessible(page)
+  await press(page, 'Done')
+
+  async function reassign(row: Locator, provider: string) {
+    await row.getByTitle('Reassign provider').click()
+    await press(page, 'Pick new provider')
+    await choose(page, 'Provider', provider)
+  }
+  const [mini, kestrel] = [
+    rowOf(page, 'openrouter-openai-gpt-4o-mini'),
+    rowOf(page, 'openrouter-practice-kestrel-120b'),
+  ]
+  await reassign(mini, 'OpenRouter')
+  await add('kestrel')
+  await expect(kestrel).toBeVisible()
+  await expect(mini).toHaveCount(0)
+
+  await reassign(kestrel, 'Quorvane MLX')
+  await choose(page, 'Mac', 'Laptop')
+  await choose(page, 'Model', MODELS.small)
+  await failNext(vesk, 'config/upsert')
+  await press(page, 'Remove & re-add')
+  await expect(seen('add-node-dialog').getByRole('alert')).toContainText(DISK_FULL.message)
+  expect(vesk.read(ENGINE_CONFIG)).toContain('kestrel')
+  expect(vesk.read(ENGINE_CONFIG)).not.toContain('laptop-wren')
+  await press(page, 'Remove & re-add')
+  await expect(rowOf(page, NODES.pool)).toBeVisible()
+  await expect(kestrel).toHaveCount(0)
+
+  await page.getByRole('button', { name: `Remove node: ${NODES.pool}` }).click()
+  await press(page, 'Remove')
+  await expect(rowOf(page, NODES.pool)).toHaveCount(0)
+  fleet.close()
+})

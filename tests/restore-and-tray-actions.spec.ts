@@ -1,0 +1,115 @@
+import { MODELS } from '../stand-ins/practice/macs/model-ids.ts'
+import { expect, test, type Vesk } from './vesk.ts'
+import { composer, goTo, say } from './window.ts'
+
+const ENGINE = '_marlo/unstable/mlxEngine'
+
+const trayRows = async (vesk: Vesk) => (await vesk.desktop.menu('tray')).map(({ label }) => label).join('\n')
+const expectTray = (vesk: Vesk, words: string | RegExp) => expect.poll(() => trayRows(vesk)).toMatch(words)
+const setThisMac = (vesk: Vesk, record: object) => vesk.engine({ do: 'set', parts: { 'mac-self': record } })
+const setStudio = (vesk: Vesk, record: object) => vesk.engine({ do: 'set', parts: { 'mac-studio': record } })
+const callsOf = async (vesk: Vesk, verb: string) =>
+  (await vesk.engine<{ method: string }[]>({ do: 'calls' })).filter(({ method }) => method === `${ENGINE}/${verb}`)
+    .length
+
+/** The next launch finds the wish to serve the small model again, on a Mac in this state. */
+async function relaunch(vesk: Vesk, record: object) {
+  await vesk.start({ isPractice: true })
+  // This launch must have found nothing to restore.
+  await (await vesk.page()).getByTestId('nav-trees').waitFor()
+  await expect.poll(() => callsOf(vesk, 'servingIntent')).toBeGreaterThan(0)
+  await vesk.engine({
+    do: 'set',
+    config: { MARLO_MLX_RESTORE_AT_LAUNCH: true, MARLO_PROVIDER: 'vexel', MARLO_MODEL: MODELS.small },
+    parts: {
+      'mac-self': { pace: 0, ...record },
+      'serving-intent': { intent: { kind: 'single', modelId: MODELS.small } },
+    },
+  })
+  await vesk.quit()
+  await vesk.start({ isPractice: true })
+  return vesk.page()
+}
+
+/** Quits while Studio takes part in serving. In the next launch its share of the model stays half loaded. */
+async function relaunchAcrossMacs(vesk: Vesk, way: object, stopRow: string) {
+  await vesk.start({ isPractice: true })
+  await goTo(await vesk.page(), '/quorvane-swarm')
+  await expect.poll(() => callsOf(vesk, 'servingIntent')).toBeGreaterThan(0)
+  await vesk.engine({ do: 'set', parts: { 'mac-self': { pace: 0 }, 'mac-studio': { pace: 0 }, 'across-macs': way } })
+  await expectTray(vesk, stopRow)
+  const parts = { 'mac-studio': { hold: 'loading' } }
+  await vesk.engine({ do: 'set', config: { MARLO_MLX_RESTORE_AT_LAUNCH: true }, parts })
+  await vesk.quit()
+  await vesk.start({ isPractice: true })
+  return vesk.page()
+}
+
+test('a launch serves again what served before, and the tray unmounts and mounts it', async ({ vesk }) => {
+  const page = await relaunch(vesk, { hold: 'loading' })
+  await expectTray(vesk, 'Restoring Wren-4B-4bit on this Mac…')
+  await setThisMac(vesk, { hold: 'writing' })
+  await expectTray(vesk, 'Quorvane MLX: idle')
+  await expect.poll(() => trayRows(vesk)).not.toContain('Restoring')
+
+  await goTo(page, '#/pair?newSession=1')
+  await expect(composer(page)).toBeFocused()
+  await say(page, 'Tell me about wrens')
+  await expectTray(vesk, 'Unmount the MLX engine…')
+  await vesk.desktop.clickMenu('tray', 'Unmount the MLX engine…')
+  const question = page.getByRole('dialog').filter({ hasText: 'Cut the answer being written?' })
+  await question.getByRole('button', { name: 'Keep it writing' }).click()
+  await expect(question).toBeHidden()
+  expect(await callsOf(vesk, 'unmount')).toBe(0)
+  await vesk.desktop.clickMenu('tray', 'Unmount the MLX engine…')
+  await question.getByRole('button', { name: 'Unmount the MLX engine' }).click()
+  await expectTray(vesk, 'Mount Wren-4B-4bit')
+
+  await vesk.engine({ do: 'plan', method: `${ENGINE}/mount`, error: { message: 'The weights are unreadable.' } })
+  await vesk.desktop.clickMenu('tray', 'Mount Wren-4B-4bit')
+  await expect(page.getByText('Could not mount the MLX engine')).toBeVisible()
+  await expect(page.getByText('The weights are unreadable.')).toBeVisible()
+  await vesk.desktop.clickMenu('tray', 'Mount Wren-4B-4bit')
+  await expectTray(vesk, 'Quorvane MLX: idle')
+})
+
+test('a restore that fails says why, is not repeated by a second window, and is forgotten once a model serves', async ({
+  vesk,
+}) => {
+  await relaunch(vesk, { failure: 'Metal refused' })
+  await expectTray(vesk, /Could not restore Wren-4B-4bit on this Mac: .*Metal refused/)
+
+  await vesk.desktop.clickMenu('application', 'File', 'New Window')
+  await (await vesk.page(1)).getByTestId('nav-trees').waitFor()
+  await setThisMac(vesk, { failure: null, serves: MODELS.thisMacOnly })
+  await expectTray(vesk, 'Quorvane MLX: idle')
+  await expect.poll(() => trayRows(vesk)).not.toContain('Could not restore')
+  expect(await callsOf(vesk, 'mount')).toBe(1)
+})
+
+test('a model on another Mac is restored, and when that Mac has quit the tray runs one here', async ({ vesk }) => {
+  await relaunchAcrossMacs(vesk, { routes: MODELS.studioOnly }, 'Stop serving from Studio')
+  await expectTray(vesk, 'Restoring Osprey-70B-4bit on Studio…')
+  await setStudio(vesk, { hold: null })
+  await expect.poll(() => trayRows(vesk)).not.toContain('Restoring')
+
+  const parts = { 'across-macs': { lastHeard: 'Studio quit Vesk' }, 'mac-studio': { online: false } }
+  await vesk.engine({ do: 'set', parts })
+  await expectTray(vesk, 'Run on this Mac instead')
+  await vesk.desktop.clickMenu('tray', 'Run on this Mac instead')
+  await expectTray(vesk, 'Quorvane MLX: idle')
+})
+
+test('a split is restored, also when its window is loaded anew meanwhile, and the tray stops it', async ({ vesk }) => {
+  const page = await relaunchAcrossMacs(vesk, { splits: MODELS.needsBoth }, 'Stop the split')
+  await expectTray(vesk, 'Restoring Condor-160B-4bit across your Macs…')
+  await expectTray(vesk, 'Stop the split')
+  await page.reload()
+  await expect.poll(() => trayRows(vesk)).not.toContain('Restoring')
+
+  await setStudio(vesk, { hold: null })
+  await goTo(page, '/quorvane-swarm')
+  await expect(page.getByTestId('mlx-dist-tile-node')).toHaveCount(2)
+  await vesk.desktop.clickMenu('tray', 'Stop the split')
+  await expectTray(vesk, 'Quorvane MLX: not mounted')
+})
