@@ -3,10 +3,10 @@ import { NO_NODE } from '../src/shared/engine-words.ts'
 import { MODELS } from '../stand-ins/practice/macs/model-ids.ts'
 import { NODES, STRATEGY } from '../stand-ins/practice/nodes/node-ids.ts'
 import { expectAccessible } from './accessible'
-import { isAnswered, isIdle, newChat, test } from './endpoint-nodes'
+import { isAnswered, test } from './endpoint-nodes'
 import { expectReadable } from './readable'
 import { expect, type Vesk } from './vesk'
-import { chat, composer, goTo, say } from './window'
+import { chat, composer, goTo, isIdle, newChat, say, watchNotices } from './window'
 
 const ON_AUTO = { MARLO_PROVIDER: 'swarm', MARLO_MODEL: 'swarm' }
 
@@ -92,8 +92,13 @@ test('a second node answers one turn when the first is down, and the two are sav
   await failNext('setChatNodes')
   await page.getByRole('button', { name: 'Add Cellar to this chat' }).click()
   await expect(page.getByTestId('add-chat-node-refusals')).toHaveText('Not addedThe disk is full.')
-  await page.getByRole('button', { name: 'Add Cellar to this chat' }).click()
+  // However long the next read takes, the new set does not pass for a removed one.
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/nodes/read', isHeld: true, times: 0 })
+  await expect(page.getByRole('button', { name: 'Add Cellar to this chat' })).toBeFocused()
+  await page.keyboard.press('Enter')
   await expect(chip(page)).toContainText('This chat’s nodes')
+  await vesk.engine({ do: 'release' })
+  await vesk.engine({ do: 'forget' })
   await expect(composer(page)).toBeFocused()
 
   endpoints.down('Attic')
@@ -110,8 +115,9 @@ test('a second node answers one turn when the first is down, and the two are sav
   await openMenu(page)
   const onNext = page.getByTestId('chat-nodes-answer-on-next')
   await failNext('setChatNodes')
+  const notices = await watchNotices(page)
   await onNext.click()
-  await expect(page.getByText('This chat’s nodes were not changed')).toBeVisible()
+  await expect.poll(notices).toContain('This chat’s nodes were not changed')
   await onNext.click()
   await expect(onNext).toBeChecked()
   await page.getByTestId('chat-nodes-save').click()

@@ -1,10 +1,8 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessible'
 import { expect, test, type Vesk } from './vesk'
-import { chat, composer, goTo, say } from './window'
+import { chat, composer, goTo, isIdle, say } from './window'
 
-const isIdle = (page: Page) =>
-  expect(chat(page).locator('[data-chat-state]')).toHaveAttribute('data-chat-state', 'idle')
 const texts = (page: Page) => chat(page).getByTestId('message-container').allInnerTexts()
 
 async function newChat(vesk: Vesk): Promise<Page> {

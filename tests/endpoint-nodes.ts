@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { startCompatibleServer } from '../stand-ins/engine/compatible-server.ts'
 import { test as base, expect, type Vesk } from './vesk'
-import { chat, goTo } from './window'
+import { chat, isIdle } from './window'
 
 type Server = Awaited<ReturnType<typeof startCompatibleServer>>
 type Name = 'Attic' | 'Cellar'
@@ -47,19 +47,6 @@ export const test = base.extend<{ endpoints: ReturnType<typeof twoEndpoints> }>(
     for (const name of NAMES) endpoints.down(name)
   },
 })
-
-export const isIdle = (page: Page) =>
-  expect(chat(page).getByTestId('chat-input-card')).toHaveAttribute('data-chat-state', 'idle')
-
-/** Gives the path by which the chat is found again. */
-export async function newChat(page: Page): Promise<string> {
-  await goTo(page, '/')
-  await expect(chat(page)).toHaveCount(0)
-  await goTo(page, '#/pair?newSession=1')
-  await expect(page).toHaveURL(/resumeSessionId=/)
-  await isIdle(page)
-  return new URL(page.url()).hash
-}
 
 /** The answer is there, and its turn is over. */
 export async function isAnswered(page: Page, text: string | RegExp): Promise<void> {

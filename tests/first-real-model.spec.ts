@@ -1,19 +1,6 @@
-import type { Page } from '@playwright/test'
 import { startCompatibleServer } from '../stand-ins/engine/compatible-server'
 import { expect, test } from './vesk'
-import { chat, goTo, say } from './window'
-
-/** A notice leaves after a few seconds, in which a slow machine may not get to look. So the page keeps what it showed. */
-async function watchNotices(page: Page): Promise<() => Promise<string>> {
-  const seen = await page.evaluateHandle(() => {
-    const texts = new Set<string>()
-    new MutationObserver(() => {
-      for (const notice of document.querySelectorAll('[data-sonner-toast]')) texts.add(notice.textContent)
-    }).observe(document.body, { childList: true, subtree: true })
-    return texts
-  })
-  return () => seen.evaluate((texts) => [...texts].join('\n'))
-}
+import { chat, goTo, say, watchNotices } from './window'
 
 test('a newcomer who saves an endpoint leaves the practice model, in every window at once', async ({ vesk }) => {
   const server = await startCompatibleServer(() => ({ text: 'The endpoint answers' }))

@@ -62,6 +62,10 @@ test('the sidebar’s card follows a turn, can be hidden, and lets a failure be 
   await page.getByTestId('engine-glance-chat').click()
   await expect(page).toHaveURL(/pair\?resumeSessionId=/)
 
+  // In a low window the card gives way, and not the navigation.
+  await page.setViewportSize({ width: 940, height: 640 })
+  await expect(page.getByRole('navigation', { name: 'Primary' }).getByText('Providers')).toBeInViewport({ ratio: 1 })
+
   await page.getByTestId('engine-glance-hide').press('Enter')
   await expect(page.getByTestId('engine-glance-restore')).toBeFocused()
   await expect(page.getByTestId('engine-glance-restore-stage')).toHaveAttribute('data-phase', 'writing')

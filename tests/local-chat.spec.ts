@@ -5,7 +5,7 @@ import { NODES, STRATEGY } from '../stand-ins/practice/nodes/node-ids.ts'
 import { expectAccessible } from './accessible'
 import { expectReadable } from './readable'
 import { expect, type Start, test, type Vesk } from './vesk'
-import { chat, composer, goTo, say } from './window'
+import { chat, composer, goTo, isIdle, newChat, say } from './window'
 
 /** The local edition has no chats on the engine itself: it moves them to the pool. */
 const ON_ENGINE: Start = {
@@ -17,17 +17,6 @@ const ON_ENGINE: Start = {
 const part = (page: Page, testId: string) => chat(page).getByTestId(testId)
 const banner = (page: Page, name: string) => chat(page).locator(`[data-readiness="${name}"]`)
 const set = (vesk: Vesk, parts: Record<string, object>) => vesk.engine({ do: 'set', parts })
-const isIdle = (page: Page) => expect(part(page, 'chat-input-card')).toHaveAttribute('data-chat-state', 'idle')
-
-/** Gives the path by which the chat is found again. */
-async function newChat(page: Page): Promise<string> {
-  await goTo(page, '/')
-  await expect(chat(page)).toHaveCount(0)
-  await goTo(page, '#/pair?newSession=1')
-  await expect(page).toHaveURL(/resumeSessionId=/)
-  await isIdle(page)
-  return new URL(page.url()).hash
-}
 
 async function chatOn(vesk: Vesk, page: Page, model: string) {
   await vesk.engine({ do: 'set', config: { MARLO_PROVIDER: 'swarm', MARLO_MODEL: model } })

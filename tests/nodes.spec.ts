@@ -174,6 +174,18 @@ test('a start asks the cut guard also when what answers is no node', async ({ ve
   await press(page, 'Keep it writing')
 })
 
+test('the split that runs becomes a node, and is stopped from its card', async ({ vesk }) => {
+  const page = await openNodes(vesk, { parts: { 'across-macs': { splits: MODELS.needsBoth } } })
+  await cardOf(page, NODES.pool).getByRole('button', { name: 'New node for this model' }).click()
+  await page.getByTestId(/^placement-pick-split/).click()
+  await next(page)
+  await press(page, 'Create node')
+  const split = cardOf(page, 'condor-160b-4bit-both-macs')
+  await reads(split, 'Serving')
+  await split.getByTestId('node-stop').click()
+  await reads(split, 'Not loaded')
+})
+
 test('a card says what keeps its node from running, and follows when that is gone', async ({ vesk }) => {
   const defs = [
     macNode('uncopied', MODELS.thisMacOnly, `link:${STUDIO_ID}`),
@@ -373,4 +385,39 @@ test('a cloud model joins the pool, a failed reassignment loses no row, and the 
   await press(page, 'Remove')
   await expect(rowOf(page, NODES.pool)).toHaveCount(0)
   fleet.close()
+})
+
+test('a failed change of the pool is told, also when its dialog has gone', async ({ vesk }) => {
+  // The cloud command does not take an id that could pass for an option, so it cannot remove this one.
+  const odd = { id: 'odd', model_id: '-odd', provider: 'openrouter', weight: 2, enabled: true }
+  const page = await openNodes(vesk, {
+    config: { swarm: { devices: [odd] }, AWS_REGION: 'eu-north-1' },
+    secrets: { AWS_BEARER_TOKEN_BEDROCK: 'practice' },
+  })
+  // Keys are checked once for each connection, and this one may have come after that.
+  await page.reload()
+  const error = page.getByTestId('swarm-pool-error')
+  await page.getByTestId('swarm-add-node').click()
+  await choose(page, 'Provider', 'Amazon Bedrock')
+  await expect(page.getByTestId('swarm-cloud-models')).toContainText('eu-north-1')
+  await choose(page, 'Provider', 'Quorvane MLX')
+  await choose(page, 'Mac', 'Studio')
+  await choose(page, 'Model', MODELS.small)
+  await vesk.engine({ do: 'plan', method: `${METHOD}config/upsert`, isHeld: true, error: DISK_FULL })
+  await page.getByTestId('add-node-mlx-submit').click()
+  await page.keyboard.press('Escape')
+  await expect(page.getByTestId('add-node-dialog')).toBeHidden()
+  await vesk.engine({ do: 'release' })
+  await expect(error).toContainText(DISK_FULL.message)
+
+  await vesk.engine({ do: 'plan', method: `${METHOD}quorvaneLink/nodes`, error: { message: 'Link is off.' }, times: 0 })
+  await rowOf(page, 'odd').getByTitle('Reassign provider').click()
+  await press(page, 'Pick new provider')
+  await choose(page, 'Provider', 'Quorvane MLX')
+  await page.getByLabel('Node label').fill('My Studio_2')
+  await choose(page, 'Model', MODELS.small)
+  await press(page, 'Remove & re-add')
+  await expect(error).toContainText('This is not the id of a model.')
+  await expect(rowOf(page, 'my-studio-2-mlx')).toBeVisible()
+  await expect(rowOf(page, 'odd')).toBeVisible()
 })

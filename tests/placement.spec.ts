@@ -44,6 +44,10 @@ test('a model is planned, run here, measured and saved as a node, and another mo
   await expect(way(page, 'split').getByText('Best', { exact: true })).toBeVisible()
   await expect(way(page, 'local')).not.toContainText('tok/s writing')
   await card.getByRole('radio', { name: 'Chat' }).click()
+  await set(vesk, { 'mac-studio': { online: false } })
+  await expect(page.getByTestId('placement-run-peer')).toBeHidden()
+  await set(vesk, { 'mac-studio': { online: true } })
+  await expect(page.getByTestId('placement-run-peer')).toBeVisible()
 
   await set(vesk, { 'mac-self': { hold: 'loading' } })
   await page.getByTestId('placement-run-local').click()

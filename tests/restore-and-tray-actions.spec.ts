@@ -34,9 +34,9 @@ async function relaunch(vesk: Vesk, record: object) {
 /** Quits while Studio takes part in serving. In the next launch its share of the model stays half loaded. */
 async function relaunchAcrossMacs(vesk: Vesk, way: object, stopRow: string) {
   await vesk.start({ isPractice: true })
-  await goTo(await vesk.page(), '/quorvane-swarm')
   await expect.poll(() => callsOf(vesk, 'servingIntent')).toBeGreaterThan(0)
   await vesk.engine({ do: 'set', parts: { 'mac-self': { pace: 0 }, 'mac-studio': { pace: 0 }, 'across-macs': way } })
+  await goTo(await vesk.page(), '/quorvane-swarm')
   await expectTray(vesk, stopRow)
   const parts = { 'mac-studio': { hold: 'loading' } }
   await vesk.engine({ do: 'set', config: { MARLO_MLX_RESTORE_AT_LAUNCH: true }, parts })

@@ -40,6 +40,12 @@ async function expectReadableAtAnyWidth(page: Page) {
   }
 }
 
+async function lookAtAnotherTab(page: Page) {
+  await goTo(page, '/quorvane-swarm?tab=mlx&mlx=sampling')
+  await expect(page.getByTestId('mlx-distributed')).toHaveCount(0)
+  await goTo(page, '/quorvane-swarm?tab=mlx&mlx=engine')
+}
+
 async function editNode(page: Page, name: string, field: string, text: string) {
   await button(page, `Edit ${name}`).click()
   await page.getByRole('dialog').getByLabel(field).fill(text)
@@ -161,6 +167,44 @@ test('a split is detected and saved, and its set-up outlives what fails around i
   await expect(page.getByTestId('mlx-dist-provision-node')).toContainText(['Ready', 'Ready'])
 })
 
+test('without Link a split is set up over ssh, also across a look at another tab, and repairs its link', async ({
+  vesk,
+}) => {
+  const { page, panel } = await openPanel(vesk, { 'across-macs': { setsUp: MODELS.needsBoth } })
+  const setup = page.getByTestId('mlx-dist-setup')
+  const portField = setup.locator('[data-field=port]')
+  await expect(page.getByTestId('mlx-dist-config-summary')).toBeVisible()
+  await set(vesk, { link: { email: null }, 'across-macs': { needsLinkRepair: true } })
+  await button(panel, 'Detect again').click()
+  await expect(setup).toContainText('Quorvane Link is not connected')
+  await page.getByTestId('mlx-dist-setup-candidate').click()
+  await vesk.engine({ do: 'plan', method: methodOf('distributedDiscover'), isHeld: true })
+  await button(setup, 'Detect').click()
+  await expect.poll(() => lastCall(vesk, 'distributedDiscover')).toMatchObject({ peers: ['studio'] })
+  await lookAtAnotherTab(page)
+  await expect(setup).toContainText('Probing this Mac and studio over ssh…')
+  await expect(page.getByTestId('mlx-dist-setup-peer')).toHaveValue('studio')
+  await vesk.engine({ do: 'release' })
+
+  await expect(portField).toContainText('free on every Mac')
+  await button(setup, 'Advanced').click()
+  await setup.getByLabel('API port').fill('9091')
+  await lookAtAnotherTab(page)
+  await expect(portField).toHaveText('API port9091')
+  await expect(setup.getByLabel('API port')).toBeVisible()
+  await button(setup, 'Save and provision').click()
+  await expect(page.getByTestId('mlx-dist-config-summary')).toContainText('rank 1 · Studio · studio')
+
+  await button(panel, 'Preflight (dry run)').click()
+  await expect(page.getByTestId('mlx-dist-failing')).toContainText('Studio · rdmaGid')
+  await panel.getByRole('switch', { name: /^Repair the Thunderbolt link/ }).click()
+  await button(panel, 'Preflight (dry run)').click()
+  await expect(page.getByTestId('mlx-dist-preflight')).toContainText(/^Passed.*Link repairs/)
+  await page.getByTestId('placement-run-split').click()
+  await expect(page.getByTestId('mlx-dist-node')).toContainText(['Ready', 'Ready'])
+  await expect(page.getByTestId('placement-stop-split')).toBeVisible()
+})
+
 test('an unsaved edit keeps the split from starting, and an empty field from being tried', async ({ vesk }) => {
   const { page, panel } = await openPanel(vesk, { 'across-macs': { setsUp: MODELS.needsBoth } })
   const port = panel.getByLabel('API port')
@@ -185,6 +229,9 @@ test('an unsaved edit keeps the split from starting, and an empty field from bei
   await expect(verdict(page)).toContainText('Passed')
   expect(await lastCall(vesk, 'distributedPreflight')).toMatchObject({ config: { port: 9091, planReserveRatio: 0.05 } })
 
+  await lookAtAnotherTab(page)
+  await expect(port).toBeVisible()
+  await expect(port).toHaveValue('9091')
   await page.getByTestId('placement-run-split').click()
   await expect(page.getByTestId('placement-notice')).toContainText('The split has edits not saved yet')
   expect(await lastCall(vesk, 'distributedStart')).toBeUndefined()

@@ -3,10 +3,10 @@ import { parse } from 'yaml'
 import { chainOf } from '../stand-ins/engine/nodes/test-nodes.ts'
 import { NODES, STRATEGY } from '../stand-ins/practice/nodes/node-ids.ts'
 import { expectAccessible } from './accessible'
-import { isAnswered, isIdle, newChat, test } from './endpoint-nodes'
+import { isAnswered, test } from './endpoint-nodes'
 import { expectReadable } from './readable'
 import { expect, type Vesk } from './vesk'
-import { chat, goTo, say } from './window'
+import { chat, goTo, isIdle, newChat, say, watchNotices } from './window'
 
 const TAB = '/nodes?tab=strategies'
 const CONFIG = '.config/quorvane-agent/config.yaml'
@@ -33,6 +33,7 @@ async function practice(vesk: Vesk, path = TAB) {
 }
 
 test('a strategy of two endpoints answers new chats, passes over the one that is down, and says when both are', async ({
+  vesk,
   endpoints,
 }) => {
   const page = await endpoints.start()
@@ -46,7 +47,10 @@ test('a strategy of two endpoints answers new chats, passes over the one that is
   await page.getByTestId('strategy-name').fill('  ')
   await page.getByTestId('strategy-save').click()
   await expect(page.getByTestId('strategy-refusals')).toContainText(/Not saved.*name/)
+  await expect(page.getByTestId('strategy-save')).toBeFocused()
   await page.getByTestId('strategy-name').fill('Both rooms')
+  // One change builds on the other, also before the nodes have been read again.
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/nodes/read', isHeld: true, times: 0 })
   await page.getByTestId('strategy-save').click()
 
   const both = card(page, 'both-rooms')
@@ -56,6 +60,8 @@ test('a strategy of two endpoints answers new chats, passes over the one that is
   await both.getByTestId('strategy-use-chats').click()
   await expect(both.getByTestId('strategy-badge-chats')).toHaveText('New chats start here')
   await expect(page.getByRole('combobox', { name: 'New chats start on:' })).toHaveText('Both rooms (strategy)')
+  await expect(both.getByTestId('strategy-edit')).toBeFocused()
+  await vesk.engine({ do: 'release' })
 
   await newChat(page)
   await say(page, 'one')
@@ -160,6 +166,7 @@ test('swarm builds take an eligible strategy, whose removal then needs leave', a
   await startOnIt()
   await expect(page.getByTestId('use-refused')).toContainText('The disk is full.')
   await expect(forChats).toHaveText('Any node (Auto)')
+  await expect(forChats).toBeFocused()
   await startOnIt()
   await expect(poolFirst.getByTestId('strategy-badge-chats')).toBeVisible()
   await expect(page.getByTestId('use-refused')).toHaveCount(0)
@@ -180,6 +187,7 @@ test('swarm builds take an eligible strategy, whose removal then needs leave', a
   await page.getByTestId('strategy-remove-confirm').click()
   await expect(page.getByRole('combobox', { name: 'Swarm builds use:' })).toHaveText('Your swarm pool')
   await expect(poolFirst).toHaveCount(0)
+  await expect(page.getByTestId('strategies-new')).toBeFocused()
 
   await goTo(page, `${TAB}&strategy=pool-first`)
   const missing = page.getByTestId('strategies-missing-link')
@@ -217,6 +225,16 @@ test('a draft outlives a taken name, a stale revision and an unreadable file, an
   await save.click()
   await expect(card(page, 'mine')).toContainText('Attic')
   await expect(card(page, 'new-strategy')).toContainText('Cellar')
+
+  // A refusal that comes when the editor has been closed is told all the same.
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/nodes/write', isHeld: true, error: { message: 'No room.' } })
+  await page.getByTestId('strategies-new').click()
+  await save.click()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await expect(name).toHaveCount(0)
+  const notices = await watchNotices(page)
+  await vesk.engine({ do: 'release' })
+  await expect.poll(notices).toMatch(/Not saved.*No room/)
 
   await card(page, 'mine').getByTestId('strategy-edit').click()
   await name.fill('Mine, renamed')

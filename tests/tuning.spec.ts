@@ -49,6 +49,10 @@ test('a sampling profile is saved beside that of another window, and its rows fo
   await expect(page.getByTestId('mlx-ngram-auto')).toHaveCount(0)
   await expect(button(page, 'Save')).toBeDisabled()
   await temperature.fill('0.3')
+  // The wheel over a field scrolls the form, and leaves the number alone.
+  await temperature.hover()
+  await page.mouse.wheel(0, 120)
+  await expect(temperature).not.toBeFocused()
   await button(page, 'Increase Temperature').click()
   await expect(chip(page, 'unsaved')).toBeVisible()
 
@@ -152,6 +156,14 @@ test('the memory panels check what is typed, and each saves only its own', async
   await expect(page.getByTestId('mlx-memory-wired')).toHaveAttribute('data-remote', 'true')
   await expect(cap).toHaveValue('')
   await button(page, 'Workstation').click()
+
+  // The form stays that of the chosen Mac while it is away.
+  const setStudio = (record: object) => vesk.engine({ do: 'set', parts: { 'mac-studio': record } })
+  await setStudio({ online: false })
+  await expect(page.getByTestId('mlx-setup-step-1')).toContainText('1 Mac')
+  await save.click()
+  await expect(page.getByRole('alert').filter({ hasText: 'Save failed' })).toContainText('Studio')
+  await setStudio({ online: true })
   await save.click()
   await expect
     .poll(async () => (await callsOf(vesk, `${ENGINE}/settingsUpdate`)).at(-1))
@@ -184,10 +196,14 @@ test('memory is tested, locked and released, and the wired limit is raised', asy
   await setMac(vesk, { hold: null })
   await expect(wired('result')).toHaveText('DoneThe wired limit on Laptop reads 49,000 MB now.')
   await expect(wired('state')).toHaveText('Raised to 49,000 MB')
+  await expect(wired('suggestion')).toContainText('Suggested from measurement')
   await failNext(vesk, `${ENGINE}/wiredLimitRemoveDaemon`, 'Nobody answered.')
   await button(page, 'Remove boot setting').click()
   await expect(wired('result')).toContainText('Nobody answered.')
   await expect(wired('fallback')).toHaveCount(0)
+  await wired('disable').click()
+  await expect(wired('result')).toHaveText('DoneThe wired limit on Laptop is back to the macOS default.')
+  await expect(wired('disable')).toBeDisabled()
 
   await choose(page, 'Memory lock', 'Test and lock from the Engine tab')
   await field(page, 'Margin').fill('1')

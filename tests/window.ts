@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 
 /** Shows the screen at a path, as its link does. */
 export async function goTo(page: Page, path: string): Promise<void> {
@@ -17,4 +17,29 @@ export const composer = (page: Page) => page.getByTestId('chat-input').filter({ 
 export async function say(page: Page, text: string): Promise<void> {
   await composer(page).fill(text)
   await composer(page).press('Enter')
+}
+
+export const isIdle = (page: Page) =>
+  expect(chat(page).getByTestId('chat-input-card')).toHaveAttribute('data-chat-state', 'idle')
+
+/** Gives the path by which the chat is found again. */
+export async function newChat(page: Page): Promise<string> {
+  await goTo(page, '/')
+  await expect(chat(page)).toHaveCount(0)
+  await goTo(page, '#/pair?newSession=1')
+  await expect(page).toHaveURL(/resumeSessionId=/)
+  await isIdle(page)
+  return new URL(page.url()).hash
+}
+
+/** A notice leaves after a few seconds, in which a slow machine may not get to look. So the page keeps what it showed. */
+export async function watchNotices(page: Page): Promise<() => Promise<string>> {
+  const seen = await page.evaluateHandle(() => {
+    const texts = new Set<string>()
+    new MutationObserver(() => {
+      for (const notice of document.querySelectorAll('[data-sonner-toast]')) texts.add(notice.textContent)
+    }).observe(document.body, { childList: true, subtree: true })
+    return texts
+  })
+  return () => seen.evaluate((texts) => [...texts].join('\n'))
 }

@@ -10,15 +10,13 @@ import { findChromium, freePort, root } from '../setup.mjs'
 
 const out = resolve(root, process.env.VESK_OUT ?? 'out')
 
-/** Its pages are reached at `port`. `script` is run in the place of Vesk; `isPractice` begins in the practice world; `desktopSettings` are those of its profile. */
-export async function launch({ script, isPractice = false, desktopSettings } = {}) {
+/** Its pages are reached at `port`. `script` is run in the place of Vesk; `isPractice` begins in the practice world; `desktopSettings` are those of its profile; `files` are texts by their paths below its home. */
+export async function launch({ script, isPractice = false, desktopSettings, files } = {}) {
   const home = mkdtempSync(join(tmpdir(), 'vesk-bench-'))
-  const settings = join(home, ENGINE_CONFIG)
-  mkdirSync(dirname(settings), { recursive: true })
-  writeFileSync(settings, ANSWERED)
-  if (desktopSettings) {
-    mkdirSync(join(home, 'profile'), { recursive: true })
-    writeFileSync(join(home, 'profile/settings.json'), JSON.stringify(desktopSettings))
+  const profile = desktopSettings && { 'profile/settings.json': JSON.stringify(desktopSettings) }
+  for (const [path, text] of Object.entries({ [ENGINE_CONFIG]: ANSWERED, ...profile, ...files })) {
+    mkdirSync(dirname(join(home, path)), { recursive: true })
+    writeFileSync(join(home, path), text)
   }
   const port = await freePort()
   const environment = isPractice ? practiceEnvironment(home, environmentIn(home)) : environmentIn(home)

@@ -1,4 +1,5 @@
-// The Nodes page of somebody who has collected many nodes.
+// What a strategy costs a turn, and the Nodes page of somebody who has collected many nodes.
+import { measureFirstWord } from './first-word.mjs'
 import { measureIdlePage } from './idle-page.mjs'
 
 const ASKED_ONLY_ON_CHANGE = /placementPlan|loadHistory|buildEligibility/i
@@ -29,6 +30,7 @@ export async function benchNodes() {
   })
   const needless = [...methods].filter((method) => ASKED_ONLY_ON_CHANGE.test(method))
   return [
+    await measureFirstWord(),
     ['the idle Nodes page with 40 nodes and 10 strategies, against its engine calls made bare', ratio, measured],
     [
       `plans, load histories and eligibility that it asks for meanwhile ${needless.join(' ')}`,

@@ -77,7 +77,7 @@ export const absences: Absence[] = [
       'mlxEngine/distributedStatus': () => ({
         status: { mode: 'single', state: 'stopped', admissionOpen: false, nodes: [], events: [], restarts: 0 },
       }),
-      'mlxEngine/distributedPeerCandidates': () => ({ candidates: [], source: '' }),
+      'mlxEngine/distributedPeerCandidates': NONE,
       'mlxEngine/distributedDiscover': NONE,
       'mlxEngine/remoteSingleStatus': () => ({ status: { state: 'off' } }),
       'mlxEngine/replicaTargets': () => ({ meshConnected: false, targets: [] }),

@@ -36,11 +36,19 @@ function answerRequests(): void {
   handle('fleet-status', createFleetStatusReader(mainLog.info))
 
   let isRestoreClaimed = false
-  handle('mlx-restore-claim', () => {
-    const isFirst = !isRestoreClaimed
+  handle('mlx-restore-claim', ({ sender }) => {
+    if (isRestoreClaimed) return false
     isRestoreClaimed = true
-    return isFirst
+    sender.on('dom-ready', forgetRunningRestore).once('destroyed', forgetRunningRestore)
+    return true
   })
+}
+
+/** A page that is loaded anew or closed will never report how its restore ended. */
+function forgetRunningRestore(): void {
+  if (pageReports.restore()?.phase !== 'restoring') return
+  pageReports.setRestore(null)
+  updateTray()
 }
 
 /** A report that fails its check is dropped, and the last good one stays. */

@@ -30,6 +30,11 @@ test('another model moves only the folders that are named after the old one', ()
     '/other/xa/b',
   ]))
 
+test('the first model moves no folder', () => {
+  const blank = { ...config, modelId: '', nodes: [node('me', '/models/')] }
+  expect(retargetSplitModel(blank, 'c/d').nodes).toEqual(blank.nodes)
+})
+
 test('an interpreter is replaced on the Mac of its check, though another has the same path', () => {
   const fix = { field: 'python', python: '/py', target: '/ours' }
   const fixed = (rank?: number) => applyPythonFix(config, fix, rank)?.nodes.map(({ python }) => python)

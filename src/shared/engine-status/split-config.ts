@@ -52,7 +52,7 @@ export function carryStoredSplitSizes(edited: SplitConfig, stored: SplitConfig |
 export function retargetSplitModel(config: SplitConfig, modelId: string): SplitConfig {
   const ending = `/${config.modelId}`
   const nodes = config.nodes.map((node) =>
-    node.modelDir?.endsWith(ending)
+    config.modelId && node.modelDir?.endsWith(ending)
       ? { ...node, modelDir: `${node.modelDir.slice(0, -ending.length)}/${modelId}` }
       : node,
   )

@@ -74,7 +74,8 @@ export function toMessages(entries: readonly Entry[], kept: Kept = new Map()): M
         break
       case 'vevev_message_chunk':
         // A failure that ended an answer is no word of the model.
-        if (update.content.type === 'text' && !marlo.providerError) answer().text += update.content.text
+        if (update.content.type === 'text' && !marlo.providerError && !marlo.untaken)
+          answer().text += update.content.text
         break
       case 'tool_call': {
         const name = offeredName(`${isRecord(marlo.toolCall) ? marlo.toolCall.toolName : update.title}`)

@@ -25,7 +25,8 @@ const LAPTOP = { id: 'laptop-mlx', model_id: 'wren', weight: 2, enabled: true, e
 const CLAUDE = { id: 'claude', model_id: 'claude-haiku-4-5', weight: 1, enabled: true, provider: 'anthropic' }
 
 it('refuses what cannot be stored, with a sentence each, and stores nothing then', async () => {
-  const defs = [cloud('a'), macNode('m', 'wren'), macNode('n', 'heron')]
+  const follower = { ...macNode('f', ''), placement: null }
+  const defs = [cloud('a'), macNode('m', 'wren'), macNode('n', 'heron'), follower]
   const { read } = await change(() => ({ defs }))
   const withNode = (def: NodeDef) => ({ defs: [...defs, def] })
   const withRoles = (roles: Strategy['roles']) => ({ strategies: [strategy(roles)] })
@@ -39,7 +40,7 @@ it('refuses what cannot be stored, with a sentence each, and stores nothing then
     ['missingModel', withNode(cloud('b', { model: '' }))],
     ['missingProvider', withNode(cloud('b', { provider: null }))],
     ['poolNodeOwnsModel', withNode(cloud('b', { poolDevice: 'b' }))],
-    ['placementMismatch', withNode({ ...macNode('b', 'wren'), placement: null })],
+    ['placementMismatch', withNode(cloud('b', { placement: { kind: 'follows' } }))],
     ['badMacs', withNode(macNode('b', 'wren', 'studio'))],
     ['removedOutsideRemoveNode', { defs: defs.slice(1) }],
     ['noRoleSet', withRoles({})],

@@ -4,7 +4,7 @@ import { uniqueNodeId } from '../../../src/shared/nodes/names.ts'
 import { practiceKey, supportedModels } from '../models/connections.ts'
 import { whyUnreachable } from '../models/endpoint.ts'
 import { defaultModelOf } from '../models/inventory.ts'
-import { findProvider, isConfigured, type Provider } from '../world/providers.ts'
+import { findProvider, isConfigured, type Provider, storedValue } from '../world/providers.ts'
 import type { World } from '../world/world.ts'
 import { Nodes } from './nodes.ts'
 import { type Device, POOL_KEY, readPool } from './pool.ts'
@@ -18,7 +18,8 @@ export async function runCloudCommand(world: World, [familyWord, ...words]: stri
     const provider = usableProvider(world, command)
     const listed = await supportedModels(world, provider)
     const usual = defaultModelOf(world, provider)
-    return JSON.stringify({ models: [...new Set([...(usual ? [usual] : []), ...listed])], default: usual })
+    const region = command.family.region ? storedValue(world, { name: 'AWS_REGION', secret: false }) : undefined
+    return JSON.stringify({ models: [...new Set([...(usual ? [usual] : []), ...listed])], default: usual, region })
   }
 
   if (error) throw new Error(error)
@@ -43,12 +44,13 @@ export async function runCloudCommand(world: World, [familyWord, ...words]: stri
 
 function usableProvider(world: World, { family: { registry, label } }: CloudCommand): Provider {
   const provider = findProvider(world, registry)
-  const reason = whyUnreachable(provider)
+  const played = practiceKey(world, provider)
+  const reason = !played && whyUnreachable(provider)
   if (reason) throw new Error(reason)
   const { problem } = world.secrets
   if (problem) throw new Error(`The keys cannot be read: ${problem.reason}`)
   if (!isConfigured(world, provider)) throw new Error(`no ${label} API key stored. Enter one under Cloud Providers.`)
-  if (practiceKey(world, provider) === 'wrong') throw new Error(`${label} did not accept the key (401).`)
+  if (played === 'wrong') throw new Error(`${label} did not accept the key (401).`)
   return provider
 }
 

@@ -68,12 +68,12 @@ function* nodeFaults({ id, name, kind, model, provider, placement, poolDevice }:
     if (model) yield fault('poolNodeOwnsModel', 'takes its model from your swarm pool. Change it there.')
     return
   }
-  if (!model?.trim() && placement?.kind !== 'follows') yield fault('missingModel', 'needs a model.')
+  // A node on the Macs that is placed nowhere follows this Mac's engine, whatever that runs.
+  if (!model?.trim() && (kind !== 'mlx' || isFixedPlacement(placement))) yield fault('missingModel', 'needs a model.')
   if (kind !== 'mlx') {
     if (!provider?.trim()) yield fault('missingProvider', 'needs a provider.')
     if (placement) yield fault('placementMismatch', 'does not run on your Macs, so it cannot be placed on them.')
-  } else if (!placement) yield fault('placementMismatch', 'needs a way to run on your Macs.')
-  else if (isFixedPlacement(placement)) {
+  } else if (isFixedPlacement(placement)) {
     const { macs } = placement
     if (macs.some((mac) => mac !== LOCAL_MAC_REF && !/^link:./.test(mac)) || new Set(macs).size < macs.length)
       yield fault('badMacs', 'names a Mac twice, or one that is neither this Mac nor a linked one.')

@@ -73,6 +73,8 @@ it('asks the first node, passes over one that fails before its first word, and s
   const broken = await say(chat)
   expect(broken).toMatch(/^The first.*Ran into this error/s)
   expect(broken).not.toContain(NO_NODE)
+  // Nor does a model take the refusals for words of its own.
+  expect(JSON.stringify(servers.a!.asked.at(-1)!.body.messages)).not.toContain(NO_NODE)
 })
 
 it('shares new chats by weight, and keeps each with the node that answered it', async () => {

@@ -95,7 +95,9 @@ export function swarmModel(engine: Engine): Model {
       if (!untaken) return
       turn.answersAs(null)
       turn.failure = 'No node could answer.'
-      turn.say(`${turn.outputTokens ? '\n\n' : ''}${untaken.lastWords}${ERROR_TAIL}${untaken.text}`)
+      // No model has read or written anything, so the chat's figures stay.
+      if (!turn.outputTokens) turn.isCounted = true
+      turn.say(`${turn.outputTokens ? '\n\n' : ''}${untaken.lastWords}${ERROR_TAIL}${untaken.text}`, { untaken: true })
     },
   }
 }

@@ -13,7 +13,7 @@ import type { PlayedMac } from '../macs/played-mac.ts'
 import { playedMacsOf } from '../macs/played-macs.ts'
 import { acrossRecord } from './across-record.ts'
 import { gibText, planSplit, RANK, splitKindOf, splitRoomOf, sum } from './layer-plan.ts'
-import { macAt } from './network.ts'
+import { macAt, whyNotAt } from './network.ts'
 import { speedFiguresOf, speedOfWay } from './way-speed.ts'
 
 /** A way that holds less than this, of a model that could hold more, fits only at a smaller context. */
@@ -41,10 +41,10 @@ export function savedSplitOf(engine: Engine, model: PlayedModel): PlacementKey |
 /** Each Mac alone, and all together. Pages offer the first split, so the saved one leads. */
 export function placementsFor({ engine, model }: Planning): PlacementKey[] {
   const listed = playedMacsOf(engine).all.filter(({ isSelf }) => isSelf || engine.macs.isLinked)
-  if (listed.length === 1) return listed.map(singlePlacement)
+  const saved = savedSplitOf(engine, model)
+  if (listed.length === 1) return [...listed.map(singlePlacement), ...(saved ? [saved] : [])]
   const willing = listed.filter(({ nodeId }) => !engine.macs.whyUnreachable(nodeId, 'split'))
   const nodes = (willing.length > 1 ? willing : listed).map(refOf)
-  const saved = savedSplitOf(engine, model)
   const links = saved?.link === 'ring' ? ['ring'] : ['jaccl', 'ring']
   const splits = [
     ...(saved ? [saved] : []),
@@ -53,11 +53,28 @@ export function placementsFor({ engine, model }: Planning): PlacementKey[] {
   return [...listed.map(singlePlacement), ...new Map(splits.map((key) => [placementIdOf(key), key])).values()]
 }
 
+/** The saved split reaches each Mac as its configuration says, which may be over ssh. */
+function whyAway(
+  { engine, model }: Planning,
+  key: PlacementKey,
+  macs: PlayedMac[],
+  need?: 'chat' | 'manage' | 'split',
+) {
+  const nodes = isSetUp(engine, model, key) ? acrossRecord(engine).config!.nodes : []
+  const whyNot = ({ nodeId }: PlayedMac, rank: number) => {
+    const host = rank > 0 && nodes[rank]?.ssh
+    return host && !host.startsWith('link:')
+      ? whyNotAt(engine, host)
+      : engine.macs.whyUnreachable(nodeId, need)?.message
+  }
+  return macs.map(whyNot).find(Boolean)
+}
+
 export function candidateFor(planning: Planning, key: PlacementKey): UnrankedWay | undefined {
   const { engine, model } = planning
   const macs = key.nodes.map((ref) => playedMacsOf(engine).find(ref))
   if (!macs.every((mac) => mac !== undefined)) return undefined
-  const away = macs.map(({ nodeId }) => engine.macs.whyUnreachable(nodeId)).find(Boolean)
+  const away = whyAway(planning, key, macs)
   const records = engine.macs.speeds.of(model.id, key)
   return {
     id: placementIdOf(key),
@@ -66,18 +83,19 @@ export function candidateFor(planning: Planning, key: PlacementKey): UnrankedWay
     chips: macs.map(({ chip }) => chip),
     backend: key.link ?? 'single',
     supported: key.kind === 'single' || key.kind === splitKindOf(model),
-    fit: away ? { status: 'unknown', nodes: [], detail: away.message } : fitOn(planning, key, macs),
+    fit: away ? { status: 'unknown', nodes: [], detail: away } : fitOn(planning, key, macs),
     speed: away ? { basis: [] } : speedFiguresOf(speedOfWay(model.id, key, macs), key, records),
     action: actionOn(planning, key, macs),
   }
 }
 
-function actionOn({ engine, model }: Planning, key: PlacementKey, macs: PlayedMac[]): PlacementAction {
+function actionOn(planning: Planning, key: PlacementKey, macs: PlayedMac[]): PlacementAction {
+  const { engine, model } = planning
   const [first] = macs as [PlayedMac]
   const needs = key.kind !== 'single' ? (['split'] as const) : permissionsToRoute(first, model.id)
-  const refusals = macs.flatMap(({ nodeId }) => needs.map((need) => engine.macs.whyUnreachable(nodeId, need)))
+  const refusals = needs.map((need) => whyAway(planning, key, macs, need))
   const lacking = macs.find((mac) => !mac.has(model.id))
-  const reason = refusals.find(Boolean)?.message ?? (lacking && `${model.id} is not on ${lacking.name} yet.`)
+  const reason = refusals.find(Boolean) ?? (lacking && `${model.id} is not on ${lacking.name} yet.`)
   if (reason) return { kind: 'unavailable', reason }
   if (key.kind === 'single') return { kind: first.isSelf ? 'mountHere' : 'remoteSingle' }
   return { kind: 'startSplit', setupMatches: isSetUp(engine, model, key) }

@@ -1,4 +1,4 @@
-import { poolModelMatches, slugMachineName } from '../../../src/renderer/serving/pool/pool-names.ts'
+import { poolModelMatches, slugMachineName } from '../../../src/shared/nodes/pool-names.ts'
 import { ifServingOtherOf } from '../../../src/shared/nodes/roles.ts'
 import type { NodeEntry } from '../../../src/shared/protocol/nodes.ts'
 import type { Engine } from '../../engine/engine.ts'

@@ -10,6 +10,7 @@ import { MlxMemorySection } from '../memory-settings/mlx-memory-section.tsx'
 import { ModelsTab } from '../models/models-tab.tsx'
 import { SamplingTab } from '../sampling/sampling-tab.tsx'
 import { useSampling } from '../sampling/use-sampling.ts'
+import { createSplitDrafts } from '../split/split-drafts.ts'
 import { EngineTabRow } from './engine-tab-row.tsx'
 import { EngineHero } from './hero/engine-hero.tsx'
 import { MacPicker } from './mac-picker.tsx'
@@ -39,9 +40,11 @@ function MlxEngineView({ tab: wanted, onTabChange, onOpenNodes }: EngineSectionP
   const setupFacts = useSetupFacts(facts.status, facts.split, facts.route)
   const filters = useBrowseFilters(tab === 'models')
   const [isSavePending, setIsSavePending] = useState(false)
+  const [splitDrafts] = useState(createSplitDrafts)
 
   const [chosenKey, setChosenKey] = useState<string | null>(null)
-  const managed = useMacs((known) => known.macs).filter(isReachable)
+  // The chosen Mac stays while it is away, or its form would turn into this Mac's under the person's hands.
+  const managed = useMacs((known) => known.macs).filter((mac) => isReachable(mac) || mac.key === chosenKey)
   const withKey = (key: string | null | undefined) => managed.find((mac) => mac.key === key)
   const mac = withKey(chosenKey) ?? withKey(facts.route?.peer) ?? self
   const macFacts = useMacs(({ factsOf }) => factsOf(mac.key))
@@ -97,6 +100,7 @@ function MlxEngineView({ tab: wanted, onTabChange, onOpenNodes }: EngineSectionP
           facts={facts}
           actions={actions}
           settings={settings.settings}
+          splitDrafts={splitDrafts}
           saveRunningPending={isSavePending}
           onSaveRunningHandled={() => setIsSavePending(false)}
         />

@@ -7,7 +7,9 @@ import { Chip } from '../../foundation/kit/chip.tsx'
 import { Panel } from '../../foundation/kit/panel.tsx'
 import { SectionHeader } from '../../foundation/kit/section-header.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
 import { typeScale } from '../../foundation/look/class-maps.ts'
+import { toastError } from '../../foundation/toast/toast.ts'
 import type { EngineSettingsUpdate } from '../../serving/local-engine/engine-client.ts'
 import type { TunedMac } from '../engine/tuned-mac.ts'
 import { Revealed } from '../revealed.tsx'
@@ -42,6 +44,7 @@ export function RestartSettingsPanel({
   const say = (word: Word, values?: { count: number }) => formatMessage(messages[word], values)
   const [isSaving, setSaving] = useState(false)
   const [error, setError] = useState<string | null>(null)
+  const isShown = useIsShown()
 
   const isRunning = status?.state === 'running'
   const answering = isRunning ? (status.activeRequests ?? 0) : 0
@@ -58,7 +61,9 @@ export function RestartSettingsPanel({
       markSaved()
       return true
     } catch (failure) {
-      setError(errorText(failure, say('saveFailed')))
+      const text = errorText(failure, say('saveFailed'))
+      if (isShown.current) setError(text)
+      else toastError(`${say('title')}: ${say('saveFailed')}`, text)
       return false
     } finally {
       setSaving(false)

@@ -35,6 +35,7 @@ export function useMemoryFreeing(nodeId: string | null | undefined, fitModelId: 
     try {
       const answer = await readMemoryHolders({ nodeId, fitModelId, neverTouch })
       if (asked !== newestMeasure.current) return
+      if (!answer.totalBytes) throw new Error('The engine did not report how much memory there is.')
       setHolders(answer)
       setFailure(undefined)
     } catch (error) {

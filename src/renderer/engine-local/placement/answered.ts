@@ -1,7 +1,5 @@
-import { withTimeLimit } from '../../../shared/time/time-limit.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
 
-/** An operation holds every button of the card, so a call that hangs must end. `long` is for one that does slow work itself. */
-export function answered<T>(call: Promise<T>, patience: 'usual' | 'long' = 'usual'): Promise<T> {
-  const minutes = patience === 'long' ? 30 : 5
-  return withTimeLimit(call, minutes * 60_000, `The engine did not answer within ${minutes} minutes.`)
-}
+/** A call that waits for engines to start or stop. `long` is for one that does slow work itself. */
+export const answered = <T>(call: Promise<T>, patience: 'usual' | 'long' = 'usual') =>
+  answerInTime(call, (patience === 'long' ? 30 : 5) * 60_000)

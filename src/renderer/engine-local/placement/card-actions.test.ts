@@ -104,7 +104,7 @@ describe('Run', () => {
   })
 
   it.each([
-    ['hangs', () => new Promise(() => {}), 'The engine did not answer within 5 minutes.'],
+    ['hangs', () => new Promise(() => {}), 'No answer came in 5 minutes.'],
     ['quotes a relay', failWith('http://127.0.0.1:9/relay/s3cret/v1 is down'), 'http://127.0.0.1:9/relay/…/v1 is down'],
   ])('frees the card and says why when the start %s', async (_, answer, text) => {
     const { card, outcome } = await open()

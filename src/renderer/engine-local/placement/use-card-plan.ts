@@ -23,7 +23,7 @@ const unplanned = (modelId: string): PlanRead => ({
   planning: true,
 })
 
-/** The model's plan, made again when what serves changes or a Mac comes back. Another model's is never given. */
+/** The model's plan, made again when what serves changes or a Mac goes or comes back. Another model's is never given. */
 export function useCardPlan(goal: PlacementGoal, modelId: string, signature: string, macs: readonly Mac[]) {
   const { formatMessage } = useIntl()
   const [read, setRead] = useState(unplanned(modelId))
@@ -43,20 +43,17 @@ export function useCardPlan(goal: PlacementGoal, modelId: string, signature: str
     if (number === asked.current) setRead({ ...unplanned(modelId), ...outcome, planning: false })
   }, [formatMessage])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the signature is there to plan again
+  // On a plan that still counts on a Mac that is gone, "Run" would stop what serves here and then fail.
+  const offline = macs.flatMap(({ key, online }) => (online ? [] : key)).join()
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the signature and the Macs are there to plan again
   useEffect(() => {
     shown.current = { goal, modelId }
     void planAgain()
     return () => {
       shown.current = null
     }
-  }, [goal, modelId, signature, planAgain])
-
-  const offline = useRef<string[]>([])
-  useEffect(() => {
-    if (macs.some(({ key, online }) => online && offline.current.includes(key))) void planAgain()
-    offline.current = macs.filter(({ online }) => !online).map(({ key }) => key)
-  }, [macs, planAgain])
+  }, [goal, modelId, signature, offline, planAgain])
 
   return { ...(read.modelId === modelId ? read : unplanned(modelId)), planAgain }
 }

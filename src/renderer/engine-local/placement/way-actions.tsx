@@ -162,7 +162,7 @@ export function WayActions({
       {canSave && offersSave && <SaveOffer {...saving} />}
       <SaveOutcome way={way} state={saving.state} />
       {doing === 'measure' && <WayHint role="status">{formatMessage(messages.measuring)}</WayHint>}
-      {isLive && figure && !figure.measured && doing !== 'measure' && (
+      {isLive && facts.live?.state !== 'mounting' && figure && !figure.measured && doing !== 'measure' && (
         <WayHint>{formatMessage(messages.measureFirst)}</WayHint>
       )}
       {lacking && <CopyHints card={card} way={way} lacking={lacking} own={own} />}

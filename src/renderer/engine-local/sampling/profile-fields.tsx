@@ -10,8 +10,13 @@ import { ThinkingRows } from './rows/thinking-rows.tsx'
 
 export function ProfileFields({
   engineValues,
+  areModelsListed,
   ...row
-}: ProfileRowProps & { engineValues: EngineSamplingDefaults | null }) {
+}: ProfileRowProps & {
+  engineValues: EngineSamplingDefaults | null
+  /** Until they are, the rows that follow the model would call it missing. */
+  areModelsListed: boolean
+}) {
   return (
     <div data-tour="mlx-sampling-fields" className="border-b border-qv-border">
       <div data-tour="mlx-sampling-knobs">
@@ -21,10 +26,14 @@ export function ProfileFields({
       </div>
       <SamplingKnobRow {...row} knob={CONTEXT_LIMIT_KNOB} />
       <ServingLaneRows {...row} />
-      <ThinkingRows {...row} />
-      <KvCacheRow {...row} />
-      <PromptLookupRows {...row} />
-      <NgramTableRow {...row} />
+      {areModelsListed && (
+        <>
+          <ThinkingRows {...row} />
+          <KvCacheRow {...row} />
+          <PromptLookupRows {...row} />
+          <NgramTableRow {...row} />
+        </>
+      )}
     </div>
   )
 }

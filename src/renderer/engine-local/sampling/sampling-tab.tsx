@@ -95,6 +95,7 @@ export function SamplingTab({ sampling, ...tuned }: TunedMac & { sampling: Sampl
           {drafts && (
             <ProfileFields
               model={models?.find(({ id }) => id === modelId)}
+              areModelsListed={models !== null}
               drafts={drafts}
               setDraft={sampling.setDraft}
               engineValues={sampling.engineValues}

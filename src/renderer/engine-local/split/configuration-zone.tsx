@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { SplitConfig } from '../../../shared/protocol/mlx-engine/split.ts'
 import { Button } from '../../foundation/kit/button.tsx'
@@ -6,11 +5,13 @@ import { Disclosure } from '../../foundation/kit/disclosure.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { nodeIdOfRef } from '../../serving/macs/mac.ts'
+import { useStore } from '../../stores/use-store.ts'
 import { missingFieldsText } from './config/config-texts.ts'
 import { type LocalModels, SplitConfigEditor } from './config/split-config-editor.tsx'
 import { SplitConfigSummary } from './config/split-config-summary.tsx'
 import { panelMessages as messages } from './messages.ts'
 import { SplitSetup } from './setup/split-setup.tsx'
+import { createSetupDraft, type SplitDrafts } from './split-drafts.ts'
 import { chipRow, Note, Zone } from './split-parts.tsx'
 import type { SplitPanelState } from './use-split-panel.ts'
 
@@ -37,7 +38,7 @@ function AdvancedFold({ panel, config, models }: { panel: SplitPanelState; confi
       <Disclosure
         testId="mlx-dist-advanced"
         title={formatMessage(messages.advanced)}
-        defaultOpen={!panel.saved}
+        defaultOpen={!panel.saved || panel.isDirty}
         meta={
           panel.isDirty ? (
             unsavedActions
@@ -65,12 +66,14 @@ function AdvancedFold({ panel, config, models }: { panel: SplitPanelState; confi
 
 /** `isUnread`: the status could not be read just now. An open set-up does not need it, and stays. */
 export function ConfigurationZone({
+  setup,
   panel,
   models,
   pickedModelId,
   isUnread,
   onRefresh,
 }: {
+  setup: SplitDrafts['setup']
   panel: SplitPanelState
   models: LocalModels
   pickedModelId: string | null
@@ -78,37 +81,38 @@ export function ConfigurationZone({
   onRefresh: () => unknown
 }) {
   const { formatMessage } = useIntl()
-  const [setupOpen, setSetupOpen] = useState(false)
+  const draft = useStore(setup)
   const { saved, shown } = panel
+  const openSetup = () => setup.set(createSetupDraft(firstLinkHost(saved)))
 
   async function finishSetup() {
     await onRefresh()
     panel.setEdit(null)
-    setSetupOpen(false)
+    setup.set(null)
   }
 
   return (
     <Zone
-      hidden={isUnread && !setupOpen}
+      hidden={isUnread && !draft}
       title={formatMessage(messages.configTitle)}
       action={
         saved &&
-        !setupOpen && (
-          <Button size="sm" disabled={panel.isRunning || panel.busy !== null} onClick={() => setSetupOpen(true)}>
+        !draft && (
+          <Button size="sm" disabled={panel.isRunning || panel.busy !== null} onClick={openSetup}>
             {formatMessage(messages.detectAgain)}
           </Button>
         )
       }
     >
-      {setupOpen ? (
+      {draft ? (
         <SplitSetup
-          initialPeer={firstLinkHost(saved)}
+          draft={draft}
           preferredModel={saved?.modelId || null}
           saved={saved}
           renderAdvanced={(config, onChange) => (
             <SplitConfigEditor config={config} models={models} onChange={onChange} />
           )}
-          onCancel={() => setSetupOpen(false)}
+          onCancel={() => setup.set(null)}
           onSaved={finishSetup}
         />
       ) : shown ? (
@@ -119,7 +123,7 @@ export function ConfigurationZone({
       ) : (
         <div className={cn(chipRow, 'justify-between')}>
           <p className={typeScale.bodyMuted}>{formatMessage(messages.configNone)}</p>
-          <Button variant="primary" onClick={() => setSetupOpen(true)}>
+          <Button variant="primary" onClick={openSetup}>
             {formatMessage(messages.setUp)}
           </Button>
         </div>

@@ -2,8 +2,9 @@ import { useIntl } from 'react-intl'
 import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { splitBackendLabel } from '../../../shared/engine-status/split-status.ts'
 import type { SplitOwner } from '../../../shared/protocol/mlx-engine/split.ts'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { ownerMessages as messages } from './messages.ts'
-import { Note, SplitNotice } from './split-parts.tsx'
+import { Note } from './split-parts.tsx'
 import { dotted, NONE } from './split-texts.ts'
 
 export function ForeignSplitNotice({ owner }: { owner: SplitOwner }) {
@@ -17,7 +18,7 @@ export function ForeignSplitNotice({ owner }: { owner: SplitOwner }) {
   })
   return (
     <div data-testid="mlx-dist-other-marlo" data-state={owner.state} className="flex flex-col gap-1.5">
-      <SplitNotice
+      <StatusRow
         tone={isAnswering ? 'accent' : 'warn'}
         label={formatMessage(messages.label)}
         text={owner.detail ? `${run} — ${redactRelayTokens(owner.detail)}` : run}

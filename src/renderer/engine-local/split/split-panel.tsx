@@ -3,7 +3,8 @@ import { useIntl } from 'react-intl'
 import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import type { SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
 import { Button } from '../../foundation/kit/button.tsx'
-import { LoadingLine } from '../../foundation/kit/spinner.tsx'
+import { LoadingLine, Spinner } from '../../foundation/kit/spinner.tsx'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { LocalNetworkBlockedNotice } from '../../serving/macs/transfers/local-network-blocked-notice.tsx'
 import { foreignSplitOwner } from '../../serving/split/foreign-split-owner.ts'
@@ -17,8 +18,9 @@ import { SplitLiveCards } from './live/split-live-cards.tsx'
 import { panelMessages as messages } from './messages.ts'
 import { RunnerAdoptionContext } from './preflight/report-actions.ts'
 import { SplitPreflightReport } from './preflight/split-preflight-report.tsx'
+import type { SplitDrafts } from './split-drafts.ts'
 import { isLiveSplit, newestAlarm } from './split-panel-rules.ts'
-import { LabelledSwitch, Note, SplitNotice, Zone } from './split-parts.tsx'
+import { LabelledSwitch, Note, Zone } from './split-parts.tsx'
 import type { ActionError } from './split-texts.ts'
 import { type SplitPanelState, useSplitPanel } from './use-split-panel.ts'
 
@@ -38,6 +40,7 @@ function DryRunControls({ panel }: { panel: SplitPanelState }) {
     <div className="flex flex-col gap-2">
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
         <Button
+          icon={panel.busy === 'preflight' && <Spinner />}
           disabled={panel.busy !== null || why !== null}
           aria-describedby={why ? whyId : undefined}
           onClick={panel.dryRun}
@@ -66,7 +69,7 @@ function ActionErrorRow({ error }: { error: ActionError }) {
   useEffect(() => void row.current?.scrollIntoView({ block: 'nearest' }), [])
   return (
     <div ref={row} className="scroll-my-16">
-      <SplitNotice tone="err" testId="mlx-dist-action-error" {...error} />
+      <StatusRow tone="err" testId="mlx-dist-action-error" label={error.label} text={error.text} />
     </div>
   )
 }
@@ -79,7 +82,7 @@ function SplitReadouts({ status, panel }: { status: SplitStatus; panel: SplitPan
   const isLive = isLiveSplit(status)
   return (
     <>
-      {lastError && <SplitNotice tone="err" label={formatMessage(messages.lastError)} text={lastError} />}
+      {lastError && <StatusRow tone="err" label={formatMessage(messages.lastError)} text={lastError} />}
       {newestAlarm(status) === 'localNetworkBlocked' && <LocalNetworkBlockedNotice />}
       {owner && <ForeignSplitNotice owner={owner} />}
       <DryRunControls panel={panel} />
@@ -107,12 +110,14 @@ function SplitReadouts({ status, panel }: { status: SplitStatus; panel: SplitPan
 
 /** Where a split is prepared and watched. It is started and stopped by the card around it. */
 export function SplitPanel({
+  drafts,
   status,
   statusError,
   onRefresh,
   models,
   pickedModelId,
 }: {
+  drafts: SplitDrafts
   status: SplitStatus | null
   statusError: string | null
   onRefresh: () => unknown
@@ -123,11 +128,11 @@ export function SplitPanel({
   // After a read that failed, what was drawn from the last status is hidden and not taken away, with all that was typed.
   const [known, setKnown] = useState(status)
   if (status && status !== known) setKnown(status)
-  const panel = useSplitPanel(known, onRefresh)
+  const panel = useSplitPanel(drafts, known, onRefresh)
   return (
     <div data-testid="mlx-distributed" className={`@container ${column}`}>
       {statusError && (
-        <SplitNotice
+        <StatusRow
           tone="err"
           label={formatMessage(messages.unreadable)}
           text={redactRelayTokens(statusError)}
@@ -146,6 +151,7 @@ export function SplitPanel({
             <SplitReadouts status={known} panel={panel} />
           </div>
           <ConfigurationZone
+            setup={drafts.setup}
             panel={panel}
             models={models}
             pickedModelId={pickedModelId}

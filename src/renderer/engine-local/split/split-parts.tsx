@@ -4,7 +4,6 @@ import { useIntl } from 'react-intl'
 import { memoryPressureTone } from '../../../shared/engine-status/split-status.ts'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { PillSwitch } from '../../foundation/kit/pill-switch.tsx'
-import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { fontWeight, surfaces, type Tone, tabularNums, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { labelOf } from '../../serving/stage/stage-texts.ts'
@@ -63,11 +62,6 @@ export function PressureChip({ pressure }: { pressure: string | null | undefined
   if (!pressure) return null
   return <Chip tone={memoryPressureTone(pressure) ?? undefined}>{labelOf(intl, pressureLabels, pressure)}</Chip>
 }
-
-/** A status row whose sentence goes under its label where the two do not fit side by side. */
-export const SplitNotice = (props: Omit<ComponentProps<typeof StatusRow>, 'className'>) => (
-  <StatusRow {...props} className="flex-wrap gap-y-2 [&>:nth-child(2)]:max-w-[85%] [&>:nth-child(3)]:basis-80" />
-)
 
 /** `name`: what a screen reader calls it, where the same switch stands beside several Macs. */
 export function LabelledSwitch({

@@ -1,5 +1,6 @@
+// @vitest-environment happy-dom
+import { render } from '@testing-library/react'
 import type { ReactNode } from 'react'
-import { renderToStaticMarkup } from 'react-dom/server'
 import { IntlProvider } from 'react-intl'
 import { expect, test } from 'vitest'
 import { emptySplitNode } from '../../../shared/engine-status/split-config.ts'
@@ -9,12 +10,19 @@ import { SplitLiveCards } from './live/split-live-cards.tsx'
 import { SplitNodeCard } from './live/split-node-card.tsx'
 import type { RoomActions } from './preflight/report-actions.ts'
 import { SplitPreflightReport } from './preflight/split-preflight-report.tsx'
+import { createSplitDrafts } from './split-drafts.ts'
 import { SplitPanel } from './split-panel.tsx'
 import { newerReport, newestAlarm, rankIn } from './split-panel-rules.ts'
 
 const GIB = 1024 ** 3
 
-const markupOf = (view: ReactNode) => renderToStaticMarkup(<IntlProvider locale="en">{view}</IntlProvider>)
+function markupOf(view: ReactNode) {
+  const { container, unmount } = render(<IntlProvider locale="en">{view}</IntlProvider>)
+  const markup = container.innerHTML
+  unmount()
+  return markup
+}
+
 const textOf = (view: ReactNode) =>
   markupOf(view)
     .replace(/<[^>]+>/g, ' ')
@@ -100,7 +108,16 @@ test('a status whose records are all empty is drawn without a hole', () => {
   const lastPreflight = { runner: 'mlxLmPipeline', checks: [{}], nodes: [{ plan: {}, wiredWhatIf: {} }] }
   const raw = { state: 'failed', nodes: [{}], events: [{}], config: run, provision: run, lastPreflight, liveness: {} }
   const status = filledIn(SplitStatus, { ...raw, owner: { state: 'answering' } })
-  const panel = <SplitPanel status={status} statusError={null} onRefresh={() => {}} models={[]} pickedModelId={null} />
+  const panel = (
+    <SplitPanel
+      drafts={createSplitDrafts()}
+      status={status}
+      statusError={null}
+      onRefresh={() => {}}
+      models={[]}
+      pickedModelId={null}
+    />
+  )
   expect(markupOf(panel)).not.toMatch(/NaN|undefined|null/)
 })
 

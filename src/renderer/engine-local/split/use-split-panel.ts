@@ -1,5 +1,5 @@
-import { useState } from 'react'
-import { useIntl } from 'react-intl'
+import { useEffect, useState } from 'react'
+import { type MessageDescriptor, useIntl } from 'react-intl'
 import {
   applyPythonFix,
   dirtySplitEdit,
@@ -12,26 +12,31 @@ import type { SplitConfig, SplitPreflight, SplitStatus } from '../../../shared/p
 import { foreignSplitOwner } from '../../serving/split/foreign-split-owner.ts'
 import { makeRoomForSplit, preflightSplit, updateSplitConfig } from '../../serving/split/split-client.ts'
 import { validateSplitConfig } from '../../serving/split/split-config-rules.ts'
+import { useStore } from '../../stores/use-store.ts'
+import { answered } from '../placement/answered.ts'
 import { panelMessages as messages, roomMessages } from './messages.ts'
 import type { PlanAtAction, RoomActions, RunnerAdoption } from './preflight/report-actions.ts'
+import type { SplitDrafts } from './split-drafts.ts'
 import { newerReport, rankIn } from './split-panel-rules.ts'
-import { useOneAction } from './use-one-action.ts'
 import { useRecordedEdit } from './use-recorded-edit.ts'
 
 export type SplitPanelState = ReturnType<typeof useSplitPanel>
 
 /** The panel's unsaved edit, its own dry run, and all that it can do. An action ends when the status is read anew. */
-export function useSplitPanel(status: SplitStatus | null, onRefresh: () => unknown) {
+export function useSplitPanel(drafts: SplitDrafts, status: SplitStatus | null, onRefresh: () => unknown) {
   const { formatMessage } = useIntl()
-  const { busy, error: actionError, run } = useOneAction<'preflight' | 'save' | 'room'>(onRefresh)
-  const [edit, setEdit] = useState<SplitConfig | null>(null)
+  const { busy, error: actionError } = useStore(drafts.action.state)
+  const edit = useStore(drafts.edit)
+  const setEdit = drafts.edit.set
   const [localPreflight, setLocalPreflight] = useState<SplitPreflight | null>(null)
   const [repairLink, setRepairLink] = useState(false)
 
   const saved = status?.config ?? null
   const unsaved = dirtySplitEdit(edit, saved)
   // An edit that was typed back to what is saved is none: kept, it would hide the next save and then undo it.
-  if (edit && !unsaved) setEdit(null)
+  useEffect(() => {
+    if (edit && !unsaved) setEdit(null)
+  }, [edit, unsaved, setEdit])
   useRecordedEdit(unsaved, 'section')
 
   const shown = unsaved ?? saved
@@ -39,12 +44,14 @@ export function useSplitPanel(status: SplitStatus | null, onRefresh: () => unkno
   const isRunning = isSplitStatus(status)
   const isLocked = busy !== null || isRunning || !shown || foreignSplitOwner(status) !== null
 
-  const store = (config: SplitConfig) => updateSplitConfig(normalizeSplitConfig(config))
+  const run = (key: NonNullable<typeof busy>, failure: MessageDescriptor, work: () => Promise<unknown>) =>
+    drafts.action.run(key, formatMessage(failure), work, onRefresh)
+  const store = (config: SplitConfig) => answered(updateSplitConfig(normalizeSplitConfig(config)))
 
   /** Without a configuration, of the saved one. */
   async function tryOut(config: SplitConfig | null) {
     await window.desktopBridge.touchLocalNetwork()
-    setLocalPreflight(await preflightSplit(config, repairLink))
+    setLocalPreflight(await answered(preflightSplit(config, repairLink)))
   }
 
   const room: RoomActions = {
@@ -57,16 +64,16 @@ export function useSplitPanel(status: SplitStatus | null, onRefresh: () => unkno
     onToggleFree(node, isOn) {
       if (!shown) return
       const changed = setFreeMemoryAutomatically(shown, node, isOn)
-      return unsaved ? setEdit(changed) : run('save', formatMessage(messages.errorSave), () => store(changed))
+      return unsaved ? setEdit(changed) : run('save', messages.errorSave, () => store(changed))
     },
-    onMakeRoom: (node) => run('room', formatMessage(roomMessages.failed), () => makeRoomForSplit(node, outgoing)),
+    onMakeRoom: (node) => run('room', roomMessages.failed, () => answered(makeRoomForSplit(node, outgoing))),
   }
 
   const planAt: PlanAtAction = {
     disabled: isLocked,
     plan: (planReserveRatio) =>
       shown &&
-      run('save', formatMessage(messages.errorPlanAt), async () => {
+      run('save', messages.errorPlanAt, async () => {
         const changed = { ...shown, planReserveRatio }
         if (unsaved) setEdit(changed)
         else await store(changed)
@@ -78,7 +85,7 @@ export function useSplitPanel(status: SplitStatus | null, onRefresh: () => unkno
     disabled: busy !== null || isRunning,
     adopt: (env, node) =>
       shown &&
-      run('save', formatMessage(messages.errorUseMarloRunner), async () => {
+      run('save', messages.errorUseMarloRunner, async () => {
         const changed = applyPythonFix(shown, env, node && rankIn(shown, node))
         if (!changed) throw new Error(`no Mac in this setup runs ${env.python} any more`)
         if (unsaved) return setEdit(changed)
@@ -102,9 +109,9 @@ export function useSplitPanel(status: SplitStatus | null, onRefresh: () => unkno
     room,
     planAt,
     adoption,
-    dryRun: () => run('preflight', formatMessage(messages.errorPreflight), () => tryOut(outgoing)),
+    dryRun: () => run('preflight', messages.errorPreflight, () => tryOut(outgoing)),
     async save() {
-      if (shown && (await run('save', formatMessage(messages.errorSave), () => store(shown)))) setEdit(null)
+      if (shown && (await run('save', messages.errorSave, () => store(shown)))) setEdit(null)
     },
   }
 }

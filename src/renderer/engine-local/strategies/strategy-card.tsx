@@ -2,6 +2,7 @@ import Copy from 'lucide-react/icons/copy'
 import Ellipsis from 'lucide-react/icons/ellipsis'
 import Pencil from 'lucide-react/icons/pencil'
 import Trash from 'lucide-react/icons/trash'
+import { useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { effectiveRole, STRATEGY_ROLES } from '../../../shared/nodes/roles.ts'
 import type { Strategy, StrategyRoles } from '../../../shared/protocol/nodes.ts'
@@ -103,19 +104,27 @@ function Fit({ fit }: { fit: StrategyFit }) {
 
 function Actions({ strategy: { name }, builds, forNewChats, forBuilds, busy, onAction }: StrategyCardProps) {
   const { formatMessage: say } = useIntl()
+  const edit = useRef<HTMLButtonElement>(null)
+
+  /** The pressed button is disabled and then gone, so the keyboard is set down beside it. */
+  function choose(action: StrategyAction) {
+    edit.current?.focus()
+    onAction(action)
+  }
+
   return (
     <div className="flex items-start gap-2 border-t border-qv-border px-4 py-3">
       <div className="flex flex-1 flex-wrap gap-2">
-        <Button size="sm" icon={<Pencil />} data-testid="strategy-edit" onClick={() => onAction('edit')}>
+        <Button ref={edit} size="sm" icon={<Pencil />} data-testid="strategy-edit" onClick={() => onAction('edit')}>
           {say(messages.edit)}
         </Button>
         {!forNewChats && (
-          <Button size="sm" data-testid="strategy-use-chats" disabled={busy} onClick={() => onAction('useForChats')}>
+          <Button size="sm" data-testid="strategy-use-chats" disabled={busy} onClick={() => choose('useForChats')}>
             {say(messages.useForChats)}
           </Button>
         )}
         {isEligible(builds) && !forBuilds && (
-          <Button size="sm" data-testid="strategy-use-builds" disabled={busy} onClick={() => onAction('useForBuilds')}>
+          <Button size="sm" data-testid="strategy-use-builds" disabled={busy} onClick={() => choose('useForBuilds')}>
             {say(messages.useForBuilds)}
           </Button>
         )}

@@ -1,6 +1,7 @@
 import Plus from 'lucide-react/icons/plus'
 import Route from 'lucide-react/icons/route'
 import { useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useIntl } from 'react-intl'
 import { useSearchParams } from 'react-router'
 import { nodeNamesById } from '../../../shared/nodes/names.ts'
@@ -62,6 +63,7 @@ function StrategyList({ eligibility }: { eligibility: EligibilityMap }) {
   const [notices, setNotices] = useState<ReadonlyMap<string, StrategyNotice>>(new Map())
   const [removing, setRemoving] = useState<Strategy | null>(null)
   const cards = useRef<HTMLDivElement>(null)
+  const intro = useRef<HTMLDivElement>(null)
 
   const read = store.kind === 'read' ? store.read : undefined
   const lastGood = useLastGoodRead(read)
@@ -107,7 +109,9 @@ function StrategyList({ eligibility }: { eligibility: EligibilityMap }) {
   }
 
   function forget(id: string) {
-    setRemoving((open) => (open?.id === id ? null : open))
+    flushSync(() => setRemoving((open) => (open?.id === id ? null : open)))
+    // The button that opened the dialog went with its card.
+    if (document.activeElement === document.body) intro.current?.querySelector('button')?.focus({ preventScroll: true })
     setNotices((known) => new Map([...known].filter(([of]) => of !== id)))
     if (linkedId === id) link(null)
   }
@@ -120,7 +124,7 @@ function StrategyList({ eligibility }: { eligibility: EligibilityMap }) {
 
   return (
     <>
-      <div className="flex items-center justify-between gap-4">
+      <div ref={intro} className="flex items-center justify-between gap-4">
         <div className="flex min-w-0 flex-col gap-1">
           <p data-tour="strategies-intro" className={typeScale.bodyMuted}>
             {say(messages.subtitle)}
@@ -194,9 +198,9 @@ function StrategyList({ eligibility }: { eligibility: EligibilityMap }) {
           measured={measured}
           macs={macs}
           builds={eligibility.get(edited.id)}
-          onOutcome={(id, refusals) => {
-            tell(id, refusals)
-            if (!refusals) setSavedId(id)
+          onSaved={(id) => {
+            tell(id, null)
+            setSavedId(id)
           }}
           onClose={() => (newDraft ? setNewDraft(null) : link(null))}
         />

@@ -2,9 +2,11 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { NodesConfig, Strategy } from '../../../shared/protocol/nodes.ts'
-import { refreshNodeStatus } from '../../serving/nodes/node-status.ts'
+import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
+import { refreshNodeStatus, showWrittenNodes } from '../../serving/nodes/node-status.ts'
 import { removeStrategy } from '../../serving/nodes/nodes-client.ts'
 import { ConfirmWithRefusals } from '../nodes/removal/confirm-with-refusals.tsx'
+import { toastRefusedRemoval } from '../nodes/removal/toast-refused-removal.ts'
 import { strategyListMessages as messages } from './messages.ts'
 import { usesStrategy } from './selector-values.ts'
 
@@ -39,19 +41,27 @@ export function StrategyRemoval({
   onRemoved: () => void
   onClose: () => void
 }) {
-  const { formatMessage: say } = useIntl()
+  const intl = useIntl()
+  const say = intl.formatMessage
   const [given, setGiven] = useState({ andNewChatsAuto: false, andBuildsPool: false })
   const [refusals, setRefusals] = useState<{ code: string; message: string }[]>([])
   const [busy, setBusy] = useState(false)
+  const isOpen = useIsShown()
+
+  function tell(refused: typeof refusals) {
+    if (isOpen.current) setRefusals(refused)
+    else toastRefusedRemoval(intl, name, refused)
+  }
 
   async function remove() {
     setBusy(true)
     try {
       const result = await removeStrategy(id, given)
+      showWrittenNodes(result)
       if (result.written) onRemoved()
-      else setRefusals(result.refusals)
+      else tell(result.refusals)
     } catch (error) {
-      setRefusals([{ code: 'error', message: errorText(error, say(messages.actionFailed)) }])
+      tell([{ code: 'error', message: errorText(error, say(messages.actionFailed)) }])
     }
     setBusy(false)
     refreshNodeStatus()

@@ -6,6 +6,7 @@ import type { NodeEntry, NodesConfig } from '../../../shared/protocol/nodes.ts'
 import { FormField } from '../../foundation/kit/form-field.tsx'
 import { SearchableSelect, type SelectOption } from '../../foundation/kit/searchable-select.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { anyNodeMessages } from '../../serving/nodes/messages.ts'
 import { tryNodesWrite } from '../../serving/nodes/try-nodes-write.ts'
 import { eligibilityReasonText } from './eligibility-reason-text.ts'
@@ -90,8 +91,10 @@ export function UseSelectors({
   const say = intl.formatMessage
   const [isSaving, setSaving] = useState(false)
   const [refusals, setRefusals] = useState<string[] | null>(null)
+  const keepFocus = useKeptFocus(isSaving)
 
   async function write(change: Partial<NodesConfig>) {
+    keepFocus()
     setSaving(true)
     setRefusals(null)
     setRefusals(await tryNodesWrite({ ...config, ...change }, say(messages.useFailed)))

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { useFeatures } from '../../foundation/models/features.tsx'
 import { servingRestorePort } from '../../serving/local-engine/restore/restore-port.ts'
-import { abandonServingRestore, startServingRestore } from '../../serving/local-engine/restore/restore-store.ts'
+import { startServingRestore } from '../../serving/local-engine/restore/restore-store.ts'
 import type { Store } from '../../stores/create-store.ts'
 import { followRemoteServing, followSplitStatus } from './followers.ts'
 import { useTrayActions } from './use-tray-actions.ts'
@@ -16,10 +16,6 @@ function useServingRestoreClaim() {
       () => {},
     )
   }, [mlxEngine, mlxDistributed, quorvaneLink])
-  useEffect(() => {
-    window.addEventListener('pagehide', abandonServingRestore)
-    return () => window.removeEventListener('pagehide', abandonServingRestore)
-  }, [])
 }
 
 /** What every window does for the local engine, whichever screen it shows. */

@@ -1,6 +1,8 @@
 import { useState } from 'react'
 import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { errorText } from '../../../shared/error-text.ts'
+import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
+import { toastError } from '../../foundation/toast/toast.ts'
 
 export interface WiredOutcome {
   ok: boolean
@@ -12,6 +14,7 @@ export interface WiredOutcome {
 /** One change of a Mac's wired limit at a time. It lasts until somebody at that Mac has answered the prompt. */
 export function useWiredCommand() {
   const [state, setState] = useState<{ isRunning: boolean; outcome?: WiredOutcome }>({ isRunning: false })
+  const isShown = useIsShown()
 
   /** `change` answers the sentence of its success, or throws the reason of its failure. */
   async function run(change: () => Promise<string>, terminalCommand?: string) {
@@ -21,6 +24,7 @@ export function useWiredCommand() {
       (failure) => ({ ok: false, text: redactRelayTokens(errorText(failure)), terminalCommand }),
     )
     setState({ isRunning: false, outcome })
+    if (!outcome.ok && !isShown.current) toastError('The wired limit was not changed', outcome.text)
   }
 
   return { ...state, run }

@@ -8,6 +8,7 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { DialogDescription } from '../../foundation/kit/dialog.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { LoadingLine, Spinner } from '../../foundation/kit/spinner.tsx'
+import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { fontWeight, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useEngineGlancePush } from '../../serving/glance/glance-push-store.ts'
@@ -94,6 +95,7 @@ export function AddChatNodeDialog({ onClose }: { onClose: () => void }) {
   const setChatNodes = useSetChatNodes()
   const [addingId, setAddingId] = useState<string | null>(null)
   const [refusals, setRefusals] = useState<string[]>([])
+  const keepFocus = useKeptFocus(addingId !== null)
 
   const known = store.kind === 'read' ? store : undefined
   const chatNodes = chatNodesNow(known?.read.config, sessionId, useCurrentModelKey())
@@ -107,6 +109,7 @@ export function AddChatNodeDialog({ onClose }: { onClose: () => void }) {
   }
 
   async function add(id: string) {
+    keepFocus()
     setAddingId(id)
     setRefusals([])
     const outcome = await setChatNodes([...chatNodes.nodes, id], chatNodes.answerOnNext)

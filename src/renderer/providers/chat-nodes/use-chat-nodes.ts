@@ -4,7 +4,7 @@ import { useComposerScope } from '../../chat/composer/scope.ts'
 import { useChatScope } from '../../chat/controller/chat-scope.ts'
 import { SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { applySessionModelMetadata } from '../../foundation/models/switch-session-model.ts'
-import { refreshNodeStatus } from '../../serving/nodes/node-status.ts'
+import { refreshNodeStatus, showWrittenNodes } from '../../serving/nodes/node-status.ts'
 import { setChatNodes } from '../../serving/nodes/nodes-client.ts'
 
 /** What a chat on the swarm provider runs on, without the role that a strategy was asked for. */
@@ -24,6 +24,8 @@ export function useSetChatNodes() {
   return async (nodes: string[], answerOnNext: boolean): Promise<ChatNodesOutcome> => {
     try {
       const { write, model } = await setChatNodes(sessionId, nodes, answerOnNext)
+      // The chat is about to name a set that the last read lacks, which would pass for a removed one.
+      showWrittenNodes(write)
       if (!write.written && nodes.length > 0)
         return { applied: false, refusals: write.refusals.map(({ message }) => message) }
       if (model) {

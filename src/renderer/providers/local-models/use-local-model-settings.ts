@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import type { LocalModelSettings } from '../../../shared/protocol/local-inference.ts'
+import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
 import {
   listBuiltinChatTemplates,
   readLocalModelSettings,
@@ -24,7 +25,7 @@ export function useLocalModelSettings(modelId: string) {
   const [read, setRead] = useState<Read>({ phase: 'loading' })
   const [save, setSave] = useState<Save>({ phase: 'saved' })
   const newest = useRef<LocalModelSettings>(null)
-  const isShown = useRef(false)
+  const isShown = useIsShown()
   // Reads take their turn too: a panel that is opened again must find what the last one is still writing.
   const queue = `local-model-settings:${modelId}`
 
@@ -42,13 +43,7 @@ export function useLocalModelSettings(modelId: string) {
     }
   }, [modelId, queue])
 
-  useEffect(() => {
-    isShown.current = true
-    void load()
-    return () => {
-      isShown.current = false
-    }
-  }, [load])
+  useEffect(() => void load(), [load])
 
   /** Each write carries the whole record, so one that a newer edit has overtaken is left out. */
   async function edit(change: Partial<LocalModelSettings>) {

@@ -1,4 +1,5 @@
 import { lazy, Suspense, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useComposerScope } from '../../chat/composer/scope.ts'
 import { useChatScope } from '../../chat/controller/chat-scope.ts'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../../foundation/kit/dropdown-menu.tsx'
@@ -27,7 +28,8 @@ export function ModelsBottomBar() {
   useNodeStatusWhen(nodeStatusStore.get().kind === 'unread')
 
   const closeDialog = () => {
-    setDialog(undefined)
+    // A dialog that is still there in the next frame would pull the focus back.
+    flushSync(() => setDialog(undefined))
     requestAnimationFrame(() => inputRef.current?.focus())
   }
   return (

@@ -30,6 +30,7 @@ test('forms that were opened on the same settings undo nothing of each other', a
   }))
   await Promise.all([
     saveEngineSettings(seen, { ...seen, modelProfiles: { ...seen.modelProfiles, a: { temperature: 0.5 } } }),
+    saveEngineSettings(seen, { ...seen, modelProfiles: { ...seen.modelProfiles, a: { temperature: 1, topK: 9 } } }),
     saveEngineSettings(seen, { ...seen, modelProfiles: { a: { temperature: 1 } }, servedModelName: null }),
     saveEngineSettings(seen, { ...seen, memory: { prefixCacheGb: 2, guardMarginGb: 1 }, attention: {} }),
     saveEngineSettings(seen, {
@@ -42,7 +43,7 @@ test('forms that were opened on the same settings undo nothing of each other', a
     modelsDir: seen.modelsDir,
     port: seen.port,
     spawnCommand: expect.any(Array),
-    modelProfiles: { a: { temperature: 0.5 } },
+    modelProfiles: { a: { temperature: 0.5, topK: 9 } },
     memory: { prefixCacheGb: 2 },
     attention: { qsaPinLift: false },
   })

@@ -29,14 +29,17 @@ const isSame = (a: unknown, b: unknown): boolean =>
 
 const membersOf = (value: unknown): Members => (isRecord(value) ? value : {})
 
-function overlay(stored: Members, before: Members, after: Members, mergedByKey: readonly string[] = []): Members {
+/** A record is merged member by member, however deep it lies, and goes with its last member unless it is `kept`. */
+function overlay(stored: Members, before: Members, after: Members, kept: readonly string[] = []): Members {
   const merged = { ...stored }
   for (const key of keysOf(before, after)) {
     if (isSame(before[key], after[key])) continue
-    if (mergedByKey.includes(key))
-      merged[key] = overlay(membersOf(stored[key]), membersOf(before[key]), membersOf(after[key]))
-    else if (after[key] == null) delete merged[key]
-    else merged[key] = after[key]
+    const value = [before[key], after[key]].some(isRecord)
+      ? overlay(membersOf(stored[key]), membersOf(before[key]), membersOf(after[key]))
+      : after[key]
+    const isGone = value == null || (isSame(value, {}) && !kept.includes(key))
+    if (isGone) delete merged[key]
+    else merged[key] = value
   }
   return merged
 }

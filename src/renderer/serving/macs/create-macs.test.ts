@@ -167,6 +167,13 @@ describe('a copy', () => {
     expect(now().copies.get(KEY)?.error).toContain('Studio knows nothing of this copy')
   })
 
+  it('to a Mac that is no longer listed fails when it is cancelled, so that it can be dismissed', async () => {
+    ;(await open()).now().copy('a/b', 'self', 'n2')
+    const { now } = await open({ isLinkOffered: false })
+    await now().cancelCopy(KEY)
+    expect(now().copies.get(KEY)?.error).toBe('The copy could not be cancelled.')
+  })
+
   it('that is cancelled while it starts is stopped once it has begun, and goes when it is unknown', async () => {
     const offers = engine.hold('replicate')
     const { now } = await open()

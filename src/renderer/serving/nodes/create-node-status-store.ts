@@ -1,4 +1,5 @@
 import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot.ts'
+import type { NodesWriteResult } from '../../../shared/protocol/nodes.ts'
 import { createStore } from '../../stores/create-store.ts'
 import { keptIfSame } from '../../stores/kept-if-same.ts'
 import { areLoadsInFlight, type NodeStatusRead, type ReadMode, UNREAD } from './node-status-read.ts'
@@ -78,6 +79,13 @@ export function createNodeStatusStore({ read, followEngine }: Sources) {
       }
     },
     refresh: () => request('full'),
+    showWritten: ({ read: written }: NodesWriteResult) => {
+      if (subscribers === 0) return
+      const known = status.get()
+      if (known.kind === 'read' && written?.config?.revision > known.read.config.revision)
+        status.set({ ...known, read: written })
+      request('full')
+    },
     watchLoads: () => {
       const watcher = {}
       loadWatchers.add(watcher)

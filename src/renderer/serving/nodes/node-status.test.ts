@@ -134,3 +134,14 @@ it('says that new chats start on a saved node only when the write moved them, an
   await expect(saveNodeDefinition(def)).rejects.toThrow()
   expect(await askedWithin(0)).toBe('read write write read')
 })
+
+it('keeps the key to another Mac out of the reason why a node did not load', async () => {
+  const refusedFor = (token: string) => {
+    const words = `No answer from "http://127.0.0.1:9/relay/${token}"`
+    return { kind: 'refusedLastTime', reason: words, facts: { kind: 'loadFailed', words } } as const
+  }
+  engine.answers.residency = () => residenciesOf({ a: refusedFor('s3cret') })
+  expect(await readNodeStatus('full', { kind: 'unread' }, null)).toMatchObject({
+    residency: { nodes: [{ residency: refusedFor('…') }] },
+  })
+})

@@ -36,6 +36,9 @@ export const nodeStatusStore = createNodeStatusStore({
 /** Whoever has written nodes or strategies calls it, whatever came of the write. */
 export const refreshNodeStatus = nodeStatusStore.refresh
 
+/** Shows the nodes that a write answered with at once: the next press must not build on the revision before it. */
+export const showWrittenNodes = nodeStatusStore.showWritten
+
 /** Has every read ask what is loaded, until what it gives is called. */
 export const watchNodeLoads = nodeStatusStore.watchLoads
 

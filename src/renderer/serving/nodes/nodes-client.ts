@@ -15,7 +15,8 @@ import { askEngine } from '../../engine/extension-client/ask-engine.ts'
 const WITHOUT_NODES = 'Vesk answered nodes/read or nodes/residency without its list of nodes'
 
 /** Why a node on another Mac did not load is told in that route's own words, which may hold its address. */
-const redacted = <Answer extends object>(answer: Answer): Answer => JSON.parse(redactRelayTokens(JSON.stringify(answer)))
+const redacted = <Answer extends object>(answer: Answer): Answer =>
+  JSON.parse(redactRelayTokens(JSON.stringify(answer)))
 
 export type RemoveNodeOptions = Omit<Methods['_marlo/unstable/nodes/removeNode']['params'], 'id'>
 export type RemoveStrategyOptions = Omit<Methods['_marlo/unstable/nodes/removeStrategy']['params'], 'id'>
@@ -49,7 +50,8 @@ export async function readNodeResidency(): Promise<NodesResidency> {
 
 export const readLoadHistory = (node: string) => askEngine('_marlo/unstable/nodes/loadHistory', { node })
 
-export const readServedLast = (sessionId: string) => askEngine('_marlo/unstable/nodes/servedLast', { sessionId }).then(redacted)
+export const readServedLast = (sessionId: string) =>
+  askEngine('_marlo/unstable/nodes/servedLast', { sessionId }).then(redacted)
 
 export const ensureNodeServing = async (node: string) =>
   redacted(await askEngine('_marlo/unstable/nodes/ensureServing', { node })).answer

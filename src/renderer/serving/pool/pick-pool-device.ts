@@ -1,7 +1,7 @@
+import { poolModelMatches } from '../../../shared/nodes/pool-names.ts'
 import type { MlxEngineSettings } from '../../../shared/protocol/mlx-engine/settings.ts'
 import type { ServingIntentEntry } from '../../../shared/protocol/mlx-engine/status.ts'
 import { isDeviceEnabled, isEngineDevice, MLX_SIDECAR, type PoolDevice } from './pool-config.ts'
-import { poolModelMatches } from './pool-names.ts'
 
 type Settings = Pick<MlxEngineSettings, 'modelId' | 'servedModelName'>
 

@@ -1,7 +1,7 @@
+import { slugMachineName } from '../../../shared/nodes/pool-names.ts'
 import type { LinkNodeRecord, LinkNodes } from '../../../shared/protocol/link.ts'
 import { macDisplayName } from '../macs/mac.ts'
 import { MLX_SIDECAR, type PoolDevice } from './pool-config.ts'
-import { slugMachineName } from './pool-names.ts'
 
 /** A Mac as the pool knows it. */
 export interface PoolMachine {

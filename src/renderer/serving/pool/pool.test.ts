@@ -4,12 +4,12 @@ import { stubPage } from '../../../../stand-ins/engine/test-page.ts'
 import { LinkNodeRecord } from '../../../shared/protocol/link.ts'
 import { sample } from '../../../shared/protocol/sample.ts'
 import { fleetLoadedContextLength } from './fleet-client.ts'
+import { newPoolDevice, newRemotePoolDevice } from './new-pool-device.ts'
 import { pickPoolDevice } from './pick-pool-device.ts'
 import { changePool, readPool, setPoolDeviceModel } from './pool-client.ts'
 import { poolDevicesOf } from './pool-config.ts'
 import { readPoolLookup } from './pool-lookup.ts'
 import { macsWithoutPoolDevice, poolMachines } from './pool-machines.ts'
-import { newPoolDevice, newRemotePoolDevice } from './pool-names.ts'
 import { swarmWorkerRows } from './pool-rows.ts'
 
 const light = newPoolDevice("  Ann's MacBook_Pro ", 'maker/Wren-MLX-4bit', 1)

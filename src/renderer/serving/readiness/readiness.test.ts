@@ -20,9 +20,9 @@ import {
   type ResidencyState,
 } from '../../../shared/protocol/nodes.ts'
 import { sample } from '../../../shared/protocol/sample.ts'
+import { newPoolDevice } from '../pool/new-pool-device.ts'
 import type { PoolLookup } from '../pool/pick-pool-device.ts'
 import type { PoolDevice } from '../pool/pool-config.ts'
-import { newPoolDevice } from '../pool/pool-names.ts'
 import {
   type ChatReadinessInputs,
   EMPTY_READINESS,
@@ -300,13 +300,18 @@ describe('a chat on a node', () => {
       const serving = { clients: sessionIds.map((id) => chat(id)), unattributed: 0, swarmRuns: [], error: null }
       return runningWith(sessionIds.length > 1 ? [WRITING, WAITING] : [WRITING], { serving })
     }
+    const outsidePool = (residency: ResidencyState, parts: Partial<ChatReadinessInputs>) => {
+      const nodes = nodesWhere(residency)
+      nodes.read.nodes[0]!.def.poolDevice = undefined
+      return on('idle', residency, { nodes, ...parts })
+    }
     const onNode = { model: 'node:n', turnInFlight: false }
-    expect(on('idle', { kind: 'notRunning' }, onNode)).toMatchObject({ engine: 'none', phase: 'unloaded' })
-    expect(on('idle', { kind: 'alwaysReady' }, { ...onNode, main: workingFor('a', 'b') })).toMatchObject({
+    expect(outsidePool({ kind: 'notRunning' }, onNode)).toMatchObject({ engine: 'none', phase: 'unloaded' })
+    expect(outsidePool({ kind: 'alwaysReady' }, { ...onNode, main: workingFor('a', 'b') })).toMatchObject({
       phase: null,
       busyWithOthers: null,
     })
-    expect(on('idle', { kind: 'alwaysReady' }, { main: workingFor('me') }).phase).toBe('writing')
+    expect(outsidePool({ kind: 'alwaysReady' }, { main: workingFor('me') }).phase).toBe('writing')
   })
 
   test.each([

@@ -2,6 +2,7 @@ import Pencil from 'lucide-react/icons/pencil'
 import { type KeyboardEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { formatCompactTokens } from '../../../../shared/figures/counts.ts'
+import { letWheelScroll } from '../../../foundation/kit/input.tsx'
 import { fontWeight, radii, tabularNums, toneFill, transitionColors } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { contextAlertLevel, type Fullness, fullness } from './context-limit.ts'
@@ -120,6 +121,7 @@ function ThresholdField({
           autoFocus
           onFocus={({ target }) => target.select()}
           onKeyDown={press}
+          onWheel={letWheelScroll}
           onChange={({ target }) => {
             setValue(clamp(Math.round(target.valueAsNumber) || 1))
             // What is typed next takes the place of the figure that an emptied field falls back to.

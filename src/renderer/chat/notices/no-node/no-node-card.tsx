@@ -90,7 +90,7 @@ function Row({
       <div className="flex min-w-0 flex-1 flex-col gap-x-4 gap-y-2 @xl:flex-row">
         <div className="flex min-w-0 flex-1 flex-col gap-0.5">
           {nodeId && <p className={cn(typeScale.mono, fontWeight.semibold, 'leading-5')}>{nodeId}</p>}
-          {sentence && <p className="text-qv-ink">{sentence}</p>}
+          {sentence && <p className="text-qv-ink">{redactRelayTokens(sentence)}</p>}
           <p
             data-testid="no-node-raw"
             className={cn('font-mono whitespace-pre-wrap', sentence ? 'text-[11px]/4 text-qv-ink-3' : 'text-qv-mono')}
@@ -98,7 +98,9 @@ function Row({
             {redactRelayTokens(raw)}
           </p>
         </div>
-        {step && <div className="flex flex-col items-start gap-1.5 @xl:max-w-[45%] @xl:items-end">{step}</div>}
+        {step && (
+          <div className="flex flex-col items-start gap-1.5 @xl:max-w-[45%] @xl:items-end @xl:text-right">{step}</div>
+        )}
       </div>
     </li>
   )

@@ -96,7 +96,9 @@ export function BannerFrame({
               ),
           )}
         </div>
-        <div className="flex max-w-full flex-wrap items-center gap-1.5 empty:hidden" onClickCapture={goOnWriting}>{children}</div>
+        <div className="flex max-w-full flex-wrap items-center gap-1.5 empty:hidden" onClickCapture={goOnWriting}>
+          {children}
+        </div>
         {panel && <ScrollBox className="max-h-32 w-full text-qv-ink-2">{panel}</ScrollBox>}
       </div>
     </div>

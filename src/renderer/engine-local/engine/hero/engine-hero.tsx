@@ -10,6 +10,7 @@ import type { MacFacts } from '../../../serving/macs/mac-facts.ts'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
 import { MlxMemoryLockPanel } from '../../memory-settings/lock/mlx-memory-lock-panel.tsx'
 import { PlacementCardSection } from '../../placement/placement-card.tsx'
+import type { SplitDrafts } from '../../split/split-drafts.ts'
 import { SplitPanel } from '../../split/split-panel.tsx'
 import { modeLabelOf } from '../engine-tab-row.tsx'
 import { viewMessages as messages } from '../messages.ts'
@@ -68,12 +69,14 @@ export function EngineHero({
   facts,
   actions,
   settings,
+  splitDrafts,
   saveRunningPending,
   onSaveRunningHandled,
 }: {
   facts: EngineFacts
   actions: EngineActions
   settings: MlxEngineSettings | null
+  splitDrafts: SplitDrafts
   saveRunningPending: boolean
   onSaveRunningHandled: () => void
 }) {
@@ -124,6 +127,7 @@ export function EngineHero({
           splitDetails={
             canSplit && (
               <SplitPanel
+                drafts={splitDrafts}
                 status={split}
                 statusError={splitRead.error}
                 onRefresh={splitRead.refresh}

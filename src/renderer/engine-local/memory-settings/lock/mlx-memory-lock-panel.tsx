@@ -7,8 +7,10 @@ import { KeyValueList } from '../../../foundation/kit/key-value-list.tsx'
 import { Panel } from '../../../foundation/kit/panel.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../../foundation/kit/status-row.tsx'
+import { useIsShown } from '../../../foundation/kit/use-is-shown.ts'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { toastError } from '../../../foundation/toast/toast.ts'
 import {
   lockEngineMemory,
   releaseEngineMemory,
@@ -38,6 +40,7 @@ export function MlxMemoryLockPanel({
   const [running, setRunning] = useState<Action | null>(null)
   const [ownTest, setOwnTest] = useState<MemoryLockTestResult | null>(null)
   const [error, setError] = useState<string | null>(null)
+  const isShown = useIsShown()
   const view = memoryLockView(lock, running === 'test' || running === 'retest', ownTest)
   if (view.kind === 'hidden') return null
 
@@ -52,7 +55,9 @@ export function MlxMemoryLockPanel({
       else if (action === 'cancel' || action === 'release') await releaseEngineMemory()
       else setOwnTest(await runMemoryLockTest())
     } catch (failure) {
-      setError(errorText(failure, formatMessage(messages.failedFallback)))
+      const text = errorText(failure, formatMessage(messages.failedFallback))
+      if (isShown.current) setError(text)
+      else toastError(formatMessage(messages.failed), text)
     }
     // Until the status has caught up, the buttons on show are those of the state before.
     await onChanged()

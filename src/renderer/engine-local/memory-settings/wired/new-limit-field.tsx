@@ -123,7 +123,8 @@ export function LimitSuggestion({ machine, macName: mac, othersBytes, text, onTe
   const sentence = () => {
     if (!suggestion) return formatMessage(messages.wiredNoSuggestion, { mac, reserve })
     const mb = formatNumber(suggestion)
-    return raisesLimit(suggestion, machine)
+    // Under a limit that is set, the working set is not what macOS gives by default.
+    return machine.wiredLimitMb || raisesLimit(suggestion, machine)
       ? formatMessage(messages.wiredSuggested, { mb, others: figureText(intl, bytesToGiB(othersBytes)), reserve })
       : formatMessage(messages.wiredSuggestedLow, { ws: gbText(intl, machine.workingSetBytes), mac, mb })
   }

@@ -13,8 +13,10 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
+const reportOf = (planLine: string) => ({ planLine, fields: [{ key: 'kill_free', value: 5 }] })
+
 test.each([
-  ['is stored', () => ({ planLine: 'written' }), 'written'],
+  ['is stored', () => reportOf('written'), 'written'],
   ['fails', () => Promise.reject(new Error('No.')), 'read'],
 ])('when a write %s beside a slow read, the verdicts are those of the chosen job', async (_how, set, planLine) => {
   setStage()
@@ -25,7 +27,15 @@ test.each([
   act(() => result.current.setJob({ locking: true }))
   act(() => result.current.write('kill_free', 6))
   await act(() => pass())
-  reads[0]!.resolve({ planLine: 'read' })
+  reads[0]!.resolve(reportOf('read'))
   await act(() => pass())
   expect(result.current.report?.planLine).toBe(planLine)
+})
+
+test('an empty answer is no report', async () => {
+  setStage()
+  engine.answers.get = () => ({})
+  const { result } = renderHook(useResources)
+  await act(() => pass())
+  expect(result.current).toMatchObject({ report: undefined, readError: 'The engine did not report its limits.' })
 })

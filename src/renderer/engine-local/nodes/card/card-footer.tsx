@@ -1,6 +1,7 @@
 import Ellipsis from 'lucide-react/icons/ellipsis'
 import Play from 'lucide-react/icons/play'
 import Square from 'lucide-react/icons/square'
+import { useRef } from 'react'
 import { useIntl } from 'react-intl'
 import type { NodeEntry } from '../../../../shared/protocol/nodes.ts'
 import { Button, type ButtonProps } from '../../../foundation/kit/button.tsx'
@@ -12,6 +13,8 @@ import {
   DropdownMenuTrigger,
 } from '../../../foundation/kit/dropdown-menu.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
+import { focusRing, radii } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
 import type { Mac } from '../../../serving/macs/mac.ts'
 import type { NodeCardState } from '../../../serving/nodes/card/node-card-state.ts'
 import { FreeMemoryButton } from '../../memory/free-memory-button.tsx'
@@ -125,10 +128,16 @@ export function CardFooter(props: FooterProps) {
   const { formatMessage } = useIntl()
   const { node, onAction } = props
   const isOfPool = isEditedInPool(node)
+  const buttons = useRef<HTMLDivElement>(null)
+  function act(event: NodeCardEvent) {
+    // The pressed button gives way to another, and the keyboard should go on from here.
+    if (event.kind === 'start' || event.kind === 'stop') buttons.current?.focus({ preventScroll: true })
+    onAction(event)
+  }
   return (
     <div className="mt-auto flex items-start gap-2 border-t border-qv-border px-4 py-2.5">
-      <div className="flex min-w-0 flex-1 flex-wrap gap-2">
-        <ActionButton {...props} />
+      <div ref={buttons} tabIndex={-1} className={cn('flex min-w-0 flex-1 flex-wrap gap-2', radii.control, focusRing)}>
+        <ActionButton {...props} onAction={act} />
         <Button
           size="sm"
           data-testid={isOfPool ? 'node-edit-in-pool' : 'node-edit'}

@@ -106,6 +106,7 @@ export function NodeCard({
   const intl = useIntl()
   const { id, name, kind } = node.def
   const tone = nodeLineTone(glance.state)
+  const line = nodeLineText(intl, glance.line)
   const loadedMac = macLoadTarget(glance.where, macs)
   const details = detailLines(intl, node, glance)
   return (
@@ -116,7 +117,7 @@ export function NodeCard({
       data-node={id}
       data-state={glance.state}
       data-highlighted={highlighted || undefined}
-      className={cn('flex min-w-0 flex-col', surfaces.card, highlighted && surfaces.selectedRing)}
+      className={cn('relative flex min-w-0 flex-col', surfaces.card, highlighted && surfaces.selectedRing)}
     >
       <div className="flex flex-col gap-3 p-4">
         <div className="flex flex-wrap items-center gap-1.5">
@@ -131,7 +132,7 @@ export function NodeCard({
           data-testid="node-line"
           className={cn('wrap-anywhere', typeScale.body, tone && toneText[tone], tone && fontWeight.semibold)}
         >
-          {nodeLineText(intl, glance.line)}
+          {line}
         </p>
         {glance.figures && <SpeedFigures figures={glance.figures} />}
         {glance.memory.length > 0 && <MemoryRows rows={glance.memory} />}
@@ -147,7 +148,8 @@ export function NodeCard({
             role={notice.tone === 'err' ? 'alert' : 'status'}
             data-testid="node-notice"
             data-tone={notice.tone}
-            className={cn('wrap-anywhere', typeScale.body, toneText[notice.tone])}
+            // The line may come to say the same: then it is heard, and not seen twice.
+            className={notice.text === line ? 'sr-only' : cn('wrap-anywhere', typeScale.body, toneText[notice.tone])}
           >
             {notice.text}
           </p>

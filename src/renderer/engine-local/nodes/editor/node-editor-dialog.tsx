@@ -7,8 +7,11 @@ import { Button } from '../../../foundation/kit/button.tsx'
 import { DialogTitle } from '../../../foundation/kit/dialog.tsx'
 import { ModalDialog } from '../../../foundation/kit/modal-dialog.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
+import { useIsShown } from '../../../foundation/kit/use-is-shown.ts'
+import { useKeptFocus } from '../../../foundation/kit/use-kept-focus.ts'
 import { surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { toastError } from '../../../foundation/toast/toast.ts'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
 import { useProvidersWhen } from '../../../serving/nodes/card/use-node-reads.ts'
 import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
@@ -63,6 +66,8 @@ export function NodeEditorDialog({
   const [draft, setDraft] = useState(() => firstDraft(start))
   const [isSaving, setIsSaving] = useState(false)
   const [refusals, setRefusals] = useState<string[]>([])
+  const isOpen = useIsShown()
+  const keepFocus = useKeptFocus(isSaving)
   const change = (changes: Partial<NodeDraft>) => setDraft((known) => ({ ...known, ...changes }))
 
   const macs = useMacs((all) => all.macs)
@@ -100,17 +105,23 @@ export function NodeEditorDialog({
     change({ step: target, ...(isToName && { name: suggestedName(intl, draft, { macs, providerName, otherNames }) }) })
   }
 
+  function tell(refused: string[]) {
+    if (isOpen.current) setRefusals(refused)
+    else toastError(`${say(messages.newRefused)}: ${draft.name}`, refused.join(' · '))
+  }
+
   async function save(isToStart: boolean) {
     if (!isDone || isSaving) return
+    keepFocus()
     setIsSaving(true)
     setRefusals([])
     try {
       const { definition, result } = await writeDraft(draft, edited)
-      if (!result.written) return setRefusals(result.refusals.map(({ message }) => message))
+      if (!result.written) return tell(result.refusals.map(({ message }) => message))
       onSaved(definition, isToStart, result.startsNewChats)
       onClose()
     } catch (error) {
-      setRefusals([errorText(error, say(messages.newWriteFailed))])
+      tell([errorText(error, say(messages.newWriteFailed))])
     } finally {
       setIsSaving(false)
       refreshNodeStatus()

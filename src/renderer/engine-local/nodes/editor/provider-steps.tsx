@@ -17,10 +17,12 @@ import { type StepProps, WizardChoiceCard, WizardDeadEnd, WizardListRow, WizardS
 
 type ProvidersRead = Reading<readonly ProviderEntry[]>
 
-export const configuredProviders = (read: ProvidersRead, kind: NodeDef['kind']) =>
-  read.kind === 'read' ? read.value.filter((each) => isProviderConfigured(each) && providerKindOf(each) === kind) : []
-
 export const providerNameOf = ({ name, metadata }: ProviderEntry) => metadata.display_name || name
+
+export const configuredProviders = (read: ProvidersRead, kind: NodeDef['kind']) =>
+  (read.kind === 'read' ? read.value : [])
+    .filter((each) => isProviderConfigured(each) && providerKindOf(each) === kind)
+    .sort((a, b) => providerNameOf(a).localeCompare(providerNameOf(b)))
 
 export function KindStep({
   draft,

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
-import { errorText } from '../../../../shared/error-text.ts'
 import { listSupportedModels } from '../../../engine/providers/provider-calls.ts'
 import { READING, type Reading } from '../../../serving/nodes/card/node-card-facts.ts'
+import { readingOf } from '../../../serving/nodes/card/use-node-reads.ts'
 
 /** What a provider lists; nothing is asked without one. */
 export function useProviderModels(providerId: string | null): Reading<string[]> {
@@ -9,11 +9,7 @@ export function useProviderModels(providerId: string | null): Reading<string[]> 
   useEffect(() => {
     if (!providerId) return
     let isCurrent = true
-    const take = (read: Reading<string[]>) => isCurrent && setKnown({ providerId, read })
-    listSupportedModels(providerId).then(
-      (value) => take({ kind: 'read', value }),
-      (error) => take({ kind: 'failed', error: errorText(error) }),
-    )
+    void readingOf(listSupportedModels(providerId)).then((read) => isCurrent && setKnown({ providerId, read }))
     return () => {
       isCurrent = false
     }

@@ -1,13 +1,21 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
 import { removeNode } from '../../../serving/nodes/nodes-client.ts'
 import { actionFailureText } from '../action-failure-text.ts'
 import { type NodeRemovalState, removalOptions } from '../removal/node-removal.ts'
+import { toastRefusedRemoval } from '../removal/toast-refused-removal.ts'
 
 export function useNodeRemoval(onRemoved: (nodeId: string) => void) {
   const intl = useIntl()
   const [removal, setRemoval] = useState<NodeRemovalState | null>(null)
+  const shown = useRef(removal)
+  useEffect(() => {
+    shown.current = removal
+    return () => {
+      shown.current = null
+    }
+  }, [removal])
 
   async function confirmRemoval() {
     if (!removal) return
@@ -19,6 +27,7 @@ export function useNodeRemoval(onRemoved: (nodeId: string) => void) {
     }))
     // The dialog may have been closed meanwhile, or opened for another node.
     setRemoval((open) => (open?.node !== node ? open : written ? null : { ...open, busy: false, refusals }))
+    if (!written && shown.current?.node !== node) toastRefusedRemoval(intl, node.def.name, refusals)
     if (!written) return
     onRemoved(node.def.id)
     refreshNodeStatus()

@@ -28,6 +28,20 @@ it.each([
 })
 
 it.each([
+  [0, undefined, [5, 1]],
+  [0, { 'zai-glm': 2 }, [5, 2]],
+  [1, { 'zai-glm': 2 }, [2, 5]],
+])('moves no other share where one id is a part of another: row %i, %j', (at, speed_weights, shares) => {
+  const pool = {
+    devices: ['zai-glm', 'zai-glm-air'].map((id) => ({ id, model_id: id, provider: 'zai' })),
+    speed_weights,
+  }
+  const rows = rowsOf(pool)
+  const changed = withShare(pool, rows[at]!, 5)
+  expect(rows.map((row) => shareOf(row, changed))).toEqual(shares)
+})
+
+it.each([
   [{ stderr: 'Error: no OpenAI API key stored' }, { phase: 'no-key', error: null }],
   [{ stderr: 'warning\nError:  The key was refused.\n' }, { phase: 'no-key', error: 'The key was refused.' }],
   [{ error: 'It took too long.' }, { phase: 'no-key', error: 'It took too long.' }],

@@ -48,15 +48,26 @@ export const withoutDevice = (pool: SwarmPoolConfig, id: string) =>
 export const withNewDevice = (pool: SwarmPoolConfig, device: PoolDevice) =>
   withDevices(pool, (devices) => [...devices, device])
 
+/** One id may be a part of another, as "gpt-4o" is of "gpt-4o-mini". Their shares do not move together for that. */
+function withListedShare(pool: SwarmPoolConfig, id: string, share: number): SwarmPoolConfig {
+  const shares = sharesOf(pool)
+  const others = poolDevicesOf(pool).filter((device) => device.id !== id)
+  const found = shareKeyOf(shares, id)
+  const key = others.some((device) => device.id === found) ? id : found
+  const changed = { ...shares, [key]: share }
+  if (key === id)
+    for (const other of others)
+      if (other.speed_weight == null && shareKeyOf(changed, other.id) === id)
+        changed[other.id] = shares[shareKeyOf(shares, other.id)] ?? 1
+  return { ...pool, speed_weights: changed }
+}
+
 export function withShare(pool: SwarmPoolConfig, row: SwarmPoolRow, share: number): SwarmPoolConfig {
   const devices = poolDevicesOf(pool)
   // An earlier press may have made a device of an automatic row already.
   const stored = devices.find(({ id, model_id }) => (row.configured ? id === row.id : model_id === row.modelId))
   // A device's own share is read first, so it is the one to change, also of a cloud device.
-  if (row.provider && stored?.speed_weight == null) {
-    const shares = sharesOf(pool)
-    return { ...pool, speed_weights: { ...shares, [shareKeyOf(shares, row.id)]: share } }
-  }
+  if (row.provider && stored?.speed_weight == null) return withListedShare(pool, row.id, share)
   if (stored)
     return withDevices(pool, (all) =>
       all.map((each) => (hasId(each, stored.id) ? { ...each, speed_weight: share } : each)),

@@ -17,6 +17,7 @@ import { type SwarmPoolRow, swarmWorkerRows } from '../../../serving/pool/pool-r
 import { useLmStudioFleet, useShowLmStudioFleet } from '../../../serving/pool/use-fleet.ts'
 import { nodeListMessages } from '../list/messages.ts'
 import { AddNodeDialog } from './add-node/add-node-dialog.tsx'
+import { reveal } from './in-sight.ts'
 import { poolMessages as messages } from './messages.ts'
 import { NodeModelCell } from './node-model-cell.tsx'
 import { ModelId, NameCell, ProviderCell, type ShownRow } from './pool-cells.tsx'
@@ -128,26 +129,28 @@ export function SwarmPoolTable({ onOpenCloudProviders }: { onOpenCloudProviders?
         }
       >
         {error && (
-          <StatusRow
-            tone="err"
-            testId="swarm-pool-error"
-            className="m-3"
-            label={title}
-            text={error}
-            action={
-              changes.isUnreadable && (
-                <Button
-                  size="sm"
-                  onClick={() => {
-                    changes.clearError()
-                    return changes.reload()
-                  }}
-                >
-                  {say(nodeListMessages.retry)}
-                </Button>
-              )
-            }
-          />
+          <div ref={changes.hasChangeFailed ? reveal : undefined} className="p-3">
+            <StatusRow
+              tone="err"
+              testId="swarm-pool-error"
+              className="flex-wrap *:nth-3:basis-60"
+              label={title}
+              text={error}
+              action={
+                changes.isUnreadable && (
+                  <Button
+                    size="sm"
+                    onClick={() => {
+                      changes.clearError()
+                      return changes.reload()
+                    }}
+                  >
+                    {say(nodeListMessages.retry)}
+                  </Button>
+                )
+              }
+            />
+          </div>
         )}
         <div data-testid="nodes-pool-scroll" className="overflow-x-auto">
           <DataTable
@@ -189,6 +192,7 @@ export function SwarmPoolTable({ onOpenCloudProviders }: { onOpenCloudProviders?
           onCommitLocal={(device) => changes.addEngineDevice(device, adding.reassign)}
           onCloudChanged={changes.reload}
           onCloudAdded={afterCloudAdd}
+          onUnseenFailure={changes.showError}
           onOpenCloudProviders={onOpenCloudProviders}
         />
       )}

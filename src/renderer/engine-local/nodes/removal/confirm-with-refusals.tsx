@@ -1,4 +1,4 @@
-import { useId } from 'react'
+import { useEffect, useId, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Checkbox } from '../../../foundation/kit/checkbox.tsx'
@@ -27,6 +27,8 @@ export interface ShownRefusal {
   liveSessions?: number | null
 }
 
+const NEXT_STEP = '[role=checkbox][aria-checked=false], [data-variant=destructive]'
+
 /** Asks before a removal, with a box for each consent and what else the engine had against it. Open while it is drawn. */
 export function ConfirmWithRefusals({
   title,
@@ -50,8 +52,16 @@ export function ConfirmWithRefusals({
   const { formatMessage } = useIntl()
   const [bodyId, hintId] = [useId(), useId()]
   const unticked = confirmations.filter(({ checked }) => !checked).length
+  const panel = useRef<HTMLDivElement>(null)
+  const wasBusy = useRef(false)
+  // The button lost the focus while it was busy. After a refusal the keyboard goes on at a box that it brought, or there.
+  useEffect(() => {
+    if (wasBusy.current && !busy) panel.current?.querySelector<HTMLElement>(NEXT_STEP)?.focus()
+    wasBusy.current = busy
+  }, [busy])
   return (
     <ModalDialog
+      ref={panel}
       open
       onClose={onClose}
       aria-describedby={bodyId}

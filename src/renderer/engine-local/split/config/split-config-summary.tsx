@@ -24,7 +24,7 @@ export function SplitConfigSummary({ config, pickedModelId }: { config: SplitCon
           {intl.formatMessage(messages.savedForOther, { model: modelShortName(modelId) })}
         </Note>
       )}
-      <ul className="flex flex-col gap-1">
+      <ul className="flex flex-col gap-2.5 @2xl:gap-1">
         {nodes.map((node, rank) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the place in the list is the rank
           <li key={rank} className={cn('wrap-anywhere', typeScale.bodyMuted)}>

@@ -39,7 +39,7 @@ function ProvisionLine({ node }: { node: ProvisionNode }) {
       <Note tone={state === 'failed' && 'err'} className={cn(state === 'failed' && fontWeight.semibold)}>
         {redactRelayTokens(detail)}
       </Note>
-      {lastLine && lastLine !== detail && <p className={monoNote}>{lastLine}</p>}
+      {lastLine && lastLine !== detail && <p className={monoNote}>{redactRelayTokens(lastLine)}</p>}
     </li>
   )
 }
@@ -58,7 +58,7 @@ export function ProvisionList({
       data-state={provision.state}
       title={formatMessage(runnerUpdate ? messages.runnerUpdateTitle : messages.provisionTitle)}
     >
-      <ul className={nodeGrid}>
+      <ul className={cn(nodeGrid, 'gap-y-5')}>
         {provision.nodes.map((node) => (
           <ProvisionLine key={`${node.rank} ${node.python}`} node={node} />
         ))}

@@ -3,10 +3,11 @@ import { decimalGB, ratioPercent } from '../../../../shared/figures/memory.ts'
 import type { SplitPreflight } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
+import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import { fontWeight, surfaces, tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { layerMessages as messages } from '../messages.ts'
-import { chipRow, GroupTitle, NodeName, Note, SplitNotice } from '../split-parts.tsx'
+import { chipRow, GroupTitle, NodeName, Note } from '../split-parts.tsx'
 import { NONE } from '../split-texts.ts'
 import { type LayerPlanRow, type LayerPlanView, pipelineLayerPlan } from './pipeline-layer-plan.ts'
 import type { PlanAtAction } from './report-actions.ts'
@@ -23,7 +24,7 @@ function FitsAtNotice({ view, planAt }: { view: LayerPlanView; planAt?: PlanAtAc
   const { fittingReserveRatio: fitting, reserveRatio } = view
   if (fitting === null)
     return (
-      <SplitNotice
+      <StatusRow
         tone="err"
         testId="mlx-dist-split-nofit"
         label={formatMessage(messages.noFitLabel)}
@@ -33,7 +34,7 @@ function FitsAtNotice({ view, planAt }: { view: LayerPlanView; planAt?: PlanAtAc
   const pct = ratioPercent(fitting)
   const current = reserveRatio === null ? NONE : ratioPercent(reserveRatio)
   return (
-    <SplitNotice
+    <StatusRow
       tone="warn"
       testId="mlx-dist-split-fits-at"
       label={formatMessage(messages.fitsAtLabel, { pct })}

@@ -3,11 +3,12 @@ import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay
 import type { LinkPeerFacts, LinkPeersReport } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
+import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import type { Tone } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { macDisplayName } from '../../../serving/macs/mac.ts'
 import { labelOf } from '../../../serving/stage/stage-texts.ts'
-import { chipRow, Group, NodeName, Note, SplitNotice } from '../split-parts.tsx'
+import { chipRow, Group, NodeName, Note } from '../split-parts.tsx'
 import { setupMessages as messages, peerStateLabels } from './messages.ts'
 
 interface Picking {
@@ -58,7 +59,11 @@ export function LinkPeerPicker({ link: { state, detail, peers }, ...picking }: P
   return (
     <Group data-testid="mlx-dist-link-peers" data-state={state} title={formatMessage(messages.linkPick)}>
       {state !== 'connected' ? (
-        <SplitNotice tone="warn" label={formatMessage(messages.linkNotConnected)} text={detail || state} />
+        <StatusRow
+          tone="warn"
+          label={formatMessage(messages.linkNotConnected)}
+          text={redactRelayTokens(detail || state)}
+        />
       ) : peers.length === 0 ? (
         <Note>{formatMessage(messages.linkNone)}</Note>
       ) : (

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
-import type { SplitDiscovery } from '../../../../shared/protocol/mlx-engine/split.ts'
+import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay-tokens.ts'
+import type { SplitConfig, SplitDiscovery } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { chipRow, Note } from '../split-parts.tsx'
@@ -19,14 +20,20 @@ const isAbout =
 
 export const gapsOf = (place: FieldPlace) => place.discovery.gaps.filter(isAbout(place))
 
-/** Why the value was not found, or how it was. */
-export function FieldFindings(place: FieldPlace) {
-  const evidence = place.discovery.evidence.find(isAbout(place))?.evidence
+function valueAt({ node, field }: FieldPlace, config: SplitConfig): unknown {
+  const values: Record<string, unknown> | undefined = node === null ? config : config.nodes[node]
+  return values?.[field]
+}
+
+/** Why the value was not found, or how it was. That says nothing of another one, typed in its place. */
+export function FieldFindings({ working, ...place }: FieldPlace & { working: SplitConfig }) {
+  const isAsFound = valueAt(place, working) === valueAt(place, place.discovery.config)
+  const evidence = isAsFound && place.discovery.evidence.find(isAbout(place))?.evidence
   return (
     <>
       {gapsOf(place).map(({ reason }) => (
         <Note key={reason} tone="err">
-          {reason}
+          {redactRelayTokens(reason)}
         </Note>
       ))}
       {evidence && <Note>{evidence}</Note>}
@@ -40,7 +47,7 @@ export function SetupField({
   value,
   className,
   ...place
-}: FieldPlace & { label: string; chip?: ReactNode; value: string; className?: string }) {
+}: FieldPlace & { working: SplitConfig; label: string; chip?: ReactNode; value: string; className?: string }) {
   const hasGap = gapsOf(place).length > 0
   return (
     <div

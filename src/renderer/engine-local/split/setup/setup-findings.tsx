@@ -1,5 +1,6 @@
 import { useIntl } from 'react-intl'
 import { isNumber } from '../../../../shared/checks.ts'
+import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay-tokens.ts'
 import { splitBackendLabel } from '../../../../shared/engine-status/split-status.ts'
 import type { SplitConfig, SplitDiscovery } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { fontWeight, radii, toneOutline, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
@@ -23,7 +24,7 @@ function Gaps({ discovery }: { discovery: SplitDiscovery }) {
         {gaps.map(({ node, field, reason }) => (
           <li key={`${node} ${field} ${reason}`} className={cn('wrap-anywhere', typeScale.bodyMuted)}>
             {isNumber(node) && `${discoveredName(discovery, node)} · `}
-            <span className={cn('mr-1', typeScale.mono)}>{field}</span> {reason}
+            <span className={cn('mr-1', typeScale.mono)}>{field}</span> {redactRelayTokens(reason)}
           </li>
         ))}
       </ul>
@@ -44,7 +45,7 @@ export function SetupFindings({
   onPickModel: (modelId: string) => unknown
 }) {
   const { formatMessage } = useIntl()
-  const ofSplit = { discovery, node: null }
+  const ofSplit = { discovery, working, node: null }
   return (
     <>
       <Note>{formatMessage(messages.probed, { count: discovery.nodes.length, ms: discovery.probeMs })}</Note>
@@ -57,7 +58,7 @@ export function SetupFindings({
           label={formatMessage(messages.backend)}
           value={splitBackendLabel(working.backend) ?? ''}
         />
-        <SetupModelField discovery={discovery} modelId={working.modelId} disabled={disabled} onPick={onPickModel} />
+        <SetupModelField discovery={discovery} working={working} disabled={disabled} onPick={onPickModel} />
         <SetupField {...ofSplit} field="port" label={formatMessage(messages.apiPort)} value={`${working.port || ''}`} />
         <SetupField
           {...ofSplit}

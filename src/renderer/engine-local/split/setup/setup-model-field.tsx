@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import { binaryGB } from '../../../../shared/figures/memory.ts'
-import type { DiscoveredModel, SplitDiscovery } from '../../../../shared/protocol/mlx-engine/split.ts'
+import type { DiscoveredModel, SplitConfig, SplitDiscovery } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { FormField } from '../../../foundation/kit/form-field.tsx'
 import { SearchableSelect } from '../../../foundation/kit/searchable-select.tsx'
@@ -46,16 +46,17 @@ function SplitModelBadges({ model, discovery }: { model: DiscoveredModel; discov
 
 export function SetupModelField({
   discovery,
-  modelId,
+  working,
   disabled,
   onPick,
 }: {
   discovery: SplitDiscovery
-  modelId: string
+  working: SplitConfig
   disabled: boolean
   onPick: (modelId: string) => unknown
 }) {
   const { formatMessage } = useIntl()
+  const { modelId } = working
   const options = discovery.models.map((model) => ({ value: model.id, label: model.id, model }))
   const chosen = options.find(({ value }) => value === modelId)
   return (
@@ -86,7 +87,7 @@ export function SetupModelField({
           />
         )}
       </FormField>
-      <FieldFindings discovery={discovery} node={null} field="modelId" />
+      <FieldFindings discovery={discovery} working={working} node={null} field="modelId" />
       {chosen && (
         <div className={chipRow}>
           <SplitModelBadges model={chosen.model} discovery={discovery} />

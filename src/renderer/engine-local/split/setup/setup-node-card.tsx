@@ -61,6 +61,7 @@ export function SetupNodeCard({
           <SetupField
             key={field}
             discovery={discovery}
+            working={working}
             node={rank}
             field={field}
             label={formatMessage(setupFieldLabels[field])}

@@ -1,13 +1,17 @@
 import type { ReactNode } from 'react'
 import { type IntlShape, useIntl } from 'react-intl'
+import { carryStoredSplitSizes, sameSplitConfig } from '../../../../shared/engine-status/split-config.ts'
 import type { LinkPeersReport, SplitConfig } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Disclosure } from '../../../foundation/kit/disclosure.tsx'
+import { Spinner } from '../../../foundation/kit/spinner.tsx'
+import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import { fontWeight, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { nodeIdOfRef } from '../../../serving/macs/mac.ts'
 import { validateSplitConfig } from '../../../serving/split/split-config-rules.ts'
-import { Note, SplitNotice } from '../split-parts.tsx'
+import type { SetupDraft } from '../split-drafts.ts'
+import { Group, Note } from '../split-parts.tsx'
 import { LinkPeerPicker } from './link-peer-picker.tsx'
 import { setupMessages as messages } from './messages.ts'
 import { SetupFindings } from './setup-findings.tsx'
@@ -21,14 +25,14 @@ function probingText({ formatMessage }: IntlShape, peer: string, link: LinkPeers
 
 /** Lets the engine find the values of a split over this Mac and one other. */
 export function SplitSetup({
-  initialPeer,
+  draft,
   preferredModel,
   saved,
   renderAdvanced,
   onCancel,
   onSaved,
 }: {
-  initialPeer: string
+  draft: SetupDraft
   preferredModel: string | null
   saved: SplitConfig | null
   renderAdvanced: (config: SplitConfig, onChange: (config: SplitConfig) => void) => ReactNode
@@ -38,25 +42,30 @@ export function SplitSetup({
   const intl = useIntl()
   const { formatMessage } = intl
   const peers = usePeerCandidates()
-  const { peer, discovery, working, setWorking, busy, error, detect, save } = useSplitSetup(initialPeer, saved, onSaved)
+  const { peer, discovery, working, busy, error, detect, save } = useSplitSetup(draft, saved, onSaved)
   const picking = { disabled: busy !== null, onDetect: (host: string) => detect(preferredModel, host) }
   const isIncomplete = !!working && validateSplitConfig(working).length > 0
-  const errorRow = error && <SplitNotice tone="err" testId="mlx-dist-setup-error" {...error} />
+  const errorRow = error && <StatusRow tone="err" testId="mlx-dist-setup-error" label={error.label} text={error.text} />
   // The button that saves is a screen or more below the ones that detect.
-  const isSaveError = error?.label === formatMessage(messages.errorSave)
+  const isSaveError = error?.of === 'save'
   return (
     <div data-testid="mlx-dist-setup" className={cn('@container flex flex-col gap-4 p-4', surfaces.card)}>
       <div className="flex flex-col gap-1">
         <h5 className={cn(typeScale.h2, fontWeight.semibold)}>{formatMessage(messages.title)}</h5>
         <p className={typeScale.bodyMuted}>{formatMessage(messages.intro)}</p>
       </div>
+      {!peers.link && peers.error === undefined && (
+        <Group aria-busy title={formatMessage(messages.linkPick)}>
+          <Spinner className="my-4 text-qv-ink-3" />
+        </Group>
+      )}
       {peers.link && <LinkPeerPicker link={peers.link} current={peer} {...picking} />}
-      <SshPeerSection peers={peers} isDetecting={busy === 'detect'} {...picking} />
+      <SshPeerSection alias={draft.sshAlias} peers={peers} isDetecting={busy === 'detect'} {...picking} />
       <Button className="self-start" disabled={busy !== null} onClick={onCancel}>
         {formatMessage(messages.cancel)}
       </Button>
       {busy === 'detect' && (
-        <SplitNotice
+        <StatusRow
           tone="accent"
           live
           label={formatMessage(messages.detect)}
@@ -71,15 +80,17 @@ export function SplitSetup({
             variant="plain"
             testId="mlx-dist-setup-advanced"
             title={formatMessage(messages.advanced)}
+            defaultOpen={!sameSplitConfig(working, carryStoredSplitSizes(discovery.config, saved))}
             meta={<Note className="hidden @2xl:block">{formatMessage(messages.advancedMeta)}</Note>}
           >
-            {renderAdvanced(working, setWorking)}
+            {renderAdvanced(working, draft.working.set)}
           </Disclosure>
           {isIncomplete && <Note tone="warn">{formatMessage(messages.stillEmpty)}</Note>}
           {isSaveError && errorRow}
           <Button
             variant="primary"
             className="self-start"
+            icon={busy === 'save' && <Spinner />}
             disabled={busy !== null || isIncomplete}
             onClick={() => save(working)}
           >

@@ -5,25 +5,30 @@ import { Disclosure } from '../../../foundation/kit/disclosure.tsx'
 import { FormField } from '../../../foundation/kit/form-field.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
-import { chipRow, Group, Note, SplitNotice } from '../split-parts.tsx'
+import { StatusRow } from '../../../foundation/kit/status-row.tsx'
+import type { Store } from '../../../stores/create-store.ts'
+import { useStore } from '../../../stores/use-store.ts'
+import { chipRow, Group, Note } from '../split-parts.tsx'
 import { setupMessages as messages } from './messages.ts'
 import type { PeerCandidates } from './use-split-setup.ts'
 
 /** Stands open by itself where Link offers no Mac. */
 export function SshPeerSection({
+  alias: typed,
   peers: { candidates, link, error },
   disabled,
   isDetecting,
   onDetect,
 }: {
+  alias: Store<string>
   peers: PeerCandidates
   disabled: boolean
   isDetecting: boolean
   onDetect: (alias: string) => unknown
 }) {
   const { formatMessage } = useIntl()
-  const [sshAlias, setSshAlias] = useState('')
-  const [sshOpen, setSshOpen] = useState<boolean | null>(null)
+  const sshAlias = useStore(typed)
+  const [sshOpen, setSshOpen] = useState<boolean | null>(sshAlias ? true : null)
   const isNeeded = link ? link.state !== 'connected' || link.peers.length === 0 : error !== undefined
   const answered = candidates?.filter((candidate) => candidate.answered)
   return (
@@ -53,7 +58,7 @@ export function SshPeerSection({
                 spellCheck={false}
                 disabled={disabled}
                 value={sshAlias}
-                onChange={({ target }) => setSshAlias(target.value)}
+                onChange={({ target }) => typed.set(target.value)}
               />
             )}
           </FormField>
@@ -75,7 +80,7 @@ export function SshPeerSection({
                   data-testid="mlx-dist-setup-candidate"
                   aria-pressed={alias === sshAlias}
                   disabled={disabled}
-                  onClick={() => setSshAlias(alias)}
+                  onClick={() => typed.set(alias)}
                 >
                   <span className="font-mono">{alias}</span> <span className="font-normal">· {detail}</span>
                 </Button>
@@ -83,9 +88,7 @@ export function SshPeerSection({
             </div>
           </Group>
         )}
-        {error !== undefined && (
-          <SplitNotice tone="warn" label={formatMessage(messages.errorCandidates)} text={error} />
-        )}
+        {error !== undefined && <StatusRow tone="warn" label={formatMessage(messages.errorCandidates)} text={error} />}
       </div>
     </Disclosure>
   )

@@ -5,15 +5,17 @@ import {
   dirtySplitEdit,
   normalizeSplitConfig,
 } from '../../../../shared/engine-status/split-config.ts'
-import type { SplitConfig, SplitDiscovery } from '../../../../shared/protocol/mlx-engine/split.ts'
+import type { SplitConfig } from '../../../../shared/protocol/mlx-engine/split.ts'
 import {
   discoverSplit,
   provisionSplit,
   readSplitPeerCandidates,
   updateSplitConfig,
 } from '../../../serving/split/split-client.ts'
+import { useStore } from '../../../stores/use-store.ts'
+import { answered } from '../../placement/answered.ts'
+import type { SetupDraft } from '../split-drafts.ts'
 import { failureText } from '../split-texts.ts'
-import { useOneAction } from '../use-one-action.ts'
 import { useRecordedEdit } from '../use-recorded-edit.ts'
 import { setupMessages as messages } from './messages.ts'
 
@@ -24,7 +26,7 @@ export function usePeerCandidates(): PeerCandidates {
   const [read, setRead] = useState<PeerCandidates>({})
   useEffect(() => {
     let isOpen = true
-    void readSplitPeerCandidates()
+    void answered(readSplitPeerCandidates())
       .catch((error) => ({ error: failureText(error) }))
       .then((answer) => isOpen && setRead(answer))
     return () => {
@@ -34,31 +36,33 @@ export function usePeerCandidates(): PeerCandidates {
   return read
 }
 
-export function useSplitSetup(initialPeer: string, saved: SplitConfig | null, onSaved: () => unknown) {
+export function useSplitSetup(draft: SetupDraft, saved: SplitConfig | null, onSaved: () => unknown) {
   const { formatMessage } = useIntl()
-  const { busy, error, run } = useOneAction<'detect' | 'save'>()
-  const [peer, setPeer] = useState(initialPeer)
-  const [discovery, setDiscovery] = useState<SplitDiscovery | null>(null)
-  const [working, setWorking] = useState<SplitConfig | null>(null)
+  const { run } = draft.action
+  const { busy, error } = useStore(draft.action.state)
+  const peer = useStore(draft.peer)
+  const discovery = useStore(draft.discovery)
+  const working = useStore(draft.working)
   useRecordedEdit(dirtySplitEdit(working, saved), 'setup')
 
   async function detect(modelId: string | null, wanted = peer) {
     const host = wanted.trim()
     if (!host) return
-    setPeer(host)
+    draft.peer.set(host)
     await run('detect', formatMessage(messages.errorDetect), async () => {
       await window.desktopBridge.touchLocalNetwork()
-      const found = await discoverSplit([host], modelId)
-      setDiscovery(found)
-      setWorking(carryStoredSplitSizes(found.config, saved))
+      const found = await answered(discoverSplit([host], modelId))
+      draft.discovery.set(found)
+      draft.working.set(carryStoredSplitSizes(found.config, saved))
     })
   }
 
   const save = (config: SplitConfig) =>
     run('save', formatMessage(messages.errorSave), async () => {
-      await provisionSplit(await updateSplitConfig(normalizeSplitConfig(config)))
+      const stored = await answered(updateSplitConfig(normalizeSplitConfig(config)))
+      await answered(provisionSplit(stored))
       await onSaved()
     })
 
-  return { peer, discovery, working, setWorking, busy, error, detect, save }
+  return { peer, discovery, working, busy, error, detect, save }
 }

@@ -29,11 +29,6 @@ export const useServingRestore = () => useSyncExternalStore(state.subscribe, sta
 
 export const dismissServingRestore = () => setState(RESTORE_IDLE)
 
-/** For a page that goes: nobody else would tell the tray that its restore is over. */
-export function abandonServingRestore() {
-  if (state.get().phase === 'restoring') setState(RESTORE_IDLE)
-}
-
 type Statuses = [single: MlxEngineStatus | null, remote: RemoteServingStatus | null, split: SplitStatus | null]
 
 const servingKeysOf = (...[single, remote, split]: Statuses) => [

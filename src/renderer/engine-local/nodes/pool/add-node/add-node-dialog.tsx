@@ -10,15 +10,17 @@ import { ModalDialog } from '../../../../foundation/kit/modal-dialog.tsx'
 import { SearchableSelect } from '../../../../foundation/kit/searchable-select.tsx'
 import { Spinner } from '../../../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../../../foundation/kit/status-row.tsx'
+import { useIsShown } from '../../../../foundation/kit/use-is-shown.ts'
 import { WeightStepper } from '../../../../foundation/kit/weight-stepper.tsx'
 import { fontWeight, surfaces, typeScale } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
 import type { PoolDevice } from '../../../../serving/pool/pool-config.ts'
 import type { SwarmPoolRow } from '../../../../serving/pool/pool-rows.ts'
+import { reveal } from '../in-sight.ts'
 import { LOCAL_ENGINE_SEGMENT } from '../pool-rules.ts'
 import { EnginePane, STACKED_ROW } from './engine-pane.tsx'
 import { addNodeMessages as messages } from './messages.ts'
-import { reveal, SwarmCloudModels } from './swarm-cloud-models.tsx'
+import { SwarmCloudModels } from './swarm-cloud-models.tsx'
 import { useEngineNode } from './use-engine-node.ts'
 
 const ENGINE = 'mlx'
@@ -31,6 +33,7 @@ export function AddNodeDialog({
   onCommitLocal,
   onCloudChanged,
   onCloudAdded,
+  onUnseenFailure,
   onOpenCloudProviders,
 }: {
   devices: readonly PoolDevice[]
@@ -39,6 +42,8 @@ export function AddNodeDialog({
   onCommitLocal: (device: PoolDevice) => Promise<void>
   onCloudChanged: () => Promise<void>
   onCloudAdded: (family: string, model: string) => void
+  /** A change has failed after the person had left it. */
+  onUnseenFailure: (text: string) => void
   onOpenCloudProviders?: () => void
 }) {
   const { formatMessage: say } = useIntl()
@@ -47,6 +52,8 @@ export function AddNodeDialog({
   const [weight, setWeight] = useState(reassign ? Math.max(1, Math.min(9, Math.round(reassign.weight))) : 2)
   const [isBusy, setIsBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
+  const isShown = useIsShown()
+  const showFailure = (text: string) => (isShown.current ? setError(text) : onUnseenFailure(text))
   const family = swarmCloudFamilyByCli(provider)
   const form = useEngineNode({
     isShown: provider === ENGINE,
@@ -65,7 +72,9 @@ export function AddNodeDialog({
   async function add() {
     setIsBusy(true)
     setError(null)
-    await form.commit(onCommitLocal).then(onClose, (failure) => setError(errorText(failure, 'Could not add the node.')))
+    await form
+      .commit(onCommitLocal)
+      .then(onClose, (failure) => showFailure(errorText(failure, 'Could not add the node.')))
     setIsBusy(false)
   }
 
@@ -146,6 +155,7 @@ export function AddNodeDialog({
               addWeight={weight}
               onChanged={onCloudChanged}
               onAdded={(model) => onCloudAdded(family.cli, model)}
+              onUnseenFailure={showFailure}
             />
           </>
         )}

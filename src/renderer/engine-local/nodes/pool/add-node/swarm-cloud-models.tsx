@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { errorText } from '../../../../../shared/error-text.ts'
 import type { SwarmCloudFamily } from '../../../../../shared/nodes/cloud-families.ts'
 import { Button } from '../../../../foundation/kit/button.tsx'
@@ -11,9 +11,11 @@ import { SearchField } from '../../../../foundation/kit/search-field.tsx'
 import { LoadingLine } from '../../../../foundation/kit/spinner.tsx'
 import { StatusDot } from '../../../../foundation/kit/status-dot.tsx'
 import { StatusRow } from '../../../../foundation/kit/status-row.tsx'
+import { useIsShown } from '../../../../foundation/kit/use-is-shown.ts'
 import { typeScale } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
 import type { PoolDevice } from '../../../../serving/pool/pool-config.ts'
+import { reveal } from '../in-sight.ts'
 import { addCloudModel, type CloudCheck, type CloudRoster, checkCloudFamily, removeCloudModel } from '../swarm-cloud.ts'
 
 const ROWS = '[&_td]:h-9'
@@ -127,6 +129,7 @@ export function SwarmCloudModels({
   addWeight = 2,
   onChanged,
   onAdded,
+  onUnseenFailure,
 }: {
   family: SwarmCloudFamily
   /** The pool's devices of this family. */
@@ -134,19 +137,15 @@ export function SwarmCloudModels({
   addWeight?: number
   onChanged: () => Promise<void>
   onAdded?: (model: string) => unknown
+  /** A change has failed after this panel had gone. */
+  onUnseenFailure: (text: string) => void
 }) {
   const { cli, label } = family
   const [check, setCheck] = useState<CloudCheck | null>(null)
   const [changeError, setChangeError] = useState<string | null>(null)
   const [busyModel, setBusyModel] = useState<string | null>(null)
-  const isShown = useRef(false)
-  useEffect(() => {
-    isShown.current = true
-    void checkCloudFamily(cli).then(setCheck)
-    return () => {
-      isShown.current = false
-    }
-  }, [cli])
+  const isShown = useIsShown()
+  useEffect(() => void checkCloudFamily(cli).then(setCheck), [cli])
 
   async function change(model: string, kind: 'add' | 'remove') {
     setBusyModel(model)
@@ -157,7 +156,8 @@ export function SwarmCloudModels({
       // Whoever has closed the dialog meanwhile has dropped what was to follow.
       if (kind === 'add' && isShown.current) await onAdded?.(model)
     } catch (error) {
-      setChangeError(errorText(error))
+      if (isShown.current) setChangeError(errorText(error))
+      else onUnseenFailure(errorText(error))
     }
     setBusyModel((busy) => (busy === model ? null : busy))
   }
@@ -216,6 +216,3 @@ export function SwarmCloudModels({
     </div>
   )
 }
-
-/** The dialog may be scrolled to another place than where its error appears. */
-export const reveal = (element: HTMLElement | null) => void element?.scrollIntoView({ block: 'nearest' })

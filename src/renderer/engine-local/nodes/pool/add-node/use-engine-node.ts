@@ -1,12 +1,13 @@
 import { useEffect, useState } from 'react'
+import { slugMachineName } from '../../../../../shared/nodes/pool-names.ts'
 import { readLinkNodes } from '../../../../serving/link/link-client.ts'
 import { linkErrorText } from '../../../../serving/link/link-errors.ts'
 import { readEngineSettings } from '../../../../serving/local-engine/engine-client.ts'
 import { saveEngineSettings } from '../../../../serving/local-engine/save-engine-settings.ts'
 import type { Reading } from '../../../../serving/nodes/card/node-card-facts.ts'
+import { newPoolDevice, newRemotePoolDevice } from '../../../../serving/pool/new-pool-device.ts'
 import type { PoolDevice } from '../../../../serving/pool/pool-config.ts'
 import { macsWithoutPoolDevice, type PoolMachine, poolMachines } from '../../../../serving/pool/pool-machines.ts'
-import { newPoolDevice, newRemotePoolDevice, slugMachineName } from '../../../../serving/pool/pool-names.ts'
 import { useLocalModels } from '../use-local-engine.ts'
 
 export type EngineNodeForm = ReturnType<typeof useEngineNode>

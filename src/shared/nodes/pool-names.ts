@@ -1,5 +1,3 @@
-import { MLX_SIDECAR, type PoolDevice } from './pool-config.ts'
-
 const ENDING = '-mlx'
 
 export const slugMachineName = (name: string) =>
@@ -23,20 +21,6 @@ export const poolDeviceId = (macName: string) => slugMachineName(macName) + ENDI
 /** The name under which a Mac serves a model to the pool. */
 export const poolModelId = (macName: string, modelId: string) =>
   `${slugMachineName(macName)}-${poolModelStem(modelId)}${ENDING}`
-
-export const newPoolDevice = (macName: string, modelId: string, weight: number): PoolDevice => ({
-  id: poolDeviceId(macName),
-  model_id: poolModelId(macName, modelId),
-  weight,
-  enabled: true,
-  instances: 1,
-  engine: MLX_SIDECAR,
-})
-
-export const newRemotePoolDevice = (macName: string, modelId: string, weight: number): PoolDevice => ({
-  ...newPoolDevice(macName, modelId, weight),
-  host: slugMachineName(macName),
-})
 
 /** Whether a device asks for this model, by any of its three names. */
 export const poolModelMatches = (deviceId: string, deviceModel: string, servedName: string, modelId: string) =>
