@@ -61,6 +61,7 @@ test('the sidebar’s card follows a turn, can be hidden, and lets a failure be 
   await expect(page).toHaveURL(/quorvane-swarm/)
   await page.getByTestId('engine-glance-chat').click()
   await expect(page).toHaveURL(/pair\?resumeSessionId=/)
+  await expect(composer(page)).toBeFocused()
 
   // In a low window the card gives way, and not the navigation.
   await page.setViewportSize({ width: 940, height: 640 })

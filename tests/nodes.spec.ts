@@ -10,7 +10,7 @@ import { NODES } from '../stand-ins/practice/nodes/node-ids.ts'
 import { expectAccessible } from './accessible'
 import { expectReadable } from './readable'
 import { expect, test, type Vesk } from './vesk'
-import { chat, goTo, say } from './window'
+import { chat, goTo, say, watchNotices } from './window'
 
 const METHOD = '_marlo/unstable/'
 const DISK_FULL = { message: 'The disk is full.' }
@@ -34,6 +34,13 @@ async function choose(page: Page, field: string, option: string) {
   await page.getByRole('dialog').getByRole('combobox', { name: field }).click()
   await page.getByRole('option', { name: option }).click()
 }
+
+/** A list that is still closing, or a button that was disabled this instant, may take the first Escape. */
+const dismiss = (page: Page) =>
+  expect(async () => {
+    await page.keyboard.press('Escape')
+    await expect(page.getByRole('dialog')).toHaveCount(0, { timeout: 2000 })
+  }).toPass()
 
 type World = Omit<Extract<Order, { do: 'set' }>, 'do'> & { settings?: object }
 
@@ -184,6 +191,7 @@ test('the split that runs becomes a node, and is stopped from its card', async (
   await reads(split, 'Serving')
   await split.getByTestId('node-stop').click()
   await reads(split, 'Not loaded')
+  await expect(split.locator(':focus')).toHaveCount(1)
 })
 
 test('a card says what keeps its node from running, and follows when that is gone', async ({ vesk }) => {
@@ -232,13 +240,16 @@ test('a node in use is removed only with every consent', async ({ vesk }) => {
   await remove.click()
   await expect(seen('node-remove-acknowledge')).toContainText('1 chat is set to this node')
   await expect(remove).toBeDisabled()
+  await expect(seen('node-remove-acknowledge')).toBeFocused()
   await seen('node-remove-acknowledge').click()
   await failNext(vesk, 'nodes/removeNode')
   await remove.click()
   await expect(seen('node-remove-refusals')).toContainText(DISK_FULL.message)
+  await expect(remove).toBeFocused()
   await expectAccessible(page)
   await remove.click()
   await expect(cardOf(page, NODES.thisMac)).toHaveCount(0)
+  await expect(seen('nodes-new')).toBeFocused()
   await expect(cardOf(page, NODES.cloud).getByTestId('node-role')).toHaveText('Chat 1st · Everyday')
 })
 
@@ -277,6 +288,23 @@ test('a copy, a kept node and a new name outlast a restart, and a role leads to 
   await expect(page.getByTestId('strategies-missing-link')).toBeVisible()
   await page.getByRole('radio', { name: 'Nodes' }).click()
   await expect(page).toHaveURL(/\/nodes\?tab=nodes$/)
+})
+
+test('a save or a removal that fails after its dialog was closed is told', async ({ vesk }) => {
+  const page = await openNodes(vesk)
+  const notices = await watchNotices(page)
+  async function failsAfterClosing(method: string, button: string) {
+    await vesk.engine({ do: 'plan', method: METHOD + method, isHeld: true, error: DISK_FULL })
+    await press(page, button)
+    await dismiss(page)
+    await vesk.engine({ do: 'release' })
+  }
+  await fromMenu(cardOf(page, NODES.pool), 'Remove')
+  await failsAfterClosing('nodes/removeNode', 'Remove')
+  await expect.poll(notices).toMatch(/Not removed.*The disk is full/)
+  await cardOf(page, NODES.cloud).getByTestId('node-edit').click()
+  await failsAfterClosing('nodes/write', 'Save node')
+  await expect.poll(notices).toMatch(/Not saved.*The disk is full/)
 })
 
 const rowOf = (page: Page, id: string) => page.locator(`#swarm-nodes tr[data-key="${id}"]`)
@@ -405,8 +433,7 @@ test('a failed change of the pool is told, also when its dialog has gone', async
   await choose(page, 'Model', MODELS.small)
   await vesk.engine({ do: 'plan', method: `${METHOD}config/upsert`, isHeld: true, error: DISK_FULL })
   await page.getByTestId('add-node-mlx-submit').click()
-  await page.keyboard.press('Escape')
-  await expect(page.getByTestId('add-node-dialog')).toBeHidden()
+  await dismiss(page)
   await vesk.engine({ do: 'release' })
   await expect(error).toContainText(DISK_FULL.message)
 
@@ -420,4 +447,17 @@ test('a failed change of the pool is told, also when its dialog has gone', async
   await expect(error).toContainText('This is not the id of a model.')
   await expect(rowOf(page, 'my-studio-2-mlx')).toBeVisible()
   await expect(rowOf(page, 'odd')).toBeVisible()
+})
+
+test('two windows step one share at once, and both show that both steps count', async ({ vesk }) => {
+  const first = await openNodes(vesk)
+  await first.evaluate(() => window.desktopBridge.createChatWindow())
+  const second = await vesk.page(1)
+  await goTo(second, '/nodes')
+  const rows = [first, second].map((page) => rowOf(page, NODES.pool))
+  for (const row of rows) await expect(row.getByRole('cell').nth(3)).toHaveText('1')
+  await vesk.engine({ do: 'plan', method: `${METHOD}config/upsert`, isHeld: true })
+  for (const row of rows) await row.getByRole('button', { name: 'More work' }).click()
+  await vesk.engine({ do: 'release' })
+  for (const row of rows) await expect(row.getByRole('cell').nth(3)).toHaveText('3')
 })

@@ -30,11 +30,7 @@ export const absences: Absence[] = [
       'local-inference/models/settings/read': NONE,
       'local-inference/chat-templates/builtin/list': () => ({ templates: [] }),
     },
-    writes: [
-      'mlxEngine/measureSpeed',
-      'local-inference/models/delete',
-      'local-inference/models/settings/update',
-    ],
+    writes: ['mlxEngine/measureSpeed', 'local-inference/models/delete', 'local-inference/models/settings/update'],
   },
   {
     sentence: 'This engine does not reach the model hub, and downloads no models.',
@@ -44,10 +40,7 @@ export const absences: Absence[] = [
       'local-inference/huggingface/repo/variants': NONE,
       'local-inference/models/download/progress': () => ({}),
     },
-    writes: [
-      'local-inference/models/download',
-      'local-inference/models/download/cancel',
-    ],
+    writes: ['local-inference/models/download', 'local-inference/models/download/cancel'],
   },
   {
     sentence: 'This engine has no mesh, so it reaches no other Mac.',

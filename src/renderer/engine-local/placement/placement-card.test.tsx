@@ -113,17 +113,18 @@ it.each([
   expect(screen.queryByTestId('placement-run-split')).toBeNull()
 })
 
-it('plans again for a Mac that comes back, not for a new one, and drops the answer that was overtaken', async () => {
+it('plans again for a Mac that goes or comes back, not for a new one, and drops the answer that was overtaken', async () => {
   const list = (type: string) => {
     engine.answers.nodes = () => ({ self: { node_id: 'n1' }, peers: [{ node_id: 'n2', status: { type } }] })
   }
   await show()
   await step(() => list('Idle'), 1000)
-  await step(() => list('Offline'), 1000)
   expect(plans).toHaveLength(1)
-  await step(() => list('Idle'), 2000)
+  await step(() => list('Offline'), 1000)
   expect(plans).toHaveLength(2)
-  await step(() => plans[1]!.resolve(PLAN))
+  await step(() => list('Idle'), 2000)
+  expect(plans).toHaveLength(3)
+  await step(() => plans[2]!.resolve(PLAN))
   await step(() => plans[0]!.reject(new Error('Too late.')))
   expect(screen.queryByRole('alert')).toBeNull()
 })

@@ -1,12 +1,15 @@
 import Gauge from 'lucide-react/icons/gauge'
 import Play from 'lucide-react/icons/play'
 import Square from 'lucide-react/icons/square'
+import { useRef } from 'react'
 import type { InFlightSummary } from '../../../shared/engine-status/in-flight-summary.ts'
 import { isContextFromFreeMemory } from '../../../shared/engine-status/split-status.ts'
 import { modelShortName } from '../../../shared/nodes/names.ts'
 import type { ModelPlan } from '../../../shared/protocol/mlx-engine/placement.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
+import { focusRing, radii } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
 import { cutMessage } from '../../serving/cut-guard/cut-texts.ts'
 import { SELF_MAC_KEY } from '../../serving/macs/mac.ts'
 import { speedFigureForGoal } from '../../serving/placement/current-placement.ts'
@@ -105,6 +108,13 @@ export function WayActions({
   const saving = { card, way, state: useStore(work.saveStates).get(saveKey(modelId, way)) }
   const wasStartedHere = useStore(work.startedHere).has(identity)
 
+  const buttons = useRef<HTMLDivElement>(null)
+  function press(action: () => unknown) {
+    // The pressed button is disabled or gives way to another, and the keyboard should go on from here.
+    buttons.current?.focus({ preventScroll: true })
+    void action()
+  }
+
   const isLive = isUp(facts.live)
   const lacking = lackingMacOf(way, modelId, macs)
   const own = macs.factsOf(SELF_MAC_KEY).models?.find(({ id, complete }) => id === modelId && complete)
@@ -120,7 +130,11 @@ export function WayActions({
     <>
       {canRun && <RunWarnings {...props} />}
       <ContextHints {...props} facts={facts} />
-      <div className="flex flex-wrap items-center gap-2 empty:hidden">
+      <div
+        ref={buttons}
+        tabIndex={-1}
+        className={cn('flex w-fit flex-wrap items-center gap-2 empty:hidden', radii.control, focusRing)}
+      >
         {canRun && (
           <Button
             size="sm"
@@ -128,7 +142,7 @@ export function WayActions({
             icon={doing === 'run' ? <Spinner /> : <Play />}
             disabled={!!busy || (kind === 'local' && mountBusy)}
             data-testid={`placement-run-${kind}`}
-            onClick={() => void runWay(card, way)}
+            onClick={() => press(() => runWay(card, way))}
           >
             {formatMessage(doing === 'run' ? messages.starting : messages.run)}
           </Button>
@@ -139,7 +153,7 @@ export function WayActions({
             icon={doing === 'stop' ? <Spinner /> : <Square />}
             disabled={!!busy}
             data-testid={`placement-stop-${kind}`}
-            onClick={() => void stopWay(card, way)}
+            onClick={() => press(() => stopWay(card, way))}
           >
             {formatMessage(messages.stop)}
           </Button>
@@ -151,7 +165,7 @@ export function WayActions({
             icon={doing === 'measure' ? <Spinner /> : <Gauge />}
             disabled={!!busy}
             data-testid={`placement-measure-${kind}`}
-            onClick={() => void measureWay(card, way, placementId)}
+            onClick={() => press(() => measureWay(card, way, placementId))}
           >
             {formatMessage(messages.measure)}
           </Button>

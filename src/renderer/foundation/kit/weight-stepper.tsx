@@ -4,7 +4,7 @@ import { fontWeight, tabularNums } from '../look/class-maps'
 import { cn } from '../look/cn'
 import { iconButtonClass } from '../look/field-classes'
 
-const clamp = (value: number) => Math.max(1, Math.min(9, value))
+export const clampWeight = (value: number) => Math.max(1, Math.min(9, value))
 
 /** How much of the work a row takes, from 1 to 9. */
 export function WeightStepper({
@@ -21,7 +21,7 @@ export function WeightStepper({
       <button
         type="button"
         aria-label={`Less work (${label})`}
-        onClick={() => onChange(clamp(value - 1))}
+        onClick={() => onChange(clampWeight(value - 1))}
         className={iconButtonClass}
       >
         <Minus aria-hidden />
@@ -32,7 +32,7 @@ export function WeightStepper({
       <button
         type="button"
         aria-label={`More work (${label})`}
-        onClick={() => onChange(clamp(value + 1))}
+        onClick={() => onChange(clampWeight(value + 1))}
         className={iconButtonClass}
       >
         <Plus aria-hidden />

@@ -80,7 +80,11 @@ function MountPicker({
           icon={<X />}
           aria-label="Clear model selection"
           title="Clear the selection"
-          onClick={() => choosePick(null)}
+          onClick={({ currentTarget }) => {
+            // This button goes with the pick.
+            currentTarget.parentElement?.querySelector<HTMLElement>('[role=combobox]')?.focus()
+            choosePick(null)
+          }}
         />
       )}
     </div>

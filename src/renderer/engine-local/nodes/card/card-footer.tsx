@@ -136,7 +136,7 @@ export function CardFooter(props: FooterProps) {
   }
   return (
     <div className="mt-auto flex items-start gap-2 border-t border-qv-border px-4 py-2.5">
-      <div ref={buttons} tabIndex={-1} className={cn('flex min-w-0 flex-1 flex-wrap gap-2', radii.control, focusRing)}>
+      <div ref={buttons} tabIndex={-1} className={cn('mr-auto flex min-w-0 flex-wrap gap-2', radii.control, focusRing)}>
         <ActionButton {...props} onAction={act} />
         <Button
           size="sm"

@@ -55,7 +55,12 @@ export function NodeList({ onEditInPool }: { onEditInPool: () => void }) {
   const known = useNodes()
   const { store, nodes, macs, glanceOf } = known
   const actions = useNodeActions(known)
-  const { removal, setRemoval, confirmRemoval } = useNodeRemoval(actions.tell)
+  const top = useRef<HTMLDivElement>(null)
+  const { removal, setRemoval, confirmRemoval } = useNodeRemoval((id) => {
+    actions.tell(id)
+    // The button that opened the dialog goes with its card.
+    if (document.activeElement === document.body) top.current?.querySelector('button')?.focus({ preventScroll: true })
+  })
   const [editor, setEditor] = useState<NodeEditorStart | null>(null)
 
   const read = store.kind === 'read' ? store.read : null
@@ -125,7 +130,9 @@ export function NodeList({ onEditInPool }: { onEditInPool: () => void }) {
 
   return (
     <div data-testid="nodes-cards" className="flex flex-col gap-4">
-      <div className="-mb-1 flex justify-end">{newNodeButton('nodes-new')}</div>
+      <div ref={top} className="-mb-1 flex justify-end">
+        {newNodeButton('nodes-new')}
+      </div>
       <UnreadStatus
         status={store}
         testIdPrefix="nodes"

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useIntl } from 'react-intl'
 import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
 import { removeNode } from '../../../serving/nodes/nodes-client.ts'
@@ -26,7 +27,9 @@ export function useNodeRemoval(onRemoved: (nodeId: string) => void) {
       refusals: [{ code: 'error', message: actionFailureText(intl, error) }],
     }))
     // The dialog may have been closed meanwhile, or opened for another node.
-    setRemoval((open) => (open?.node !== node ? open : written ? null : { ...open, busy: false, refusals }))
+    flushSync(() =>
+      setRemoval((open) => (open?.node !== node ? open : written ? null : { ...open, busy: false, refusals })),
+    )
     if (!written && shown.current?.node !== node) toastRefusedRemoval(intl, node.def.name, refusals)
     if (!written) return
     onRemoved(node.def.id)

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
+import { clampWeight } from '../../../foundation/kit/weight-stepper.tsx'
 import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
 import { changePool, poolChanges, readPool } from '../../../serving/pool/pool-client.ts'
 import {
@@ -42,10 +43,17 @@ export function usePool() {
 
   useEffect(() => {
     void reload()
-    return poolChanges.add(() => {
+    const otherWindows = new BroadcastChannel('vesk-pool')
+    otherWindows.onmessage = () => void reload()
+    const stopListening = poolChanges.add(() => {
       void reload()
       refreshNodeStatus()
+      otherWindows.postMessage(null)
     })
+    return () => {
+      stopListening()
+      otherWindows.close()
+    }
   }, [reload])
 
   async function update(change: (pool: SwarmPoolConfig) => SwarmPoolConfig) {
@@ -68,6 +76,8 @@ export function usePool() {
       await reload()
     })
 
+  const shownShareOf = (row: SwarmPoolRow) => pressed.get(row.id)?.share ?? shareOf(row, pool ?? {})
+
   return {
     pool,
     error: changeError ?? readError,
@@ -77,12 +87,14 @@ export function usePool() {
     showError: setChangeError,
     clearError: () => setChangeError(null),
     remove,
-    shareOf: (row: SwarmPoolRow) => pressed.get(row.id)?.share ?? shareOf(row, pool ?? {}),
+    shareOf: shownShareOf,
 
     async setShare(row: SwarmPoolRow, share: number) {
       const press = { share }
+      // A press is a step from what is stored: another window may have made one meanwhile.
+      const step = share - shownShareOf(row)
       setPressed((known) => new Map(known).set(row.id, press))
-      await reporting(() => update((stored) => withShare(stored, row, share)))
+      await reporting(() => update((stored) => withShare(stored, row, clampWeight(shareOf(row, stored) + step))))
       setPressed((known) => new Map([...known].filter(([, each]) => each !== press)))
     },
 
