@@ -160,10 +160,11 @@ export class Vesk {
     this.desktop?.disconnect()
     if (this.child?.exitCode === null && this.child.signalCode === null) {
       this.kill('SIGTERM')
-      // Over a running answer Vesk asks first. Who sends another signal does not wait for that.
-      const again = setTimeout(() => this.kill('SIGTERM'), 1_100)
+      // Over a running answer Vesk asks first. Who sends another signal does not wait for that;
+      // but two that a busy process hears close together count as one, so they go on until it has ended.
+      const again = setInterval(() => this.kill('SIGTERM'), 1_100)
       await this.end()
-      clearTimeout(again)
+      clearInterval(again)
     }
     if (this.isPractice) await endProcessesOf(this.home)
     // Nothing outlives the application. The browser is the last to end, and writes to its profile until then.
