@@ -1,6 +1,7 @@
 import { lstat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { z } from 'zod'
+import { demand } from '../../shared/demand.ts'
 import { openPrivateFile, readPrivateJson } from './private-file'
 
 const identityRecord = z.object({
@@ -77,10 +78,6 @@ function isInCatalog(catalog: unknown, { work, store_generation }: DownloadManif
 function isMedia({ kind, mime_type }: DownloadManifest['selection']['attachment']): boolean {
   const [type, subtype] = mime_type.split('/')
   return ['image', 'audio', 'video'].includes(kind) && type === kind && Boolean(subtype) && subtype !== '*'
-}
-
-function demand(holds: boolean, refusal: string): asserts holds {
-  if (!holds) throw new Error(refusal)
 }
 
 /** Opens a download that the person may still see. Whoever asks closes the file. */

@@ -25,3 +25,10 @@ export function createStore<T>(initial: T): Store<T> {
     },
   }
 }
+
+/** Changes some members of a store's record. Nobody is told when they are what they were. */
+export function patchStore<T extends object>(store: Store<T>, changed: Partial<T>): void {
+  const before = store.get()
+  if (Object.entries(changed).some(([key, value]) => before[key as keyof T] !== value))
+    store.set({ ...before, ...changed })
+}

@@ -1,36 +1,15 @@
+import { isAmong } from '../checks.ts'
 import type { SplitEvent } from '../protocol/mlx-engine/split'
-
-const ERRORS = [
-  'startFailed',
-  'localNetworkBlocked',
-  'rankDied',
-  'rankFrozen',
-  'hang',
-  'streamWithoutDone',
-  'breakerOpen',
-  'watchdogCritical',
-  'runnerUpdateFailed',
-]
-const WARNINGS = [
-  'restart',
-  'linkRepaired',
-  'watchdogWarn',
-  'watchdogBlind',
-  'admissionClosed',
-  'orphanReclaimed',
-  'compactionSkipped',
-  'runnerUpdating',
-]
-const GOOD_NEWS = ['ready', 'admissionOpened', 'launched', 'memoryCompacted', 'runnerUpdated']
+import { SPLIT_ERRORS, SPLIT_GOOD_NEWS, SPLIT_WARNINGS } from '../protocol/mlx-engine/split-event-kinds.ts'
 
 export function splitEventTone(kind: string): 'err' | 'warn' | 'ok' | 'stopped' {
-  if (ERRORS.includes(kind)) return 'err'
-  if (WARNINGS.includes(kind)) return 'warn'
-  return GOOD_NEWS.includes(kind) ? 'ok' : 'stopped'
+  if (isAmong(SPLIT_ERRORS)(kind)) return 'err'
+  if (isAmong(SPLIT_WARNINGS)(kind)) return 'warn'
+  return isAmong(SPLIT_GOOD_NEWS)(kind) ? 'ok' : 'stopped'
 }
 
 /** The newest of these is shown as the split's last problem. */
-export const isNotableSplitEvent = (kind: string) => ERRORS.includes(kind) || WARNINGS.includes(kind)
+export const isNotableSplitEvent = (kind: string) => isAmong(SPLIT_ERRORS)(kind) || isAmong(SPLIT_WARNINGS)(kind)
 
 /** A key for each event that stays the same while the list grows. */
 export function splitEventKeys(events: readonly SplitEvent[]): string[] {

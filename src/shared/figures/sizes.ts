@@ -1,5 +1,4 @@
-const MIB = 1024 ** 2
-const GIB = 1024 ** 3
+import { BYTES_PER_GIB as GIB, BYTES_PER_MIB as MIB } from './memory.ts'
 
 /** How large a file or a transfer is: 12 KB, 340 MB, 1.25 GB. */
 export function formatBytes(bytes: number): string {

@@ -61,7 +61,7 @@ function readStored(world: World): Record<string, unknown> {
     throw refused(`${FILE} cannot be read: ${errorText(error)}`)
   }
   const stored = text?.trim() ? parsedJson(text) : {}
-  if (!isRecord(stored) || Array.isArray(stored)) throw refused(`${limitsPath(world)} holds no JSON object.`)
+  if (!isRecord(stored)) throw refused(`${limitsPath(world)} holds no JSON object.`)
   return stored
 }
 

@@ -5,6 +5,7 @@ import { KeyValueList } from '../../foundation/kit/key-value-list.tsx'
 import type { Mac } from '../../serving/macs/mac.ts'
 import { describeMacError } from '../../serving/macs/mac-texts.ts'
 import { useMacs } from '../../serving/macs/use-macs.ts'
+import { oneDecimalText } from '../../serving/stage/stage-texts.ts'
 import { myMacsMessages as messages } from './messages.ts'
 
 /** A fact that cannot be read says so in its own row. */
@@ -12,7 +13,7 @@ export function MacFactsList({ mac }: { mac: Mac }) {
   const intl = useIntl()
   const say = intl.formatMessage
   const { status, statusError, models, modelsError, disk } = useMacs(({ factsOf }) => factsOf(mac.key))
-  const gb = (figure: number) => intl.formatNumber(figure, { minimumFractionDigits: 1, maximumFractionDigits: 1 })
+  const gb = (figure: number) => oneDecimalText(intl, figure)
 
   const row = (key: 'memory' | 'disk' | 'models' | 'chip', value: ReactNode, error: string | null | undefined) => {
     const unread = !value && error && say(messages.cantRead, { reason: describeMacError(intl, mac, error) })

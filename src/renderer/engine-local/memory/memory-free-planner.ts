@@ -1,3 +1,4 @@
+import { bytesToGiB } from '../../../shared/figures/memory.ts'
 import { groupBy } from '../../../shared/group-by.ts'
 import { bytesOf, fallbackFitVerdict, largestFirst } from '../../../shared/memory/fit-verdict.ts'
 import { BUILT_IN_NEVER_TOUCH, isProtectedHolder, neverTouchMatch } from '../../../shared/memory/never-touch.ts'
@@ -12,8 +13,6 @@ import type { NodeColor } from '../../foundation/look/class-maps.ts'
 import type { MemoryHolder } from './memory-free-client.ts'
 
 type NeverTouch = readonly string[]
-
-export const gbOf = (bytes: number) => bytes / 1024 ** 3
 
 export const HOLDER_CATEGORIES = ['marloEngine', 'marloOrphan', 'aiServer', 'job', 'userApp', 'system']
 
@@ -71,17 +70,17 @@ export function fitVerdictView(holders: MemoryHolders): FitVerdictView | undefin
   if (!shortBytes || shortBytes <= 0) return
   const quittable = quittableApps(holders.groups)
   const verdict = holders.verdict ?? fallbackFitVerdict(shortBytes, own, quittable)
-  if (verdict.kind === 'fitsByMarloOwned') return { kind: 'fitsByMarloOwned', freeGb: gbOf(own) }
+  if (verdict.kind === 'fitsByMarloOwned') return { kind: 'fitsByMarloOwned', freeGb: bytesToGiB(own) }
   if (verdict.kind === 'fitsWithApps') {
     const named = verdict.appsToQuit
     const found = named.flatMap((id) => quittable.find(({ bundleId }) => bundleId === id) ?? [])
     const apps = found.length ? found.map(({ label }) => label) : named
-    return { kind: 'fitsWithApps', freeGb: gbOf(own + bytesOf(found)), apps, withMarlo: own > 0 }
+    return { kind: 'fitsWithApps', freeGb: bytesToGiB(own + bytesOf(found)), apps, withMarlo: own > 0 }
   }
   return {
     kind: 'cannotFit',
-    everythingGb: gbOf(own + holders.appsBytes),
-    shortGb: gbOf(verdict.remainingBytes),
+    everythingGb: bytesToGiB(own + holders.appsBytes),
+    shortGb: bytesToGiB(verdict.remainingBytes),
     alternatives: holders.alternatives.filter(({ kind }) => kind === 'smallerVariant' || kind === 'peerMac'),
   }
 }
@@ -160,13 +159,13 @@ export interface FreeSummary {
 }
 
 export function freeSummary({ before, after, fit }: MemoryFreeResult): FreeSummary {
-  const [beforeGb, afterGb] = [gbOf(before.budgetBytes), gbOf(after.budgetBytes)]
+  const [beforeGb, afterGb] = [bytesToGiB(before.budgetBytes), bytesToGiB(after.budgetBytes)]
   const isBlocked = fit?.verdict === 'block'
   return {
     beforeGb,
     afterGb,
     freedGb: Math.max(0, afterGb - beforeGb),
     fits: fit ? !isBlocked : undefined,
-    shortGb: isBlocked && typeof fit.shortBytes === 'number' ? gbOf(fit.shortBytes) : undefined,
+    shortGb: isBlocked && typeof fit.shortBytes === 'number' ? bytesToGiB(fit.shortBytes) : undefined,
   }
 }

@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react'
 import { type MessageDescriptor, useIntl } from 'react-intl'
+import { bytesToGiB } from '../../../shared/figures/memory.ts'
 import { neverTouchMatch } from '../../../shared/memory/never-touch.ts'
 import { fontWeight } from '../../foundation/look/class-maps.ts'
+import { oneDecimalText } from '../../serving/stage/stage-texts.ts'
 import type { MemoryHolder } from './memory-free-client.ts'
-import { gbOf } from './memory-free-planner.ts'
 import { freeMemoryMessages as messages } from './messages.ts'
 
 const categoryLabels: Record<string, MessageDescriptor> = {
@@ -21,15 +22,16 @@ const b = (chunks: ReactNode[]) => <span className={fontWeight.semibold}>{chunks
 
 /** How the dialog says its sentences and its figures. */
 export function useMemoryWords() {
-  const { formatMessage, formatNumber, formatList } = useIntl()
-  const gb = (figure: number) => formatNumber(figure, { minimumFractionDigits: 1, maximumFractionDigits: 1 })
+  const intl = useIntl()
+  const { formatMessage, formatList } = intl
+  const gb = (figure: number) => oneDecimalText(intl, figure)
   return {
     say: formatMessage,
     /** A sentence with semibold parts. */
     rich: (message: MessageDescriptor, values: Record<string, string>) => formatMessage(message, { ...values, b }),
     list: (names: string[]) => formatList(names, { type: 'conjunction' }),
     gb,
-    size: (bytes: number) => gb(gbOf(bytes)),
+    size: (bytes: number) => gb(bytesToGiB(bytes)),
     protectionOf: (holder: MemoryHolder, neverTouch: readonly string[]) => {
       const entry = neverTouchMatch(holder, neverTouch)
       return holder.protectedWhy || (entry && formatMessage(messages.neverTouchReason, { entry }))

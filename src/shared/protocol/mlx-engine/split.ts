@@ -17,6 +17,7 @@ import {
   withDefault,
   word,
 } from '../schema.ts'
+import { SPLIT_ERRORS, SPLIT_GOOD_NEWS, SPLIT_WARNINGS } from './split-event-kinds.ts'
 import { HostedRank } from './status.ts'
 
 export const SplitHold = record({
@@ -77,30 +78,7 @@ export type SplitNodeStatus = Out<typeof SplitNodeStatus>
 
 export const SplitEvent = record({
   atMs: uint,
-  kind: word(
-    'startFailed',
-    'localNetworkBlocked',
-    'rankDied',
-    'rankFrozen',
-    'hang',
-    'streamWithoutDone',
-    'breakerOpen',
-    'watchdogCritical',
-    'runnerUpdateFailed',
-    'restart',
-    'linkRepaired',
-    'watchdogWarn',
-    'watchdogBlind',
-    'admissionClosed',
-    'orphanReclaimed',
-    'compactionSkipped',
-    'runnerUpdating',
-    'ready',
-    'admissionOpened',
-    'launched',
-    'memoryCompacted',
-    'runnerUpdated',
-  ),
+  kind: word(...SPLIT_ERRORS, ...SPLIT_WARNINGS, ...SPLIT_GOOD_NEWS),
   node: maybe(string),
   message: string,
 })

@@ -13,7 +13,7 @@ import {
 import { controllerErrorText } from '../../../serving/link/controller-errors.ts'
 import { readLinkStatus } from '../../../serving/link/link-client.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
-import { createStore } from '../../../stores/create-store.ts'
+import { createStore, patchStore } from '../../../stores/create-store.ts'
 import { keptIfSame } from '../../../stores/kept-if-same.ts'
 
 const POLL_MS = 2000
@@ -42,10 +42,7 @@ export function createLinkedCatalog() {
   let deviceId: string | undefined
   let readyDeviceId: string | undefined
   let isRefreshing = false
-  const show = (changed: CatalogView) => {
-    const isNews = Object.entries(changed).some(([key, value]) => view.get()[key as keyof CatalogView] !== value)
-    if (isNews) view.set({ ...view.get(), ...changed })
-  }
+  const show = (changed: CatalogView) => patchStore(view, changed)
   const NOTHING_HELD = { catalog: undefined, selected: undefined }
 
   async function read(isSync: boolean) {

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../../shared/error-text.ts'
+import { isRecord } from '../../../../../shared/is-record.ts'
 import type { InputOption, PendingInput } from '../../../../../shared/protocol/controller.ts'
 import { Button } from '../../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../../foundation/kit/error-line.tsx'
@@ -11,7 +12,7 @@ import { fontWeight, radii, toneOutline, typeScale } from '../../../../foundatio
 import { cn } from '../../../../foundation/look/cn.ts'
 import { controllerMessages as messages } from '../messages.ts'
 import { recordsOf } from '../work/transcript.ts'
-import { encodeFormAnswer, type FormField, isObject, readFormFields } from './form-fields.ts'
+import { encodeFormAnswer, type FormField, readFormFields } from './form-fields.ts'
 import { JsonBox } from './json-box.tsx'
 
 function readRequest(payload: PendingInput['payload'] | undefined, takesValue: boolean) {
@@ -20,7 +21,7 @@ function readRequest(payload: PendingInput['payload'] | undefined, takesValue: b
   if (payload?.kind === 'permission')
     return {
       fields,
-      isAnswerable: Boolean(payload.request_id && payload.tool_name) && isObject(payload.arguments) && !takesValue,
+      isAnswerable: Boolean(payload.request_id && payload.tool_name) && isRecord(payload.arguments) && !takesValue,
     }
   if (payload?.kind !== 'form') return { fields, isAnswerable: false }
   try {

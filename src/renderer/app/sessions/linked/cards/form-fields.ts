@@ -1,6 +1,6 @@
+import { demand } from '../../../../../shared/demand.ts'
 import { isRecord } from '../../../../../shared/is-record.ts'
 import { parsedJson } from '../../../../../shared/parsed-json.ts'
-import { demand } from '../work/transcript.ts'
 
 const NEEDS_NEWER = 'This form needs a newer controller. Open it on the owner Mac.'
 
@@ -20,7 +20,6 @@ export interface FormField extends Partial<Record<(typeof LENGTHS)[number] | (ty
   default?: unknown
 }
 
-export const isObject = (value: unknown): value is Record<string, unknown> => isRecord(value) && !Array.isArray(value)
 const hasOnly = (record: object, keys: readonly string[]) => Object.keys(record).every((key) => keys.includes(key))
 const isDistinctList = (value: unknown): value is unknown[] =>
   Array.isArray(value) && new Set(value).size === value.length
@@ -50,7 +49,7 @@ export function checkFieldValue(field: FormField, value: unknown): void {
 }
 
 function readField(name: string, schema: unknown, required: boolean): FormField {
-  demand(isObject(schema) && hasOnly(schema, FIELD_KEYS) && TYPES.some((type) => type === schema.type), NEEDS_NEWER)
+  demand(isRecord(schema) && hasOnly(schema, FIELD_KEYS) && TYPES.some((type) => type === schema.type), NEEDS_NEWER)
   const whereGiven = (keys: readonly string[], holds: (value: unknown) => boolean) =>
     demand(
       keys.every((key) => schema[key] === undefined || holds(schema[key])),
@@ -68,10 +67,10 @@ function readField(name: string, schema: unknown, required: boolean): FormField 
 
 /** A form that asks for anything else than these few rules is refused whole: an answer to half of it would be a guess. */
 export function readFormFields(schema: unknown): FormField[] {
-  demand(isObject(schema) && schema.type === 'object' && hasOnly(schema, FORM_KEYS), NEEDS_NEWER)
+  demand(isRecord(schema) && schema.type === 'object' && hasOnly(schema, FORM_KEYS), NEEDS_NEWER)
   const { properties, required = [], additionalProperties = false } = schema
   demand(
-    isObject(properties) &&
+    isRecord(properties) &&
       typeof additionalProperties === 'boolean' &&
       isDistinctList(required) &&
       required.every((name) => typeof name === 'string' && Object.hasOwn(properties, name)),

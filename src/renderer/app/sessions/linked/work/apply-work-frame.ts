@@ -1,5 +1,6 @@
+import { demand } from '../../../../../shared/demand.ts'
 import type { TranscriptItem, WorkEntry, WorkFrame } from '../../../../../shared/protocol/controller.ts'
-import { appendContent, demand, mergeTranscriptItems, readTranscriptMessage, textBytesOf } from './transcript.ts'
+import { appendContent, mergeTranscriptItems, readTranscriptMessage, textBytesOf } from './transcript.ts'
 import { isSameWork, recordHistoryChange, type WorkSnapshot, without } from './work-snapshot.ts'
 
 type Change = (snapshot: WorkSnapshot, payload: WorkFrame['payload']) => WorkSnapshot

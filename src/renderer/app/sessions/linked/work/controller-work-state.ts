@@ -1,3 +1,4 @@
+import { demand } from '../../../../../shared/demand.ts'
 import type { CommandOrder, ControllerCommand, WorkEntry } from '../../../../../shared/protocol/controller.ts'
 import {
   openControllerWork,
@@ -11,10 +12,9 @@ import {
   isSnapshotRequiredError,
   isStaleRevisionError,
 } from '../../../../serving/link/controller-errors.ts'
-import { createStore } from '../../../../stores/create-store.ts'
+import { createStore, patchStore } from '../../../../stores/create-store.ts'
 import { keptIfSame } from '../../../../stores/kept-if-same.ts'
 import { applyWorkFrame } from './apply-work-frame.ts'
-import { demand } from './transcript.ts'
 import { type ListedCommand, readListedCommands, readReceiptOf, receiptFor } from './work-commands.ts'
 import {
   applyHistoryPage,
@@ -79,8 +79,7 @@ export class ControllerWorkState {
   }
 
   #show(changed: Partial<WorkView>) {
-    const isNews = Object.entries(changed).some(([key, value]) => this.#now[key as keyof WorkView] !== value)
-    if (isNews) this.view.set({ ...this.#now, ...changed })
+    patchStore(this.view, changed)
   }
 
   async #during<T>(read: Promise<T>): Promise<T> {

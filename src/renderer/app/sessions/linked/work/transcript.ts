@@ -1,17 +1,14 @@
+import { demand } from '../../../../../shared/demand.ts'
 import { isRecord } from '../../../../../shared/is-record.ts'
 import type { TranscriptItem } from '../../../../../shared/protocol/controller.ts'
 
 type Message = TranscriptItem['message']
 
-/** The owner is another program on another Mac: nothing that it sends is taken on trust. */
-export function demand(holds: unknown, fault: string): asserts holds {
-  if (!holds) throw new Error(fault)
-}
-
 /** The records in what should be a list of them. */
 export const recordsOf = <T>(sent: readonly T[] | null | undefined): T[] =>
   (Array.isArray(sent) ? sent.filter(isRecord) : []) as T[]
 
+/** The owner is another program on another Mac: nothing that it sends is taken on trust. */
 export function readTranscriptMessage(item: { message_id: string; message: unknown }): Message & { id: string } {
   const message = item?.message
   demand(

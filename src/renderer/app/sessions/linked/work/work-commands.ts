@@ -1,8 +1,9 @@
+import { demand } from '../../../../../shared/demand.ts'
 import type { CommandReceipt, ControllerCommand, WorkRef } from '../../../../../shared/protocol/controller.ts'
 import { readControllerReceipt, readPendingControllerCommands } from '../../../../serving/link/controller-client.ts'
 import { controllerErrorText } from '../../../../serving/link/controller-errors.ts'
 import { workKey } from '../../../../serving/link/work-key.ts'
-import { demand, recordsOf, textOf } from './transcript.ts'
+import { recordsOf, textOf } from './transcript.ts'
 
 export interface ListedCommand {
   command: ControllerCommand

@@ -1,3 +1,4 @@
+import { demand } from '../../../../../shared/demand.ts'
 import type {
   HistoryPage,
   OpenedWork,
@@ -7,7 +8,7 @@ import type {
   WorkRef,
 } from '../../../../../shared/protocol/controller.ts'
 import { workKey } from '../../../../serving/link/work-key.ts'
-import { demand, mergeTranscriptItems, orderLogChunks, recordsOf } from './transcript.ts'
+import { mergeTranscriptItems, orderLogChunks, recordsOf } from './transcript.ts'
 
 /** What the page knows of a work on another Mac. */
 export interface WorkSnapshot {

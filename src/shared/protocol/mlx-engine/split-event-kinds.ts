@@ -1,0 +1,25 @@
+// The kinds of a split's events, by how much they matter.
+export const SPLIT_ERRORS = [
+  'startFailed',
+  'localNetworkBlocked',
+  'rankDied',
+  'rankFrozen',
+  'hang',
+  'streamWithoutDone',
+  'breakerOpen',
+  'watchdogCritical',
+  'runnerUpdateFailed',
+] as const
+
+export const SPLIT_WARNINGS = [
+  'restart',
+  'linkRepaired',
+  'watchdogWarn',
+  'watchdogBlind',
+  'admissionClosed',
+  'orphanReclaimed',
+  'compactionSkipped',
+  'runnerUpdating',
+] as const
+
+export const SPLIT_GOOD_NEWS = ['ready', 'admissionOpened', 'launched', 'memoryCompacted', 'runnerUpdated'] as const
