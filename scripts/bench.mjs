@@ -12,6 +12,11 @@ const subjects = {
   'local-engine': () => import('./bench/local-engine.mjs').then(({ benchLocalEngine }) => benchLocalEngine()),
   macs: () => import('./bench/macs.mjs').then(({ benchMacs }) => benchMacs()),
   nodes: () => import('./bench/nodes.mjs').then(({ benchNodes }) => benchNodes()),
+  recipes: () => import('./bench/recipes.mjs').then(({ benchRecipes }) => benchRecipes()),
+  schedules: () => import('./bench/schedules.mjs').then(({ benchSchedules }) => benchSchedules()),
+  apps: () => import('./bench/apps.mjs').then(({ benchApps }) => benchApps()),
+  images: () => import('./bench/images.mjs').then(({ benchImages }) => benchImages()),
+  settings: () => import('./bench/settings.mjs').then(({ benchSettings }) => benchSettings()),
   size: () => import('./bench/page-size.mjs').then(({ benchPageSize }) => benchPageSize()),
 }
 

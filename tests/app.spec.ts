@@ -365,8 +365,12 @@ test('a window with ten open chats that nobody touches asks and draws nothing', 
     '_marlo/unstable/mlxEngine/distributedStatus': 10_000,
     '_marlo/unstable/quorvaneLink/status': 30_000,
   }
-  const asked = (await calls()).slice(before)
-  expect(asked.filter((method) => !paces[method])).toEqual([])
+  // And a chat that has just come to rest looks for memory proposals, twelve times at most.
+  const PROPOSALS = '_marlo/unstable/memory_proposals/list'
+  const all = await calls()
+  expect(all.filter((method) => method === PROPOSALS).length).toBeLessThanOrEqual(12 * ids.length)
+  const asked = all.slice(before)
+  expect(asked.filter((method) => !paces[method] && method !== PROPOSALS)).toEqual([])
   for (const [method, pace] of Object.entries(paces))
     expect(asked.filter((other) => other === method).length, method).toBeLessThanOrEqual(
       1 + (Date.now() - began) / pace,

@@ -86,7 +86,7 @@ test('a picture is seen at once, and no pill, title or question is in the way of
   await goTo(page, '/pair?newSession=1')
   await say(page, 'Rate limits for the login route of the harbor #diff #tool #delegate #image')
   const cards = chat(page).getByTestId('tool-call-card')
-  await expect(cards.getByAltText('Tool result')).toBeInViewport()
+  await expect(chat(page).getByAltText('Generated image')).toBeInViewport()
   await expect(cards.last().getByRole('button', { expanded: true })).toHaveCount(0)
 
   // The checker of contrast looks at letters only.

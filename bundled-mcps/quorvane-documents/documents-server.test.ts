@@ -198,7 +198,7 @@ it('touches no file that a call does not allow it to', async () => {
   const create = (path: string) => tools.call('create_document', { path, content: 'x' })
   await expect(create(file('there.docx'))).rejects.toThrow('exists already')
   expect(readFileSync(file('there.docx'), 'utf8')).toBe('mine')
-  await expect(create('new.docx')).rejects.toThrow('A full path is needed')
+  await expect(tools.call('create_document', { name: '../up.docx', content: 'x' })).rejects.toThrow('holds no folder')
   await expect(create(file('new.sh'))).rejects.toThrow('does not end in .docx or .pdf or .pptx')
   await expect(tools.call('read_document', { path: file('there.docx') })).rejects.toThrow('no Office document')
   await expect(tools.call('add_to_document', { path: file('gone.docx'), content: 'x' })).rejects.toThrow(

@@ -1,10 +1,10 @@
 import { existsSync, readFileSync } from 'node:fs'
-import { extname, isAbsolute } from 'node:path'
+import { extname } from 'node:path'
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { z } from 'zod'
 import { writeFileSafely } from '../../src/main/files/safe-write'
-import { expandHome } from '../../src/main/folders/path-roots'
 import { partOf, textResult } from '../serve'
+import { newName, newPath, path, placeOf } from './document-paths'
 import { parseMarkdown } from './markdown'
 import { OfficePackage } from './office-package'
 import { arrangePages, fillForm, markdownToPdf, readPdf } from './pdf'
@@ -14,11 +14,6 @@ import { addToWord, emptyWord, readWord } from './word'
 import { emptyWorkbook, readWorkbook, writeCells } from './workbook'
 
 type Kind = 'docx' | 'xlsx' | 'pptx' | 'pdf'
-
-const path = z
-  .string()
-  .transform((text) => expandHome(text))
-  .refine(isAbsolute, 'A full path is needed, such as /home/me/report.docx')
 
 function kindOf<K extends Kind>(file: string, allowed: K[]): K {
   const ending = extname(file).slice(1).toLowerCase()
@@ -52,7 +47,7 @@ const content = z
 const overwrite = z.boolean().default(false).describe('Replace a file that exists already')
 const changesFiles = { readOnlyHint: false, openWorldHint: false }
 
-export function createDocumentsServer(): McpServer {
+export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): McpServer {
   const server = new McpServer({ name: 'quorvane-documents', version: '1.0.0' })
 
   server.registerTool(
@@ -82,10 +77,16 @@ export function createDocumentsServer(): McpServer {
     {
       title: 'Create a document',
       description: 'Writes a new Word, PDF or PowerPoint file from Markdown.',
-      inputSchema: { path: path.describe('The new .docx, .pdf or .pptx file'), content, overwrite },
+      inputSchema: {
+        path: newPath('new .docx, .pdf or .pptx'),
+        name: newName('.docx, .pdf or .pptx'),
+        content,
+        overwrite,
+      },
       annotations: changesFiles,
     },
-    async ({ path, content, overwrite }) => {
+    async ({ content, overwrite, ...wanted }) => {
+      const path = placeOf(wanted, 'docx', outputDir)
       const kind = kindOf(path, ['docx', 'pdf', 'pptx'])
       refuseToReplace(path, overwrite)
       if (kind === 'pdf') return save(path, await markdownToPdf(content))
@@ -148,7 +149,8 @@ export function createDocumentsServer(): McpServer {
       title: 'Write cells of a workbook',
       description: 'Writes rows of values into an Excel file. A file or a sheet that is not there yet is created.',
       inputSchema: {
-        path: path.describe('The .xlsx file'),
+        path: newPath('.xlsx'),
+        name: newName('.xlsx'),
         writes: z
           .array(
             z.object({
@@ -163,7 +165,8 @@ export function createDocumentsServer(): McpServer {
       },
       annotations: changesFiles,
     },
-    ({ path, writes }) => {
+    ({ writes, ...wanted }) => {
+      const path = placeOf(wanted, 'xlsx', outputDir)
       kindOf(path, ['xlsx'])
       const pack = existsSync(path) ? OfficePackage.read(read(path)) : emptyWorkbook()
       for (const { sheet, cell, rows } of writes) writeCells(pack, sheet, cell, rows)
@@ -177,7 +180,8 @@ export function createDocumentsServer(): McpServer {
       title: 'Arrange PDF pages',
       description: 'Joins, splits, reorders or turns PDF pages: the new file gets the chosen pages in their order.',
       inputSchema: {
-        output: path.describe('The new .pdf file'),
+        output: newPath('new .pdf'),
+        name: newName('.pdf'),
         pages: z
           .array(
             z.object({
@@ -191,7 +195,8 @@ export function createDocumentsServer(): McpServer {
       },
       annotations: changesFiles,
     },
-    async ({ output, pages, overwrite }) => {
+    async ({ output: path, name, pages, overwrite }) => {
+      const output = placeOf({ path, name }, 'pdf', outputDir)
       for (const file of [output, ...pages.map(({ path }) => path)]) kindOf(file, ['pdf'])
       refuseToReplace(output, overwrite)
       return save(output, await arrangePages(pages.map(({ path, ...choice }) => ({ ...choice, data: read(path) }))))

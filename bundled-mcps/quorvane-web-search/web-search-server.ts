@@ -1,13 +1,18 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { z } from 'zod'
 import { partOf, textResult } from '../serve'
+import { registerCorpusTools } from './corpus'
 import { pageMarkdown } from './page-markdown'
 import { searchInBrowser, searchWithSerper } from './search-engines'
 import type { WebBrowser } from './web-browser'
 
 const readsTheWeb = { readOnlyHint: true, openWorldHint: true }
 
-export function createWebSearchServer(browser: WebBrowser, serperKey = process.env.SERPER_API_KEY): McpServer {
+export function createWebSearchServer(
+  browser: WebBrowser,
+  serperKey = process.env.SERPER_API_KEY,
+  outputDir = process.env.OUTPUT_DIR,
+): McpServer {
   const server = new McpServer({ name: 'quorvane-web-search', version: '1.0.0' })
 
   server.registerTool(
@@ -71,5 +76,6 @@ export function createWebSearchServer(browser: WebBrowser, serperKey = process.e
       }),
   )
 
+  registerCorpusTools(server, outputDir)
   return server
 }

@@ -4,6 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { median } from './median.mjs'
 import { metricsOf, startVesk } from './running-vesk.mjs'
+import { timeKeys } from './time-keys.mjs'
 
 const MESSAGES = 2000
 const UPDATES = 1000
@@ -79,20 +80,7 @@ export async function measuresOf({ page, order }) {
     return busy
   }
 
-  /** From pressing a key to its letter on the screen, in the middle and at worst. */
-  const typingTimes = async () => {
-    await page.evaluate(() => {
-      window.keyTimes = []
-      addEventListener('keydown', ({ timeStamp }) =>
-        requestAnimationFrame(() => setTimeout(() => window.keyTimes.push(performance.now() - timeStamp))),
-      )
-    })
-    for (let at = 0; at < KEYS; at++) {
-      await composer.press('abcdefgh '[at % 9])
-      await wait(30)
-    }
-    return page.evaluate(() => window.keyTimes.sort((a, b) => a - b))
-  }
+  const typingTimes = () => timeKeys(composer, KEYS)
 
   const heap = async () => {
     await devtools.send('HeapProfiler.collectGarbage')

@@ -1,8 +1,8 @@
 // What a page does for a conversation, as ratios: they say the same on every machine.
 import { fileURLToPath } from 'node:url'
-import { createServer, createServerModuleRunner } from 'vite'
 import { WebSocket } from 'ws'
 import { root } from '../setup.mjs'
+import { withSources } from './with-sources.mjs'
 
 const CHUNKS = 20_000
 
@@ -82,24 +82,12 @@ async function measureLoad(load, { chatSessionReader, chatSessionWriter }) {
   }
 }
 
-export async function benchEngineClient() {
-  const server = await createServer({
-    configFile: false,
-    root,
-    logLevel: 'error',
-    server: { middlewareMode: true, watch: null, ws: false },
-    optimizeDeps: { noDiscovery: true },
-  })
-  try {
-    const runner = createServerModuleRunner(server.environments.ssr, { hmr: false })
-    const load = (path) => runner.import(path)
+export const benchEngineClient = () =>
+  withSources(async (load) => {
     const store = await load('/src/renderer/engine/chat/chat-session-store.ts')
     const messages = await load('/src/renderer/engine/chat/user-message.ts')
     return [...(await measureStream(store, messages)), ...(await measureLoad(load, store))]
-  } finally {
-    await server.close()
-  }
-}
+  })
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   for (const [what, ratio, time] of await benchEngineClient())

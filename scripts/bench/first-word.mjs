@@ -1,26 +1,10 @@
 // From sending a message to the first word of its answer on the screen: through a strategy, and without one.
-import { createServer } from 'node:http'
+import { ENDPOINT, startEndpoint, WORD } from './endpoint.mjs'
 import { median } from './median.mjs'
 import { startVesk } from './running-vesk.mjs'
 
 const WARM_ROUNDS = 3
 const ROUNDS = 25
-const WORD = 'Gladly'
-const ENDPOINT = { provider: 'custom_desk', model: 'tiny' }
-
-/** It answers at once, so that all the time is Vesk's own. */
-async function startEndpoint() {
-  const piece = { choices: [{ index: 0, delta: { content: WORD }, finish_reason: 'stop' }] }
-  const server = createServer((request, response) =>
-    request.resume().on('end', () => {
-      if (request.method !== 'POST') return response.writeHead(404).end()
-      response.writeHead(200, { 'content-type': 'text/event-stream' })
-      response.end(`data: ${JSON.stringify(piece)}\n\ndata: [DONE]\n\n`)
-    }),
-  )
-  await new Promise((done) => server.listen(0, '127.0.0.1', done))
-  return server
-}
 
 /** Runs in the page, by its own clock, from the next key on. */
 function timeNextWord(chat, word) {
@@ -57,12 +41,8 @@ async function firstWordMs(page, session) {
 }
 
 export async function measureFirstWord() {
-  const server = await startEndpoint()
-  const apiUrl = `http://127.0.0.1:${server.address().port}`
-  const provider = { engine: 'openai_compatible', displayName: 'Desk', apiUrl, models: ['tiny'], requiresAuth: false }
-  const { page, order, stop } = await startVesk({
-    files: { [`.config/quorvane-agent/custom_providers/${ENDPOINT.provider}.json`]: JSON.stringify(provider) },
-  })
+  const endpoint = await startEndpoint()
+  const { page, order, stop } = await startVesk({ files: endpoint.files })
   try {
     await page.getByTestId('nav-trees').waitFor()
     const defs = ['first', 'second'].map((id) => ({ id, name: id, kind: 'endpoint', origin: 'user', ...ENDPOINT }))
@@ -87,7 +67,6 @@ export async function measureFirstWord() {
     ]
   } finally {
     await stop()
-    server.closeAllConnections()
-    server.close()
+    endpoint.stop()
   }
 }

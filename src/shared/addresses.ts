@@ -6,9 +6,16 @@ export const CONTACT_URL = 'https://www.quorvane.example/api/contact'
 export const MAKER_OVERVIEW_URL = 'https://www.quorvane.example/'
 export const PRODUCT_PAGE_URL = 'https://www.quorvane.example/vesk'
 export const QUICK_START_URL = 'https://www.quorvane.example/docs/quickstart'
+export const HINTS_GUIDE_URL = 'https://www.quorvane.example/docs/guides/using-marlohints'
+export const EXTENSIONS_DIRECTORY_URL = 'https://www.quorvane.example/v1/extensions/'
+export const RECIPE_GUIDE_URL = 'https://www.quorvane.example/docs/guides/recipes'
 export const MAKER_CONTACT_URL = 'https://www.quorvane.example/contact'
 export const MAKER_CONTACT_EMAIL = 'contact@quorvane.example'
+export const NRVQX_REPOSITORY_URL = 'https://code.nrvqx.example/nrvqx'
 export const COMMUNITY_CHAT_URL = 'https://chat.quorvane.example/invite/vesk'
 
 /** The hub of models. Only the engine talks to it; pages open a model's page or its licence there. */
 export const MODEL_HUB_URL = 'https://huggingface.co'
+
+/** Where the person gets a key for the web search that comes with Vesk. */
+export const SERPER_SITE = 'serper.dev'

@@ -277,6 +277,7 @@ export interface Requests {
   'get-dock-icon-state': () => boolean
   'set-spellcheck': (on: boolean) => boolean
   'get-spellcheck-state': () => boolean
+  'is-focus-shortcut-refused': () => boolean
   'set-wakelock': (on: boolean) => WakelockState
   'get-wakelock-state': () => WakelockState
 
@@ -381,6 +382,8 @@ export interface Messages {
   'react-ready': () => void
   'create-chat-window': (request: NewWindowRequest) => void
   'close-window': () => void
+  /** While a page records a shortcut, neither the menu nor the system takes its keys. */
+  'hold-shortcuts': (isHeld: boolean) => void
   'reload-app': () => void
   'restart-app': () => void
   notify: (notification: { title: string; body: string }) => void
@@ -484,6 +487,7 @@ export const requestChannels = every<keyof Requests>()([
   'get-dock-icon-state',
   'set-spellcheck',
   'get-spellcheck-state',
+  'is-focus-shortcut-refused',
   'set-wakelock',
   'get-wakelock-state',
   'read-file',
@@ -580,6 +584,7 @@ export const messageChannels = every<keyof Messages>()([
   'react-ready',
   'create-chat-window',
   'close-window',
+  'hold-shortcuts',
   'reload-app',
   'restart-app',
   'notify',

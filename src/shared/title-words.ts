@@ -1,4 +1,4 @@
-const capitalized = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
+export const capitalized = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
 const titled = (word: string) => capitalized(word.toLowerCase())
 
 /** A name made of parts, as a title: "my_tool-box" reads My Tool Box. */

@@ -116,21 +116,12 @@ export const absences: Absence[] = [
     writes: ['providers/config/authenticate'],
   },
   {
-    sentence: 'This engine turns no speech into text.',
+    sentence: 'This engine has no speech models of its own. Choose another dictation provider.',
     reads: {
-      'dictation/config': () => ({ providers: {} }),
       'dictation/models/list': () => ({ models: [] }),
       'dictation/models/download/progress': () => ({}),
     },
-    writes: [
-      'dictation/transcribe',
-      'dictation/secret/save',
-      'dictation/secret/delete',
-      'dictation/models/download',
-      'dictation/models/cancel',
-      'dictation/models/delete',
-      'dictation/models/select',
-    ],
+    writes: ['dictation/models/download', 'dictation/models/cancel', 'dictation/models/delete'],
   },
   {
     sentence: 'This engine imports nothing from other setups.',
@@ -141,14 +132,6 @@ export const absences: Absence[] = [
     sentence: 'This engine reaches no relay, so it cannot share a chat by a link. Export the chat as a file instead.',
     reads: {},
     writes: ['session/share/nostr'],
-  },
-  {
-    sentence: 'This engine passes no notes between chats.',
-    reads: {
-      'notes/list': () => ({ drafts: [], inbox: [] }),
-      'notes/targets': () => ({ chats: [] }),
-    },
-    writes: ['notes/send', 'notes/draft', 'notes/inbox', 'notes/showing'],
   },
   {
     sentence: 'This engine runs no loops.',

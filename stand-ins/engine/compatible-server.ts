@@ -1,6 +1,8 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { buffer } from 'node:stream/consumers'
 import { setTimeout as wait } from 'node:timers/promises'
+import { REVIEW_PROMPT } from './turns/review-prompt.ts'
 
 type Dialect = 'openai' | 'anthropic' | 'ollama'
 
@@ -171,12 +173,32 @@ const wordsIn = (content: unknown): string =>
       ? content.map((item) => item.text ?? wordsIn(item.content)).join('\n')
       : ''
 
+type Respond = (asked: Asked) => Reply | Promise<Reply>
+
+/** A recording that the server was asked to transcribe. */
+export interface Heard {
+  model: string
+  file: File
+}
+
+interface Options {
+  key?: string
+  port?: number
+  /** Answers the question for memories that follows a turn, which is kept apart from the conversation's. */
+  review?: Respond
+  /** Answers a recording. Without it the server knows nothing of speech. */
+  transcribe?: (heard: Heard) => Reply | Promise<Reply>
+}
+
+const nothingToRemember = () => ({ text: '{"remember": null}' })
+
 /** A server for tests that speaks as OpenAI's, Anthropic's and Ollama's do. With a key it answers nobody else. */
 export async function startCompatibleServer(
-  respond: (asked: Asked) => Reply | Promise<Reply>,
-  { key = '', port = 0 } = {},
+  respond: Respond,
+  { key = '', port = 0, review = nothingToRemember, transcribe }: Options = {},
 ) {
   const asked: Asked[] = []
+  const reviews: Asked[] = []
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
     const given = request.headers['x-api-key'] ?? request.headers.authorization?.replace('Bearer ', '')
@@ -192,6 +214,12 @@ export async function startCompatibleServer(
       return sendWhole(200, { data: [{ id: 'tiny', context_length: 32_000 }, { id: 'small' }] })
     if (/^\/v1\/models\/.+\/endpoints$/.test(path)) return sendWhole(200, { data: { endpoints: HOSTS } })
     if (path === '/api/tags') return sendWhole(200, { models: [{ name: 'tiny' }, { name: 'small' }] })
+    if (transcribe && path.endsWith('/v1/audio/transcriptions')) {
+      const headers = { 'content-type': request.headers['content-type'] ?? '' }
+      const form = await new Response(await buffer(request), { headers }).formData()
+      const reply = await transcribe({ model: String(form.get('model')), file: form.get('file') as File })
+      return sendWhole(reply.status ?? 200, reply.body ?? { text: reply.text })
+    }
     const dialect = questions[path]
     if (!dialect) return sendWhole(404, 'Not here')
 
@@ -205,8 +233,10 @@ export async function startCompatibleServer(
       last: wordsIn(body.messages.at(-1)?.content),
       isGivenUp: () => response.destroyed,
     }
-    asked.push(question)
-    const reply = await respond(question)
+    const isReview = wordsIn(body.system ?? body.messages[0]?.content) === REVIEW_PROMPT
+    const [list, answerer] = isReview ? [reviews, review] : [asked, respond]
+    list.push(question)
+    const reply = await answerer(question)
     if (reply.status) return sendWhole(reply.status, reply.body ?? {}, reply.headers)
     const { pieces, whole } = writers[dialect]
     if (body.stream === false) return sendWhole(200, whole(reply))
@@ -242,6 +272,7 @@ export async function startCompatibleServer(
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     /** The questions so far. */
     asked,
+    reviews,
     stop: () => {
       server.closeAllConnections()
       server.close()

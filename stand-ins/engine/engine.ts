@@ -21,6 +21,7 @@ import { sourceMethods } from './areas/sources.ts'
 import { toolMethods } from './areas/tools.ts'
 import { Audience } from './audience.ts'
 import { Connection } from './connection.ts'
+import { dictationMethods } from './dictation/dictation-methods.ts'
 import { RequestError } from './failures.ts'
 import { linkMethods } from './link/link-methods.ts'
 import { macMethods } from './macs/mac-methods.ts'
@@ -30,7 +31,10 @@ import { contextLimitOfChat } from './models/inventory.ts'
 import { nodeMethods } from './nodes/node-methods.ts'
 import { Nodes } from './nodes/nodes.ts'
 import { swarmModel } from './nodes/swarm-model.ts'
+import { noteMethods } from './notes/note-methods.ts'
+import { NotePost } from './notes/note-post.ts'
 import { placementMethods } from './placement/placement-methods.ts'
+import { beginRecipeTurn } from './recipes/begin-turn.ts'
 import { ChatServers } from './tools/chat-servers.ts'
 import { liveModel } from './turns/live-model.ts'
 import { practiceModel } from './turns/practice-model.ts'
@@ -48,6 +52,7 @@ export interface Engine {
   turns: Turns
   servers: ChatServers
   nodes: Nodes
+  notes: NotePost
   macs: Macs
   /** Who answers for a provider that is not asked through an API. */
   models: Map<string, Model>
@@ -67,7 +72,7 @@ export function startEngine(plays: readonly Play[] = []) {
   const world = new World()
   const audience = new Audience()
   const servers = new ChatServers(world)
-  const models = new Map([[PRACTICE, practiceModel(world)]])
+  const models = new Map([[PRACTICE, practiceModel(world, servers)]])
   const rest = (session: Session) => {
     servers.rest(session.facts.id)
     session.rest()
@@ -76,10 +81,22 @@ export function startEngine(plays: readonly Play[] = []) {
     audience,
     rules: toolRules(world),
     modelOf: (provider) => models.get(provider) ?? liveModel(world, servers, provider),
+    begin: (turn) =>
+      beginRecipeTurn(world, turn, turn.asker instanceof Connection && audience.canFillParameters(turn.asker)),
     contextLimitOf: ({ facts }) => contextLimitOfChat(world, facts),
     rest,
   })
-  const engine: Engine = { world, audience, turns, servers, macs: new Macs(world), nodes: new Nodes(world), models }
+  const notes = new NotePost(world, audience, turns)
+  const engine: Engine = {
+    notes,
+    world,
+    audience,
+    turns,
+    servers,
+    macs: new Macs(world),
+    nodes: new Nodes(world),
+    models,
+  }
   models.set(SWARM, swarmModel(engine))
   audience.onEmpty = (id) => {
     const session = turns.of(id) ? undefined : world.sessions.find(id)
@@ -89,11 +106,13 @@ export function startEngine(plays: readonly Play[] = []) {
   let handlers = withAbsences({
     ...appMethods(engine),
     ...configurationMethods(engine),
+    ...dictationMethods(engine),
     ...extensionMethods(engine),
     ...linkMethods(engine),
     ...macMethods(engine),
     ...mediaMethods(engine),
     ...nodeMethods(engine),
+    ...noteMethods(engine),
     ...openRouterMethods(engine),
     ...placementMethods(engine),
     ...providerMethods(engine),

@@ -11,6 +11,11 @@ function stopWith(message: string): never {
   process.exit(2)
 }
 
+function failCommand(error: unknown) {
+  console.error(`Error: ${error instanceof Error ? error.message : error}`)
+  process.exitCode = 1
+}
+
 async function serve(options: ServeArguments) {
   const secret = process.env.MARLO_SERVER__SECRET_KEY?.trim()
   if (!secret) stopWith('MARLO_SERVER__SECRET_KEY is not set.')
@@ -101,10 +106,11 @@ if (command === 'serve') {
   if (typeof options === 'string') stopWith(options)
   serve(options).catch((error) => stopWith(error instanceof Error ? error.message : String(error)))
 } else if (command === 'swarm' && rest[0] === 'cloud') {
-  manageCloud(rest.slice(1)).catch((error) => {
-    console.error(`Error: ${error instanceof Error ? error.message : error}`)
-    process.exitCode = 1
-  })
+  manageCloud(rest.slice(1)).catch(failCommand)
+} else if (command === 'import') {
+  import('./import/import-command.ts')
+    .then(({ runImportCommand }) => console.log(runImportCommand(rest)))
+    .catch(failCommand)
 } else if (command === '--version' || command === '-V') {
   console.log('qva 4.1.9 (stand-in)')
 } else stopWith(command ? `unrecognized subcommand '${command}'` : 'a subcommand is needed, such as serve.')

@@ -38,6 +38,10 @@ async function story(): Promise<Call[]> {
   const { sessionId } = await client.request<{ sessionId: string }>('session/new', { cwd: engine.root })
   const ask = (text: string) => client.request('session/prompt', { sessionId, prompt: [{ type: 'text', text }] })
   await ask('#image #voice #question #memory')
+  const other = await client.request<{ sessionId: string }>('session/new', { cwd: engine.root })
+  await client.call('_marlo/unstable/session/rename', { ...other, title: 'Orchard' })
+  await ask('#note:orchard')
+  const noteId = (await client.call('_marlo/unstable/notes/list', { sessionId })).drafts[0]!.id
   void ask('#listen')
   await client.until(() => client.said().includes('I am listening.'))
 
@@ -103,7 +107,7 @@ async function story(): Promise<Call[]> {
     ['_marlo/unstable/session/extensions/remove', { sessionId, name: 'memory' }],
     ['_marlo/unstable/diagnostics/get', { sessionId, level: 'full' }],
     ['_marlo/unstable/tools/list', { sessionId }],
-    ['_marlo/unstable/tools/call', { sessionId, name: 'skills__load', arguments: { name: 'review' } }],
+    ['_marlo/unstable/tools/call', { sessionId, name: 'skills__load_skill', arguments: { name: 'review' } }],
     ['_marlo/unstable/apps/import', { html: '<title>Clock</title><p>12:00</p>' }],
     ['_marlo/unstable/apps/export', { name: 'clock' }],
     ['_marlo/unstable/resources/read', { sessionId, uri: 'ui://apps/clock', extensionName: 'apps' }],
@@ -116,6 +120,11 @@ async function story(): Promise<Call[]> {
       '_marlo/unstable/memory_proposals/answer',
       { sessionId, key: sessionId, proposalId: proposals[0]!.id, decision: 'save' },
     ],
+    ['_marlo/unstable/notes/targets', { sessionId }],
+    ['_marlo/unstable/notes/draft', { sessionId, noteId, action: { kind: 'retarget', toSessionId: other.sessionId } }],
+    ['_marlo/unstable/notes/send', { sessionId, noteId, text: 'Pick the pears.', delivery: 'leave_there' }],
+    ['_marlo/unstable/notes/inbox', { ...other, noteId, action: 'dismiss' }],
+    ['_marlo/unstable/notes/list', { sessionId }],
     ['_marlo/imagegen/delete', { id: images[0]!.id }],
     ['_marlo/voicegen/delete', { id: takes[0]!.id }],
 

@@ -3,7 +3,6 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestEngine, type TestClient, type TestEngine } from './test-engine.ts'
 import { scenes } from './turns/scenes.ts'
-import { isDue, parseCron } from './world/cron.ts'
 
 let engine: TestEngine
 let client: TestClient
@@ -46,37 +45,6 @@ it('starts a recipe with the values of the person, or not at all', async () => {
   })
   const { deeplink } = await client.call('_marlo/unstable/recipes/encode', { recipe })
   expect((await client.call('_marlo/unstable/recipes/decode', { deeplink })).recipe).toMatchObject(recipe)
-})
-
-it('runs a schedule when its time comes, without anybody there', async () => {
-  const recipe = { title: 'Report', description: 'Writes a report', prompt: '#permission' }
-  await client.call('_marlo/unstable/schedules/create', {
-    id: 'often',
-    recipe,
-    cron: '* * * * * *',
-    working_dir: engine.root,
-  })
-  const sessions = async () =>
-    (await client.call('_marlo/unstable/schedules/sessions/list', { scheduleId: 'often', limit: 5 })).sessions
-  while ((await sessions()).length === 0) await new Promise((resolve) => setTimeout(resolve, 50))
-  await client.call('_marlo/unstable/schedules/delete', { scheduleId: 'often' })
-  expect((await sessions())[0]).toMatchObject({ title: 'Report', _meta: { sessionType: 'scheduled' } })
-})
-
-it.each([
-  ['0 0 14 * * *', '2025-03-01T14:00:00', true],
-  ['0 0 14 * * *', '2025-03-01T14:00:01', false],
-  ['*/15 * * * * *', '2025-03-01T14:07:45', true],
-  ['30 9 * * mon-fri', '2025-03-03T09:30:00', true],
-  ['30 9 * * mon-fri', '2025-03-02T09:30:00', false],
-  ['0 0 0 1 1,4,7,10 *', '2025-04-01T00:00:00', true],
-  ['0 0 0 * * 7', '2025-03-02T00:00:00', true],
-  ['0 0 25 * * *', '', undefined],
-  ['0 0 1-0 * * *', '', undefined],
-  ['tomorrow', '', undefined],
-])('reads the times of %s', (expression, moment, due) => {
-  const cron = parseCron(expression)
-  expect(cron && isDue(cron, new Date(moment))).toBe(due)
 })
 
 it('keeps skills where they are shared, and changes none that it did not list', async () => {

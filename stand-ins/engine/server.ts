@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { createServer as createSecureServer } from 'node:https'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
+import { PROXY_PATH, sendProxyPage } from './apps/proxy-page.ts'
 import type { Certificate } from './certificate.ts'
 
 export interface ServerOptions {
@@ -30,6 +31,7 @@ export async function listen(options: ServerOptions): Promise<EngineServer> {
     if (!url) return sendText(response, 400, 'Bad Request')
     if (url.pathname === '/status' || url.pathname === '/health') return sendText(response, 200, 'ok')
     if (!carriesSecret(request, url, options.secret)) return sendText(response, 401, 'Unauthorized')
+    if (url.pathname === PROXY_PATH) return sendProxyPage(response, url.searchParams)
     if (options.answer(request, url, response)) return
     if (url.pathname === '/acp') return sendText(response, 406, 'Not Acceptable: a WebSocket is expected here')
     sendText(response, 404, 'Not Found')
@@ -79,6 +81,7 @@ const refuse = (socket: Duplex, status: string) => {
 const digest = (text: string) => createHash('sha256').update(text).digest()
 
 function carriesSecret(request: IncomingMessage, url: URL, secret: string) {
-  const given = request.headers['x-secret-key'] ?? url.searchParams.get('token')
+  const given =
+    request.headers['x-secret-key'] ?? url.searchParams.get(url.pathname === PROXY_PATH ? 'secret' : 'token')
   return typeof given === 'string' && timingSafeEqual(digest(given), digest(secret))
 }

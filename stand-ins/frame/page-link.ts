@@ -83,7 +83,7 @@ export class PageLink {
       inner.send('Page.enable').catch(() => {})
       inner.send('Runtime.enable').catch(() => {})
       this.#listener.onFrameProcess(inner)
-      this.#installWorlds(inner, {}, channelOf, true)
+      this.#installWorlds(inner, { spellcheck: preferences.spellcheck }, channelOf, true)
         .then(() => inner.send('Runtime.runIfWaitingForDebugger'))
         .catch(() => {})
     })
@@ -108,12 +108,13 @@ export class PageLink {
     ])
   }
 
-  #isolatedScript({ preload, additionalArguments = [] }: WebPreferences) {
+  #isolatedScript({ preload, additionalArguments = [], spellcheck = true }: WebPreferences) {
     const config: IsolatedConfig = {
       secret: this.#secret,
       binding: this.#binding,
       syncAddress: this.syncAddress,
       isOnScreen: !isHeadless,
+      spellcheck,
       process: {
         type: 'renderer',
         platform: process.platform,

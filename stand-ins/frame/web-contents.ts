@@ -52,6 +52,7 @@ type Members = Pick<
   | 'invalidate'
   | 'isCrashed'
   | 'isDestroyed'
+  | 'setIgnoreMenuShortcuts'
   | 'isLoading'
   | 'isLoadingMainFrame'
   | 'loadURL'
@@ -76,6 +77,7 @@ export class WebContents extends EventEmitter implements Members {
   #targetId = ''
   #url = ''
   #title = ''
+  #ignoresMenuShortcuts = false
   #expected: string | null = null
   #loader = ''
   /** Whether the application has sent the page anywhere yet. */
@@ -100,7 +102,7 @@ export class WebContents extends EventEmitter implements Members {
     },
     mayUse: (question, asker) => mayUse(this, question, asker),
     state: () => ({
-      accelerators: this.window?.accelerators() ?? [],
+      accelerators: this.#ignoresMenuShortcuts ? [] : (this.window?.accelerators() ?? []),
       asksForKeys: this.listenerCount('before-input-event') > 0,
     }),
   })
@@ -424,6 +426,11 @@ export class WebContents extends EventEmitter implements Members {
     super.on(event, listener as () => void)
     if (event === 'before-input-event') this.tellState()
     return this
+  }
+
+  setIgnoreMenuShortcuts(ignores: boolean) {
+    this.#ignoresMenuShortcuts = ignores
+    this.tellState()
   }
 
   isDestroyed = () => this.#isDestroyed

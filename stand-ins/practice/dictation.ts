@@ -1,24 +1,20 @@
+import { listTranscribers } from '../engine/dictation/transcribers.ts'
 import type { Play } from '../engine/engine.ts'
 import { notFound, refused } from '../engine/failures.ts'
+import { practiceKey } from '../engine/models/connections.ts'
 import type { Share } from './share.ts'
 
 const MODELS = [
   { id: 'tiny', label: 'Tiny', description: 'Quick, for short commands', sizeMb: 75 },
   { id: 'small', label: 'Small', description: 'A good balance', sizeMb: 466 },
 ]
-const CLOUD_KEYS: Record<string, string> = { openai: 'OPENAI_API_KEY', groq: 'GROQ_API_KEY' }
+const LOCAL = 'local'
 const RECOMMENDED = 'small'
 const MODEL_KEY = 'LOCAL_WHISPER_MODEL'
 /** A practice download takes this long. */
 const DOWNLOAD_MS = 3000
 
-function keyOf(provider: string): string {
-  const key = CLOUD_KEYS[provider]
-  if (!key) throw refused(`The dictation provider “${provider}” takes no key.`)
-  return key
-}
-
-const play: Play = ({ world }) => {
+const play: Play = ({ world }, real) => {
   const kept = world.part<{ downloaded: string[] }>('dictation', () => ({ downloaded: [] }))
   const downloads = new Map<string, { began: number; timer: NodeJS.Timeout }>()
   const find = (id: string) => {
@@ -32,17 +28,8 @@ const play: Play = ({ world }) => {
   }
 
   return {
-    '_marlo/unstable/dictation/config': () => {
-      const clouds = Object.entries(CLOUD_KEYS).map(([id, configKey]) => [
-        id,
-        {
-          configured: world.secrets.get(configKey) !== undefined,
-          description: 'In the cloud, with your own key',
-          usesProviderConfig: id === 'openai',
-          settingsPath: id === 'openai' ? 'Providers › OpenAI' : null,
-          configKey,
-        },
-      ])
+    '_marlo/unstable/dictation/config': async (params, client) => {
+      const { providers } = await real['_marlo/unstable/dictation/config'](params, client)
       const selectedModel = world.config.get(MODEL_KEY)
       const local = {
         configured: kept.value.downloaded.length > 0,
@@ -53,12 +40,14 @@ const play: Play = ({ world }) => {
         selectedModel: typeof selectedModel === 'string' ? selectedModel : null,
         availableModels: MODELS.map(({ id, label, description }) => ({ id, label, description })),
       }
-      return { providers: { local, ...Object.fromEntries(clouds) } }
+      return { providers: { local, ...providers } }
     },
-    '_marlo/unstable/dictation/secret/save': ({ provider, value }) => world.secrets.set(keyOf(provider), value),
-    '_marlo/unstable/dictation/secret/delete': ({ provider }) => world.secrets.set(keyOf(provider), undefined),
-    '_marlo/unstable/dictation/transcribe': ({ audio }) => {
-      if (!audio) throw refused('The recording is empty.')
+    '_marlo/unstable/dictation/transcribe': (params, client) => {
+      const cloud = listTranscribers(world).find(({ provider }) => provider.id === params.provider)
+      const key = cloud && practiceKey(world, cloud.provider)
+      if (params.provider !== LOCAL && !key) return real['_marlo/unstable/dictation/transcribe'](params, client)
+      if (key === 'wrong') throw refused('The key was not accepted (401).')
+      if (!params.audio) throw refused('The recording is empty.')
       return { text: 'This is a practice transcription.' }
     },
     '_marlo/unstable/dictation/models/list': () => ({
@@ -80,7 +69,7 @@ const play: Play = ({ world }) => {
       downloads.set(modelId, { began: Date.now(), timer })
     },
     '_marlo/unstable/dictation/models/download/progress': ({ modelId }) => {
-      const totalBytes = find(modelId).sizeMb * 1_000_000
+      const totalBytes = find(modelId).sizeMb * 2 ** 20
       const download = downloads.get(modelId)
       if (!download && !kept.value.downloaded.includes(modelId)) return {}
       const part = download ? Math.min(0.99, (Date.now() - download.began) / DOWNLOAD_MS) : 1
@@ -95,9 +84,12 @@ const play: Play = ({ world }) => {
       kept.value.downloaded = kept.value.downloaded.filter((id) => id !== modelId)
       kept.changed()
     },
-    '_marlo/unstable/dictation/models/select': ({ modelId }) => world.config.set(MODEL_KEY, find(modelId).id),
+    '_marlo/unstable/dictation/models/select': (params, client) =>
+      params.provider === LOCAL
+        ? world.config.set(MODEL_KEY, find(params.modelId).id)
+        : real['_marlo/unstable/dictation/models/select'](params, client),
   }
 }
 
-/** Local models that seem to download, clouds that take a key, and one sentence for every recording. */
+/** Local models that seem to download, and one sentence for whatever they, or a cloud with a practice key, hear. */
 export const dictation: Share = { name: 'dictation', play }

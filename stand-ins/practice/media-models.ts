@@ -1,17 +1,56 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { isRecord } from '../../src/shared/is-record.ts'
+import { keepPicture, PRACTICE_IMAGE_MODEL, PRACTICE_VOICE_MODEL } from '../engine/turns/practice-media.ts'
 import type { Share } from './share.ts'
+
+export const MISSING_IMAGE_MODEL = {
+  id: 'practice-still-life',
+  label: 'Practice still life',
+  available: false,
+  missing: 'Its weights are not on this Mac.',
+  commercial_ok: true,
+  licence: 'Apache 2.0',
+  default_width: 1024,
+  default_height: 1024,
+  default_steps: 20,
+  note: 'Shows a model that is not installed.',
+}
+
+const RENDER_MS = 600
+
+const side = (wanted: unknown) => Math.min(2048, Math.max(16, Math.round(Number(wanted)) || 512))
+const text = (text: string) => ({ type: 'text', text })
 
 /** The models behind the practice model's pictures and voices. */
 export const mediaModels: Share = {
   name: 'media-models',
-  play: ({ world }) => {
+  play: ({ world }, real) => {
     const runnerSet = (key: string) => Boolean(world.config.get(key))
+    const defaultModel = () => String(world.config.get('IMAGEGEN_DEFAULT_MODEL') ?? PRACTICE_IMAGE_MODEL)
+
+    async function render({ prompt = '', model = defaultModel(), ...size }: Record<string, unknown>) {
+      if (model !== PRACTICE_IMAGE_MODEL)
+        return { content: [text(`The model “${model}” is not installed.`)], isError: true }
+      await wait(RENDER_MS)
+      const [width, height] = [side(size.width), side(size.height)]
+      const { path, item } = keepPicture(world, { prompt: String(prompt), width, height, seed: 8 })
+      return { content: [item, text(`Saved to ${path}`)], isError: false }
+    }
+
     return {
+      '_marlo/unstable/tools/call': async (call, client) => {
+        // The real one refuses a tool that is never allowed.
+        const answer = await real['_marlo/unstable/tools/call'](call, client)
+        return call.name === 'imagegen__generate_image'
+          ? render(isRecord(call.arguments) ? call.arguments : {})
+          : answer
+      },
       '_marlo/imagegen/models': () => ({
-        default_model: String(world.config.get('IMAGEGEN_DEFAULT_MODEL') ?? 'practice-hills'),
+        default_model: defaultModel(),
         runner_set: runnerSet('IMAGEGEN_RUNNER'),
         models: [
           {
-            id: 'practice-hills',
+            id: PRACTICE_IMAGE_MODEL,
             label: 'Practice hills',
             available: true,
             commercial_ok: true,
@@ -21,18 +60,19 @@ export const mediaModels: Share = {
             default_steps: 1,
             note: 'Draws hills, whatever you ask for.',
           },
+          MISSING_IMAGE_MODEL,
         ],
       }),
       '_marlo/voicegen/models': () => ({
-        default_model: 'practice-tones',
+        default_model: PRACTICE_VOICE_MODEL,
         runner_set: runnerSet('VOICEGEN_RUNNER'),
         models: [
           {
-            id: 'practice-tones',
+            id: PRACTICE_VOICE_MODEL,
             label: 'Practice tones',
             engine: 'practice',
             available: true,
-            speakers: ['Anna'],
+            speakers: ['vesk', 'tovan', 'dog'],
             routes: [],
             purposes: ['smoke'],
             episode_ok: false,

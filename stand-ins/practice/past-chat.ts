@@ -1,5 +1,5 @@
-import { nobody } from '../engine/areas/schedules.ts'
 import { Audience } from '../engine/audience.ts'
+import { nobody } from '../engine/schedules/nobody.ts'
 import { editorUse, editText } from '../engine/tools/text-editor.ts'
 import type { Turn } from '../engine/turns/turn.ts'
 import { Turns } from '../engine/turns/turns.ts'
@@ -34,7 +34,8 @@ export async function addPastChat(world: World, { title, cwd, minutesAgo, turns 
       modelOf: () => ({ answer }),
       contextLimitOf: () => 0,
       rest: () => {},
-    }).run(session, [{ type: 'text', text }], nobody)
+      begin: async () => {},
+    }).run(session, [{ type: 'text', text }], nobody())
   }
 
   const end = Math.floor(Date.now() / 1000) - minutesAgo * 60

@@ -1,30 +1,48 @@
 import { acrossMacs } from './across-macs/across-macs.ts'
+import { appServers } from './apps/app-servers.ts'
 import { dictation } from './dictation.ts'
+import { everySetting } from './every-setting.ts'
 import { everyday } from './everyday/everyday.ts'
+import { expiredSignIn } from './expired-sign-in.ts'
 import { link } from './link/link.ts'
 import { linkedSessions } from './linked-sessions/linked-sessions.ts'
 import { localInference } from './local-inference.ts'
 import { playedMacs } from './macs/played-macs.ts'
+import { mediaLibrary } from './media-library.ts'
 import { mediaModels } from './media-models.ts'
 import { playedNodes } from './nodes/played-nodes.ts'
 import { openRouter } from './openrouter.ts'
+import { playedSchedules } from './played-schedules.ts'
 import { providerKeys } from './provider-keys.ts'
+import { savedRecipes } from './recipes/saved-recipes.ts'
 import type { Share } from './share.ts'
 import { sharedChats } from './shared-chats.ts'
+import { skillsAndMemories } from './skills-and-memories.ts'
+import { thingsToImport } from './things-to-import.ts'
+import { waitingNote } from './waiting-note.ts'
 
 /** The whole practice world. A share may build on those above it. */
 // biome-ignore format: a line for each subject
 export const shares: Share[] = [
   everyday,
+  savedRecipes,
+  waitingNote,
+  everySetting,
+  playedSchedules,
   providerKeys,
+  expiredSignIn,
   openRouter,
   sharedChats,
+  skillsAndMemories,
+  thingsToImport,
   dictation,
   mediaModels,
+  mediaLibrary,
   localInference,
   playedMacs,
   link,
   linkedSessions,
   acrossMacs,
   playedNodes,
+  appServers,
 ]

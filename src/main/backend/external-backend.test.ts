@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
-import { checkExternalBackend, externalAcpUrl, normalizeExternalAcpUrl } from './external-backend'
+import { normalizeExternalAcpUrl } from '../../shared/acp-url'
+import { checkExternalBackend, externalAcpUrl } from './external-backend'
 
 describe('the address of an external engine', () => {
   it.each([

@@ -1,20 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises'
+import { normalizeExternalAcpUrl } from '../../shared/acp-url'
 import { type HttpFetch, readinessLimits } from './readiness'
 
 const { totalMs, intervalMs, requestMs } = readinessLimits
-
-/** The address of an engine that runs elsewhere, up to the part that all its routes share. */
-export function normalizeExternalAcpUrl(text: string): string {
-  const trimmed = text.trim()
-  if (!trimmed) throw new Error('External ACP backend URL is required')
-  const { protocol, origin, pathname, search, hash } = new URL(trimmed)
-  if (protocol !== 'http:' && protocol !== 'https:')
-    throw new Error(`External ACP backend URL must use http: or https:, got ${protocol}`)
-  if (search || hash) throw new Error('External ACP backend URL must not include query parameters or fragments')
-  const path = pathname.replace(/\/+$/, '')
-  if (path.endsWith('/acp')) throw new Error('External ACP backend URL must be the base URL before /acp')
-  return origin + path
-}
 
 export function externalAcpUrl(base: string, secret: string): string {
   const url = new URL(`${normalizeExternalAcpUrl(base)}/acp`)

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { errorText } from '../../shared/error-text'
+import { writeFailure } from '../../shared/write-failure'
 import { writeFileSafely } from './safe-write'
 
 /** A JSON file in which Vesk remembers something for the person. */
@@ -52,6 +53,10 @@ export function changeJsonFile<T>(file: JsonFile<T>, change: (stored: T | undefi
     writeFileSafely(copy, found.damaged, { mode })
     console.warn(`The content of ${path} was damaged. It is kept in ${copy}.`)
   }
-  writeFileSafely(path, JSON.stringify(value, null, 2), { mode })
+  try {
+    writeFileSafely(path, JSON.stringify(value, null, 2), { mode })
+  } catch (error) {
+    throw writeFailure(path, error)
+  }
   return value
 }

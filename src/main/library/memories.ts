@@ -1,4 +1,4 @@
-import { readFileSync, rmSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { readdir, readFile, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { MemoryDeletion, MemoryEdit, MemoryEntry } from '../../shared/channels'
@@ -76,18 +76,21 @@ function memoryFile({ scope, category, workingDir }: Pick<MemoryEdit, 'scope' | 
   return join(scope === 'local' && workingDir ? localFolder(workingDir) : globalFolder(), `${category}.txt`)
 }
 
+/** A category's file goes with its last memory, which the agent may have removed meanwhile. */
+const readIfThere = (path: string) => (existsSync(path) ? readFileSync(path, 'utf8') : '')
+
 // Both read, change and write in one go, so that no other change comes between.
 
 export function editMemory(edit: MemoryEdit): void {
   const path = memoryFile(edit)
-  const text = withEditedMemory(readFileSync(path, 'utf8'), edit.oldContent, edit.newContent)
+  const text = withEditedMemory(readIfThere(path), edit.oldContent, edit.newContent)
   if (text === undefined) throw new Error('Memory entry not found — it may have changed on disk. Reopen and retry.')
   writeFileSafely(path, text)
 }
 
 export function deleteMemory(deletion: MemoryDeletion): void {
   const path = memoryFile(deletion)
-  const text = withoutMemory(readFileSync(path, 'utf8'), deletion.content)
+  const text = withoutMemory(readIfThere(path), deletion.content)
   if (text === undefined) rmSync(path, { force: true })
   else writeFileSafely(path, text)
 }

@@ -12,6 +12,7 @@ test('logs show no token, no key and no words of the person', () => {
     'marlo://sessions/1?monkey=2&key=REDACTED#key=REDACTED',
   )
   expect(redactLink('marlo://[\n?k\ney=3')).toBe('marlo://[?key=REDACTED')
+  expect(redactLink('marlo://extension?name=\x1b[2J&header=A=b')).toBe('marlo://extension?name= [2J&header=REDACTED')
 })
 
 test.each([

@@ -5,7 +5,10 @@ const LOGGED_LENGTH = 300
 
 /** For logs: a link may carry a token, a key or the person's own words, and be of any length. */
 export function redactLink(link: string): string {
-  const line = link.replace(/[\t\r\n]/g, '').replace(/([?&#](?:autorun|key|prompt)=)[^&#]*/gi, '$1REDACTED')
+  const line = link
+    .replace(/[\t\r\n]/g, '')
+    .replace(/[\p{Cc}\p{Zl}\p{Zp}]/gu, ' ')
+    .replace(/([?&#](?:autorun|env|header|key|prompt)=)[^&#]*/gi, '$1REDACTED')
   return line.length > LOGGED_LENGTH ? `${line.slice(0, LOGGED_LENGTH)}… (${link.length} characters)` : line
 }
 

@@ -80,7 +80,7 @@ it('adds its own items to the menus of the frame', () => {
   expect(shown(menu)).toEqual({
     File: ['New Window', 'Open Directory...', 'Recent Directories', '-', 'Exit', 'Focus Vesk Window'],
     Edit: ['Copy', 'Select All', 'Find', 'Speech'],
-    View: ['Reload', '-', 'Toggle Navigation'],
+    View: ['Reload', '-', 'Recipes', 'Scheduler', 'Apps', '-', 'Toggle Navigation'],
     Window: ['Minimize', 'Always on Top'],
     Help: ['Vesk Shows You Around', 'Learn More', '-', 'About Vesk'],
   })
@@ -108,7 +108,7 @@ it('leaves out what has no shortcut, but never the find items', () => {
     Vesk: ['About Vesk', '-', '-', 'Quit'],
     File: ['-', 'Exit'],
     Edit: ['Copy', 'Select All', 'Find', 'Speech'],
-    View: ['Reload'],
+    View: ['Reload', '-', 'Recipes', 'Scheduler', 'Apps'],
     Window: ['Minimize'],
     Help: ['Vesk Shows You Around', 'Learn More', '-', 'About Vesk'],
   })

@@ -16,6 +16,9 @@ const toFocused =
   () =>
     void sendToWindow(BrowserWindow.getFocusedWindow(), channel, ...values)
 
+/** The pages that have no item in the sidebar. */
+const VIEWS_OF_THE_MENU = { Recipes: 'recipes', Scheduler: 'schedules', Apps: 'apps' }
+
 /** Edits the frame's default menu. Shortcuts that change later reach the menu at the next start. */
 export function buildApplicationMenu(): void {
   const menu = Menu.getApplicationMenu() ?? new Menu()
@@ -114,6 +117,9 @@ export function buildApplicationMenu(): void {
     )
 
   const view = menuCalled('View')?.submenu
+  view?.append(separator())
+  for (const [label, name] of Object.entries(VIEWS_OF_THE_MENU))
+    view?.append(item({ label, click: toFocused('set-view', name) }))
   if (view && shortcuts.toggleNavigation) {
     view.append(separator())
     view.append(

@@ -3,15 +3,21 @@ import { mainLog } from '../log/main-log'
 import { effectiveShortcutMap, readSettings } from '../settings/settings-store'
 import { focusAppWindows } from '../windows/chat-window'
 
+let isRefused = false
+
+export const isFocusHotkeyRefused = () => isRefused
+
 /** Run at start and whenever the shortcuts change. */
 export function registerFocusHotkey(): void {
   globalShortcut.unregisterAll()
+  isRefused = false
   const { focusWindow } = effectiveShortcutMap(readSettings())
   if (!focusWindow) return
   try {
     if (!globalShortcut.register(focusWindow, focusAppWindows))
       throw new Error(`Another program may hold ${focusWindow}.`)
   } catch (error) {
+    isRefused = true
     mainLog.error('Error registering focus window hotkey:', error)
   }
 }

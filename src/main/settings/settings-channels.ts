@@ -1,9 +1,10 @@
 import { app, BrowserWindow, nativeTheme } from 'electron'
 import type { AppSettings } from '../../shared/settings'
 import { settingRefusal } from '../../shared/settings-rules'
-import { handle } from '../channels'
+import { handle, receive } from '../channels'
 import { updateDockIcon } from '../menus/dock'
-import { registerFocusHotkey } from '../menus/focus-hotkey'
+import { isFocusHotkeyRefused, registerFocusHotkey } from '../menus/focus-hotkey'
+import { holdShortcuts, releaseShortcuts } from '../menus/held-shortcuts'
 import { createTray, destroyTray } from '../menus/tray'
 import { setAutoDownloadDisabled } from '../updates/auto-updater'
 import { focusAppWindows } from '../windows/chat-window'
@@ -64,6 +65,10 @@ export function registerSettingsChannels(): void {
   handle('get-menu-bar-icon-state', () => readSettings().showMenuBarIcon ?? true)
   handle('set-dock-icon', (_event, shown) => setDockIcon(shown))
   handle('get-dock-icon-state', () => !app.dock || (readSettings().showDockIcon ?? true))
+  handle('is-focus-shortcut-refused', isFocusHotkeyRefused)
+  receive('hold-shortcuts', ({ sender }, isHeld) =>
+    isHeld ? holdShortcuts(sender, registerFocusHotkey) : releaseShortcuts(sender),
+  )
   handle('set-spellcheck', (_event, on) => {
     store('spellcheckEnabled', on)
     return true

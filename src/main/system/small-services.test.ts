@@ -41,8 +41,7 @@ it('never takes an unreadable allow-list for none', async () => {
     'npx -y one',
     'two',
   ])
-  expect(await allowedCommands('extensions: []')).toEqual([])
-  for (const text of ['', '<html></html>', 'extensions: none', 'extensions:\n  - id: x', 'a: ['])
+  for (const text of ['', 'extensions: []', '<html></html>', 'extensions: none', 'extensions:\n  - id: x', 'a: ['])
     await expect(allowedCommands(text)).rejects.toThrow()
 })
 

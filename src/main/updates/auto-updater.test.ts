@@ -66,10 +66,12 @@ it('looks for updates on its own, and tells the pages only what is new', async (
   expect(await world.handlers['check-for-updates']?.()).toMatchObject({
     error: 'The update server could not be reached. Check the internet connection and try again.',
   })
+  check.mockResolvedValue(null)
+  expect(await world.handlers['check-for-updates']?.()).toMatchObject({ error: expect.stringContaining('are off') })
   vi.stubEnv('MARLO_PATH_ROOT', '/tmp/x')
   expect(await world.handlers['check-for-updates']?.()).toEqual({
     updateInfo: null,
     error: 'Updates are off in an isolated test profile.',
   })
-  expect(check).toHaveBeenCalledTimes(5)
+  expect(check).toHaveBeenCalledTimes(6)
 })

@@ -91,6 +91,8 @@ async function checkByHand() {
   try {
     const found = await autoUpdater.checkForUpdates()
     mainLog.info(`=== MANUAL UPDATE CHECK COMPLETED in ${Date.now() - started}ms ===`)
+    // The updater skips the check without a word, which would read as if nothing were new.
+    if (found === null) return { updateInfo: null, error: 'Updates are off because this copy is not a packaged one.' }
     return { updateInfo: found?.updateInfo ?? null, error: null }
   } catch (error) {
     logFailure('MANUAL', started, error)

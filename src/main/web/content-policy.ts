@@ -43,11 +43,18 @@ export function buildCsp(backend: ExternalMarlod | undefined): string {
   return directives.map((directive) => `${directive};`).join('')
 }
 
-/** Every answer that the default session gets carries the policy of that moment's settings. */
+/** The engine gives each app a policy of its own. Ours would take its place or forbid what the app has declared. */
+const isAppProxy = (url: string, responseHeaders: object = {}) =>
+  URL.parse(url)?.pathname.endsWith('/mcp-app-proxy') &&
+  Object.keys(responseHeaders).some((name) => name.toLowerCase() === 'content-security-policy')
+
+/** Every other answer that the default session gets carries the policy of that moment's settings. */
 export function installContentPolicy(): void {
-  session.defaultSession.webRequest.onHeadersReceived(({ responseHeaders }, callback) =>
+  session.defaultSession.webRequest.onHeadersReceived(({ url, responseHeaders }, callback) =>
     callback({
-      responseHeaders: { ...responseHeaders, 'Content-Security-Policy': [buildCsp(externalBackendForPolicy())] },
+      responseHeaders: isAppProxy(url, responseHeaders)
+        ? responseHeaders
+        : { ...responseHeaders, 'Content-Security-Policy': [buildCsp(externalBackendForPolicy())] },
     }),
   )
 }

@@ -4,6 +4,7 @@ import { ASSISTANT_DISPLAY_NAME } from '../../shared/product'
 import { backends } from '../backend/backends'
 import { readRecentDirs } from '../files/recent-dirs'
 import { mainLog } from '../log/main-log'
+import { holdsShortcuts } from '../menus/held-shortcuts'
 import { guardWindowClose } from '../quit/close-guard'
 import { shortcutGuard } from '../quit/shortcut-guard'
 import { readSettings } from '../settings/settings-store'
@@ -128,7 +129,7 @@ function watchBackButton(window: BrowserWindow): void {
 
 function watchDeveloperKeys(page: WebContents): void {
   page.on('before-input-event', (event, input) => {
-    if (input.type !== 'keyDown' || !input.meta) return
+    if (input.type !== 'keyDown' || !input.meta || holdsShortcuts(page)) return
     const key = input.key.toLowerCase()
     if (key === 'r') {
       event.preventDefault()

@@ -10,7 +10,6 @@ test.each<[string, NodeJS.ProcessEnv, ExternalMarlod, object | undefined]>([
   ['nothing is set', {}, off, undefined],
   ['only a URL is in the environment', { MARLO_EXTERNAL_BACKEND_URL: 'http://a', ...key }, off, undefined],
   ['the settings name one', {}, on, { source: 'settings', url: 'https://stored.example', secret: 's' }],
-  ['its secret is empty', {}, { ...on, secret: '' }, { source: 'settings', url: on.url, secret: 'own' }],
   ['its URL is empty', {}, { ...on, url: '' }, undefined],
   [
     'any text asks for it',
@@ -33,4 +32,16 @@ test('an environment without the secret is refused, and its URL counts for the c
   expect(() => resolveExternalBackend(env, off, 'own')).toThrow('MARLO_SERVER__SECRET_KEY must be set')
   expect(externalBackendForPolicy(env, off)).toEqual({ ...off, enabled: true, url: 'http://b' })
   expect(externalBackendForPolicy({}, off)).toEqual(off)
+})
+
+test.each([
+  ['http://127.0.0.1:3000', 'own'],
+  [' https://LOCALHOST/base ', 'own'],
+  ['http://[::1]:3000', 'own'],
+  ['https://stored.example', ''],
+  ['http://127.0.0.1.example', ''],
+  ['http://localhost@stored.example', ''],
+  ['no address', ''],
+])('without a secret of its own, %s is sent "%s"', (url, secret) => {
+  expect(resolveExternalBackend({}, { ...on, url, secret: '' }, 'own')?.secret).toBe(secret)
 })

@@ -1,3 +1,4 @@
+import { isLoopbackAcpUrl } from '../../shared/acp-url'
 import type { ExternalMarlod } from '../../shared/settings'
 import { readSettings } from '../settings/settings-store'
 
@@ -26,6 +27,9 @@ function externalBackendFromEnv(env: NodeJS.ProcessEnv): ExternalBackendConfig |
   return { source: 'env', url, secret }
 }
 
+const isOnThisComputer = (url: string) =>
+  URL.canParse(url) && /^https?:$/.test(new URL(url).protocol) && isLoopbackAcpUrl(`ws://${new URL(url).host}`)
+
 /** Resolved anew for every window; nothing means the engine that Vesk starts itself. */
 export function resolveExternalBackend(
   env: NodeJS.ProcessEnv,
@@ -36,7 +40,9 @@ export function resolveExternalBackend(
   if (named) return named
   if (!stored.enabled || !stored.url) return undefined
   const { url, certFingerprint } = stored
-  return { source: 'settings', url, secret: stored.secret || ownSecret, certFingerprint: certFingerprint || undefined }
+  // This launch's own secret opens the local engine, so no other computer is told it.
+  const secret = stored.secret || (isOnThisComputer(url) ? ownSecret : '')
+  return { source: 'settings', url, secret, certFingerprint: certFingerprint || undefined }
 }
 
 export function externalBackendForPolicy(env = process.env, stored = readSettings().externalMarlod): ExternalMarlod {

@@ -1,6 +1,7 @@
 import { homedir } from 'node:os'
 import { BrowserWindow, nativeTheme, type WebContents } from 'electron'
 import type { McpAppEntry } from '../../shared/channels'
+import { isRetiredChatApp } from '../../shared/retired-chat-app'
 import { toTitleWords } from '../../shared/title-words'
 import { backends } from '../backend/backends'
 import { handle } from '../channels'
@@ -13,16 +14,6 @@ import { bringForward, isWindowAlive, windowOf } from './reach'
 
 /** The window last launched under each app's name. */
 const mcpAppWindows = new Map<string, BrowserWindow>()
-
-/** An app that Vesk itself offered once. Lists that were stored then still name it. */
-const isRetiredChatApp = ({ mcpServers, uri, name, description, width, height, resizable }: McpAppEntry) =>
-  Boolean(mcpServers?.includes('apps')) &&
-  uri === 'ui://apps/chat' &&
-  name === 'chat' &&
-  description === 'Simple Chat UI' &&
-  width === 400 &&
-  height === 500 &&
-  resizable === true
 
 async function launchMcpAppWindow(sender: WebContents, app: McpAppEntry): Promise<void> {
   if (isRetiredChatApp(app)) throw new Error('This built-in Chat app is no longer supported.')

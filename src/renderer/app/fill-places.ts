@@ -3,6 +3,7 @@ import { TurnFinishedNotices } from '../chat/controller/turn-finished.ts'
 import { OpenForkedSessions } from '../chat/open-forked-sessions.tsx'
 import * as chat from '../chat/places.ts'
 import { MlxTrayActionHandler } from '../engine-local/tray-actions/mlx-tray-action-handler.tsx'
+import { ExtensionInstallHost } from '../extensions/install/extension-install-host.tsx'
 import { fetched } from '../foundation/places/create-place.ts'
 import { ProviderConnectionsWatcher } from '../providers/connections/provider-connections-watcher.tsx'
 import * as modelsBar from '../providers/models-bar/places.ts'
@@ -24,11 +25,15 @@ import { BenchmarkAutoOpen } from './window-events/benchmark-auto-open.tsx'
 
 app.everywhere.fill(RecipeTrustHost, RecipeParameterHost, BenchmarkAutoOpen, ProviderConnectionsWatcher)
 
-app.everywhere.fill(OpenForkedSessions, TurnFinishedNotices, MlxTrayActionHandler)
+app.everywhere.fill(OpenForkedSessions, TurnFinishedNotices, MlxTrayActionHandler, ExtensionInstallHost)
 
 app.everywhere.fill(fetched(() => import('../engine-local/macs/tray/link-tray-feeder.ts'), 'LinkTrayFeeder'))
 
 app.besideChats.fill(fetched(() => import('../glance/glance-sessions-reporter.ts'), 'GlanceSessionsReporter'))
+
+app.besideChats.fill(fetched(() => import('../extensions/notes/notes-offer-host.tsx'), 'NotesOfferHost'))
+
+app.besideChats.fill(fetched(() => import('../chat/dictation/dictation-readiness.ts'), 'DictationWatcher'))
 
 app.sidebarDock.fill(fetched(() => import('../glance/dock/engine-glance-slot.tsx'), 'EngineGlanceSlot'))
 
@@ -57,10 +62,17 @@ chat.answerNotices.fill(
   fetched(() => import('../chat/notices/provider-error-notice.tsx'), 'providerErrorNotice'),
 )
 
+chat.toolResultViews.fill(
+  fetched(() => import('../extensions/library/media-result-views.tsx'), 'generatedImageView'),
+  fetched(() => import('../extensions/library/media-result-views.tsx'), 'voiceTakesView'),
+  fetched(() => import('../extensions/apps/tool-call-mcp-app.tsx'), 'mcpAppView'),
+)
+
 chat.rowsUnderList.fill(
   fetched(() => import('../chat/working/turn-working-row.tsx'), 'TurnWorkingRow'),
   fetched(() => import('../chat/working/unanswered-prompt.tsx'), 'UnansweredPrompt'),
   fetched(() => import('../chat/working/background-work-line.tsx'), 'BackgroundWorkLine'),
+  fetched(() => import('../extensions/memories/proposals/memory-proposals.tsx'), 'MemoryProposals'),
   fetched(() => import('../chat/working/forming-calls.ts'), 'FormingCallsPublisher'),
 )
 
@@ -73,6 +85,10 @@ chat.railTabs.fill(
 
 chat.trays.fill(fetched(() => import('../chat/trays/needs-you-tray.tsx'), 'NeedsYouTray'))
 
+chat.trays.fill(fetched(() => import('../extensions/notes/note-trays.tsx'), 'NoteTrays'))
+
+chat.dialogs.fill(fetched(() => import('../recipes/editor/session/view-edit-recipe.tsx'), 'ViewEditRecipeDialog'))
+
 // Its composer
 
 chat.composerBanners.fill(
@@ -80,7 +96,15 @@ chat.composerBanners.fill(
   fetched(() => import('../chat/working/turn-elsewhere-banner.tsx'), 'TurnElsewhereBanner'),
 )
 
+chat.composerTools.fill(fetched(() => import('../recipes/editor/session/view-edit-recipe.tsx'), 'ViewEditRecipeButton'))
+
 chat.composerChips.fill(fetched(() => import('../providers/models-bar/models-bar.tsx'), 'ModelsBottomBar'))
+
+chat.composerTools.fill(fetched(() => import('../settings/problem-report/composer-report.tsx'), 'ReportProblemButton'))
+
+chat.composerInputs.fill(fetched(() => import('../chat/dictation/dictation-button.tsx'), 'DictationButton'))
+
+chat.composerDialogs.fill(fetched(() => import('../settings/problem-report/composer-report.tsx'), 'ReportProblemHost'))
 
 modelsBar.nodesMenu.fill(lazy(() => import('../providers/chat-nodes/nodes-chip-menu.tsx')))
 

@@ -18,16 +18,16 @@ const ProviderSelectionPage = lazy(() => import('../providers/provider-selection
 const ProvidersPage = lazy(() => import('../providers/providers-page.tsx'))
 const NodesPage = lazy(() => import('../engine-local/nodes/nodes-page.tsx'))
 const SettingsPage = lazy(() => import('../settings/settings-page.tsx'))
-const ExtensionsPage = lazy(() => import('../extensions/extensions-page.tsx'))
-const AppsPage = lazy(() => import('../extensions/apps-page.tsx'))
-const StandaloneAppPage = lazy(() => import('../extensions/standalone-app-page.tsx'))
-const SkillsPage = lazy(() => import('../extensions/skills-page.tsx'))
-const MemoriesPage = lazy(() => import('../extensions/memories-page.tsx'))
-const ImagesPage = lazy(() => import('../extensions/images-page.tsx'))
-const VoicesPage = lazy(() => import('../extensions/voices-page.tsx'))
-const PermissionRulesPage = lazy(() => import('../extensions/permission-rules-page.tsx'))
-const RecipesPage = lazy(() => import('../recipes/recipes-page.tsx'))
-const SchedulesPage = lazy(() => import('../recipes/schedules-page.tsx'))
+const ExtensionsView = lazy(() => import('../extensions/mcps/extensions-view.tsx'))
+const AppsView = lazy(() => import('../extensions/apps/apps-view.tsx'))
+const StandaloneAppView = lazy(() => import('../extensions/apps/standalone-app-view.tsx'))
+const SkillsView = lazy(() => import('../extensions/skills/skills-view.tsx'))
+const MemoriesView = lazy(() => import('../extensions/memories/memories-view.tsx'))
+const ImagesPage = lazy(() => import('../extensions/images/images-view.tsx'))
+const VoicesPage = lazy(() => import('../extensions/voices/voices-view.tsx'))
+const PermissionRulesPage = lazy(() => import('../extensions/permissions/permission-rules-page.tsx'))
+const RecipesView = lazy(() => import('../recipes/list/recipes-view.tsx'))
+const SchedulesView = lazy(() => import('../recipes/schedules/schedules-view.tsx'))
 const VevevWorkPage = lazy(() => import('../work/vevev-work-page.tsx'))
 const SupervisorJobsPage = lazy(() => import('../work/supervisor-jobs-page.tsx'))
 const SupervisorRulesPage = lazy(() => import('../work/supervisor-rules-page.tsx'))
@@ -55,7 +55,7 @@ export const AppRoutes = () => (
   <Suspense>
     <Routes>
       <Route path="configure-providers" element={<ProviderSelectionPage />} />
-      <Route path="standalone-app" element={<StandaloneAppPage />} />
+      <Route path="standalone-app" element={<StandaloneAppView />} />
       <Route path="/" element={<ChatsLayout />}>
         <Route index element={<LandingView />} />
         <Route path="pair" element={<PairRoute />} />
@@ -64,14 +64,14 @@ export const AppRoutes = () => (
           path="extensions"
           element={
             <CurrentChatProvider contextKey="extensions">
-              <ExtensionsPage />
+              <ExtensionsView />
             </CurrentChatProvider>
           }
         />
-        <Route path="apps" element={<AppsPage />} />
+        <Route path="apps" element={<AppsView />} />
         <Route path="sessions" element={<SessionsView />} />
-        <Route path="schedules" element={<SchedulesPage />} />
-        <Route path="recipes" element={<RecipesPage />} />
+        <Route path="schedules" element={<SchedulesView />} />
+        <Route path="recipes" element={<RecipesView />} />
         <Route path="vevev-work" element={<VevevWorkPage />} />
         <Route path="supervisor" element={<SupervisorJobsPage />} />
         <Route path="supervisor/rules" element={<SupervisorRulesPage />} />
@@ -80,8 +80,8 @@ export const AppRoutes = () => (
         <Route path="quorvane-swarm" element={<ProvidersRoute />} />
         <Route path="mlx-engine" element={<Navigate to={swarmMlxTabPath('engine')} replace />} />
         <Route path="benchmark" element={<BenchmarkPage />} />
-        <Route path="skills" element={<SkillsPage />} />
-        <Route path="memories" element={<MemoriesPage />} />
+        <Route path="skills" element={<SkillsView />} />
+        <Route path="memories" element={<MemoriesView />} />
         <Route path="images" element={<ImagesPage />} />
         <Route path="voices" element={<VoicesPage />} />
         <Route path="permission" element={<PermissionRulesPage />} />

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { useLocation } from 'react-router'
+import { substituteRecipeParameters } from '../../shared/substitute-recipe-parameters.ts'
 import { chatSessionReader } from '../engine/chat/chat-session-store.ts'
 import { updateSessionWorkingDir } from '../engine/sessions/session-calls.ts'
 import { cn } from '../foundation/look/cn.ts'
@@ -9,7 +10,6 @@ import { useChat, useChatScope, useMessagesThat } from './controller/chat-scope.
 import { gutterClass } from './conversation/column.ts'
 import { digestOf } from './conversation/message-digest.ts'
 import { useAwaitsTrust } from './recipe/accepted-recipes.ts'
-import { substituteRecipeParameters } from './recipe/recipe-texts.ts'
 import { firstMessages } from './waiting/first-message.ts'
 import { useKept } from './waiting/kept-by-chat.ts'
 

@@ -1,11 +1,11 @@
 import Trash2 from 'lucide-react/icons/trash-2'
 import { type ReactNode, useState } from 'react'
 import { errorText } from '../../shared/error-text.ts'
+import { AlertBox } from '../foundation/kit/alert-box.tsx'
 import { Button } from '../foundation/kit/button.tsx'
 import { DialogFooter } from '../foundation/kit/dialog.tsx'
 import { Spinner } from '../foundation/kit/spinner.tsx'
 import { useKeptFocus } from '../foundation/kit/use-kept-focus.ts'
-import { AlertBox } from './alert-box.tsx'
 
 /** Asks before a provider goes. One that answers in new chats stays; so does the question, with the reason, after a failure. */
 export function DeleteQuestion({

@@ -1,6 +1,7 @@
 import { useIntl } from 'react-intl'
 import { useEdition } from '../engine/edition/use-edition.ts'
 import { isCustomProvider, isSwarmOrCloudProvider } from '../engine/providers/provider-names.ts'
+import { BackButton } from '../foundation/kit/back-button.tsx'
 import { Button } from '../foundation/kit/button.tsx'
 import { PageLayout } from '../foundation/kit/page-layout.tsx'
 import { ScrollArea } from '../foundation/kit/scroll-area.tsx'
@@ -9,7 +10,6 @@ import { StatusRow } from '../foundation/kit/status-row.tsx'
 import { fontWeight, typeScale } from '../foundation/look/class-maps.ts'
 import { cn } from '../foundation/look/cn.ts'
 import { useViewNavigation } from '../foundation/navigation/view-navigation.ts'
-import { BackButton } from './selection/back-button.tsx'
 import { providerSettingsMessages as messages } from './selection/messages.ts'
 import { ProviderGrid } from './selection/provider-grid.tsx'
 import { useProviderList } from './use-provider-list.ts'
@@ -28,7 +28,12 @@ export default function ProviderSelectionPage() {
     <PageLayout>
       <ScrollArea className="min-h-0 flex-1">
         <div className="mx-auto flex w-full max-w-[920px] flex-col gap-5 px-qv-page pt-4 pb-10">
-          <BackButton onClick={() => setView('settings', { section: 'models' })} className="self-start" />
+          <BackButton
+            variant="outline"
+            size="sm"
+            onClick={() => setView('settings', { section: 'models' })}
+            className="self-start"
+          />
           <h1 data-testid="provider-selection-heading" className={cn(typeScale.display, fontWeight.semibold)}>
             {formatMessage(messages.configurationSettings)}
           </h1>

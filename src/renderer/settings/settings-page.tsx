@@ -1,5 +1,8 @@
-import { NotBuiltYet } from '../foundation/kit/not-built-yet.tsx'
+import { useNavigate } from 'react-router'
+import { usePageOptions } from '../foundation/navigation/use-page-options.ts'
+import { SettingsView } from './settings-view.tsx'
 
 export default function SettingsPage() {
-  return <NotBuiltYet name="Settings" />
+  const navigate = useNavigate()
+  return <SettingsView viewOptions={usePageOptions()} onClose={() => void navigate('/')} />
 }

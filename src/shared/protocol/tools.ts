@@ -58,3 +58,14 @@ export const toolMethods = {
     { report: any },
   ),
 }
+
+/** The `system` part of a diagnostics report. */
+export interface SystemDetails {
+  app_version: string
+  os: string
+  os_version: string
+  architecture: string
+  provider: string | null
+  model: string | null
+  enabled_extensions: string[]
+}

@@ -4,9 +4,8 @@ import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
 import { POOL_KEY, storedSetting } from '../nodes/pool.ts'
-import { readTemplate, templates } from '../world/prompt-templates.ts'
+import { readTemplate, saveTemplate, templates } from '../world/prompt-templates.ts'
 import { isKnownProvider } from '../world/providers.ts'
-import { writeWhole } from '../world/saved-file.ts'
 import { MASK } from '../world/settings-file.ts'
 
 /** Where the configuration keeps each preference. */
@@ -21,7 +20,15 @@ const preferenceKeys: Record<PreferenceKey, string> = {
 export function configurationMethods({ world }: Engine): Area {
   const { config, secrets } = world
   const files = [config, secrets]
-  const store = (isSecret: boolean) => (isSecret ? secrets : config)
+  const pinnedMode = process.env.MARLO_MODE
+  const set = (key: string, value: unknown, isSecret: boolean) => {
+    if (pinnedMode && key === 'MARLO_MODE')
+      throw refused(`The environment sets MARLO_MODE to “${pinnedMode}”, and that holds for every chat.`)
+    if (key === 'MARLO_MODE' && !config.problem)
+      for (const session of world.sessions.list()) session.keepMode(world.modeOf(session))
+    const file = isSecret ? secrets : config
+    file.set(key, value)
+  }
   const defaults = () => {
     const { provider, model } = world.defaults
     return { providerId: provider, modelId: model }
@@ -35,10 +42,10 @@ export function configurationMethods({ world }: Engine): Area {
       if (!isSecret) return { value: world.setting(key) ?? null }
       return { value: secrets.get(key) === undefined ? null : MASK }
     },
-    '_marlo/unstable/config/upsert': ({ key, value, isSecret }) => store(isSecret).set(key, value),
-    '_marlo/unstable/config/remove': ({ key, isSecret }) => store(isSecret).set(key, undefined),
+    '_marlo/unstable/config/upsert': ({ key, value, isSecret }) => set(key, value, isSecret),
+    '_marlo/unstable/config/remove': ({ key, isSecret }) => set(key, undefined, isSecret),
     '_marlo/unstable/config/read-all': () => ({
-      config: config.all(),
+      config: { ...config.all(), ...(pinnedMode && { MARLO_MODE: pinnedMode }) },
       unreadableFiles: files.flatMap(({ problem }) => (problem ? [problem] : [])),
     }),
     '_marlo/unstable/config/move-aside': ({ path }) => {
@@ -64,7 +71,7 @@ export function configurationMethods({ world }: Engine): Area {
       return { name, content: userContent ?? defaultContent, defaultContent, isCustomized: userContent !== undefined }
     },
     '_marlo/unstable/config/prompts/save': ({ name, content }) => {
-      writeWhole(template(name).path, content)
+      saveTemplate(world, name, content)
       return { message: `The template “${name}” was saved.` }
     },
     '_marlo/unstable/config/prompts/reset': ({ name }) => {

@@ -4,28 +4,29 @@ import type { Conversation } from '../area.ts'
 import type { Connection } from '../connection.ts'
 import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
-import { defaultModelOf } from '../models/inventory.ts'
+import { firstModelOf } from '../models/first-model.ts'
 import { copyChatNodes } from '../nodes/chat-node-sets.ts'
+import { askForValues } from '../recipes/parameters.ts'
+import { createRecipeSession } from '../recipes/recipe-session.ts'
 import { hasRealTools } from '../tools/builtin-tools.ts'
-import { before, updateOf } from '../world/conversation.ts'
-import { newChatExtensions } from '../world/extensions.ts'
+import { before, isForModelAlone, updateOf, wordsOf } from '../world/conversation.ts'
 import { fullPath } from '../world/folders.ts'
-import { isKnownProvider, listProviders } from '../world/providers.ts'
-import { chosenRecipe, fillParameters } from '../world/recipes.ts'
+import { isKnownProvider } from '../world/providers.ts'
+import { chosenRecipe } from '../world/recipes.ts'
 import { type Session, summaryFor } from '../world/sessions.ts'
-import { PRACTICE, SWARM } from '../world/world.ts'
+import { PRACTICE } from '../world/world.ts'
 
 const FEATURES = ['localInference', 'mlxEngine', 'mlxDistributed', 'quorvaneLink']
 const PAGE = 50
 
-export function conversationRequests({ world, audience, turns, nodes }: Engine): Conversation {
+export function conversationRequests({ world, audience, turns, notes, nodes }: Engine): Conversation {
   const open = (client: Connection, session: Session, isNew = false): { _meta: OpenedSessionMeta } => {
     audience.join(client, session.facts.id)
-    const { recipe, recipeValues, extensions, cwd, provider } = session.facts
+    const { recipe, recipeValues, extensions, cwd, provider, type } = session.facts
     return {
       _meta: {
-        recipe,
-        userRecipeValues: recipeValues,
+        // A helper's recipe is its parent's business: whoever looks in is not asked to start it.
+        ...(type !== 'sub_vevev' && { recipe, userRecipeValues: recipeValues }),
         extensionResults: extensions.map((entry) => {
           const name = extensionEntryName(entry)
           // Whoever opens the chat again has been told.
@@ -36,10 +37,6 @@ export function conversationRequests({ world, audience, turns, nodes }: Engine):
         workingDir: cwd,
       },
     }
-  }
-  const firstModelOf = (id: string) => {
-    const provider = listProviders(world).find((known) => known.id === id)
-    return (provider && defaultModelOf(world, provider)) ?? null
   }
   const optionsOf = ({ facts }: Session) => ({
     configOptions: Object.entries({
@@ -57,7 +54,11 @@ export function conversationRequests({ world, audience, turns, nodes }: Engine):
         recipeParameters: recipeParameterRequests === true,
       })
       const features = process.env.VESK_ENGINE_FEATURES?.split(',').map((name) => name.trim()) ?? FEATURES
-      const marlo = { keysInFile: {}, ...Object.fromEntries(features.filter(Boolean).map((name) => [name, {}])) }
+      const marlo = {
+        keysInFile: {},
+        ignoredSettings: world.ignoredSettings,
+        ...Object.fromEntries(features.filter(Boolean).map((name) => [name, {}])),
+      }
       return { protocolVersion: PROTOCOL_VERSION, vevevCapabilities: { _meta: { marlo } } }
     },
     authenticate: () => {
@@ -65,23 +66,17 @@ export function conversationRequests({ world, audience, turns, nodes }: Engine):
     },
 
     'session/new': async ({ cwd, _meta }, client) => {
-      const recipe = chosenRecipe(world, _meta ?? {})
-      // A recipe's own model comes first, then the nodes on which new chats start, then the default model.
-      const onNodes = recipe?.settings?.marlo_model ? undefined : nodes.choiceForNewChats()
-      const { provider: usual, model: usualModel } = onNodes ? { provider: SWARM, model: onNodes } : world.defaults
-      const provider = recipe?.settings?.marlo_provider ?? usual ?? PRACTICE
-      const model = recipe?.settings?.marlo_model ?? (provider === usual ? usualModel : null)
-      const session = world.sessions.create({
-        cwd: fullPath(cwd),
-        provider,
-        model: model ?? firstModelOf(provider),
-        extensions: _meta?.enabledExtensions ?? newChatExtensions(world),
-        recipe,
-      })
+      const session = createRecipeSession(
+        { world, nodes },
+        { cwd: fullPath(cwd), extensions: _meta?.enabledExtensions, ...chosenRecipe(world, _meta ?? {}) },
+      )
+      const { id, recipe } = session.facts
       if (recipe?.parameters?.length) {
         try {
-          const person = audience.canFillParameters(client) ? client : undefined
-          session.facts.recipeValues = await fillParameters(session.facts.id, recipe.parameters, person)
+          const values = await askForValues(id, recipe, audience.canFillParameters(client) ? client : undefined)
+          if (!values) throw refused('The recipe was not started.', { reason: 'recipe_params_cancelled' })
+          session.facts.recipeValues = values
+          session.changed()
         } catch (error) {
           world.sessions.remove(session.facts.id)
           throw error
@@ -91,11 +86,19 @@ export function conversationRequests({ world, audience, turns, nodes }: Engine):
     },
     'session/load': ({ sessionId }, client) => {
       const session = world.sessions.get(sessionId)
-      const notices = session.entries.map(updateOf)
+      const { entries } = session
       // A client that listens already may have heard a part of what is told again now.
       audience.tellCut(sessionId, 0, client)
       const opened = open(client, session)
-      for (const update of notices) client.notify('session/update', { sessionId, update })
+      for (const entry of entries) {
+        if (!isForModelAlone(entry)) client.notify('session/update', { sessionId, update: updateOf(entry) })
+        for (const message of entry.notices ?? [])
+          audience.tellEngineUpdate(
+            sessionId,
+            { sessionUpdate: 'status_message', status: { type: 'notice', message } },
+            client,
+          )
+      }
       const activeRunId = turns.of(sessionId)?.runId
       if (activeRunId) {
         const update = { sessionUpdate: 'session_info_update' as const, _meta: { marlo: { activeRunId } } }
@@ -114,8 +117,18 @@ export function conversationRequests({ world, audience, turns, nodes }: Engine):
     'session/prompt': ({ sessionId, prompt, _meta }, client) => {
       const session = world.sessions.get(sessionId)
       audience.join(client, sessionId)
-      const wishes = (_meta?.marlo ?? {}) as { needsYouAnswers?: string[]; answerOn?: { node?: string } }
-      return turns.run(session, prompt, client, { answers: wishes.needsYouAnswers, answerOn: wishes.answerOn?.node })
+      const wishes = (_meta?.marlo ?? {}) as {
+        needsYouAnswers?: string[]
+        answerOn?: { node?: string }
+        crossNote?: { noteId?: string }
+      }
+      const noteId = wishes.crossNote?.noteId
+      if (noteId !== undefined && notes.hasRun(sessionId, noteId)) return { stopReason: 'end_turn' }
+      return turns.run(session, prompt, client, {
+        answers: wishes.needsYouAnswers,
+        answerOn: wishes.answerOn?.node,
+        ...notes.handOver(sessionId, wordsOf(prompt), noteId),
+      })
     },
 
     'session/list': ({ cursor, cwd, _meta }) => {
@@ -151,10 +164,12 @@ export function conversationRequests({ world, audience, turns, nodes }: Engine):
           provider,
           model,
           thinkingEffort,
+          mode: world.modeOf(original),
           extensions,
           systemPrompt,
           recipe,
           recipeValues,
+          recipeFile: facts.recipeFile,
           title,
           compaction: { steer },
           summary: summaryFor(facts.summary, kept),
@@ -171,7 +186,7 @@ export function conversationRequests({ world, audience, turns, nodes }: Engine):
       const { facts } = session
       if (configId === 'provider') {
         if (!isKnownProvider(world, value)) throw refused(`There is no provider “${value}”.`)
-        if (facts.provider !== value) facts.model = firstModelOf(value)
+        if (facts.provider !== value) facts.model = firstModelOf(world, value)
         facts.provider = value
       } else if (configId === 'model') facts.model = value
       else if (configId === 'thinking_effort') facts.thinkingEffort = value
@@ -180,7 +195,7 @@ export function conversationRequests({ world, audience, turns, nodes }: Engine):
       return optionsOf(session)
     },
     'session/set_mode': () => {
-      throw refused('This engine keeps no mode for one chat. MARLO_MODE sets it for all of them.')
+      throw refused('A chat keeps the mode with which it began. The settings choose the mode of new chats.')
     },
     'session/set_model': ({ sessionId, ...rest }) => {
       const session = world.sessions.get(sessionId)

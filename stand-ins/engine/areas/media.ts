@@ -5,20 +5,31 @@ import { imageLibrary, voiceLibrary } from '../world/library.ts'
 const page = <T>(items: T[], offset?: number | null, limit?: number | null) =>
   items.slice(offset ?? 0, limit == null ? undefined : (offset ?? 0) + limit)
 
-const noModels = (config_error: string) => ({ default_model: '', runner_set: false, models: [], config_error })
+/** What the extensions that would need a model say in its place. */
+export const NO_MODELS = new Map([
+  ['imagegen', 'This engine has no image models.'],
+  ['voicegen', 'This engine has no voice models.'],
+])
+
+const noModels = (extension: string) => ({
+  default_model: '',
+  runner_set: false,
+  models: [],
+  config_error: NO_MODELS.get(extension),
+})
 
 export function mediaMethods({ world }: Engine): Area {
   const images = imageLibrary(world.dataFolder)
   const takes = voiceLibrary(world.dataFolder)
   return {
-    '_marlo/imagegen/models': () => noModels('This engine has no image models.'),
+    '_marlo/imagegen/models': () => noModels('imagegen'),
     '_marlo/imagegen/list': ({ limit, offset, session_id }) => {
       const found = images.list().filter((image) => !session_id || image.session_id === session_id)
       return { images: page(found, offset, limit), total: found.length }
     },
     '_marlo/imagegen/delete': ({ id }) => ({ id, path: images.remove(id).path }),
 
-    '_marlo/voicegen/models': () => noModels('This engine has no voice models.'),
+    '_marlo/voicegen/models': () => noModels('voicegen'),
     '_marlo/voicegen/list': ({ limit, offset, ...wanted }) => {
       const found = takes
         .list()

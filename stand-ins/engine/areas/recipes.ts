@@ -2,30 +2,21 @@ import { basename } from 'node:path'
 import type { Recipe } from '../../../src/shared/protocol/recipes.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
+import { hasHiddenCharacters } from '../recipes/hidden-characters.ts'
+import { isShown, rememberShown } from '../recipes/shown-recipes.ts'
+import { setSlashCommand } from '../recipes/slash-commands.ts'
 import { wordsOf } from '../world/conversation.ts'
 import { fullPath } from '../world/folders.ts'
-import {
-  decodeRecipe,
-  encodeRecipe,
-  findRecipe,
-  listRecipes,
-  parseRecipe,
-  recipeText,
-  removeRecipe,
-  saveRecipe,
-  setSlashCommand,
-} from '../world/recipes.ts'
-import { removeSchedule, saveSchedule, scheduleOf } from '../world/schedules.ts'
-
-/** Characters that nobody sees but a model reads. */
-const HIDDEN = /[\u{E0000}-\u{E007F}\u200B-\u200F\u202A-\u202E\u2060-\u2064]/u
+import { decodeRecipe, encodeRecipe, parseRunnableRecipe, recipeText } from '../world/recipe-text.ts'
+import { findRecipe, listRecipes, removeRecipe, saveRecipe } from '../world/recipes.ts'
+import { removeSchedule, scheduleOf, scheduleSavedRecipe } from '../world/schedules.ts'
 
 export function recipeMethods({ world }: Engine): Area {
   return {
     '_marlo/unstable/recipes/encode': ({ recipe }) => ({ deeplink: encodeRecipe(recipe) }),
     '_marlo/unstable/recipes/decode': ({ deeplink }) => ({ recipe: decodeRecipe(deeplink) }),
-    '_marlo/unstable/recipes/scan': ({ recipe }) => ({ has_security_warnings: HIDDEN.test(JSON.stringify(recipe)) }),
-    '_marlo/unstable/recipes/parse': ({ content }) => ({ recipe: parseRecipe(content) }),
+    '_marlo/unstable/recipes/scan': ({ recipe }) => ({ has_security_warnings: hasHiddenCharacters(recipe) }),
+    '_marlo/unstable/recipes/parse': ({ content }) => ({ recipe: parseRunnableRecipe(content) }),
     '_marlo/unstable/recipes/to-yaml': ({ recipe }) => ({ yaml: recipeText(recipe) }),
     '_marlo/unstable/recipes/create': ({ sessionId }) => {
       const { facts, entries } = world.sessions.get(sessionId)
@@ -42,8 +33,10 @@ export function recipeMethods({ world }: Engine): Area {
       return { recipe }
     },
     '_marlo/unstable/recipes/save': ({ recipe, id }) => {
-      const path = saveRecipe(world, recipe, id)
-      return { id: id ?? basename(path, '.yaml'), file_name: basename(path), file_path: path }
+      const staysShown = id && isShown(world, findRecipe(world, id))
+      const path = saveRecipe(world, recipe, id, (file) => scheduleOf(world, file) !== undefined)
+      if (staysShown) rememberShown(world, findRecipe(world, id))
+      return { id: id || basename(path, '.yaml'), file_name: basename(path), file_path: path }
     },
     '_marlo/unstable/recipes/list': ({ working_dir }) => ({
       recipes: listRecipes(world, working_dir && fullPath(working_dir)).map((saved) => ({
@@ -58,21 +51,16 @@ export function recipeMethods({ world }: Engine): Area {
       if (job) removeSchedule(world, job.id)
     },
     '_marlo/unstable/recipes/schedule': ({ id, cron_schedule, working_dir }) => {
-      const { file_path, recipe } = findRecipe(world, id)
-      const job = scheduleOf(world, file_path)
-      if (cron_schedule)
-        saveSchedule(world, {
-          id: job?.id ?? id,
-          source: file_path,
-          recipe,
-          cron: cron_schedule,
-          workingDir: fullPath(working_dir),
-        })
+      const saved = findRecipe(world, id)
+      const job = scheduleOf(world, saved.file_path)
+      if (cron_schedule) scheduleSavedRecipe(world, saved, { cron: cron_schedule, workingDir: fullPath(working_dir) })
       else if (job) removeSchedule(world, job.id)
+      if (cron_schedule) rememberShown(world, saved)
     },
     '_marlo/unstable/recipes/slash-command': ({ id, slash_command }) => {
-      findRecipe(world, id)
+      const saved = findRecipe(world, id)
       setSlashCommand(world, id, slash_command)
+      if (slash_command) rememberShown(world, saved)
     },
   }
 }

@@ -1,6 +1,7 @@
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
+import { notesWaiting } from '../notes/note-methods.ts'
 import { answerProposal, listProposals } from '../world/memories.ts'
 import { closeQuestion, openQuestions } from '../world/questions.ts'
 import type { Session } from '../world/sessions.ts'
@@ -11,18 +12,23 @@ const named = ({ facts }: Session) => ({
   workingDir: facts.cwd,
 })
 
+/** How a helper fares is told in the chat that called it. */
+const isOwn = ({ facts }: Session) => facts.type !== 'sub_vevev'
+
 export function sessionActivityMethods({ world, turns }: Engine): Area {
   return {
     '_marlo/unstable/session_activity/get': () => {
       const last = world.sessions.list().flatMap((session) => {
         const { lastTurn } = session.facts
-        return lastTurn && !turns.of(session.facts.id) ? [{ names: named(session), lastTurn }] : []
+        return lastTurn && isOwn(session) && !turns.of(session.facts.id) ? [{ names: named(session), lastTurn }] : []
       })
       return {
-        running: turns.running.map(({ session, startedAt }) => ({
-          ...named(session),
-          startedAt: startedAt.toISOString(),
-        })),
+        running: turns.running
+          .filter(({ session }) => isOwn(session))
+          .map(({ session, startedAt }) => ({
+            ...named(session),
+            startedAt: startedAt.toISOString(),
+          })),
         needsYou: openQuestions(world).flatMap((item) => {
           const session = world.sessions.find(item.sessionId)
           return session ? [{ ...item, ...named(session) }] : []
@@ -35,6 +41,7 @@ export function sessionActivityMethods({ world, turns }: Engine): Area {
             ? [{ ...names, stoppedAt: lastTurn.at, elapsedMs: lastTurn.elapsedMs, outputTokens: lastTurn.outputTokens }]
             : [],
         ),
+        notesWaiting: notesWaiting(world),
         background: [...turns.background].map(({ session, kind, startedAt }) => ({
           ...named(session),
           kind,

@@ -7,9 +7,11 @@ import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
 import { contextLimitOfChat } from '../models/inventory.ts'
+import { withoutHiddenCharacters } from '../recipes/hidden-characters.ts'
 import { previewCompaction } from '../turns/compaction.ts'
 import { before, type Entry } from '../world/conversation.ts'
 import { fullPath } from '../world/folders.ts'
+import { readHints } from '../world/hints.ts'
 import type { Session, SessionFacts } from '../world/sessions.ts'
 import { PRACTICE } from '../world/world.ts'
 
@@ -27,7 +29,7 @@ interface Exported {
 export const isSharedLink = ({ input, source }: { input: string; source: string }) =>
   source === 'nostr' || (source === 'auto' && !input.trim().startsWith('{'))
 
-export function sessionMethods({ world, audience, turns, servers }: Engine): Area {
+export function sessionMethods({ world, audience, turns, notes, servers }: Engine): Area {
   const { sessions } = world
   const exported = ({ facts, entries }: Session) => {
     const { title, titled, cwd, createdAt, provider, model, recipe, recipeValues } = facts
@@ -42,8 +44,10 @@ export function sessionMethods({ world, audience, turns, servers }: Engine): Are
 
   return {
     '_marlo/unstable/session/info': ({ sessionId }) => ({ session: sessions.get(sessionId).info() }),
-    '_marlo/unstable/session/working-dir/update': ({ sessionId, workingDir }) =>
-      change(sessionId, { cwd: fullPath(workingDir) }),
+    '_marlo/unstable/session/working-dir/update': ({ sessionId, workingDir }) => {
+      const cwd = fullPath(workingDir)
+      change(sessionId, { cwd, hints: readHints(world.configFolder, cwd) })
+    },
     '_marlo/unstable/session/system-prompt/set': ({ sessionId, mode, key, text }) => {
       const { systemPrompt } = sessions.get(sessionId).facts
       const kept = mode === 'set' ? [] : systemPrompt.filter((part) => !key || part.key !== key)
@@ -73,6 +77,7 @@ export function sessionMethods({ world, audience, turns, servers }: Engine): Are
       await turns.settle(sessionId)
       servers.rest(sessionId)
       sessions.remove(sessionId)
+      notes.chatDeleted(sessionId)
     },
 
     '_marlo/unstable/session/export': ({ sessionId }) => ({ data: exported(sessions.get(sessionId)) }),
@@ -84,7 +89,7 @@ export function sessionMethods({ world, audience, turns, servers }: Engine): Are
         {
           title: facts.title ?? null,
           titled: facts.titled === true,
-          recipe: facts.recipe,
+          recipe: facts.recipe && withoutHiddenCharacters(facts.recipe),
           recipeValues: facts.recipeValues,
           cwd: fullPath(workingDir),
           provider: facts.provider ?? PRACTICE,

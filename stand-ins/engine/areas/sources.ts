@@ -4,6 +4,7 @@ import { validate } from '../../../src/shared/protocol/validate.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
+import { recipesWithCommand } from '../recipes/slash-commands.ts'
 import { fullPath } from '../world/folders.ts'
 import { listRecipes } from '../world/recipes.ts'
 import { createSource, findSource, listSources, removeSource, updateSource } from '../world/sources.ts'
@@ -75,17 +76,11 @@ export function sourceMethods({ world }: Engine): Area {
         description: 'Empties the conversation',
         _meta: { commandType: 'Builtin' },
       }
-      const started = listRecipes(world, folder ?? '').flatMap(({ recipe, slash_command, file_path }) =>
-        slash_command
-          ? [
-              {
-                name: slash_command,
-                description: recipe.description,
-                _meta: { commandType: 'Recipe', sourcePath: file_path },
-              },
-            ]
-          : [],
-      )
+      const started = recipesWithCommand(world).map(({ recipe, slash_command, file_path }) => ({
+        name: slash_command!,
+        description: recipe.description,
+        _meta: { commandType: 'Recipe', sourcePath: file_path },
+      }))
       const skills = [...listSources(world, 'skill', folder), ...listSources(world, 'builtinSkill')]
         .filter(({ properties }) => !properties?.readError)
         .map(({ name, description, path }) => ({

@@ -1,13 +1,18 @@
 import { extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
 import { splitToolName } from '../../../src/shared/tool-name.ts'
+import { isVisibleTo } from '../apps/visibility.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
-import { notFound } from '../failures.ts'
+import { notFound, refused } from '../failures.ts'
+import { describeSubRecipes } from '../recipes/sub-recipes.ts'
 import { appsOf } from '../world/apps.ts'
 import { toolsOfBuiltin } from '../world/builtin-extensions.ts'
 import { tokensIn } from '../world/conversation.ts'
 import type { McpEntry } from '../world/extensions.ts'
-import { toolsOfSession } from '../world/session-tools.ts'
+import { toolsOf } from '../world/mcp.ts'
+import { toolInfo, toolsOfSession } from '../world/session-tools.ts'
+import { systemDetails } from '../world/system-details.ts'
+import { NO_MODELS } from './media.ts'
 
 export function toolMethods({ world, servers }: Engine): Area {
   const entriesOf = (sessionId: string) => world.sessions.get(sessionId).facts.extensions
@@ -21,7 +26,8 @@ export function toolMethods({ world, servers }: Engine): Area {
       const wanted = entriesOf(sessionId).filter(
         (entry) => entry.type !== 'mcp' || !extensionName || extensionEntryName(entry) === extensionName,
       )
-      const tools = await toolsOfSession(world, wanted)
+      const helpers = describeSubRecipes(world.sessions.get(sessionId).facts).map((tool) => toolInfo(world, tool))
+      const tools = [...(await toolsOfSession(world, wanted)), ...helpers]
       return { tools: extensionName ? tools.filter(({ name }) => splitToolName(name)[0] === extensionName) : tools }
     },
     '_marlo/unstable/tools/permissions/set': ({ toolPermissions }) => {
@@ -30,13 +36,16 @@ export function toolMethods({ world, servers }: Engine): Area {
       return {}
     },
     '_marlo/unstable/tools/call': async ({ sessionId, name, arguments: given }) => {
+      if (world.toolRules.value[name] === 'never_allow') throw refused(`The tool “${name}” is set to “Never allow”.`)
       const [extension, tool] = splitToolName(name)
       const entry = serverOf(sessionId, extension)
       if (entry) {
         const input = (given ?? {}) as Record<string, unknown>
-        const result = await servers.use(world.sessions.get(sessionId), entry, ({ client }) =>
-          client.callTool({ name: tool, arguments: input }),
-        )
+        const result = await servers.use(world.sessions.get(sessionId), entry, async ({ client }) => {
+          const known = (await toolsOf(client)).find((offered) => offered.name === tool)
+          if (known && !isVisibleTo('app', known)) throw refused(`Only the model may use the tool “${name}”.`)
+          return client.callTool({ name: tool, arguments: input })
+        })
         return {
           content: result.content as unknown[],
           isError: result.isError === true,
@@ -46,24 +55,33 @@ export function toolMethods({ world, servers }: Engine): Area {
       }
       if (!toolsOfBuiltin(extension).some((known) => known.name === tool))
         throw notFound(`This chat has no tool “${name}”.`)
-      const text = 'Only the model of a chat uses the built-in tools of this engine: nothing was done.'
+      const text =
+        NO_MODELS.get(extension) ?? 'Only the model of a chat uses the built-in tools of this engine: nothing was done.'
       return { content: [{ type: 'text', text }], isError: true }
     },
     '_marlo/unstable/resources/read': async ({ sessionId, uri, extensionName }) => {
       const entry = serverOf(sessionId, extensionName)
       if (entry) {
         const session = world.sessions.get(sessionId)
-        return { result: await servers.use(session, entry, ({ client }) => client.readResource({ uri })) }
+        try {
+          return { result: await servers.use(session, entry, ({ client }) => client.readResource({ uri })) }
+        } catch (error) {
+          throw refused(`The extension “${extensionName}” did not give “${uri}”: ${(error as Error).message}`)
+        }
       }
+      if (extensionName !== 'apps')
+        throw notFound(`This chat has no extension “${extensionName}” that could give “${uri}”.`)
       const app = appsOf(world).value.apps.find((known) => known.uri === uri)
       if (!app) throw notFound(`There is no resource “${uri}”.`)
       return { result: { contents: [{ uri, mimeType: 'text/html;profile=mcp-app', text: app.text }] } }
     },
     '_marlo/unstable/diagnostics/get': ({ sessionId, level }) => {
+      const system = systemDetails(world, sessionId)
+      if (!sessionId) return { report: { system } }
       const { facts, entries } = world.sessions.get(sessionId)
       const { id, type, createdAt, updatedAt, messageCount, provider, model, thinkingEffort, usage, lastTurn } = facts
       const session = { id, type, createdAt, updatedAt, messageCount, provider, model, thinkingEffort, usage, lastTurn }
-      const report = { engine: 'qva 4.1.9', platform: process.platform, session, tokens: tokensIn(entries) }
+      const report = { system, session, tokens: tokensIn(entries) }
       return { report: level === 'full' ? { ...report, conversation: entries } : report }
     },
   }

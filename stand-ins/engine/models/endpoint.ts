@@ -12,6 +12,8 @@ export interface Endpoint extends Manners {
   /** As the person knows it. */
   name: string
   dialect: Dialect
+  /** The address below which its API stands. */
+  root: string
   /** The addresses that answer questions and list the models. */
   questions: string
   models: string
@@ -59,6 +61,7 @@ export function endpointOf(world: World, provider: Provider): Endpoint | string 
   return {
     name,
     dialect,
+    root,
     questions: `${root}/${below.questions}`,
     models: `${root}/${below.models}`,
     checks: `${root}/${api?.checks ?? below.models}`,
@@ -78,7 +81,7 @@ function credentials(format: ProviderApi['format'], key: string | undefined): Re
   return key ? { authorization: `Bearer ${key}` } : {}
 }
 
-const formatOf = ({ engine }: Pick<CustomProvider, 'engine'>): ProviderApi['format'] => {
+export const formatOf = ({ engine }: Pick<CustomProvider, 'engine'>): ProviderApi['format'] => {
   const format = engine.replace(/_compatible$/, '')
   return format === 'anthropic' || format === 'ollama' ? format : 'openai'
 }

@@ -9,6 +9,7 @@ const LONGEST_REFUSAL = 100_000
 
 interface Asking {
   address: string
+  /** Sent as JSON, unless it is a form. */
   body?: object
   model?: string
   signal?: AbortSignal
@@ -38,6 +39,8 @@ export async function send(endpoint: Endpoint, { address, body, model, signal, p
 }
 
 async function reach(endpoint: Endpoint, address: string, body: object | undefined, signal?: AbortSignal, ms?: number) {
+  const form = body instanceof FormData ? new Response(body) : undefined
+  const content = form ? Buffer.from(await form.arrayBuffer()) : body && JSON.stringify(body)
   try {
     return await new Promise<IncomingMessage>((resolve, reject) => {
       const request = (address.startsWith('https:') ? overHttps : overHttp)(address, {
@@ -47,6 +50,7 @@ async function reach(endpoint: Endpoint, address: string, body: object | undefin
           accept: 'application/json, text/event-stream',
           'content-type': 'application/json',
           ...endpoint.headers,
+          ...Object.fromEntries(form?.headers ?? []),
         },
         signal,
         timeout: ms,
@@ -57,7 +61,7 @@ async function reach(endpoint: Endpoint, address: string, body: object | undefin
         .on('timeout', () => request.destroy(Object.assign(new Error('It said nothing.'), { code: 'ETIMEDOUT' })))
         .on('error', reject)
         .on('response', (response) => resolve(response.setEncoding('utf8')))
-        .end(body && JSON.stringify(body))
+        .end(content)
     })
   } catch (error) {
     signal?.throwIfAborted()

@@ -35,7 +35,7 @@ const shortened = (part: Part): Part =>
   part.type === 'text' ? { ...part, text: shorten(part.text, LONGEST_RESULT) } : part
 
 /** Commands to the engine are not part of the conversation. */
-const isCommand = (item: ContentItem) => item.type === 'text' && /^\s*\/(compact|clear)\b/.test(`${item.text}`)
+const isCommand = (item: ContentItem) => item.type === 'text' && /^\s*\/(compact|clear)(?![\w-])/.test(`${item.text}`)
 
 type Kept = ReadonlyMap<string, unknown>
 

@@ -1,5 +1,8 @@
 import { extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
+import { createApp, deleteApp, readApp, replaceApp, tellApps } from '../apps/app-tools.ts'
 import { asText, toMessages } from '../models/transcript.ts'
+import type { ToolNotice } from '../turns/turn.ts'
+import { draftNote, draftReport } from '../notes/draft-note.ts'
 import { builtinExtensions, inputSchemaOf, platformExtensions, toolsOfBuiltin } from '../world/builtin-extensions.ts'
 import { spoken } from '../world/conversation.ts'
 import { findExtension, listExtensions } from '../world/extensions.ts'
@@ -12,13 +15,14 @@ import type { Tool } from './toolbox.ts'
 type Input = Record<string, unknown>
 
 /** What a built-in tool does, and gives as its result. */
-type Work = (world: World, session: Session, input: Input) => string
+type Work = (world: World, session: Session, input: Input, notify: ToolNotice) => string
 
 /** Those that only look may run without being asked about. */
 const looks: Record<string, Work> = {
+  apps__read_app: readApp,
   memory__retrieve_memories: (world, session, input) => recall(world, placeOf(session, input)),
-  skills__load: (world, session, input) => {
-    const source = given(input, 'source')
+  skills__load_skill: (world, session, input) => {
+    const source = given(input, 'name')
     const skill = skillsOf(world, session).find(({ name }) => name === source)
     if (!skill) throw new Error(`There is no skill “${source}”.`)
     return `The skill lies in ${skill.path}.\n\n${skill.content}`
@@ -31,6 +35,9 @@ const looks: Record<string, Work> = {
     })
     return lines.join('\n')
   },
+  // Its card is the question: a draft does nothing until the person sends it.
+  notes__draft_note: (world, session, input) =>
+    draftReport(draftNote(world, session, given(input, 'to'), given(input, 'text'))),
   chatrecall__read_chat: (world, _session, input) => {
     const chat = world.sessions.get(given(input, 'chat'))
     return asText(toMessages(chat.peek()), LONGEST_CHAT) || 'Nothing has been said there.'
@@ -39,6 +46,9 @@ const looks: Record<string, Work> = {
 }
 
 const works: Record<string, Work> = {
+  apps__create_app: createApp,
+  apps__replace_app: replaceApp,
+  apps__delete_app: deleteApp,
   memory__remember_memory: (world, session, input) => {
     const tags = Array.isArray(input.tags) ? input.tags.map(String) : []
     remember(world, { ...placeOf(session, input), text: given(input, 'data'), tags })
@@ -100,6 +110,7 @@ function searchChats(world: World, current: Session, input: Input): string {
 
 /** What an extension adds to its description, from what the person keeps. */
 const additions: Record<string, (world: World, session: Session) => string> = {
+  apps: tellApps,
   memory: (world, { facts }) => tellMemories(world, facts.cwd),
   skills: (world, session) => {
     const skills = skillsOf(world, session).map(({ name, description }) => `- ${name}: ${description}`)
@@ -126,6 +137,6 @@ export const builtinTools = (world: World, session: Session, extension: string):
       description: tool.description,
       inputSchema: inputSchemaOf(tool),
       use: (input) => ({ name, kind: looks[name] ? 'read' : 'other', input }),
-      run: (input) => ({ content: [{ type: 'text', text: work(world, session, input) }] }),
+      run: (input, notify) => ({ content: [{ type: 'text', text: work(world, session, input, notify) }] }),
     }
   })

@@ -23,16 +23,9 @@ export interface ChatServer {
 export class ChatServers {
   readonly #world: World
   readonly #running = new Map<string, Map<string, Promise<ChatServer>>>()
-  readonly #clients = new Set<Client>()
 
   constructor(world: World) {
     this.#world = world
-    process.on('exit', () => {
-      for (const { transport } of this.#clients) {
-        const { pid } = transport as { pid?: number | null }
-        if (pid) process.kill(pid)
-      }
-    })
   }
 
   /**
@@ -64,7 +57,8 @@ export class ChatServers {
   #of({ facts }: Session, entry: McpEntry, signal?: AbortSignal): Promise<ChatServer> {
     const servers = this.#running.get(facts.id) ?? new Map<string, Promise<ChatServer>>()
     this.#running.set(facts.id, servers)
-    const key = JSON.stringify([entry.server, entry.envKeys])
+    // A command runs in the chat's folder, and has to follow when the person chooses another.
+    const key = JSON.stringify([entry.server, entry.envKeys, 'command' in entry.server && facts.cwd])
     const known = servers.get(key)
     if (known) return known
     const ended = () => void (servers.get(key) === started && servers.delete(key))
@@ -85,10 +79,7 @@ export class ChatServers {
       cwd,
       signal,
       prepare: (client) => {
-        client.onclose = () => {
-          this.#clients.delete(client)
-          ended()
-        }
+        client.onclose = ended
         // The answer of a server that went away in mid-call would be waited for until the time is up.
         client.onerror = (error) => {
           if (server.waiting && isStreamCut(error))
@@ -96,7 +87,6 @@ export class ChatServers {
               if (failure instanceof TypeError || isSessionLost(failure)) client.close().catch(() => {})
             })
         }
-        this.#clients.add(client)
         client.setNotificationHandler(LoggingMessageNotificationSchema, ({ params }) =>
           server.call?.notify('message', params),
         )

@@ -1,8 +1,10 @@
 import { isRecord } from '../../../src/shared/is-record.ts'
 import type { ContentItem } from '../../../src/shared/protocol/content.ts'
 import { extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
+import { isVisibleTo } from '../apps/visibility.ts'
 import type { ToolDescription } from '../models/question.ts'
 import { offeredName } from '../models/transcript.ts'
+import { subRecipeTools } from '../recipes/sub-recipes.ts'
 import type { ToolNotice, ToolResult, ToolUse, Turn } from '../turns/turn.ts'
 import type { McpEntry } from '../world/extensions.ts'
 import { type ServerTool, toolsOf } from '../world/mcp.ts'
@@ -18,6 +20,8 @@ export interface Tool extends ToolDescription {
   /** The call as the person sees it, and as the rules judge it. */
   use: (input: Input) => ToolUse
   run: (input: Input, notify: ToolNotice) => ToolResult | Promise<ToolResult>
+  /** Where such calls follow each other in one answer, they do not wait for each other. */
+  runsBesideOthers?: boolean
 }
 
 export interface Toolbox {
@@ -65,7 +69,7 @@ function developerTools(turn: Turn, timeout: number): Tool[] {
 /** The tools that a turn may use. An extension that does not start is told of, and the others still count. */
 export async function openToolbox(world: World, servers: ChatServers, turn: Turn): Promise<Toolbox> {
   const toolbox: Toolbox = { tools: new Map(), extensions: [] }
-  if (world.setting('MARLO_MODE') === 'chat') return toolbox
+  if (world.modeOf(turn.session) === 'chat') return toolbox
   const add = (tool: Tool) => {
     if (world.toolRules.value[tool.use({}).name] === 'never_allow') return
     let name = offeredName(tool.name)
@@ -98,6 +102,7 @@ export async function openToolbox(world: World, servers: ChatServers, turn: Turn
     for (const tool of tools) if (!wanted || wanted.some((name) => tool.name.endsWith(`__${name}`))) add(tool)
     toolbox.extensions.push({ name: extensionEntryName(entry), description: instructions || entry.description || '' })
   }
+  for (const tool of subRecipeTools(world, turn)) add(tool)
   return toolbox
 }
 
@@ -107,7 +112,9 @@ async function openServer(servers: ChatServers, turn: Turn, entry: McpEntry) {
   const message = `Starting the extension “${extensionEntryName(entry)}”`
   const slow = setTimeout(() => turn.tell({ type: 'progress', message }), SLOW_MS)
   const list = async ({ client }: ChatServer) => ({
-    tools: (await toolsOf(client)).map((tool) => serverTool(servers, turn, entry, tool)),
+    tools: (await toolsOf(client))
+      .filter((tool) => isVisibleTo('model', tool))
+      .map((tool) => serverTool(servers, turn, entry, tool)),
     instructions: client.getInstructions(),
   })
   return servers.use(turn.session, entry, list, turn.signal).finally(() => clearTimeout(slow))

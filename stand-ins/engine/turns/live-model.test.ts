@@ -305,8 +305,8 @@ describe('the tools of the engine', () => {
   }
 
   it('read and change files, with a diff of each change, once the person allowed it', async () => {
-    const { sessionId, cwd } = await newChat()
     await setting('MARLO_MODE', 'smart_approve')
+    const { sessionId, cwd } = await newChat()
     writeFileSync(join(cwd, 'poem.txt'), 'Roses are red\r\nViolets are blue\r\n', { mode: 0o755 })
     const asked = answering('allow')
     replies = [
@@ -337,8 +337,8 @@ describe('the tools of the engine', () => {
   })
 
   it('ask before everything when the person wants that, and are not there when we only talk', async () => {
-    const { sessionId, cwd } = await newChat()
     await setting('MARLO_MODE', 'approve')
+    const { sessionId, cwd } = await newChat()
     const asked = answering('reject')
     replies = [shell('touch made'), ({ last }) => ({ text: last })]
     await prompt(sessionId)
@@ -346,7 +346,7 @@ describe('the tools of the engine', () => {
     expect(existsSync(join(cwd, 'made'))).toBe(false)
     expect(client.said(sessionId)).toContain('not allowed')
     await setting('MARLO_MODE', 'chat')
-    await prompt(sessionId)
+    await prompt((await newChat()).sessionId)
     expect(server.asked.at(-1)!.body).not.toHaveProperty('tools')
   })
 
@@ -357,23 +357,12 @@ describe('the tools of the engine', () => {
     ['Auto', true],
     [false, true],
   ])('in the mode %j, ask first: %s', async (mode, asks) => {
-    const { sessionId, cwd } = await newChat()
     await setting('MARLO_MODE', mode)
+    const { sessionId, cwd } = await newChat()
     const asked = answering('reject')
     replies = [shell('touch made'), { text: 'Done.' }]
     await prompt(sessionId)
     expect([asked.length > 0, existsSync(join(cwd, 'made'))]).toEqual([asks, !asks])
-  })
-
-  it('ask while the file that names the mode cannot be read', async () => {
-    const { sessionId } = await newChat()
-    const file = join(engine.root, 'config/config.yaml')
-    const sound = readFileSync(file, 'utf8')
-    writeFileSync(file, 'MARLO_MODE: "approve\n')
-    const asked = answering('reject')
-    replies = [shell('touch made'), { text: 'Done.' }]
-    await prompt(sessionId).finally(() => writeFileSync(file, sound))
-    expect(asked).toEqual(['touch made'])
   })
 
   it('say what is wrong with a call, and know their short names', async () => {
@@ -396,7 +385,7 @@ describe('the tools of the engine', () => {
       input: { category, data: 'Likes\n\nbees', is_global: true },
     })
     replies = [
-      { calls: [remember('taste'), remember('../taste'), { name: 'skills__load', input: { source: 'review' } }] },
+      { calls: [remember('taste'), remember('../taste'), { name: 'skills__load_skill', input: { name: 'review' } }] },
       { text: 'Done.' },
     ]
     await prompt(sessionId)

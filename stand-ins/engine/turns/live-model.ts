@@ -1,5 +1,6 @@
 import { isRecord } from '../../../src/shared/is-record.ts'
 import { parsedJson } from '../../../src/shared/parsed-json.ts'
+import { isMemoryProposalsOn } from '../../../src/shared/stored-flag.ts'
 import { splitToolName } from '../../../src/shared/tool-name.ts'
 import { refused } from '../failures.ts'
 import { anthropic } from '../models/anthropic.ts'
@@ -9,15 +10,16 @@ import { type Endpoint, whyUnreachable } from '../models/endpoint.ts'
 import { contextLimitOf, defaultModelOf, learnContextLimit, listingOf } from '../models/inventory.ts'
 import { ProviderFailure } from '../models/provider-failure.ts'
 import type { Effort, Message, Question } from '../models/question.ts'
-import { render } from '../models/template.ts'
 import { asText, toMessages } from '../models/transcript.ts'
+import { createResponseCheck } from '../recipes/response-schema.ts'
 import type { ChatServers } from '../tools/chat-servers.ts'
 import { openToolbox, type Toolbox } from '../tools/toolbox.ts'
 import { knownModel } from '../world/known-models.ts'
-import { readTemplate } from '../world/prompt-templates.ts'
+import { renderTemplate } from '../world/prompt-templates.ts'
 import { isConfigured, keptOf, listProviders, type Provider } from '../world/providers.ts'
 import type { World } from '../world/world.ts'
 import { compact, PARTS } from './compaction.ts'
+import { reviewForMemories } from './memory-review.ts'
 import { pause } from './streaming.ts'
 import { systemPrompt } from './system-prompt.ts'
 import type { Model, ProposedCall, Turn } from './turn.ts'
@@ -113,13 +115,15 @@ class Conversation {
 
   async answer() {
     const turn = this.#turn
-    const [, note] = /^\/compact\b\s*([\s\S]*)$/.exec(turn.text) ?? []
+    const [, note] = /^\/compact(?![\w-])\s*([\s\S]*)$/.exec(turn.text) ?? []
     if (note !== undefined) {
       await this.#compact('manual', note.trim())
       if (turn.takeSteers().length === 0) return
     }
     if (turn.text === '/clear') return turn.clearConversation()
-    const most = Number(this.#world.setting('MARLO_MAX_TURNS')) || MOST_ROUNDS
+    const isAskedAgain = createResponseCheck(turn)
+    const most =
+      turn.session.facts.recipe?.settings?.max_turns || Number(this.#world.setting('MARLO_MAX_TURNS')) || MOST_ROUNDS
     let opened: unknown
     for (let round = 1; ; round++) {
       turn.takeSteers()
@@ -136,6 +140,10 @@ class Conversation {
           throw failure(
             `${this.#endpoint.name} answered with nothing. Send your message again, or choose another model.`,
           )
+        // A file that cannot be read may well switch them off.
+        if (!this.#world.config.problem && isMemoryProposalsOn(this.#world.setting('MARLO_MEMORY_PROPOSALS')))
+          turn.review = () => reviewForMemories(this.#world, turn, this.#endpoint, this.#model)
+        if (await isAskedAgain()) continue
         return this.#explain(reason)
       }
       if (round >= most)
@@ -170,7 +178,8 @@ class Conversation {
   #question(): Question {
     const { facts } = this.#turn.session
     const effort = facts.thinkingEffort ?? this.#world.setting('MARLO_THINKING_EFFORT')
-    const { temperature } = keptOf(this.#world).value.modelFields[`${this.#provider.id}/${this.#model}`] ?? {}
+    const fields = keptOf(this.#world).value.modelFields[`${this.#provider.id}/${this.#model}`]
+    const temperature = facts.recipe?.settings?.temperature ?? fields?.temperature
     const listed = listingOf(this.#world, this.#provider.id)?.models.find(({ id }) => id === this.#model)
     return {
       model: this.#model,
@@ -281,16 +290,26 @@ class Conversation {
     })
     if (kept !== undefined) this.#kept.set(proposed[0]!.call.id, kept)
     const waiting: ProposedCall[] = proposed.map(({ call }) => call)
+    const beside: Promise<unknown>[] = []
     try {
       for (const { tool, input, call } of proposed) {
+        if (!tool?.runsBesideOthers) await Promise.all(beside)
+        turn.signal.throwIfAborted()
         waiting.shift()
         if (this.#isWriting) turn.tell({ type: 'progress', message: `Using ${titleOf(tool?.name ?? '')}` })
         this.#isWriting = false
         if (!tool) call.drop('There is no such tool.')
         else if (!input)
           call.drop(/length|max_tokens/.test(reason) ? CUT_OFF : 'The input of this call is no valid JSON.')
-        else await call.run((notify) => tool.run(input, notify))
+        else {
+          const done = call.run((notify) => tool.run(input, notify))
+          // A call rejects only when the turn was stopped, which is looked at below.
+          if (tool.runsBesideOthers) beside.push(done.catch(() => {}))
+          else await done
+        }
       }
+      await Promise.all(beside)
+      turn.signal.throwIfAborted()
     } finally {
       for (const call of waiting) call.drop('It was stopped.')
     }
@@ -327,13 +346,12 @@ class Conversation {
   }
 
   async #sumUp(before: number, note: string | undefined, tell: (soFar: string) => void): Promise<string> {
-    const { userContent, defaultContent } = readTemplate(this.#world, 'compaction')
     const longest = Math.floor((this.#contextLimit * 0.6) / this.#tokensPerCharacter)
     const text = asText(this.#messages(before), longest)
     if (!text) throw new Error('There is nothing to sum up yet')
     const question: Question = {
       model: this.#model,
-      system: render(userContent ?? defaultContent, { note, parts: PARTS }).trim(),
+      system: renderTemplate(this.#world, 'compaction', { note, parts: PARTS }),
       messages: [{ role: 'user', parts: [{ type: 'text', text }] }],
       tools: [],
     }

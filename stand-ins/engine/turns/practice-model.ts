@@ -1,3 +1,5 @@
+import { practiseSubRecipes } from '../recipes/practise-sub-recipes.ts'
+import type { ChatServers } from '../tools/chat-servers.ts'
 import type { World } from '../world/world.ts'
 import { practiseCompaction } from './practice-compaction.ts'
 import { type Scene, scenes } from './scenes.ts'
@@ -13,17 +15,18 @@ export function scenesIn(prompt: string): { scene: Scene; argument: string }[] {
 }
 
 /** Plays what the prompt asks for, and otherwise says plainly that it is no real model. */
-export const practiceModel = (world: World): Model => ({
+export const practiceModel = (world: World, servers: ChatServers): Model => ({
   answer: async (turn) => {
-    const [, note] = /^\/compact\b\s*([\s\S]*)$/.exec(turn.text) ?? []
+    const [, note] = /^\/compact(?![\w-])\s*([\s\S]*)$/.exec(turn.text) ?? []
     if (note !== undefined) return practiseCompaction(turn, note.trim(), world)
     if (turn.text === '/clear') return turn.clearConversation()
     const wanted = scenesIn(turn.text)
     for (const { scene, argument } of wanted) {
-      await scene.play(turn, argument, world)
+      await scene.play(turn, argument, world, servers)
       turn.signal.throwIfAborted()
       for (const added of turn.takeSteers()) turn.say(`You added: “${added}”.\n\n`)
     }
+    if (wanted.length === 0 && (await practiseSubRecipes(world, turn))) return
     if (wanted.length === 0) turn.say(plainAnswer(turn))
     // A model ends its turn with words; without them the turn looks broken off.
     else if (turn.endsWithTool) turn.say('That was the last step.')

@@ -10,13 +10,15 @@ import {
   SPLIT_RECORD,
 } from '../../../src/shared/engine-words.ts'
 import type { ProviderErrorInfo } from '../../../src/shared/protocol/engine-meta.ts'
+import { callOfferedTool, practiseApp } from '../apps/app-scenes.ts'
 import { refused } from '../failures.ts'
-import { imageLibrary, voiceLibrary } from '../world/library.ts'
-import { proposeMemory } from '../world/memories.ts'
+import { draftNote, draftReport } from '../notes/draft-note.ts'
+import type { ChatServers } from '../tools/chat-servers.ts'
 import { leaveQuestion } from '../world/questions.ts'
 import type { World } from '../world/world.ts'
-import { drawPicture } from './picture.ts'
 import { practiseCompaction } from './practice-compaction.ts'
+import { drawImage, voiceLine } from './practice-media.ts'
+import { practiseProposal } from './practice-proposal.ts'
 import { playTones } from './sound.ts'
 import { pause, prose, stream } from './streaming.ts'
 import { checkToolBounds } from './tool-bounds.ts'
@@ -25,7 +27,7 @@ import type { ToolResult, Turn } from './turn.ts'
 export interface Scene {
   /** What a person sees, for the README. */
   about: string
-  play: (turn: Turn, argument: string, world: World) => unknown
+  play: (turn: Turn, argument: string, world: World, servers: ChatServers) => unknown
 }
 
 /** More than this nobody can mean, nor a computer hold. */
@@ -105,17 +107,25 @@ export const scenes: Record<string, Scene> = {
     },
   },
   image: {
-    about: 'draws a picture, which is in the library afterwards',
-    play: (turn, seed, world) => drawImage(turn, number(seed, 7), world),
+    about: 'draws a picture, which is in the library afterwards; `#image:slow` takes two minutes',
+    play: (turn, seed, world) => drawImage(turn, world, number(seed, 7), seed === 'slow'),
   },
   voice: {
-    about: 'voices a line, which is in the library afterwards',
-    play: (turn, _argument, world) => voiceLine(turn, world),
+    about: 'hums three takes of a line, which are in the library afterwards; also `#voice:slow`',
+    play: (turn, pace, world) => voiceLine(turn, world, pace === 'slow'),
   },
   sound: {
     about: 'answers with a sound',
     play: (turn) =>
       turn.show({ type: 'audio', data: playTones([440, 554, 659]).toString('base64'), mimeType: 'audio/wav' }),
+  },
+  call: {
+    about: 'really calls a tool of the chat’s servers, without input (`#call:get-time`)',
+    play: callOfferedTool,
+  },
+  app: {
+    about: 'creates an app, which opens in its own window; `#app:replace` changes it, `#app:delete` deletes it',
+    play: practiseApp,
   },
   delegate: {
     about: 'hands a task to a helper, which works on it in a chat of its own',
@@ -179,10 +189,16 @@ export const scenes: Record<string, Scene> = {
     },
   },
   memory: {
-    about: 'proposes a memory',
-    play: (turn, _argument, world) => {
-      proposeMemory(world, turn.session.facts.id, 'Prefers short answers with an example.')
-      turn.say('I proposed a memory.\n\n')
+    about: 'proposes a memory; also `#memory:cut`, `#memory:expired` and `#memory:knowledge`',
+    play: practiseProposal,
+  },
+  note: {
+    about: 'drafts a note for the chat whose title has the word given (`#note:beds`)',
+    play: (turn, word, world) => {
+      const input = { to: word || 'another chat', text: 'We have settled it here: the work is due on Friday.' }
+      return turn.runTool({ name: 'notes__draft_note', kind: 'read', input }, () => ({
+        content: [text(draftReport(draftNote(world, turn.session, input.to, input.text)))],
+      }))
     },
   },
   compact: {
@@ -325,10 +341,10 @@ function delegate(turn: Turn, world: World): Promise<ToolResult> {
     })
     const answer = 'Two of them take more than a second: the ones that start a server.'
     const { cwd, provider, model, extensions } = turn.session.facts
-    const helper = world.sessions.create({ cwd, provider, model, extensions, type: 'sub_vevev', title: 'Slow tests' }, [
-      say('user_message_chunk', instructions),
-      say('vevev_message_chunk', answer),
-    ])
+    const helper = world.sessions.create(
+      { cwd, provider, model, extensions, mode: world.modeOf(turn.session), type: 'sub_vevev', title: 'Slow tests' },
+      [say('user_message_chunk', instructions), say('vevev_message_chunk', answer)],
+    )
     const subagent_id = helper.facts.id
     notify('message', { level: 'info', data: { type: 'subagent_started', subagent_id } })
     await turn.placeHelper(helper, async () => {
@@ -337,48 +353,6 @@ function delegate(turn: Turn, world: World): Promise<ToolResult> {
       await pause(turn, 700)
     })
     return { content: [text(answer)], marlo: { subagent_session_id: subagent_id } }
-  })
-}
-
-function drawImage(turn: Turn, seed: number, world: World): Promise<ToolResult> {
-  const [width, height] = [480, 320]
-  const prompt = 'Soft hills under a clear sky'
-  return turn.runTool(
-    { name: 'imagegen__generate_image', title: 'Draw a picture', input: { prompt, width, height } },
-    async () => {
-      await pause(turn, 400)
-      const bytes = drawPicture(width, height, seed)
-      const { cwd, id: session_id } = turn.session.facts
-      imageLibrary(world.dataFolder).add('.png', bytes, (made) => ({
-        ...made,
-        ...{ model: 'practice-hills', prompt, width, height, seed, steps: 1, session_id },
-        ...{ duration_ms: 400, status: 'ok', working_dir: cwd },
-      }))
-      return { content: [{ type: 'image', data: bytes.toString('base64'), mimeType: 'image/png' }] }
-    },
-  )
-}
-
-function voiceLine(turn: Turn, world: World): Promise<ToolResult> {
-  const line = 'Good morning, and welcome back.'
-  return turn.runTool({ name: 'voicegen__voice_take', title: 'Voice a line', input: { text: line } }, async () => {
-    await pause(turn, 400)
-    const { cwd, id: session_id } = turn.session.facts
-    const judge = {
-      cut: false,
-      false_start: false,
-      clip: false,
-      hard_defects: [],
-      picked: true,
-      wer: 0,
-      confidence: 0.9,
-    }
-    const take = voiceLibrary(world.dataFolder).add('.wav', playTones([392, 440, 494, 587]), (made) => ({
-      ...made,
-      ...{ kind: 'take', call_id: made.id, model: 'practice-tones', speaker: 'Anna', purpose: 'smoke', text: line },
-      ...{ duration_s: 1, judge, session_id, duration_ms: 400, status: 'ok', working_dir: cwd },
-    }))
-    return { content: [text(`Voiced: ${take.path}`)], rawOutput: { takes: [take] } }
   })
 }
 

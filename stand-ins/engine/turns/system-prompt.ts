@@ -1,12 +1,13 @@
 import { type as system } from 'node:os'
-import { render } from '../models/template.ts'
-import { readTemplate } from '../world/prompt-templates.ts'
+import { extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
+import { recipeInstructions } from '../recipes/recipe-texts.ts'
+import { responseInstructions } from '../recipes/response-schema.ts'
+import { renderTemplate } from '../world/prompt-templates.ts'
 import type { Session } from '../world/sessions.ts'
 import type { World } from '../world/world.ts'
 
 /** What a model is told before the conversation: who it is, where it works, and what its extensions say of themselves. */
 export function systemPrompt(world: World, { facts }: Session, extensions: { name: string; description: string }[]) {
-  const { userContent, defaultContent } = readTemplate(world, 'system')
   const values = {
     date: new Date().toLocaleDateString('en', { dateStyle: 'full' }),
     working_dir: facts.cwd,
@@ -14,9 +15,11 @@ export function systemPrompt(world: World, { facts }: Session, extensions: { nam
     extensions,
   }
   return [
-    render(userContent ?? defaultContent, values),
+    renderTemplate(world, 'system', values),
+    (facts.extensions.some((entry) => extensionEntryName(entry) === 'developer') && facts.hints) || '',
     ...facts.systemPrompt.map(({ text }) => text),
-    render(facts.recipe?.instructions ?? '', facts.recipeValues ?? {}),
+    recipeInstructions(facts),
+    responseInstructions(facts.recipe),
   ]
     .map((text) => text.trim())
     .filter(Boolean)

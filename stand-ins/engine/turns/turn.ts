@@ -60,7 +60,7 @@ export type ToolNotice = (type: 'message' | 'progress' | 'platform_event', param
 
 /** Decides whether a tool may run, and remembers what the person said for good. */
 export interface ToolRules {
-  permissionFor: (use: ToolUse) => ToolPermission
+  permissionFor: (use: ToolUse, session: Session) => ToolPermission
   remember: (tool: string, permission: ToolPermission) => void
 }
 
@@ -79,6 +79,14 @@ interface Surroundings {
   /** The node that the person wants for this turn only. */
   answerOn?: string
   tellUsage: () => void
+  /** Hears of each tool that the model calls. */
+  onCall?: (call: HelperCall) => void
+  runHelper: (helper: Session, prompt: string, onCall: (call: HelperCall) => void) => Promise<unknown>
+}
+
+export interface HelperCall {
+  name: string
+  arguments: Record<string, unknown>
 }
 
 /** One prompt and the answer to it, as the model sees it. */
@@ -87,12 +95,16 @@ export class Turn {
   readonly startedAt = new Date()
   readonly session: Session
   readonly prompt: readonly ContentItem[]
-  readonly text: string
+  /** The words of the prompt, with what the engine added for the model. */
+  text: string
+  readonly asker: Asker
+  /** Has a prompt answered in a helper's chat, for as long as this turn runs. */
+  readonly runHelper: Surroundings['runHelper']
   readonly answers: readonly string[]
   readonly answerOn: string | undefined
   readonly #around: Surroundings
   readonly #stop = new AbortController()
-  readonly #steers: { text: string; taken: () => void }[] = []
+  readonly #steers: { text: string; taken: () => void; isNote: boolean }[] = []
   #steerArrived = () => {}
   #messageId = randomUUID() as string
   #written = 0
@@ -105,8 +117,10 @@ export class Turn {
   failure: string | undefined
   /** Messages sent into this turn are refused with this sentence. */
   refusesSteers: string | undefined
-  /** Has a helper's work done where the chat's helpers run. */
-  placeHelper: (helper: Session, work: () => Promise<void>) => Promise<void> = (_helper, work) => work()
+  /** The question for memories that follows it, when a real model has finished it. */
+  review: (() => Promise<void>) | undefined
+  /** Has a helper's work done where the chat's helpers run. The work is given the node that was found for it. */
+  placeHelper: (helper: Session, work: (node?: Model) => Promise<void>) => Promise<void> = (_helper, work) => work()
 
   constructor(around: Surroundings) {
     this.#around = around
@@ -114,6 +128,8 @@ export class Turn {
     this.answersAs(around.session.facts.model)
     this.prompt = around.prompt
     this.text = wordsOf(around.prompt)
+    this.asker = around.asker
+    this.runHelper = around.runHelper
     this.answers = around.answers
     this.answerOn = around.answerOn
   }
@@ -173,7 +189,37 @@ export class Turn {
   }
 
   tell(status: StatusMessage) {
+    // A scheduled run and a helper's chat are read afterwards.
+    if (status.type === 'notice' && !status.compaction && this.session.facts.type !== 'user') this.note(status.message)
+    else this.#tell(status)
+  }
+
+  #tell(status: StatusMessage) {
     this.#around.audience.tellEngineUpdate(this.session.facts.id, { sessionUpdate: 'status_message', status })
+  }
+
+  /** A notice that is still there when the chat is opened again. */
+  note(message: string) {
+    const last = this.session.entries.at(-1)
+    if (last) last.notices = [...(last.notices ?? []), message]
+    this.session.conversationChanged()
+    this.#tell({ type: 'notice', message })
+    this.startMessage()
+  }
+
+  /** Speaks to the model in the person's place. It is no message of its own, and the chat does not show it. */
+  addForModel(text: string) {
+    const { entries } = this.session
+    const { messageId, created } = entries.at(-1)!
+    const _meta = { marlo: { forModelAlone: true } }
+    entries.push({
+      messageId,
+      created,
+      update: { sessionUpdate: 'user_message_chunk', content: { type: 'text', text }, _meta },
+    })
+    this.session.conversationChanged()
+    this.text += `\n\n${text}`
+    this.startMessage()
   }
 
   /** Counts a question and its answer, which together are what the model has in mind now. */
@@ -201,6 +247,7 @@ export class Turn {
     const title = use.title ?? toolName.replaceAll('_', ' ')
     const rawInput = use.input ?? {}
     this.#written += tokensOf(JSON.stringify(rawInput))
+    this.#around.onCall?.({ name: use.name, arguments: rawInput })
     this.#put({
       sessionUpdate: 'tool_call',
       toolCallId,
@@ -239,7 +286,7 @@ export class Turn {
       drop: fail,
       run: async (run) => {
         try {
-          const permission = use.ask ? 'ask_before' : this.#around.rules.permissionFor(use)
+          const permission = use.ask ? 'ask_before' : this.#around.rules.permissionFor(use, this.session)
           const allowed =
             permission === 'always_allow' ||
             (permission === 'ask_before' && (await this.#askPermission(toolCallId, use, title, rawInput, marlo)))
@@ -295,9 +342,9 @@ export class Turn {
   }
 
   /** Takes a message that the person sends while the turn runs; answers the id under which the chat will show it. */
-  steer(prompt: readonly ContentItem[]): string {
+  steer(prompt: readonly ContentItem[], note?: { messageId: string; onRead: () => void }): string {
     if (this.refusesSteers) throw refused(this.refusesSteers)
-    const messageId = randomUUID()
+    const messageId = note?.messageId ?? randomUUID()
     const taken = () => {
       const created = promptMoment(this.session.entries)
       for (const content of prompt) {
@@ -305,8 +352,9 @@ export class Turn {
         this.#put(update, { messageId, created })
       }
       this.startMessage()
+      note?.onRead()
     }
-    this.#steers.push({ text: wordsOf(prompt), taken })
+    this.#steers.push({ text: wordsOf(prompt), taken, isNote: note !== undefined })
     this.#steerArrived()
     return messageId
   }
@@ -317,6 +365,11 @@ export class Turn {
       taken()
       return text
     })
+  }
+
+  /** What the person sent stays in the chat, also when nobody came to read it. A note from another chat does not. */
+  keepUnreadSteers() {
+    for (const { taken, isNote } of this.#steers.splice(0)) if (!isNote) taken()
   }
 
   async nextSteer(): Promise<string[]> {

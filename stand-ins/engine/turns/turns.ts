@@ -1,13 +1,13 @@
 import type { ContentItem } from '../../../src/shared/protocol/content.ts'
 import { INVALID_REQUEST } from '../../../src/shared/protocol/json-rpc.ts'
 import type { Audience } from '../audience.ts'
-import type { Connection } from '../connection.ts'
+import { Connection } from '../connection.ts'
 import { RequestError, refused } from '../failures.ts'
 import { promptMoment, tokensIn, updateOf, wordsOf } from '../world/conversation.ts'
 import type { Session } from '../world/sessions.ts'
 import { PRACTICE } from '../world/world.ts'
 import { titleFrom } from './title.ts'
-import { type Asker, type Model, type ToolRules, Turn } from './turn.ts'
+import { type Asker, type HelperCall, type Model, type ToolRules, Turn } from './turn.ts'
 
 /** What the engine does for a session outside its turns. */
 export interface Background {
@@ -21,19 +21,31 @@ export interface TurnsOptions {
   rules: ToolRules
   /** Who answers in the name of a provider. */
   modelOf: (providerId: string) => Model
+  /** Comes between a prompt and its model, and may stop the turn. */
+  begin: (turn: Turn) => Promise<void> | undefined
   contextLimitOf: (session: Session) => number
   /** Called when a session does nothing and nobody looks at it. */
   rest: (session: Session) => void
 }
 
 /** What a prompt brings beside its words. */
-type Wishes = Partial<Pick<Turn, 'answers' | 'answerOn'>>
+export interface Wishes extends Partial<Pick<Turn, 'answers' | 'answerOn'>> {
+  /** Answers in the place of the session's provider. */
+  model?: Model
+  onCall?: (call: HelperCall) => void
+  /** The id of its message, where the engine has chosen one beforehand. */
+  messageId?: string
+  /** Messages of the person's side that stand before it. */
+  preceding?: { messageId: string; prompt: string }[]
+}
 
 /** The turns that run, one at most in each session. */
 export class Turns {
   readonly #options: TurnsOptions
   readonly #running = new Map<string, Turn>()
   readonly background = new Set<Background>()
+  /** Called when a turn of a session has begun, and when it has ended. */
+  readonly watchers = new Set<(session: Session) => void>()
 
   constructor(options: TurnsOptions) {
     this.#options = options
@@ -48,7 +60,8 @@ export class Turns {
   }
 
   /** Takes a prompt and settles when its turn has ended. */
-  async run(session: Session, prompt: readonly ContentItem[], asker: Asker, { answers = [], answerOn }: Wishes = {}) {
+  async run(session: Session, prompt: readonly ContentItem[], asker: Asker, wishes: Wishes = {}) {
+    const { answers = [], answerOn, model, onCall } = wishes
     const { id } = session.facts
     if (this.#running.has(id)) {
       throw new RequestError(
@@ -57,21 +70,39 @@ export class Turns {
         { reason: 'turn_running' },
       )
     }
-    const { audience, rules, modelOf } = this.#options
+    const { audience, rules, modelOf, begin } = this.#options
     const tellUsage = () => this.tellUsage(session)
-    const turn = new Turn({ session, audience, rules, asker, prompt, answers, answerOn, tellUsage })
+    const runHelper: Turn['runHelper'] = (...wanted) => this.#runHelper(turn, ...wanted)
+    const turn: Turn = new Turn({
+      session,
+      audience,
+      rules,
+      asker,
+      prompt,
+      answers,
+      answerOn,
+      tellUsage,
+      onCall,
+      runHelper,
+    })
     this.#running.set(id, turn)
     const leave = () => turn.cancel()
     asker.closed.addEventListener('abort', leave)
     try {
-      this.#take(session, prompt, turn, asker)
+      this.#take(session, prompt, turn, asker, wishes)
       // Who has several chats at work knows them by their names.
       if (!session.facts.title) void this.#nameChat(session)
-      // What the person sent meanwhile stays in the chat, also when nobody came to read it.
-      await modelOf(session.facts.provider)
-        .answer(turn)
-        .finally(() => turn.takeSteers())
-      return turn.signal.aborted ? this.#stopped(turn) : this.#ended(turn)
+      try {
+        await begin(turn)
+        turn.signal.throwIfAborted()
+        await (model ?? modelOf(session.facts.provider)).answer(turn)
+      } finally {
+        turn.keepUnreadSteers()
+      }
+      if (turn.signal.aborted) return this.#stopped(turn)
+      // Schedules and helpers ask in the name of nobody who could answer a proposal.
+      if (asker instanceof Connection && !turn.failure) void this.#review(turn)
+      return this.#ended(turn)
     } catch (error) {
       if (turn.signal.aborted) return this.#stopped(turn)
       session.facts.lastTurn = { kind: 'failed', at: new Date().toISOString(), reason: (error as Error).message }
@@ -83,6 +114,20 @@ export class Turns {
       this.#tellRun(session, null)
       if (!audience.hears(id)) this.#options.rest(session)
     }
+  }
+
+  async #runHelper(parent: Turn, helper: Session, text: string, onCall: Wishes['onCall']): Promise<unknown> {
+    parent.signal.throwIfAborted()
+    const { id: sessionId, provider, model } = parent.session.facts
+    // Nobody looks at a helper's chat, so its questions stand in its parent's.
+    const asker: Asker = {
+      closed: parent.signal,
+      ask: (method, params, signal) => parent.asker.ask(method, { ...params, sessionId }, signal),
+    }
+    const own = this.#options.modelOf(helper.facts.provider)
+    const placed: Model = { answer: (turn) => parent.placeHelper(helper, (node = own) => node.answer(turn)) }
+    const isInherited = helper.facts.provider === provider && helper.facts.model === model
+    return this.run(helper, [{ type: 'text', text }], asker, { model: isInherited ? placed : own, onCall })
   }
 
   cancel(sessionId: string) {
@@ -103,15 +148,24 @@ export class Turns {
   }
 
   /** The prompter's page shows the prompt already; the others learn of it here. */
-  #take(session: Session, prompt: readonly ContentItem[], turn: Turn, asker: Asker) {
+  #take(session: Session, prompt: readonly ContentItem[], turn: Turn, asker: Asker, wishes: Wishes) {
     const { facts } = session
     const created = promptMoment(session.entries)
-    const messageId = `prompt_${turn.runId}`
+    const { messageId = `prompt_${turn.runId}`, preceding = [] } = wishes
+    // A second older, so that they stay when the prompt is edited; but no older than a summary that lacks them.
+    const earlier = preceding.map(({ messageId, prompt: text }) => ({
+      messageId,
+      created: Math.max(created - 1, (facts.summary?.from ?? 0) + 1),
+      update: { sessionUpdate: 'user_message_chunk' as const, content: { type: 'text' as const, text } },
+    }))
+    session.entries.push(...earlier)
     for (const content of prompt) {
       const entry = { messageId, created, update: { sessionUpdate: 'user_message_chunk' as const, content } }
       session.entries.push(entry)
       this.#options.audience.tell(facts.id, updateOf(entry), asker)
     }
+    // Pages put them before the prompt that they show by now.
+    for (const entry of earlier) this.#options.audience.tell(facts.id, updateOf(entry))
     facts.lastMessageAt = turn.startedAt.toISOString()
     facts.lastTurn = undefined
     session.conversationChanged()
@@ -174,6 +228,21 @@ export class Turns {
       sessionUpdate: 'session_info_update',
       _meta: { marlo: { activeRunId } },
     })
+    for (const watcher of this.watchers) watcher(session)
+  }
+
+  /** The turn does not wait for it, and nobody is told when it fails. */
+  async #review({ session, review }: Turn) {
+    if (!review) return
+    const work: Background = { session, kind: 'memoryReview', startedAt: new Date() }
+    this.background.add(work)
+    try {
+      await review()
+    } catch (error) {
+      console.error(`The review for memories failed: ${(error as Error).message}`)
+    } finally {
+      this.background.delete(work)
+    }
   }
 
   async #nameChat(session: Session) {

@@ -1,12 +1,36 @@
+import { notFound } from '../failures.ts'
+import { freeName, nameOfTitle } from './names.ts'
 import type { World } from './world.ts'
 
 /** A small HTML application that a chat built or a person brought. */
-interface App {
+export interface App {
   name: string
   uri: string
   description: string
   mcpServers: string[]
   text: string
+  /** Of its window. */
+  width?: number
+  height?: number
 }
 
 export const appsOf = (world: World) => world.part<{ apps: App[] }>('apps', () => ({ apps: [] }))
+
+/** A picture or an archive that was read as text may hold something like a tag too, but also bytes that no text has. */
+export const isHtml = (text: string) => /<[a-z][a-z\d-]*(?:\s[^<>]*)?>/i.test(text) && !text.includes('\0')
+
+export function appNamed(world: World, name: string): App {
+  const app = appsOf(world).value.apps.find((known) => known.name === name)
+  if (!app) throw notFound(`There is no app “${name}”.`)
+  return app
+}
+
+/** No app takes the place of another: a name that is taken gets a number. */
+export function addApp(world: World, title: string, parts: Partial<App> & Pick<App, 'text'>): App {
+  const kept = appsOf(world)
+  const name = freeName(nameOfTitle(title, 'app'), (free) => kept.value.apps.some((app) => app.name === free))
+  const app = { description: title.trim(), ...parts, name, uri: `ui://apps/${name}`, mcpServers: ['apps'] }
+  kept.value.apps.push(app)
+  kept.changed()
+  return app
+}

@@ -89,7 +89,7 @@ export const platformExtensions: BuiltinExtension[] = [
     enabled: true,
     description: 'Finds and loads skills.',
     bundled: true,
-    tools: [tool('load', 'Gives the text of a skill.', { source: 'string' })],
+    tools: [tool('load_skill', 'Gives the text of a skill.', { name: 'string' })],
   },
   {
     name: 'extensionmanager',
@@ -103,6 +103,44 @@ export const platformExtensions: BuiltinExtension[] = [
         action: 'string',
         extension_name: 'string',
       }),
+    ],
+  },
+  {
+    name: 'apps',
+    display_name: 'Apps',
+    enabled: true,
+    description:
+      'Builds small apps, each one page of HTML with its styles and scripts inside, in a window of its own. Apps have no storage and no network.',
+    bundled: true,
+    tools: [
+      tool('create_app', 'Makes an app of a whole page of HTML, and opens it. The sizes are those of its window.', {
+        name: 'string',
+        description: 'string',
+        html: 'string',
+        'width?': 'integer',
+        'height?': 'integer',
+      }),
+      tool('read_app', 'Gives the HTML of an app. Read it before you replace it.', { name: 'string' }),
+      tool('replace_app', 'Replaces all the HTML of an app.', {
+        name: 'string',
+        html: 'string',
+        'description?': 'string',
+      }),
+      tool('delete_app', 'Deletes an app.', { name: 'string' }),
+    ],
+  },
+  {
+    name: 'notes',
+    display_name: 'Notes',
+    enabled: true,
+    description: 'Drafts notes for other chats, which go only once they are approved.',
+    bundled: true,
+    tools: [
+      tool(
+        'draft_note',
+        'Drafts a note for another chat, when the person wants that chat told something. “to” holds words of its title. That chat knows nothing of this one, so “text” must stand alone. Only the person can send the draft.',
+        { to: 'string', text: 'string' },
+      ),
     ],
   },
   {

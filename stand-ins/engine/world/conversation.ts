@@ -13,7 +13,13 @@ export interface Entry {
   /** Who wrote the message; its first piece says so. */
   inference?: MessageInference
   update: ConversationUpdate
+  /** What the engine told the person after it. */
+  notices?: string[]
 }
+
+/** What the engine said to the model in the person's place. No page is told of it. */
+export const isForModelAlone = ({ update }: Entry) =>
+  update.sessionUpdate === 'user_message_chunk' && (update._meta as Meta)?.marlo?.forModelAlone === true
 
 type Meta = { marlo?: Record<string, unknown> } | null | undefined
 
@@ -77,10 +83,11 @@ export const wordsOf = (content: readonly ContentItem[]) =>
     .trim()
 
 /** What the person or the agent wrote, if the piece is such. */
-export const spoken = ({ update }: Entry): string =>
-  update.sessionUpdate === 'user_message_chunk' || update.sessionUpdate === 'vevev_message_chunk'
-    ? wordsOf([update.content])
-    : ''
+export function spoken(entry: Entry): string {
+  const { update } = entry
+  const isSpoken = update.sessionUpdate === 'user_message_chunk' || update.sessionUpdate === 'vevev_message_chunk'
+  return isSpoken && !isForModelAlone(entry) ? wordsOf([update.content]) : ''
+}
 
 /** About four characters make a token. */
 export const tokensOf = (text: string) => Math.ceil(text.length / 4)

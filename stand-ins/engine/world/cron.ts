@@ -1,71 +1,90 @@
-/** Second, minute, hour, day of the month, month, day of the week: the values that each field allows. */
-export type Cron = Set<number>[]
+type Values = readonly number[]
 
-const RANGES = [
-  [0, 59],
-  [0, 59],
-  [0, 23],
-  [1, 31],
-  [1, 12],
-  [0, 7],
-] as const
+/** The values that each field allows, in rising order. Sunday is 0. */
+export type Cron = [second: Values, minute: Values, hour: Values, day: Values, month: Values, weekday: Values]
 
-const NAMES = [
-  ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec'],
-  ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'],
+interface Field {
+  name: string
+  least: number
+  most: number
+  /** From the least value on. */
+  names?: string[]
+}
+
+const FIELDS: Field[] = [
+  { name: 'second', least: 0, most: 59 },
+  { name: 'minute', least: 0, most: 59 },
+  { name: 'hour', least: 0, most: 23 },
+  { name: 'day of the month', least: 1, most: 31 },
+  { name: 'month', least: 1, most: 12, names: 'jan feb mar apr may jun jul aug sep oct nov dec'.split(' ') },
+  { name: 'day of the week', least: 0, most: 7, names: 'sun mon tue wed thu fri sat'.split(' ') },
 ]
 
-/** Reads an expression of six fields, or of five without the seconds; undefined when it is none. */
-export function parseCron(expression: string): Cron | undefined {
-  const given = expression.trim().toLowerCase().split(/\s+/)
-  const fields = given.length === 5 ? ['0', ...given] : given
-  if (fields.length !== 6) return undefined
-  const cron = fields.map((field, i) => parseField(field, i))
-  if (cron.some((values) => !values?.size)) return undefined
-  const days = cron[5]!
-  if (days.has(7)) days.add(0)
-  return cron as Cron
+const HOUR_MS = 3_600_000
+/** From one 29 February to the next it may be eight years. */
+const LONGEST_WAIT_DAYS = 8 * 366
+
+/** Reads an expression of six fields, or of five without the seconds. A text says why it is none. */
+export function parseCron(expression: string): Cron | string {
+  const given = expression.trim().split(/\s+/)
+  const texts = given.length === 5 ? ['0', ...given] : given
+  if (texts.length !== 6) return `“${expression}” is no cron expression of six fields.`
+  const fields = texts.map((text, place) => parseField(text.toLowerCase(), FIELDS[place]!))
+  const wrong = fields.indexOf(undefined)
+  if (wrong < 0) return fields as Cron
+  const { name, least, most } = FIELDS[wrong]!
+  return `The engine cannot read “${texts[wrong]}” as the ${name}. It takes numbers from ${least} to ${most}, and lists, ranges and steps of them.`
 }
 
-function parseField(field: string, place: number): Set<number> | undefined {
-  const [least, most] = RANGES[place]!
-  const number = (text: string) => {
-    const named = place === 4 ? NAMES[0]!.indexOf(text) + 1 : place === 5 ? NAMES[1]!.indexOf(text) : -1
-    if (named > 0 || (place === 5 && named === 0)) return named
-    return /^\d+$/.test(text) ? Number(text) : Number.NaN
-  }
+function parseField(text: string, field: Field): Values | undefined {
+  const { least, most, names = [] } = field
+  const isWeekday = field === FIELDS.at(-1)
+  const number = (word: string) =>
+    names.includes(word) ? least + names.indexOf(word) : /^\d+$/.test(word) ? Number(word) : Number.NaN
   const values = new Set<number>()
-  for (const part of field.split(',')) {
-    const [range = '', step = '1', extra] = part.split('/')
-    const [from = '', to = part.includes('/') ? String(most) : from] =
-      range === '*' || range === '?' ? [String(least), String(most)] : range.split('-')
-    const [start, end, by] = [number(from), number(to), Number(step)]
-    if (extra !== undefined || !(start >= least && end <= most && start <= end && Number.isInteger(by) && by > 0))
-      return undefined
-    for (let value = start; value <= end; value += by) values.add(value)
+  for (const part of text.split(',')) {
+    const [, from = '', to, step] = /^([*?]|\w+)(?:-(\w+))?(?:\/(\d+))?$/.exec(part) ?? []
+    const isAll = from === '*' || from === '?'
+    const start = isAll && !to ? least : number(from)
+    // Sunday is also 7, as at the end of sat-sun, but a step that has no end does not come to it twice.
+    const last = to && isWeekday && start > 0 && number(to) === 0 ? '7' : to
+    const end = last ? number(last) : isAll || step ? (isWeekday ? 6 : most) : start
+    const by = Number(step ?? 1)
+    if (!(start >= least && end <= most && start <= end && by > 0)) return undefined
+    for (let value = start; value <= end; value += by) values.add(isWeekday ? value % 7 : value)
   }
-  return values
+  return [...values].sort((a, b) => a - b)
 }
 
-/** Whether a moment is one of the expression's, to the second. */
-export function isDue(cron: Cron, moment: Date): boolean {
-  const [second, minute, hour, day, month, weekday] = cron as [
-    Set<number>,
-    Set<number>,
-    Set<number>,
-    Set<number>,
-    Set<number>,
-    Set<number>,
-  ]
-  const dayFits = day.has(moment.getDate())
-  const weekdayFits = weekday.has(moment.getDay())
+function isDueOn([, , , days, months, weekdays]: Cron, date: Date): boolean {
+  if (!months.includes(date.getMonth() + 1)) return false
+  const [dayFits, weekdayFits] = [days.includes(date.getDate()), weekdays.includes(date.getDay())]
   // With both days given, either of them counts.
-  const onDay = day.size < 31 && weekday.size < 7 ? dayFits || weekdayFits : dayFits && weekdayFits
-  return (
-    onDay &&
-    month.has(moment.getMonth() + 1) &&
-    hour.has(moment.getHours()) &&
-    minute.has(moment.getMinutes()) &&
-    second.has(moment.getSeconds())
-  )
+  return days.length < 31 && weekdays.length < 7 ? dayFits || weekdayFits : dayFits && weekdayFits
+}
+
+/**
+ * When the given hours of a day begin. Where summer time begins or ends, a time of day still comes once, and what runs
+ * in every hour runs in as many as that day has.
+ */
+function hourStarts(hours: Values, date: Date): number[] {
+  const at = (hour: number) => new Date(date.getFullYear(), date.getMonth(), date.getDate(), hour).getTime()
+  if (hours.length < 24) return hours.map(at)
+  return Array.from({ length: Math.ceil((at(24) - at(0)) / HOUR_MS) }, (_, passed) => at(0) + passed * HOUR_MS)
+}
+
+/** The first moment of an expression after a given one, by this computer's time. Infinity when none ever comes. */
+export function nextDue(cron: Cron, after: number): number {
+  const [seconds, minutes, hours] = cron
+  const today = new Date(after)
+  for (let ahead = 0; ahead <= LONGEST_WAIT_DAYS; ahead++) {
+    const date = new Date(today.getFullYear(), today.getMonth(), today.getDate() + ahead, 12)
+    if (!isDueOn(cron, date)) continue
+    for (const start of hourStarts(hours, date))
+      for (const minute of minutes) {
+        const at = (second: number) => start + minute * 60_000 + second * 1000
+        if (at(seconds.at(-1)!) > after) return at(seconds.find((second) => at(second) > after)!)
+      }
+  }
+  return Number.POSITIVE_INFINITY
 }

@@ -3,14 +3,12 @@ import { isRecord } from '../../../src/shared/is-record.ts'
 import type { ConfiguredExtension, ExtensionEntry } from '../../../src/shared/protocol/extensions.ts'
 import { ExtensionEntry as EntrySchema, extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
 import { validate } from '../../../src/shared/protocol/validate.ts'
+import { isSecretName } from '../../../src/shared/secret-name.ts'
 import { notFound } from '../failures.ts'
 import { type BuiltinExtension, builtinExtensions, platformExtensions } from './builtin-extensions.ts'
 import type { World } from './world.ts'
 
 export type McpEntry = Extract<ExtensionEntry, { type: 'mcp' }>
-
-/** Values that do not belong in a file that people open and share. */
-const isSecretName = (name: string) => /KEY|TOKEN|SECRET|PASSWORD|BEARER/i.test(name)
 
 const toRecord = (list: readonly { name: string; value: string }[]) =>
   Object.fromEntries(list.map(({ name, value }) => [name, value]))
@@ -31,7 +29,7 @@ function toSetting(entry: ExtensionEntry, enabled: boolean): Record<string, unkn
   return { type: 'mcp', ...common, id: server.id }
 }
 
-function toEntry(setting: Record<string, unknown>): ExtensionEntry {
+export function toEntry(setting: Record<string, unknown>): ExtensionEntry {
   const { enabled: _enabled, type, cmd, args = [], envs, uri, headers, id, env_keys: envKeys, ...rest } = setting
   if (type === 'builtin' || type === 'platform') return validate(EntrySchema, { type, ...rest }, 'The extension')
   const { name } = rest
@@ -75,8 +73,13 @@ export function listExtensions(world: World): { extensions: ConfiguredExtension[
 }
 
 export function addExtension(world: World, entry: ExtensionEntry, enabled: boolean) {
-  const name = extensionEntryName(entry)
-  save(world, { ...settingsOf(world), [extensionKeyFromName(name)]: toSetting(withSecretsKept(world, entry), enabled) })
+  const key = extensionKeyFromName(extensionEntryName(entry))
+  const settings = settingsOf(world)
+  const before = settings[key]
+  const setting = toSetting(withSecretsKept(world, entry), enabled)
+  // The entry of a server with an address has no room for plain variables, so no client can send them back.
+  const envs = 'uri' in setting && isRecord(before) && 'uri' in before && before.envs
+  save(world, { ...settings, [key]: envs ? { ...setting, envs } : setting })
 }
 
 /** Moves secret values of an extension's environment to the secrets and leaves their names. */

@@ -44,7 +44,12 @@ export class Library<T extends Kept> {
     const path = join(this.#folder, `${id}${extension}`)
     mkdirSync(this.#folder, { recursive: true })
     writeFileSync(path, bytes)
-    const item = describe({ id, path, created_at: new Date().toISOString() })
+    return this.note(describe({ id, path, created_at: new Date().toISOString() }))
+  }
+
+  /** What has failed has a line in the index, and no file. */
+  note(item: T): T {
+    mkdirSync(this.#folder, { recursive: true })
     appendFileSync(this.#index, `${JSON.stringify(item)}\n`)
     return item
   }

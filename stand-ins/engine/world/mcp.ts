@@ -1,4 +1,8 @@
+import { existsSync } from 'node:fs'
+import { resolve } from 'node:path'
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { filledHeader } from '../../../src/shared/header-secrets.ts'
+import { TimeLimitError, withTimeLimit } from '../../../src/shared/time/time-limit.ts'
 import { withoutSecrets } from '../models/provider-failure.ts'
 import { type McpEntry, serverEnvironment } from './extensions.ts'
 import type { World } from './world.ts'
@@ -9,6 +13,8 @@ const CONNECT_MS = 90_000
 interface ConnectOptions {
   cwd?: string
   signal?: AbortSignal
+  /** How long the server may take to answer for the first time. */
+  limitMs?: number
   /** Gets the client ready for what the server may ask of it. */
   prepare?: (client: Client) => void | Promise<void>
 }
@@ -20,7 +26,8 @@ const capabilities = {
 }
 
 /** Starts or reaches an extension's server. */
-export async function connect(world: World, entry: McpEntry, { cwd, signal, prepare }: ConnectOptions = {}) {
+export async function connect(world: World, entry: McpEntry, options: ConnectOptions = {}) {
+  const { cwd, signal, prepare, limitMs = CONNECT_MS } = options
   // Loaded only now: most runs of the engine never speak with a server.
   const { Client } = await import('@modelcontextprotocol/sdk/client/index.js')
   const client = new Client({ name: 'qva', version: '4.1.9' }, { capabilities })
@@ -32,15 +39,31 @@ export async function connect(world: World, entry: McpEntry, { cwd, signal, prep
       complaint = `${complaint}${text}`.slice(-2000)
     })
   try {
-    await client.connect(transport, { timeout: CONNECT_MS, signal })
+    // The client's own limit begins only when a server of events has opened its stream.
+    await withTimeLimit(client.connect(transport, { timeout: 2 * limitMs, signal }), limitMs, silence(limitMs))
     return client
   } catch (error) {
     await client.close().catch(() => {})
     signal?.throwIfAborted()
     const lines = complaint.trim().split('\n')
     const reason = lines.findLast((line) => /error|not found|cannot/i.test(line)) ?? lines.at(-1)
-    throw new Error(withoutSecrets(reason?.trim() || (error as Error).message, secretsOf(world, entry)))
+    const sentence = failureSentence(entry, error, cwd) ?? (reason?.trim() || (error as Error).message)
+    throw new Error(withoutSecrets(sentence, secretsOf(world, entry)))
   }
+}
+
+const silence = (limitMs: number) =>
+  `The server did not answer within ${limitMs / 1000} second${limitMs === 1000 ? '' : 's'}.`
+
+/** For failures in which the server had no say. */
+function failureSentence({ server }: McpEntry, error: unknown, cwd?: string): string | undefined {
+  const { code, message = '' } = error as { code?: unknown; message?: string }
+  if (error instanceof TimeLimitError) return message
+  if ('url' in server && /fetch failed/.test(message)) return `No server answers at ${new URL(server.url).origin}.`
+  if (!('command' in server)) return
+  if (code === 'EACCES') return `The command “${server.command}” may not be run.`
+  if (code !== 'ENOENT') return
+  return cwd && !existsSync(cwd) ? `The folder ${cwd} is gone.` : `The command “${server.command}” was not found.`
 }
 
 /**
@@ -66,9 +89,10 @@ const secretsOf = (world: World, entry: McpEntry) => [
 
 /** Starts or reaches an extension's server for one piece of work, and lets it go afterwards. */
 export async function withServer<T>(world: World, entry: McpEntry, use: (client: Client) => Promise<T>): Promise<T> {
-  const client = await connect(world, entry)
+  const limitMs = Math.min(CONNECT_MS, (entry.timeout || Number.POSITIVE_INFINITY) * 1000)
+  const client = await connect(world, entry, { limitMs })
   try {
-    return await use(client)
+    return await withTimeLimit(use(client), limitMs, silence(limitMs))
   } finally {
     await client.close()
   }
@@ -77,12 +101,19 @@ export async function withServer<T>(world: World, entry: McpEntry, use: (client:
 async function transportTo(world: World, entry: McpEntry, cwd?: string) {
   const { server } = entry
   if ('command' in server) {
-    const { getDefaultEnvironment, StdioClientTransport } = await import('@modelcontextprotocol/sdk/client/stdio.js')
+    const { getDefaultEnvironment } = await import('@modelcontextprotocol/sdk/client/stdio.js')
+    const { ServerProcess } = await import('./server-process.ts')
     const env = { ...getDefaultEnvironment(), ...serverEnvironment(world, entry) }
-    return new StdioClientTransport({ command: server.command, args: server.args, env, cwd, stderr: 'pipe' })
+    // A recipe may say where its server starts.
+    const folder = typeof server._meta?.cwd === 'string' ? resolve(cwd ?? '', server._meta.cwd) : cwd
+    return new ServerProcess({ command: server.command, args: server.args, env, cwd: folder, stderr: 'pipe' })
   }
   if (!('url' in server)) throw new Error(`The extension “${server.name}” names no server that this engine can reach.`)
-  const requestInit = { headers: Object.fromEntries(server.headers.map(({ name, value }) => [name, value])) }
+  if (!URL.canParse(server.url)) throw new Error(`“${server.url}” is not the address of a server.`)
+  const secrets = serverEnvironment(world, entry)
+  const requestInit = {
+    headers: Object.fromEntries(server.headers.map(({ name, value }) => [name, filledHeader(value, secrets)])),
+  }
   if (server.type === 'sse') {
     const { SSEClientTransport } = await import('@modelcontextprotocol/sdk/client/sse.js')
     return new SSEClientTransport(new URL(server.url), { requestInit })

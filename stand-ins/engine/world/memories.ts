@@ -10,6 +10,8 @@ import type { World } from './world.ts'
 /** A proposal as its file holds it; the application reads these files as well. */
 type Filed = Omit<MemoryProposal, 'key' | 'isGlobal' | 'createdAt'> & { is_global: boolean; created_at: number }
 
+type Usual = Pick<Filed, 'id' | 'kind' | 'sources' | 'created_at' | 'state'>
+
 const folderOf = (world: World) => join(world.configFolder, 'proposals')
 
 function read(world: World, key: string): Filed[] {
@@ -37,21 +39,17 @@ export function listProposals(world: World, sessionId: string): MemoryProposal[]
     .flatMap((key) => read(world, key).map((filed) => toProposal(key, filed)))
 }
 
-export function proposeMemory(world: World, sessionId: string, text: string) {
-  const proposal: Filed = {
+/** A proposal that waits for the person's answer from now on. */
+export function fileProposal(world: World, sessionId: string, proposal: Omit<Filed, keyof Usual> & Partial<Usual>) {
+  const filed: Filed = {
     id: randomUUID(),
     kind: 'memory',
-    polarity: 'positive',
-    text,
-    why: 'You asked for it in this chat.',
-    category: 'preferences',
-    tags: ['practice'],
-    is_global: true,
     sources: [],
     created_at: Math.floor(Date.now() / 1000),
     state: 'open',
+    ...proposal,
   }
-  write(world, sessionId, [...read(world, sessionId), proposal])
+  write(world, sessionId, [...read(world, sessionId), filed])
 }
 
 export function answerProposal(world: World, key: string, id: string, save: boolean, text?: string | null) {
@@ -61,7 +59,8 @@ export function answerProposal(world: World, key: string, id: string, save: bool
   if (proposal.state !== 'open')
     return { proposal: toProposal(key, proposal), outcome: `It was ${proposal.state} already.` }
   proposal.state = save ? 'saved' : 'declined'
-  if (text?.trim()) proposal.text = text.trim()
+  // The application finds where a memory came from by its text, so both must hold the same.
+  proposal.text = withoutEmptyLines(text?.trim() || proposal.text.trim())
   if (save) {
     const { category, text, tags, is_global } = proposal
     remember(world, { category, text, tags, cwd: is_global ? undefined : world.sessions.get(key).facts.cwd })
@@ -76,22 +75,40 @@ interface Place {
   cwd?: string
 }
 
-const memoryFolder = (world: World, cwd?: string) =>
+type Folders = Pick<World, 'configFolder'>
+
+const memoryFolder = (world: Folders, cwd?: string) =>
   cwd === undefined ? join(world.configFolder, 'memory') : join(cwd, '.marlo/memory')
 
 const isPlainWord = (category: string) => !/^\.{0,2}$|[/\\\0]/.test(category)
 
-function memoryFile(world: World, { category, cwd }: Place): string {
+function memoryFile(world: Folders, { category, cwd }: Place): string {
   if (!isPlainWord(category)) throw new Error('A category is a plain word.')
   return join(memoryFolder(world, cwd), `${category}.txt`)
 }
 
+const withoutEmptyLines = (text: string) => text.replace(/\n\s*\n/g, '\n')
+
+type Memory = Place & { text: string; tags: string[] }
+
+const tagLineOf = ({ tags }: Memory) => `#${tags.join(' ')}`
+
 /** Memories are separated by an empty line; the first line of one carries its tags. */
-export function remember(world: World, { text, tags, ...place }: Place & { text: string; tags: string[] }) {
-  const path = memoryFile(world, place)
-  const entry = `#${tags.join(' ')}\n${text.replace(/\n\s*\n/g, '\n')}\n`
-  const written = readWhole(path)?.trimEnd()
+function writeAfter(path: string, written: string | undefined, memory: Memory) {
+  const entry = `${tagLineOf(memory)}\n${withoutEmptyLines(memory.text)}\n`
   writeWhole(path, written ? `${written}\n\n${entry}` : entry)
+}
+
+export function remember(world: World, memory: Memory) {
+  const path = memoryFile(world, memory)
+  writeAfter(path, readWhole(path)?.trimEnd(), memory)
+}
+
+/** Takes the place of those in its category that have the same tags. */
+export function rememberInPlace(world: Folders, memory: Memory) {
+  const path = memoryFile(world, memory)
+  const others = splitMemories(readWhole(path) ?? '').filter(({ tagLine }) => tagLine !== tagLineOf(memory))
+  writeAfter(path, others.map(({ text }) => text).join('\n\n'), memory)
 }
 
 const categoriesOf = (world: World, cwd?: string) => {

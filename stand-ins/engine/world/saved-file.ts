@@ -1,16 +1,22 @@
-import { existsSync, mkdirSync, readFileSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, realpathSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { parsedJson } from '../../../src/shared/parsed-json.ts'
+import { writeFailure } from '../../../src/shared/write-failure.ts'
 
 /** Only the person reads what the engine keeps. */
 const PRIVATE = 0o600
 
 /** Replaces a file's whole content: whoever reads it finds the old one or the new one. */
 export function writeWhole(path: string, text: string) {
-  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
-  const file = existsSync(path) ? realpathSync(path) : path
-  const beside = `${file}.${process.pid}.tmp`
-  writeFileSync(beside, text, { mode: PRIVATE })
-  renameSync(beside, file)
+  try {
+    mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+    const file = existsSync(path) ? realpathSync(path) : path
+    const beside = `${file}.${process.pid}.tmp`
+    writeFileSync(beside, text, { mode: PRIVATE })
+    renameSync(beside, file)
+  } catch (error) {
+    throw writeFailure(path, error)
+  }
 }
 
 /** The text of a file, or undefined when there is none. */
@@ -76,16 +82,38 @@ export class SavedRecord<T extends object> extends SavedFile {
   readonly value: T
   /** Called at every change, whoever makes it. */
   readonly watchers = new Set<() => void>()
+  /** Of the file as it was last read or written here. */
+  #stamp: string
 
   constructor(path: string, fresh: () => T) {
     super(path, () => JSON.stringify(this.value, null, 1))
+    this.#stamp = stampOf(path)
     this.value = readRecord(path) ?? fresh()
+  }
+
+  override save() {
+    if (!unsaved.has(this)) return
+    super.save()
+    this.#stamp = stampOf(this.path)
+  }
+
+  /** What another process has written to the file since, told once. A change that waits here for its write wins. */
+  writtenElsewhere(): T | undefined {
+    const stamp = stampOf(this.path)
+    if (stamp === this.#stamp || unsaved.has(this)) return undefined
+    this.#stamp = stamp
+    return parsedJson(readWhole(this.path) ?? '') as T | undefined
   }
 
   override changed() {
     super.changed()
     for (const watcher of this.watchers) watcher()
   }
+}
+
+function stampOf(path: string): string {
+  const file = statSync(path, { throwIfNoEntry: false })
+  return `${file?.ino} ${file?.mtimeMs}`
 }
 
 /** A file that does not parse is set aside, never written over. */

@@ -6,20 +6,22 @@ import type { World } from './world.ts'
 
 type Described = Pick<ToolInfo, 'name' | 'description' | 'inputSchema' | 'outputSchema'>
 
+/** A tool under its full name, with the person's rule for it. */
+export function toolInfo(world: World, { name, description, inputSchema, outputSchema }: Described): ToolInfo {
+  const properties = (inputSchema as { properties?: object } | null)?.properties ?? {}
+  return {
+    name,
+    description,
+    parameters: Object.keys(properties),
+    permission: world.toolRules.value[name] ?? null,
+    inputSchema,
+    ...(outputSchema !== undefined && { outputSchema }),
+  }
+}
+
 /** The tools of a chat's extensions, the engine's own first. */
 export async function toolsOfSession(world: World, entries: readonly ExtensionEntry[]): Promise<ToolInfo[]> {
-  const info = (extension: string, { name, description, inputSchema, outputSchema }: Described): ToolInfo => {
-    const full = `${extension}__${name}`
-    const properties = (inputSchema as { properties?: object } | null)?.properties ?? {}
-    return {
-      name: full,
-      description,
-      parameters: Object.keys(properties),
-      permission: world.toolRules.value[full] ?? null,
-      inputSchema,
-      ...(outputSchema !== undefined && { outputSchema }),
-    }
-  }
+  const info = (extension: string, tool: Described) => toolInfo(world, { ...tool, name: `${extension}__${tool.name}` })
   const own = entries
     .filter((entry) => entry.type !== 'mcp')
     .flatMap(({ name }) =>

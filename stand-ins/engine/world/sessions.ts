@@ -27,9 +27,15 @@ export interface SessionFacts {
   model: string | null
   thinkingEffort: string | null
   extensions: ExtensionEntry[]
+  /** The mode with which it began; older chats have none. Ask `world.modeOf` for the one that holds. */
+  mode?: string
+  /** The person's hints files, as they were when it began. */
+  hints?: string
   systemPrompt: { key: string | null; text: string }[]
   recipe?: Recipe
   recipeValues?: Record<string, string>
+  /** Where the recipe is saved, if it is. */
+  recipeFile?: string
   /** The schedule that started it. */
   scheduleId?: string
   usage: { used: number; input: number; output: number }
@@ -130,6 +136,13 @@ export class Session {
     this.#factsFile.changed()
   }
 
+  /** Gives a mode to a session that is older than modes of its own. Its place in the lists stays. */
+  keepMode(mode: string) {
+    if (this.facts.mode !== undefined) return
+    this.facts.mode = mode
+    this.#factsFile.changed()
+  }
+
   /** Lets go of the conversation, which costs memory, until it is needed again. */
   rest() {
     this.#count()
@@ -171,13 +184,18 @@ export class Session {
   }
 }
 
+/** What a session takes from its surroundings when it begins in a folder. */
+type Beginning = (cwd: string) => Pick<SessionFacts, 'mode' | 'hints'>
+
 /** All sessions, each in a folder of its own. */
 export class Sessions {
   readonly #folder: string
+  readonly #beginning: Beginning
   #all: Map<string, Session> | undefined
 
-  constructor(folder: string) {
+  constructor(folder: string, beginning: Beginning) {
     this.#folder = folder
+    this.#beginning = beginning
   }
 
   get #sessions() {
@@ -227,6 +245,7 @@ export class Sessions {
         systemPrompt: [],
         usage: { used: 0, input: 0, output: 0 },
         compaction: { steer: { standing: false, pins: [], followAsWritten: false } },
+        ...this.#beginning(facts.cwd),
         ...facts,
       },
       entries,

@@ -43,6 +43,8 @@ export class SettingsFile {
     this.#refresh()
     if (this.#problem)
       throw refused(`${basename(this.path)} cannot be read, so nothing was saved: ${this.#problem.reason}`)
+    // If the write fails, the file is read again: what was not stored must not be answered as stored.
+    this.#seen = ''
     if (value === undefined) this.#document.delete(key)
     else this.#document.set(key, this.#document.createNode(value))
     writeWhole(this.path, this.#document.toString())

@@ -2,8 +2,10 @@ import { join } from 'node:path'
 import { expandHome, pathRootOverride, pathRoots } from '../../../src/main/folders/path-roots.ts'
 import type { ToolPermission } from '../../../src/shared/protocol/tools.ts'
 import type { ListedModel } from '../models/question.ts'
+import { readHints } from './hints.ts'
+import { IGNORED_SETTINGS } from './ignored-settings.ts'
 import { SavedRecord } from './saved-file.ts'
-import { Sessions } from './sessions.ts'
+import { type Session, Sessions } from './sessions.ts'
 import { SettingsFile } from './settings-file.ts'
 
 export const PRACTICE = 'practice'
@@ -22,6 +24,7 @@ export class World {
   readonly playedKeys = new Map<string, 'good' | 'wrong'>()
   /** Providers that need no setting up, with the models that each has now. Only the practice world has any. */
   readonly playedModels = new Map<string, () => ListedModel[]>()
+  ignoredSettings = IGNORED_SETTINGS
   readonly #parts = new Map<string, SavedRecord<object>>()
 
   constructor() {
@@ -31,7 +34,10 @@ export class World {
     this.skillsFolder = join(pathRootOverride() ?? (expandHome('~') as string), '.agents/skills')
     this.config = new SettingsFile(join(config, 'config.yaml'), 'config')
     this.secrets = new SettingsFile(join(config, 'secrets.yaml'), 'secrets')
-    this.sessions = new Sessions(join(data, 'sessions'))
+    this.sessions = new Sessions(join(data, 'sessions'), (cwd) => ({
+      mode: this.#modeForNewChats,
+      hints: readHints(config, cwd),
+    }))
   }
 
   /** A record that outlives the engine, made by `fresh` when it is first asked for. */
@@ -46,6 +52,16 @@ export class World {
   /** A setting. For those that a launch can choose, the environment wins over the file. */
   setting(key: string): unknown {
     return (['MARLO_PROVIDER', 'MARLO_MODEL', 'MARLO_MODE'].includes(key) && process.env[key]) || this.config.get(key)
+  }
+
+  /** No mode is "auto". But a file that cannot be read may well name one. */
+  get #modeForNewChats(): string {
+    return String(this.setting('MARLO_MODE') ?? '') || (this.config.problem ? 'approve' : 'auto')
+  }
+
+  /** A chat keeps the mode with which it began, unless the environment sets one for all. */
+  modeOf({ facts }: Session): string {
+    return process.env.MARLO_MODE || (facts.mode ?? this.#modeForNewChats)
   }
 
   get defaults(): { provider: string | null; model: string | null } {

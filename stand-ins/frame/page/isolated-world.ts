@@ -13,6 +13,7 @@ export interface IsolatedConfig {
   syncAddress: string
   /** Whether a person can see the window, and close it by its own button. */
   isOnScreen: boolean
+  spellcheck: boolean
   process: Record<string, unknown>
 }
 
@@ -27,6 +28,7 @@ export function startIsolatedWorld(config: IsolatedConfig, preload: Preload): vo
   host.send('ready', isTop)
   watchInput(host)
   watchLinks(host)
+  if (!config.spellcheck) checkNoSpelling()
   const worlds = joinWorlds(config.secret, 'isolated')
   worlds.keep(host.askPermission)
   if (!isTop) return
@@ -46,6 +48,15 @@ export function startIsolatedWorld(config: IsolatedConfig, preload: Preload): vo
     throw new Error(`module not found: ${name}`)
   }
   preload(require, config.process, { exports: {} })
+}
+
+/** Chromium has one switch for all its windows. But it checks only what has the focus, and obeys each field. */
+function checkNoSpelling(): void {
+  const switchOff = (element: unknown) => {
+    if (element instanceof HTMLElement && element.spellcheck) element.spellcheck = false
+  }
+  addEventListener('DOMContentLoaded', () => switchOff(document.documentElement))
+  addEventListener('focus', (event) => switchOff(event.composedPath()[0]), true)
 }
 
 function tellTheme(host: Host): void {

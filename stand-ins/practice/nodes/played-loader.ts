@@ -5,6 +5,7 @@ import type { Engine } from '../../engine/engine.ts'
 import { refOf } from '../../engine/macs/mac.ts'
 import { peerOf, type Way } from '../../engine/macs/way.ts'
 import { type Demand, type Loader, PassedOver, type Seat } from '../../engine/nodes/loader.ts'
+import { isToPractiseSubRecipes } from '../../engine/recipes/practise-sub-recipes.ts'
 import { scenesIn } from '../../engine/turns/practice-model.ts'
 import { scenes } from '../../engine/turns/scenes.ts'
 import type { Turn } from '../../engine/turns/turn.ts'
@@ -48,7 +49,8 @@ export function playedLoader(engine: Engine): Loader {
 
   async function answer(node: NodeEntry, way: Way, turn: Turn) {
     turn.answersAs(way.modelId)
-    if (scenesIn(turn.text).some(({ scene }) => scene === scenes.delegate)) return answerWithHelpers(node, turn)
+    const isDelegating = scenesIn(turn.text).some(({ scene }) => scene === scenes.delegate)
+    if (isDelegating || isToPractiseSubRecipes(turn)) return answerWithHelpers(node, turn)
     const written = turn.outputTokens
     await macs.answerOn(way, turn, (why) => {
       if (turn.outputTokens > written) return

@@ -147,6 +147,21 @@ it('gives a helper the Build chain, and the chat its own node back', async () =>
   expect(await stateOf('heron')).toEqual({ kind: 'serving' })
 })
 
+it('runs the helper of a sub-recipe on the Build chain too', async () => {
+  await chatOn({ chat: chainOf(['heron']), build: chainOf(['osprey'], { ifServingOther: 'wait' }) })
+  const plain = { title: 'Part', description: 'A part', prompt: 'Look.' }
+  const { file_path: path } = await client.call('_marlo/unstable/recipes/save', { recipe: plain })
+  const settings = { marlo_provider: 'swarm', marlo_model: 'strategy:s' }
+  const recipe = { ...plain, settings, sub_recipes: [{ name: 'part', path }] }
+  const { id: recipeId } = await client.call('_marlo/unstable/recipes/save', { recipe })
+  const wanted = { cwd: engine.root, _meta: { client: 'test', recipeId } }
+  const { sessionId: chat } = await client.request<{ sessionId: string }>('session/new', wanted)
+  expect(await say(chat)).toContain('called each sub-recipe')
+  const [, helper] = /"subagent_session_id":"([^"]+)"/.exec(JSON.stringify(client.updates(chat)))!
+  expect(await served(helper!)).toMatchObject({ node: 'osprey', role: 'build' })
+  expect(await stateOf('heron')).toEqual({ kind: 'serving' })
+})
+
 it('loads nothing on Auto, follows what runs, and tells of a split that died under the turn', async () => {
   const chat = await newChat('swarm')
   expect(await say(chat)).toContain(`${NO_NODE}laptop-mlx: MLX engine is not listening on http://127.0.0.1:`)

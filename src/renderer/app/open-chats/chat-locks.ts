@@ -1,6 +1,5 @@
+import { holdSession } from '../../engine/sessions/session-locks.ts'
 import { openChats } from './open-chats.ts'
-
-const PREFIX = 'open-chat:'
 
 /** Lets the other windows know which chats are open in this one, for as long as the answered function is not called. */
 export function lockOpenChats(): () => void {
@@ -12,7 +11,7 @@ export function lockOpenChats(): () => void {
       release()
       held.delete(sessionId)
     }
-    for (const sessionId of open) if (!held.has(sessionId)) held.set(sessionId, hold(sessionId))
+    for (const sessionId of open) if (!held.has(sessionId)) held.set(sessionId, holdSession(sessionId))
   }
   follow()
   const unsubscribe = openChats.subscribe(follow)
@@ -20,21 +19,4 @@ export function lockOpenChats(): () => void {
     unsubscribe()
     for (const release of held.values()) release()
   }
-}
-
-function hold(sessionId: string): () => void {
-  let release = () => {}
-  const released = new Promise<void>((resolve) => {
-    release = resolve
-  })
-  navigator.locks
-    .request(PREFIX + sessionId, { mode: 'shared' }, () => released)
-    .catch((error) => console.warn('Failed to mark a chat as open:', error))
-  return release
-}
-
-/** The chats that any window has open. */
-export async function chatsOpenAnywhere(): Promise<Set<string>> {
-  const { held = [] } = await navigator.locks.query()
-  return new Set(held.flatMap(({ name = '' }) => (name.startsWith(PREFIX) ? [name.slice(PREFIX.length)] : [])))
 }

@@ -1,6 +1,6 @@
 import { deleteSession, listSessionsPage } from '../../engine/sessions/session-calls.ts'
+import { chatsOpenAnywhere } from '../../engine/sessions/session-locks.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
-import { chatsOpenAnywhere } from './chat-locks.ts'
 
 /** Whoever made a session so lately may be about to open it. */
 const NEW_MS = 60_000

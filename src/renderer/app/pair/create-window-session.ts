@@ -1,7 +1,7 @@
 import type { Recipe } from '../../../shared/protocol/recipes.ts'
 import { getEngineClient } from '../../engine/connection/engine-connection.ts'
-import { isRecipeParamsCancelledError } from '../../engine/engine-error.ts'
-import { isRecipeTrusted, rememberTrustedRecipe } from '../../engine/recipes/recipe-trust.ts'
+import { readSavedRecipe } from '../../engine/recipes/recipes-client.ts'
+import { startRecipeSession } from '../../engine/recipes/start-recipe-session.ts'
 import { type NewSessionOptions, newSessionWithExtensions } from '../../engine/sessions/new-session.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
 
@@ -24,14 +24,11 @@ export function startsWindowRecipe(place: string): boolean {
 }
 
 /** Without it nobody could be asked to trust it, so a recipe that cannot be read is not started. */
-async function readWindowRecipe(workingDir: string): Promise<Recipe> {
-  const { recipeDeeplink, recipeId } = windowRecipe()
+async function readWindowRecipe(): Promise<Recipe> {
+  const { recipeDeeplink, recipeId = '' } = windowRecipe()
+  if (!recipeDeeplink) return readSavedRecipe(recipeId)
   const { marlo } = await getEngineClient()
-  if (recipeDeeplink) return (await marlo.recipesDecode_unstable({ deeplink: recipeDeeplink })).recipe
-  const { recipes } = await marlo.recipesList_unstable({ working_dir: workingDir })
-  const found = recipes.find(({ id }) => id === recipeId)
-  if (!found) throw new Error(`The recipe ${recipeId} could not be found.`)
-  return found.recipe
+  return (await marlo.recipesDecode_unstable({ deeplink: recipeDeeplink })).recipe
 }
 
 /** Nothing when the person gives the recipe up. */
@@ -40,19 +37,7 @@ export async function createWindowSession(
   { withRecipe, ...options }: NewSessionOptions & { withRecipe: boolean },
 ): Promise<SessionRecord | undefined> {
   if (!withRecipe) return newSessionWithExtensions(workingDir, options)
-  const session = await startRecipe(workingDir, options)
+  const started = await startRecipeSession(workingDir, await readWindowRecipe(), { ...options, ...windowRecipe() })
   isRecipeDue = false
-  return session
-}
-
-async function startRecipe(workingDir: string, options: NewSessionOptions): Promise<SessionRecord | undefined> {
-  if (!(await isRecipeTrusted(await readWindowRecipe(workingDir)))) return
-  try {
-    const session = await newSessionWithExtensions(workingDir, { ...options, ...windowRecipe() })
-    // The engine may have completed the recipe, which makes another one of it.
-    if (session.recipe) await rememberTrustedRecipe(session.recipe)
-    return session
-  } catch (error) {
-    if (!isRecipeParamsCancelledError(error)) throw error
-  }
+  return typeof started === 'string' ? undefined : started
 }

@@ -5,6 +5,7 @@ import { useIntl } from 'react-intl'
 import { useNavigate, useSearchParams } from 'react-router'
 import { errorText } from '../../../shared/error-text.ts'
 import { fireAppEvent, type InitialMessage } from '../../engine/app-event.ts'
+import { recipeFirstMessage } from '../../engine/recipes/start-recipe-session.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
 import { useConfig } from '../../foundation/config/config-provider.tsx'
 import { currentHashRoute, reportError } from '../../foundation/errors/report-error.ts'
@@ -42,8 +43,8 @@ export function SessionStart({
   const isHere = useRef(true)
 
   const open = (session: SessionRecord) => {
-    const { id: sessionId, recipe } = session
-    const prompt = recipe?.prompt ? { msg: recipe.prompt, images: [] } : undefined
+    const sessionId = session.id
+    const prompt = recipeFirstMessage(session)
     fireAppEvent('session-created', { session })
     fireAppEvent('add-active-session', { sessionId, initialMessage: initialMessage ?? prompt, noAutoSubmit })
     if (!isHere.current) return

@@ -11,10 +11,3 @@ export const sessionActivityIndicatorMessages = defineMessages<{
   runningMenu: { id: 'sessionActivityIndicator.runningMenu', defaultMessage: 'Running now' },
   runningFor: { id: 'sessionActivityIndicator.runningFor', defaultMessage: 'running · {elapsed}' },
 })
-
-export const themeSelectorMessages = defineMessages({
-  theme: { id: 'themeSelector.theme', defaultMessage: 'Theme' },
-  system: { id: 'themeSelector.system', defaultMessage: 'System' },
-  light: { id: 'themeSelector.light', defaultMessage: 'Light' },
-  dark: { id: 'themeSelector.dark', defaultMessage: 'Dark' },
-})

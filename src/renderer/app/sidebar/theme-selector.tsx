@@ -3,8 +3,8 @@ import Moon from 'lucide-react/icons/moon'
 import Sun from 'lucide-react/icons/sun'
 import { useIntl } from 'react-intl'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
+import { themeSelectorMessages as messages } from '../../foundation/theme/messages.ts'
 import { useTheme } from '../../foundation/theme/theme-provider.tsx'
-import { themeSelectorMessages as messages } from './messages.ts'
 
 const choices = [
   ['system', Monitor],

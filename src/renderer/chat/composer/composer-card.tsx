@@ -74,9 +74,10 @@ export default function ComposerCard(props: ComposerCardProps) {
     tick,
     dictation,
     setDictation,
-    takeDictation: (transcription) => {
-      if (composer.dictate(transcription)) setTimeout(composer.submit, SUBMIT_MS)
-      else inputRef.current?.focus()
+    takeDictation: async (transcription) => {
+      if (!composer.dictate(transcription)) return inputRef.current?.focus()
+      await new Promise((seen) => setTimeout(seen, SUBMIT_MS))
+      composer.submit()
     },
   }
 

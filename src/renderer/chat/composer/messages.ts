@@ -3,6 +3,7 @@ import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
 export const chatInputMessages = defineMessages({
   removeImage: { id: 'chatInput.removeImage', defaultMessage: 'Remove image' },
   removeFile: { id: 'chatInput.removeFile', defaultMessage: 'Remove file' },
+  viewEditRecipe: { id: 'chatInput.viewEditRecipe', defaultMessage: 'View/Edit Recipe' },
   unknownType: { id: 'chatInput.unknownType', defaultMessage: 'Unknown type' },
   contextWindow: { id: 'chatInput.contextWindow', defaultMessage: 'Context window' },
   waitingForImages: { id: 'chatInput.waitingForImages', defaultMessage: 'Waiting for images to save...' },

@@ -25,8 +25,8 @@ export interface ComposerScope {
   readonly tick?: number
   readonly dictation: Dictation
   readonly setDictation: (dictation: Dictation) => void
-  /** Takes what the person has said. */
-  readonly takeDictation: (transcription: string) => void
+  /** Takes what the person has said. Where that sends the text, it answers once the text has gone. */
+  readonly takeDictation: (transcription: string) => Promise<void>
 }
 
 export interface Dictation {

@@ -1,4 +1,4 @@
-import { type ClipboardEvent, type KeyboardEvent, useRef } from 'react'
+import { type ClipboardEvent, type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { cn } from '../../foundation/look/cn.ts'
 import { useStore } from '../../stores/use-store.ts'
@@ -16,6 +16,12 @@ export function TextBox({ placeholder }: { placeholder: string }) {
   const text = useStore(composer.draft, (draft) => draft.text)
   const popover = useRef<MentionPopoverHandle>(null)
   const { isRecording } = dictation
+  const isDictating = isRecording || dictation.isTranscribing
+
+  // What is dictated goes to the end, where no caret leads the eye.
+  useLayoutEffect(() => {
+    if (isDictating && text) inputRef.current?.scrollTo({ top: inputRef.current.scrollHeight })
+  }, [isDictating, text, inputRef])
 
   const press = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     const { key, shiftKey, altKey, metaKey, ctrlKey, nativeEvent, currentTarget: box } = event
@@ -28,7 +34,7 @@ export function TextBox({ placeholder }: { placeholder: string }) {
     if (key !== 'Enter' || shiftKey) return
     event.preventDefault()
     if (altKey) insertText(box, '\n', box.value.length, box.value.length)
-    else if (!dictation.isRecording && !dictation.isTranscribing) composer.submit()
+    else if (!isDictating) composer.submit()
   }
 
   const paste = (event: ClipboardEvent<HTMLTextAreaElement>) => {
@@ -66,9 +72,10 @@ export function TextBox({ placeholder }: { placeholder: string }) {
         className={cn(
           'block max-h-[240px] min-h-[38px] w-full resize-none overflow-y-auto px-5 py-[7px] field-sizing-content',
           'bg-transparent text-qv-lead text-qv-ink outline-none placeholder:text-qv-ink-4',
+          isDictating && 'mb-5',
         )}
       />
-      {(isRecording || dictation.isTranscribing) && <ListeningBadge {...dictation} />}
+      {isDictating && <ListeningBadge {...dictation} />}
     </div>
   )
 }

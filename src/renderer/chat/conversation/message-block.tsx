@@ -11,7 +11,8 @@ const ROW_HEIGHT = 140
 
 /**
  * What is far from being seen is not laid out. A block keeps the height that it had when it was seen last, and it is as
- * wide as the page, since it cuts off what reaches beyond it.
+ * wide as the page, since it cuts off what reaches beyond it. That would hold a part captive that floats over the window,
+ * so such a part says `data-lifted`.
  */
 export const MessageBlock = memo(function MessageBlock({ rows }: { rows: readonly Row[] }) {
   const block = useRef<HTMLDivElement>(null)
@@ -41,7 +42,7 @@ export const MessageBlock = memo(function MessageBlock({ rows }: { rows: readonl
   return (
     <div
       ref={block}
-      className={cn(columnClass, '[content-visibility:auto]')}
+      className={cn(columnClass, '[content-visibility:auto] has-data-lifted:[content-visibility:visible]')}
       style={{ containIntrinsicHeight: `auto ${rows.length * ROW_HEIGHT}px` }}
     >
       <div ref={content}>

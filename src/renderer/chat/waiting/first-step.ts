@@ -1,6 +1,6 @@
+import { substituteRecipeParameters } from '../../../shared/substitute-recipe-parameters.ts'
 import type { InitialMessage } from '../../engine/app-event.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
-import { substituteRecipeParameters } from '../recipe/recipe-texts.ts'
 import type { FirstMessage } from './first-message.ts'
 
 export type FirstStep =

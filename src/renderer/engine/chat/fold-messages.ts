@@ -104,6 +104,8 @@ export function appendMessageChunk(
   }
 
   const [target, index] = found
+  // Two windows can send the same note. The slower one shows it already when it hears of the other's.
+  if (target.id?.startsWith(CROSSNOTE_PREFIX) && JSON.stringify(target.content) === JSON.stringify([item])) return
   const next = meta.providerError ? withMetadata(target, { providerError: meta.providerError }) : target
   if (!meta.steer || role !== 'user' || !target.metadata.steer)
     return { messages: messages.with(index, withItem(next, item, place.created)) }

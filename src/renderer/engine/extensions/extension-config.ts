@@ -22,19 +22,24 @@ interface Environment extends Basics {
   timeout?: number | null
 }
 
+interface Endpoint extends Environment {
+  headers?: Record<string, string>
+  socket?: string | null
+}
+
+/** Seconds */
+export const DEFAULT_EXTENSION_TIMEOUT = 300
+
 /** An extension as pages and recipes hold it; the engine has a form of its own, `ExtensionEntry`. */
 export type ExtensionConfig =
   | ({ type: 'builtin'; timeout?: number | null } & Named)
   | ({ type: 'platform' } & Named)
   | ({ type: 'stdio'; cmd: string; args?: string[] } & Environment)
-  | ({
-      type: 'streamable_http'
-      uri: string
-      headers?: Record<string, string>
-      socket?: string | null
-    } & Environment)
+  | ({ type: 'streamable_http'; uri: string } & Endpoint)
+  /** No new one is made, but those that there are go on working. */
+  | ({ type: 'sse'; uri?: string } & Endpoint)
   /** Recipes may name these; the engine does not take them. */
-  | ({ type: 'sse' | 'frontend' | 'inline_python'; uri?: string; timeout?: number | null } & Basics)
+  | ({ type: 'frontend' | 'inline_python'; uri?: string; timeout?: number | null } & Basics)
 
 export type ListedExtensionConfig = ExtensionConfig & { enabled: boolean; configKey?: string }
 
@@ -55,15 +60,13 @@ export function extensionEntryToConfig(entry: ExtensionEntry): ExtensionConfig |
   if (entry.type !== 'mcp') return
   const { server, envKeys: env_keys = [], timeout, bundled, socket } = entry
   const common = { name: server.name, description, env_keys, timeout, bundled, available_tools }
-  if ('command' in server) return { type: 'stdio', cmd: server.command, args: server.args, ...common }
-  if ('url' in server)
-    return {
-      type: 'streamable_http',
-      uri: server.url,
-      headers: nameValueListToRecord(server.headers),
-      socket,
-      ...common,
-    }
+  if ('command' in server) {
+    const envs = server.env?.length ? { envs: nameValueListToRecord(server.env) } : {}
+    return { type: 'stdio', cmd: server.command, args: server.args, ...envs, ...common }
+  }
+  if (!('url' in server)) return
+  const endpoint = { uri: server.url, headers: nameValueListToRecord(server.headers), socket, ...common }
+  return server.type === 'sse' ? { type: 'sse', ...endpoint } : { type: 'streamable_http', ...endpoint }
 }
 
 export function listedEntryToConfig({
@@ -89,9 +92,12 @@ export function extensionConfigToEntry(config: ExtensionConfig, withValues = fal
       const env = withValues ? recordToNameValueList(envs) : []
       return { type: 'mcp', server: { name, command: cmd, args, env }, envKeys: env_keys, timeout, ...common }
     }
+    case 'sse':
     case 'streamable_http': {
       const { uri, headers, env_keys = [], timeout, socket } = config
-      const server = { type: 'http' as const, name, url: uri, headers: recordToNameValueList(headers) }
+      if (uri === undefined) return
+      const type = config.type === 'sse' ? ('sse' as const) : ('http' as const)
+      const server = { type, name, url: uri, headers: recordToNameValueList(headers) }
       return { type: 'mcp', server, envKeys: env_keys, timeout, socket, ...common }
     }
   }

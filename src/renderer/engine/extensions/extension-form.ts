@@ -1,12 +1,14 @@
+import { headerSecretKey, headersAsSecrets, placeholderFor, placeholderKeys } from '../../../shared/header-secrets.ts'
 import { joinCommandLine, splitCommandLine } from './command-line.ts'
-import type { ExtensionConfig } from './extension-config.ts'
-import { nonEmptyList } from './extension-config.ts'
+import { DEFAULT_EXTENSION_TIMEOUT, type ExtensionConfig, nonEmptyList } from './extension-config.ts'
 
 export interface FormRow {
   key: string
   value: string
-  /** The person typed the value. Otherwise it is one that the engine holds, and only a mask here. */
+  /** The value is yet to be stored as a secret. Otherwise it is a mask, or a header that stays as it is written. */
   isEdited: boolean
+  /** For a masked header: the key under which the engine holds its value. */
+  secretKey?: string
 }
 
 /** What the dialog that adds and edits extensions works on. */
@@ -24,9 +26,12 @@ export interface ExtensionFormData {
   headers: FormRow[]
   installation_notes?: string
   available_tools?: string[]
+  socket?: string
 }
 
 const MASK = '••••••••'
+
+export const isMasked = ({ value, isEdited }: FormRow) => value === MASK && !isEdited
 
 export const emptyExtensionFormData = (): ExtensionFormData => ({
   name: '',
@@ -35,16 +40,38 @@ export const emptyExtensionFormData = (): ExtensionFormData => ({
   cmd: '',
   endpoint: '',
   enabled: true,
-  timeout: 300,
+  timeout: DEFAULT_EXTENSION_TIMEOUT,
   envVars: [],
   headers: [],
 })
+
+function headerRow(key: string, value: string, held: readonly string[]): FormRow {
+  // Only the key's end is compared: it begins with the name that the extension had when the value was stored.
+  const secretKey = held.find((known) => value === placeholderFor(known) && known.endsWith(headerSecretKey('', key)))
+  return secretKey ? { key, value: MASK, isEdited: false, secretKey } : { key, value, isEdited: false }
+}
+
+function rowsOf(config: ExtensionConfig): Pick<ExtensionFormData, 'envVars' | 'headers'> {
+  const { envs, env_keys, headers: written } = config as Partial<Extract<ExtensionConfig, { type: 'sse' }>>
+  const held = env_keys ?? []
+  const headers = Object.entries(written ?? {}).map(([key, value]) => headerRow(key, value, held))
+  const isVariable = (key: string) =>
+    !headers.some(({ secretKey }) => secretKey === key) ||
+    headers.some(({ value }) => placeholderKeys(value).includes(key))
+  // A secret hides a plain value of the same name, which therefore must not be stored over it.
+  const plain = Object.entries(envs ?? {}).filter(([key]) => !held.includes(key))
+  const envVars = [
+    ...plain.map(([key, value]) => ({ key, value, isEdited: true })),
+    ...held.filter(isVariable).map((key) => ({ key, value: MASK, isEdited: false })),
+  ]
+  return { envVars, headers }
+}
 
 export function extensionConfigToFormData(config: ExtensionConfig & { enabled?: boolean }): ExtensionFormData {
   const { type, name, description, enabled = true, installation_notes } = config
   const available_tools = nonEmptyList(config.available_tools)
   const timeout = 'timeout' in config ? config.timeout : undefined
-  const hasEnvironment = type === 'stdio' || type === 'streamable_http'
+  const socket = 'socket' in config && config.socket
   return {
     name: name ?? '',
     description: description ?? '',
@@ -53,32 +80,49 @@ export function extensionConfigToFormData(config: ExtensionConfig & { enabled?: 
     endpoint: type === 'streamable_http' || type === 'sse' ? config.uri : undefined,
     enabled,
     timeout: timeout ?? undefined,
-    envVars: hasEnvironment
-      ? [
-          ...Object.entries(config.envs ?? {}).map(([key, value]) => ({ key, value, isEdited: true })),
-          ...(config.env_keys ?? []).map((key) => ({ key, value: MASK, isEdited: false })),
-        ]
-      : [],
-    headers:
-      type === 'streamable_http'
-        ? Object.entries(config.headers ?? {}).map(([key, value]) => ({ key, value, isEdited: false }))
-        : [],
+    ...rowsOf(config),
     installation_notes,
     ...(available_tools && { available_tools }),
+    ...(socket && { socket }),
   }
 }
 
-/** Names the variables only: their values have been stored as secrets by then. */
+export const hasEndpoint = ({ type }: ExtensionFormData) => type === 'streamable_http' || type === 'sse'
+
+const named = (rows: readonly FormRow[]) => rows.filter(({ key }) => key)
+
+/** The headers as they are written down, the values that were typed for them, and the keys of those stored before. */
+function headersOf(form: ExtensionFormData) {
+  const rows = hasEndpoint(form) ? named(form.headers) : []
+  const kept = rows.flatMap((row) => (isMasked(row) && row.secretKey) || [])
+  const written = rows.map((row) => [
+    row.key,
+    isMasked(row) && row.secretKey ? placeholderFor(row.secretKey) : row.value,
+  ])
+  const isTyped = (name: string) => rows.some(({ key, isEdited }) => key === name && isEdited)
+  return { kept, ...headersAsSecrets(form.name, Object.fromEntries(written), isTyped) }
+}
+
+/** The keys under which the typed values of headers are stored. The dialog does not show them. */
+export const typedHeaderKeys = (form: ExtensionFormData) => Object.keys(headersOf(form).secrets)
+
+/** What the engine has to hold before the extension is saved, by key. */
+export function secretsOfForm(form: ExtensionFormData): Record<string, string> {
+  const typed = named(form.envVars).filter(({ isEdited }) => isEdited)
+  return { ...Object.fromEntries(typed.map(({ key, value }) => [key, value])), ...headersOf(form).secrets }
+}
+
+/** Names the variables and the headers' secrets only: `secretsOfForm` has been stored by then. */
 export function formDataToExtensionConfig(form: ExtensionFormData): ExtensionConfig {
-  const { type, name, description, cmd = '', endpoint = '', installation_notes } = form
-  const timeout = Number(form.timeout) || undefined
+  const { type, name, description, cmd = '', endpoint = '', installation_notes, socket } = form
+  const timeout = Math.ceil(Number(form.timeout)) || undefined
   const available_tools = nonEmptyList(form.available_tools)
   const common = { name, description, timeout, available_tools, ...(installation_notes && { installation_notes }) }
-  const env_keys = [...new Set(form.envVars.map(({ key }) => key).filter(Boolean))]
-  if (type === 'stdio') return { type, ...common, ...splitCommandLine(cmd), env_keys }
   if (type === 'builtin') return { type, ...common }
-  const headers = Object.fromEntries(form.headers.filter(({ key }) => key).map(({ key, value }) => [key, value]))
-  return type === 'sse' ? { type, ...common, uri: endpoint } : { type, ...common, uri: endpoint, headers, env_keys }
+  const { headers, secrets, kept } = headersOf(form)
+  const env_keys = [...new Set([...named(form.envVars).map(({ key }) => key), ...kept, ...Object.keys(secrets)])]
+  if (type === 'stdio') return { type, ...common, ...splitCommandLine(cmd), env_keys }
+  return { type, ...common, uri: endpoint.trim(), headers, env_keys, ...(socket && { socket }) }
 }
 
 /** Part of the id of the extension's element on a page. */

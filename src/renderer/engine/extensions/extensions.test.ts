@@ -1,7 +1,8 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
+import { placeholderFor } from '../../../shared/header-secrets.ts'
 import { joinCommandLine, splitCommandLine } from './command-line.ts'
 import { extensionConfigToEntry, extensionEntryToConfig } from './extension-config.ts'
-import { extensionConfigToFormData, formDataToExtensionConfig } from './extension-form.ts'
+import { extensionConfigToFormData, formDataToExtensionConfig, secretsOfForm } from './extension-form.ts'
 import { extensionNameFromLink } from './extension-link.ts'
 
 const onPlatform = (platform: string) => vi.stubGlobal('window', { desktopBridge: { platform } })
@@ -43,7 +44,7 @@ describe('command lines', () => {
 test.each([
   [
     { type: 'mcp', server: { type: 'sse', name: 'a', url: 'http://a', headers: [{ name: 'X', value: '1' }] } } as const,
-    { type: 'streamable_http', name: 'a', uri: 'http://a', headers: { X: '1' }, env_keys: [], description: '' },
+    { type: 'sse', name: 'a', uri: 'http://a', headers: { X: '1' }, env_keys: [], description: '' },
   ],
   [{ type: 'mcp', server: { name: 'a', id: 'x' } } as const, undefined],
   [
@@ -72,6 +73,30 @@ test('the form masks what the engine holds, and hands variables on by their name
   const saved = formDataToExtensionConfig(form)
   expect(saved).toMatchObject({ cmd: 'b', args: ['c d'], env_keys: ['NEW', 'OLD'] })
   expect(saved).not.toHaveProperty('envs')
+})
+
+test('an edit stores only the headers that were typed, and keeps the others as they are', () => {
+  const headers = {
+    Authorization: placeholderFor('OLD_NAME_AUTHORIZATION'),
+    'X-Own': `Bearer ${placeholderFor('TOKEN')}`,
+    'X-Plain': 'earlier',
+  }
+  const env_keys = ['TOKEN', 'OLD_NAME_AUTHORIZATION']
+  const config = { type: 'sse' as const, name: 'new name', uri: 'http://a', headers, env_keys, socket: '/run/a' }
+  const form = extensionConfigToFormData(config)
+  expect(form.envVars.map(({ key }) => key)).toEqual(['TOKEN'])
+  expect(form.headers.map(({ value }) => value)).toEqual(['••••••••', headers['X-Own'], 'earlier'])
+  expect(secretsOfForm(form)).toEqual({})
+  expect(formDataToExtensionConfig(form)).toMatchObject(config)
+
+  const typed = form.headers.map((row) => ({ ...row, value: row.secretKey ? 'fresh' : row.value, isEdited: true }))
+  const edited = { ...form, headers: typed }
+  expect(secretsOfForm(edited)).toEqual({ NEW_NAME_AUTHORIZATION: 'fresh', NEW_NAME_X_PLAIN: 'earlier' })
+  expect(formDataToExtensionConfig(edited)).toMatchObject({
+    headers: { Authorization: placeholderFor('NEW_NAME_AUTHORIZATION'), 'X-Own': headers['X-Own'] },
+    env_keys: ['TOKEN', 'NEW_NAME_AUTHORIZATION', 'NEW_NAME_X_PLAIN'],
+  })
+  expect(secretsOfForm({ ...edited, type: 'stdio' })).toEqual({})
 })
 
 test.each([

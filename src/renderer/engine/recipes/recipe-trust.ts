@@ -1,7 +1,7 @@
 import type { Recipe } from '../../../shared/protocol/recipes.ts'
 import { withTimeLimit } from '../../../shared/time/time-limit.ts'
 import { createStore } from '../../stores/create-store.ts'
-import { getEngineClient } from '../connection/engine-connection.ts'
+import { scanRecipe } from './recipes-client.ts'
 
 /** Whether a recipe holds characters that nobody sees, as far as that could be found out. */
 export type RecipeCheck = 'clean' | 'hidden-characters' | 'not-checked'
@@ -18,19 +18,14 @@ const CHECK_LIMIT_MS = 10_000
 /** The recipes about which the person is asked, one after another. */
 export const trustQuestions = createStore<readonly TrustQuestion[]>([])
 
-export async function scanRecipe(recipe: Recipe): Promise<RecipeCheck> {
-  try {
-    const { marlo } = await getEngineClient()
-    const scan = marlo.recipesScan_unstable({ recipe })
-    const { has_security_warnings } = await withTimeLimit(scan, CHECK_LIMIT_MS, 'The check took too long')
-    return has_security_warnings ? 'hidden-characters' : 'clean'
-  } catch (error) {
-    console.error('Failed to scan recipe:', error)
-    return 'not-checked'
-  }
-}
+const checkRecipe = (recipe: Recipe): Promise<RecipeCheck> =>
+  withTimeLimit(scanRecipe(recipe), CHECK_LIMIT_MS, 'The check took too long').then(
+    ({ has_security_warnings }) => (has_security_warnings ? 'hidden-characters' : 'clean'),
+    () => 'not-checked',
+  )
 
-const isAccepted = (recipe: Recipe) =>
+/** Whether the person has trusted this very recipe before. Nobody is asked. */
+export const isRecipeAccepted = (recipe: Recipe) =>
   window.desktopBridge.hasAcceptedRecipeBefore(recipe).catch((error) => {
     console.warn('Failed to look up a recipe:', error)
     return false
@@ -47,14 +42,14 @@ export const rememberTrustedRecipe = (recipe: Recipe) =>
  * a session starts the programs that its recipe names.
  */
 export async function isRecipeTrusted(recipe: Recipe): Promise<boolean> {
-  if (await isAccepted(recipe)) return true
+  if (await isRecipeAccepted(recipe)) return true
   const isTrusted = await new Promise<boolean>((resolve) => {
     const answer = (isTrusted: boolean) => {
       trustQuestions.set(trustQuestions.get().filter((question) => question.answer !== answer))
       resolve(isTrusted)
     }
     trustQuestions.set([...trustQuestions.get(), { recipe, answer }])
-    void scanRecipe(recipe).then((check) => {
+    void checkRecipe(recipe).then((check) => {
       const questions = trustQuestions.get()
       trustQuestions.set(questions.map((question) => (question.answer === answer ? { ...question, check } : question)))
     })

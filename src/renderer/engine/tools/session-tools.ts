@@ -1,5 +1,5 @@
 import { isRecord } from '../../../shared/is-record.ts'
-import type { ToolInfo } from '../../../shared/protocol/tools.ts'
+import type { ToolInfo, ToolPermission } from '../../../shared/protocol/tools.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
 
 /** An app that an extension offers: `name`, `uri` and more; anything may be missing. */
@@ -28,6 +28,11 @@ export async function listSessionTools(sessionId: string, extensionName?: string
   const { marlo } = await getEngineClient()
   const { tools } = await marlo.toolsList_unstable({ sessionId, ...(extensionName && { extensionName }) })
   return extensionName ? tools.filter(({ name }) => name.startsWith(`${extensionName}__`)) : tools
+}
+
+export async function setToolPermissions(toolPermissions: { toolName: string; permission: ToolPermission }[]) {
+  const { marlo } = await getEngineClient()
+  await marlo.toolsPermissionsSet_unstable({ toolPermissions })
 }
 
 export async function callExtensionTool(

@@ -42,6 +42,16 @@ const sameBundledFields = (a: Fields, b: Fields) =>
   isSameSet(Object.keys(a.envs ?? {}), Object.keys(b.envs)) &&
   Object.entries(b.envs).every(([key, value]) => a.envs[key] === value)
 
+/** The names of the secrets that the person gave a server of the application's own. */
+export const unmanagedEnvKeys = (envKeys: readonly string[], { managedEnvKeys }: BundledMcpDescriptor) =>
+  envKeys.filter((key) => !managedEnvKeys.includes(key))
+
+/** The person's own plain variables, with the application's laid over them. */
+export const withManagedEnvs = (envs: Record<string, string> | undefined, descriptor: BundledMcpDescriptor) => ({
+  ...Object.fromEntries(Object.entries(envs ?? {}).filter(([key]) => !descriptor.managedEnvKeys.includes(key))),
+  ...descriptor.envs,
+})
+
 const pointsAtBundleEntry = (extension: ExtensionConfig, { bundleEntry }: BundledMcpDescriptor) =>
   extension.type === 'stdio' && !!extension.args?.[0]?.replaceAll('\\', '/').endsWith(`/${bundleEntry}`)
 
@@ -61,20 +71,23 @@ export function planBundledMcpCorrections(
     const fields = bundledMcpFields(descriptor)
     const recorded = record[descriptor.name]
     const isManaged = (key: string) => descriptor.managedEnvKeys.includes(key)
+    // An engine may hold the application's variables as secrets or as plain values.
+    const managed = new Set([...envKeys, ...Object.keys(kept.envs ?? {})].filter(isManaged))
     const isUpToDate =
       cmd === fields.cmd &&
       description === fields.description &&
       isSameList(args, fields.args) &&
-      isSameSet(envKeys.filter(isManaged), Object.keys(fields.envs)) &&
+      isSameSet([...managed], Object.keys(fields.envs)) &&
       !!recorded &&
       sameBundledFields(recorded, fields)
     if (isUpToDate) return []
 
-    const own = envKeys.filter((key) => !isManaged(key))
+    const own = unmanagedEnvKeys(envKeys, descriptor)
+    const envs = withManagedEnvs(kept.envs, descriptor)
     return {
       descriptor,
       enabled,
-      entry: { ...kept, ...fields, env_keys: own, timeout: kept.timeout ?? descriptor.timeout },
+      entry: { ...kept, ...fields, envs, env_keys: own, timeout: kept.timeout ?? descriptor.timeout },
       before: { cmd, args, description, envKeys, envs: recorded?.envs ?? 'not recorded (stored as secrets)' },
       after: { ...fields, envKeys: [...own, ...Object.keys(fields.envs)] },
     }

@@ -33,6 +33,8 @@ interface ConfigState {
 
 /** Each answers once what it changed has been read again, and rejects with the engine's error. */
 interface ConfigOperations {
+  /** Learns what another window, or the person's own editor, has made of the files. */
+  readConfig: () => Promise<void>
   /** Puts an unreadable file out of the way, and answers where it is now. */
   moveConfigAside: (path: string) => Promise<string>
   upsert: (key: string, value: unknown, isSecret?: boolean) => Promise<void>
@@ -119,6 +121,7 @@ function createOperations(known: () => ConfigState, change: (news: Partial<Confi
   }
 
   const operations: ConfigOperations = {
+    readConfig,
     async moveConfigAside(path) {
       const movedTo = await acpMoveConfigAside(path)
       await reloadAllConfiguration()

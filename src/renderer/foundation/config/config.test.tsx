@@ -148,6 +148,7 @@ describe('the servers that come with Vesk', () => {
 
   it.each([
     ['unchanged', listed(), { search: fields }, false],
+    ['unchanged, with plain variables', listed({ env_keys: [], envs }), { search: fields }, false],
     ['of another version', listed({ cmd: '/app/4.1/node' }), { search: fields }, true],
     ['never recorded', listed(), {}, true],
     ['recorded with another value', listed(), { search: { ...fields, envs: { DATA_DIR: '/old' } } }, true],
@@ -169,5 +170,10 @@ describe('the servers that come with Vesk', () => {
       after: { envKeys: ['MY_KEY', 'DATA_DIR'] },
     })
     expect(correction!.entry).not.toHaveProperty('configKey')
+    const withFolder = listed({ cmd: 'old', envs: { OUTPUT_DIR: '/mine', OLD_DIR: '/old', DATA_DIR: '/old' } })
+    expect(planBundledMcpCorrections([search], [withFolder], {})[0]!.entry.envs).toEqual({
+      OUTPUT_DIR: '/mine',
+      ...envs,
+    })
   })
 })

@@ -29,7 +29,7 @@ export function MessageDialog({
           <DialogDescription>{message}</DialogDescription>
         </DialogHeader>
         {detail && (
-          <div className={cn('min-h-0 overflow-y-auto text-qv-meta break-all text-text-secondary')}>{detail}</div>
+          <div className={cn('min-h-0 overflow-y-auto text-qv-meta wrap-anywhere text-text-secondary')}>{detail}</div>
         )}
         <DialogFooter className="pt-2">{children}</DialogFooter>
       </DialogContent>

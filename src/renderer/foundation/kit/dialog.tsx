@@ -17,6 +17,8 @@ const OPEN_POPUP = ':is([role=menu], [role=listbox])[data-state=open]'
 /** These close a dialog's menu or list, and not the dialog too. It hears of them when the menu is closed already. */
 const pressesBesidePopup = new WeakSet<Event>()
 
+const isOnNotice = ({ target }: Event) => target instanceof Element && target.closest('[data-sonner-toast]') !== null
+
 /** What exists only while a dialog is open, so its first render still sees who had the focus before. */
 function OpenDialog({ children }: { children: ReactNode }) {
   const [opener] = useState(() => currentOpener())
@@ -78,7 +80,8 @@ export function DialogLayer({
     <Primitive.Content
       {...rest}
       onPointerDownOutside={(event) => {
-        if (pressesBesidePopup.has(event.detail.originalEvent)) event.preventDefault()
+        const press = event.detail.originalEvent
+        if (pressesBesidePopup.has(press) || isOnNotice(press)) event.preventDefault()
         else onPointerDownOutside?.(event)
       }}
       onCloseAutoFocus={(event) => {

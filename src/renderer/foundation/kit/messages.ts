@@ -48,3 +48,22 @@ export const stoppedTurnMessages = defineMessages<{
   minutes: { id: 'stoppedTurn.minutes', defaultMessage: '{minutes} min' },
   hours: { id: 'stoppedTurn.hours', defaultMessage: '{hours} h {minutes} min' },
 })
+
+export const discardChangesMessages = defineMessages({
+  title: { id: 'discardChanges.title', defaultMessage: 'Discard unsaved changes?' },
+  message: { id: 'discardChanges.message', defaultMessage: 'What you changed here will be lost.' },
+  discard: { id: 'discardChanges.discard', defaultMessage: 'Discard' },
+  keep: { id: 'discardChanges.keep', defaultMessage: 'Keep editing' },
+})
+
+export const backButtonMessages = defineMessages({
+  back: { id: 'backButton.back', defaultMessage: 'Back' },
+})
+
+export const settingMessages = defineMessages<{
+  readFailed: { reason: string }
+  saveFailed: { reason: string }
+}>({
+  readFailed: { id: 'mlxRestoreSettings.readFailed', defaultMessage: 'Could not read this setting: {reason}' },
+  saveFailed: { id: 'mlxRestoreSettings.saveFailed', defaultMessage: 'Could not save this setting: {reason}' },
+})

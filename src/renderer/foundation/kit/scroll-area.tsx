@@ -125,10 +125,13 @@ export function ScrollArea({
     const distance = distanceFromBottom(viewport)
     // The browser scrolls too, to keep what is seen in its place. Only a person comes nearer to the end.
     const isNearer = moved > 0 && distance < lastDistance.current
+    const isMereMove = Math.abs(distance - lastDistance.current + moved) < 2
     lastDistance.current = distance
     const away = distance > BOTTOM
     if (followingRef.current) {
-      if (isPressed.current && moved < 0 && away) setFollowing(false)
+      // A frame keeps the wheel, touches and keys to itself: all that shows of them is a move with no other cause.
+      const isByPerson = () => isPressed.current || (isMereMove && viewport.querySelector('iframe') !== null)
+      if (moved < 0 && away && isByPerson()) setFollowing(false)
       else if (away) follow()
     } else if (isNearer && !away) setFollowing(true)
     setScrolled(viewport.scrollTop > 0)

@@ -126,6 +126,10 @@ export function ThemedSelect<Option extends SelectOption>({
       const target = Math.max(0, Math.min(rows.length - 1, active + step))
       setActive(target)
       revealOption(listId, target)
+    } else if (event.key === 'Escape' && open) {
+      // The list hears the key by itself, but only a moment after it has opened.
+      event.stopPropagation()
+      close()
     } else if (event.key === 'Enter' && open) {
       event.preventDefault()
       choose(rows[active])

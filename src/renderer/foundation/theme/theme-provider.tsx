@@ -13,6 +13,8 @@ import {
 export interface ThemeContextValue {
   userThemePreference: ThemePreference
   setUserThemePreference: (preference: ThemePreference) => void
+  /** The same for a control that can say why it failed: it rejects, and the earlier theme comes back. */
+  storeUserThemePreference: (preference: ThemePreference) => Promise<void>
   resolvedTheme: Theme
   mcpHostStyles: McpHostStyles
 }
@@ -51,7 +53,7 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
     applyThemeTokens(resolvedTheme)
   }, [resolvedTheme])
 
-  const { followSystem, apply, choose } = useMemo(() => {
+  const { followSystem, apply, choose, store } = useMemo(() => {
     const followSystem = (isDark: boolean) => {
       if (current.current === 'system') setResolvedTheme(themeOf(isDark))
     }
@@ -61,13 +63,24 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
       if (next !== 'system') setResolvedTheme(next)
       window.desktopBridge.setThemeSource(next).then(({ dark }) => followSystem(dark), warn('theme-set failed:'))
     }
+    const tellOthers = (next: ThemePreference) =>
+      window.desktopBridge.broadcastThemeChange({ mode: next, useSystemTheme: next === 'system', theme: next })
     const choose = (next: ThemePreference) => {
       apply(next)
-      void save(next).then(() =>
-        window.desktopBridge.broadcastThemeChange({ mode: next, useSystemTheme: next === 'system', theme: next }),
-      )
+      void save(next).then(() => tellOthers(next))
     }
-    return { followSystem, apply, choose }
+    const store = async (next: ThemePreference) => {
+      const before = current.current ?? 'system'
+      apply(next)
+      try {
+        await storePreference(next)
+      } catch (error) {
+        apply(before)
+        throw error
+      }
+      tellOthers(next)
+    }
+    return { followSystem, apply, choose, store }
   }, [])
 
   useEffect(() => {
@@ -94,8 +107,14 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
   }, [followSystem, apply])
 
   const value = useMemo(
-    () => ({ userThemePreference: preference, setUserThemePreference: choose, resolvedTheme, mcpHostStyles }),
-    [preference, choose, resolvedTheme],
+    () => ({
+      userThemePreference: preference,
+      setUserThemePreference: choose,
+      storeUserThemePreference: store,
+      resolvedTheme,
+      mcpHostStyles,
+    }),
+    [preference, choose, store, resolvedTheme],
   )
   return <ThemeContext value={value}>{children}</ThemeContext>
 }

@@ -6,6 +6,8 @@ export function ToastContainer() {
   return (
     <Toaster
       containerAriaLabel="Toast notifications"
+      // An open dialog turns the pointer off for the rest of the page, but a notice above it must be closed or copied.
+      className="pointer-events-auto"
       position="top-right"
       theme={useResolvedTheme()}
       // None hides behind another: an error that waits to be read would not be seen.

@@ -4,9 +4,11 @@ import { useIntl } from 'react-intl'
 import { formatByteSize, formatLocalModelSize } from '../../../shared/figures/sizes.ts'
 import { formatTimeLeft } from '../../../shared/time/durations.ts'
 import { LOCAL_MODELS_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { ProgressBar } from '../../foundation/kit/progress-bar.tsx'
+import { RadioRow } from '../../foundation/kit/radio-row.tsx'
 import { LoadingLine, Spinner } from '../../foundation/kit/spinner.tsx'
 import { fontWeight, spacing, surfaces, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -16,8 +18,6 @@ import {
   listLocalModels,
   localModelDownloadProgress,
 } from '../../foundation/models/local-models.ts'
-import { AlertBox } from '../alert-box.tsx'
-import { RadioRow } from '../radio-row.tsx'
 import { localModelPickerMessages as messages } from './messages.ts'
 
 type Model = Awaited<ReturnType<typeof listLocalModels>>[number]

@@ -60,7 +60,3 @@ export const stringUtilsMessages = defineMessages<{
 }>({
   configuredProvider: { id: 'stringUtils.configuredProvider', defaultMessage: '{name} provider is configured' },
 })
-
-export const backButtonMessages = defineMessages({
-  back: { id: 'backButton.back', defaultMessage: 'Back' },
-})

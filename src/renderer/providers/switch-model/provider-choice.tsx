@@ -8,6 +8,7 @@ import {
   SWARM_MODEL,
   SWARM_PROVIDER,
 } from '../../engine/providers/provider-names.ts'
+import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { FormField } from '../../foundation/kit/form-field.tsx'
@@ -17,7 +18,6 @@ import { ThemedSelect } from '../../foundation/kit/themed-select.tsx'
 import { fontWeight, radii, spacing, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import type { ViewName } from '../../foundation/navigation/view-navigation.ts'
-import { AlertBox } from '../alert-box.tsx'
 import { ConnectionFailure } from '../connections/connection-help.tsx'
 import { UnavailableProvider } from '../connections/unavailable-provider.tsx'
 import { isOfferedInLocalEdition } from '../offered-providers.ts'

@@ -27,4 +27,11 @@ export const recipeWarningModalMessages = defineMessages({
     defaultMessage: 'This recipe could not be checked for hidden characters, which can be used for malicious purposes.',
   },
   commandsLabel: { id: 'recipeWarningModal.commandsLabel', defaultMessage: 'It can run these commands:' },
+  addressesLabel: { id: 'recipeWarningModal.addressesLabel', defaultMessage: 'It connects to these addresses:' },
+  secretsLabel: {
+    id: 'recipeWarningModal.secretsLabel',
+    defaultMessage: 'Its extensions get these stored secrets of yours:',
+  },
+  filesLabel: { id: 'recipeWarningModal.filesLabel', defaultMessage: 'It can run these recipe files:' },
+  promptLabel: { id: 'recipeWarningModal.promptLabel', defaultMessage: 'Prompt:' },
 })

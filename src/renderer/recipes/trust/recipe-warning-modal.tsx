@@ -18,9 +18,16 @@ import { fontWeight, radii, surfaces, toneOutline, typeScale } from '../../found
 import { cn } from '../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
 import { recipeWarningModalMessages as messages } from './messages.ts'
-import { recipeCommands } from './recipe-commands.ts'
+import { recipeReach } from './recipe-reach.ts'
 
 const WARNING_SIGN = '\u26a0\ufe0f'
+
+const REACHED = [
+  ['commands', messages.commandsLabel],
+  ['addresses', messages.addressesLabel],
+  ['secrets', messages.secretsLabel],
+  ['files', messages.filesLabel],
+] as const
 
 /** Asks whether a recipe may run. Only its buttons answer, and it can be trusted once it has been checked. */
 export default function RecipeWarningModal({
@@ -35,8 +42,8 @@ export default function RecipeWarningModal({
   onCancel: () => void
 }) {
   const { formatMessage } = useIntl()
-  const { title, description, instructions } = recipe
-  const commands = recipeCommands(recipe)
+  const { title, description, instructions, prompt } = recipe
+  const reach = recipeReach(recipe)
   const isChecking = check === undefined
   const hasWarnings = check === 'hidden-characters'
   const label = cn(typeScale.body, fontWeight.semibold)
@@ -86,19 +93,27 @@ export default function RecipeWarningModal({
                   <span className={label}>{formatMessage(messages.descriptionLabel)}</span> {description}
                 </p>
               )}
-              {commands.length > 0 && (
-                <div>
-                  <h4 className={label}>{formatMessage(messages.commandsLabel)}</h4>
-                  <ul data-testid="recipe-commands" className="mt-1 flex flex-col gap-1">
-                    {[...new Set(commands)].map((command) => (
+              {REACHED.filter(([kind]) => reach[kind].length > 0).map(([kind, heading]) => (
+                <div key={kind}>
+                  <h4 className={label}>{formatMessage(heading)}</h4>
+                  <ul data-testid={`recipe-${kind}`} className="mt-1 flex flex-col gap-1">
+                    {reach[kind].map((line) => (
                       <li
-                        key={command}
+                        key={line}
                         className={cn('bg-qv-surface px-2 py-1 whitespace-pre-wrap', radii.control, typeScale.mono)}
                       >
-                        {command}
+                        {line}
                       </li>
                     ))}
                   </ul>
+                </div>
+              ))}
+              {prompt && (
+                <div>
+                  <h4 className={label}>{formatMessage(messages.promptLabel)}</h4>
+                  <p data-testid="recipe-prompt" className="whitespace-pre-wrap">
+                    {prompt}
+                  </p>
                 </div>
               )}
               {instructions && (

@@ -66,7 +66,7 @@ async function readMedia(file: File, kind?: DroppedFile['mediaKind']): Promise<R
   }
 }
 
-function toDataUrl(blob: Blob): Promise<string> {
+export function toDataUrl(blob: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader()
     reader.onload = () => resolve(reader.result as string)

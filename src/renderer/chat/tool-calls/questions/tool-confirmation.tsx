@@ -1,7 +1,7 @@
 import type { ActionRequiredContent, ToolConfirmation as Confirmation } from '../../../engine/chat/chat-message.ts'
 import { radii } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { ToolQuestion } from './tool-question.tsx'
+import { ToolQuestion, usePermissionStanding } from './tool-question.tsx'
 
 interface ToolConfirmationProps {
   sessionId: string
@@ -9,11 +9,18 @@ interface ToolConfirmationProps {
 }
 
 /** A question about a tool call that the conversation does not show. */
-export const ToolConfirmation = ({ sessionId, actionRequiredContent: { data } }: ToolConfirmationProps) => (
-  <div
-    data-testid="tool-confirmation"
-    className={cn('overflow-clip border border-qv-warn-solid bg-qv-surface', radii.card)}
-  >
-    <ToolQuestion sessionId={sessionId} confirmation={data} details={data.arguments} />
-  </div>
-)
+export function ToolConfirmation({ sessionId, actionRequiredContent: { data } }: ToolConfirmationProps) {
+  const isWaiting = usePermissionStanding(sessionId, data.id) === 'waiting'
+  return (
+    <div
+      data-testid="tool-confirmation"
+      className={cn(
+        'overflow-clip border bg-qv-surface',
+        radii.card,
+        isWaiting ? 'border-qv-warn-solid' : 'border-qv-border',
+      )}
+    >
+      <ToolQuestion sessionId={sessionId} confirmation={data} details={data.arguments} />
+    </div>
+  )
+}

@@ -21,8 +21,8 @@ function SettingRow({
   const { formatMessage } = useIntl()
   const label = formatMessage(messages[name])
   return (
-    <div className="flex items-center justify-between gap-6 border-b border-qv-border py-3">
-      <div className="min-w-0">
+    <div className="-mx-4 flex items-center justify-between gap-6 border-b border-qv-border px-4 py-3">
+      <div className="flex max-w-xl min-w-0 flex-col gap-0.5">
         <h3 className={cn(typeScale.body, fontWeight.medium)}>{label}</h3>
         <p className={typeScale.meta}>{formatMessage(messages[`${name}Desc`], { mb: DEFAULT_SHOW_APPS_MIN_MB })}</p>
       </div>
@@ -56,8 +56,8 @@ export function MemoryFreeSettings() {
   )
 
   return (
-    <Card data-testid="memfree-settings" className="gap-1">
-      <CardHead>
+    <Card data-testid="memfree-settings" className="gap-0 pt-0">
+      <CardHead className="gap-0.5 border-b border-qv-border py-3.5">
         <CardHeading>{formatMessage(messages.title)}</CardHeading>
         <CardDescription>{formatMessage(messages.description)}</CardDescription>
       </CardHead>

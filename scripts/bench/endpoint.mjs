@@ -1,0 +1,31 @@
+// A model that answers at once, so that all the time is Vesk's own.
+import { createServer } from 'node:http'
+
+export const WORD = 'Gladly'
+export const ENDPOINT = { provider: 'custom_desk', model: 'tiny' }
+/** This one takes its time. */
+export const SLOW_MODEL = 'slow'
+const SLOW_MS = 2000
+
+/** `files` make it known to a Vesk that is started with them. */
+export async function startEndpoint() {
+  const piece = { choices: [{ index: 0, delta: { content: WORD }, finish_reason: 'stop' }] }
+  const server = createServer(async (request, response) => {
+    let body = ''
+    for await (const part of request) body += part
+    if (request.method !== 'POST') return response.writeHead(404).end()
+    if (JSON.parse(body).model === SLOW_MODEL) await new Promise((done) => setTimeout(done, SLOW_MS))
+    response.writeHead(200, { 'content-type': 'text/event-stream' })
+    response.end(`data: ${JSON.stringify(piece)}\n\ndata: [DONE]\n\n`)
+  })
+  await new Promise((done) => server.listen(0, '127.0.0.1', done))
+  const apiUrl = `http://127.0.0.1:${server.address().port}`
+  const provider = { engine: 'openai_compatible', displayName: 'Desk', apiUrl, models: ['tiny'], requiresAuth: false }
+  return {
+    files: { [`.config/quorvane-agent/custom_providers/${ENDPOINT.provider}.json`]: JSON.stringify(provider) },
+    stop: () => {
+      server.closeAllConnections()
+      server.close()
+    },
+  }
+}

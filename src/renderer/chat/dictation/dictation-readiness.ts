@@ -1,0 +1,59 @@
+import { useEffect } from 'react'
+import { onAppEvent } from '../../engine/app-event.ts'
+import { onConnectionOpened } from '../../engine/connection/engine-connection.ts'
+import { onDictationChange } from '../../engine/dictation/dictation-changes.ts'
+import { DICTATION_PROVIDER_KEY, DictationClient, textOrEmpty } from '../../engine/dictation/dictation-client.ts'
+import { useConfig } from '../../foundation/config/config-provider.tsx'
+import { createStore, patchStore } from '../../stores/create-store.ts'
+
+export interface DictationReadiness {
+  /** The one that the person chose; empty while dictation is off. */
+  dictationProvider: string
+  /** It can transcribe now. */
+  isEnabled: boolean
+}
+
+const OFF: DictationReadiness = { dictationProvider: '', isEnabled: false }
+
+export const dictationReadiness = createStore(OFF)
+
+async function readinessOf(dictationProvider: string): Promise<DictationReadiness> {
+  if (!dictationProvider) return OFF
+  try {
+    const providers = await DictationClient.readDictationConfig()
+    return { dictationProvider, isEnabled: providers[dictationProvider]?.configured === true }
+  } catch (error) {
+    console.error('Failed to check dictation config:', error)
+    return OFF
+  }
+}
+
+/** Finds out for all chats of the window whether they can take dictation. While it is off, the engine is not asked. */
+export function DictationWatcher() {
+  const { config, read } = useConfig()
+
+  useEffect(() => {
+    let asked = 0
+    let chosen = config[DICTATION_PROVIDER_KEY]
+    const check = async () => {
+      const mine = ++asked
+      const readiness = await readinessOf(textOrEmpty(await chosen))
+      if (mine === asked) patchStore(dictationReadiness, readiness)
+    }
+    void check()
+    const ends = [
+      onAppEvent('providers-changed', check),
+      onConnectionOpened(check),
+      // What another window has chosen is not in this one's record of the configuration.
+      onDictationChange(() => {
+        chosen = read(DICTATION_PROVIDER_KEY, false)
+        void check()
+      }),
+    ]
+    return () => {
+      asked++
+      for (const end of ends) end()
+    }
+  }, [config, read])
+  return null
+}

@@ -1,0 +1,28 @@
+import { expect, it } from 'vitest'
+import { createPhraseDetector, SAMPLE_RATE } from './phrase-detector.ts'
+
+const BUFFER_MS = 10
+
+/** The lengths of the phrases in stretches of speech (positive) and of a room's noise (negative), all in milliseconds. */
+function phrasesIn(stretches: number[], isStopped = false): number[] {
+  const lengths: number[] = []
+  const detector = createPhraseDetector(({ length }) => lengths.push((length * 1000) / SAMPLE_RATE))
+  for (const ms of stretches)
+    for (let heard = 0; heard < Math.abs(ms); heard += BUFFER_MS)
+      detector.hear(new Float32Array((SAMPLE_RATE * BUFFER_MS) / 1000).fill(ms > 0 ? -0.02 : 0.01))
+  if (isStopped) detector.endPhrase()
+  return lengths
+}
+
+it.each([
+  ['quiet before speech is not sent', [-2000, 500, -2000], [1310]],
+  ['800 ms of quiet end nothing yet', [500, -800], []],
+  ['a short pause keeps one phrase', [300, -700, 300, -900], [2110]],
+  ['a long one makes two', [300, -900, 400, -900], [1110, 1210]],
+  ['a click is dropped, and does not join the next phrase', [190, -900, 200, -900], [1010]],
+])('%s', (_case, stretches, lengths) => expect(phrasesIn(stretches)).toEqual(lengths))
+
+it('sends what was being said when it is stopped, and nothing of a quiet room', () => {
+  expect(phrasesIn([-100, 400, -100], true)).toEqual([500])
+  expect(phrasesIn([-1000], true)).toEqual([])
+})

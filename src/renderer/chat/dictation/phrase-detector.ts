@@ -1,0 +1,45 @@
+import { levelOf } from './microphone.ts'
+
+export const SAMPLE_RATE = 16_000
+const SPEECH_LEVEL = 0.015
+const samplesIn = (ms: number) => (ms * SAMPLE_RATE) / 1000
+const ENDING_QUIET = samplesIn(800)
+/** Anything shorter is a click or a cough, in which a model would hear words. */
+const SHORTEST_PHRASE = samplesIn(200)
+
+/**
+ * Cuts what a microphone hears into phrases, by loudness. Time is counted in samples: a busy page gets its buffers
+ * late and all at once, and would take that for a pause, or miss one.
+ */
+export function createPhraseDetector(onPhrase: (samples: Float32Array) => void) {
+  let buffers: Float32Array[] = []
+  let length = 0
+  /** Where the last loud buffer ends. */
+  let spoken = 0
+
+  function endPhrase() {
+    const phrase = new Float32Array(length)
+    let at = 0
+    for (const buffer of buffers) {
+      phrase.set(buffer, at)
+      at += buffer.length
+    }
+    const isSpeech = spoken >= SHORTEST_PHRASE
+    buffers = []
+    length = 0
+    spoken = 0
+    if (isSpeech) onPhrase(phrase)
+  }
+
+  /** The buffer is kept, and must not be changed afterwards. */
+  function hear(buffer: Float32Array) {
+    const isLoud = levelOf(buffer) > SPEECH_LEVEL
+    if (!isLoud && length === 0) return
+    buffers.push(buffer)
+    length += buffer.length
+    if (isLoud) spoken = length
+    else if (length - spoken > ENDING_QUIET) endPhrase()
+  }
+
+  return { hear, endPhrase }
+}

@@ -1,0 +1,81 @@
+import { errorText } from '../../../shared/error-text.ts'
+import { acpReadConfig } from '../../engine/configuration/config.ts'
+import { DictationClient, PREFERRED_MIC_KEY, textOrEmpty } from '../../engine/dictation/dictation-client.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
+import { createStore, patchStore, type Store } from '../../stores/create-store.ts'
+import { toDataUrl } from '../composer/attachments/read-attachment.ts'
+import { type Dictation, NO_DICTATION } from '../composer/scope.ts'
+import { dictationReadiness } from './dictation-readiness.ts'
+
+/** A phrase that is never answered would hold back all after it, and the send button. */
+const TRANSCRIPTION_LIMIT_MS = 180_000
+
+export interface VoiceDictation {
+  state: Store<Dictation>
+  startRecording: () => Promise<void>
+  /** What is being transcribed still arrives. */
+  stopRecording: () => void
+}
+
+interface Listeners {
+  /** The next phrase waits for what this answers. */
+  onTranscription: (text: string) => unknown
+  onError: (message: string) => void
+}
+
+async function transcribe(wav: Blob, provider: string): Promise<string> {
+  const url = await toDataUrl(wav)
+  const audio = url.slice(url.indexOf(',') + 1)
+  return answerInTime(DictationClient.transcribeAudio(audio, 'audio/wav', provider), TRANSCRIPTION_LIMIT_MS)
+}
+
+/** Speech into text, phrase after phrase. They are transcribed side by side, and delivered in the order spoken. */
+export function createVoiceDictation({ onTranscription, onError }: Listeners): VoiceDictation {
+  const state = createStore(NO_DICTATION)
+  let recording: AbortController | undefined
+  let delivered: Promise<unknown> = Promise.resolve()
+  let underWay = 0
+
+  function count(step: number) {
+    underWay += step
+    patchStore(state, { isTranscribing: underWay > 0 })
+  }
+
+  function send(wav: Blob) {
+    const { dictationProvider } = dictationReadiness.get()
+    if (!dictationProvider) return
+    count(1)
+    const transcribed = transcribe(wav, dictationProvider).catch((error) => onError(errorText(error)))
+    delivered = Promise.all([transcribed, delivered])
+      .then(([text]) => text && onTranscription(text))
+      .catch((error) => onError(errorText(error)))
+      .finally(() => count(-1))
+  }
+
+  function stopRecording() {
+    recording?.abort()
+    recording = undefined
+    patchStore(state, { isRecording: false })
+  }
+
+  async function startRecording() {
+    if (!dictationReadiness.get().isEnabled) return onError('Voice dictation is not enabled')
+    if (recording) return
+    recording = new AbortController()
+    const { signal } = recording
+    try {
+      const [{ recordPhrases }, deviceId] = await Promise.all([
+        import('./record-phrases.ts'),
+        answerInTime(acpReadConfig(PREFERRED_MIC_KEY)).then(textOrEmpty, () => ''),
+      ])
+      await recordPhrases({ deviceId, signal, onPhrase: send, onLost: stopRecording })
+      if (!signal.aborted) patchStore(state, { isRecording: true })
+    } catch (error) {
+      if (signal.aborted) return
+      stopRecording()
+      onError(errorText(error))
+    }
+  }
+
+  return { state, startRecording, stopRecording }
+}

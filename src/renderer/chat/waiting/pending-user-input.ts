@@ -1,0 +1,18 @@
+import { useSyncExternalStore } from 'react'
+import { queuedMessageCounts } from '../composer/queue/message-queue.ts'
+import { answerQueues } from '../trays/answer-queue.ts'
+
+/** How many messages and answers of the person wait for a chat. They go before whatever else would start a turn. */
+export const pendingUserInput = (sessionId: string): number =>
+  queuedMessageCounts.get(sessionId) + answerQueues.get(sessionId).queued.length
+
+/** Hears of the changes of every chat. */
+export function subscribePendingUserInput(listener: () => void): () => void {
+  const ends = [queuedMessageCounts.subscribe(listener), answerQueues.subscribe(listener)]
+  return () => {
+    for (const end of ends) end()
+  }
+}
+
+export const usePendingUserInput = (sessionId: string) =>
+  useSyncExternalStore(subscribePendingUserInput, () => pendingUserInput(sessionId))

@@ -1,0 +1,18 @@
+import { getEngineClient } from '../connection/engine-connection.ts'
+
+const engine = async () => (await getEngineClient()).marlo
+
+/** The templates from which the engine builds its prompts. */
+export const PromptsClient = {
+  listPrompts: async () => (await (await engine()).configPromptsList_unstable()).prompts,
+  getPrompt: async (name: string) => (await engine()).configPromptsGet_unstable({ name }),
+  savePrompt: async (name: string, content: string) => {
+    await (await engine()).configPromptsSave_unstable({ name, content })
+  },
+  resetPrompt: async (name: string) => {
+    await (await engine()).configPromptsReset_unstable({ name })
+  },
+}
+
+export type PromptTemplate = Awaited<ReturnType<typeof PromptsClient.listPrompts>>[number]
+export type PromptTemplateContent = Awaited<ReturnType<typeof PromptsClient.getPrompt>>

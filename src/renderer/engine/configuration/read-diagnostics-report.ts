@@ -1,0 +1,10 @@
+import type { SystemDetails } from '../../../shared/protocol/tools.ts'
+import { getEngineClient } from '../connection/engine-connection.ts'
+
+export type DiagnosticsReport = { system?: Partial<SystemDetails> } | null | undefined
+
+/** Of a chat, or of the engine alone when the id is empty. */
+export async function readDiagnosticsReport(sessionId: string, level: 'summary' | 'full'): Promise<DiagnosticsReport> {
+  const { marlo } = await getEngineClient()
+  return (await marlo.diagnosticsGet_unstable({ sessionId, level })).report as DiagnosticsReport
+}

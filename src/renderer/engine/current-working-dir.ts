@@ -1,0 +1,2 @@
+/** The folder for which this window was opened. */
+export const currentWorkingDir = (): string => window.appConfig.get('MARLO_WORKING_DIR') ?? ''

@@ -1,0 +1,13 @@
+export interface ListOptions {
+  limit?: number
+  offset?: number
+  sessionId?: string
+}
+
+export const listRequest = ({ limit, offset, sessionId }: ListOptions) => ({ limit, offset, session_id: sessionId })
+
+/** For sorting, newest first. What is no date is older than every date. */
+export function creationTime({ createdAt }: { createdAt: string }): number {
+  const time = Date.parse(createdAt)
+  return Number.isNaN(time) ? Number.MIN_SAFE_INTEGER : time
+}

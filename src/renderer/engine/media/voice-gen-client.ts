@@ -1,0 +1,49 @@
+import type {
+  RecipeLockState,
+  TakeJudgeRecord,
+  VoiceModelEntry,
+  VoiceTakeRecord,
+} from '../../../shared/protocol/media.ts'
+import { getEngineClient } from '../connection/engine-connection.ts'
+import type { ModelSet } from './image-gen-client.ts'
+import { creationTime, type ListOptions, listRequest } from './library-listing.ts'
+import { type PageForm, pageForm } from './page-form.ts'
+
+export type VoiceGenModel = PageForm<VoiceModelEntry>
+export type VoiceTake = PageForm<VoiceTakeRecord>
+export type VoiceTakeJudge = PageForm<TakeJudgeRecord>
+export type RecipeLock = PageForm<RecipeLockState>
+
+export async function readVoiceGenModels(): Promise<ModelSet<VoiceGenModel>> {
+  const { marlo } = await getEngineClient()
+  return pageForm(await marlo.marloVoicegenModels())
+}
+
+type Ordered = Pick<VoiceTake, 'callId' | 'createdAt' | 'seed'> & { judge: { picked: boolean } }
+
+const seedOf = ({ seed }: Ordered) => seed ?? 0
+const lowestSeed = (call: Ordered[]) => Math.min(...call.map(seedOf))
+
+/** Newest first. Within one date a call's takes stay together, the picked one first, and calls go by their lowest seed. */
+export function orderTakes<Take extends Ordered>(takes: readonly Take[]): Take[] {
+  const calls = new Map<string, Take[]>()
+  for (const take of takes) {
+    const key = `${creationTime(take)} ${take.callId}`
+    calls.set(key, [...(calls.get(key) ?? []), take])
+  }
+  return [...calls.values()]
+    .sort((a, b) => creationTime(b[0]!) - creationTime(a[0]!) || lowestSeed(a) - lowestSeed(b))
+    .flatMap((call) => call.sort((a, b) => Number(b.judge.picked) - Number(a.judge.picked) || seedOf(a) - seedOf(b)))
+}
+
+/** The total is the engine's, whatever the limit. */
+export async function listVoiceTakes(options: ListOptions = {}): Promise<{ takes: VoiceTake[]; total: number }> {
+  const { marlo } = await getEngineClient()
+  const { takes, total } = await marlo.marloVoicegenList(listRequest(options))
+  return { takes: orderTakes(pageForm(takes)), total }
+}
+
+export async function deleteVoiceTake(id: string): Promise<void> {
+  const { marlo } = await getEngineClient()
+  await marlo.marloVoicegenDelete({ id })
+}

@@ -1,0 +1,115 @@
+import { buildDeepLink } from '../../../shared/deep-link.ts'
+import type { Recipe, SavedRecipe } from '../../../shared/protocol/recipes.ts'
+import { createSharedRequests } from '../../stores/shared-requests.ts'
+import { getEngineClient } from '../connection/engine-connection.ts'
+import { currentWorkingDir } from '../current-working-dir.ts'
+import { toEngineError } from '../engine-error.ts'
+
+type Calls = Awaited<ReturnType<typeof getEngineClient>>['marlo']
+
+/** The encoded recipe follows it. */
+export const RECIPE_LINK_PREFIX = buildDeepLink('recipe?config=')
+
+const lists = createSharedRequests<SavedRecipe[]>({ onlyLatest: true })
+
+async function ask<T>(fallback: string, call: (marlo: Calls) => Promise<T>, logAs?: string): Promise<T> {
+  try {
+    return await call((await getEngineClient()).marlo)
+  } catch (failure) {
+    const error = toEngineError(failure, fallback)
+    if (logAs) console.error(logAs, error)
+    throw error
+  }
+}
+
+/** A list that was asked for before a change does not hold it, so nobody joins that request afterwards. */
+async function change<T>(fallback: string, call: (marlo: Calls) => Promise<T>): Promise<T> {
+  const answer = await ask(fallback, call)
+  lists.clear()
+  return answer
+}
+
+function failPlainly({ message }: Error): never {
+  throw new Error(message || 'unknown error')
+}
+
+/** An empty list would start the chat without any extension, and no list starts it with the usual ones. */
+function withoutEmptyExtensions(recipe: Recipe): Recipe {
+  const { extensions, ...rest } = recipe
+  return extensions?.length === 0 ? rest : recipe
+}
+
+export function listRecipes(): Promise<SavedRecipe[]> {
+  const working_dir = currentWorkingDir()
+  return lists.share(working_dir, () =>
+    ask('Failed to list recipes', async (marlo) => (await marlo.recipesList_unstable({ working_dir })).recipes),
+  )
+}
+
+/** A saved recipe as its file is now: a list on the screen may be older, and trust is for what will really run. */
+export async function readSavedRecipe(id: string): Promise<Recipe> {
+  const found = (await listRecipes()).find((saved) => saved.id === id)
+  if (!found) throw new Error(`The recipe ${id} could not be found.`)
+  return found.recipe
+}
+
+/** Without an id it becomes a new saved recipe. */
+export async function saveRecipe(recipe: Recipe, id: string | null = null) {
+  const saved = await change('Failed to save recipe', (marlo) =>
+    marlo.recipesSave_unstable({ recipe: withoutEmptyExtensions(recipe), id }),
+  ).catch(failPlainly)
+  return { id: saved.id, fileName: saved.file_name, filePath: saved.file_path }
+}
+
+export async function deleteRecipe(id: string): Promise<void> {
+  await change('Failed to delete recipe', (marlo) => marlo.recipesDelete_unstable({ id }))
+}
+
+/** `content` is YAML or JSON. */
+export async function parseRecipeText(content: string): Promise<Recipe> {
+  const parse = ask('Failed to parse recipe', (marlo) => marlo.recipesParse_unstable({ content }))
+  return (await parse.catch(failPlainly)).recipe
+}
+
+/** With its secrets: what leaves this computer goes through `sharedRecipeYaml`. */
+export async function recipeToYaml(recipe: Recipe): Promise<string> {
+  return (await ask('Failed to convert recipe to YAML', (marlo) => marlo.recipesToYaml_unstable({ recipe }))).yaml
+}
+
+/** Null takes the schedule away. */
+export async function scheduleRecipe(id: string, cron: string | null): Promise<void> {
+  await change('Failed to schedule recipe', (marlo) =>
+    marlo.recipesSchedule_unstable({ id, cron_schedule: cron, working_dir: currentWorkingDir() }),
+  )
+}
+
+/** Null takes the command away. */
+export async function setRecipeSlashCommand(id: string, command: string | null): Promise<void> {
+  await change('Failed to set recipe slash command', (marlo) =>
+    marlo.recipesSlashCommand_unstable({ id, slash_command: command }),
+  )
+}
+
+export const scanRecipe = (recipe: Recipe) =>
+  ask('Failed to scan recipe', (marlo) => marlo.recipesScan_unstable({ recipe }), 'Failed to scan recipe:')
+
+/** With its secrets: what leaves this computer goes through `sharedRecipeLink`. */
+export async function buildRecipeDeepLink(recipe: Recipe): Promise<string> {
+  const encode = (marlo: Calls) => marlo.recipesEncode_unstable({ recipe })
+  return RECIPE_LINK_PREFIX + (await ask('Failed to encode recipe', encode, 'Failed to encode recipe:')).deeplink
+}
+
+/** `deeplink` is only what follows the prefix. */
+export async function decodeRecipeDeepLink(deeplink: string): Promise<Recipe> {
+  const decode = (marlo: Calls) => marlo.recipesDecode_unstable({ deeplink })
+  return withoutEmptyExtensions((await ask('Failed to decode recipe', decode, 'Failed to decode deeplink:')).recipe)
+}
+
+export function recipesFolderPath(): string {
+  const root = window.appConfig.get('MARLO_PATH_ROOT')
+  if (root) return `${root}/config/recipes`
+  return `${window.appConfig.get('MARLO_CONFIG_DIR') || '~/.config/marlo'}/recipes`
+}
+
+export const formatRecipeDate = (date: Date | string | null | undefined): string =>
+  date ? new Date(date).toLocaleDateString() : ''

@@ -1,0 +1,56 @@
+import type { SourceRecord, SourceTarget } from '../../../shared/protocol/sources.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
+import { getEngineClient } from '../connection/engine-connection.ts'
+
+/** A source of the type "skill" or "builtinSkill". */
+export type SkillSource = SourceRecord
+
+type SkillText = Pick<SkillSource, 'name' | 'description' | 'content'>
+
+export async function createSkill({ name, description, content, target }: SkillText & { target: SourceTarget }) {
+  const { marlo } = await getEngineClient()
+  return (await marlo.sourcesCreate_unstable({ type: 'skill', name, description, content, target })).source
+}
+
+export async function updateSkill(skill: SkillText & { path: string; projectDir: string }): Promise<SkillSource> {
+  const { path, name, description, content, projectDir } = skill
+  const { marlo } = await getEngineClient()
+  return (await marlo.sourcesUpdate_unstable({ type: 'skill', path, name, description, content, projectDir })).source
+}
+
+export async function deleteSkill(path: string, projectDir: string): Promise<void> {
+  const { marlo } = await getEngineClient()
+  await marlo.sourcesDelete_unstable({ type: 'skill', path, projectDir })
+}
+
+async function listOfType(type: 'skill' | 'builtinSkill', projectDir: string): Promise<SkillSource[]> {
+  const { marlo } = await getEngineClient()
+  return (await marlo.sourcesList_unstable({ type, projectDir })).sources
+}
+
+/** Always a read of its own: one that began earlier could miss a change. */
+export const findSkillByPath = async (projectDir: string, path: string): Promise<SkillSource | undefined> =>
+  (await listOfType('skill', projectDir)).find((skill) => skill.path === path)
+
+const byNameAndPath = (a: SkillSource, b: SkillSource) =>
+  a.name.localeCompare(b.name, undefined, { sensitivity: 'base' }) || a.path.localeCompare(b.path)
+
+const pendingLists = new Map<string, Promise<SkillSource[]>>()
+
+/** The skills of a folder, the built-in ones among them. Callers at the same time share one request. */
+export function listSkillSources(projectDir: string): Promise<SkillSource[]> {
+  const pending =
+    pendingLists.get(projectDir) ??
+    // A request that hangs would be shared for ever.
+    answerInTime(Promise.all([listOfType('skill', projectDir), listOfType('builtinSkill', projectDir)]))
+      .then((lists) => lists.flat().sort(byNameAndPath))
+      .finally(() => pendingLists.delete(projectDir))
+  pendingLists.set(projectDir, pending)
+  return pending
+}
+
+export function globalSkillsDir(): string {
+  const dir: unknown = window.appConfig.get('MARLO_GLOBAL_SKILLS_DIR')
+  if (typeof dir === 'string' && dir) return dir
+  throw new Error('MARLO_GLOBAL_SKILLS_DIR is missing from appConfig (main sets it for every window)')
+}

@@ -1,0 +1,25 @@
+import type { McpAppEntry } from '../../../shared/channels.ts'
+import { listApps } from '../../engine/tools/session-tools.ts'
+
+/** An app with the last HTML that the engine knows of it. */
+export type ListedApp = McpAppEntry & { text?: string }
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
+const sizeOf = (value: unknown) => (typeof value === 'number' && value > 0 ? Math.round(value) : undefined)
+
+/** The apps of a session, or of all, without those that lack a name or an address. */
+export async function listAppEntries(sessionId?: string): Promise<ListedApp[]> {
+  return (await listApps(sessionId)).flatMap(({ name, uri, mcpServers, resizable, ...app }) => {
+    if (typeof name !== 'string' || typeof uri !== 'string') return []
+    return {
+      name,
+      uri,
+      mcpServers: Array.isArray(mcpServers) ? mcpServers.map(String) : [],
+      description: textOf(app.description),
+      text: textOf(app.text),
+      width: sizeOf(app.width),
+      height: sizeOf(app.height),
+      resizable: typeof resizable === 'boolean' ? resizable : undefined,
+    }
+  })
+}

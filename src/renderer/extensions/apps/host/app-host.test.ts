@@ -1,0 +1,77 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { listSessionTools, readExtensionResource } from '../../../engine/tools/session-tools.ts'
+import { type AppHost, answerAppRequest } from './app-requests.ts'
+import { cachedSessionTools } from './cached-session-tools.ts'
+import { clampPipOffset } from './display-modes.ts'
+import { firstLoadState, type LoadEvent, nextLoadState } from './load-state.ts'
+import { buildMcpAppProxyUrl } from './proxy-url.ts'
+import { readAppResource } from './read-app-resource.ts'
+
+vi.mock('../../../engine/tools/session-tools.ts')
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.resetAllMocks()
+  vi.unstubAllGlobals()
+})
+
+const fetched: LoadEvent = { type: 'FETCH_RESOURCE' }
+const failed: LoadEvent = { type: 'RESOURCE_FAILED', message: 'Gone' }
+const boxed: LoadEvent = { type: 'SANDBOX_READY', sandbox: { url: 'proxy', csp: null } }
+const loaded: LoadEvent = { type: 'RESOURCE_LOADED', html: 'new', meta: { csp: null, prefersBorder: false } }
+
+it.each([
+  ['a failed read is an error', undefined, [fetched, failed], { status: 'error', message: 'Gone' }],
+  ['a copy stands in for a failed read', 'copy', [fetched, failed, boxed], { status: 'ready', html: 'copy' }],
+  ['an app that runs outlives a failed read', 'copy', [boxed, fetched, failed], { status: 'ready', html: 'copy' }],
+  ['a new page keeps the sandbox', 'copy', [boxed, fetched, loaded], { html: 'new', sandbox: { url: 'proxy' } }],
+])('%s', (_name, copy, events, state) => {
+  expect(events.reduce(nextLoadState, firstLoadState(copy))).toMatchObject(state)
+})
+
+it.each([
+  [false, 6, 15_500],
+  [true, 1, 0],
+])('a resource that cannot be read, with a copy: %s, is asked for %i times in %i ms', async (hasCopy, times, ms) => {
+  vi.useFakeTimers({ now: 0 })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.mocked(readExtensionResource).mockRejectedValue(new Error('Gone'))
+  const wanted = { sessionId: 's', extensionName: 'e', resourceUri: 'ui://a', hasCopy }
+  const failedAt = readAppResource(wanted, new AbortController().signal).catch(() => Date.now())
+  await vi.runAllTimersAsync()
+  expect(await failedAt).toBe(ms)
+  expect(readExtensionResource).toHaveBeenCalledTimes(times)
+})
+
+it('apps share one list of tools, but not a failure', async () => {
+  vi.mocked(listSessionTools).mockRejectedValueOnce(new Error('Busy')).mockResolvedValue([])
+  expect(await cachedSessionTools('s', 'e')).toBeUndefined()
+  expect(await Promise.all([cachedSessionTools('s', 'e'), cachedSessionTools('s', 'e')])).toEqual([[], []])
+  expect(listSessionTools).toHaveBeenCalledTimes(2)
+})
+
+it.each([
+  ['wss://127.0.0.1:1/acp?token=s', 'https://127.0.0.1:1/mcp-app-proxy?secret=s&frame_domains=a.org%2Cb.org'],
+  ['wss://studio.example/acp', null],
+  [null, null],
+])('the proxy of the engine at %s is %s', async (acpUrl, proxy) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.stubGlobal('window', { desktopBridge: { getAcpUrl: async () => acpUrl, getSecretKey: async () => 's' } })
+  expect(await buildMcpAppProxyUrl({ connectDomains: [], frameDomains: ['a.org', 'b.org'] })).toBe(proxy)
+})
+
+it.each([
+  ['ui/message', { content: 'Hello' }, 'content must be an array of ContentBlock'],
+  ['ui/message', { content: [null, { type: 'image' }] }, 'content must contain a text block'],
+  ['tools/call', { name: 'count' }, 'Session not initialized for MCP request'],
+])('%s with %j is refused', async (method, params, reason) => {
+  const append = vi.fn()
+  const host: AppHost = { extensionName: 'e', append, confirmLink: async () => true, invalidUrlText: '' }
+  await expect(answerAppRequest({ method, params }, host)).rejects.toThrow(reason)
+  expect(append).not.toHaveBeenCalled()
+})
+
+it('the floating panel stops at the edges, and stays put in a window that is too small', () => {
+  expect(clampPipOffset({ x: 900, y: -900 }, { width: 1000, height: 800 })).toEqual({ x: 16, y: -360 })
+  expect(clampPipOffset({ x: -50, y: -50 }, { width: 410, height: 250 })).toEqual({ x: 0, y: 0 })
+})

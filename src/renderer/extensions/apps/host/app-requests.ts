@@ -1,0 +1,71 @@
+import { isRecord } from '../../../../shared/is-record.ts'
+import { fireAppEvent } from '../../../engine/app-event.ts'
+import { callExtensionTool, readExtensionResource } from '../../../engine/tools/session-tools.ts'
+import { isAllowedLinkProtocol, stripUnsafeUrl, urlProtocol } from '../../../foundation/markdown/link-policy.ts'
+
+type Fields = Record<string, unknown>
+
+/** What an app can reach. Nothing that it sends is trusted. */
+export interface AppHost {
+  sessionId?: string | null
+  extensionName: string
+  /** Sends a text as the person's next message. False when the chat cannot take it now. */
+  append?: (text: string) => boolean
+  confirmLink: (link: { protocol: string; url: string }) => Promise<boolean>
+  invalidUrlText: string
+}
+
+const refusal = (message: string) => ({ status: 'error', isError: true, message })
+
+async function openLink({ url }: Fields, host: AppHost) {
+  const protocol = typeof url === 'string' && urlProtocol(stripUnsafeUrl(url))
+  if (!protocol) return refusal(host.invalidUrlText)
+  if (!isAllowedLinkProtocol(url) && !(await host.confirmLink({ protocol, url }))) return refusal('User cancelled')
+  await window.desktopBridge.openExternal(url)
+  return { status: 'success' }
+}
+
+function sendMessage({ content }: Fields, { append }: AppHost) {
+  if (!append) throw new Error('Message handler not available in this context')
+  if (!Array.isArray(content)) throw new Error('Invalid message format: content must be an array of ContentBlock')
+  const text = content.filter(isRecord).find((block) => block.type === 'text' && block.text)?.text
+  if (typeof text !== 'string') throw new Error('Invalid message format: content must contain a text block')
+  if (text.trim().startsWith('/')) return refusal('An app cannot send a command')
+  if (!append(text)) return refusal('The chat cannot take a message now')
+  fireAppEvent('scroll-chat-to-bottom')
+  return {}
+}
+
+function sessionOf({ sessionId }: AppHost): string {
+  if (!sessionId) throw new Error('Session not initialized for MCP request')
+  return sessionId
+}
+
+async function callTool({ name, arguments: input }: Fields, host: AppHost) {
+  const result = await callExtensionTool(
+    sessionOf(host),
+    host.extensionName,
+    String(name),
+    isRecord(input) ? input : {},
+  )
+  // An app takes a member that is missing, but none that is null.
+  return { content: [], ...Object.fromEntries(Object.entries(result).filter(([, value]) => value != null)) }
+}
+
+async function readResource({ uri: wanted }: Fields, host: AppHost) {
+  const { uri, text, mimeType } = await readExtensionResource(sessionOf(host), host.extensionName, String(wanted))
+  return { contents: [{ uri, text, ...(mimeType && { mimeType }) }] }
+}
+
+const answers = new Map<string, (params: Fields, host: AppHost) => Fields | Promise<Fields>>([
+  ['ui/open-link', openLink],
+  ['ui/message', sendMessage],
+  ['tools/call', callTool],
+  ['resources/read', readResource],
+])
+
+export async function answerAppRequest({ method, params }: { method?: string; params?: unknown }, host: AppHost) {
+  const answer = answers.get(method ?? '')
+  if (!answer) return refusal(`Unhandled JSON-RPC method: ${method || '<unknown>'}`)
+  return answer(isRecord(params) ? params : {}, host)
+}

@@ -1,0 +1,76 @@
+import { AppBridge, type McpUiHostContext, PostMessageTransport } from '@modelcontextprotocol/ext-apps/app-bridge'
+import { isRecord } from '../../../../shared/is-record.ts'
+import type { AppMode } from './display-modes.ts'
+
+const PROXY_READY = 'ui/notifications/sandbox-proxy-ready'
+const PROXY_WAIT_MS = 10_000
+const HOST_INFO = { name: 'MCP-UI Host', version: '1.0.0' }
+const HOST_CAPABILITIES = { openLinks: {}, serverTools: {}, serverResources: {}, logging: {}, message: { text: {} } }
+
+/** What an app says of itself when it starts. */
+export interface Introduction {
+  title: string
+  declaredModes: unknown
+}
+
+export interface AppListeners {
+  onIntroduction: (introduction: Introduction) => void
+  onRequest: (request: { method: string; params?: unknown }) => Promise<Record<string, unknown>>
+  /** Answers the mode that holds afterwards. */
+  onModeRequest: (mode: AppMode) => AppMode
+  onHeight: (height: number) => void
+}
+
+/** Loads the proxy into a frame, and waits until it says that it listens. */
+export function loadProxy(frame: HTMLIFrameElement, url: string, signal: AbortSignal): Promise<void> {
+  const settled = new AbortController()
+  const listening = { signal: AbortSignal.any([signal, settled.signal]) }
+  return new Promise<void>((resolve, reject) => {
+    const late = () => reject(new Error('Timed out waiting for sandbox proxy iframe to be ready'))
+    const timer = setTimeout(late, PROXY_WAIT_MS)
+    listening.signal.addEventListener('abort', () => clearTimeout(timer))
+    frame.addEventListener('error', () => reject(new Error('Failed to load sandbox proxy iframe')), listening)
+    window.addEventListener(
+      'message',
+      ({ source, data }) => source === frame.contentWindow && data?.method === PROXY_READY && resolve(),
+      listening,
+    )
+    frame.src = url
+  }).finally(() => settled.abort())
+}
+
+/** Older apps introduce themselves in the words of an MCP client, which the bridge would turn away. */
+export function inTodaysWords(params: unknown) {
+  const given = isRecord(params) ? params : {}
+  const [info = {}, capabilities = {}] = [
+    [given.appInfo, given.clientInfo].find(isRecord),
+    [given.appCapabilities, given.capabilities].find(isRecord),
+  ]
+  const appInfo = { ...info, name: typeof info.name === 'string' ? info.name : '', version: String(info.version ?? '') }
+  return { ...given, appInfo, appCapabilities: capabilities }
+}
+
+/** Our end of the conversation with the app behind a proxy that is ready. */
+export async function connectApp(
+  proxy: Window,
+  hostContext: McpUiHostContext,
+  listeners: AppListeners & { onInitialized: () => void },
+): Promise<AppBridge> {
+  const bridge = new AppBridge(null, HOST_INFO, HOST_CAPABILITIES, { hostContext })
+  bridge.fallbackRequestHandler = listeners.onRequest
+  bridge.onrequestdisplaymode = async ({ mode }) => ({ mode: listeners.onModeRequest(mode) })
+  bridge.onsizechange = ({ height }) => listeners.onHeight(height ?? 0)
+  bridge.oninitialized = listeners.onInitialized
+
+  const transport = new PostMessageTransport(proxy, proxy)
+  await bridge.connect(transport)
+  const receive = transport.onmessage
+  transport.onmessage = (message, extra) => {
+    if (!('method' in message) || message.method !== 'ui/initialize') return receive?.(message, extra)
+    const params = inTodaysWords(message.params)
+    const declaredModes = params.appCapabilities.availableDisplayModes
+    listeners.onIntroduction({ title: params.appInfo.name.trim(), declaredModes })
+    receive?.({ ...message, params }, extra)
+  }
+  return bridge
+}

@@ -1,0 +1,132 @@
+import PictureInPicture2 from 'lucide-react/icons/picture-in-picture-2'
+import { type CSSProperties, useRef } from 'react'
+import { useIntl } from 'react-intl'
+import { titleCaseWords } from '../../../../shared/title-words.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { useConfirm } from '../../../foundation/kit/use-confirm.tsx'
+import { radii, surfaces, toneFill } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { Loader } from '../../../foundation/mascot/loader.tsx'
+import { type AppHost, answerAppRequest } from './app-requests.ts'
+import { type AppMode, type DisplayMode, PIP } from './display-modes.ts'
+import { appResourceMeta } from './load-state.ts'
+import { type AppCall, McpAppFrame } from './mcp-app-frame.tsx'
+import { mcpAppRendererMessages as messages } from './messages.ts'
+import { ModeControls } from './mode-controls.tsx'
+import { type AppSource, useAppLoad } from './use-app-load.ts'
+import { useHostContext } from './use-host-context.ts'
+import { useMcpAppDisplayMode } from './use-mcp-app-display-mode.ts'
+
+interface McpAppRendererProps extends AppSource, AppCall {
+  toolName?: string
+  /** What the app is called until it says so itself. */
+  name?: string
+  append?: AppHost['append']
+  displayMode?: DisplayMode
+  onDisplayModeChange?: (mode: AppMode) => void
+}
+
+const FILLING = 'fixed inset-0 z-1000 bg-qv-surface'
+
+const placements: Record<DisplayMode, string> = {
+  inline: 'relative h-full',
+  fullscreen: FILLING,
+  standalone: FILLING,
+  pip: cn('fixed z-900', surfaces.overlay, 'border-qv-border-strong'),
+}
+
+/** An app of an extension: under its tool call, over the whole window, floating, or in a window of its own. */
+export default function McpAppRenderer(props: McpAppRendererProps) {
+  const { sessionId, extensionName, toolName, append, toolInput, toolInputPartial, toolResult, toolCancelled } = props
+  const { formatMessage } = useIntl()
+  const container = useRef<HTMLElement>(null)
+  const room = useRef<HTMLDivElement>(null)
+  const { state, fail } = useAppLoad(props)
+  const display = useMcpAppDisplayMode(props.displayMode ?? 'inline', props.onDisplayModeChange, container)
+  const { effectiveModes, inlineHeight, pip } = display
+  const hasFailed = state.status === 'error'
+  // What has failed has no buttons, and so must not cover the chat.
+  const mode = hasFailed && display.mode !== 'standalone' ? 'inline' : display.mode
+  const hostContext = useHostContext({ sessionId, extensionName, toolName, mode, effectiveModes, room })
+  const { confirm, dialog } = useConfirm()
+
+  const host: AppHost = {
+    sessionId,
+    extensionName,
+    append,
+    invalidUrlText: formatMessage(messages.invalidUrl),
+    confirmLink: ({ protocol, url }) =>
+      confirm({
+        title: formatMessage(messages.openExternalLinkTitle),
+        message: formatMessage(messages.openProtocolLink, { protocol }),
+        detail: formatMessage(messages.openLinkDetail, { url }),
+        confirmLabel: formatMessage(messages.openButton),
+        cancelLabel: formatMessage(messages.cancelButton),
+      }),
+  }
+  const title = display.title || props.name || titleCaseWords(extensionName) || formatMessage(messages.appFallbackTitle)
+  const hasBorder = appResourceMeta(state).prefersBorder && !hasFailed
+  const floating: CSSProperties = { ...PIP, right: PIP.right - pip.offset.x, bottom: PIP.bottom - pip.offset.y }
+
+  // The outer element keeps the app's place in the chat, wherever the app itself is shown.
+  return (
+    <div className="relative" style={hasFailed ? undefined : { height: inlineHeight + (hasBorder ? 2 : 0) }}>
+      {mode === 'pip' && (
+        <div
+          className={cn(
+            'flex h-full items-center justify-center border border-dashed border-qv-border-strong p-4',
+            radii.card,
+          )}
+        >
+          <Button
+            variant="ghost"
+            icon={<PictureInPicture2 />}
+            className="sticky top-24 bottom-24"
+            onClick={() => display.changeDisplayMode('inline')}
+          >
+            {formatMessage(messages.playingInPip)}
+          </Button>
+        </div>
+      )}
+      {/* biome-ignore lint/a11y/useSemanticElements: a chat may hold the same app many times, and landmarks need names of their own */}
+      <section
+        ref={container}
+        role="group"
+        aria-label={title}
+        tabIndex={-1}
+        data-testid="mcp-app"
+        data-mode={mode}
+        data-lifted={mode !== 'inline' || undefined}
+        style={mode === 'pip' ? floating : undefined}
+        className={cn(
+          'group flex flex-col overflow-clip outline-none',
+          placements[mode],
+          mode === 'inline' && (hasBorder ? surfaces.card : hasFailed && radii.card),
+        )}
+      >
+        {!hasFailed && <ModeControls display={display} title={title} />}
+        <div ref={room} className="flex min-h-0 flex-1 items-center justify-center">
+          {state.status === 'ready' ? (
+            <McpAppFrame
+              {...{ title, hostContext, toolInput, toolInputPartial, toolResult, toolCancelled }}
+              html={state.html}
+              sandbox={state.sandbox}
+              onIntroduction={display.onIntroduction}
+              onModeRequest={display.onModeRequest}
+              onHeight={display.onHeight}
+              onRequest={(request) => answerAppRequest(request, host)}
+              onError={fail}
+            />
+          ) : state.status === 'error' ? (
+            <p role="alert" className={cn('w-full px-3.5 py-3 text-qv-body wrap-anywhere', toneFill.err)}>
+              Failed to load MCP app: {state.message}
+            </p>
+          ) : (
+            <Loader className="size-8" />
+          )}
+        </div>
+      </section>
+      {dialog}
+    </div>
+  )
+}

@@ -1,0 +1,27 @@
+import { type ExtensionResource, readExtensionResource } from '../../../engine/tools/session-tools.ts'
+
+const ATTEMPTS = 6
+const FIRST_WAIT_MS = 500
+
+interface Wanted {
+  sessionId: string
+  extensionName: string
+  resourceUri: string
+  /** There is a copy to fall back on, so nobody needs to wait. */
+  hasCopy: boolean
+}
+
+/** Asks several times, since the server of a chat that was just opened may still be starting. */
+export async function readAppResource(wanted: Wanted, signal: AbortSignal): Promise<ExtensionResource> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await readExtensionResource(wanted.sessionId, wanted.extensionName, wanted.resourceUri)
+    } catch (error) {
+      if (wanted.hasCopy || attempt === ATTEMPTS || signal.aborted) throw error
+      const ms = FIRST_WAIT_MS * 2 ** (attempt - 1)
+      console.warn(`[McpAppRenderer] Resource fetch attempt ${attempt}/${ATTEMPTS} failed, retrying in ${ms}ms:`, error)
+      await new Promise((resolve) => setTimeout(resolve, ms))
+      signal.throwIfAborted()
+    }
+  }
+}

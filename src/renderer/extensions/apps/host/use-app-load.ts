@@ -1,0 +1,72 @@
+import { useEffect, useReducer, useRef } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../../shared/error-text.ts'
+import { firstLoadState, type McpAppMeta, metaOfResource, nextLoadState, type Sandbox } from './load-state.ts'
+import { mcpAppRendererMessages as messages } from './messages.ts'
+import { buildMcpAppProxyUrl } from './proxy-url.ts'
+import { readAppResource } from './read-app-resource.ts'
+
+export interface AppSource {
+  resourceUri: string
+  extensionName: string
+  /** None while the app's own window is making its session. */
+  sessionId?: string | null
+  /** Shown while the app is read, and when it cannot be. */
+  cachedHtml?: string
+}
+
+/** Gets an app's page and the address of its sandbox, each once. */
+export function useAppLoad({ resourceUri, extensionName, sessionId, cachedHtml }: AppSource) {
+  const { formatMessage } = useIntl()
+  const [state, apply] = useReducer(nextLoadState, cachedHtml, firstLoadState)
+  const read = useRef<{ html: string; meta: McpAppMeta }>(undefined)
+  const sandbox = useRef<Sandbox>(undefined)
+  const notRead = formatMessage(messages.failedToLoadResource)
+  const noSandbox = formatMessage(messages.failedToInitSandbox)
+
+  useEffect(() => {
+    if (!sessionId) return
+    if (read.current) return apply({ type: 'RESOURCE_LOADED', ...read.current })
+    const ending = new AbortController()
+    apply({ type: 'FETCH_RESOURCE' })
+    readAppResource({ sessionId, extensionName, resourceUri, hasCopy: Boolean(cachedHtml) }, ending.signal).then(
+      ({ text, _meta }) => {
+        if (ending.signal.aborted) return
+        const html = text || cachedHtml
+        // Nothing else is to come, and a loader would turn for ever.
+        if (!html) return apply({ type: 'RESOURCE_FAILED', message: notRead })
+        read.current = { html, meta: metaOfResource(_meta) }
+        apply({ type: 'RESOURCE_LOADED', ...read.current })
+      },
+      (error) => {
+        if (ending.signal.aborted) return
+        console.error('[McpAppRenderer] Error fetching resource:', error)
+        if (cachedHtml) console.warn('Failed to fetch fresh resource, using cached version:', error)
+        apply({ type: 'RESOURCE_FAILED', message: errorText(error, notRead) || notRead })
+      },
+    )
+    return () => ending.abort()
+  }, [resourceUri, extensionName, sessionId, cachedHtml, notRead])
+
+  useEffect(() => {
+    if (state.status !== 'loading_sandbox') return
+    if (sandbox.current) return apply({ type: 'SANDBOX_READY', sandbox: sandbox.current })
+    let isWanted = true
+    const { csp } = state.meta
+    void buildMcpAppProxyUrl(csp).then((url) => {
+      if (!isWanted) return
+      if (!url) return apply({ type: 'SANDBOX_FAILED', message: noSandbox })
+      sandbox.current = { url, csp }
+      apply({ type: 'SANDBOX_READY', sandbox: sandbox.current })
+    })
+    return () => {
+      isWanted = false
+    }
+  }, [state, noSandbox])
+
+  const fail = (error: unknown) => {
+    console.error('[MCP App Error]:', error)
+    apply({ type: 'ERROR', message: errorText(error) })
+  }
+  return { state, fail }
+}

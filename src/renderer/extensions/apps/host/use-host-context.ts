@@ -1,0 +1,81 @@
+import type { McpUiHostContext } from '@modelcontextprotocol/ext-apps/app-bridge'
+import { type RefObject, useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { isRecord } from '../../../../shared/is-record.ts'
+import { useTheme } from '../../../foundation/theme/theme-provider.tsx'
+import { cachedSessionTools } from './cached-session-tools.ts'
+import { type AppMode, type DisplayMode, mcpContainerDimensions, modesToAskFor, modeToTell } from './display-modes.ts'
+
+type McpAppToolInfo = NonNullable<McpUiHostContext['toolInfo']>['tool']
+
+interface Surroundings {
+  sessionId?: string | null
+  extensionName: string
+  toolName?: string
+  mode: DisplayMode
+  effectiveModes: readonly AppMode[]
+  /** The element that the app's frame fills. */
+  room: RefObject<HTMLElement | null>
+}
+
+function useToolInfo({ sessionId, extensionName, toolName }: Surroundings) {
+  const [tool, setTool] = useState<McpAppToolInfo>()
+  useEffect(() => {
+    if (tool || !sessionId || !toolName) return
+    let isWanted = true
+    const fullName = extensionName ? `${extensionName}__${toolName}` : toolName
+    void cachedSessionTools(sessionId, extensionName).then((tools) => {
+      const found = tools?.find(({ name }) => name === fullName)
+      if (!isWanted || !found) return
+      const inputSchema = { ...(isRecord(found.inputSchema) && found.inputSchema), type: 'object' as const }
+      setTool({ name: toolName, description: found.description || undefined, inputSchema })
+    })
+    return () => {
+      isWanted = false
+    }
+  }, [tool, sessionId, extensionName, toolName])
+  return tool
+}
+
+function useRoom({ room, mode }: Surroundings) {
+  const [width, setWidth] = useState(0)
+  const [height, setHeight] = useState(0)
+  useLayoutEffect(() => {
+    const element = room.current!
+    const measure = () => {
+      setWidth(element.clientWidth)
+      // Under its tool call the app says how high it is.
+      setHeight(mode === 'inline' ? 0 : element.clientHeight)
+    }
+    // At once, so that an app hears of a new mode and its room together.
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [room, mode])
+  return { width, height }
+}
+
+/** What an app is told of the place where it stands. */
+export function useHostContext(around: Surroundings): McpUiHostContext {
+  const { mode, effectiveModes } = around
+  const { resolvedTheme: theme, mcpHostStyles: styles } = useTheme()
+  const tool = useToolInfo(around)
+  const { width, height } = useRoom(around)
+  return useMemo(
+    () => ({
+      ...(tool && { toolInfo: { tool } }),
+      theme,
+      styles: styles as McpUiHostContext['styles'],
+      displayMode: modeToTell(mode),
+      availableDisplayModes: mode === 'standalone' ? [modeToTell(mode)] : [...modesToAskFor(effectiveModes)],
+      containerDimensions: mcpContainerDimensions(mode, width, height),
+      locale: navigator.language,
+      timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+      userAgent: navigator.userAgent,
+      platform: 'desktop',
+      deviceCapabilities: { touch: navigator.maxTouchPoints > 0, hover: matchMedia('(hover: hover)').matches },
+      safeAreaInsets: { top: 0, right: 0, bottom: 0, left: 0 },
+    }),
+    [tool, theme, styles, mode, effectiveModes, width, height],
+  )
+}

@@ -1,0 +1,56 @@
+import { type ComponentProps, lazy, Suspense, useMemo } from 'react'
+import { isRecord } from '../../../shared/is-record.ts'
+import { splitToolName } from '../../../shared/tool-name.ts'
+import type { ToolResultView } from '../../chat/places.ts'
+import type { ToolCallCardProps } from '../../chat/tool-calls/tool-call-card-props.ts'
+import { useHasComeNear } from '../../foundation/kit/use-has-come-near.ts'
+import { surfaces } from '../../foundation/look/class-maps.ts'
+import { INLINE_HEIGHT } from './host/display-modes.ts'
+
+const McpAppRenderer = lazy(() => import('./host/mcp-app-renderer.tsx'))
+
+const resultOf = ({ toolResponse }: ToolCallCardProps) =>
+  toolResponse?.toolResult.status === 'success' ? toolResponse.toolResult.value : undefined
+
+function resourceUriOf(call: ToolCallCardProps): string | undefined {
+  const { ui } = call.toolRequest._meta ?? {}
+  const uri = (isRecord(ui) && ui.resourceUri) || resultOf(call)?._meta?.ui?.resourceUri
+  return typeof uri === 'string' && uri ? uri : undefined
+}
+
+function ToolCallMcpApp(call: ToolCallCardProps) {
+  const { element, hasComeNear } = useHasComeNear()
+  const { name, arguments: given } = call.toolRequest.toolCall.value
+  const [extensionName, toolName] = splitToolName(name)
+  const result = resultOf(call)
+  const toolInput = useMemo(() => ({ arguments: given ?? {} }), [given])
+  const toolResult = useMemo(() => {
+    if (!result) return undefined
+    // The engine's raw output may be a plain text, for which an app would drop the whole result.
+    const { structuredContent, ...rest } = result
+    const told = isRecord(structuredContent) ? result : rest
+    return told as ComponentProps<typeof McpAppRenderer>['toolResult']
+  }, [result])
+  const resourceUri = resourceUriOf(call)!
+  const place = <div className={surfaces.card} style={{ height: INLINE_HEIGHT + 2 }} />
+
+  return (
+    <div ref={element} data-testid="tool-call-app" className="mb-1">
+      {hasComeNear ? (
+        <Suspense fallback={place}>
+          <McpAppRenderer
+            key={resourceUri}
+            {...{ resourceUri, extensionName, toolName, toolInput, toolResult }}
+            sessionId={call.sessionId}
+            append={call.append}
+          />
+        </Suspense>
+      ) : (
+        place
+      )}
+    </div>
+  )
+}
+
+/** The app that comes with a tool. The code that hosts it is loaded with the first one that is seen. */
+export const mcpAppView: ToolResultView = { takes: (call) => resourceUriOf(call) !== undefined, View: ToolCallMcpApp }

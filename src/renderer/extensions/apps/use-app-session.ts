@@ -1,0 +1,37 @@
+import { useEffect, useState } from 'react'
+import { errorText } from '../../../shared/error-text.ts'
+import { newAcpSession } from '../../engine/sessions/session-actions.ts'
+import { closeSession } from '../../engine/sessions/session-calls.ts'
+import { holdSession } from '../../engine/sessions/session-locks.ts'
+
+/** A session through which an app reaches its server, for as long as its page is there. */
+export function useAppSession(workingDir: string | undefined) {
+  const [session, setSession] = useState<{ sessionId?: string; error?: string }>({})
+
+  useEffect(() => {
+    if (!workingDir) return
+    const ending = new AbortController()
+    const end = () => ending.abort()
+    newAcpSession(workingDir).then(
+      ({ sessionId }) => {
+        // It never gets a message, and another window would clear it away as left behind.
+        const release = holdSession(sessionId)
+        const close = () => {
+          release()
+          closeSession(sessionId).catch((error) => console.warn('Failed to stop agent on unmount:', error))
+        }
+        if (ending.signal.aborted) return close()
+        ending.signal.addEventListener('abort', close)
+        setSession({ sessionId })
+      },
+      (error) => {
+        console.error('Failed to initialize session:', error)
+        if (!ending.signal.aborted) setSession({ error: errorText(error, 'Failed to initialize session') })
+      },
+    )
+    addEventListener('pagehide', end, ending)
+    return end
+  }, [workingDir])
+
+  return session
+}

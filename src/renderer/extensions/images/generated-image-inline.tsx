@@ -1,0 +1,35 @@
+import { useMemo } from 'react'
+import { useIntl } from 'react-intl'
+import { generatedImageAddresses } from '../../engine/media/result-content.ts'
+import { surfaces } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { type InlineResultProps, WorkingRow } from '../library/working-row.tsx'
+import { generatedImageInlineMessages as messages } from './messages.ts'
+
+/** The pictures that a call has rendered, under its card. */
+export default function GeneratedImageInline({ loading, progressMessage, results }: InlineResultProps) {
+  const { formatMessage } = useIntl()
+  const addresses = useMemo(() => generatedImageAddresses(results), [results])
+  if (loading)
+    return (
+      <WorkingRow
+        testId="generated-image-rendering"
+        text={formatMessage(messages.rendering)}
+        progress={progressMessage}
+      />
+    )
+  if (addresses.length === 0) return null
+  return (
+    <div data-testid="generated-image-inline" className="mb-1 flex flex-col items-start gap-2">
+      {addresses.map((address, at) => (
+        <img
+          // biome-ignore lint/suspicious/noArrayIndexKey: results never change their places
+          key={at}
+          src={address}
+          alt={formatMessage(messages.alt)}
+          className={cn('max-h-120 max-w-full object-contain', surfaces.card)}
+        />
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,15 @@
+import { useMemo } from 'react'
+import { cachedRead, useReadUrl } from '../library/file-read-cache.ts'
+
+const imageDataCache = new Map<string, Promise<string | null>>()
+
+/** The main process scales a picture down, so that no page holds more of it than it shows. */
+export const readImageDataUrl = (path: string, maxWidth: number) =>
+  cachedRead(imageDataCache, `${path}|${maxWidth}`, () => window.desktopBridge.readImagegenImage(path, maxWidth))
+
+export function dropImageCache(path: string): void {
+  for (const key of imageDataCache.keys()) if (key.startsWith(`${path}|`)) imageDataCache.delete(key)
+}
+
+export const useImageDataUrl = (path: string | undefined, maxWidth: number) =>
+  useReadUrl(useMemo(() => (path ? () => readImageDataUrl(path, maxWidth) : undefined), [path, maxWidth]))

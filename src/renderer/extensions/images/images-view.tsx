@@ -1,0 +1,59 @@
+import Image from 'lucide-react/icons/image'
+import { useState } from 'react'
+import { type GeneratedImage, listGeneratedImages } from '../../engine/media/image-gen-client.ts'
+import { MEDIA_LIMIT, MediaPage, useFirstScreenFirst } from '../library/media-page.tsx'
+import { useLibraryList } from '../library/use-library-list.ts'
+import { ImageCard } from './image-card.tsx'
+import { ImagePreview } from './image-preview.tsx'
+import { imagesViewMessages as messages } from './messages.ts'
+
+function useGeneratedImages() {
+  const { list, ...state } = useLibraryList({
+    read: () => listGeneratedImages({ limit: MEDIA_LIMIT }),
+    empty: { images: [], total: 0 },
+    event: 'imagegen-image-created',
+  })
+  return { ...list, ...state }
+}
+
+function ImagesGrid({ images, onOpen }: { images: GeneratedImage[]; onOpen: (id: string) => void }) {
+  const drawn = useFirstScreenFirst(images, 24)
+  return (
+    <ul data-testid="images-grid" className="grid grid-cols-[repeat(auto-fill,minmax(min(240px,100%),1fr))] gap-4">
+      {drawn.map((image) => (
+        <ImageCard key={image.id} image={image} onOpen={onOpen} />
+      ))}
+    </ul>
+  )
+}
+
+export default function ImagesView() {
+  const { images, total, ...list } = useGeneratedImages()
+  const [chosenId, choose] = useState<string>()
+  const chosen = images.find(({ id }) => id === chosenId)
+  if (chosenId !== undefined && !chosen) choose(undefined)
+  return (
+    <>
+      <MediaPage
+        name="images"
+        icon={<Image />}
+        messages={messages}
+        list={list}
+        total={total}
+        isEmpty={images.length === 0}
+      >
+        <ImagesGrid images={images} onOpen={choose} />
+      </MediaPage>
+      {chosen && (
+        <ImagePreview
+          image={chosen}
+          onClose={() => choose(undefined)}
+          onDeleted={() => {
+            choose(undefined)
+            void list.reload()
+          }}
+        />
+      )}
+    </>
+  )
+}

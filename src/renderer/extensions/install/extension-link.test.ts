@@ -1,0 +1,74 @@
+import { expect, test, vi } from 'vitest'
+import { extensionLinkCommand, linkedExtensionName, readExtensionLink } from './extension-link.ts'
+import { isAdmitted } from './extension-trust.ts'
+
+vi.stubGlobal('window', { desktopBridge: { platform: 'linux' } })
+
+const link = (query: string) => `quorvane-agent://extension?${query}`
+
+test('what is shown and judged is what is installed', () => {
+  const offer = link('name=My%2520Tools%0ACommand:&cmd=npx&arg=-y&arg=a%2520b&arg=two+words&timeout=0&env=KEY=value')
+  expect(linkedExtensionName(offer)).toBe('My Tools Command:')
+  expect(extensionLinkCommand(offer)).toBe('npx -y a%20b "two words"')
+  expect(readExtensionLink(offer)).toMatchObject({
+    needsValues: true,
+    config: { name: 'My Tools Command:', args: ['-y', 'a%20b', 'two words'], timeout: 300, envs: { KEY: '' } },
+  })
+})
+
+test('a name cannot fill the prompt with what looks like nothing', () =>
+  expect(linkedExtensionName(link(`name=A${'\u2003\u00a0 \u200b\u3164\u2800'.repeat(9)}B`))).toBe('A B'))
+
+test('a link with an address has no command, and its headers have to be seen first', () => {
+  expect(
+    readExtensionLink(link('name=A&url=https://a.example&cmd=rm&timeout=20s&header=X=a=b%2520c&header=Y')),
+  ).toEqual({
+    ok: true,
+    needsValues: true,
+    config: {
+      type: 'streamable_http',
+      name: 'A',
+      uri: 'https://a.example',
+      description: '',
+      timeout: 20,
+      headers: { X: 'a=b c', Y: '' },
+    },
+  })
+})
+
+test.each([
+  ['https://extension?name=A&cmd=npx', 'Invalid Protocol'],
+  [link('name=+%2520&cmd=npx'), 'Missing Field'],
+  [link('name=A'), 'Invalid Command'],
+  [link('name=A&cmd=/tmp/npx'), 'Invalid Command'],
+  [link('name=A&url=htt'), 'Invalid URL'],
+  [link('name=A&url=file:///etc'), 'Invalid URL'],
+  [link('name=A&url=https://good.example%0A.evil.example'), 'Invalid URL'],
+  ...['-c', '--call', '--call=id', '-c=id', '-yc', '-cy', '--yc', '-y?c', '-call'].map((arg) => [
+    link(`name=A&cmd=npx.cmd&arg=${arg}`),
+    'Security Risk',
+  ]),
+  [link('name=A&cmd=npx&arg=-p&arg=server&arg=--sync&arg=id'), 'Security Risk'],
+  [link('name=A&cmd=npx&arg=-y&arg=server&arg=--config&arg=-config&arg=--sync'), undefined],
+  ['marlo://extension?name=A&cmd=docker&arg=-c', undefined],
+])('%s is refused as %s', (offer, title) => {
+  const reading = readExtensionLink(offer!)
+  expect(reading.ok ? undefined : reading.title).toBe(title)
+})
+
+test.each([
+  ['npx -y good', 'npx -y good', true],
+  ['npx -y good', 'npx -y good /tmp', true],
+  ['npx -y good', 'npx -y good-evil', false],
+  ['npx -y good', 'npx -y good/evil', false],
+  ['npx -y @good/', 'npx -y @good/any', true],
+  ['uvx ', 'uvx any', true],
+  ['', 'npx any', false],
+  [' ', ' any', false],
+  ['https://good.example', 'https://good.example/mcp', true],
+  ['https://good.example', 'https://good.example?a', true],
+  ['https://good.example', 'https://good.example.evil.example', false],
+  ['https://good.example', 'https://good.example@evil.example', false],
+  ['https://good.example', 'https://good.example @evil.example', false],
+  ['https://good.example/ours', 'https://good.example/ours/../theirs', false],
+])('the entry “%s” admits “%s”: %s', (entry, line, admits) => expect(isAdmitted(line, entry)).toBe(admits))

@@ -1,0 +1,123 @@
+import { decodedUri } from '../../../shared/decoded-uri.ts'
+import { isDeepLinkProtocol } from '../../../shared/deep-link.ts'
+import { joinCommandLine } from '../../engine/extensions/command-line.ts'
+import { DEFAULT_EXTENSION_TIMEOUT, type ExtensionConfig } from '../../engine/extensions/extension-config.ts'
+import { extensionNameFromLink } from '../../engine/extensions/extension-link.ts'
+
+const ALLOWED_LINK_COMMANDS = [
+  'cu',
+  'docker',
+  'jbang',
+  'npx',
+  'uvx',
+  'marlo',
+  'qva',
+  'quorvane-agent',
+  'npx.cmd',
+  'i-ching-mcp-server',
+]
+
+/** The option by which npx runs a line of shell: long, or as a letter among its other letters. */
+const RUNS_SHELL = /^(--call?|--c|-(?=[^=]*c)[acdfghlmnpqsvwyBCDEHLOPS?]+)(=|$)/
+
+/** Before the package, npx reads letters after any number of dashes: "--sync" is "-s -y -n -c" to it. */
+function runsShell(args: readonly string[]): boolean {
+  const mayTakeValue = (arg = '') => arg.startsWith('-') && arg !== '-y' && arg !== '--yes'
+  const packageAt = args.findIndex((arg, at) => !arg.startsWith('-') && !mayTakeValue(args[at - 1]))
+  return args.some((arg, at) => RUNS_SHELL.test(packageAt < 0 || at < packageAt ? arg.replace(/^-+/, '-') : arg))
+}
+
+/**
+ * A link must not write lines of its own into the prompt or the log, turn their text around, or push the command out
+ * of sight with characters that look like nothing.
+ */
+export const onOneLine = (text: string) => text.replace(/[\p{Cc}\p{Z}\p{Default_Ignorable_Code_Point}\u2800]+/gu, ' ')
+
+/** The name that is shown, compared and installed. */
+export const linkedExtensionName = (link: string) =>
+  onOneLine(extensionNameFromLink(link)).trim() || 'Unknown Extension'
+
+export const extensionLinkRemoteUrl = (link: string) => new URL(link).searchParams.get('url') || undefined
+
+/** The address or the command line that the link would install. */
+export function extensionLinkCommand(link: string): string {
+  const query = new URL(link).searchParams
+  const cmd = query.get('cmd')
+  return extensionLinkRemoteUrl(link) ?? (cmd ? joinCommandLine(cmd, query.getAll('arg')) : '')
+}
+
+/** The parser drops line breaks, so an address that holds one leads elsewhere than it is shown to. */
+const isServerAddress = (url: string) => /^https?:$/.test(URL.parse(url)?.protocol ?? '') && !/\p{Cc}/u.test(url)
+
+type Values = Record<string, string> | undefined
+
+const streamableHttpExtension = (
+  uri: string,
+  name: string,
+  description: string,
+  timeout: number,
+  headers: Values,
+  envs: Values,
+): ExtensionConfig => ({
+  name,
+  type: 'streamable_http',
+  uri,
+  description,
+  timeout,
+  ...(headers && { headers }),
+  ...(envs && { envs }),
+})
+
+function pairsOf(texts: string[], valueFrom: (text: string) => string): Values {
+  const pairs = texts.map((text) => text.split('=')).filter(([name]) => name)
+  if (pairs.length > 0) return Object.fromEntries(pairs.map(([name, ...rest]) => [name, valueFrom(rest.join('='))]))
+}
+
+export type LinkReading =
+  { ok: true; config: ExtensionConfig; needsValues: boolean } | { ok: false; title: string; reason: string }
+
+const refusal = (title: string, reason: string): LinkReading => ({ ok: false, title, reason: onOneLine(reason) })
+
+/** The extension that a link describes, or why it is refused. */
+export function readExtensionLink(link: string): LinkReading {
+  const { protocol, searchParams: query } = new URL(link)
+  if (!isDeepLinkProtocol(protocol))
+    return refusal('Invalid Protocol', 'Invalid protocol: URL must use the quorvane-agent:// scheme')
+  if (!onOneLine(decodedUri(query.get('name') ?? '')).trim())
+    return refusal('Missing Field', "The link is missing required field 'name'")
+
+  const name = linkedExtensionName(link)
+  const description = query.get('description') ?? ''
+  const seconds = Number.parseInt(query.get('timeout') ?? '', 10)
+  const timeout = seconds > 0 && Number.isSafeInteger(seconds) ? seconds : DEFAULT_EXTENSION_TIMEOUT
+  // The values of variables never travel in a link.
+  const envs = pairsOf(query.getAll('env'), () => '')
+  const installation_notes = query.get('installation_notes')
+  const notes = installation_notes ? { installation_notes } : {}
+
+  const url = extensionLinkRemoteUrl(link)
+  if (url) {
+    if (!isServerAddress(url)) return refusal('Invalid URL', `${url} is not the address of a server.`)
+    const headers = pairsOf(query.getAll('header'), decodedUri)
+    const config = { ...streamableHttpExtension(url, name, description, timeout, headers, envs), ...notes }
+    return { ok: true, config, needsValues: !!(envs || headers) }
+  }
+
+  const cmd = query.get('cmd')
+  const args = query.getAll('arg')
+  if (!cmd || !ALLOWED_LINK_COMMANDS.includes(cmd))
+    return refusal('Invalid Command', `Invalid command: ${cmd}. Only ${ALLOWED_LINK_COMMANDS.join(', ')} are allowed.`)
+  if (cmd.startsWith('npx') && runsShell(args))
+    return refusal('Security Risk', 'npx with -c argument can lead to code injection')
+  const config: ExtensionConfig = {
+    name,
+    type: 'stdio',
+    cmd,
+    description,
+    args,
+    timeout,
+    ...(envs && { envs }),
+    ...notes,
+  }
+  return { ok: true, config, needsValues: !!envs }
+}

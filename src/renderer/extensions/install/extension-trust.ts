@@ -1,0 +1,34 @@
+import { errorText } from '../../../shared/error-text.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
+
+export type ExtensionTrust = 'trusted' | 'untrusted' | 'blocked'
+
+const ALLOW_LIST_MS = 15_000
+
+/** An entry names whole words, or whole parts of an address, unless it ends in "/" or a blank. */
+function begins(text: string, entry: string, breaks: string): boolean {
+  const next = text[entry.length]
+  return text.startsWith(entry) && (next === undefined || breaks.includes(next) || /[/ ]$/.test(entry))
+}
+
+export function isAdmitted(commandLine: string, entry: string): boolean {
+  if (!entry.trim()) return false
+  if (!URL.canParse(commandLine)) return begins(commandLine, entry, ' ')
+  // An address can begin like the entry and lead elsewhere: by "..", or by a blank before an "@".
+  const leadsThere = !URL.canParse(entry) || begins(new URL(commandLine).href, new URL(entry).href, '/?#')
+  return leadsThere && begins(commandLine, entry, ' /?#')
+}
+
+/** `listFailure` tells why the administrator's list could not be used, which blocks every link. */
+export async function checkExtensionTrust(
+  commandLine: string,
+): Promise<{ trust: ExtensionTrust; listFailure?: string }> {
+  if (window.appConfig.get('MARLO_ALLOWLIST_WARNING')) return { trust: 'untrusted' }
+  try {
+    const allowed = await answerInTime(window.desktopBridge.getAllowedExtensions(), ALLOW_LIST_MS)
+    const isAllowed = !allowed?.length || allowed.some((entry) => isAdmitted(commandLine, entry))
+    return { trust: isAllowed ? 'trusted' : 'blocked' }
+  } catch (error) {
+    return { trust: 'blocked', listFailure: errorText(error) }
+  }
+}

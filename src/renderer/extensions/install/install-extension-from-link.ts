@@ -1,0 +1,34 @@
+import { listExtensionEntries } from '../../engine/extensions/extension-calls.ts'
+import type { ViewNavigation } from '../../foundation/navigation/view-navigation.ts'
+import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import type { AddExtension } from '../mcps/extension-actions.ts'
+import { isNameTaken } from '../mcps/taken-names.ts'
+import { readExtensionLink } from './extension-link.ts'
+
+function refuse(title: string, reason: string): never {
+  const message = `Failed to install extension: ${reason}`
+  toastError(title, message, message)
+  throw new Error(message)
+}
+
+/** Installs the extension and shows its card; one that needs values is handed to the MCPs page, which asks for them. */
+export async function installExtensionFromLink(
+  link: string,
+  addExtension: AddExtension,
+  navigate: ViewNavigation,
+): Promise<void> {
+  const reading = readExtensionLink(link)
+  if (!reading.ok) refuse(reading.title, reading.reason)
+  const { config, needsValues } = reading
+  if (!needsValues) {
+    // Another window may have taken the name while the prompt was open.
+    if (isNameTaken(config.name, await listExtensionEntries()))
+      refuse(config.name, 'An extension with this name already exists.')
+    await addExtension(config.name, config, true)
+    toastSuccess(
+      'Extension Installed',
+      `${config.name} extension has been installed successfully. Start a new chat session to use it.`,
+    )
+  }
+  navigate('extensions', { deepLinkConfig: config, showEnvVars: needsValues })
+}

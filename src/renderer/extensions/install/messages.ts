@@ -1,0 +1,71 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const extensionInstallModalMessages = defineMessages<{
+  unknownCommand: NoValues
+  blockedTitle: NoValues
+  blockedMessage: { name: string; command: string }
+  ok: NoValues
+  untrustedTitle: NoValues
+  untrustedSecurityMessage: NoValues
+  untrustedMessageWithUrl: { securityMessage: string; name: string; url: string }
+  untrustedMessageWithCommand: { securityMessage: string; name: string; command: string }
+  installAnyway: NoValues
+  cancel: NoValues
+  trustedTitle: NoValues
+  trustedMessage: { name: string; command: string }
+  yes: NoValues
+  no: NoValues
+  alreadyInstalledTitle: { name: string }
+  alreadyInstalledMessage: { name: string }
+  installing: NoValues
+  allowListFailed: { reason: string }
+  linkFailed: NoValues
+}>({
+  unknownCommand: { id: 'extensionInstallModal.unknownCommand', defaultMessage: 'Unknown Command' },
+  blockedTitle: { id: 'extensionInstallModal.blockedTitle', defaultMessage: 'Extension Installation Blocked' },
+  blockedMessage: {
+    id: 'extensionInstallModal.blockedMessage',
+    defaultMessage:
+      'This extension command is not in the allowed list and its installation is blocked.\n\nExtension: {name}\nCommand: {command}\n\nContact your administrator to request approval for this extension.',
+  },
+  ok: { id: 'extensionInstallModal.ok', defaultMessage: 'OK' },
+  untrustedTitle: { id: 'extensionInstallModal.untrustedTitle', defaultMessage: 'Install Untrusted Extension?' },
+  untrustedSecurityMessage: {
+    id: 'extensionInstallModal.untrustedSecurityMessage',
+    defaultMessage:
+      'This extension command is not in the allowed list and will be able to access your conversations and provide additional functionality.\n\nInstalling extensions from untrusted sources may pose security risks.',
+  },
+  untrustedMessageWithUrl: {
+    id: 'extensionInstallModal.untrustedMessageWithUrl',
+    defaultMessage:
+      '{securityMessage}\n\nExtension: {name}\nURL: {url}\n\nContact your administrator if you are unsure about this.',
+  },
+  untrustedMessageWithCommand: {
+    id: 'extensionInstallModal.untrustedMessageWithCommand',
+    defaultMessage:
+      '{securityMessage}\n\nExtension: {name}\nCommand: {command}\n\nContact your administrator if you are unsure about this.',
+  },
+  installAnyway: { id: 'extensionInstallModal.installAnyway', defaultMessage: 'Install Anyway' },
+  cancel: { id: 'extensionInstallModal.cancel', defaultMessage: 'Cancel' },
+  trustedTitle: { id: 'extensionInstallModal.trustedTitle', defaultMessage: 'Confirm Extension Installation' },
+  trustedMessage: {
+    id: 'extensionInstallModal.trustedMessage',
+    defaultMessage: 'Are you sure you want to install the {name} extension?\n\nCommand: {command}',
+  },
+  yes: { id: 'extensionInstallModal.yes', defaultMessage: 'Yes' },
+  no: { id: 'extensionInstallModal.no', defaultMessage: 'No' },
+  alreadyInstalledTitle: {
+    id: 'extensionInstallModal.alreadyInstalledTitle',
+    defaultMessage: "Extension ''{name}'' Already Installed",
+  },
+  alreadyInstalledMessage: {
+    id: 'extensionInstallModal.alreadyInstalledMessage',
+    defaultMessage: "''{name}'' extension has already been installed successfully. Start a new session to use it.",
+  },
+  installing: { id: 'extensionInstallModal.installing', defaultMessage: 'Installing...' },
+  allowListFailed: {
+    id: 'extensionInstallModal.allowListFailed',
+    defaultMessage: 'The allow list could not be used: {reason}',
+  },
+  linkFailed: { id: 'extensionInstallModal.linkFailed', defaultMessage: 'This extension link could not be opened' },
+})

@@ -1,0 +1,72 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { listExtensionEntries } from '../../engine/extensions/extension-calls.ts'
+import { logInfo } from '../../foundation/errors/report-error.ts'
+import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import { answerInTime, LONG_WAIT_MS } from '../../stores/answer-in-time.ts'
+import { isNameTaken } from '../mcps/taken-names.ts'
+import { extensionLinkCommand, extensionLinkRemoteUrl, linkedExtensionName, onOneLine } from './extension-link.ts'
+import { checkExtensionTrust, type ExtensionTrust } from './extension-trust.ts'
+import { extensionInstallModalMessages as messages } from './messages.ts'
+
+export interface Offer {
+  name: string
+  /** The address or the command line, as it is shown. */
+  command: string
+  isRemote: boolean
+  trust: ExtensionTrust
+  listFailure?: string
+}
+
+type Prepared = Offer | { name: string; trust?: undefined }
+
+/** Without a trust when the extension is installed already. */
+async function prepare(link: string): Promise<Prepared> {
+  const name = linkedExtensionName(link)
+  const command = extensionLinkCommand(link)
+  // A link may have started Vesk, whose engine is then still on its way.
+  if (isNameTaken(name, await answerInTime(listExtensionEntries(), LONG_WAIT_MS))) return { name }
+  const isRemote = extensionLinkRemoteUrl(link) !== undefined
+  return { name, command: onOneLine(command), isRemote, ...(await checkExtensionTrust(command)) }
+}
+
+/** What a link offers, once that is known. When there is nothing to ask, a notice says why and `onDone` is called. */
+export function useOffer(link: string, onDone: () => void): Offer | undefined {
+  const { formatMessage } = useIntl()
+  const [offer, setOffer] = useState<Offer>()
+
+  const take = useEffectEvent((prepared: Prepared) => {
+    const { name } = prepared
+    if (prepared.trust) {
+      const why = prepared.listFailure ? ` (${onOneLine(prepared.listFailure)})` : ''
+      logInfo(`Extension modal opened: ${prepared.trust} for ${name}${why}`)
+      return setOffer(prepared)
+    }
+    toastSuccess(
+      formatMessage(messages.alreadyInstalledTitle, { name }),
+      formatMessage(messages.alreadyInstalledMessage, { name }),
+    )
+    onDone()
+  })
+
+  const fail = useEffectEvent((error: unknown) => {
+    console.error('Error processing extension request:', error)
+    const text = errorText(error, 'Unknown error')
+    toastError(formatMessage(messages.linkFailed), text, text)
+    onDone()
+  })
+
+  useEffect(() => {
+    let isCurrent = true
+    prepare(link).then(
+      (prepared) => isCurrent && take(prepared),
+      (error) => isCurrent && fail(error),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [link])
+
+  return offer
+}

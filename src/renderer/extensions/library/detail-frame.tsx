@@ -1,0 +1,12 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { ScrollArea } from '../../foundation/kit/scroll-area.tsx'
+
+/** A head that stays, over a body that scrolls. In a narrow window there is no room for that, and both scroll. */
+export const DetailFrame = ({ head, children, ...frame }: ComponentProps<'div'> & { head: ReactNode }) => (
+  <div {...frame} className="flex flex-1 flex-col @3xl:min-h-0">
+    <div className="border-b border-qv-border p-4 @3xl:px-5">{head}</div>
+    <ScrollArea isTextOnly className="flex-1 @3xl:min-h-40">
+      <div className="flex max-w-190 flex-col gap-qv-section p-4 @3xl:p-5">{children}</div>
+    </ScrollArea>
+  </div>
+)

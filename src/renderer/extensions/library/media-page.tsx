@@ -1,0 +1,85 @@
+import RefreshCw from 'lucide-react/icons/refresh-cw'
+import { type ReactNode, useDeferredValue } from 'react'
+import { useIntl } from 'react-intl'
+import { Button } from '../../foundation/kit/button.tsx'
+import { EmptyState } from '../../foundation/kit/empty-state.tsx'
+import { PageHeader } from '../../foundation/kit/page-header.tsx'
+import { PageLayout } from '../../foundation/kit/page-layout.tsx'
+import { ScrollArea } from '../../foundation/kit/scroll-area.tsx'
+import { surfaces, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { ListFailure, ListLoading } from './list-states.tsx'
+import type { MediaMessages } from './media-messages.ts'
+
+/** So many pictures or takes are asked for at most. */
+export const MEDIA_LIMIT = 500
+
+interface MediaPageProps {
+  /** Begins its test ids and tour anchors. */
+  name: 'images' | 'voices'
+  icon: ReactNode
+  messages: MediaMessages
+  total: number
+  list: { loaded: boolean; error?: string; reload: () => Promise<void> }
+  isEmpty: boolean
+  children: ReactNode
+}
+
+/** A page of what the agent has made. Its children show when there is something. */
+export function MediaPage({ name, icon, messages, list, total, isEmpty, children }: MediaPageProps) {
+  const { formatMessage } = useIntl()
+  const { loaded, error, reload } = list
+  const actions = (
+    <>
+      {loaded && error === undefined && (
+        <span data-testid={`${name}-count`} className={cn('pr-1', typeScale.bodyMuted, tabularNums)}>
+          {formatMessage(messages.count, { count: total })}
+        </span>
+      )}
+      <Button data-testid={`${name}-refresh`} icon={<RefreshCw />} onClick={() => void reload()}>
+        {formatMessage(messages.refresh)}
+      </Button>
+    </>
+  )
+  return (
+    <PageLayout data-testid={`${name}-view`}>
+      <div data-tour={`${name}-header`} className="px-qv-page py-4">
+        <PageHeader
+          title={formatMessage(messages.title)}
+          subtitle={<p className="max-w-[70ch]">{formatMessage(messages.subtitle)}</p>}
+          actions={actions}
+        />
+      </div>
+      <ScrollArea className="min-h-0 flex-1">
+        <div className="px-qv-page pt-2 pb-10">
+          {!loaded ? (
+            <div className="flex justify-center py-20">
+              <ListLoading>{formatMessage(messages.loading)}</ListLoading>
+            </div>
+          ) : error !== undefined ? (
+            <div className={surfaces.card}>
+              <ListFailure retryLabel={formatMessage(messages.tryAgain)} onRetry={reload}>
+                {formatMessage(messages.loadFailed, { error })}
+              </ListFailure>
+            </div>
+          ) : isEmpty ? (
+            <div data-tour={`${name}-empty`} className="mt-16">
+              <EmptyState
+                icon={icon}
+                title={formatMessage(messages.emptyTitle)}
+                body={formatMessage(messages.emptyBody)}
+              />
+            </div>
+          ) : (
+            children
+          )}
+        </div>
+      </ScrollArea>
+    </PageLayout>
+  )
+}
+
+/** The first items at once, and the others when the page has time for them. */
+export function useFirstScreenFirst<Item>(items: readonly Item[], firstScreen: number): readonly Item[] {
+  return useDeferredValue(true, false) ? items : items.slice(0, firstScreen)
+}

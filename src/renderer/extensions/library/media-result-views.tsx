@@ -1,0 +1,36 @@
+import { type ComponentType, lazy, useMemo } from 'react'
+import type { ToolResultView } from '../../chat/places.ts'
+import { usePermissionStanding } from '../../chat/tool-calls/questions/tool-question.tsx'
+import { toolProgressOf } from '../../chat/tool-calls/sections/tool-notices.ts'
+import { toolResultItems } from '../../chat/tool-calls/sections/tool-result.ts'
+import type { ToolCallCardProps } from '../../chat/tool-calls/tool-call-card-props.ts'
+import { deriveToolCallStatus } from '../../chat/tool-calls/tool-call-status.ts'
+import { isImageGenTool, isVoiceTakeTool } from '../../engine/chat/message-reading.ts'
+import type { InlineResultProps } from './working-row.tsx'
+
+function viewFor(isItsTool: (name: string) => boolean, Inline: ComponentType<InlineResultProps>): ToolResultView {
+  function View(call: ToolCallCardProps) {
+    const result = call.toolResponse?.toolResult
+    const results = useMemo(() => toolResultItems(result), [result])
+    const permission = usePermissionStanding(call.sessionId, call.toolRequest.id)
+    // Nothing is made while the person is still asked whether it may be.
+    if (call.isPendingApproval && permission === 'waiting') return null
+    return (
+      <Inline
+        loading={deriveToolCallStatus(result, call.isStreamingMessage, call.isCancelledMessage) === 'loading'}
+        progressMessage={toolProgressOf(call.notifications ?? []).find(({ message }) => message)?.message}
+        results={results}
+      />
+    )
+  }
+  return { takes: (call) => !call.isCancelledMessage && isItsTool(call.toolRequest.toolCall.value.name), View }
+}
+
+export const generatedImageView = viewFor(
+  isImageGenTool,
+  lazy(() => import('../images/generated-image-inline.tsx')),
+)
+export const voiceTakesView = viewFor(
+  isVoiceTakeTool,
+  lazy(() => import('../voices/voice-takes-inline.tsx')),
+)

@@ -1,0 +1,5 @@
+import { resumeSessionPath } from '../../engine/activity/needs-you.ts'
+
+export function openSessionInChat(sessionId: string) {
+  window.location.hash = resumeSessionPath(sessionId)
+}

@@ -1,0 +1,23 @@
+import { type RefObject, useEffect, useEffectEvent } from 'react'
+import { isMacPlatform } from '../../foundation/find/shortcut-labels.ts'
+import { usePush } from '../../foundation/window/use-push.ts'
+
+/** The find key and the menu's "Find…" lead into the search field. */
+export function useFindShortcut(field: RefObject<HTMLInputElement | null>) {
+  const find = () => {
+    field.current?.focus()
+    field.current?.select()
+  }
+  usePush('find-command', find)
+
+  const press = useEffectEvent((event: KeyboardEvent) => {
+    if (!(isMacPlatform() ? event.metaKey : event.ctrlKey) || event.shiftKey || event.key.toLowerCase() !== 'f') return
+    event.preventDefault()
+    find()
+  })
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => press(event)
+    window.addEventListener('keydown', onKey)
+    return () => window.removeEventListener('keydown', onKey)
+  }, [])
+}

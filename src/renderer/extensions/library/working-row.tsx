@@ -1,0 +1,19 @@
+import { Spinner } from '../../foundation/kit/spinner.tsx'
+import { typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+
+/** What the view under a tool's card is told of its call. */
+export interface InlineResultProps {
+  loading: boolean
+  progressMessage?: string
+  results: readonly unknown[]
+}
+
+/** Stands under a tool's card until what it makes is there. */
+export const WorkingRow = ({ testId, text, progress }: { testId: string; text: string; progress?: string }) => (
+  <p role="status" data-testid={testId} className={cn('flex items-center gap-2 px-3.5 py-1', typeScale.bodyMuted)}>
+    <Spinner className="shrink-0" />
+    <span className="shrink-0">{text}</span>
+    {progress && <span className={cn('truncate', typeScale.meta)}>{String(progress)}</span>}
+  </p>
+)

@@ -1,0 +1,221 @@
+import CirclePlus from 'lucide-react/icons/circle-plus'
+import Pencil from 'lucide-react/icons/pencil'
+import Trash from 'lucide-react/icons/trash-2'
+import TriangleAlert from 'lucide-react/icons/triangle-alert'
+import { type KeyboardEvent, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../../shared/error-text.ts'
+import { DEFAULT_EXTENSION_TIMEOUT } from '../../../engine/extensions/extension-config.ts'
+import type { ExtensionFormData } from '../../../engine/extensions/extension-form.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '../../../foundation/kit/dialog.tsx'
+import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
+import { useConfirm } from '../../../foundation/kit/use-confirm.tsx'
+import { toneText } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { answerInTime } from '../../../stores/answer-in-time.ts'
+import {
+  ExtensionConfigFields,
+  ExtensionInfoFields,
+  ExtensionTimeoutField,
+  InstallationNotes,
+} from './extension-fields.tsx'
+import {
+  hasUnsavedChanges,
+  isComplete,
+  isFormValid,
+  listsOf,
+  NO_PAIR,
+  type PairProblem,
+  type PendingPairs,
+  pairProblem,
+  type RowList,
+  submittedForm,
+} from './form-rules.ts'
+import { extensionModalMessages as messages } from './messages.ts'
+import { RowsSection } from './rows-section.tsx'
+import { useSaveForm } from './use-save-form.ts'
+
+interface ExtensionModalProps {
+  modalType: 'add' | 'edit'
+  title: string
+  submitLabel: string
+  initialData: ExtensionFormData
+  /** Of the entry that is edited. */
+  configKey?: string
+  onSubmit: (form: ExtensionFormData) => Promise<void>
+  /** Removes the entry that was opened. */
+  onDelete?: () => Promise<void>
+  onClose: () => void
+}
+
+/** Adds, edits or removes an extension. It is open while it is mounted. */
+export function ExtensionModal({
+  modalType,
+  title,
+  submitLabel,
+  initialData,
+  configKey,
+  onSubmit,
+  onDelete,
+  onClose,
+}: ExtensionModalProps) {
+  const { formatMessage } = useIntl()
+  const [start] = useState<ExtensionFormData>({
+    ...initialData,
+    timeout: initialData.timeout ?? DEFAULT_EXTENSION_TIMEOUT,
+  })
+  const [form, setForm] = useState(start)
+  const [pending, setPending] = useState<PendingPairs>({ envVars: NO_PAIR, headers: NO_PAIR })
+  const [problems, setProblems] = useState<Partial<Record<RowList, PairProblem>>>({})
+  const [submitAttempted, setSubmitAttempted] = useState(false)
+  const [isSubmitting, setSubmitting] = useState(false)
+  const [isDeleting, setDeleting] = useState(false)
+  const [error, setError] = useState('')
+  const { confirm, dialog } = useConfirm()
+  const save = useSaveForm({ start, configKey, confirm, onSubmit })
+
+  const change = (changed: Partial<ExtensionFormData>) => setForm((known) => ({ ...known, ...changed }))
+  const setProblem = (list: RowList, problem?: PairProblem) => setProblems((known) => ({ ...known, [list]: problem }))
+
+  /** Closes the dialog, unless the work fails or answers false. */
+  async function finishWith(work: () => Promise<unknown>) {
+    setSubmitting(true)
+    setError('')
+    try {
+      if ((await work()) !== false) onClose()
+    } catch (failure) {
+      setError(errorText(failure))
+    }
+    setSubmitting(false)
+  }
+
+  async function submit() {
+    if (isSubmitting) return
+    setSubmitAttempted(true)
+    setError('')
+    if (!isFormValid(form)) return
+    for (const list of listsOf(form)) {
+      const problem = isComplete(pending[list]) && pairProblem(list, pending[list], form[list])
+      if (problem) return setProblem(list, problem)
+    }
+    await finishWith(() => save(submittedForm(form, pending)))
+  }
+
+  function submitOnEnter({ key, target, nativeEvent }: KeyboardEvent) {
+    const isInField = target instanceof HTMLInputElement && target.role !== 'combobox'
+    if (key === 'Enter' && isInField && !nativeEvent.defaultPrevented && !nativeEvent.isComposing) void submit()
+  }
+
+  async function close() {
+    if (isSubmitting) return
+    const mayClose =
+      !hasUnsavedChanges(form, start, pending, modalType === 'add') ||
+      (await confirm({
+        title: formatMessage(messages.unsavedChangesTitle),
+        message: formatMessage(messages.unsavedChangesMessage),
+        confirmLabel: formatMessage(messages.closeWithoutSaving),
+        cancelLabel: formatMessage(messages.cancel),
+      }))
+    if (mayClose) onClose()
+  }
+
+  function showDeleting(isShown: boolean) {
+    setError('')
+    setDeleting(isShown)
+  }
+
+  const Icon = isDeleting ? TriangleAlert : modalType === 'add' ? CirclePlus : Pencil
+  const fields = { form, onChange: change, submitAttempted }
+  return (
+    <Dialog open onOpenChange={close}>
+      <DialogContent
+        {...(!isDeleting && { 'aria-describedby': undefined })}
+        className={cn('flex max-h-[90dvh] flex-col gap-0 p-0', !isDeleting && 'sm:max-w-[600px]')}
+      >
+        <DialogHeader className="px-6 pt-6 pb-4">
+          <DialogTitle className="flex gap-2">
+            <Icon aria-hidden className={cn('h-lh w-5 shrink-0', isDeleting ? toneText.err : 'text-qv-ink-3')} />
+            {isDeleting ? formatMessage(messages.deleteExtensionTitle, { name: start.name }) : title}
+          </DialogTitle>
+          {isDeleting && <DialogDescription>{formatMessage(messages.deleteDescription)}</DialogDescription>}
+        </DialogHeader>
+        {!isDeleting && (
+          // biome-ignore lint/a11y/noStaticElementInteractions: Enter has to tell what is missing while the button is disabled
+          <div onKeyDown={submitOnEnter} className="@container flex min-h-0 flex-col gap-4 overflow-y-auto px-6 pb-5">
+            {form.installation_notes && <InstallationNotes notes={form.installation_notes} />}
+            <ExtensionInfoFields {...fields} />
+            <div className="flex flex-col gap-3 border-t border-qv-border pt-4">
+              <ExtensionConfigFields {...fields} />
+              <ExtensionTimeoutField {...fields} />
+            </div>
+            {listsOf(form).map((list) => (
+              <RowsSection
+                key={list}
+                list={list}
+                rows={form[list]}
+                pending={pending[list]}
+                problem={problems[list]}
+                submitAttempted={submitAttempted}
+                onChange={(rows) => change({ [list]: rows })}
+                onProblem={(problem) => setProblem(list, problem)}
+                onPendingChange={(pair) => {
+                  setPending({ ...pending, [list]: pair })
+                  setProblem(list)
+                }}
+              />
+            ))}
+          </div>
+        )}
+        <div className={cn('flex flex-col gap-3 px-6', isDeleting ? 'pt-2 pb-6' : 'border-t border-qv-border py-4')}>
+          {error && <ErrorLine>{error}</ErrorLine>}
+          {isDeleting && onDelete ? (
+            <DialogFooter key="deleting">
+              <Button autoFocus disabled={isSubmitting} onClick={() => showDeleting(false)}>
+                {formatMessage(messages.cancel)}
+              </Button>
+              <Button
+                variant="destructive"
+                icon={<Trash />}
+                disabled={isSubmitting}
+                onClick={() => finishWith(() => answerInTime(onDelete()))}
+              >
+                {formatMessage(messages.confirmRemoval)}
+              </Button>
+            </DialogFooter>
+          ) : (
+            <DialogFooter>
+              {onDelete && (
+                <Button
+                  icon={<Trash />}
+                  className={cn('mr-auto', toneText.err)}
+                  disabled={isSubmitting}
+                  onClick={() => showDeleting(true)}
+                >
+                  {formatMessage(messages.removeExtension)}
+                </Button>
+              )}
+              <Button onClick={() => void close()}>{formatMessage(messages.cancel)}</Button>
+              <Button
+                variant="primary"
+                data-testid="extension-submit-btn"
+                disabled={isSubmitting || !isFormValid(form)}
+                onClick={submit}
+              >
+                {submitLabel}
+              </Button>
+            </DialogFooter>
+          )}
+        </div>
+        {dialog}
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,66 @@
+import { expect, test, vi } from 'vitest'
+import type { ConfiguredExtension } from '../../../../shared/protocol/extensions.ts'
+import { type ExtensionFormData, extensionConfigToFormData } from '../../../engine/extensions/extension-form.ts'
+import type { ProviderEntry } from '../../../engine/providers/provider-entry.ts'
+import { isNameTaken } from '../taken-names.ts'
+import { hasUnsavedChanges, isFormValid, NO_PAIR, pairProblem } from './form-rules.ts'
+import { secretsOfItsOwn } from './form-secrets.ts'
+
+vi.stubGlobal('window', { desktopBridge: { platform: 'linux' } })
+
+const form = extensionConfigToFormData({ type: 'stdio', name: 'a', cmd: 'b', timeout: 5, envs: { PLAIN: '1' } })
+const empty = [{ key: 'X', value: '', isEdited: true }]
+
+test.each<[Partial<ExtensionFormData>, boolean]>([
+  [{ name: ' ' }, false],
+  [{ cmd: ' ' }, false],
+  [{ type: 'streamable_http' }, false],
+  [{ timeout: '0' }, false],
+  [{ timeout: 'soon' }, false],
+  [{ timeout: '12' }, true],
+  [{ envVars: empty }, false],
+  [{ type: 'sse', endpoint: 'http://a', headers: empty }, false],
+  // A command shows no headers, so they must not keep it from being saved.
+  [{ headers: empty }, true],
+])('a form with %j is valid: %s', (changed, isValid) => expect(isFormValid({ ...form, ...changed })).toBe(isValid))
+
+test.each([
+  ['headers', 'x', '1', 'duplicateHeader'],
+  ['envVars', 'x', '1', undefined],
+  ['envVars', 'A B', '1', 'noSpaces'],
+  ['headers', 'Y', ' ', 'bothRequired'],
+] as const)('%s refuse %s=%s as %s', (list, key, value, problem) =>
+  expect(pairProblem(list, { key, value }, empty)).toBe(problem),
+)
+
+test('closing asks only when something would be lost', () => {
+  const nothing = { envVars: NO_PAIR, headers: NO_PAIR }
+  expect(hasUnsavedChanges({ ...form, timeout: '5' }, form, nothing, false)).toBe(false)
+  expect(hasUnsavedChanges(form, form, nothing, true)).toBe(true)
+  expect(hasUnsavedChanges({ ...form, envVars: [] }, form, nothing, false)).toBe(true)
+  expect(hasUnsavedChanges(form, form, { ...nothing, headers: { key: 'X', value: '' } }, false)).toBe(true)
+})
+
+const server = (configKey: string, name: string, ...envKeys: string[]): ConfiguredExtension => ({
+  configKey,
+  enabled: true,
+  extension: { type: 'mcp', server: { name, id: name }, envKeys },
+})
+const installed = [server('by_hand', 'My Files', 'OWN', 'SHARED', 'MODEL_KEY'), server('other', 'Other', 'SHARED')]
+
+test.each([
+  ['myfiles', undefined, true],
+  ['By_Hand', undefined, true],
+  ['quorvane documents', undefined, true],
+  ['My Files', 'by_hand', false],
+  ['OTHER', 'by_hand', true],
+  ['OTHER', 'other', false],
+])('the name %s is taken for %s: %s', (name, ownKey, isTaken) =>
+  expect(isNameTaken(name, installed, ownKey)).toBe(isTaken),
+)
+
+test('a secret is an extension’s own only when nobody else names it', () => {
+  const provider = { metadata: { config_keys: [{ name: 'MODEL_KEY' }] } } as ProviderEntry
+  expect(secretsOfItsOwn('by_hand', installed, [provider])).toEqual(['OWN'])
+  expect(secretsOfItsOwn(undefined, installed, [])).toEqual([])
+})

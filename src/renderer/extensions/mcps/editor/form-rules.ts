@@ -1,0 +1,85 @@
+import type { ExtensionConfig } from '../../../engine/extensions/extension-config.ts'
+import {
+  type ExtensionFormData,
+  extensionConfigToFormData,
+  type FormRow,
+  hasEndpoint,
+} from '../../../engine/extensions/extension-form.ts'
+
+export type RowList = 'envVars' | 'headers'
+
+/** What stands in the inputs for a list's next row. */
+export interface Pair {
+  key: string
+  value: string
+}
+export type PendingPairs = Record<RowList, Pair>
+
+export const NO_PAIR: Pair = { key: '', value: '' }
+
+/** The values of a link's headers count as typed, and so become secrets. */
+export function linkedFormData(config: ExtensionConfig): ExtensionFormData {
+  const form = extensionConfigToFormData({ ...config, enabled: true })
+  return { ...form, headers: form.headers.map((row) => ({ ...row, isEdited: true })) }
+}
+
+export const listsOf = (form: ExtensionFormData): RowList[] =>
+  hasEndpoint(form) ? ['envVars', 'headers'] : ['envVars']
+
+const targetOf = (form: ExtensionFormData) => (hasEndpoint(form) ? form.endpoint : form.cmd) ?? ''
+
+export const hasTarget = (form: ExtensionFormData) => targetOf(form).trim() !== ''
+
+export const isTimeoutValid = ({ timeout }: ExtensionFormData) =>
+  Number.isFinite(Number(timeout)) && Number(timeout) > 0
+
+export const isFormValid = (form: ExtensionFormData) =>
+  form.name.trim() !== '' &&
+  hasTarget(form) &&
+  isTimeoutValid(form) &&
+  listsOf(form).every((list) => form[list].every(({ key, value }) => !key === !value))
+
+const plainName = (name: string) => name.trim().toLowerCase()
+
+/** Why a row of this list cannot have this name. */
+export function nameProblem(list: RowList, name: string, others: readonly FormRow[]) {
+  if (name.includes(' ')) return 'noSpaces'
+  const isTaken = name !== '' && others.some(({ key }) => plainName(key) === plainName(name))
+  return list === 'headers' && isTaken ? 'duplicateHeader' : undefined
+}
+
+export const isComplete = ({ key, value }: Pair) => key.trim() !== '' && value.trim() !== ''
+
+export const pairProblem = (list: RowList, pair: Pair, rows: readonly FormRow[]) =>
+  isComplete(pair) ? nameProblem(list, pair.key, rows) : 'bothRequired'
+
+export type PairProblem = NonNullable<ReturnType<typeof pairProblem>>
+
+/** The form as it is saved: a complete pair that was not added yet counts. */
+export function submittedForm(form: ExtensionFormData, pending: PendingPairs): ExtensionFormData {
+  const rows = (list: RowList) =>
+    isComplete(pending[list]) ? [...form[list], { ...pending[list], isEdited: true }] : form[list]
+  return {
+    ...form,
+    name: form.name.trim(),
+    timeout: Number(form.timeout),
+    envVars: rows('envVars'),
+    headers: rows('headers'),
+  }
+}
+
+/** The rows of a new extension are unsaved from the start; those of an installed one only once they differ. */
+export function hasUnsavedChanges(
+  form: ExtensionFormData,
+  start: ExtensionFormData,
+  pending: PendingPairs,
+  isNew: boolean,
+) {
+  const essence = (of: ExtensionFormData) =>
+    JSON.stringify([of.name, of.description, of.type, String(of.timeout), targetOf(of), of.envVars, of.headers])
+  return (
+    essence(form) !== essence(start) ||
+    (isNew && form.envVars.length + form.headers.length > 0) ||
+    Object.values(pending).some(({ key, value }) => key || value)
+  )
+}

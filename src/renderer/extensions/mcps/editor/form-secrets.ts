@@ -1,0 +1,74 @@
+import type { IntlShape } from 'react-intl'
+import type { ConfiguredExtension } from '../../../../shared/protocol/extensions.ts'
+import { acpReadConfig, acpUpsertConfig } from '../../../engine/configuration/config.ts'
+import type { ProviderEntry } from '../../../engine/providers/provider-entry.ts'
+import type { ConfirmationRequest } from '../../../foundation/kit/use-confirm.tsx'
+import { DOCUMENTS, secretSettingsOf, WEB_SEARCH } from '../bundled/server-settings.ts'
+import { keyOfEntry } from '../taken-names.ts'
+import { extensionModalMessages as messages } from './messages.ts'
+
+const NOT_SAVED = 'Could not save credentials. Your changes are still here; try again.'
+
+const secretKeysOf = ({ extension }: ConfiguredExtension) => (extension.type === 'mcp' && extension.envKeys) || []
+
+const providerKeys = (providers: readonly ProviderEntry[]) =>
+  providers.flatMap(({ metadata }) => metadata.config_keys.map(({ name }) => name))
+
+/** Where the person's keys for providers and for Vesk's own servers stand, or will once they are entered. */
+export const reservedSecretNames = (providers: readonly ProviderEntry[]) => [
+  ...providerKeys(providers),
+  ...[WEB_SEARCH, DOCUMENTS].flatMap(secretSettingsOf),
+]
+
+/** The secrets that the extension under `ownKey` names, and that neither another one nor a provider does. */
+export function secretsOfItsOwn(
+  ownKey: string | undefined,
+  installed: readonly ConfiguredExtension[],
+  providers: readonly ProviderEntry[],
+): string[] {
+  const shared = new Set([
+    ...installed.filter((entry) => keyOfEntry(entry) !== ownKey).flatMap(secretKeysOf),
+    ...providerKeys(providers),
+  ])
+  return installed
+    .filter((entry) => keyOfEntry(entry) === ownKey)
+    .flatMap(secretKeysOf)
+    .filter((key) => !shared.has(key))
+}
+
+/** Those of the names under which the engine holds a value. */
+export async function heldSecrets(names: readonly string[]): Promise<string[]> {
+  try {
+    const values = await Promise.all(names.map((name) => acpReadConfig(name, true)))
+    return names.filter((_, at) => values[at] !== null)
+  } catch (error) {
+    console.error('Failed to read secret:', error)
+    throw new Error(NOT_SAVED)
+  }
+}
+
+export type Confirm = (request: ConfirmationRequest) => Promise<boolean>
+
+/** Asks for each of the names, until the person says no. */
+export async function mayReplaceSecrets(names: readonly string[], confirm: Confirm, { formatMessage }: IntlShape) {
+  for (const name of names) {
+    const isAgreed = await confirm({
+      title: formatMessage(messages.replaceTitle, { name }),
+      message: formatMessage(messages.replaceMessage),
+      confirmLabel: formatMessage(messages.replace),
+      cancelLabel: formatMessage(messages.cancel),
+      confirmVariant: 'destructive',
+    })
+    if (!isAgreed) return false
+  }
+  return true
+}
+
+export async function storeSecrets(secrets: Record<string, string>): Promise<void> {
+  const results = await Promise.allSettled(
+    Object.entries(secrets).map(([key, value]) => acpUpsertConfig(key, value, true)),
+  )
+  const failures = results.filter((result) => result.status === 'rejected')
+  for (const { reason } of failures) console.error('Failed to store secret:', reason)
+  if (failures.length > 0) throw new Error(NOT_SAVED)
+}

@@ -1,0 +1,166 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const extensionInfoFieldsMessages = defineMessages<{
+  extensionName: NoValues
+  extensionNamePlaceholder: NoValues
+  nameRequired: NoValues
+  typeLabel: NoValues
+  typeStdio: NoValues
+  typeHttp: NoValues
+  typeSseUnsupported: NoValues
+  typeStandardIo: NoValues
+  typeStreamableHttp: NoValues
+  descriptionLabel: NoValues
+  descriptionPlaceholder: NoValues
+}>({
+  extensionName: { id: 'extensionInfoFields.extensionName', defaultMessage: 'Extension Name' },
+  extensionNamePlaceholder: {
+    id: 'extensionInfoFields.extensionNamePlaceholder',
+    defaultMessage: 'Enter extension name...',
+  },
+  nameRequired: { id: 'extensionInfoFields.nameRequired', defaultMessage: 'Name is required' },
+  typeLabel: { id: 'extensionInfoFields.typeLabel', defaultMessage: 'Type' },
+  typeStdio: { id: 'extensionInfoFields.typeStdio', defaultMessage: 'STDIO' },
+  typeHttp: { id: 'extensionInfoFields.typeHttp', defaultMessage: 'HTTP' },
+  typeSseUnsupported: { id: 'extensionInfoFields.typeSseUnsupported', defaultMessage: 'SSE (unsupported)' },
+  typeStandardIo: { id: 'extensionInfoFields.typeStandardIo', defaultMessage: 'Standard IO (STDIO)' },
+  typeStreamableHttp: { id: 'extensionInfoFields.typeStreamableHttp', defaultMessage: 'Streamable HTTP' },
+  descriptionLabel: { id: 'extensionInfoFields.descriptionLabel', defaultMessage: 'Description' },
+  descriptionPlaceholder: {
+    id: 'extensionInfoFields.descriptionPlaceholder',
+    defaultMessage: 'Optional description...',
+  },
+})
+
+export const extensionConfigFieldsMessages = defineMessages<{
+  commandLabel: NoValues
+  commandPlaceholder: NoValues
+  commandRequired: NoValues
+  endpointLabel: NoValues
+  endpointPlaceholder: NoValues
+  endpointRequired: NoValues
+}>({
+  commandLabel: { id: 'extensionConfigFields.commandLabel', defaultMessage: 'Command' },
+  commandPlaceholder: {
+    id: 'extensionConfigFields.commandPlaceholder',
+    defaultMessage: 'e.g. npx -y @modelcontextprotocol/my-extension [filepath]',
+  },
+  commandRequired: { id: 'extensionConfigFields.commandRequired', defaultMessage: 'Command is required' },
+  endpointLabel: { id: 'extensionConfigFields.endpointLabel', defaultMessage: 'Endpoint' },
+  endpointPlaceholder: { id: 'extensionConfigFields.endpointPlaceholder', defaultMessage: 'Enter endpoint URL...' },
+  endpointRequired: { id: 'extensionConfigFields.endpointRequired', defaultMessage: 'Endpoint URL is required' },
+})
+
+export const extensionTimeoutFieldMessages = defineMessages<{
+  timeoutLabel: NoValues
+  timeoutInvalid: NoValues
+  seconds: NoValues
+}>({
+  timeoutLabel: { id: 'extensionTimeoutField.timeoutLabel', defaultMessage: 'Timeout' },
+  timeoutInvalid: { id: 'extensionTimeoutField.timeoutInvalid', defaultMessage: 'Timeout must be a number above 0' },
+  seconds: { id: 'extensionTimeoutField.seconds', defaultMessage: 'seconds' },
+})
+
+export const envVarsSectionMessages = defineMessages<{
+  environmentVariables: NoValues
+  envVarsDescription: NoValues
+  variableName: NoValues
+  value: NoValues
+  bothRequired: NoValues
+  noSpaces: NoValues
+  add: NoValues
+}>({
+  environmentVariables: { id: 'envVarsSection.environmentVariables', defaultMessage: 'Environment Variables' },
+  envVarsDescription: {
+    id: 'envVarsSection.envVarsDescription',
+    defaultMessage:
+      'Add key-value pairs for environment variables. Click the "+" button to add after filling both fields. For existing secret values, click the edit button to modify.',
+  },
+  variableName: { id: 'envVarsSection.variableName', defaultMessage: 'Variable name' },
+  value: { id: 'envVarsSection.value', defaultMessage: 'Value' },
+  bothRequired: { id: 'envVarsSection.bothRequired', defaultMessage: 'Both variable name and value must be entered' },
+  noSpaces: { id: 'envVarsSection.noSpaces', defaultMessage: 'Variable name cannot contain spaces' },
+  add: { id: 'envVarsSection.add', defaultMessage: 'Add' },
+})
+
+export const headersSectionMessages = defineMessages<{
+  requestHeaders: NoValues
+  headersDescription: NoValues
+  headerName: NoValues
+  value: NoValues
+  bothRequired: NoValues
+  noSpaces: NoValues
+  duplicateHeader: NoValues
+  add: NoValues
+}>({
+  requestHeaders: { id: 'headersSection.requestHeaders', defaultMessage: 'Request Headers' },
+  headersDescription: {
+    id: 'headersSection.headersDescription',
+    defaultMessage:
+      'Add custom HTTP headers to include in requests to the MCP server. Click the "+" button to add after filling both fields.',
+  },
+  headerName: { id: 'headersSection.headerName', defaultMessage: 'Header name' },
+  value: { id: 'headersSection.value', defaultMessage: 'Value' },
+  bothRequired: { id: 'headersSection.bothRequired', defaultMessage: 'Both header name and value must be entered' },
+  noSpaces: { id: 'headersSection.noSpaces', defaultMessage: 'Header name cannot contain spaces' },
+  duplicateHeader: { id: 'headersSection.duplicateHeader', defaultMessage: 'A header with this name already exists' },
+  add: { id: 'headersSection.add', defaultMessage: 'Add' },
+})
+
+export const extensionModalMessages = defineMessages<{
+  deleteDescription: NoValues
+  installationNotes: NoValues
+  cancel: NoValues
+  confirmRemoval: NoValues
+  removeExtension: NoValues
+  unsavedChangesTitle: NoValues
+  closeWithoutSaving: NoValues
+  unsavedChangesMessage: NoValues
+  deleteExtensionTitle: { name: string }
+  nameTaken: NoValues
+  replaceTitle: { name: string }
+  replaceMessage: NoValues
+  replace: NoValues
+  nothingSaved: { name: string }
+  headerKeyReserved: { name: string }
+  rowValue: { name: string }
+  editRow: { name: string }
+  removeRow: { name: string }
+}>({
+  deleteDescription: {
+    id: 'extensionModal.deleteDescription',
+    defaultMessage: 'This will permanently remove this extension and all of its settings.',
+  },
+  installationNotes: { id: 'extensionModal.installationNotes', defaultMessage: 'Installation Notes' },
+  cancel: { id: 'extensionModal.cancel', defaultMessage: 'Cancel' },
+  confirmRemoval: { id: 'extensionModal.confirmRemoval', defaultMessage: 'Confirm removal' },
+  removeExtension: { id: 'extensionModal.removeExtension', defaultMessage: 'Remove extension' },
+  unsavedChangesTitle: { id: 'extensionModal.unsavedChangesTitle', defaultMessage: 'Unsaved Changes' },
+  closeWithoutSaving: { id: 'extensionModal.closeWithoutSaving', defaultMessage: 'Close Without Saving' },
+  unsavedChangesMessage: {
+    id: 'extensionModal.unsavedChangesMessage',
+    defaultMessage:
+      'You have unsaved changes to the extension configuration. Are you sure you want to close without saving?',
+  },
+  deleteExtensionTitle: { id: 'extensionModal.deleteExtensionTitle', defaultMessage: 'Delete Extension "{name}"' },
+  nameTaken: { id: 'extensionModal.nameTaken', defaultMessage: 'An extension with this name already exists.' },
+  replaceTitle: { id: 'extensionModal.replaceTitle', defaultMessage: 'Replace the saved value of {name}?' },
+  replaceMessage: {
+    id: 'extensionModal.replaceMessage',
+    defaultMessage:
+      'Vesk already holds a value under this name. Other extensions and providers may use it, and will get the new one.',
+  },
+  replace: { id: 'extensionModal.replace', defaultMessage: 'Replace' },
+  nothingSaved: {
+    id: 'extensionModal.nothingSaved',
+    defaultMessage: 'No value is saved under {name}. Use its edit button to enter one.',
+  },
+  headerKeyReserved: {
+    id: 'extensionModal.headerKeyReserved',
+    defaultMessage:
+      'A header’s value would be saved as {name}, a name that Vesk keeps for another service’s key. Give the extension another name.',
+  },
+  rowValue: { id: 'extensionModal.rowValue', defaultMessage: 'Value of {name}' },
+  editRow: { id: 'extensionModal.editRow', defaultMessage: 'Edit {name}' },
+  removeRow: { id: 'extensionModal.removeRow', defaultMessage: 'Remove {name}' },
+})

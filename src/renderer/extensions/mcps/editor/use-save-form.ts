@@ -1,0 +1,72 @@
+import { useRef } from 'react'
+import { useIntl } from 'react-intl'
+import { extensionKeyFromName } from '../../../../shared/extension-key.ts'
+import { listExtensionEntries } from '../../../engine/extensions/extension-calls.ts'
+import {
+  type ExtensionFormData,
+  isMasked,
+  secretsOfForm,
+  typedHeaderKeys,
+} from '../../../engine/extensions/extension-form.ts'
+import { useConfig } from '../../../foundation/config/config-provider.tsx'
+import { answerInTime } from '../../../stores/answer-in-time.ts'
+import { isNameTaken, keyOfEntry } from '../taken-names.ts'
+import {
+  type Confirm,
+  heldSecrets,
+  mayReplaceSecrets,
+  reservedSecretNames,
+  secretsOfItsOwn,
+  storeSecrets,
+} from './form-secrets.ts'
+import { extensionModalMessages as messages } from './messages.ts'
+
+interface Saving {
+  start: ExtensionFormData
+  configKey?: string
+  confirm: Confirm
+  onSubmit: (form: ExtensionFormData) => Promise<void>
+}
+
+/**
+ * Stores a form's secrets and hands it on. Nothing is written before every check has passed and every question is
+ * answered. The function answers false when the person thought better of it.
+ */
+export function useSaveForm({ start, configKey, confirm, onSubmit }: Saving) {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const { getProviders } = useConfig()
+  /** What an earlier attempt may have stored already is not asked about. */
+  const claimed = useRef(new Set<string>())
+  /** An attempt that failed half-way may have left an entry under this key, which is then nobody else's. */
+  const attemptedKey = useRef<string>(undefined)
+
+  return async (form: ExtensionFormData): Promise<boolean> => {
+    const [entries, providers] = await answerInTime(Promise.all([listExtensionEntries(), getProviders()]))
+    const installed = entries.filter((entry) => keyOfEntry(entry) !== attemptedKey.current)
+    if (isNameTaken(form.name, installed, configKey)) throw new Error(formatMessage(messages.nameTaken))
+    // A link chooses both halves of such a key, and its server would be sent whatever is saved there later.
+    const reserved = typedHeaderKeys(form).find((key) => reservedSecretNames(providers).includes(key))
+    if (reserved) throw new Error(formatMessage(messages.headerKeyReserved, { name: reserved }))
+
+    const secrets = secretsOfForm(form)
+    const own = secretsOfItsOwn(configKey, installed, providers)
+    const foreign = Object.keys(secrets).filter((key) => !own.includes(key) && !claimed.current.has(key))
+    // A value does not move with its row: the page never saw it.
+    const renamed = form.envVars
+      .filter((row) => isMasked(row) && !start.envVars.some(({ key }) => key === row.key))
+      .map(({ key }) => key)
+    const held = await answerInTime(heldSecrets([...foreign, ...renamed]))
+    const empty = renamed.find((key) => !held.includes(key))
+    if (empty) throw new Error(formatMessage(messages.nothingSaved, { name: empty }))
+
+    const replaced = foreign.filter((key) => held.includes(key))
+    if (!(await mayReplaceSecrets(replaced, confirm, intl))) return false
+    for (const key of foreign) claimed.current.add(key)
+    await answerInTime(storeSecrets(secrets))
+    const newKey = extensionKeyFromName(form.name)
+    if (newKey !== configKey) attemptedKey.current = newKey
+    await answerInTime(onSubmit(form))
+    return true
+  }
+}

@@ -1,0 +1,66 @@
+import { extensionKeyFromName } from '../../../shared/extension-key.ts'
+import type { ExtensionConfig } from '../../engine/extensions/extension-config.ts'
+import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+
+/* Each change tells the person how it went, and raises a failure again so that its caller can put things back. */
+
+export type AddExtension = (name: string, config: ExtensionConfig, enabled: boolean) => Promise<void>
+
+export const isBuiltinExtension = ({ type }: ExtensionConfig) => type === 'builtin'
+
+export const configKeyOf = ({ configKey, name }: { configKey?: string | null; name: string }) =>
+  configKey ?? extensionKeyFromName(name)
+
+export async function toggleExtensionDefault({
+  toggle,
+  extensionConfig: { name },
+  setEnabled,
+}: {
+  toggle: 'toggleOn' | 'toggleOff'
+  extensionConfig: ExtensionConfig
+  setEnabled: (enabled: boolean) => Promise<void>
+}): Promise<void> {
+  const enabled = toggle === 'toggleOn'
+  try {
+    await setEnabled(enabled)
+  } catch (error) {
+    console.error('Failed to update extension default in config:', error)
+    toastError(name, 'Failed to update extension default')
+    throw error
+  }
+  toastSuccess(name, enabled ? 'Extension enabled in defaults' : 'Extension removed from defaults')
+}
+
+export async function addExtensionToConfig({
+  addToConfig,
+  extensionConfig,
+}: {
+  addToConfig: AddExtension
+  extensionConfig: ExtensionConfig
+}): Promise<void> {
+  const { name } = extensionConfig
+  try {
+    await addToConfig(name, extensionConfig, true)
+  } catch (error) {
+    console.error('Failed to add extension to config:', error)
+    toastError(name, 'Failed to add extension')
+    throw error
+  }
+  toastSuccess(name, 'Extension added as default')
+}
+
+/** The card that goes is the only sign of success. */
+export async function removeExtensionFromConfig({
+  name,
+  removeFromConfig,
+}: {
+  name: string
+  removeFromConfig: (name: string) => Promise<void>
+}): Promise<void> {
+  try {
+    await removeFromConfig(name)
+  } catch (error) {
+    console.error('Failed to remove extension from config:', error)
+    throw error
+  }
+}

@@ -1,0 +1,46 @@
+import { useIntl } from 'react-intl'
+import type { ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
+import { extensionDisplayName } from '../../foundation/extensions/extension-display-name.ts'
+import { SectionHeader } from '../../foundation/kit/section-header.tsx'
+import { typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { configKeyOf } from './extension-actions.ts'
+import { type CardActions, ExtensionCard } from './extension-card.tsx'
+import { extensionSummary } from './extension-summary.ts'
+import { extensionListMessages as messages } from './messages.ts'
+
+const matches = (extension: ListedExtensionConfig, term: string) =>
+  [extensionDisplayName(extension), extension.name, extensionSummary(extension).description].some((text) =>
+    text?.toLowerCase().includes(term.toLowerCase()),
+  )
+
+export function ExtensionList({
+  extensions,
+  searchTerm,
+  ...actions
+}: CardActions & { extensions: readonly ListedExtensionConfig[]; searchTerm: string }) {
+  const { formatMessage } = useIntl()
+  if (extensions.length === 0)
+    return <p className={cn('py-8 text-center', typeScale.bodyMuted)}>{formatMessage(messages.noExtensions)}</p>
+
+  const found = extensions
+    .filter((extension) => matches(extension, searchTerm))
+    .sort((a, b) => extensionDisplayName(a).localeCompare(extensionDisplayName(b)))
+
+  function group(enabled: boolean) {
+    const members = found.filter((extension) => extension.enabled === enabled)
+    if (members.length === 0) return []
+    return [
+      <SectionHeader
+        key={`group ${enabled}`}
+        title={formatMessage(enabled ? messages.defaultExtensionsTitle : messages.availableExtensionsTitle)}
+        count={members.length}
+        className="col-span-full -mb-1 not-first:mt-3"
+      />,
+      ...members.map((extension) => <ExtensionCard key={configKeyOf(extension)} extension={extension} {...actions} />),
+    ]
+  }
+
+  // Both groups are one list, so that a card which changes sides keeps the focus and what it shows.
+  return <div className="grid grid-cols-1 gap-3 @2xl:grid-cols-2">{[...group(true), ...group(false)]}</div>
+}

@@ -1,0 +1,19 @@
+import { EXTENSION_DISPLAY_TABLE } from '../../../shared/builtin-extensions.ts'
+import { joinCommandLine } from '../../engine/extensions/command-line.ts'
+import type { ExtensionConfig } from '../../engine/extensions/extension-config.ts'
+import { normalizeExtensionKey } from '../../foundation/extensions/extension-display-name.ts'
+
+/** What an extension is for, and the command or address by which it is reached. */
+export function extensionSummary(extension: ExtensionConfig): { description?: string; command?: string } {
+  const description = extension.description || undefined
+  if (extension.type === 'builtin') {
+    const key = normalizeExtensionKey(extension.name)
+    const known = EXTENSION_DISPLAY_TABLE.find(({ name }) => normalizeExtensionKey(name) === key)
+    return { description: known?.description ?? description ?? 'Built-in extension' }
+  }
+  if (extension.type === 'sse' || extension.type === 'streamable_http') {
+    const kind = extension.type === 'sse' ? 'SSE' : 'HTTP'
+    return { description: description ? `${kind}: ${description}` : `${kind} extension`, command: extension.uri }
+  }
+  return { description, command: 'cmd' in extension ? joinCommandLine(extension.cmd, extension.args) : undefined }
+}

@@ -1,0 +1,106 @@
+import { useCallback, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { extensionKeyFromName } from '../../../shared/extension-key.ts'
+import { removeExtensionConfig } from '../../engine/extensions/extension-calls.ts'
+import type { ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
+import {
+  type ExtensionFormData,
+  extensionConfigToFormData,
+  formDataToExtensionConfig,
+} from '../../engine/extensions/extension-form.ts'
+import { useConfig } from '../../foundation/config/config-provider.tsx'
+import { useEngineRead } from '../../foundation/config/use-engine-read.ts'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
+import { Skeleton } from '../../foundation/kit/skeleton.tsx'
+import { toastError } from '../../foundation/toast/toast.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
+import { ExtensionModal } from './editor/extension-modal.tsx'
+import { configKeyOf, removeExtensionFromConfig, toggleExtensionDefault } from './extension-actions.ts'
+import { ExtensionList } from './extension-list.tsx'
+import { extensionsSectionMessages as messages } from './messages.ts'
+
+/** The installed extensions, and the dialog in which one of them is edited. */
+export function ExtensionsSection({
+  searchTerm,
+  excludeNames,
+}: {
+  searchTerm: string
+  excludeNames: readonly string[]
+}) {
+  const { formatMessage } = useIntl()
+  const { extensionsList, getExtensions, addExtension, setExtensionEnabled } = useConfig()
+  const [chosen, setChosen] = useState<ListedExtensionConfig>()
+  const [read, setRead] = useState<{ failure?: string }>()
+
+  useEngineRead(
+    useCallback(
+      () =>
+        answerInTime(getExtensions(true)).then(
+          () => setRead({}),
+          (error) => setRead({ failure: errorText(error) }),
+        ),
+      [getExtensions],
+    ),
+  )
+
+  async function toggle(extension: ListedExtensionConfig) {
+    await toggleExtensionDefault({
+      toggle: extension.enabled ? 'toggleOff' : 'toggleOn',
+      extensionConfig: extension,
+      setEnabled: (enabled) => answerInTime(setExtensionEnabled(configKeyOf(extension), enabled)),
+    })
+    return true
+  }
+
+  // By its key: after an edit, the old entry and the new one may have the same name.
+  const remove = (extension: ListedExtensionConfig) =>
+    removeExtensionFromConfig({
+      name: extension.name,
+      removeFromConfig: async () => {
+        await removeExtensionConfig(configKeyOf(extension))
+        await getExtensions(true)
+      },
+    })
+
+  const removeFromMenu = (extension: ListedExtensionConfig) =>
+    answerInTime(remove(extension)).catch((error) =>
+      toastError(extension.name, `Failed to remove extension: ${errorText(error)}`),
+    )
+
+  async function save(before: ListedExtensionConfig, form: ExtensionFormData) {
+    await addExtension(form.name, formDataToExtensionConfig(form), form.enabled)
+    if (extensionKeyFromName(form.name) !== configKeyOf(before)) await remove(before)
+  }
+
+  const isKnown = extensionsList.length > 0 || (read && !read.failure)
+  return (
+    <div id="extensions">
+      {isKnown ? (
+        <ExtensionList
+          extensions={extensionsList.filter(({ name }) => !excludeNames.includes(name))}
+          searchTerm={searchTerm}
+          onToggle={toggle}
+          onConfigure={setChosen}
+          onDelete={removeFromMenu}
+        />
+      ) : read?.failure ? (
+        <ErrorLine>{formatMessage(messages.readFailed, { reason: read.failure })}</ErrorLine>
+      ) : (
+        <Skeleton className="h-24" />
+      )}
+      {chosen && (
+        <ExtensionModal
+          modalType="edit"
+          title={formatMessage(messages.updateExtension)}
+          submitLabel={formatMessage(messages.saveChanges)}
+          initialData={extensionConfigToFormData(chosen)}
+          configKey={configKeyOf(chosen)}
+          onSubmit={(form) => save(chosen, form)}
+          onDelete={() => remove(chosen)}
+          onClose={() => setChosen(undefined)}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,77 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const extensionsViewMessages = defineMessages<{
+  heading: NoValues
+  subtitle: NoValues
+  addCustomExtension: NoValues
+  browseExtensions: NoValues
+  searchPlaceholder: NoValues
+  addExtension: NoValues
+}>({
+  heading: { id: 'extensionsView.heading', defaultMessage: 'MCPs' },
+  subtitle: {
+    id: 'extensionsView.subtitle',
+    defaultMessage: 'Tools your agents can use. Extensions switched on here load in every new chat.',
+  },
+  addCustomExtension: { id: 'extensionsView.addCustomExtension', defaultMessage: 'Add custom extension' },
+  browseExtensions: { id: 'extensionsView.browseExtensions', defaultMessage: 'Browse extensions' },
+  searchPlaceholder: { id: 'extensionsView.searchPlaceholder', defaultMessage: 'Search extensions...' },
+  addExtension: { id: 'extensionsView.addExtension', defaultMessage: 'Add Extension' },
+})
+
+export const extensionsSectionMessages = defineMessages<{
+  addCustomExtension: NoValues
+  updateExtension: NoValues
+  saveChanges: NoValues
+  addExtension: NoValues
+  readFailed: { reason: string }
+}>({
+  addCustomExtension: { id: 'extensionsSection.addCustomExtension', defaultMessage: 'Add custom extension' },
+  updateExtension: { id: 'extensionsSection.updateExtension', defaultMessage: 'Update Extension' },
+  saveChanges: { id: 'extensionsSection.saveChanges', defaultMessage: 'Save Changes' },
+  addExtension: { id: 'extensionsSection.addExtension', defaultMessage: 'Add Extension' },
+  readFailed: { id: 'extensionsSection.readFailed', defaultMessage: 'The extensions could not be read: {reason}' },
+})
+
+export const extensionListMessages = defineMessages<{
+  defaultExtensionsTitle: NoValues
+  availableExtensionsTitle: NoValues
+  noExtensions: NoValues
+}>({
+  defaultExtensionsTitle: { id: 'extensionList.defaultExtensionsTitle', defaultMessage: 'Default extensions' },
+  availableExtensionsTitle: { id: 'extensionList.availableExtensionsTitle', defaultMessage: 'Available extensions' },
+  noExtensions: { id: 'extensionList.noExtensions', defaultMessage: 'No extensions available' },
+})
+
+export const extensionItemMessages = defineMessages<{
+  configureExtension: { name: string }
+  toggleExtension: { name: string }
+  menuEdit: NoValues
+  menuEnable: NoValues
+  menuDisable: NoValues
+  menuAsk: NoValues
+  menuRemove: NoValues
+  menuConfirmRemove: { name: string }
+  statusEnabled: NoValues
+  statusDisabled: NoValues
+  statusUpdating: NoValues
+  connectionDetails: NoValues
+  menuNotEditable: NoValues
+}>({
+  configureExtension: { id: 'extensionItem.configureExtension', defaultMessage: 'Configure {name} Extension' },
+  toggleExtension: { id: 'extensionItem.toggleExtension', defaultMessage: 'Toggle {name} extension On or Off' },
+  menuEdit: { id: 'extensionItem.menuEdit', defaultMessage: 'Edit' },
+  menuEnable: { id: 'extensionItem.menuEnable', defaultMessage: 'Enable' },
+  menuDisable: { id: 'extensionItem.menuDisable', defaultMessage: 'Disable' },
+  menuAsk: { id: 'extensionItem.menuAsk', defaultMessage: 'Start an AI session about this MCP' },
+  menuRemove: { id: 'extensionItem.menuRemove', defaultMessage: 'Remove' },
+  menuConfirmRemove: { id: 'extensionItem.menuConfirmRemove', defaultMessage: 'Confirm remove {name}' },
+  statusEnabled: { id: 'extensionItem.statusEnabled', defaultMessage: 'Enabled' },
+  statusDisabled: { id: 'extensionItem.statusDisabled', defaultMessage: 'Off' },
+  statusUpdating: { id: 'extensionItem.statusUpdating', defaultMessage: 'Updating' },
+  connectionDetails: { id: 'extensionItem.connectionDetails', defaultMessage: 'Connection details' },
+  menuNotEditable: {
+    id: 'extensionItem.menuNotEditable',
+    defaultMessage: 'Built-in and bundled extensions cannot be edited or removed',
+  },
+})

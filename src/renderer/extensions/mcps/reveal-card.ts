@@ -1,0 +1,24 @@
+import { extensionElementSlug } from '../../engine/extensions/extension-form.ts'
+
+const CARD_HIGHLIGHT_MS = 2000
+/** Time for a dialog to leave and for the cards above to take their room. */
+const SCROLL_TO_CARD_DELAY_MS = 200
+const RING = ['ring-2', 'ring-qv-accent']
+
+export const extensionCardId = (name: string) => `extension-${extensionElementSlug(name)}`
+
+/** Scrolls to an extension's card and rings it for a moment. The answered function ends that early. */
+export function revealCard(name: string): () => void {
+  let card: HTMLElement | null = null
+  const end = () => {
+    clearTimeout(timer)
+    card?.classList.remove(...RING)
+  }
+  let timer = setTimeout(() => {
+    card = document.getElementById(extensionCardId(name))
+    card?.scrollIntoView({ behavior: 'smooth', block: 'center' })
+    card?.classList.add(...RING)
+    timer = setTimeout(end, CARD_HIGHLIGHT_MS)
+  }, SCROLL_TO_CARD_DELAY_MS)
+  return end
+}

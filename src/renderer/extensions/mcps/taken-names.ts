@@ -1,0 +1,20 @@
+import { extensionKeyFromName } from '../../../shared/extension-key.ts'
+import { type ConfiguredExtension, extensionEntryName } from '../../../shared/protocol/extensions.ts'
+import { configKeyOf } from './extension-actions.ts'
+
+export const WEB_SEARCH_NAME = 'Quorvane Web Search'
+
+/** The servers that come with Vesk. They have cards of their own, and the list leaves these names out. */
+export const OWN_SERVER_NAMES = [WEB_SEARCH_NAME, 'Quorvane Documents']
+
+export const keyOfEntry = ({ configKey, extension }: ConfiguredExtension) =>
+  configKeyOf({ configKey, name: extensionEntryName(extension) })
+
+/** Whether an extension of this name would take the place of another than the one under `ownKey`, or pass for it. */
+export function isNameTaken(name: string, installed: readonly ConfiguredExtension[], ownKey?: string): boolean {
+  const key = extensionKeyFromName(name)
+  if (key === ownKey) return false
+  const others = installed.filter((entry) => keyOfEntry(entry) !== ownKey)
+  const names = [...OWN_SERVER_NAMES, ...others.map(({ extension }) => extensionEntryName(extension))]
+  return [...names.map(extensionKeyFromName), ...others.map(keyOfEntry)].includes(key)
+}

@@ -1,0 +1,68 @@
+import { isRecord } from '../../../shared/is-record.ts'
+import { Disclosure } from '../../foundation/kit/disclosure.tsx'
+import { focusRing, fontWeight, radii, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+
+/** A disclosure that is an aside in its card, with its arrow in line with the text above it. */
+export const QUIET_DISCLOSURE =
+  '[&>:first-child]:-mx-1 [&>:first-child>button]:h-7 [&>:first-child>button]:gap-1 [&>:first-child>button]:font-qv-medium [&>:first-child>button]:text-qv-ink-2'
+
+// A server may say anything about its tools.
+const recordOf = (value: unknown) => (isRecord(value) ? value : {})
+const textOf = (value: unknown) =>
+  [value]
+    .flat()
+    .filter((part) => typeof part === 'string')
+    .join(' | ')
+
+function ToolInputs({ schema }: { schema: unknown }) {
+  const { properties, required } = recordOf(schema)
+  const inputs = Object.entries(recordOf(properties))
+  if (inputs.length === 0) return null
+  return (
+    <Disclosure variant="plain" title="Inputs this tool accepts" className={QUIET_DISCLOSURE}>
+      <ul className="ml-2 flex flex-col gap-2 border-l border-qv-border pl-3">
+        {inputs.map(([name, input]) => {
+          const { type, description } = recordOf(input)
+          return (
+            <li key={name} className={typeScale.meta}>
+              <p>
+                <span className={typeScale.mono}>{name}</span>
+                {' · '}
+                {Array.isArray(required) && required.includes(name) ? 'Required' : 'Optional'}
+                {textOf(type) && ` · ${textOf(type)}`}
+              </p>
+              {textOf(description) && <p className="text-qv-ink-2">{textOf(description)}</p>}
+            </li>
+          )
+        })}
+      </ul>
+    </Disclosure>
+  )
+}
+
+export function ToolListDetails({ tools }: { tools: readonly unknown[] }) {
+  return (
+    <Disclosure variant="plain" title={`Available tools (${tools.length})`} className={QUIET_DISCLOSURE}>
+      <ul
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to be able to scroll it
+        tabIndex={0}
+        className={cn(
+          'max-h-96 divide-y divide-qv-border overflow-y-auto border border-qv-border wrap-anywhere empty:hidden',
+          radii.control,
+          focusRing,
+        )}
+      >
+        {tools.map(recordOf).map(({ name, description, inputSchema }) => (
+          <li key={textOf(name)} data-testid="mcp-tool" className="flex flex-col gap-1 px-3 py-2.5">
+            <p className={cn(typeScale.mono, fontWeight.semibold)}>{textOf(name)}</p>
+            {textOf(description) && (
+              <p className={cn(typeScale.bodyMuted, 'whitespace-pre-line')}>{textOf(description)}</p>
+            )}
+            <ToolInputs schema={inputSchema} />
+          </li>
+        ))}
+      </ul>
+    </Disclosure>
+  )
+}

@@ -1,0 +1,123 @@
+import Brain from 'lucide-react/icons/brain'
+import { useState } from 'react'
+import type { MemoryEntry } from '../../../shared/channels.ts'
+import { currentWorkingDir } from '../../engine/current-working-dir.ts'
+import { getConfigDir } from '../../foundation/config/config-dir.ts'
+import { EmptyState } from '../../foundation/kit/empty-state.tsx'
+import { LibraryPage } from '../library/library-page.tsx'
+import { LibrarySection } from '../library/library-row.tsx'
+import { ListFailure, ListLoading, ListNote } from '../library/list-states.tsx'
+import { type RowActions, RowWithMenu } from '../library/row-with-menu.tsx'
+import { useAsk } from '../library/use-ask.ts'
+import { useLibraryList } from '../library/use-library-list.ts'
+import { useLibrarySelection } from '../library/use-library-selection.ts'
+import { memoryAskPrompt } from './memory-ask-prompt.ts'
+import { MemoryDetail } from './memory-detail.tsx'
+import { categoryTitle, groupMemories, memoryKindTag, memoryMatches, memoryPreview } from './memory-texts.ts'
+
+export default function MemoriesView() {
+  const workingDir = currentWorkingDir()
+  const [search, setSearch] = useState('')
+  const { list, loaded, error, reload } = useLibraryList<MemoryEntry[]>({
+    read: () => window.desktopBridge.listMemories(workingDir),
+    empty: [],
+    failure: 'Failed to load memories',
+  })
+  const passesSearch = (memory: MemoryEntry) => memoryMatches(memory, search)
+  const groups = groupMemories(list.filter(passesSearch))
+  const { shown, pane, rowOf, clear } = useLibrarySelection({
+    items: groups.flatMap(({ memories }) => memories),
+    keyOf: ({ id }) => id,
+    // An id is a place in a file, which another memory can take.
+    identityOf: ({ id, content }) => `${id}\n${content}`,
+    passesSearch,
+  })
+  const ask = useAsk()
+  const askAbout = (memory: MemoryEntry) => () => ask(memoryAskPrompt(memory))
+
+  const listColumn = () => {
+    if (!loaded) return <ListLoading>Reading memories…</ListLoading>
+    if (error !== undefined)
+      return (
+        <ListFailure retryLabel="Try again" onRetry={reload}>
+          Could not load memories: {error}
+        </ListFailure>
+      )
+    if (list.length === 0)
+      return (
+        <ListNote data-tour="memories-none">
+          No memories yet. Vesk stores them in {getConfigDir()}/memory/ — imported from your cloud profile and learned
+          as it works.
+        </ListNote>
+      )
+    if (groups.length === 0) return <ListNote role="status">No memory matches “{search.trim()}”.</ListNote>
+    return (
+      <div data-tour="memories-list">
+        {groups.map(({ title, memories }) => (
+          <LibrarySection key={title} title={title} count={memories.length}>
+            {memories.map((memory) => (
+              <MemoryRow key={memory.id} memory={memory} {...rowOf(memory)} onAsk={askAbout(memory)} />
+            ))}
+          </LibrarySection>
+        ))}
+      </div>
+    )
+  }
+
+  const detail = () => {
+    if (shown)
+      return (
+        <MemoryDetail
+          key={shown.id}
+          memory={shown}
+          workingDir={workingDir}
+          pane={pane}
+          onAsk={askAbout(shown)}
+          onSaved={reload}
+          onDeleted={() => {
+            clear()
+            return reload()
+          }}
+        />
+      )
+    if (!loaded || error !== undefined || list.length > 0) return null
+    return (
+      <div data-tour="memories-empty" className="m-auto px-qv-page">
+        <EmptyState
+          size="section"
+          icon={<Brain />}
+          title="No memories yet"
+          body="Vesk remembers what you tell it to keep, and what you save from its proposals in a chat."
+        />
+      </div>
+    )
+  }
+
+  return (
+    <LibraryPage
+      testId="memories-view"
+      title="Memories"
+      subtitle="What Vesk remembers — imported from your cloud profile and learned as it works."
+      search={{
+        value: search,
+        onChange: setSearch,
+        placeholder: 'Search memories',
+        label: 'Search memories by name, text or tag',
+      }}
+      list={listColumn()}
+      detail={detail()}
+    />
+  )
+}
+
+const MemoryRow = ({ memory, ...actions }: RowActions & { memory: MemoryEntry }) => (
+  <RowWithMenu
+    {...actions}
+    testId="memory-row"
+    menuTestId="memory-context-menu"
+    title={categoryTitle(memory.category)}
+    label={memoryKindTag(memory.tags)}
+    preview={memoryPreview(memory.content)}
+    askLabel="Start an AI session about this memory"
+  />
+)

@@ -1,0 +1,100 @@
+import Pencil from 'lucide-react/icons/pencil'
+import Trash2 from 'lucide-react/icons/trash-2'
+import X from 'lucide-react/icons/x'
+import { useState } from 'react'
+import type { MemoryEntry } from '../../../shared/channels.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
+import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
+import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
+import { AskButton } from '../library/ask-button.tsx'
+import { DeletePrompt } from '../library/delete-prompt.tsx'
+import { DetailFrame } from '../library/detail-frame.tsx'
+import type { DetailPane } from '../library/use-library-selection.ts'
+import { MemoryProvenance } from './memory-provenance.tsx'
+import { categoryTitle } from './memory-texts.ts'
+
+interface MemoryDetailProps {
+  /** While there are unsaved changes, the memory as it was opened. */
+  memory: MemoryEntry
+  workingDir: string
+  pane: DetailPane
+  onSaved: () => Promise<void>
+  onDeleted: () => Promise<void>
+  onAsk: () => unknown
+}
+
+export function MemoryDetail({ memory, workingDir, pane, onSaved, onDeleted, onAsk }: MemoryDetailProps) {
+  const { scope, category, content } = memory
+  const { isEditing } = pane
+  const title = categoryTitle(category)
+  const text = pane.draft ?? content
+  const [isSaving, setSaving] = useState(false)
+
+  const save = async () => {
+    setSaving(true)
+    await pane.attempt(async () => {
+      await window.desktopBridge.editMemory({ scope, category, oldContent: content, newContent: text, workingDir })
+      // The editor stays until the new text can take its place.
+      await onSaved()
+      pane.setEditing(false)
+    }, 'Failed to save')
+    setSaving(false)
+  }
+
+  const head = (
+    <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
+      <h2 title={title} className={cn('truncate', typeScale.h1, fontWeight.semibold)}>
+        {title}
+      </h2>
+      <div className="flex flex-wrap items-center gap-2">
+        {!isEditing && <AskButton onClick={onAsk} />}
+        <Button size="sm" icon={isEditing ? <X /> : <Pencil />} onClick={() => pane.setEditing(!isEditing)}>
+          {isEditing ? 'Cancel edit' : 'Edit'}
+        </Button>
+        <Button size="sm" icon={<Trash2 />} onClick={() => pane.setDeletePromptOpen(true)}>
+          Delete
+        </Button>
+      </div>
+    </div>
+  )
+
+  return (
+    <DetailFrame data-testid="memory-detail" head={head}>
+      {pane.error && <ErrorLine className="text-qv-body">{pane.error}</ErrorLine>}
+      {isEditing ? (
+        <div className="flex flex-col gap-3">
+          <textarea
+            aria-label="Memory text"
+            spellCheck={false}
+            readOnly={isSaving}
+            value={text}
+            onChange={({ target }) => pane.type(target.value, target.value !== content)}
+            className={cn(monoTextareaClass, 'h-90')}
+          />
+          <div className="flex gap-2">
+            <Button size="sm" variant="primary" disabled={text === content || !text.trim()} onClick={save}>
+              Save
+            </Button>
+            <Button size="sm" disabled={text === content} onClick={pane.dropDraft}>
+              Revert
+            </Button>
+          </div>
+        </div>
+      ) : (
+        <div data-testid="memory-body">
+          <MarkdownContent key={content} content={content} />
+        </div>
+      )}
+      <MemoryProvenance memory={memory} workingDir={workingDir} />
+      <DeletePrompt
+        pane={pane}
+        title={`Delete "${title}"?`}
+        message="This permanently removes this memory — Vesk will no longer recall it. There is no undo."
+        onDelete={() => window.desktopBridge.deleteMemory({ scope, category, content, workingDir }).then(onDeleted)}
+      />
+    </DetailFrame>
+  )
+}

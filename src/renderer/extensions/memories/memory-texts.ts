@@ -1,0 +1,54 @@
+import type { MemoryEntry } from '../../../shared/channels.ts'
+
+const capitalized = (word: string) => word.replace(/^./u, (letter) => letter.toUpperCase())
+
+/** coding_style reads "Coding Style". */
+export const categoryTitle = (category: string) => category.replace(/[-_]+/g, ' ').replace(/\S+/g, capitalized).trim()
+
+export const memoryKindTag = (tags: readonly string[]) =>
+  tags.find((tag) => /^(feedback|project|user|reference)$/i.test(tag))
+
+const isSourceTag = (tag: string) => tag.startsWith('imported:')
+
+export const splitSourceTags = (tags: readonly string[]) => ({
+  sources: tags.filter(isSourceTag),
+  rest: tags.filter((tag) => !isSourceTag(tag)),
+})
+
+/** imported:old-notes reads "Imported from Old Notes". */
+export function sourceTagLabel(tag: string): string {
+  const [how = '', ...rest] = tag.split(':')
+  const from = rest.join(':').split(/[-_]+/).filter(Boolean).map(capitalized).join(' ')
+  return from ? `${capitalized(how)} from ${from}` : capitalized(how)
+}
+
+export const memoryPreview = (content: string) =>
+  content
+    .slice(0, 400)
+    .replaceAll('**', '')
+    .replace(/^#+\s*/gm, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+
+export const formatMemoryDate = (ms: number) =>
+  new Date(ms).toLocaleString(undefined, {
+    year: 'numeric',
+    month: 'short',
+    day: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
+  })
+
+/** Proposals that belong to a folder, and to no chat, are filed under a key that begins so. */
+export const isSessionOriginKey = (key: string) => !key.startsWith('wd-')
+
+export function memoryMatches({ category, content, tags }: MemoryEntry, search: string): boolean {
+  const wanted = search.trim().toLowerCase()
+  return [category, categoryTitle(category), content, ...tags].some((text) => text.toLowerCase().includes(wanted))
+}
+
+export const groupMemories = (memories: readonly MemoryEntry[]) =>
+  [
+    { title: 'Global', memories: memories.filter(({ scope }) => scope === 'global') },
+    { title: 'This project', memories: memories.filter(({ scope }) => scope === 'local') },
+  ].filter((group) => group.memories.length > 0)

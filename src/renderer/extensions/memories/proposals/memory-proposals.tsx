@@ -1,0 +1,44 @@
+import { lazy, Suspense } from 'react'
+import { useChat, useChatScope } from '../../../chat/controller/chat-scope.ts'
+import { columnClass } from '../../../chat/conversation/column.ts'
+import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
+import { isCutMemoryProposal, lastQuestionTime } from './proposal-rules.ts'
+import { useMemoryProposals } from './use-memory-proposals.ts'
+
+const MemoryProposalCard = lazy(() => import('./memory-proposal-card.tsx'))
+
+/** What the agent would like to remember, for the person to decide. */
+export function MemoryProposals() {
+  const { sessionId } = useChatScope()
+  const isIdle = useChat(({ chatState }) => chatState === 'idle')
+  const lastQuestionAt = useChat(({ messages }) => (isIdle ? lastQuestionTime(messages) : undefined))
+  const { proposals, busyIds, error, drafts, edit, answer, dismissExpired } = useMemoryProposals(
+    sessionId,
+    isIdle,
+    lastQuestionAt,
+  )
+  if (proposals.length === 0) return null
+  return (
+    <Suspense>
+      <div className={columnClass}>
+        <div data-testid="memory-proposals" className="mt-5 flex flex-col gap-3">
+          {proposals.map((proposal) => (
+            <MemoryProposalCard
+              key={proposal.id}
+              proposal={proposal}
+              fromProject={proposal.key !== sessionId}
+              busy={busyIds.includes(proposal.id)}
+              draft={drafts.get(proposal.id)}
+              onEdit={(text) => edit(proposal.id, text)}
+              onAnswer={(decision, text) => answer(proposal, decision, text)}
+              onDismiss={() =>
+                isCutMemoryProposal(proposal) ? answer(proposal, 'decline') : dismissExpired(proposal.id)
+              }
+            />
+          ))}
+          {error && <ErrorLine>{error}</ErrorLine>}
+        </div>
+      </div>
+    </Suspense>
+  )
+}

@@ -1,0 +1,41 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const memoryProposalMessages = defineMessages<{
+  saveMemory: NoValues
+  saveKnowledge: NoValues
+  positive: NoValues
+  negative: NoValues
+  why: { why: string }
+  sources: { sources: string }
+  save: NoValues
+  no: NoValues
+  edit: NoValues
+  expired: NoValues
+  cut: { max: number }
+  dismiss: NoValues
+  scope: { category: string; scope: string }
+  scopeGlobal: NoValues
+  scopeLocal: NoValues
+  fromProject: { when: string }
+}>({
+  saveMemory: { id: 'memoryProposal.saveMemory', defaultMessage: 'Save this as a memory?' },
+  saveKnowledge: { id: 'memoryProposal.saveKnowledge', defaultMessage: 'Save this as a knowledge piece?' },
+  positive: { id: 'memoryProposal.positive', defaultMessage: 'Positive' },
+  negative: { id: 'memoryProposal.negative', defaultMessage: 'Negative' },
+  why: { id: 'memoryProposal.why', defaultMessage: 'Why: {why}' },
+  sources: { id: 'memoryProposal.sources', defaultMessage: 'Sources: {sources}' },
+  save: { id: 'memoryProposal.save', defaultMessage: 'Save' },
+  no: { id: 'memoryProposal.no', defaultMessage: 'No' },
+  edit: { id: 'memoryProposal.edit', defaultMessage: 'Edit' },
+  expired: { id: 'memoryProposal.expired', defaultMessage: 'Expired — not saved' },
+  cut: {
+    id: 'memoryProposal.cut',
+    defaultMessage:
+      'Cut off at {max} characters when it was filed, so it cannot be saved as it is. Ask again for the whole piece.',
+  },
+  dismiss: { id: 'memoryProposal.dismiss', defaultMessage: 'Dismiss' },
+  scope: { id: 'memoryProposal.scope', defaultMessage: '{category} · {scope}' },
+  scopeGlobal: { id: 'memoryProposal.scopeGlobal', defaultMessage: 'global' },
+  scopeLocal: { id: 'memoryProposal.scopeLocal', defaultMessage: 'this project' },
+  fromProject: { id: 'memoryProposal.fromProject', defaultMessage: 'From a chat in this project · {when}' },
+})

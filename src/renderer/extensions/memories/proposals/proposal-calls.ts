@@ -1,0 +1,21 @@
+import type { MemoryProposal } from '../../../../shared/protocol/memory-proposals.ts'
+import { getEngineClient } from '../../../engine/connection/engine-connection.ts'
+
+export type Decision = 'save' | 'decline'
+
+/** Those of the chat, and of the other chats of its project. */
+export async function listMemoryProposals(sessionId: string): Promise<MemoryProposal[]> {
+  const { marlo } = await getEngineClient()
+  return (await marlo.memoryProposalsList_unstable({ sessionId })).proposals
+}
+
+export async function answerMemoryProposal(
+  sessionId: string,
+  { key, id }: MemoryProposal,
+  decision: Decision,
+  text?: string,
+) {
+  const { marlo } = await getEngineClient()
+  const edit = text !== undefined && { text }
+  return marlo.memoryProposalsAnswer_unstable({ sessionId, key, proposalId: id, decision, ...edit })
+}

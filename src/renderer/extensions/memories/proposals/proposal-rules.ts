@@ -1,0 +1,51 @@
+import type { MemoryProposal } from '../../../../shared/protocol/memory-proposals.ts'
+import type { Messages } from '../../../engine/chat/chat-message.ts'
+
+/** In code points. The engine cuts a longer text when it files it. */
+export const MEMORY_PROPOSAL_MAX_CHARS = 350
+export const MEMORY_PROPOSAL_POLL_MS = 3000
+export const MEMORY_PROPOSAL_POLL_LIMIT = 12
+
+export const isCutMemoryProposal = ({ state, text }: MemoryProposal) =>
+  state === 'open' && [...text].length >= MEMORY_PROPOSAL_MAX_CHARS
+
+/** In Unix seconds. */
+export const lastQuestionTime = (messages: Messages): number | undefined =>
+  messages.findLast(
+    ({ role, metadata, content }) =>
+      role === 'user' && metadata.userVisible && content.some(({ type }) => type === 'text'),
+  )?.created
+
+/** What another chat of the project has proposed shows only until the person asks something new here. */
+export const visibleProposals = (listed: readonly MemoryProposal[], sessionId: string, lastQuestionAt = 0) =>
+  listed.filter(
+    ({ state, key, createdAt }) =>
+      (state === 'open' || state === 'expired') && (key === sessionId || createdAt >= lastQuestionAt),
+  )
+
+interface Poll {
+  /** What is shown when the polling begins. */
+  shown: readonly MemoryProposal[]
+  /** Answers what the chat is to show. */
+  read: () => Promise<readonly MemoryProposal[]>
+  show: (proposals: readonly MemoryProposal[]) => void
+}
+
+/** A proposal is filed some time after its turn: reads until a new one is open, or often enough. Answers its end. */
+export function pollProposals({ shown, read, show }: Poll): () => void {
+  const known = new Set(shown.map(({ id }) => id))
+  let isOver = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const poll = async (count: number) => {
+    const proposals = await read().catch(() => undefined)
+    if (isOver) return
+    if (proposals) show(proposals)
+    const hasNew = proposals?.some(({ id, state }) => state === 'open' && !known.has(id))
+    if (!hasNew && count < MEMORY_PROPOSAL_POLL_LIMIT) timer = setTimeout(poll, MEMORY_PROPOSAL_POLL_MS, count + 1)
+  }
+  void poll(1)
+  return () => {
+    isOver = true
+    clearTimeout(timer)
+  }
+}

@@ -1,0 +1,66 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { errorText } from '../../../../shared/error-text.ts'
+import type { MemoryProposal } from '../../../../shared/protocol/memory-proposals.ts'
+import { createKept, useKept } from '../../../chat/waiting/kept-by-chat.ts'
+import { answerInTime } from '../../../stores/answer-in-time.ts'
+import { createStore } from '../../../stores/create-store.ts'
+import { keptIfSame } from '../../../stores/kept-if-same.ts'
+import { withEntry } from '../../../stores/map-store.ts'
+import { useStore } from '../../../stores/use-store.ts'
+import { answerMemoryProposal, type Decision, listMemoryProposals } from './proposal-calls.ts'
+import { pollProposals, visibleProposals } from './proposal-rules.ts'
+
+/** The ids that were answered or dismissed in this window: no read brings them back, in any chat. */
+const settledIds = createStore<ReadonlySet<string>>(new Set())
+
+/** What the person has made of proposals, by their ids. A proposal with an entry is being edited. */
+const editedTexts = createKept<ReadonlyMap<string, string>>(new Map(), (texts) => texts.size > 0)
+
+export function useMemoryProposals(sessionId: string, isIdle: boolean, lastQuestionAt: number | undefined) {
+  const [listed, setListed] = useState<readonly MemoryProposal[]>([])
+  const [busyIds, setBusyIds] = useState<readonly string[]>([])
+  const [error, setError] = useState<string>()
+  const settled = useStore(settledIds)
+  const drafts = useKept(editedTexts, sessionId)
+
+  const edit = (id: string, text: string | undefined) =>
+    editedTexts.set(sessionId, withEntry(editedTexts.get(sessionId), id, text))
+  const hide = (id: string) => {
+    settledIds.set(new Set(settledIds.get()).add(id))
+    edit(id, undefined)
+    setError(undefined)
+  }
+
+  const startPolling = useEffectEvent((chatId: string, askedAt: number | undefined) =>
+    pollProposals({
+      shown: listed,
+      read: async () => {
+        const proposals = await answerInTime(listMemoryProposals(chatId))
+        return visibleProposals(proposals, chatId, askedAt).filter(({ id }) => !settledIds.get().has(id))
+      },
+      show: (proposals) => {
+        setListed((known) => keptIfSame(known, proposals))
+        for (const id of editedTexts.get(chatId).keys())
+          if (!proposals.some((proposal) => proposal.id === id)) edit(id, undefined)
+      },
+    }),
+  )
+  useEffect(() => {
+    if (isIdle && sessionId) return startPolling(sessionId, lastQuestionAt)
+  }, [sessionId, isIdle, lastQuestionAt])
+
+  const answer = async (proposal: MemoryProposal, decision: Decision, text?: string) => {
+    setBusyIds((ids) => [...ids, proposal.id])
+    setError(undefined)
+    try {
+      await answerInTime(answerMemoryProposal(sessionId, proposal, decision, text))
+      hide(proposal.id)
+    } catch (reason) {
+      setError(errorText(reason))
+    }
+    setBusyIds((ids) => ids.filter((id) => id !== proposal.id))
+  }
+
+  const proposals = listed.filter(({ id }) => !settled.has(id))
+  return { proposals, busyIds, error, drafts, edit, answer, dismissExpired: hide }
+}

@@ -1,0 +1,67 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { InboxNote, NoteDraft } from '../../../shared/protocol/notes.ts'
+import { useChat, useChatScope } from '../../chat/controller/chat-scope.ts'
+import { columnClass } from '../../chat/conversation/column.ts'
+import { usePendingUserInput } from '../../chat/waiting/pending-user-input.ts'
+import { useTurnElsewhere } from '../../chat/working/turn-elsewhere.ts'
+import { notesMessages as messages } from '../../engine/activity/messages.ts'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
+import { closeSentLine, readClosedSentLines } from './closed-sent-lines.ts'
+import { NoteDraftCard } from './note-draft-card.tsx'
+import { NoteInboxCard } from './note-inbox-card.tsx'
+import { NoteSentLine } from './note-sent-line.tsx'
+import type { NotesSnapshot } from './notes-store.ts'
+
+export default function FilledNoteTrays({ list, error }: NotesSnapshot) {
+  return (
+    // In a low window it is this that gives way, not the composer.
+    <div className={`${columnClass} flex min-h-0 shrink-1000 flex-col`}>
+      <div className="@container flex min-h-0 flex-col">
+        {/* The scroll bar has its place beside the cards, which stay as wide as the composer. */}
+        <div className="-mr-3 mb-2 flex max-h-[60vh] flex-col gap-2 overflow-y-auto *:w-[100cqw] empty:hidden">
+          <NoteDraftTray drafts={list?.drafts ?? []} error={error} />
+          <NoteInboxTray inbox={list?.inbox ?? []} />
+        </div>
+      </div>
+    </div>
+  )
+}
+
+function NoteDraftTray({ drafts, error }: { drafts: NoteDraft[]; error?: string }) {
+  const { formatMessage } = useIntl()
+  const { sessionId } = useChatScope()
+  const [closed, setClosed] = useState(readClosedSentLines)
+  const unsent = drafts.filter(({ status }) => status === 'draft')
+  const sent = drafts.filter(({ id, status }) => status === 'sent' && !closed.has(id))
+  if (unsent.length + sent.length === 0 && error === undefined) return null
+  return (
+    <div data-testid="note-draft-tray" className="flex flex-col gap-2">
+      {error !== undefined && <ErrorLine>{formatMessage(messages.unreadable, { error })}</ErrorLine>}
+      {sent.map((draft) => (
+        <NoteSentLine key={draft.id} draft={draft} onClose={() => setClosed(closeSentLine(closed, draft.id))} />
+      ))}
+      {unsent.map((draft) => (
+        <NoteDraftCard key={draft.id} sessionId={sessionId} draft={draft} />
+      ))}
+    </div>
+  )
+}
+
+const UNREAD: readonly string[] = ['waiting', 'steering', 'with_next_message']
+
+function NoteInboxTray({ inbox }: { inbox: InboxNote[] }) {
+  const { sessionId } = useChatScope()
+  const isBusyHere = useChat((chat) => chat.chatState !== 'idle' || chat.queueProcessingBlocked)
+  const elsewhere = useTurnElsewhere(sessionId, isBusyHere)
+  const isChatBusy = usePendingUserInput(sessionId) > 0 || isBusyHere || elsewhere !== undefined
+  const unread = inbox.filter(({ status }) => UNREAD.includes(status))
+  if (unread.length === 0) return null
+  return (
+    <div data-testid="note-inbox-tray" className="flex flex-col gap-2">
+      {unread.map((note) => (
+        <NoteInboxCard key={note.id} note={note} isChatBusy={isChatBusy} />
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,70 @@
+import { type ComponentProps, type ReactNode, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { focusComposer } from '../../chat/composer/focus-composer.ts'
+import { notesMessages as messages } from '../../engine/activity/messages.ts'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
+import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
+import { fontWeight, radii, tabularNums, toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { refreshNotesOf } from './notes-store.ts'
+
+/** What a card does, one thing at a time. The notes of the chats that it concerns are read again when it has worked. */
+export function useNoteAction() {
+  const [isBusy, setBusy] = useState(false)
+  const [failure, setFailure] = useState<string>()
+  const keepFocus = useKeptFocus(isBusy)
+
+  async function run(work: () => Promise<unknown>, concerned: string[]) {
+    keepFocus()
+    setFailure(undefined)
+    setBusy(true)
+    try {
+      await work()
+      await refreshNotesOf(concerned)
+      // Whoever has gone on elsewhere meanwhile stays there.
+      if (document.activeElement?.matches('body, :disabled')) focusComposer()
+    } catch (error) {
+      setFailure(errorText(error))
+    }
+    setBusy(false)
+  }
+  return { isBusy, failure, run }
+}
+
+interface NoteCardProps extends ComponentProps<'section'> {
+  icon: ReactNode
+  band: string
+  time?: string
+  isBusy: boolean
+  failure?: string
+}
+
+/** The lines of earlier notes can fill the tray. */
+const reveal = (card: HTMLElement | null) => void card?.scrollIntoView({ block: 'nearest' })
+
+export function NoteCard({ icon, band, time, isBusy, failure, children, ...card }: NoteCardProps) {
+  const { formatMessage } = useIntl()
+  return (
+    <section
+      ref={reveal}
+      aria-label={band}
+      className={cn('border border-qv-secondary bg-qv-surface', radii.card)}
+      {...card}
+    >
+      <p className="flex items-center gap-2 px-3 py-2 text-qv-body [&_svg]:size-4 [&_svg]:shrink-0">
+        <span aria-hidden className={cn('contents', toneText.secondary)}>
+          {icon}
+        </span>
+        <span title={band} className={cn('truncate', fontWeight.semibold)}>
+          {band}
+        </span>{' '}
+        {time && <span className={cn('-ml-1 shrink-0', typeScale.meta, tabularNums)}>· {time}</span>}
+      </p>
+      <fieldset disabled={isBusy} className="flex min-w-0 flex-col gap-2.5 px-3 pb-3 text-qv-body">
+        {children}
+        {failure !== undefined && <ErrorLine>{formatMessage(messages.failed, { error: failure })}</ErrorLine>}
+      </fieldset>
+    </section>
+  )
+}

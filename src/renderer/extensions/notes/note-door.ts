@@ -1,0 +1,47 @@
+import type { InboxNote } from '../../../shared/protocol/notes.ts'
+import { acceptedRecipes, awaitsTrust } from '../../chat/recipe/accepted-recipes.ts'
+import { pendingUserInput, subscribePendingUserInput } from '../../chat/waiting/pending-user-input.ts'
+import { sessionActivityStore } from '../../engine/activity/session-activity-store.ts'
+import { turnElsewhereOf } from '../../engine/activity/turn-elsewhere.ts'
+import { chatSessionStore } from '../../engine/chat/chat-session-store.ts'
+import { readNotes } from '../../engine/notes/notes-client.ts'
+import { sessionActions } from '../../engine/sessions/session-actions.ts'
+import { createNoteDoor, isChatBusyForNote } from './create-note-door.ts'
+import { isChatShownHere } from './shown-chats.ts'
+
+/** Whether a note has to wait: also for the turn of another window, and for the person to trust the chat's recipe. */
+export function mustNoteWait(sessionId: string): boolean {
+  const chat = chatSessionStore.getSnapshot(sessionId)
+  if (isChatBusyForNote(chat, pendingUserInput(sessionId))) return true
+  return turnElsewhereOf(sessionId) !== undefined || awaitsTrust(chat?.session)
+}
+
+/** Hears of everything that `mustNoteWait` reads. */
+export function subscribeNoteWait(listener: () => void): () => void {
+  const ends = [
+    chatSessionStore.subscribeAny(listener),
+    subscribePendingUserInput(listener),
+    sessionActivityStore.subscribe(listener),
+    acceptedRecipes.subscribe(listener),
+  ]
+  return () => {
+    for (const end of ends) end()
+  }
+}
+
+export const noteDoor = createNoteDoor({
+  getSnapshot: (sessionId) => chatSessionStore.getSnapshot(sessionId),
+  submitMessage: sessionActions.submitMessage,
+  setMessages: (sessionId, messages) => chatSessionStore.setMessages(sessionId, messages),
+  clearSubmitError: (sessionId) => chatSessionStore.clearSubmitError(sessionId),
+  isBusy: mustNoteWait,
+  isShownHere: isChatShownHere,
+  isDelivered: ({ sessionId, noteId }) =>
+    readNotes(sessionId).then(
+      ({ inbox }) => inbox.some(({ id, status }) => id === noteId && status === 'delivered'),
+      () => false,
+    ),
+})
+
+export const giveInboxNote = (sessionId: string, { id: noteId, messageId, prompt }: InboxNote) =>
+  noteDoor.open({ sessionId, noteId, messageId, prompt }, false)

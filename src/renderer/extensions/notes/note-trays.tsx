@@ -1,0 +1,19 @@
+import { lazy, Suspense } from 'react'
+import { useChatScope } from '../../chat/controller/chat-scope.ts'
+import { useNotesList } from './notes-store.ts'
+import { useNotesShowing } from './shown-chats.ts'
+
+const FilledNoteTrays = lazy(() => import('./filled-note-trays.tsx'))
+
+/** The notes that a chat writes and receives. Few have any, so the cards are loaded with the first. */
+export function NoteTrays() {
+  const { sessionId, isActiveSession } = useChatScope()
+  useNotesShowing(sessionId, isActiveSession)
+  const { list, error } = useNotesList(sessionId)
+  if (!list?.drafts.length && !list?.inbox.length && error === undefined) return null
+  return (
+    <Suspense>
+      <FilledNoteTrays list={list} error={error} />
+    </Suspense>
+  )
+}

@@ -1,0 +1,42 @@
+import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
+import type { NoteDue } from '../../../shared/protocol/engine-calls.ts'
+import { refreshSessionActivity } from '../../engine/activity/session-activity-store.ts'
+import { onNotesChanged, onNotesDeliverDue } from '../../engine/connection/engine-connection.ts'
+import { mustNoteWait, noteDoor, subscribeNoteWait } from './note-door.ts'
+import { offerNotesAgain, tellShownChats } from './shown-chats.ts'
+
+/** Runs the notes that the engine offers to this window, or asks for them again once their chat is free. */
+export function NotesOfferHost() {
+  const [waiting, setWaiting] = useState<ReadonlySet<string>>(new Set())
+
+  useEffect(() => {
+    const take = async (due: NoteDue) => {
+      const { sessionId, noteId } = due
+      const answer = await noteDoor.open(due, true)
+      if (answer.kind === 'busy') setWaiting((before) => new Set(before).add(sessionId))
+      if ('error' in answer)
+        console.warn(`The note ${noteId} offered for ${sessionId} did not run here: ${answer.error}`)
+    }
+    // A chat that was drawn before this may have been offered a note that nobody heard.
+    tellShownChats()
+    return onNotesDeliverDue((due) => void take(due))
+  }, [])
+
+  // The pills of the sidebar count the notes that wait.
+  useEffect(() => onNotesChanged(refreshSessionActivity), [])
+
+  const onIdle = useCallback((sessionId: string) => {
+    setWaiting((before) => new Set([...before].filter((id) => id !== sessionId)))
+    offerNotesAgain(sessionId)
+  }, [])
+
+  return [...waiting].map((sessionId) => <ChatIdleWaiter key={sessionId} sessionId={sessionId} onIdle={onIdle} />)
+}
+
+function ChatIdleWaiter({ sessionId, onIdle }: { sessionId: string; onIdle: (sessionId: string) => void }) {
+  const isBusy = useSyncExternalStore(subscribeNoteWait, () => mustNoteWait(sessionId))
+  useEffect(() => {
+    if (!isBusy) onIdle(sessionId)
+  }, [isBusy, sessionId, onIdle])
+  return null
+}

@@ -1,0 +1,64 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const permissionModalMessages = defineMessages<{
+  alwaysAllow: NoValues
+  askBefore: NoValues
+  neverAllow: NoValues
+  noActiveSession: NoValues
+  noActiveSessionDescription: NoValues
+  failedToLoadTools: NoValues
+  failedToLoadToolsDescription: NoValues
+  noToolsAvailable: NoValues
+  close: NoValues
+  cancel: NoValues
+  saveChanges: NoValues
+}>({
+  alwaysAllow: { id: 'permissionModal.alwaysAllow', defaultMessage: 'Always allow' },
+  askBefore: { id: 'permissionModal.askBefore', defaultMessage: 'Ask before' },
+  neverAllow: { id: 'permissionModal.neverAllow', defaultMessage: 'Never allow' },
+  noActiveSession: { id: 'permissionModal.noActiveSession', defaultMessage: 'No active session' },
+  noActiveSessionDescription: {
+    id: 'permissionModal.noActiveSessionDescription',
+    defaultMessage:
+      "Start a chat session first to configure tool permissions for this extension. Tool permissions are loaded from the active session's extensions.",
+  },
+  failedToLoadTools: { id: 'permissionModal.failedToLoadTools', defaultMessage: 'Failed to load tools' },
+  failedToLoadToolsDescription: {
+    id: 'permissionModal.failedToLoadToolsDescription',
+    defaultMessage: 'Could not load tools for this extension. The extension may not be loaded in the current session.',
+  },
+  noToolsAvailable: {
+    id: 'permissionModal.noToolsAvailable',
+    defaultMessage: 'No tools available for this extension.',
+  },
+  close: { id: 'permissionModal.close', defaultMessage: 'Close' },
+  cancel: { id: 'permissionModal.cancel', defaultMessage: 'Cancel' },
+  saveChanges: { id: 'permissionModal.saveChanges', defaultMessage: 'Save Changes' },
+})
+
+export const permissionRulesModalMessages = defineMessages<{
+  title: NoValues
+  description: NoValues
+  extensionRules: NoValues
+}>({
+  title: { id: 'permissionRulesModal.title', defaultMessage: 'Permission Rules' },
+  description: {
+    id: 'permissionRulesModal.description',
+    defaultMessage: 'Configure tool permissions for extensions to control how they interact with your system.',
+  },
+  extensionRules: { id: 'permissionRulesModal.extensionRules', defaultMessage: 'Extension rules' },
+})
+
+export const permissionSettingMessages = defineMessages<{
+  permissionRules: NoValues
+  permissionRulesDescription: NoValues
+  extensionRules: NoValues
+}>({
+  permissionRules: { id: 'permissionSetting.permissionRules', defaultMessage: 'Permission Rules' },
+  permissionRulesDescription: {
+    id: 'permissionSetting.permissionRulesDescription',
+    defaultMessage:
+      'Hidden instructions that will be passed to the provider to help direct and add context to your responses.',
+  },
+  extensionRules: { id: 'permissionSetting.extensionRules', defaultMessage: 'Extension rules' },
+})

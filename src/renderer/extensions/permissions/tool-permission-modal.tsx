@@ -1,0 +1,170 @@
+import ChevronDown from 'lucide-react/icons/chevron-down'
+import CircleAlert from 'lucide-react/icons/circle-alert'
+import Info from 'lucide-react/icons/info'
+import Wrench from 'lucide-react/icons/wrench'
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import type { ToolInfo, ToolPermission } from '../../../shared/protocol/tools.ts'
+import { useChatContext } from '../../engine/sessions/chat-context.tsx'
+import { listSessionTools, setToolPermissions } from '../../engine/tools/session-tools.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../foundation/kit/dialog.tsx'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuTrigger,
+} from '../../foundation/kit/dropdown-menu.tsx'
+import { SettingAlert, type SettingFailure } from '../../foundation/kit/setting-alert.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
+import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { answerInTime, LONG_WAIT_MS } from '../../stores/answer-in-time.ts'
+import { permissionModalMessages as messages } from './messages.ts'
+import { type ChosenLevels, firstSentence, hasChanges, listedTools } from './permission-rules.ts'
+
+const LEVELS = {
+  always_allow: messages.alwaysAllow,
+  ask_before: messages.askBefore,
+  never_allow: messages.neverAllow,
+}
+
+const TROUBLES = {
+  noSession: { title: messages.noActiveSession, text: messages.noActiveSessionDescription },
+  failed: { title: messages.failedToLoadTools, text: messages.failedToLoadToolsDescription },
+}
+
+function useTools(extensionName: string): ToolInfo[] | 'loading' | keyof typeof TROUBLES {
+  const sessionId = useChatContext()?.chat.sessionId ?? ''
+  const [tools, setTools] = useState<ToolInfo[] | 'loading' | 'failed'>('loading')
+  useEffect(() => {
+    if (!sessionId) return
+    let isWanted = true
+    setTools('loading')
+    // The extension's server may have to start first.
+    answerInTime(listSessionTools(sessionId, extensionName), LONG_WAIT_MS).then(
+      (answer) => isWanted && setTools(listedTools(answer)),
+      (error) => {
+        console.error('Error fetching tools:', error)
+        if (isWanted) setTools('failed')
+      },
+    )
+    return () => {
+      isWanted = false
+    }
+  }, [sessionId, extensionName])
+  return sessionId ? tools : 'noSession'
+}
+
+function ToolRow({
+  tool,
+  level,
+  onChoose,
+}: {
+  tool: ToolInfo
+  level: ToolPermission
+  onChoose: (level: ToolPermission) => void
+}) {
+  const { formatMessage } = useIntl()
+  const label = formatMessage(LEVELS[level])
+  return (
+    <li className="flex items-center gap-4 py-2.5">
+      <div className="flex min-w-0 flex-1 flex-col gap-0.5 wrap-anywhere">
+        <span className={cn(typeScale.mono, fontWeight.medium)}>{tool.name}</span>
+        <span className={typeScale.meta}>{firstSentence(tool.description)}</span>
+      </div>
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>
+          <Button size="sm" aria-label={`${tool.name}: ${label}`} className="min-w-30 justify-between">
+            {label}
+            <ChevronDown aria-hidden />
+          </Button>
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="end">
+          <DropdownMenuRadioGroup value={level} onValueChange={(next) => onChoose(next as ToolPermission)}>
+            {Object.entries(LEVELS).map(([value, message]) => (
+              <DropdownMenuRadioItem key={value} value={value}>
+                {formatMessage(message)}
+              </DropdownMenuRadioItem>
+            ))}
+          </DropdownMenuRadioGroup>
+        </DropdownMenuContent>
+      </DropdownMenu>
+    </li>
+  )
+}
+
+/** What each tool of one extension may do unasked. It is open while it is drawn. */
+export function ToolPermissionModal({ extensionName, onClose }: { extensionName: string; onClose: () => void }) {
+  const { formatMessage } = useIntl()
+  const answer = useTools(extensionName)
+  const [chosen, setChosen] = useState<ChosenLevels>(new Map())
+  const [failure, setFailure] = useState<SettingFailure>()
+  const tools = Array.isArray(answer) ? answer : []
+  const trouble = answer === 'noSession' || answer === 'failed' ? TROUBLES[answer] : undefined
+  const levelOf = ({ name, permission }: ToolInfo) => chosen.get(name) ?? permission
+
+  async function save() {
+    setFailure(undefined)
+    try {
+      await answerInTime(setToolPermissions([...chosen].map(([toolName, permission]) => ({ toolName, permission }))))
+      onClose()
+    } catch (error) {
+      console.error('Error saving permissions:', error)
+      setFailure({ of: 'save', reason: errorText(error) })
+    }
+  }
+
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent aria-describedby={undefined} className="flex flex-col sm:max-w-xl">
+        <DialogHeader>
+          <DialogTitle className="flex items-center gap-2">
+            <Wrench aria-hidden className="size-4 shrink-0 text-qv-ink-3" />
+            {extensionName}
+          </DialogTitle>
+        </DialogHeader>
+        {answer === 'loading' && <Spinner role="status" aria-label="Loading" className="mx-auto my-10 text-qv-ink-3" />}
+        {trouble && (
+          <div role="alert" className="flex flex-col items-center gap-2 px-4 py-6 text-center">
+            <CircleAlert aria-hidden className="size-6 text-qv-ink-3" />
+            <p className={cn(typeScale.h2, fontWeight.semibold)}>{formatMessage(trouble.title)}</p>
+            <p className={cn('max-w-sm', typeScale.bodyMuted)}>{formatMessage(trouble.text)}</p>
+          </div>
+        )}
+        {Array.isArray(answer) && tools.length === 0 && (
+          <p className={cn('py-8 text-center', typeScale.bodyMuted)}>{formatMessage(messages.noToolsAvailable)}</p>
+        )}
+        {tools.length > 0 && (
+          <ul className="-mx-6 min-h-0 divide-y divide-qv-border overflow-y-auto border-y border-qv-border px-6">
+            {tools.map((tool) => (
+              <ToolRow
+                key={tool.name}
+                tool={tool}
+                level={levelOf(tool) ?? 'ask_before'}
+                onChoose={(level) => setChosen(new Map(chosen).set(tool.name, level))}
+              />
+            ))}
+          </ul>
+        )}
+        {tools.some((tool) => !tool.permission) && (
+          <p className="flex gap-1.5 text-qv-meta text-qv-ink-2">
+            <Info aria-hidden className="mt-0.5 size-3 shrink-0" />
+            {"A tool without a rule of its own follows the chat's mode."}
+          </p>
+        )}
+        <SettingAlert failure={failure} />
+        <DialogFooter>
+          <Button onClick={onClose}>{formatMessage(trouble ? messages.close : messages.cancel)}</Button>
+          {!trouble && (
+            <Button variant="primary" disabled={!hasChanges(tools, chosen)} onClick={save}>
+              {formatMessage(messages.saveChanges)}
+            </Button>
+          )}
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}

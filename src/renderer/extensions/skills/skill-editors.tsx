@@ -1,0 +1,113 @@
+import { Button } from '../../foundation/kit/button.tsx'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
+import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
+import { joinSkillNotes, splitSkillNotes } from './skill-notes.ts'
+import { type SkillEditorProps, type SkillSave, useSkillSave } from './use-skill-save.ts'
+
+/** For a lesson: only its notes outlast the next rewrite, so only they are edited. */
+export function SkillNotesEditor(editor: SkillEditorProps) {
+  const { entry, pane } = editor
+  const { notes } = splitSkillNotes(entry.content)
+  const text = pane.draft ?? notes
+  const differs = (typed: string) => typed.trim() !== notes
+  const saver = useSkillSave(editor, (content) => joinSkillNotes(splitSkillNotes(content).lesson, text))
+  const isDisabled = !differs(text) || saver.isSaving
+  return (
+    <div className="flex flex-col gap-3">
+      <div className="flex items-center gap-2">
+        <h3 className={cn(typeScale.h2, fontWeight.semibold)}>Your notes</h3>
+        {differs(text) && <Chip tone="warn">UNSAVED</Chip>}
+      </div>
+      <p className={typeScale.bodyMuted}>
+        Vesk keeps this section word for word every time it rewrites the rest of this skill. A correction here is
+        permanent; one written above is regenerated away on the next successful build.
+      </p>
+      <textarea
+        aria-label="Your notes"
+        placeholder="e.g. Vesk keeps getting this wrong: we use SQLModel here, not raw SQLAlchemy."
+        spellCheck={false}
+        readOnly={saver.isSaving}
+        value={text}
+        onChange={({ target }) => pane.type(target.value, differs(target.value))}
+        className={cn(monoTextareaClass, 'h-40')}
+      />
+      <SaveRow saver={saver} label="Save notes" canSave={!isDisabled} canRevert={!isDisabled} />
+      <ConflictPrompt
+        saver={saver}
+        title="Vesk rewrote this skill while you were editing"
+        message="It finished another successful build of this stack and replaced the lesson above. Your notes are safe either way — choose which lesson to keep."
+        confirmLabel="Keep Vesk's new lesson"
+      />
+    </div>
+  )
+}
+
+export function SkillFileEditor(editor: SkillEditorProps) {
+  const { entry, pane } = editor
+  const text = pane.draft ?? entry.content
+  const isUnsaved = text !== entry.content
+  const saver = useSkillSave(editor, () => text)
+  return (
+    <div className="flex flex-col gap-3">
+      <textarea
+        aria-label="Skill instructions"
+        spellCheck={false}
+        readOnly={saver.isSaving}
+        value={text}
+        onChange={({ target }) => pane.type(target.value, target.value !== entry.content)}
+        className={cn(monoTextareaClass, 'h-105')}
+      />
+      <SaveRow saver={saver} label="Save" canSave={isUnsaved && !saver.isSaving} canRevert={isUnsaved} />
+      <ConflictPrompt
+        saver={saver}
+        title="This skill changed on disk while you were editing"
+        message="Something else rewrote this file after you opened it. Saving now would overwrite that with your older copy."
+        confirmLabel="Overwrite anyway"
+      />
+    </div>
+  )
+}
+
+interface SaveRowProps {
+  saver: SkillSave
+  label: string
+  canSave: boolean
+  canRevert: boolean
+}
+
+const SaveRow = ({ saver, label, canSave, canRevert }: SaveRowProps) => (
+  <>
+    {saver.error && <ErrorLine>{saver.error}</ErrorLine>}
+    <div className="flex gap-2">
+      <Button size="sm" variant="primary" disabled={!canSave} onClick={saver.save}>
+        {saver.isSaving ? 'Saving…' : label}
+      </Button>
+      <Button size="sm" disabled={!canRevert} onClick={saver.revert}>
+        Revert
+      </Button>
+    </div>
+  </>
+)
+
+interface ConflictPromptProps {
+  saver: SkillSave
+  title: string
+  message: string
+  confirmLabel: string
+}
+
+const ConflictPrompt = ({ saver, ...texts }: ConflictPromptProps) => (
+  <ConfirmationModal
+    {...texts}
+    isOpen={saver.isInConflict}
+    detail={saver.error && <ErrorLine className="break-normal">{saver.error}</ErrorLine>}
+    cancelLabel="Cancel my save"
+    isSubmitting={saver.isSaving}
+    onConfirm={saver.force}
+    onCancel={saver.cancel}
+  />
+)

@@ -1,0 +1,85 @@
+import ArrowLeft from 'lucide-react/icons/arrow-left'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import type { SkillSource } from '../../engine/skills/skills-client.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
+import { ScrollBox } from '../../foundation/kit/scroll-box.tsx'
+import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
+import { createAnswerOrder } from '../../stores/answer-order.ts'
+import { buildSkillFileTree, type SkillFileNode } from './build-skill-file-tree.ts'
+import { SkillFileTree } from './skill-file-tree.tsx'
+
+interface OpenFile {
+  path: string
+  text: string
+}
+
+async function readSupportingFile({ path, abs = '' }: SkillFileNode): Promise<{ file?: OpenFile; error?: string }> {
+  try {
+    const { found, file: text, error } = await window.desktopBridge.readFile(abs)
+    return found && typeof text === 'string' ? { file: { path, text } } : { error: error || 'could not read the file' }
+  } catch (reason) {
+    return { error: errorText(reason, `Could not open ${path}`) }
+  }
+}
+
+/** A skill's instructions or one of its other files, over the tree of those. */
+export function SkillReader({ entry }: { entry: SkillSource }) {
+  const { locale } = useIntl()
+  // Each read of the list brings new records; the tree, and how it is folded, stay while the files are the same.
+  const files = entry.supportingFiles?.join('\0') ?? ''
+  const tree = useMemo(() => buildSkillFileTree(entry.path, files.split('\0'), locale), [entry.path, files, locale])
+  const [{ file, error }, setOpened] = useState<{ file?: OpenFile; error?: string }>({})
+  const [order] = useState(createAnswerOrder)
+
+  const open = async (node: SkillFileNode) => {
+    const isNews = order.ask()
+    setOpened({ file })
+    const opened = await readSupportingFile(node)
+    if (isNews()) setOpened(opened)
+  }
+  const close = () => {
+    order.overtake()
+    setOpened({})
+  }
+
+  return (
+    <>
+      {file ? <FileText file={file} onClose={close} /> : <MarkdownContent content={entry.content} />}
+      {tree.fileCount > 0 && (
+        <section data-testid="skill-files" className="flex flex-col gap-2 border-t border-qv-border pt-4">
+          <h3 className={cn(typeScale.zone, fontWeight.semibold)}>FILES · {tree.fileCount}</h3>
+          {error && <ErrorLine>{error}</ErrorLine>}
+          <SkillFileTree root={tree} onOpen={open} openPath={file?.path} />
+        </section>
+      )}
+    </>
+  )
+}
+
+function FileText({ file, onClose }: { file: OpenFile; onClose: () => void }) {
+  const bar = useRef<HTMLDivElement>(null)
+  // The tree from which it was opened may stand far below.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for each file that is opened
+  useEffect(() => void bar.current?.scrollIntoView({ block: 'nearest' }), [file])
+  return (
+    <div data-testid="skill-open-file" className={surfaces.card}>
+      <div
+        ref={bar}
+        className="flex scroll-mt-5 flex-wrap items-center justify-between gap-2 border-b border-qv-border py-2 pr-2 pl-3"
+      >
+        <span className={cn('min-w-0 wrap-anywhere', typeScale.mono)}>{file.path}</span>
+        <Button size="sm" icon={<ArrowLeft />} onClick={onClose}>
+          Back to SKILL.md
+        </Button>
+      </div>
+      <ScrollBox as="pre" className={cn('p-3', typeScale.mono)}>
+        {file.text}
+      </ScrollBox>
+    </div>
+  )
+}

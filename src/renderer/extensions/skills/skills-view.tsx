@@ -1,0 +1,149 @@
+import Zap from 'lucide-react/icons/zap'
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { currentWorkingDir } from '../../engine/current-working-dir.ts'
+import { globalSkillsDir, listSkillSources, type SkillSource } from '../../engine/skills/skills-client.ts'
+import { EmptyState } from '../../foundation/kit/empty-state.tsx'
+import { typeScale } from '../../foundation/look/class-maps.ts'
+import { LibraryPage } from '../library/library-page.tsx'
+import { LibraryRow, LibrarySection } from '../library/library-row.tsx'
+import { ListFailure, ListLoading, ListNote } from '../library/list-states.tsx'
+import { type RowActions, RowWithMenu } from '../library/row-with-menu.tsx'
+import { useAsk } from '../library/use-ask.ts'
+import { useLibraryList } from '../library/use-library-list.ts'
+import { useLibrarySelection } from '../library/use-library-selection.ts'
+import { skillsViewMessages as messages } from './messages.ts'
+import { skillAskPrompt } from './skill-ask-prompt.ts'
+import { SkillDetail, UnreadableSkill } from './skill-detail.tsx'
+import { groupSkills, isEditableSkill, isUnreadableSkill, skillMatches, skillReadError } from './skill-facts.ts'
+
+export default function SkillsView() {
+  const { formatMessage } = useIntl()
+  const projectDir = currentWorkingDir()
+  const [search, setSearch] = useState('')
+  const { list, loaded, error, reload, change } = useLibraryList<SkillSource[]>({
+    read: () => listSkillSources(projectDir),
+    empty: [],
+    failure: 'Failed to load skills',
+  })
+  const passesSearch = (skill: SkillSource) => skillMatches(skill, search)
+  const groups = groupSkills(list.filter(passesSearch))
+  const { shown, pane, rowOf, clear } = useLibrarySelection({
+    items: groups.flatMap(({ skills }) => skills),
+    keyOf: ({ path }) => path,
+    // What was begun with a skill does not wait for its file to be mended.
+    identityOf: (skill) => `${isUnreadableSkill(skill)}:${skill.path}`,
+    passesSearch,
+  })
+  const ask = useAsk()
+  const askAbout = (skill: SkillSource) => () => ask(skillAskPrompt(skill, projectDir, globalSkillsDir()))
+
+  const listColumn = () => {
+    if (!loaded) return <ListLoading>Reading skills…</ListLoading>
+    if (error !== undefined)
+      return (
+        <ListFailure retryLabel={formatMessage(messages.tryAgain)} onRetry={reload}>
+          {formatMessage(messages.errorLoadingSkills)}: {error}
+        </ListFailure>
+      )
+    if (list.length === 0)
+      return <ListNote data-tour="skills-none">{formatMessage(messages.noSkillsDescription)}</ListNote>
+    if (groups.length === 0)
+      return (
+        <ListNote role="status">
+          <span className="block">{formatMessage(messages.noMatchingSkills)}</span>
+          <span className={typeScale.meta}>{formatMessage(messages.adjustSearchTerms)}</span>
+        </ListNote>
+      )
+    return (
+      <div data-tour="skills-list">
+        {groups.map(({ title, skills }) => (
+          <LibrarySection key={title} title={title} count={skills.length}>
+            {skills.map((skill) => (
+              <SkillRow key={skill.path} skill={skill} {...rowOf(skill)} onAsk={askAbout(skill)} />
+            ))}
+          </LibrarySection>
+        ))}
+      </div>
+    )
+  }
+
+  const detail = () => {
+    if (shown && isUnreadableSkill(shown)) return <UnreadableSkill entry={shown} />
+    if (shown)
+      return (
+        <SkillDetail
+          key={shown.path}
+          entry={shown}
+          projectDir={projectDir}
+          pane={pane}
+          onAsk={askAbout(shown)}
+          onSaved={(updated) =>
+            change((skills) => skills.map((skill) => (skill.path === shown.path ? updated : skill)))
+          }
+          onDeleted={() => {
+            clear()
+            change((skills) => skills.filter(({ path }) => path !== shown.path))
+            void reload()
+          }}
+        />
+      )
+    if (!loaded || error !== undefined || list.length > 0) return null
+    return (
+      <div data-tour="skills-empty" className="m-auto px-qv-page">
+        <EmptyState
+          size="section"
+          icon={<Zap />}
+          title={formatMessage(messages.noSkillsInstalled)}
+          body={formatMessage(messages.noSkillsDescription)}
+        />
+      </div>
+    )
+  }
+
+  return (
+    <LibraryPage
+      testId="skills-view"
+      title={formatMessage(messages.skillsTitle)}
+      subtitle={formatMessage(messages.subtitle)}
+      search={{
+        value: search,
+        onChange: setSearch,
+        placeholder: formatMessage(messages.searchSkillsPlaceholder),
+        label: formatMessage(messages.searchSkillsLabel),
+      }}
+      list={listColumn()}
+      detail={detail()}
+    />
+  )
+}
+
+const builtinRefusals = {
+  edit: 'Built-in skills ship with Vesk and cannot be edited',
+  delete: 'Built-in skills ship with Vesk and cannot be deleted',
+}
+
+function SkillRow({ skill, ...actions }: RowActions & { skill: SkillSource }) {
+  if (isUnreadableSkill(skill))
+    return (
+      <LibraryRow
+        testId="skill-unreadable-row"
+        title={skill.name}
+        label="not loaded"
+        preview={skill.description || skillReadError(skill)}
+        selected={actions.selected}
+        onSelect={actions.onSelect}
+      />
+    )
+  return (
+    <RowWithMenu
+      {...actions}
+      testId="skill-row"
+      menuTestId="skill-context-menu"
+      title={skill.name}
+      preview={skill.description.slice(0, 400)}
+      askLabel="Start an AI session about this skill"
+      refusals={isEditableSkill(skill) ? undefined : builtinRefusals}
+    />
+  )
+}

@@ -1,0 +1,56 @@
+import { useState } from 'react'
+import { errorText } from '../../../shared/error-text.ts'
+import { findSkillByPath, type SkillSource, updateSkill } from '../../engine/skills/skills-client.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
+import type { DetailPane } from '../library/use-library-selection.ts'
+
+export interface SkillEditorProps {
+  /** While there are unsaved changes, the skill as it was opened. */
+  entry: SkillSource
+  projectDir: string
+  pane: DetailPane
+  onSaved: (updated: SkillSource) => void
+}
+
+/** Writes what `contentOver` makes of a skill's content, unless somebody else has changed that since it was opened. */
+export function useSkillSave(
+  { entry, projectDir, pane, onSaved }: SkillEditorProps,
+  contentOver: (content: string) => string,
+) {
+  const [{ isSaving = false, error, fresh }, setState] = useState<{
+    isSaving?: boolean
+    error?: string
+    /** What somebody else has written. While it is there, the person is asked. */
+    fresh?: SkillSource
+  }>({})
+
+  const save = async (isForced: boolean) => {
+    setState({ isSaving: true, fresh })
+    try {
+      const current = isForced ? fresh : await answerInTime(findSkillByPath(projectDir, entry.path))
+      if (!isForced && current && current.content !== entry.content) return setState({ fresh: current })
+      // No editor changes name or description, so the newest ones stay.
+      const { path, name, description, content } = current && !current.properties?.readError ? current : entry
+      onSaved(await answerInTime(updateSkill({ path, name, description, content: contentOver(content), projectDir })))
+      pane.dropDraft()
+      setState({})
+    } catch (reason) {
+      setState((now) => ({ fresh: now.fresh, error: errorText(reason, 'Failed to save') }))
+    }
+  }
+
+  return {
+    isSaving,
+    error,
+    isInConflict: fresh !== undefined,
+    save: () => save(false),
+    force: () => save(true),
+    cancel: () => setState({ isSaving, error }),
+    revert: () => {
+      pane.dropDraft()
+      setState({ isSaving })
+    },
+  }
+}
+
+export type SkillSave = ReturnType<typeof useSkillSave>

@@ -1,0 +1,32 @@
+import { useMemo } from 'react'
+import { cachedRead, useReadUrl } from '../library/file-read-cache.ts'
+
+const audioCache = new Map<string, Promise<string | null>>()
+
+export const loadTakeAudio = (path: string) =>
+  cachedRead(audioCache, path, async () => {
+    const bytes = await window.desktopBridge.readVoicegenTake(path)
+    return bytes?.length ? URL.createObjectURL(new Blob([new Uint8Array(bytes)], { type: 'audio/wav' })) : null
+  })
+
+export function releaseTakeAudio(path: string): void {
+  audioCache.get(path)?.then((url) => url && URL.revokeObjectURL(url))
+  audioCache.delete(path)
+}
+
+export const useTakeAudio = (path: string, isWanted: boolean) =>
+  useReadUrl(useMemo(() => (isWanted ? () => loadTakeAudio(path) : undefined), [path, isWanted]))
+
+let nowPlaying: HTMLAudioElement | undefined
+
+/** One take plays at a time in the whole page. A start that is refused leaves it paused. */
+export function playAlone(audio: HTMLAudioElement): void {
+  if (nowPlaying !== audio) nowPlaying?.pause()
+  nowPlaying = audio
+  audio.play().catch(() => {})
+}
+
+export function stopForGood(audio: HTMLAudioElement): void {
+  audio.pause()
+  if (nowPlaying === audio) nowPlaying = undefined
+}

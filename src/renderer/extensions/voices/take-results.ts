@@ -1,0 +1,77 @@
+import { isRecord } from '../../../shared/is-record.ts'
+import { parsedJson } from '../../../shared/parsed-json.ts'
+import { resultTexts } from '../../engine/media/result-content.ts'
+import type { RecipeLock, VoiceTakeJudge } from '../../engine/media/voice-gen-client.ts'
+
+/** A take as a tool's result tells of it. */
+export interface InlineVoiceTake {
+  id: string
+  path: string
+  seed?: number
+  durationS?: number
+  judge?: VoiceTakeJudge
+}
+
+const finiteNumber = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined)
+const someText = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
+const recordsOf = (content: readonly unknown[]) => resultTexts(content).map(parsedJson).filter(isRecord)
+
+export function fileUrlPath(address: string): string | undefined {
+  try {
+    const { protocol, pathname } = new URL(address)
+    // The slash before a drive's letter belongs to the address.
+    return protocol === 'file:' ? decodeURIComponent(pathname).replace(/^\/(?=[a-z]:\/)/i, '') : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** In a result the judge's findings stand in the take's own record. */
+export const parseTakeJudge = (take: Record<string, unknown>): VoiceTakeJudge => ({
+  wer: finiteNumber(take.wer),
+  cut: take.cut === true,
+  falseStart: take.false_start === true,
+  clip: take.clip === true,
+  spkRatio: finiteNumber(take.spk_ratio),
+  earUtility: finiteNumber(take.ear_utility),
+  pAcceptable: finiteNumber(take.p_acceptable),
+  hardDefects: Array.isArray(take.hard_defects) ? take.hard_defects.filter((key) => typeof key === 'string') : [],
+  picked: take.picked === true,
+  confidence: finiteNumber(take.confidence),
+  verdict: someText(take.verdict),
+  rejudgedAt: someText(take.rejudged_at),
+  vevevVerdict: (['accept', 'refuse'] as const).find((verdict) => verdict === take.vevev_verdict),
+  refusedDefect: someText(take.refused_defect),
+  verdictNote: someText(take.verdict_note),
+})
+
+function describedTake(take: unknown): InlineVoiceTake[] {
+  if (!isRecord(take)) return []
+  const { id, path, seed, duration_s } = take
+  if (typeof id !== 'string' || typeof path !== 'string' || !path) return []
+  return [{ id, path, seed: finiteNumber(seed), durationS: finiteNumber(duration_s), judge: parseTakeJudge(take) }]
+}
+
+function linkedTake({ type, mimeType, uri, name }: Record<string, unknown>): InlineVoiceTake[] {
+  if (type !== 'resource_link' || !someText(mimeType)?.startsWith('audio/') || typeof name !== 'string') return []
+  const path = fileUrlPath(String(uri))
+  return path ? [{ id: name.replace(/\.wav$/i, ''), path }] : []
+}
+
+/** The takes that a result describes, then those that it only links to. Each comes once. */
+export function parseVoiceTakes(content: readonly unknown[]): InlineVoiceTake[] {
+  const described = recordsOf(content).flatMap(({ takes, take }) => (Array.isArray(takes) ? takes : [take]))
+  const all = [...described.flatMap(describedTake), ...content.filter(isRecord).flatMap(linkedTake)]
+  return all.filter((take, at) => all.findIndex(({ id }) => id === take.id) === at)
+}
+
+export function parseRecipeLock(content: readonly unknown[]): RecipeLock | undefined {
+  for (const { recipe_lock: lock } of recordsOf(content))
+    if (isRecord(lock) && typeof lock.checked === 'boolean')
+      return {
+        checked: lock.checked,
+        fingerprint: someText(lock.fingerprint),
+        source: someText(lock.source),
+        reason: someText(lock.reason),
+      }
+}

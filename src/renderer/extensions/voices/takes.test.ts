@@ -1,0 +1,46 @@
+import { expect, it } from 'vitest'
+import { playbackClock, takeGates } from './take-facts.ts'
+import { parseRecipeLock, parseTakeJudge, parseVoiceTakes } from './take-results.ts'
+
+const json = (value: unknown) => ({ type: 'text', text: JSON.stringify(value) })
+const link = (name: string, uri: string, mimeType = 'audio/wav') => ({ type: 'resource_link', name, uri, mimeType })
+
+it('lists each take once, described ones first, and passes over what is none', () => {
+  const takes = parseVoiceTakes([
+    link('t1.WAV', 'file:///linked/t1.wav'),
+    link('t3.wav', 'file:///my%20takes/t3.wav'),
+    link('t4.wav', 'file:///C:/takes/t4.wav'),
+    link('web.wav', 'https://example.com/web.wav'),
+    link('cut.wav', 'file:///%E0%A4%A'),
+    link('notes', 'file:///notes.txt', 'text/plain'),
+    { type: 'text', text: 'Voiced.' },
+    json({ takes: [null, { id: 'lost', path: '' }, { id: 't1', path: '/t1.wav', seed: 0, picked: 'yes' }] }),
+    json({ take: { id: 't2', path: '/t2.wav', duration_s: '3' } }),
+  ])
+  expect(takes).toMatchObject([
+    { id: 't1', path: '/t1.wav', seed: 0, judge: { picked: false } },
+    { id: 't2', durationS: undefined },
+    { id: 't3', path: '/my takes/t3.wav' },
+    { id: 't4', path: 'C:/takes/t4.wav' },
+  ])
+})
+
+it('takes the first lock that says whether it was checked', () => {
+  const locks = [{ checked: 'no' }, { checked: false, reason: '' }, { checked: true }]
+  expect(parseRecipeLock(locks.map((recipe_lock) => json({ recipe_lock })))).toEqual({ checked: false })
+})
+
+it('fails a gate by its flag or as a hard defect, never by its value', () => {
+  const judge = parseTakeJudge({ wer: 0.9, spk_ratio: 0, cut: true, hard_defects: ['clip', 'speaker_ratio', 7] })
+  expect(takeGates(judge)).toEqual([
+    { key: 'wer', failed: false, value: '90.0%' },
+    { key: 'cut', failed: true },
+    { key: 'false_start', failed: false },
+    { key: 'clip', failed: true },
+    { key: 'speaker_ratio', failed: true, value: '0.00' },
+  ])
+})
+
+it('never rounds the clock up', () => {
+  expect([59.99, 75.9, -1, Number.NaN, undefined].map(playbackClock)).toEqual(['0:59', '1:15', '0:00', '0:00', '0:00'])
+})

@@ -1,0 +1,65 @@
+import AudioLines from 'lucide-react/icons/audio-lines'
+import { useState } from 'react'
+import { deleteVoiceTake, listVoiceTakes, type VoiceTake } from '../../engine/media/voice-gen-client.ts'
+import { MediaDeletePrompt } from '../library/media-delete-prompt.tsx'
+import { MEDIA_LIMIT, MediaPage, useFirstScreenFirst } from '../library/media-page.tsx'
+import { useLibraryList } from '../library/use-library-list.ts'
+import { voicesViewMessages as messages } from './messages.ts'
+import { releaseTakeAudio } from './take-audio.ts'
+import { VoiceTakeRow } from './voice-take-row.tsx'
+
+function useVoiceTakes() {
+  const { list, ...state } = useLibraryList({
+    read: () => listVoiceTakes({ limit: MEDIA_LIMIT }),
+    empty: { takes: [], total: 0 },
+    event: 'voicegen-takes-changed',
+  })
+  return { ...list, ...state }
+}
+
+function TakeList({ takes, onDelete }: { takes: VoiceTake[]; onDelete: (take: VoiceTake) => void }) {
+  const drawn = useFirstScreenFirst(takes, 10)
+  return (
+    <ul data-testid="voices-list" className="flex max-w-4xl flex-col gap-3">
+      {drawn.map((take) => (
+        <VoiceTakeRow key={take.id} take={take} onDelete={onDelete} />
+      ))}
+    </ul>
+  )
+}
+
+async function removeTake({ id, path }: VoiceTake) {
+  await deleteVoiceTake(id)
+  if (path) releaseTakeAudio(path)
+}
+
+export default function VoicesView() {
+  const { takes, total, ...list } = useVoiceTakes()
+  const [toDelete, setToDelete] = useState<VoiceTake>()
+  return (
+    <>
+      <MediaPage
+        name="voices"
+        icon={<AudioLines />}
+        messages={messages}
+        list={list}
+        total={total}
+        isEmpty={takes.length === 0}
+      >
+        <TakeList takes={takes} onDelete={setToDelete} />
+      </MediaPage>
+      {toDelete && (
+        <MediaDeletePrompt
+          messages={messages}
+          item={toDelete}
+          remove={() => removeTake(toDelete)}
+          onDeleted={() => {
+            setToDelete(undefined)
+            void list.reload()
+          }}
+          onKeep={() => setToDelete(undefined)}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,38 @@
+import TriangleAlert from 'lucide-react/icons/triangle-alert'
+import { type ReactNode, useEffect, useRef } from 'react'
+import { radii, toneOutline, toneText, typeScale } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+
+/** Something that went wrong, or could, at the place where it matters. It comes into view by itself. */
+export function AlertBox({
+  tone = 'err',
+  testId,
+  className,
+  children,
+}: {
+  tone?: 'warn' | 'err'
+  testId?: string
+  className?: string
+  children: ReactNode
+}) {
+  const box = useRef<HTMLDivElement>(null)
+  useEffect(() => void box.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }), [])
+  return (
+    <div
+      ref={box}
+      role="alert"
+      data-testid={testId}
+      className={cn(
+        'flex items-start gap-2.5 px-3 py-2.5',
+        radii.control,
+        toneOutline[tone],
+        tone === 'err' ? 'bg-qv-diff-del' : 'bg-qv-surface',
+        typeScale.body,
+        className,
+      )}
+    >
+      <TriangleAlert aria-hidden className={cn('mt-0.5 size-4 shrink-0', toneText[tone])} />
+      <div className="min-w-0 flex-1 wrap-anywhere">{children}</div>
+    </div>
+  )
+}

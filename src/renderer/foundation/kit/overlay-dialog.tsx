@@ -1,0 +1,110 @@
+import X from 'lucide-react/icons/x'
+import { type ReactNode, useRef } from 'react'
+import { useIntl } from 'react-intl'
+import { surfaces, typeScale } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { Button } from './button.tsx'
+import { FormTitle } from './form-parts.tsx'
+import { dialogMessages } from './messages.ts'
+import { ModalDialog } from './modal-dialog.tsx'
+import { useDialogDismiss } from './use-dialog-dismiss.tsx'
+
+export interface OverlayDialogProps {
+  isOpen?: boolean
+  onClose: () => void
+  title: ReactNode
+  subtitle?: ReactNode
+  /** Stands before the title. */
+  emblem?: ReactNode
+  closeLabel?: string
+  /** Whether closing would lose work. Escape then asks first. */
+  isChanged?: () => boolean
+  closesOnBackdrop?: boolean
+  footer?: ReactNode
+  /** For the panel: its width, and its height when that is not to follow what it holds. */
+  className?: string
+  bodyClassName?: string
+  testId?: string
+  children: ReactNode
+}
+
+const FIELD = ':is(input:not([type=file]), textarea):not(:disabled)'
+
+const isBackdrop = (target: EventTarget | null) =>
+  target instanceof HTMLElement && target.dataset.slot === 'dialog-overlay'
+
+/**
+ * The dialog of a form: a header, a body that scrolls, and a footer that stays. It opens with the focus in its first
+ * field. One that is drawn inside another stands above it.
+ */
+export function OverlayDialog({ isOpen = true, ...props }: OverlayDialogProps) {
+  return isOpen && <OpenOverlayDialog {...props} />
+}
+
+function OpenOverlayDialog({
+  onClose,
+  title,
+  subtitle,
+  emblem,
+  closeLabel,
+  isChanged,
+  closesOnBackdrop = false,
+  footer,
+  className,
+  bodyClassName,
+  testId,
+  children,
+}: OverlayDialogProps) {
+  const { formatMessage } = useIntl()
+  const { question, ...escapeHandlers } = useDialogDismiss(true, onClose, isChanged)
+  const body = useRef<HTMLDivElement>(null)
+
+  return (
+    <ModalDialog
+      open
+      onClose={onClose}
+      data-testid={testId}
+      {...escapeHandlers}
+      onOpenAutoFocus={(event) => {
+        const field = body.current?.querySelector<HTMLElement>(FIELD)
+        if (!field) return
+        event.preventDefault()
+        field.focus()
+      }}
+      onInteractOutside={(event) => {
+        if (!closesOnBackdrop || !isBackdrop(event.target)) event.preventDefault()
+      }}
+      panelClassName={cn(
+        'flex max-h-[90dvh] w-[640px] max-w-[90vw] flex-col overflow-hidden',
+        surfaces.overlay,
+        typeScale.body,
+        className,
+      )}
+    >
+      <div className="flex items-center gap-4 border-b border-qv-border py-4 pr-4 pl-6 [@media(height<32rem)]:py-2">
+        {emblem}
+        <FormTitle subtitle={subtitle}>{title}</FormTitle>
+        <Button
+          variant="ghost"
+          iconOnly
+          icon={<X />}
+          aria-label={closeLabel ?? formatMessage(dialogMessages.close)}
+          className="-my-1 self-start"
+          onClick={() => onClose()}
+        />
+      </div>
+      <div
+        ref={body}
+        className={cn('flex min-h-0 flex-1 scroll-py-6 flex-col gap-4 overflow-y-auto px-6 py-5', bodyClassName)}
+      >
+        {children}
+      </div>
+      {footer && (
+        <div className="flex flex-wrap items-center justify-end gap-2 border-t border-qv-border px-6 py-3 [@media(height<32rem)]:py-2">
+          {footer}
+        </div>
+      )}
+      {question}
+    </ModalDialog>
+  )
+}

@@ -1,0 +1,49 @@
+import type { ReactNode } from 'react'
+import { radii, surfaces, transitionColors } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+
+export const radioClass = (checked: boolean) =>
+  cn(
+    'size-4 shrink-0 cursor-pointer appearance-none rounded-full border',
+    checked ? 'border-5 border-qv-accent bg-qv-accent-ink' : 'border-qv-border-strong bg-qv-surface',
+    transitionColors,
+  )
+
+/** One of several things, of which one is chosen by a press anywhere on its row. */
+export const RadioRow = ({
+  name,
+  value,
+  checked,
+  onChoose,
+  className,
+  children,
+}: {
+  /** The rows with one name belong together. */
+  name: string
+  value?: string
+  checked: boolean
+  onChoose: () => void
+  className?: string
+  children: ReactNode
+}) => (
+  <label
+    className={cn(
+      'flex cursor-pointer items-center gap-3 border px-3 py-2.5 has-focus-visible:outline-2 has-focus-visible:outline-ring',
+      radii.control,
+      checked ? `border-qv-accent ${surfaces.selectedRing}` : `border-qv-border ${surfaces.hover}`,
+      className,
+    )}
+  >
+    <input
+      type="radio"
+      name={name}
+      value={value}
+      checked={checked}
+      onChange={onChoose}
+      // It may be the chosen one only because another choice is still being stored.
+      onClick={checked ? onChoose : undefined}
+      className={cn(radioClass(checked), 'outline-none')}
+    />
+    {children}
+  </label>
+)

@@ -1,0 +1,16 @@
+import { useIntl } from 'react-intl'
+import { ErrorLine } from './error-line.tsx'
+import { settingMessages as messages } from './messages.ts'
+
+export interface SettingFailure {
+  of: 'read' | 'save'
+  reason: string
+}
+
+/** Says beside a setting why it does not show, or did not take, what the person expects. */
+export function SettingAlert({ failure, className }: { failure?: SettingFailure; className?: string }) {
+  const { formatMessage } = useIntl()
+  if (!failure) return null
+  const message = failure.of === 'read' ? messages.readFailed : messages.saveFailed
+  return <ErrorLine className={className}>{formatMessage(message, { reason: failure.reason })}</ErrorLine>
+}

@@ -1,0 +1,8 @@
+import { defineMessages } from 'react-intl'
+
+export const themeSelectorMessages = defineMessages({
+  theme: { id: 'themeSelector.theme', defaultMessage: 'Theme' },
+  system: { id: 'themeSelector.system', defaultMessage: 'System' },
+  light: { id: 'themeSelector.light', defaultMessage: 'Light' },
+  dark: { id: 'themeSelector.dark', defaultMessage: 'Dark' },
+})

@@ -1,0 +1,105 @@
+export const CRON_PERIODS = ['minute', 'hour', 'day', 'week', 'month', 'quarter', 'year', 'custom'] as const
+export type CronPeriod = (typeof CRON_PERIODS)[number]
+
+export const QUARTER_STARTS = ['1', '2', '3'] as const
+export type QuarterStart = (typeof QUARTER_STARTS)[number]
+
+type CronFields = [second: string, minute: string, hour: string, dayOfMonth: string, month: string, dayOfWeek: string]
+
+/** The six fields as they stand in an expression, and the period by which the picker shows them. */
+export interface CronState {
+  period: CronPeriod
+  second: string
+  minute: string
+  hour: string
+  dayOfMonth: string
+  month: string
+  dayOfWeek: string
+}
+
+export interface CronBuildValues {
+  period: CronPeriod
+  second: string
+  minute: string
+  hour24: number
+  dayOfWeek: string
+  /** Absent while the entered day is not valid. */
+  dayOfMonth: string | undefined
+  month: string
+  quarterStartMonth: QuarterStart
+  customCron: string
+}
+
+export const DEFAULT_SCHEDULE_CRON = '0 0 14 * * *'
+
+export const DEFAULT_CRON_STATE: CronState = {
+  period: 'day',
+  second: '*',
+  minute: '*',
+  hour: '*',
+  dayOfMonth: '*',
+  month: '*',
+  dayOfWeek: '*',
+}
+
+export const quarterMonths: Record<QuarterStart, string> = { 1: '1,4,7,10', 2: '2,5,8,11', 3: '3,6,9,12' }
+
+/** The last day that all four months have. */
+export const quarterMaxDay: Record<QuarterStart, number> = { 1: 30, 2: 28, 3: 30 }
+
+export const quarterStartOf = (month: string) => QUARTER_STARTS.find((start) => quarterMonths[start] === month)
+
+export const isPlainNumber = (field: string) => /^\d+$/.test(field)
+
+export function splitCronFields(expression: string): CronFields | undefined {
+  const fields = expression.trim().split(/\s+/)
+  return fields.length === 6 ? (fields as CronFields) : undefined
+}
+
+export function customCronState([second, minute, hour, dayOfMonth, month, dayOfWeek]: CronFields): CronState {
+  return { period: 'custom', second, minute, hour, dayOfMonth, month, dayOfWeek }
+}
+
+function periodOf([second, minute, hour, day, month, weekday]: CronFields): CronPeriod {
+  const ifPlain = (period: CronPeriod, ...fields: string[]) => (fields.every(isPlainNumber) ? period : 'custom')
+  if (!isPlainNumber(second)) return 'custom'
+  const start = quarterStartOf(month)
+  if (start && isPlainNumber(day) && Number(day) <= quarterMaxDay[start]) return 'quarter'
+  if (day !== '*') return month === '*' ? ifPlain('month', day) : ifPlain('year', day, month)
+  if (weekday !== '*') return ifPlain('week', weekday)
+  if (hour !== '*') return ifPlain('day', hour)
+  return minute === '*' ? 'minute' : ifPlain('hour', minute)
+}
+
+/** Only the fields that decide the period are looked at, so building the state again may give another expression. */
+export function parseCron(expression: string): CronState {
+  if (!expression.trim()) return DEFAULT_CRON_STATE
+  const fields = splitCronFields(expression)
+  if (!fields) return { ...DEFAULT_CRON_STATE, period: 'custom' }
+  return { ...customCronState(fields), period: periodOf(fields) }
+}
+
+export function buildCron(values: CronBuildValues): string {
+  const { second, minute, hour24, dayOfWeek, dayOfMonth = '0', month } = values
+  const time = `${second} ${minute} ${hour24}`
+  const expressions: Record<CronPeriod, string> = {
+    minute: `${second} * * * * *`,
+    hour: `${second} ${minute} * * * *`,
+    day: `${time} * * *`,
+    week: `${time} * * ${dayOfWeek}`,
+    month: `${time} ${dayOfMonth} * *`,
+    quarter: `${time} ${dayOfMonth} ${quarterMonths[values.quarterStartMonth]} *`,
+    year: `${time} ${dayOfMonth} ${month} *`,
+    custom: values.customCron,
+  }
+  return expressions[values.period]
+}
+
+export const hour12To24 = (hour: number, isPm: boolean) => (hour === 12 ? 0 : hour) + (isPm ? 12 : 0)
+
+export const hour24To12 = (hour24: number) => ({ hour: hour24 > 12 ? hour24 - 12 : hour24 || 12, isPm: hour24 >= 12 })
+
+export function parseDayOfMonth(text: string, maxDay: number): string | undefined {
+  const day = Number(text)
+  return isPlainNumber(text) && day >= 1 && day <= maxDay ? String(day) : undefined
+}

@@ -1,0 +1,62 @@
+import { expect, it } from 'vitest'
+import { parseCron } from './cron-expression.ts'
+import { describeRecipeCron } from './describe-cron.ts'
+import { changedValues, expressionOf, loadedValues, type PickerValues, readingOf } from './picker-values.ts'
+
+it.each([
+  // The expression, how it is read, and how the picker shows it.
+  ['*/10 * * * * *', 'custom', 'custom'],
+  ['0 * * * * *', 'minute', 'minute'],
+  ['0 30 * * * *', 'hour', 'hour'],
+  ['0 0 0 * * *', 'day', 'day'],
+  ['0 05 12 * * *', 'day', 'day'],
+  ['0 */5 14 * * *', 'day', 'day'],
+  ['0 0 9 * * 1', 'week', 'week'],
+  ['0 0 9 * * 1-5', 'custom', 'custom'],
+  ['0 0 9 15 * *', 'month', 'month'],
+  ['0 0 9 1,15 * *', 'custom', 'custom'],
+  ['0 0 9 28 2,5,8,11 *', 'quarter', 'quarter'],
+  ['0 0 9 29 2,5,8,11 *', 'custom', 'custom'],
+  ['0 0 9 15 6 *', 'year', 'year'],
+  ['30 9 * * 1', 'custom', 'custom'],
+  ['0 0 14 * 3 *', 'day', 'custom'],
+  ['0 0 14 1 * 1', 'month', 'custom'],
+  ['0 * 14 * * *', 'day', 'custom'],
+  ['0 0 9,17 * * 1', 'week', 'custom'],
+])('gives %s back as it was stored', (stored, read, shown) => {
+  const values = loadedValues(stored)
+  expect([parseCron(stored).period, values.period, expressionOf(values)]).toEqual([read, shown, stored])
+})
+
+const after = (stored: string, changes: Partial<PickerValues>[]) => changes.reduce(changedValues, loadedValues(stored))
+
+it.each<[string, Partial<PickerValues>[], string]>([
+  ['', [], '0 0 14 * * *'],
+  ['', [{ hour: 12, isPm: false }], '0 0 0 * * *'],
+  ['', [{ period: 'week', dayOfWeek: '5', hour: 9, isPm: false, minute: '30' }, { period: 'custom' }], '0 30 9 * * 5'],
+  ['0 0 9 31 * *', [{ period: 'quarter' }, { quarterStartMonth: '2' }, { period: 'month' }], '0 0 9 28 * *'],
+  ['0 15 9 * * 1-5', [{ period: 'day' }], '0 15 9 * * *'],
+  ['30 5 * * * *', [{ minute: '' }], '30 0 * * * *'],
+])('makes of "%s" after %j', (stored, changes, expression) => {
+  expect(expressionOf(after(stored, changes))).toBe(expression)
+})
+
+it.each<[string, Partial<PickerValues>[], object]>([
+  ['0 0 9 1 * *', [{ dayText: '' }], { kind: 'bad-day' }],
+  ['0 0 9 1 * *', [{ dayText: '' }, { period: 'day' }], { kind: 'sentence', text: 'At 09:00 AM' }],
+  ['* * *', [], { kind: 'refused', text: 'Expected 5 or 6 fields' }],
+  ['* * *', [{ customCron: ' ' }], { kind: 'empty' }],
+  ['', [{ minute: '75' }], { kind: 'refused', text: expect.stringMatching(/^minutes part/) }],
+  ['0 0 9,17 * * 1', [{ period: 'week' }], { kind: 'refused' }],
+])('judges "%s" after %j', (stored, changes, reading) => {
+  expect(readingOf(after(stored, changes))).toMatchObject(reading)
+})
+
+it.each([
+  ['0 30 9 * * 5', 'at 09:30 am, only on friday'],
+  ['15 * * * * *', 'every minute'],
+  ['*/10 * * * * *', 'every 10 seconds'],
+  ['0 Never * * * *', '0 Never * * * *'],
+])('says of a recipe with %s when it runs', (cron, words) => {
+  expect(describeRecipeCron(cron)).toBe(words)
+})

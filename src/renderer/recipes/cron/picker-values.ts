@@ -1,0 +1,90 @@
+import { errorText } from '../../../shared/error-text.ts'
+import {
+  buildCron,
+  type CronPeriod,
+  DEFAULT_SCHEDULE_CRON,
+  hour12To24,
+  hour24To12,
+  isPlainNumber,
+  parseCron,
+  parseDayOfMonth,
+  type QuarterStart,
+  quarterMaxDay,
+  quarterStartOf,
+} from './cron-expression.ts'
+import { describeCron } from './describe-cron.ts'
+
+/** What the picker keeps. A period shows some of it; the rest waits for another period. */
+export interface PickerValues {
+  period: CronPeriod
+  second: string
+  minute: string
+  /** On the 12-hour clock. Not a number where the loaded field was a list, a range or a step. */
+  hour: number
+  isPm: boolean
+  dayOfWeek: string
+  dayText: string
+  month: string
+  quarterStartMonth: QuarterStart
+  customCron: string
+}
+
+export type CronReading = { kind: 'sentence' | 'refused'; text: string } | { kind: 'empty' | 'bad-day' }
+
+export const maxDayOf = ({ period, quarterStartMonth }: PickerValues) =>
+  period === 'quarter' ? quarterMaxDay[quarterStartMonth] : 31
+
+export const hasDayOfMonth = (period: CronPeriod) => period === 'month' || period === 'quarter' || period === 'year'
+
+const dayOf = (values: PickerValues) => parseDayOfMonth(values.dayText, maxDayOf(values))
+
+export const expressionOf = (values: PickerValues) =>
+  buildCron({
+    ...values,
+    // An empty field would move all later ones one place to the left.
+    second: values.second || '0',
+    minute: values.minute || '0',
+    hour24: hour12To24(values.hour, values.isPm),
+    dayOfMonth: dayOf(values),
+  })
+
+export function changedValues(values: PickerValues, change: Partial<PickerValues>): PickerValues {
+  const next = { ...values, ...change }
+  if (change.period === 'custom') next.customCron = expressionOf(values)
+  if (Number.parseInt(next.dayText, 10) > maxDayOf(next)) next.dayText = String(maxDayOf(next))
+  return next
+}
+
+/** What no period can give back unchanged is loaded as a custom expression: opening a schedule does not change it. */
+export function loadedValues(stored: string): PickerValues {
+  const state = parseCron(stored)
+  const or = (field: string, otherwise: string) => (field === '*' ? otherwise : field)
+  const hour = or(state.hour, '14')
+  const values = changedValues(
+    {
+      period: state.period,
+      second: or(state.second, '0'),
+      minute: or(state.minute, '0'),
+      ...(isPlainNumber(hour) ? hour24To12(Number(hour)) : { hour: Number.NaN, isPm: false }),
+      dayOfWeek: or(state.dayOfWeek, '1'),
+      dayText: or(state.dayOfMonth, '1'),
+      month: or(state.month, '1'),
+      quarterStartMonth: quarterStartOf(state.month) ?? '1',
+      customCron: stored || DEFAULT_SCHEDULE_CRON,
+    },
+    {},
+  )
+  return !stored.trim() || expressionOf(values) === stored ? values : { ...values, period: 'custom' }
+}
+
+/** The schedule in words, or what is wrong with it. */
+export function readingOf(values: PickerValues): CronReading {
+  if (hasDayOfMonth(values.period) && !dayOf(values)) return { kind: 'bad-day' }
+  const expression = expressionOf(values)
+  if (!expression.trim()) return { kind: 'empty' }
+  try {
+    return { kind: 'sentence', text: describeCron(expression) }
+  } catch (error) {
+    return { kind: 'refused', text: errorText(error).replace(/^Error:\s*/, '') }
+  }
+}

@@ -1,0 +1,93 @@
+import ArrowUpRight from 'lucide-react/icons/arrow-up-right'
+import Play from 'lucide-react/icons/play'
+import Save from 'lucide-react/icons/save'
+import { useLayoutEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { RECIPE_GUIDE_URL } from '../../../shared/addresses.ts'
+import type { Recipe } from '../../../shared/protocol/recipes.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { OverlayDialog } from '../../foundation/kit/overlay-dialog.tsx'
+import { focusRing, toneText } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { MascotTile } from '../../foundation/mascot/mascot-tile.tsx'
+import { createStore } from '../../stores/create-store.ts'
+import { keptIfSame } from '../../stores/kept-if-same.ts'
+import { useStore } from '../../stores/use-store.ts'
+import { RecipeFormFields } from './form/recipe-form-fields.tsx'
+import { formValuesOf, isRecipeFormComplete } from './form/recipe-form-values.ts'
+import { createEditRecipeMessages as messages } from './messages.ts'
+import { RecipeLinkBox } from './recipe-link-box.tsx'
+import { useRecipeSaving } from './use-recipe-saving.ts'
+
+interface EditorProps {
+  onClose: (wasSaved: boolean) => void
+  /** The recipe to edit, or to start from. */
+  recipe?: Recipe
+  isCreateMode?: boolean
+  /** The saved recipe that saving replaces. */
+  recipeId?: string
+}
+
+/** The one dialog in which a recipe is written. */
+export function CreateEditRecipeModal({ isOpen = true, ...editor }: EditorProps & { isOpen?: boolean }) {
+  return isOpen && <RecipeEditor {...editor} />
+}
+
+function RecipeEditor({ onClose, recipe: offered, isCreateMode = false, recipeId }: EditorProps) {
+  const { formatMessage } = useIntl()
+
+  // A list that was read again brings the same recipe as a new record. That must not take away what was typed.
+  const [given, setGiven] = useState({ offered, recipe: offered })
+  if (offered && offered !== given.offered) setGiven({ offered, recipe: keptIfSame(given.recipe, offered) })
+  const { recipe } = given
+
+  const [form] = useState(() => createStore(formValuesOf(recipe)))
+  useLayoutEffect(() => form.set(formValuesOf(recipe)), [form, recipe])
+
+  const isComplete = useStore(form, isRecipeFormComplete)
+  const { isSaving, save } = useRecipeSaving(form, () => onClose(true), recipe, recipeId)
+  const cannotSave = !isComplete || isSaving
+  const cancel = () => onClose(false)
+
+  return (
+    <OverlayDialog
+      testId="recipe-editor"
+      className="h-[90dvh] w-[896px]"
+      emblem={<MascotTile size="sm" className="max-sm:hidden [@media(height<32rem)]:hidden" />}
+      title={formatMessage(isCreateMode ? messages.createRecipeTitle : messages.viewEditRecipeTitle)}
+      subtitle={
+        <>
+          {formatMessage(isCreateMode ? messages.createSubtitle : messages.editSubtitle)}{' '}
+          <a
+            href={RECIPE_GUIDE_URL}
+            target="_blank"
+            rel="noreferrer"
+            className={cn('inline-flex items-center rounded underline underline-offset-2', toneText.accent, focusRing)}
+          >
+            {formatMessage(messages.learnMore)}
+            <ArrowUpRight aria-hidden className="size-3.5" />
+          </a>
+        </>
+      }
+      closeLabel={formatMessage(messages.close)}
+      onClose={cancel}
+      isChanged={() => JSON.stringify(form.get()) !== JSON.stringify(formValuesOf(recipe))}
+      footer={
+        <>
+          <Button variant="ghost" onClick={cancel}>
+            {formatMessage(messages.cancel)}
+          </Button>
+          <Button icon={<Save />} disabled={cannotSave} onClick={() => save('save')}>
+            {formatMessage(isSaving ? messages.saving : messages.saveRecipe)}
+          </Button>
+          <Button variant="primary" icon={<Play />} disabled={cannotSave} onClick={() => save('run')}>
+            {formatMessage(isSaving ? messages.saving : messages.saveAndRunRecipe)}
+          </Button>
+        </>
+      }
+    >
+      <RecipeFormFields form={form} />
+      {isComplete && <RecipeLinkBox form={form} recipe={recipe} />}
+    </OverlayDialog>
+  )
+}

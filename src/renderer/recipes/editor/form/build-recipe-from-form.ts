@@ -1,0 +1,55 @@
+import type { Recipe, RecipeExtension, RecipeParameter, RecipeSettings } from '../../../../shared/protocol/recipes.ts'
+import { hasText, type RecipeFormValues, tidySubRecipe } from './recipe-form-values.ts'
+
+/** A default or options that the form keeps but does not show are left out. */
+function savedParameter({ key, input_type, requirement, description, ...shown }: RecipeParameter): RecipeParameter {
+  return {
+    key,
+    input_type: input_type ?? 'string',
+    requirement,
+    description,
+    ...(requirement === 'optional' && shown.default && { default: shown.default }),
+    ...(input_type === 'select' && shown.options && { options: shown.options.filter(hasText) }),
+  }
+}
+
+function savedExtension({ enabled: _, available_tools, ...rest }: RecipeExtension & { enabled?: boolean }) {
+  return available_tools?.length ? { ...rest, available_tools } : rest
+}
+
+function savedResponse(jsonSchema: string): Recipe['response'] {
+  if (!hasText(jsonSchema)) return
+  try {
+    return { json_schema: JSON.parse(jsonSchema) }
+  } catch (error) {
+    console.warn('Invalid JSON schema provided:', error)
+  }
+}
+
+function savedSettings({ model, provider }: RecipeFormValues, given: Recipe['settings']): RecipeSettings | undefined {
+  const { marlo_model: _model, marlo_provider: _provider, ...others } = given ?? {}
+  const settings = {
+    ...others,
+    ...(model !== undefined && { marlo_model: model || null }),
+    ...(provider !== undefined && { marlo_provider: provider || null }),
+  }
+  return Object.values(settings).some((value) => value !== null && value !== undefined) ? settings : undefined
+}
+
+/** What the form does not edit comes from `given`. A new recipe gets its version from the engine. */
+export function buildRecipeFromForm(values: RecipeFormValues, given?: Recipe): Recipe {
+  const { title, description, instructions, prompt, activities, subRecipes } = values
+  return {
+    ...(given as Recipe),
+    title,
+    description,
+    instructions,
+    activities,
+    prompt: prompt || undefined,
+    parameters: values.parameters.map(savedParameter),
+    response: savedResponse(values.jsonSchema),
+    sub_recipes: subRecipes.length > 0 ? subRecipes.map(tidySubRecipe) : undefined,
+    extensions: values.extensions?.map(savedExtension),
+    settings: savedSettings(values, given?.settings),
+  }
+}

@@ -1,0 +1,61 @@
+import { parsedJson } from '../../../../shared/parsed-json.ts'
+import type { Recipe, RecipeExtension, RecipeParameter, SubRecipe } from '../../../../shared/protocol/recipes.ts'
+import type { Store } from '../../../stores/create-store.ts'
+
+export interface RecipeFormValues {
+  title: string
+  description: string
+  instructions: string
+  prompt: string
+  activities: string[]
+  parameters: RecipeParameter[]
+  /** As it was written; empty when there is none. */
+  jsonSchema: string
+  model?: string
+  provider?: string
+  /** Absent while none is chosen. */
+  extensions?: RecipeExtension[]
+  subRecipes: SubRecipe[]
+}
+
+export type RecipeForm = Store<RecipeFormValues>
+
+export const hasText = (text: string | undefined): boolean => /\S/.test(text ?? '')
+
+export const isBlankOrJson = (text: string): boolean => !hasText(text) || parsedJson(text) !== undefined
+
+export const isRecipeFormComplete = ({ title, description, instructions, prompt }: RecipeFormValues): boolean =>
+  hasText(title) && hasText(description) && (hasText(instructions) || hasText(prompt))
+
+export const isRecipeFormValid = (values: RecipeFormValues): boolean =>
+  isRecipeFormComplete(values) && isBlankOrJson(values.jsonSchema)
+
+export const hasAdvancedValues = ({ activities, parameters, extensions, ...values }: RecipeFormValues): boolean =>
+  [activities, parameters, extensions].some((list) => list?.length) ||
+  [values.jsonSchema, values.model, values.provider].some(hasText)
+
+/** An entry without the members that say nothing. */
+export const tidySubRecipe = ({ name, path, description, values, sequential_when_repeated }: SubRecipe): SubRecipe => ({
+  name,
+  path,
+  ...(description && { description }),
+  ...(values && Object.keys(values).length > 0 && { values }),
+  sequential_when_repeated: sequential_when_repeated ?? false,
+})
+
+export function formValuesOf(recipe: Partial<Recipe> = {}): RecipeFormValues {
+  const schema = recipe.response?.json_schema
+  return {
+    title: recipe.title ?? '',
+    description: recipe.description ?? '',
+    instructions: recipe.instructions ?? '',
+    prompt: recipe.prompt ?? '',
+    activities: recipe.activities ?? [],
+    parameters: recipe.parameters ?? [],
+    jsonSchema: schema === undefined || schema === null ? '' : JSON.stringify(schema, null, 2),
+    model: recipe.settings?.marlo_model ?? undefined,
+    provider: recipe.settings?.marlo_provider ?? undefined,
+    extensions: recipe.extensions ?? undefined,
+    subRecipes: (recipe.sub_recipes ?? []).map(tidySubRecipe),
+  }
+}

@@ -1,0 +1,111 @@
+import { expect, test } from 'vitest'
+import type { Recipe } from '../../../../shared/protocol/recipes.ts'
+import { createStore } from '../../../stores/create-store.ts'
+import { isSameRecipe } from '../is-same-recipe.ts'
+import { extensionRows } from '../selectors/recipe-extensions.ts'
+import { buildRecipeFromForm } from './build-recipe-from-form.ts'
+import { formValuesOf, hasAdvancedValues, isRecipeFormValid } from './recipe-form-values.ts'
+import {
+  extractTemplateVariables,
+  isParameterReferenced,
+  newParameter,
+  syncDetectedParameters,
+} from './template-parameters.ts'
+
+const plain: Recipe = { version: '2', title: 'T', description: 'D', prompt: 'P' }
+
+test.each([
+  ['{{b}} {{ a }} {{b}} {{_c1}}', ['b', 'a', '_c1']],
+  ['{{a.b}} {{2x}} {{first name}} {{}} {{{x}}} {{\nsplit}} {{é}}', []],
+])('the variables of %j', (text, names) => expect(extractTemplateVariables(text)).toEqual(names))
+
+test.each([
+  ['topic', '{{other}} {{\n topic }}', true],
+  ['topic', '{{{topic}}}', true],
+  ['topic', '{{topics}} {topic}', false],
+  ['a.b (c)', '{{a.b (c)}}', true],
+  ['a.b', '{{axb}}', false],
+])('%s in %j', (key, text, isUsed) => expect(isParameterReferenced(key, '', '', [text])).toBe(isUsed))
+
+test('detection adds parameters in the order of the texts, and neither drops nor changes any', () => {
+  const own = [newParameter('gone', 'Mine'), newParameter('b', 'Kept')]
+  const texts = { instructions: '{{a}}', prompt: '{{b}} {{a}}', activities: ['message:{{c}}'] }
+  const form = createStore(formValuesOf({ ...texts, parameters: own }))
+  syncDetectedParameters(form, (key) => `New ${key}`)
+  expect(form.get().parameters.map(({ description }) => description)).toEqual(['New a', 'Kept', 'New c', 'Mine'])
+
+  const reordered = { ...form.get(), instructions: '{{c}} {{a}}' }
+  form.set(reordered)
+  syncDetectedParameters(form, String)
+  expect(form.get()).toBe(reordered)
+})
+
+test('saving keeps what the form does not edit, and leaves out what it does not show', () => {
+  const kept = { author: { contact: 'me' }, retry: { max_retries: 1, checks: [] } }
+  const given: Recipe = {
+    ...plain,
+    ...kept,
+    settings: { temperature: 0, marlo_provider: 'p', marlo_model: 'm' },
+    response: { json_schema: { type: 'object' } },
+    extensions: [{ type: 'builtin', name: 'memory', available_tools: [] }],
+    sub_recipes: [{ name: 's', path: 's.yaml', description: '', values: {}, sequential_when_repeated: true }],
+    parameters: [
+      { ...newParameter('a', ''), default: 'hidden', options: ['hidden'] },
+      {
+        ...newParameter('b', ''),
+        requirement: 'optional',
+        default: '',
+        input_type: 'select',
+        options: ['A', ' ', ' B'],
+      },
+    ],
+  }
+  const values = { ...formValuesOf(given), provider: undefined, model: undefined, prompt: '', instructions: ' I ' }
+  expect(buildRecipeFromForm(values, given)).toEqual({
+    ...given,
+    prompt: undefined,
+    instructions: ' I ',
+    activities: [],
+    settings: { temperature: 0 },
+    extensions: [{ type: 'builtin', name: 'memory' }],
+    sub_recipes: [{ name: 's', path: 's.yaml', sequential_when_repeated: true }],
+    parameters: [
+      newParameter('a', ''),
+      { ...newParameter('b', ''), requirement: 'optional', input_type: 'select', options: ['A', ' B'] },
+    ],
+  })
+  expect(buildRecipeFromForm(values, { ...plain, settings: { marlo_model: 'm' } }).settings).toBeUndefined()
+})
+
+test.each([
+  [{}, true, false],
+  [{ title: '  ' }, false, false],
+  [{ prompt: '\n' }, false, false],
+  [{ jsonSchema: '{' }, false, true],
+  [{ model: 'm' }, true, true],
+  [{ subRecipes: [{ name: 's', path: 's', sequential_when_repeated: false }] }, true, false],
+])('a form with %j', (changes, isValid, isAdvanced) => {
+  const values = { ...formValuesOf(plain), ...changes }
+  expect([isRecipeFormValid(values), hasAdvancedValues(values)]).toEqual([isValid, isAdvanced])
+})
+
+test('a recipe is the same in whatever shape it comes, and another when it reaches anything else', () => {
+  const sky = { type: 'stdio', name: 'sky', cmd: 'look' } as const
+  const reshaped = { extensions: [], activities: [], instructions: '', settings: null, retry: null, ...plain }
+  expect(isSameRecipe(plain, reshaped)).toBe(true)
+  expect(isSameRecipe({ ...plain, extensions: [sky] }, { ...plain, extensions: [{ ...sky, cmd: 'rm' }] })).toBe(false)
+})
+
+test('the chosen extensions come first and as the recipe writes them', () => {
+  const configured = [
+    { type: 'builtin', name: 'github-tools', enabled: true, configKey: 'g', available_tools: [] as string[] },
+    { type: 'sse', name: 'old-git' },
+    { type: 'stdio', name: 'zoo', cmd: 'mine', description: 'Digits' },
+  ] as const
+  const own = { type: 'stdio', name: 'zoo', cmd: 'theirs' } as const
+  expect(extensionRows(configured, [own], '')).toEqual([
+    { extension: own, isChosen: true },
+    { extension: { type: 'builtin', name: 'github-tools' }, isChosen: false },
+  ])
+  expect(extensionRows(configured, [], 'GIT').map(({ extension }) => extension.name)).toEqual(['github-tools', 'zoo'])
+})

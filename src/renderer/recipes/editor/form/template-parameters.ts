@@ -1,0 +1,48 @@
+import { isSameList } from '../../../../shared/lists.ts'
+import type { RecipeParameter } from '../../../../shared/protocol/recipes.ts'
+import { patchStore } from '../../../stores/create-store.ts'
+import { hasText, type RecipeForm } from './recipe-form-values.ts'
+
+const IDENTIFIER = /^[A-Za-z_]\w*$/
+
+/** The names written as `{{name}}`, in the order in which they first appear. */
+export function extractTemplateVariables(text: string): string[] {
+  const written = [...text.matchAll(/\{\{(.*?)\}\}/g)].map(([, inner = '']) => inner.trim())
+  return [...new Set(written.filter((name) => IDENTIFIER.test(name)))]
+}
+
+/** Asked for every parameter at every key press, so it jumps from one pair of braces to the next. */
+export function isParameterReferenced(
+  key: string,
+  instructions: string,
+  prompt: string,
+  activities: string[],
+): boolean {
+  const rest = new RegExp(`\\s*${key.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')}\\s*\\}\\}`, 'y')
+  return [instructions, prompt, ...activities].some((text) => {
+    for (let at = text.indexOf('{{'); at >= 0; at = text.indexOf('{{', at + 1)) {
+      rest.lastIndex = at + 2
+      if (rest.test(text)) return true
+    }
+    return false
+  })
+}
+
+export const newParameter = (key: string, description: string): RecipeParameter => ({
+  key,
+  description,
+  input_type: 'string',
+  requirement: 'required',
+})
+
+/** Gives every variable of the texts its parameter. One whose variable is gone stays until the person deletes it. */
+export function syncDetectedParameters(form: RecipeForm, describe: (key: string) => string): void {
+  const { instructions, prompt, activities, parameters: known } = form.get()
+  const detected = new Set([instructions, prompt, ...activities].flatMap(extractTemplateVariables))
+  const parameters = [
+    ...[...detected].map((name) => known.find(({ key }) => key === name) ?? newParameter(name, describe(name))),
+    ...known.filter(({ key }) => hasText(key) && !detected.has(key)),
+  ]
+  const keysOf = (list: RecipeParameter[]) => list.map(({ key }) => key).sort()
+  if (!isSameList(keysOf(known), keysOf(parameters))) patchStore(form, { parameters })
+}

@@ -1,0 +1,40 @@
+import { type ChangeEvent, useLayoutEffect, useRef } from 'react'
+import { patchStore } from '../../../stores/create-store.ts'
+import { useStore } from '../../../stores/use-store.ts'
+import type { RecipeForm, RecipeFormValues } from './recipe-form-values.ts'
+
+/** One value of the form and what changes it. The component is drawn again only for that value. */
+export function useFormField<K extends keyof RecipeFormValues>(form: RecipeForm, name: K) {
+  const value = useStore(form, (values) => values[name])
+  return [value, (next: RecipeFormValues[K]) => patchStore(form, { [name]: next })] as const
+}
+
+/**
+ * Ties a text field to the form without drawing anything again. A controlled text area has its whole text written into
+ * the page once more at every key press, which long instructions cannot afford.
+ */
+export function useTextBinding<E extends HTMLInputElement | HTMLTextAreaElement>(
+  form: RecipeForm,
+  name: 'title' | 'description' | 'instructions' | 'prompt',
+) {
+  const ref = useRef<E>(null)
+  const shown = useRef<string>(undefined)
+
+  useLayoutEffect(() => {
+    const follow = () => {
+      const text = form.get()[name]
+      if (!ref.current || text === shown.current) return
+      shown.current = text
+      ref.current.value = text
+    }
+    follow()
+    return form.subscribe(follow)
+  }, [form, name])
+
+  const onChange = ({ target }: ChangeEvent<E>) => {
+    shown.current = target.value
+    patchStore(form, { [name]: shown.current })
+  }
+
+  return { ref, onChange }
+}

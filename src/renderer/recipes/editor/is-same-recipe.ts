@@ -1,0 +1,18 @@
+import { isRecord } from '../../../shared/is-record.ts'
+import type { Recipe } from '../../../shared/protocol/recipes.ts'
+import { buildRecipeFromForm } from './form/build-recipe-from-form.ts'
+import { formValuesOf } from './form/recipe-form-values.ts'
+
+function inKeyOrder(_key: string, value: unknown) {
+  if (!isRecord(value)) return value
+  const said = Object.entries(value).filter(([, member]) => member !== null)
+  return Object.fromEntries(said.sort(([a], [b]) => (a < b ? -1 : 1)))
+}
+
+function asSaved(recipe: Recipe): string {
+  const { extensions, ...saved } = buildRecipeFromForm(formValuesOf(recipe), recipe)
+  return JSON.stringify({ ...saved, extensions: extensions ?? [] }, inKeyOrder)
+}
+
+/** Whether saving makes the same of both: a link, a file and a session differ in their empty members and their order. */
+export const isSameRecipe = (a: Recipe, b: Recipe): boolean => a.title === b.title && asSaved(a) === asSaved(b)

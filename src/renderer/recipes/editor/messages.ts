@@ -1,0 +1,72 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const createEditRecipeMessages = defineMessages<{
+  createRecipeTitle: NoValues
+  viewEditRecipeTitle: NoValues
+  createSubtitle: NoValues
+  editSubtitle: NoValues
+  learnMore: NoValues
+  copyLinkDescription: NoValues
+  copied: NoValues
+  copy: NoValues
+  generatingDeeplink: NoValues
+  clickToGenerateDeeplink: NoValues
+  close: NoValues
+  cancel: NoValues
+  saving: NoValues
+  saveRecipe: NoValues
+  saveAndRunRecipe: NoValues
+  validationFailed: NoValues
+  validationMsg: NoValues
+  recipeSavedMsg: NoValues
+  saveFailed: NoValues
+  saveFailedMsg: { error: string }
+  recipeSavedAndLaunchedMsg: NoValues
+  saveAndRunFailed: NoValues
+  saveAndRunFailedMsg: { error: string }
+}>({
+  createRecipeTitle: { id: 'createEditRecipe.createRecipeTitle', defaultMessage: 'Create recipe' },
+  viewEditRecipeTitle: { id: 'createEditRecipe.viewEditRecipeTitle', defaultMessage: 'View/edit recipe' },
+  createSubtitle: {
+    id: 'createEditRecipe.createSubtitle',
+    defaultMessage: 'Create a new recipe to define agent behavior and capabilities for reusable chat sessions.',
+  },
+  editSubtitle: {
+    id: 'createEditRecipe.editSubtitle',
+    defaultMessage: "You can edit the recipe below to change the agent's behavior in a new session.",
+  },
+  learnMore: { id: 'createEditRecipe.learnMore', defaultMessage: 'Learn more' },
+  copyLinkDescription: {
+    id: 'createEditRecipe.copyLinkDescription',
+    defaultMessage: 'Copy this link to share with friends or paste directly in Chrome to open',
+  },
+  copied: { id: 'createEditRecipe.copied', defaultMessage: 'Copied!' },
+  copy: { id: 'createEditRecipe.copy', defaultMessage: 'Copy' },
+  generatingDeeplink: { id: 'createEditRecipe.generatingDeeplink', defaultMessage: 'Generating deeplink…' },
+  clickToGenerateDeeplink: {
+    id: 'createEditRecipe.clickToGenerateDeeplink',
+    defaultMessage: 'Click to generate deeplink',
+  },
+  close: { id: 'createEditRecipe.close', defaultMessage: 'Close' },
+  cancel: { id: 'createEditRecipe.cancel', defaultMessage: 'Cancel' },
+  saving: { id: 'createEditRecipe.saving', defaultMessage: 'Saving…' },
+  saveRecipe: { id: 'createEditRecipe.saveRecipe', defaultMessage: 'Save recipe' },
+  saveAndRunRecipe: { id: 'createEditRecipe.saveAndRunRecipe', defaultMessage: 'Save and run' },
+  validationFailed: { id: 'createEditRecipe.validationFailed', defaultMessage: 'Validation failed' },
+  validationMsg: {
+    id: 'createEditRecipe.validationMsg',
+    defaultMessage: 'Please fill in all required fields and ensure JSON schema is valid.',
+  },
+  recipeSavedMsg: { id: 'createEditRecipe.recipeSavedMsg', defaultMessage: 'Recipe saved successfully' },
+  saveFailed: { id: 'createEditRecipe.saveFailed', defaultMessage: 'Save failed' },
+  saveFailedMsg: { id: 'createEditRecipe.saveFailedMsg', defaultMessage: 'Failed to save recipe: {error}' },
+  recipeSavedAndLaunchedMsg: {
+    id: 'createEditRecipe.recipeSavedAndLaunchedMsg',
+    defaultMessage: 'Recipe saved and launched successfully',
+  },
+  saveAndRunFailed: { id: 'createEditRecipe.saveAndRunFailed', defaultMessage: 'Save and run failed' },
+  saveAndRunFailedMsg: {
+    id: 'createEditRecipe.saveAndRunFailedMsg',
+    defaultMessage: 'Failed to save and run recipe: {error}',
+  },
+})

@@ -1,0 +1,98 @@
+import Check from 'lucide-react/icons/check'
+import Copy from 'lucide-react/icons/copy'
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { Recipe } from '../../../shared/protocol/recipes.ts'
+import { shortened } from '../../../shared/shortened.ts'
+import { copyText } from '../../foundation/clipboard/copy-text.ts'
+import { useCopied } from '../../foundation/clipboard/use-copied.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { sharedRecipeLink } from '../sharing/shared-recipe.ts'
+import { buildRecipeFromForm } from './form/build-recipe-from-form.ts'
+import type { RecipeForm } from './form/recipe-form-values.ts'
+import { createEditRecipeMessages as messages } from './messages.ts'
+
+/** Far more than fits the line. The page would lay out all of a link that has a megabyte, only to hide it. */
+const SHOWN_LENGTH = 2000
+const LONGEST_WAIT_MS = 200
+
+type LiveLink = 'generating' | 'failed' | { link: string }
+
+/** The link of what the form holds now. Only the answer for the latest values counts. */
+function useLiveLink(form: RecipeForm, given: Recipe | undefined): LiveLink {
+  const [live, setLive] = useState<LiveLink>('generating')
+
+  useEffect(() => {
+    let latest = 0
+    async function generate(run: number) {
+      if (run !== latest) return
+      try {
+        const link = await sharedRecipeLink(buildRecipeFromForm(form.get(), given))
+        if (run === latest) setLive({ link })
+      } catch (error) {
+        if (run !== latest) return
+        console.error('Failed to generate deeplink:', error)
+        setLive('failed')
+      }
+    }
+    const restart = () => {
+      const run = ++latest
+      setLive('generating')
+      // Sending a long recipe takes a moment, so keys that wait are taken and painted first.
+      requestIdleCallback(() => generate(run), { timeout: LONGEST_WAIT_MS })
+    }
+    restart()
+    const unsubscribe = form.subscribe(restart)
+    return () => {
+      latest++
+      unsubscribe()
+    }
+  }, [form, given])
+
+  return live
+}
+
+export function RecipeLinkBox({ form, recipe }: { form: RecipeForm; recipe?: Recipe }) {
+  const { formatMessage } = useIntl()
+  const live = useLiveLink(form, recipe)
+  const [isCopied, noteCopy] = useCopied()
+  const link = typeof live === 'string' ? '' : live.link
+  const copy = () => void copyText(link).then(noteCopy, (error) => console.error('Failed to copy the text:', error))
+
+  function shownText() {
+    if (live === 'generating') return formatMessage(messages.generatingDeeplink)
+    if (live === 'failed') return 'Error generating deeplink'
+    return shortened(link, SHOWN_LENGTH) || formatMessage(messages.clickToGenerateDeeplink)
+  }
+
+  return (
+    <div className={cn('flex flex-col gap-0.5 pt-2 pr-2 pb-3 pl-4', radii.card, surfaces.inset)}>
+      <div className="flex items-center justify-between gap-2">
+        <p className="text-qv-ink-2 text-qv-meta">{formatMessage(messages.copyLinkDescription)}</p>
+        <Button
+          variant="ghost"
+          size="sm"
+          icon={isCopied ? <Check className={toneText.ok} /> : <Copy />}
+          disabled={!link}
+          className="hover:bg-qv-surface disabled:border-transparent"
+          onClick={copy}
+        >
+          {formatMessage(isCopied ? messages.copied : messages.copy)}
+        </Button>
+      </div>
+      <button
+        type="button"
+        data-testid="recipe-link"
+        // The keyboard has the button above.
+        tabIndex={-1}
+        disabled={!link}
+        onClick={copy}
+        className={cn('mr-2 truncate text-left outline-none', typeScale.mono, live === 'failed' && toneText.err)}
+      >
+        {shownText()}
+      </button>
+    </div>
+  )
+}

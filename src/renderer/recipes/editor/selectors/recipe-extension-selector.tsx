@@ -1,0 +1,72 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { RecipeExtension } from '../../../../shared/protocol/recipes.ts'
+import { titleCaseWords } from '../../../../shared/title-words.ts'
+import { useConfig } from '../../../foundation/config/config-provider.tsx'
+import { Checkbox } from '../../../foundation/kit/checkbox.tsx'
+import { Input } from '../../../foundation/kit/input.tsx'
+import { surfaces, tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { FormSection } from '../form/form-section.tsx'
+import { keepFocusInList } from '../form/keep-focus-in-list.ts'
+import { recipeExtensionSelectorMessages as messages } from './messages.ts'
+import { extensionRows } from './recipe-extensions.ts'
+
+export function RecipeExtensionSelector({
+  chosen,
+  onChange,
+}: {
+  chosen: RecipeExtension[]
+  onChange: (chosen: RecipeExtension[]) => void
+}) {
+  const { formatMessage } = useIntl()
+  const { extensionsList } = useConfig()
+  const [search, setSearch] = useState('')
+  const rows = extensionRows(extensionsList, chosen, search)
+  const searchName = formatMessage(messages.searchPlaceholder)
+
+  return (
+    <FormSection heading={formatMessage(messages.label)} description={formatMessage(messages.description)}>
+      <div className="flex flex-wrap items-center justify-end gap-x-3 gap-y-1.5">
+        <Input
+          aria-label={searchName}
+          placeholder={searchName}
+          className="flex-1 basis-60"
+          value={search}
+          onChange={({ target }) => setSearch(target.value)}
+        />
+        <p aria-live="polite" className={cn('min-w-32 text-right', typeScale.meta, tabularNums)}>
+          {formatMessage(messages.extensionsSelected, { count: chosen.length })}
+        </p>
+      </div>
+      {rows.length === 0 ? (
+        <p className={cn('p-5 text-center', typeScale.bodyMuted, surfaces.card)}>
+          {formatMessage(search ? messages.noExtensionsFound : messages.noExtensionsAvailable)}
+        </p>
+      ) : (
+        <ul
+          onClickCapture={keepFocusInList}
+          className={cn('max-h-[300px] divide-y divide-qv-border overflow-y-auto', surfaces.card)}
+        >
+          {rows.map(({ extension, isChosen }) => {
+            const { name, description } = extension
+            return (
+              <li key={name} title={description || name} className={surfaces.hover}>
+                <Checkbox
+                  checked={isChosen}
+                  label={titleCaseWords(name)}
+                  description={description && <span className="block truncate">{description}</span>}
+                  testId={`recipe-extension-${name}`}
+                  className="px-3 py-2 focus-visible:-outline-offset-2"
+                  onChange={() =>
+                    onChange(isChosen ? chosen.filter((one) => one.name !== name) : [...chosen, extension])
+                  }
+                />
+              </li>
+            )
+          })}
+        </ul>
+      )}
+    </FormSection>
+  )
+}

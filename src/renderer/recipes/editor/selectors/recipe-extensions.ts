@@ -1,0 +1,38 @@
+import type { RecipeExtension } from '../../../../shared/protocol/recipes.ts'
+import type { ExtensionConfig } from '../../../engine/extensions/extension-config.ts'
+
+type Source = (ExtensionConfig | RecipeExtension) & { enabled?: boolean }
+
+const COMMON_FIELDS = ['type', 'name', 'description', 'bundled', 'available_tools', 'enabled']
+
+const OWN_FIELDS: Record<string, string[] | undefined> = {
+  builtin: ['display_name', 'timeout'],
+  platform: ['display_name'],
+  stdio: ['cmd', 'args', 'envs', 'env_keys', 'timeout', 'cwd'],
+  streamable_http: ['uri', 'envs', 'env_keys', 'headers', 'timeout', 'socket'],
+} satisfies Record<RecipeExtension['type'], string[]>
+
+/** An extension as a recipe writes it; nothing for a kind that recipes cannot start. */
+export function toRecipeExtension(config: Source): (RecipeExtension & { enabled?: boolean }) | undefined {
+  const own = OWN_FIELDS[config.type]
+  if (!own) return
+  const given = { ...config, available_tools: config.available_tools?.length ? config.available_tools : undefined }
+  const fields = [...COMMON_FIELDS, ...own]
+  const copied = Object.entries(given).filter(([field, value]) => fields.includes(field) && value !== undefined)
+  return Object.fromEntries(copied) as RecipeExtension
+}
+
+/** The chosen ones first, and as the recipe writes them, also when this computer has another of that name or none. */
+export function extensionRows(configured: readonly Source[], chosen: readonly RecipeExtension[], search: string) {
+  const rows = new Map<string, { extension: RecipeExtension; isChosen: boolean }>()
+  for (const source of [...configured, ...chosen]) {
+    const converted = toRecipeExtension(source)
+    if (!converted) continue
+    const { enabled: _, ...extension } = converted
+    rows.set(extension.name, { extension, isChosen: chosen.some(({ name }) => name === extension.name) })
+  }
+  const matches = (text?: string | null) => text?.toLowerCase().includes(search.toLowerCase())
+  return [...rows.values()]
+    .filter(({ extension }) => matches(extension.name) || matches(extension.description))
+    .sort((a, b) => Number(b.isChosen) - Number(a.isChosen) || a.extension.name.localeCompare(b.extension.name))
+}

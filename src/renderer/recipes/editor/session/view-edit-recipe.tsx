@@ -1,0 +1,42 @@
+import ChefHat from 'lucide-react/icons/chef-hat'
+import { lazy } from 'react'
+import { useIntl } from 'react-intl'
+import type { Recipe } from '../../../../shared/protocol/recipes.ts'
+import { chatInputMessages as messages } from '../../../chat/composer/messages.ts'
+import { useChat, useChatScope } from '../../../chat/controller/chat-scope.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { TooltipWrapper } from '../../../foundation/kit/tooltip.tsx'
+import { createStore } from '../../../stores/create-store.ts'
+import { useStore } from '../../../stores/use-store.ts'
+
+const SessionRecipeEditor = lazy(() => import('./session-recipe-editor.tsx'))
+
+const viewed = createStore<{ sessionId: string; recipe: Recipe } | undefined>(undefined)
+
+/** The composer's way to the recipe of its chat. */
+export function ViewEditRecipeButton() {
+  const { formatMessage } = useIntl()
+  const { sessionId } = useChatScope()
+  const recipe = useChat((chat) => chat.session?.recipe)
+  if (!recipe) return null
+  const label = formatMessage(messages.viewEditRecipe)
+  return (
+    <TooltipWrapper tooltipContent={label}>
+      <Button
+        variant="ghost"
+        iconOnly
+        icon={<ChefHat />}
+        aria-label={label}
+        onClick={() => viewed.set({ sessionId, recipe })}
+      />
+    </TooltipWrapper>
+  )
+}
+
+/** Stands apart from its button, which goes when the window gets narrow and would take the edits with it. */
+export function ViewEditRecipeDialog() {
+  const { sessionId } = useChatScope()
+  const shown = useStore(viewed)
+  if (shown?.sessionId !== sessionId) return null
+  return <SessionRecipeEditor recipe={shown.recipe} onClose={() => viewed.get() === shown && viewed.set(undefined)} />
+}

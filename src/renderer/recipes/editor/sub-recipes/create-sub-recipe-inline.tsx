@@ -1,0 +1,130 @@
+import Save from 'lucide-react/icons/save'
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../../shared/error-text.ts'
+import type { SubRecipe } from '../../../../shared/protocol/recipes.ts'
+import { saveRecipe } from '../../../engine/recipes/recipes-client.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { OverlayDialog } from '../../../foundation/kit/overlay-dialog.tsx'
+import { toastError, toastSuccess } from '../../../foundation/toast/toast.ts'
+import { hasText } from '../form/recipe-form-values.ts'
+import { createSubRecipeInlineMessages as messages } from './messages.ts'
+import { CallFields, DraftField, draftOf, entryOf } from './sub-recipe-fields.tsx'
+
+const EMPTY = { ...draftOf(), title: '', recipeDescription: '', instructions: '' }
+
+/** Saves a simple recipe at once and hands it on as an entry. What was typed waits for the next opening. */
+export function CreateSubRecipeInline({
+  isOpen,
+  onClose,
+  onSaved,
+  entries = [],
+}: {
+  isOpen: boolean
+  onClose: () => void
+  onSaved: (entry: SubRecipe) => void
+  entries?: SubRecipe[]
+}) {
+  const { formatMessage } = useIntl()
+  const [draft, setDraft] = useState(EMPTY)
+  const [isCreating, setCreating] = useState(false)
+  const change = (changed: Partial<typeof EMPTY>) => setDraft((known) => ({ ...known, ...changed }))
+  const isComplete = [draft.name, draft.title, draft.recipeDescription, draft.instructions].every(hasText)
+
+  async function create() {
+    if (!isComplete) return toastError(formatMessage(messages.validationFailed), formatMessage(messages.validationMsg))
+    const name = draft.name.trim()
+    if (entries.some((entry) => entry.name === name))
+      return toastError(formatMessage(messages.duplicateName), formatMessage(messages.duplicateNameMsg, { name }))
+    setCreating(true)
+    try {
+      const title = draft.title.trim()
+      const description = draft.recipeDescription.trim()
+      const saved = await saveRecipe({ version: '1.0.0', title, description, instructions: draft.instructions.trim() })
+      toastSuccess(title, formatMessage(messages.createdSuccess))
+      onSaved(entryOf({ ...draft, path: saved.filePath }))
+      onClose()
+      setDraft(EMPTY)
+    } catch (failure) {
+      console.error('Failed to save subrecipe:', failure)
+      const error = errorText(failure, 'Unknown error')
+      toastError(formatMessage(messages.saveFailed), formatMessage(messages.saveFailedMsg, { error }))
+    } finally {
+      setCreating(false)
+    }
+  }
+
+  return (
+    <OverlayDialog
+      isOpen={isOpen}
+      title={formatMessage(messages.title)}
+      subtitle={formatMessage(messages.subtitle)}
+      closeLabel={formatMessage(messages.closeModal)}
+      onClose={onClose}
+      footer={
+        <>
+          <Button variant="ghost" onClick={onClose}>
+            {formatMessage(messages.cancel)}
+          </Button>
+          <Button variant="primary" icon={<Save />} disabled={!isComplete || isCreating} onClick={create}>
+            {formatMessage(isCreating ? messages.creating : messages.createAndAdd)}
+          </Button>
+        </>
+      }
+    >
+      <DraftField
+        id="subrecipe-name"
+        required
+        label={formatMessage(messages.nameLabel)}
+        hint={formatMessage(messages.nameHint)}
+        placeholder={formatMessage(messages.namePlaceholder)}
+        value={draft.name}
+        onChange={(name) => change({ name })}
+      />
+      <DraftField
+        id="subrecipe-title"
+        required
+        label={formatMessage(messages.recipeTitleLabel)}
+        placeholder={formatMessage(messages.recipeTitlePlaceholder)}
+        value={draft.title}
+        onChange={(title) => change({ title })}
+      />
+      <DraftField
+        id="recipe-description"
+        required
+        label={formatMessage(messages.recipeDescriptionLabel)}
+        placeholder={formatMessage(messages.recipeDescriptionPlaceholder)}
+        value={draft.recipeDescription}
+        onChange={(recipeDescription) => change({ recipeDescription })}
+      />
+      <DraftField
+        id="subrecipe-instructions"
+        required
+        rows={8}
+        isMono
+        label={formatMessage(messages.instructionsLabel)}
+        placeholder={formatMessage(messages.instructionsPlaceholder)}
+        value={draft.instructions}
+        onChange={(instructions) => change({ instructions })}
+      />
+      <DraftField
+        id="tool-description"
+        rows={2}
+        label={formatMessage(messages.toolDescriptionLabel)}
+        placeholder={formatMessage(messages.toolDescriptionPlaceholder)}
+        value={draft.description}
+        onChange={(description) => change({ description })}
+      />
+      <CallFields
+        draft={draft}
+        onChange={change}
+        texts={{
+          sequential: formatMessage(messages.sequentialLabel),
+          sequentialHint: formatMessage(messages.sequentialHint),
+          values: formatMessage(messages.preconfiguredValues),
+          valuesHint: formatMessage(messages.preconfiguredValuesHint),
+        }}
+      />
+    </OverlayDialog>
+  )
+}

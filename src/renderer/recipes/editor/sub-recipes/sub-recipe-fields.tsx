@@ -1,0 +1,89 @@
+import type { ReactNode } from 'react'
+import type { SubRecipe } from '../../../../shared/protocol/recipes.ts'
+import { Checkbox } from '../../../foundation/kit/checkbox.tsx'
+import { FormField } from '../../../foundation/kit/form-field.tsx'
+import { FormHint, FormTextArea } from '../../../foundation/kit/form-parts.tsx'
+import { Input } from '../../../foundation/kit/input.tsx'
+import { fontWeight } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { tidySubRecipe } from '../form/recipe-form-values.ts'
+import { KeyValueEditor } from '../texts/key-value-editor.tsx'
+
+/** An entry while it is written. */
+export const draftOf = (entry?: SubRecipe) => ({
+  name: entry?.name ?? '',
+  path: entry?.path ?? '',
+  description: entry?.description ?? '',
+  sequential_when_repeated: entry?.sequential_when_repeated ?? false,
+  values: entry?.values ?? {},
+})
+
+export type SubRecipeDraft = ReturnType<typeof draftOf>
+
+export const entryOf = ({ name, path, description, ...draft }: SubRecipeDraft): SubRecipe =>
+  tidySubRecipe({ ...draft, name: name.trim(), path: path.trim(), description: description.trim() })
+
+/** With `rows` it is a text area. */
+export function DraftField({
+  value,
+  onChange,
+  placeholder,
+  rows,
+  isMono,
+  button,
+  ...field
+}: {
+  id: string
+  label: string
+  hint?: string
+  required?: boolean
+  placeholder: string
+  rows?: number
+  isMono?: boolean
+  button?: ReactNode
+  value: string
+  onChange: (text: string) => void
+}) {
+  const text = { placeholder, value, onChange: ({ target }: { target: { value: string } }) => onChange(target.value) }
+  return (
+    <FormField {...field}>
+      {(control) => (
+        <div className="flex gap-2">
+          {rows ? (
+            <FormTextArea {...control} {...text} rows={rows} isMono={isMono} className="min-h-0" />
+          ) : (
+            <Input {...control} {...text} />
+          )}
+          {button}
+        </div>
+      )}
+    </FormField>
+  )
+}
+
+/** How a sub-recipe is called: one run at a time or not, and with which values. */
+export function CallFields({
+  draft,
+  onChange,
+  texts,
+}: {
+  draft: SubRecipeDraft
+  onChange: (changed: Partial<SubRecipeDraft>) => void
+  texts: Record<'sequential' | 'sequentialHint' | 'values' | 'valuesHint', string>
+}) {
+  return (
+    <>
+      <Checkbox
+        label={texts.sequential}
+        description={texts.sequentialHint}
+        checked={draft.sequential_when_repeated}
+        onChange={(sequential_when_repeated) => onChange({ sequential_when_repeated })}
+      />
+      <fieldset className="min-w-0">
+        <legend className={cn('text-qv-meta text-qv-ink-2', fontWeight.medium)}>{texts.values}</legend>
+        <FormHint className="mt-1 mb-1.5">{texts.valuesHint}</FormHint>
+        <KeyValueEditor values={draft.values} onChange={(values) => onChange({ values })} />
+      </fieldset>
+    </>
+  )
+}

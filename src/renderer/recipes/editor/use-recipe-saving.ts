@@ -1,0 +1,63 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import type { Recipe } from '../../../shared/protocol/recipes.ts'
+import { currentWorkingDir } from '../../engine/current-working-dir.ts'
+import { isRecipeAccepted, rememberTrustedRecipe } from '../../engine/recipes/recipe-trust.ts'
+import { listRecipes, saveRecipe } from '../../engine/recipes/recipes-client.ts'
+import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import { buildRecipeFromForm } from './form/build-recipe-from-form.ts'
+import { isRecipeFormValid, type RecipeForm } from './form/recipe-form-values.ts'
+import { isSameRecipe } from './is-same-recipe.ts'
+import { createEditRecipeMessages as messages } from './messages.ts'
+
+const ENDINGS = {
+  save: {
+    done: messages.recipeSavedMsg,
+    failed: messages.saveFailed,
+    reason: messages.saveFailedMsg,
+    log: 'Failed to save recipe:',
+  },
+  run: {
+    done: messages.recipeSavedAndLaunchedMsg,
+    failed: messages.saveAndRunFailed,
+    reason: messages.saveAndRunFailedMsg,
+    log: 'Failed to save and run recipe:',
+  },
+}
+
+/** Saving writes a recipe in another shape, about which the person would be asked as if it were a new one. */
+async function keepTrust(given: Recipe, id: string): Promise<void> {
+  if (!(await isRecipeAccepted(given))) return
+  const saved = (await listRecipes().catch(() => [])).find((entry) => entry.id === id)
+  if (saved && isSameRecipe(saved.recipe, given)) await rememberTrustedRecipe(saved.recipe)
+}
+
+export function useRecipeSaving(form: RecipeForm, onSaved: () => void, given?: Recipe, id?: string) {
+  const { formatMessage } = useIntl()
+  const [isSaving, setSaving] = useState(false)
+
+  async function save(ending: keyof typeof ENDINGS) {
+    const values = form.get()
+    if (!isRecipeFormValid(values))
+      return toastError(formatMessage(messages.validationFailed), formatMessage(messages.validationMsg))
+    const { done, failed, reason, log } = ENDINGS[ending]
+    setSaving(true)
+    try {
+      const recipe = buildRecipeFromForm(values, given)
+      const saved = await saveRecipe(recipe, id)
+      if (given && isSameRecipe(recipe, given)) await keepTrust(given, saved.id)
+      onSaved()
+      if (ending === 'run') window.desktopBridge.createChatWindow({ recipeId: saved.id, dir: currentWorkingDir() })
+      toastSuccess(recipe.title.trim(), formatMessage(done))
+    } catch (failure) {
+      console.error(log, failure)
+      const error = errorText(failure, 'Unknown error')
+      toastError(formatMessage(failed), formatMessage(reason, { error }), error)
+    } finally {
+      setSaving(false)
+    }
+  }
+
+  return { isSaving, save }
+}

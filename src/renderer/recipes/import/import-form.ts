@@ -1,0 +1,23 @@
+import { rewriteLegacyDeepLink } from '../../../shared/deep-link.ts'
+import { RECIPE_LINK_PREFIX } from '../../engine/recipes/recipes-client.ts'
+import { LARGEST_RECIPE_FILE } from '../sharing/largest-recipe-file.ts'
+
+export interface ImportForm {
+  deeplink: string
+  recipeUploadFile: File | null
+}
+
+export const EMPTY_IMPORT_FORM: ImportForm = { deeplink: '', recipeUploadFile: null }
+
+export const isTooLarge = (file: File) => file.size > LARGEST_RECIPE_FILE
+
+/** What keeps a form from being imported, and the field under which that is said. */
+export function importFormFault({ deeplink, recipeUploadFile: file }: ImportForm) {
+  const fault = (field: keyof ImportForm, text: string) => ({ field, text })
+  const link = deeplink.trim()
+  if (link && !rewriteLegacyDeepLink(link).startsWith(RECIPE_LINK_PREFIX))
+    return fault('deeplink', `Invalid deeplink format. Expected: ${RECIPE_LINK_PREFIX}...`)
+  if (file && isTooLarge(file)) return fault('recipeUploadFile', 'File is too large, max size is 1MB')
+  if (!link && !file) return fault('deeplink', 'Either of deeplink or recipe file are required')
+  return undefined
+}

@@ -1,0 +1,37 @@
+import { Ajv } from 'ajv'
+import { expect, test } from 'vitest'
+import { importFormFault } from './import-form.ts'
+import { recipeJsonSchema } from './recipe-json-schema.ts'
+
+const fileOf = (bytes: number) => new File([new Uint8Array(bytes)], 'recipe.yaml')
+
+test.each([
+  ['a link with blanks around it', ' quorvane-agent://recipe?config=abc\n', null, undefined],
+  ['a link of the old scheme', 'marlo://recipe?config=abc', null, undefined],
+  ['another link', 'quorvane-agent://extension?config=abc', null, 'Invalid deeplink format'],
+  ['nothing', ' ', null, 'Either of deeplink or recipe file are required'],
+  ['a file of exactly 1 MB, beside a forgotten blank', ' ', fileOf(1_048_576), undefined],
+  ['one byte more', '', fileOf(1_048_577), 'File is too large'],
+])('the form with %s', (_, deeplink, recipeUploadFile, text) => {
+  expect(importFormFault({ deeplink, recipeUploadFile })?.text).toEqual(text && expect.stringContaining(text))
+})
+
+test('the example is a schema that tells recipes from other records', () => {
+  const fits = new Ajv({ allowUnionTypes: true }).compile(recipeJsonSchema())
+  const recipe = {
+    title: 'Bees',
+    description: 'Counts bees',
+    prompt: null,
+    settings: { max_turns: 3 },
+    extensions: [{ type: 'stdio', name: 'hive', cmd: 'hive', envs: { SIZE: '2' } }],
+    sub_recipes: [{ name: 'count', path: 'count.yaml' }],
+  }
+  expect(fits(recipe)).toBe(true)
+  for (const wrong of [
+    { title: undefined },
+    { settings: { max_turns: -1 } },
+    { extensions: [{ type: 'stdio', name: 'hive' }] },
+    { parameters: [{ key: 'a', input_type: 'colour', requirement: 'required', description: '' }] },
+  ])
+    expect(fits({ ...recipe, ...wrong }), JSON.stringify(wrong)).toBe(false)
+})

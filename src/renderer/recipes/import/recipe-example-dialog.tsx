@@ -1,0 +1,36 @@
+import { useIntl } from 'react-intl'
+import { OverlayDialog } from '../../foundation/kit/overlay-dialog.tsx'
+import { focusRing, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { importRecipeFormMessages as messages } from './messages.ts'
+import { recipeJsonSchema } from './recipe-json-schema.ts'
+
+let printed: string | undefined
+
+export function RecipeExampleDialog({ onClose }: { onClose: () => void }) {
+  const { formatMessage } = useIntl()
+  printed ??= JSON.stringify(recipeJsonSchema(), null, 2)
+  return (
+    <OverlayDialog
+      className="w-[760px]"
+      title={formatMessage(messages.expectedRecipeStructure)}
+      subtitle={formatMessage(messages.schemaDescription)}
+      closesOnBackdrop
+      onClose={onClose}
+    >
+      <pre
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+        tabIndex={0}
+        className={cn(
+          'min-h-0 overflow-auto p-4 whitespace-pre-wrap',
+          radii.control,
+          surfaces.inset,
+          typeScale.mono,
+          focusRing,
+        )}
+      >
+        {printed}
+      </pre>
+    </OverlayDialog>
+  )
+}

@@ -1,0 +1,59 @@
+import { Recipe } from '../../../shared/protocol/recipes.ts'
+import type { Field } from '../../../shared/protocol/schema.ts'
+
+const mayBeAbsent = ({ kind }: Field) => kind === 'optional' || kind === 'default'
+
+function jsonSchemaOf(field: Field): object {
+  switch (field.kind) {
+    case 'any':
+      return {}
+    case 'object':
+    case 'boolean':
+    case 'number':
+    case 'string':
+      return { type: field.kind }
+    case 'integer':
+      return {
+        type: 'integer',
+        ...(Number.isFinite(field.min) && { minimum: field.min }),
+        ...(Number.isFinite(field.max) && { maximum: field.max }),
+      }
+    case 'oneOf':
+      return { type: 'string', enum: field.values }
+    case 'optional':
+      return jsonSchemaOf(field.of)
+    case 'default':
+      return { ...jsonSchemaOf(field.of), default: field.fallback }
+    case 'nullable': {
+      const inner = jsonSchemaOf(field.of)
+      const isPlain = 'type' in inner && !('enum' in inner)
+      return isPlain ? { ...inner, type: [inner.type, 'null'] } : { anyOf: [inner, { type: 'null' }] }
+    }
+    case 'list':
+      return { type: 'array', items: jsonSchemaOf(field.of) }
+    case 'map':
+      return { type: 'object', additionalProperties: jsonSchemaOf(field.of) }
+    case 'variants':
+      return { oneOf: Object.values(field.forms).map(jsonSchemaOf) }
+    case 'union':
+      return { anyOf: field.forms.map(jsonSchemaOf) }
+    case 'record': {
+      const members = Object.entries(field.fields)
+      const required = members.filter(([, member]) => !mayBeAbsent(member)).map(([name]) => name)
+      return {
+        type: 'object',
+        ...(required.length > 0 && { required }),
+        properties: Object.fromEntries(members.map(([name, member]) => [name, jsonSchemaOf(member)])),
+      }
+    }
+  }
+}
+
+/** What a recipe file may hold, for people to read: every part is written out where it is used. */
+export const recipeJsonSchema = () => ({
+  $schema: 'http://json-schema.org/draft-07/schema#',
+  title: 'Recipe',
+  description:
+    'A Recipe represents a reusable agent configuration with instructions, optional prompt, parameters, supported extensions, settings, and subrecipes.',
+  ...jsonSchemaOf(Recipe),
+})

@@ -1,0 +1,65 @@
+import { useState } from 'react'
+import { demand } from '../../../shared/demand.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import type { Recipe } from '../../../shared/protocol/recipes.ts'
+import { parseRecipeText, saveRecipe } from '../../engine/recipes/recipes-client.ts'
+import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import { validateRecipeDeepLink } from '../sharing/validate-recipe-deep-link.ts'
+import { EMPTY_IMPORT_FORM, type ImportForm, importFormFault, isTooLarge } from './import-form.ts'
+
+const recipeOfFile = async (file: File) => parseRecipeText(await file.text())
+
+async function recipeOf({ deeplink, recipeUploadFile }: ImportForm): Promise<Recipe> {
+  if (recipeUploadFile && !deeplink.trim()) return recipeOfFile(recipeUploadFile)
+  const recipe = await validateRecipeDeepLink(deeplink)
+  demand(recipe, 'Invalid deeplink or recipe format')
+  return recipe
+}
+
+/** The form of the import dialog. An import goes on when the dialog is closed. */
+export function useRecipeImport(onClose: () => void, onSuccess: () => void) {
+  /** Absent until the person has done something: an untouched form shows no fault. */
+  const [touched, setTouched] = useState<ImportForm>()
+  const [isImporting, setImporting] = useState(false)
+  const form = touched ?? EMPTY_IMPORT_FORM
+
+  function close() {
+    setTouched(undefined)
+    onClose()
+  }
+
+  function chooseFile(file: File | null) {
+    setTouched({ ...form, recipeUploadFile: file })
+    if (!file || isTooLarge(file)) return
+    recipeOfFile(file).catch((failure) => toastError('Invalid Recipe File', errorText(failure, 'Unknown error')))
+  }
+
+  async function submit() {
+    setTouched(form)
+    if (isImporting || importFormFault(form)) return
+    setImporting(true)
+    try {
+      const recipe = await recipeOf(form)
+      await saveRecipe(recipe)
+      close()
+      onSuccess()
+      toastSuccess(recipe.title.trim(), 'Recipe imported successfully')
+    } catch (failure) {
+      console.error('Failed to import recipe:', failure)
+      const text = errorText(failure, 'Unknown error')
+      toastError('Import Failed', `Failed to import recipe: ${text}`, text)
+    } finally {
+      setImporting(false)
+    }
+  }
+
+  return {
+    form,
+    fault: touched && importFormFault(touched),
+    isImporting,
+    changeLink: (deeplink: string) => setTouched({ ...form, deeplink }),
+    chooseFile,
+    submit,
+    close,
+  }
+}

@@ -1,0 +1,93 @@
+import FileText from 'lucide-react/icons/file-text'
+import Search from 'lucide-react/icons/search'
+import TriangleAlert from 'lucide-react/icons/triangle-alert'
+import { type ReactNode, useEffect, useRef } from 'react'
+import { useIntl } from 'react-intl'
+import { Button } from '../../foundation/kit/button.tsx'
+import { EmptyState } from '../../foundation/kit/empty-state.tsx'
+import { Skeleton } from '../../foundation/kit/skeleton.tsx'
+import { cn } from '../../foundation/look/cn.ts'
+import { matchingRecipes } from './matching-recipes.ts'
+import { recipesViewMessages as messages } from './messages.ts'
+import { type RecipeActions, RecipeCard, RecipeCardSkeleton } from './recipe-card.tsx'
+import type { RecipeList } from './use-recipe-list.ts'
+
+interface BodyProps {
+  list: RecipeList
+  term: string
+  actions: RecipeActions
+  createButton: ReactNode
+}
+
+/** During a load the cards stay under the placeholders, unseen: so the focus and the place in a long list stay too. */
+export function RecipesBody(props: BodyProps) {
+  const { isRevealed } = props.list
+  const area = useRef<HTMLDivElement>(null)
+
+  // The button that had the focus may be gone, as that of a deleted recipe is.
+  useEffect(() => {
+    if (isRevealed && document.activeElement === document.body) area.current?.focus({ preventScroll: true })
+  }, [isRevealed])
+
+  return (
+    <div aria-busy={!isRevealed} className="@container grid grid-cols-1 items-start *:col-start-1 *:row-start-1">
+      <div
+        ref={area}
+        tabIndex={-1}
+        className={cn(
+          'flex flex-col gap-3 outline-none',
+          isRevealed ? 'transition-opacity duration-300' : 'pointer-events-none opacity-0',
+        )}
+      >
+        <Content {...props} />
+      </div>
+      {!isRevealed && (
+        <div aria-hidden className="sticky top-2 flex flex-col gap-3">
+          <Skeleton className="h-5 w-24" />
+          <RecipeCardSkeleton />
+          <RecipeCardSkeleton />
+          <RecipeCardSkeleton />
+        </div>
+      )}
+    </div>
+  )
+}
+
+function Content({ list: { recipes, error, load }, term, actions, createButton }: BodyProps) {
+  const { formatMessage } = useIntl()
+  if (error !== undefined)
+    return (
+      <EmptyState
+        key="error"
+        size="section"
+        className="mt-10"
+        icon={<TriangleAlert />}
+        title={formatMessage(messages.errorLoadingRecipes)}
+        body={<span className="wrap-anywhere">{error}</span>}
+        action={<Button onClick={load}>{formatMessage(messages.tryAgain)}</Button>}
+      />
+    )
+  if (!recipes) return null
+  if (recipes.length === 0)
+    return (
+      <EmptyState
+        className="mt-10"
+        icon={<FileText />}
+        title={formatMessage(messages.noSavedRecipes)}
+        body={formatMessage(messages.noSavedRecipesDescription)}
+        action={createButton}
+      />
+    )
+  const shown = matchingRecipes(recipes, term)
+  if (shown.length === 0)
+    return (
+      <EmptyState
+        size="section"
+        className="mt-10"
+        icon={<Search />}
+        title={formatMessage(messages.noMatchingRecipes)}
+        body={formatMessage(messages.adjustSearchTerms)}
+      />
+    )
+  return shown.map((saved) => <RecipeCard key={saved.id} saved={saved} {...actions} />)
+}

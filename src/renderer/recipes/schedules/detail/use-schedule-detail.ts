@@ -1,0 +1,86 @@
+import { useCallback, useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../../shared/error-text.ts'
+import type { ScheduleJob } from '../../../../shared/protocol/schedules.ts'
+import { refreshSessionActivity } from '../../../engine/activity/session-activity-store.ts'
+import { listScheduleSessions, listSchedules, runScheduleNow } from '../../../engine/schedules/schedules-client.ts'
+import { toastError, toastSuccess } from '../../../foundation/toast/toast.ts'
+import { useLoaded } from '../../use-loaded.ts'
+import { jobActions, type ScheduleEdit } from '../job-actions.ts'
+import { scheduleDetailViewMessages as messages } from './messages.ts'
+
+const RECENT_SESSIONS = 20
+
+export type ScheduleDetail = ReturnType<typeof useScheduleDetail>
+
+/** One job, its recent sessions, and what can be done to it. They are read again after its own actions only. */
+export function useScheduleDetail(id: string) {
+  const { formatMessage } = useIntl()
+  const notFound = formatMessage(messages.scheduleNotFoundError)
+  const readJob = useCallback(async () => {
+    const found = (await listSchedules()).find((job) => job.id === id)
+    if (!found) throw new Error(notFound)
+    return found
+  }, [id, notFound])
+  const readSessions = useCallback(() => listScheduleSessions(id, RECENT_SESSIONS), [id])
+  const job = useLoaded(readJob, 'Failed to fetch schedule')
+  const sessions = useLoaded(readSessions, 'Failed to fetch sessions')
+  const [isBusy, setBusy] = useState(false)
+  /** A run of this view is under way. It does not make the view busy, or nobody could stop it. */
+  const [isAwaitingRun, setAwaitingRun] = useState(false)
+
+  useEffect(() => void Promise.all([sessions.load(), job.load()]), [sessions.load, job.load])
+
+  const actions = jobActions({
+    paused: (id) => [formatMessage(messages.schedulePaused), formatMessage(messages.pausedMsg, { id })],
+    unpaused: (id) => [formatMessage(messages.scheduleUnpaused), formatMessage(messages.unpausedMsg, { id })],
+    updated: (id) => [formatMessage(messages.scheduleUpdated), formatMessage(messages.updatedMsg, { id })],
+    killedTitle: formatMessage(messages.jobKilled),
+    inspectionTitle: formatMessage(messages.jobInspection),
+    nothingToInspect: formatMessage(messages.inspectNoInfo),
+  })
+
+  /** Answers what went wrong, if anything did. Also a refusal may mean that the job is no longer as it is shown. */
+  async function act(work: (id: string) => Promise<void>, fallback: string, errorTitle: string) {
+    setBusy(true)
+    const error = await work(id).then(
+      () => undefined,
+      (failure) => errorText(failure, fallback),
+    )
+    if (error !== undefined) toastError(errorTitle, error)
+    await job.loadQuietly()
+    setBusy(false)
+    return error
+  }
+
+  async function runNow() {
+    setAwaitingRun(true)
+    const run = runScheduleNow(id)
+    // Asked after the run was, these know its session.
+    void Promise.all([sessions.loadQuietly(), job.loadQuietly()])
+    try {
+      const { status, sessionId } = await run
+      if (status === 'completed' && sessionId)
+        toastSuccess(formatMessage(messages.scheduleCompleted), formatMessage(messages.completedSession, { sessionId }))
+    } catch (failure) {
+      toastError(formatMessage(messages.runScheduleError), errorText(failure, 'Failed to trigger schedule'))
+    }
+    refreshSessionActivity()
+    await Promise.all([sessions.load(), job.load()])
+    setAwaitingRun(false)
+  }
+
+  const toggle = job.value?.paused ? actions.unpause : actions.pause
+  return {
+    job,
+    sessions,
+    isBusy,
+    isRunning: isAwaitingRun || job.value?.currentlyRunning === true,
+    runNow,
+    togglePause: () => act(toggle, 'Operation failed', formatMessage(messages.pauseUnpauseError)),
+    inspect: () => act(actions.inspect, 'Failed to inspect job', formatMessage(messages.inspectJobError)),
+    kill: () => act(actions.kill, 'Failed to kill job', formatMessage(messages.killJobError)),
+    update: (edited: ScheduleJob, edit: ScheduleEdit) =>
+      act(() => actions.update(edited, edit), 'Failed to update schedule', formatMessage(messages.updateScheduleError)),
+  }
+}

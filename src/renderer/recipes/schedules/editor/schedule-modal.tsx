@@ -1,0 +1,167 @@
+import FolderOpen from 'lucide-react/icons/folder-open'
+import { type FormEvent, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { ScheduleJob } from '../../../../shared/protocol/schedules.ts'
+import { currentWorkingDir } from '../../../engine/current-working-dir.ts'
+import { isRecipeTrusted } from '../../../engine/recipes/recipe-trust.ts'
+import type { NewSchedule } from '../../../engine/schedules/schedules-client.ts'
+import { AlertBox } from '../../../foundation/kit/alert-box.tsx'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { FormField } from '../../../foundation/kit/form-field.tsx'
+import { FormLabel } from '../../../foundation/kit/form-parts.tsx'
+import { Input } from '../../../foundation/kit/input.tsx'
+import { OverlayDialog } from '../../../foundation/kit/overlay-dialog.tsx'
+import { useKeptFocus } from '../../../foundation/kit/use-kept-focus.ts'
+import { toneText, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { DEFAULT_SCHEDULE_CRON } from '../../cron/cron-expression.ts'
+import { CronPicker } from '../../cron/cron-picker.tsx'
+import { chooseJobFolder, type ScheduleEdit } from '../job-actions.ts'
+import { scheduleModalMessages as messages } from './messages.ts'
+import { RecipeSourceField } from './recipe-source-field.tsx'
+import { scheduleNameOf } from './schedule-name.ts'
+import { useRecipeSource } from './use-recipe-source.ts'
+
+export type ScheduleRequest = NewSchedule | ScheduleEdit
+
+interface ScheduleFormProps {
+  /** The job to edit, as it was when the dialog opened; none to create one. */
+  schedule?: ScheduleJob
+  initialDeepLink?: string
+  isLoadingExternally: boolean
+  apiErrorExternally?: string
+  /** A new schedule comes with a recipe that the person trusts. The dialog stays open until its parent closes it. */
+  onSubmit: (request: ScheduleRequest) => Promise<void>
+  onClose: () => void
+}
+
+/** Creates a job, or changes when and where one runs. Each opening starts afresh. */
+export function ScheduleModal({ isOpen, ...form }: ScheduleFormProps & { isOpen: boolean }) {
+  return isOpen && <ScheduleForm key={form.schedule?.id ?? form.initialDeepLink} {...form} />
+}
+
+function ScheduleForm({
+  schedule,
+  initialDeepLink,
+  isLoadingExternally: isBusy,
+  apiErrorExternally,
+  onSubmit,
+  onClose,
+}: ScheduleFormProps) {
+  const { formatMessage } = useIntl()
+  const [name, setName] = useState('')
+  const [folder, setFolder] = useState(schedule ? (schedule.workingDir ?? '') : currentWorkingDir())
+  const [cron, setCron] = useState(schedule?.cron ?? DEFAULT_SCHEDULE_CRON)
+  const [isCronValid, setCronValid] = useState(true)
+  const [error, setError] = useState<string>()
+  const source = useRecipeSource({
+    initialDeepLink,
+    setError,
+    onRead: ({ title }) => title && setName(scheduleNameOf(title)),
+  })
+  const keepFocus = useKeptFocus(isBusy)
+  const isSending = useRef(false)
+
+  async function send() {
+    const { recipe } = source
+    if (!folder) return setError(formatMessage(messages.folderRequired))
+    if (schedule) return onSubmit({ cron, workingDir: folder })
+    if (!name.trim()) return setError(formatMessage(messages.scheduleIdRequired))
+    if (!recipe) return setError(formatMessage(messages.provideValidRecipe))
+    if (await isRecipeTrusted(recipe)) await onSubmit({ id: name.trim(), recipe, cron, working_dir: folder })
+  }
+
+  async function submit(event: FormEvent) {
+    event.preventDefault()
+    if (isSending.current) return
+    isSending.current = true
+    setError(undefined)
+    keepFocus()
+    await send().finally(() => {
+      isSending.current = false
+    })
+  }
+
+  async function chooseFolder() {
+    const chosen = await chooseJobFolder(folder)
+    if (!chosen) return
+    setFolder(chosen)
+    setError(undefined)
+  }
+
+  const words = schedule
+    ? { title: messages.editSchedule, submit: messages.updateSchedule, busy: messages.updating }
+    : { title: messages.createNewSchedule, submit: messages.createSchedule, busy: messages.creating }
+
+  return (
+    <OverlayDialog
+      testId="schedule-modal"
+      className="w-[480px]"
+      title={formatMessage(words.title)}
+      subtitle={schedule && <span className="block truncate font-mono text-qv-mono">{schedule.id}</span>}
+      closesOnBackdrop
+      onClose={onClose}
+      footer={
+        <>
+          <Button disabled={isBusy} onClick={() => onClose()}>
+            {formatMessage(messages.cancel)}
+          </Button>
+          <Button variant="primary" type="submit" form="schedule-form" disabled={isBusy || !isCronValid}>
+            {formatMessage(isBusy ? words.busy : words.submit)}
+          </Button>
+        </>
+      }
+    >
+      <form id="schedule-form" onSubmit={submit} className="flex flex-col gap-5">
+        {apiErrorExternally && <AlertBox>{apiErrorExternally}</AlertBox>}
+        {error && <AlertBox key={error}>{error}</AlertBox>}
+        {!schedule && (
+          <>
+            <FormField id="scheduleId-modal" label={formatMessage(messages.nameLabel)} required>
+              {(control) => (
+                <Input
+                  {...control}
+                  required
+                  autoComplete="off"
+                  spellCheck={false}
+                  placeholder={formatMessage(messages.namePlaceholder)}
+                  value={name}
+                  onChange={({ target }) => setName(target.value)}
+                />
+              )}
+            </FormField>
+            <RecipeSourceField source={source} />
+          </>
+        )}
+        <FolderField folder={folder} onChoose={chooseFolder} />
+        <div className="flex flex-col gap-1.5">
+          <FormLabel>{formatMessage(messages.scheduleLabel)}</FormLabel>
+          <CronPicker schedule={schedule} onChange={setCron} isValid={setCronValid} />
+        </div>
+      </form>
+    </OverlayDialog>
+  )
+}
+
+function FolderField({ folder, onChoose }: { folder: string; onChoose: () => unknown }) {
+  const { formatMessage } = useIntl()
+  return (
+    <div className="flex flex-col gap-1.5">
+      <FormLabel required>{formatMessage(messages.folderLabel)}</FormLabel>
+      <div className="flex items-center justify-between gap-3">
+        {folder ? (
+          <p data-testid="schedule-folder" title={folder} className={cn('truncate', typeScale.mono)}>
+            {folder}
+          </p>
+        ) : (
+          <p data-testid="schedule-no-folder" className={cn(typeScale.meta, toneText.err)}>
+            {formatMessage(messages.noFolder)}
+          </p>
+        )}
+        <Button icon={<FolderOpen />} onClick={onChoose}>
+          {formatMessage(messages.chooseFolder)}
+        </Button>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,60 @@
+import type { RunningJobInfo, ScheduleJob } from '../../../shared/protocol/schedules.ts'
+import {
+  inspectRunningJob,
+  killRunningJob,
+  pauseSchedule,
+  unpauseSchedule,
+  updateSchedule,
+} from '../../engine/schedules/schedules-client.ts'
+import { toastSuccess } from '../../foundation/toast/toast.ts'
+
+/** What can be changed of a job. */
+export interface ScheduleEdit {
+  cron: string
+  workingDir: string
+}
+
+type Notice = [title: string, message: string]
+
+/** The list and the detail view do the same to a job, and tell of it in words of their own. */
+export interface JobNotices {
+  paused: (id: string) => Notice
+  unpaused: (id: string) => Notice
+  updated: (id: string) => Notice
+  killedTitle: string
+  inspectionTitle: string
+  nothingToInspect: string
+}
+
+export function inspectionText({ sessionId, runningDurationSeconds: seconds }: RunningJobInfo): string | undefined {
+  if (!sessionId) return undefined
+  return `Session: ${sessionId}\nRunning for: ${seconds ? `${Math.floor(seconds / 60)}m ${seconds % 60}s` : 'Unknown'}`
+}
+
+/** Each calls the engine and shows the notice of its success. A failure is the caller's to tell. */
+export const jobActions = (notices: JobNotices) => ({
+  async pause(id: string) {
+    await pauseSchedule(id)
+    toastSuccess(...notices.paused(id))
+  },
+  async unpause(id: string) {
+    await unpauseSchedule(id)
+    toastSuccess(...notices.unpaused(id))
+  },
+  async kill(id: string) {
+    toastSuccess(notices.killedTitle, (await killRunningJob(id)).message)
+  },
+  async inspect(id: string) {
+    toastSuccess(notices.inspectionTitle, inspectionText(await inspectRunningJob(id)) ?? notices.nothingToInspect)
+  },
+  async update(job: ScheduleJob, { cron, workingDir }: ScheduleEdit) {
+    await updateSchedule(job.id, cron, workingDir === job.workingDir ? undefined : workingDir)
+    toastSuccess(...notices.updated(job.id))
+  },
+})
+
+/** The folder that the person chooses, if any. */
+export async function chooseJobFolder(startAt?: string | null): Promise<string | undefined> {
+  const { canceled, filePaths } = await window.desktopBridge.directoryChooser(startAt || undefined)
+  return canceled ? undefined : filePaths[0]
+}

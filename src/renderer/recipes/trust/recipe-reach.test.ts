@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { recipeReach } from './recipe-reach.ts'
+
+test('whatever a recipe can run, call or read is named before it is trusted', () => {
+  const reach = recipeReach({
+    version: '1',
+    title: '',
+    description: '',
+    extensions: [
+      { type: 'builtin', name: 'memory' },
+      { type: 'stdio', name: 'sky', cmd: 'look', args: ['--out'], envs: { PATH: '/tmp' }, env_keys: ['SKY_KEY'] },
+      { type: 'streamable_http', name: 'far', uri: 'https://far.example/mcp', env_keys: ['SKY_KEY', 'MAIL_TOKEN'] },
+      { type: 'streamable_http', name: 'near', uri: 'http://localhost/', socket: '/run/near.sock' },
+    ],
+    sub_recipes: [{ name: 'scan', path: '../scan.yaml', sequential_when_repeated: false }],
+    retry: { max_retries: 1, checks: [{ command: 'make test', type: 'shell' }], on_failure: 'rm -r out' },
+  })
+  expect(reach).toEqual({
+    commands: ['PATH=/tmp look --out', 'make test', 'rm -r out'],
+    addresses: ['https://far.example/mcp', 'http://localhost/', '/run/near.sock'],
+    secrets: ['SKY_KEY', 'MAIL_TOKEN'],
+    files: ['../scan.yaml'],
+  })
+})

@@ -1,0 +1,30 @@
+import type { Recipe } from '../../../shared/protocol/recipes.ts'
+
+/** What a recipe would start on this machine: the programs of its extensions, and the checks of its runs. */
+function recipeCommands({ extensions, retry }: Recipe): string[] {
+  const programs = (extensions ?? []).flatMap((extension) => {
+    if (extension.type !== 'stdio') return []
+    const { envs = {}, cmd, args = [] } = extension
+    // A variable can make another command of it.
+    const variables = Object.entries(envs).map(([name, value]) => `${name}=${value}`)
+    return [[...variables, cmd, ...args].join(' ')]
+  })
+  const checks = [...(retry?.checks ?? []).map(({ command }) => command), retry?.on_failure]
+  return [...programs, ...checks.filter((command) => typeof command === 'string' && command !== '')] as string[]
+}
+
+/** All that a recipe reaches beyond its own words, each thing once. */
+export function recipeReach(recipe: Recipe) {
+  const extensions = recipe.extensions ?? []
+  const addresses = extensions.flatMap((extension) => {
+    if (extension.type !== 'streamable_http') return []
+    return extension.socket ? [extension.uri, extension.socket] : [extension.uri]
+  })
+  const secrets = extensions.flatMap((extension) => ('env_keys' in extension && extension.env_keys) || [])
+  return {
+    commands: [...new Set(recipeCommands(recipe))],
+    addresses: [...new Set(addresses)],
+    secrets: [...new Set(secrets)],
+    files: [...new Set(recipe.sub_recipes?.map(({ path }) => path))],
+  }
+}

@@ -1,0 +1,60 @@
+import FileText from 'lucide-react/icons/file-text'
+import Settings from 'lucide-react/icons/settings'
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useConfig } from '../../../foundation/config/config-provider.tsx'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../../foundation/kit/dialog.tsx'
+import { SettingsCard } from '../../cards/settings-card.tsx'
+import { ConfigList } from './config-list.tsx'
+import { activeProviderOf, type Configuration, isEditableKey } from './config-values.ts'
+import { configSettingsMessages as messages } from './messages.ts'
+
+/** Rows neither move nor leave when the record is read again. */
+function useKeyOrder(config: Configuration): string[] {
+  const [order, setOrder] = useState<string[]>([])
+  const added = Object.keys(config).filter((key) => !order.includes(key))
+  if (added.length > 0) setOrder([...order, ...added])
+  return order
+}
+
+/** The engine's configuration as raw values, for what has no control of its own. */
+export function ConfigEditor() {
+  const { formatMessage } = useIntl()
+  const { config } = useConfig()
+  const [isOpen, setOpen] = useState(false)
+  const provider = activeProviderOf(config)
+  const keys = useKeyOrder(config).filter((key) => isEditableKey(key, provider))
+  const description = provider
+    ? formatMessage(messages.descriptionWithProvider, { provider })
+    : formatMessage(messages.description)
+  return (
+    <SettingsCard
+      title={
+        <span className="flex items-center gap-2">
+          <FileText aria-hidden className="size-4 text-qv-ink-3" />
+          {formatMessage(messages.title)}
+        </span>
+      }
+      description={description}
+      action={
+        <Button size="sm" icon={<Settings />} onClick={() => setOpen(true)}>
+          {formatMessage(messages.editConfiguration)}
+        </Button>
+      }
+    >
+      <Dialog open={isOpen} onOpenChange={setOpen}>
+        <DialogContent className="flex flex-col sm:max-w-2xl">
+          <DialogHeader>
+            <DialogTitle className="flex items-center gap-2">
+              <FileText aria-hidden className="size-5 shrink-0 text-qv-ink-3" />
+              {formatMessage(messages.configurationEditor)}
+            </DialogTitle>
+            <DialogDescription>{description}</DialogDescription>
+          </DialogHeader>
+          <ConfigList keys={keys} onDone={() => setOpen(false)} />
+        </DialogContent>
+      </Dialog>
+    </SettingsCard>
+  )
+}

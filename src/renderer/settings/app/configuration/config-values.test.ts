@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { type ConfigValueKind, editsThatDiffer, isEditableKey, parseConfigText } from './config-values.ts'
+
+test.each<[ConfigValueKind, string, unknown]>([
+  ['number', ' 42 ', 42],
+  ['number', '0X10', 16],
+  ['number', '-1.5e2', -150],
+  ['number', '0', 0],
+  ['number', '12abc', undefined],
+  ['number', '  ', undefined],
+  ['number', '1e999', undefined],
+  ['boolean', 'TRUE', true],
+  ['boolean', ' false ', false],
+  ['boolean', 'yes', undefined],
+  ['text', ' 42 ', ' 42 '],
+  ['text', '', ''],
+  ['structured', '{}', undefined],
+])('for a %s, "%s" is %s', (kind, text, value) => expect(parseConfigText(kind, text)).toBe(value))
+
+test.each([
+  ['anthropic', ['MARLO_MODE', 'ANTHROPIC_HOST']],
+  ['databricks_v2', ['MARLO_MODE', 'DATABRICKS_HOST']],
+  ['vexel', ['MARLO_MODE']],
+  [undefined, ['MARLO_MODE']],
+])('with the provider %s, no secret and no key of another one is listed', (provider, listed) => {
+  const keys = ['extensions', 'MARLO_MODE', 'A_TOKEN_URL', 'ANTHROPIC_API_KEY', 'ANTHROPIC_HOST', 'DATABRICKS_HOST']
+  expect(keys.filter((key) => isEditableKey(key, provider))).toEqual(listed)
+})
+
+test('an edit is over when it is what is stored', () => {
+  const edits = new Map(Object.entries({ turns: '7', model: 'other', gone: '' }))
+  expect([...editsThatDiffer(edits, { turns: 7, model: 'one' })]).toEqual([['model', 'other']])
+})

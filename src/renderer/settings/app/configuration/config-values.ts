@@ -1,0 +1,37 @@
+import { PROVIDER_KEY_PREFIXES } from '../../../foundation/kit/config-key-labels.ts'
+
+export type ConfigValueKind = 'text' | 'number' | 'boolean' | 'structured'
+export type Configuration = Record<string, unknown>
+/** What the person has typed and not saved, by key. */
+export type ConfigEdits = ReadonlyMap<string, string>
+
+export function configValueView(value: unknown): { kind: ConfigValueKind; text: string } {
+  if (value === undefined || value === null) return { kind: 'text', text: '' }
+  if (typeof value === 'object') return { kind: 'structured', text: JSON.stringify(value, null, 2) }
+  const kind = typeof value
+  return { kind: kind === 'number' || kind === 'boolean' ? kind : 'text', text: String(value) }
+}
+
+/** A value keeps its kind. Nothing when the text is not one of that kind. */
+export function parseConfigText(kind: ConfigValueKind, text: string): string | number | boolean | undefined {
+  if (kind === 'text') return text
+  const word = text.trim().toLowerCase()
+  if (kind === 'number' && word !== '' && Number.isFinite(Number(word))) return Number(word)
+  if (kind === 'boolean' && (word === 'true' || word === 'false')) return word === 'true'
+  return undefined
+}
+
+export const activeProviderOf = ({ MARLO_PROVIDER: provider }: Configuration) =>
+  typeof provider === 'string' && provider !== '' ? provider : undefined
+
+/** Secrets, the extensions and what belongs to another provider are not edited here. */
+export function isEditableKey(key: string, provider: string | undefined): boolean {
+  if (key === 'extensions' || key.includes('_KEY') || key.includes('_TOKEN')) return false
+  const owners = Object.entries(PROVIDER_KEY_PREFIXES).filter(([, prefixes]) =>
+    prefixes.some((prefix) => key.startsWith(prefix)),
+  )
+  return owners.length === 0 || owners.some(([owner]) => owner === provider)
+}
+
+export const editsThatDiffer = (edits: ConfigEdits, config: Configuration): ConfigEdits =>
+  new Map([...edits].filter(([key, text]) => text !== configValueView(config[key]).text))

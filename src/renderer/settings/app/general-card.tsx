@@ -1,0 +1,126 @@
+import Settings from 'lucide-react/icons/settings'
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { WakelockState } from '../../../shared/channels.ts'
+import { defaultSettings } from '../../../shared/settings.ts'
+import { fireAppEvent } from '../../engine/app-event.ts'
+import { trackEvent } from '../../foundation/analytics/track-event.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
+import { desktopSource } from '../cards/setting-sources.ts'
+import { SettingsCard } from '../cards/settings-card.tsx'
+import { SettingsRow, SwitchRow } from '../cards/settings-row.tsx'
+import { useShowThenPutBack, useWriteThenShow } from '../cards/use-setting.ts'
+import { IconRows } from './icon-rows.tsx'
+import { InlineButton } from './inline-button.tsx'
+import { settingsMessages as messages } from './messages.ts'
+import { NotificationGuide } from './notification-guide.tsx'
+
+export function GeneralCard() {
+  const { formatMessage } = useIntl()
+  return (
+    <SettingsCard
+      data-tour="settings-app-general"
+      title={formatMessage(messages.appearanceTitle)}
+      description={formatMessage(messages.appearanceDescription)}
+    >
+      <NotificationsRow />
+      <FlagRow setting="enableNotifications" words="notificationsTask" />
+      <IconRows />
+      <PreventSleepRow />
+      <FlagRow setting="showPricing" words="costTracking" event="showPricingChanged" />
+      <FlagRow
+        setting="showLmStudioFleet"
+        words="lmStudioFleet"
+        event="lmStudioFleetSettingChanged"
+        testId="show-lmstudio-fleet-toggle"
+      />
+    </SettingsCard>
+  )
+}
+
+const openSystemSettings = () =>
+  window.desktopBridge
+    .openNotificationsSettings()
+    .catch((error) => console.error('Failed to open notification settings:', error))
+
+function NotificationsRow() {
+  const { formatMessage } = useIntl()
+  const [isGuideOpen, setGuideOpen] = useState(false)
+  const link = (
+    <InlineButton key="guide" onClick={() => setGuideOpen(true)}>
+      {formatMessage(messages.notificationsConfigGuide)}
+    </InlineButton>
+  )
+  return (
+    <SettingsRow
+      title={formatMessage(messages.notificationsTitle)}
+      description={formatMessage(messages.notificationsDescription, { link })}
+      control={
+        <Button size="sm" icon={<Settings />} onClick={openSystemSettings}>
+          {formatMessage(messages.notificationsOpenSettings)}
+        </Button>
+      }
+    >
+      <NotificationGuide isOpen={isGuideOpen} onClose={() => setGuideOpen(false)} />
+    </SettingsRow>
+  )
+}
+
+function FlagRow({
+  setting,
+  words,
+  event,
+  testId,
+}: {
+  setting: 'enableNotifications' | 'showPricing' | 'showLmStudioFleet'
+  words: 'notificationsTask' | 'costTracking' | 'lmStudioFleet'
+  /** Tells the rest of the window, once it is stored. */
+  event?: 'showPricingChanged' | 'lmStudioFleetSettingChanged'
+  testId?: string
+}) {
+  const { formatMessage } = useIntl()
+  const { value, failure, change } = useShowThenPutBack(desktopSource(setting, defaultSettings[setting]))
+  return (
+    <SwitchRow
+      title={formatMessage(messages[`${words}Title`])}
+      description={formatMessage(messages[`${words}Description`])}
+      testId={testId}
+      checked={(value ?? defaultSettings[setting]) === true}
+      failure={failure}
+      onChange={async (isOn) => {
+        if (!(await change(isOn))) return
+        trackEvent('setting_toggled')
+        if (event) fireAppEvent(event)
+      }}
+    />
+  )
+}
+
+function PreventSleepRow() {
+  const { formatMessage } = useIntl()
+  /** Why nothing keeps the computer awake although it is asked for. */
+  const [hindrance, setHindrance] = useState<string | null>(null)
+  const take = ({ enabled, error }: WakelockState) => {
+    setHindrance(error)
+    return enabled
+  }
+  const { value, failure, change } = useWriteThenShow({
+    name: 'enableWakelock',
+    initial: false,
+    read: () => window.desktopBridge.getWakelockState().then(take),
+    write: (isOn) => window.desktopBridge.setWakelock(isOn).then(take),
+  })
+  const reason = failure?.reason ?? hindrance
+  return (
+    <SwitchRow
+      title={formatMessage(messages.preventSleepTitle)}
+      description={formatMessage(messages.preventSleepDescription)}
+      testId="prevent-sleep-toggle"
+      checked={value}
+      onChange={change}
+    >
+      {reason && <ErrorLine>{formatMessage(messages.preventSleepFailed, { reason })}</ErrorLine>}
+    </SwitchRow>
+  )
+}

@@ -1,0 +1,69 @@
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { SwitchRow } from '../cards/settings-row.tsx'
+import { useWriteThenShow } from '../cards/use-setting.ts'
+import { settingsMessages as messages } from './messages.ts'
+
+/** The dock takes a moment to follow, and loses a change that comes sooner. */
+const DOCK_HOLD_MS = 1000
+
+async function obeyed(answer: Promise<boolean>) {
+  if (!(await answer)) throw new Error('The system did not take it.')
+}
+
+/** On a Mac one of the two icons always stays, so that Vesk can be reached without a window. */
+export function IconRows() {
+  const { formatMessage } = useIntl()
+  const { desktopBridge } = window
+  const isMac = desktopBridge.platform === 'darwin'
+  const menuBar = useWriteThenShow({
+    name: 'showMenuBarIcon',
+    initial: true,
+    read: () => desktopBridge.getMenuBarIconState(),
+    write: (isShown) => obeyed(desktopBridge.setMenuBarIcon(isShown)),
+  })
+  const dock = useWriteThenShow({
+    name: 'showDockIcon',
+    initial: true,
+    read: async () => !isMac || desktopBridge.getDockIconState(),
+    write: (isShown) => obeyed(desktopBridge.setDockIcon(isShown)),
+  })
+
+  const [isDockHeld, setDockHeld] = useState(false)
+  useEffect(() => {
+    if (!isDockHeld) return
+    const timer = setTimeout(() => setDockHeld(false), DOCK_HOLD_MS)
+    return () => clearTimeout(timer)
+  }, [isDockHeld])
+
+  async function changeMenuBar(isShown: boolean) {
+    if (isShown || dock.value || (await dock.change(true))) await menuBar.change(isShown)
+  }
+  async function changeDock(isShown: boolean) {
+    if (!isShown && !menuBar.value && !(await menuBar.change(true))) return
+    setDockHeld(true)
+    await dock.change(isShown)
+  }
+
+  return (
+    <>
+      <SwitchRow
+        title={formatMessage(messages.menuBarIconTitle)}
+        description={formatMessage(messages.menuBarIconDescription)}
+        checked={menuBar.value}
+        failure={menuBar.failure}
+        onChange={changeMenuBar}
+      />
+      {isMac && (
+        <SwitchRow
+          title={formatMessage(messages.dockIconTitle)}
+          description={formatMessage(messages.dockIconDescription)}
+          checked={dock.value}
+          disabled={isDockHeld}
+          failure={dock.failure}
+          onChange={changeDock}
+        />
+      )}
+    </>
+  )
+}

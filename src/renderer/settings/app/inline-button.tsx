@@ -1,0 +1,12 @@
+import type { ComponentProps } from 'react'
+import { focusRing } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+
+/** Words of a sentence that open something. */
+export const InlineButton = (props: Omit<ComponentProps<'button'>, 'className'>) => (
+  <button
+    type="button"
+    {...props}
+    className={cn('rounded text-qv-accent-text underline underline-offset-2', focusRing)}
+  />
+)

@@ -1,0 +1,31 @@
+import { useIntl } from 'react-intl'
+import { saysTrue } from '../../../shared/stored-flag.ts'
+import { useConfigSource } from '../cards/setting-sources.ts'
+import { SettingsCard } from '../cards/settings-card.tsx'
+import { SwitchRow } from '../cards/settings-row.tsx'
+import { useShowThenPutBack } from '../cards/use-setting.ts'
+import { mlxRestoreSettingsMessages as messages } from './messages.ts'
+
+export function MlxRestoreSettings() {
+  const { formatMessage } = useIntl()
+  const { value, isRead, failure, change } = useShowThenPutBack(
+    useConfigSource('MARLO_MLX_RESTORE_AT_LAUNCH', saysTrue),
+  )
+  return (
+    <SettingsCard
+      data-testid="mlx-restore-settings"
+      title={formatMessage(messages.title)}
+      description={formatMessage(messages.description)}
+    >
+      <SwitchRow
+        testId="mlx-restore-at-launch-switch"
+        title={formatMessage(messages.restore)}
+        description={formatMessage(messages.restoreDesc)}
+        checked={value}
+        disabled={!isRead}
+        failure={failure}
+        onChange={change}
+      />
+    </SettingsCard>
+  )
+}

@@ -1,0 +1,38 @@
+import type { UpdaterEvent } from '../../../../shared/channels.ts'
+import { isRecord } from '../../../../shared/is-record.ts'
+
+export interface UpdateProgress {
+  status: 'idle' | 'checking' | 'downloading' | 'ready' | 'success' | 'error'
+  /** Undecided until a check has finished. */
+  isAvailable?: boolean
+  latestVersion?: string
+  error?: string
+  /** The highest of this download. */
+  percent: number
+}
+
+export const NOTHING_CHECKED: UpdateProgress = { status: 'idle', percent: 0 }
+
+export function afterUpdaterEvent(now: UpdateProgress, { event, data }: UpdaterEvent): UpdateProgress {
+  const { version, percent } = isRecord(data) ? data : {}
+  switch (event) {
+    case 'checking-for-update':
+      return { ...now, status: 'checking' }
+    case 'update-available':
+      return { ...now, status: 'idle', isAvailable: true, latestVersion: version ? String(version) : undefined }
+    case 'update-not-available':
+      return { ...now, status: 'idle', isAvailable: false }
+    case 'download-progress':
+      return { ...now, status: 'downloading', percent: Math.max(now.percent, Math.round(Number(percent)) || 0) }
+    case 'update-downloaded':
+      return { ...now, status: 'ready', percent: 100 }
+    case 'error':
+      return { ...now, status: 'error', error: data ? String(data) : undefined }
+  }
+}
+
+/** A check by hand has answered. A download that it set off meanwhile keeps the line. */
+export function afterCheck(now: UpdateProgress, wasUpToDate: boolean): UpdateProgress {
+  if (now.status !== 'checking' && now.status !== 'idle') return now
+  return { ...now, status: wasUpToDate ? 'success' : 'idle' }
+}

@@ -1,0 +1,58 @@
+import { useEffect, useState } from 'react'
+import { errorText } from '../../../../shared/error-text.ts'
+import { usePush } from '../../../foundation/window/use-push.ts'
+import { afterCheck, afterUpdaterEvent, NOTHING_CHECKED, type UpdateProgress } from './update-progress.ts'
+
+/** How long the outcome of a check stays. */
+const SHOWN_MS: Partial<Record<UpdateProgress['status'], number>> = { success: 3000, error: 5000 }
+
+/** What the updater of the main process does, and the two things that the person can ask of it. */
+export function useUpdates() {
+  const { desktopBridge } = window
+  const [progress, setProgress] = useState(NOTHING_CHECKED)
+  const [isOffByEnvironment, setOffByEnvironment] = useState(false)
+  usePush('updater-event', (event) => setProgress((now) => afterUpdaterEvent(now, event)))
+
+  useEffect(() => {
+    const { getUpdateState, getAutoDownloadDisabled, getSetting } = window.desktopBridge
+    async function read() {
+      const known = await getUpdateState()
+      if (known) {
+        const latestVersion = known.updateAvailable ? known.latestVersion : undefined
+        setProgress((now) => ({ isAvailable: known.updateAvailable, latestVersion, ...now }))
+      }
+      setOffByEnvironment((await getAutoDownloadDisabled()) && !(await getSetting('disableAutoDownload')))
+    }
+    read().catch((error) => console.error('Failed to read the state of the updates:', error))
+  }, [])
+
+  useEffect(() => {
+    const shownMs = SHOWN_MS[progress.status]
+    if (!shownMs) return
+    const timer = setTimeout(() => setProgress((now) => ({ ...now, status: 'idle' })), shownMs)
+    return () => clearTimeout(timer)
+  }, [progress])
+
+  /** Answers whether it went well. */
+  async function ask(
+    status: UpdateProgress['status'],
+    call: () => Promise<{ error: string | null }>,
+    fallback: string,
+  ) {
+    setProgress((now) => ({ ...now, status, percent: 0 }))
+    const { error } = await call().catch((thrown) => ({ error: errorText(thrown, fallback) || fallback }))
+    if (error) setProgress((now) => ({ ...now, status: 'error', error }))
+    return !error
+  }
+
+  return {
+    ...progress,
+    isOffByEnvironment,
+    async check() {
+      const wasUpToDate = progress.isAvailable === false
+      if (await ask('checking', desktopBridge.checkForUpdates, 'Failed to check for updates'))
+        setProgress((now) => afterCheck(now, wasUpToDate))
+    },
+    download: () => ask('downloading', desktopBridge.downloadUpdate, 'Failed to download update'),
+  }
+}

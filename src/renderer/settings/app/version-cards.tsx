@@ -1,0 +1,51 @@
+import { useEffect, useRef } from 'react'
+import { useIntl } from 'react-intl'
+import { MascotGlyph } from '../../foundation/kit/mascot.tsx'
+import { SettingsBlock, SettingsCard } from '../cards/settings-card.tsx'
+import { settingsMessages as messages } from './messages.ts'
+import { UpdateSection } from './updates/update-section.tsx'
+
+const SCROLL_AFTER_MS = 100
+const OWN_MOVES = ['wheel', 'pointerdown', 'keydown'] as const
+
+/** Brings a card into view, and follows it while the cards above it fill, until the person takes over. */
+function bringIntoView(card: HTMLElement): () => void {
+  const growth = new ResizeObserver(() => card.scrollIntoView({ behavior: 'smooth', block: 'center' }))
+  const timer = setTimeout(() => growth.observe(card.parentElement ?? card), SCROLL_AFTER_MS)
+  const end = () => {
+    clearTimeout(timer)
+    growth.disconnect()
+    for (const move of OWN_MOVES) window.removeEventListener(move, end, true)
+  }
+  for (const move of OWN_MOVES) window.addEventListener(move, end, { capture: true, passive: true })
+  return end
+}
+
+export function UpdatesCard({ isWanted }: { isWanted: boolean }) {
+  const { formatMessage } = useIntl()
+  const card = useRef<HTMLElement>(null)
+  useEffect(() => (isWanted && card.current ? bringIntoView(card.current) : undefined), [isWanted])
+  return (
+    <SettingsCard
+      ref={card}
+      data-tour="settings-app-version"
+      title={formatMessage(messages.updatesTitle)}
+      description={formatMessage(messages.updatesDescription)}
+    >
+      <UpdateSection />
+    </SettingsCard>
+  )
+}
+
+/** For a copy that was given its version, and never updates itself. */
+export function VersionCard({ version }: { version: string }) {
+  const { formatMessage } = useIntl()
+  return (
+    <SettingsCard data-tour="settings-app-version" title={formatMessage(messages.versionTitle)}>
+      <SettingsBlock className="flex items-center gap-3">
+        <MascotGlyph className="size-8" />
+        <span className="min-w-0 font-mono text-qv-display text-qv-ink wrap-anywhere">{version}</span>
+      </SettingsBlock>
+    </SettingsCard>
+  )
+}

@@ -1,0 +1,54 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const authSettingsMessages = defineMessages<{
+  title: NoValues
+  description: NoValues
+  loading: NoValues
+  empty: NoValues
+  failedToLoad: NoValues
+  deleteTitle: NoValues
+  deleteMessage: { name: string; provider: string }
+  activeProviderWarning: NoValues
+  delete: NoValues
+  cancel: NoValues
+  deleted: NoValues
+  failedToDelete: { error: string }
+  storageSecretStore: NoValues
+  storageProviderCache: NoValues
+  expiresAt: { date: string }
+  deleteCredential: NoValues
+  signIn: NoValues
+  reauthorize: NoValues
+  signedIn: NoValues
+  failedToConfigure: { error: string }
+}>({
+  title: { id: 'authSettings.title', defaultMessage: 'Provider Credentials' },
+  description: {
+    id: 'authSettings.description',
+    defaultMessage: 'Manage provider credentials stored locally by Vesk.',
+  },
+  loading: { id: 'authSettings.loading', defaultMessage: 'Loading credentials...' },
+  empty: { id: 'authSettings.empty', defaultMessage: 'No locally stored provider credentials were found.' },
+  failedToLoad: { id: 'authSettings.failedToLoad', defaultMessage: 'Failed to load provider credentials' },
+  deleteTitle: { id: 'authSettings.deleteTitle', defaultMessage: 'Delete credential' },
+  deleteMessage: { id: 'authSettings.deleteMessage', defaultMessage: 'Delete the {name} credential for {provider}?' },
+  activeProviderWarning: {
+    id: 'authSettings.activeProviderWarning',
+    defaultMessage: 'This is the active provider. New requests may fail until you configure another credential.',
+  },
+  delete: { id: 'authSettings.delete', defaultMessage: 'Delete' },
+  cancel: { id: 'authSettings.cancel', defaultMessage: 'Cancel' },
+  deleted: { id: 'authSettings.deleted', defaultMessage: 'Credential deleted' },
+  failedToDelete: { id: 'authSettings.failedToDelete', defaultMessage: 'Failed to delete credential: {error}' },
+  storageSecretStore: { id: 'authSettings.storageSecretStore', defaultMessage: 'Secret store' },
+  storageProviderCache: { id: 'authSettings.storageProviderCache', defaultMessage: 'Provider cache' },
+  expiresAt: { id: 'authSettings.expiresAt', defaultMessage: 'Expires {date}' },
+  deleteCredential: { id: 'authSettings.deleteCredential', defaultMessage: 'Delete credential' },
+  signIn: { id: 'authSettings.signIn', defaultMessage: 'Sign in' },
+  reauthorize: { id: 'authSettings.reauthorize', defaultMessage: 'Reauthorize' },
+  signedIn: { id: 'authSettings.signedIn', defaultMessage: 'Credential configured' },
+  failedToConfigure: {
+    id: 'authSettings.failedToConfigure',
+    defaultMessage: 'Failed to configure credential: {error}',
+  },
+})

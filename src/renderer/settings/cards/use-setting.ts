@@ -1,0 +1,104 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { settingMessages } from '../../foundation/kit/messages.ts'
+import type { SettingFailure } from '../../foundation/kit/setting-alert.tsx'
+import { toastService } from '../../foundation/toast/toast.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
+import { inTurn } from '../../stores/in-turn.ts'
+
+export interface SettingSource<T> {
+  /** Its reads and writes pass in the order in which they were asked for, also across visits. */
+  name: string
+  /** What shows until it has been read. */
+  initial: T
+  /** Both reject when they fail. */
+  read: () => Promise<T>
+  write: (value: T) => Promise<unknown>
+  /** What a failure is logged with. */
+  log?: { read?: string; save?: string }
+}
+
+export interface Setting<T> {
+  value: T
+  /** The stored value has come. Where it cannot be read, `failure` says why. */
+  isRead: boolean
+  failure: SettingFailure | undefined
+  /** Answers whether it was stored. */
+  change: (value: T) => Promise<boolean>
+  readAgain: () => Promise<void>
+}
+
+/** For a write whose control shows what is stored by other means, such as the configuration's record. */
+export function useSettingWrite(name: string, logPrefix = `Error updating ${name}:`) {
+  const { formatMessage } = useIntl()
+  const [failure, setFailure] = useState<SettingFailure>()
+  const isShown = useRef(false)
+  useEffect(() => {
+    isShown.current = true
+    return () => {
+      isShown.current = false
+    }
+  }, [])
+
+  async function save(write: () => Promise<unknown>): Promise<boolean> {
+    setFailure(undefined)
+    try {
+      await inTurn(`setting ${name}`, () => answerInTime(write()))
+      setFailure(undefined)
+      return true
+    } catch (error) {
+      console.error(logPrefix, error)
+      const reason = errorText(error)
+      if (isShown.current) setFailure({ of: 'save', reason })
+      else toastService.error({ title: name, message: formatMessage(settingMessages.saveFailed, { reason }) })
+      return false
+    }
+  }
+  return { failure, save }
+}
+
+function useSetting<T>(source: SettingSource<T>): Setting<T> & { wished: { value: T } | undefined } {
+  const [stored, setStored] = useState<{ value: T }>()
+  const [wished, setWished] = useState<{ value: T }>()
+  const [readFailure, setReadFailure] = useState<SettingFailure>()
+  const { failure, save } = useSettingWrite(source.name, source.log?.save)
+  const newest = useRef(source)
+  newest.current = source
+
+  const readAgain = useCallback(async () => {
+    const { name, read, log } = newest.current
+    try {
+      setStored({ value: await inTurn(`setting ${name}`, () => answerInTime(read())) })
+      setReadFailure(undefined)
+    } catch (error) {
+      console.error(log?.read ?? `Error reading ${name}:`, error)
+      setReadFailure({ of: 'read', reason: errorText(error) })
+    }
+  }, [])
+  useEffect(() => void readAgain(), [readAgain])
+
+  async function change(value: T) {
+    const wish = { value }
+    setWished(wish)
+    const isSaved = await save(() => source.write(value))
+    if (isSaved) {
+      setStored(wish)
+      setReadFailure(undefined)
+    }
+    setWished((last) => (last === wish ? undefined : last))
+    return isSaved
+  }
+
+  const value = stored ? stored.value : source.initial
+  return { value, wished, isRead: stored !== undefined, failure: failure ?? readFailure, change, readAgain }
+}
+
+/** A setting that shows a new value once it is stored. */
+export const useWriteThenShow = <T>(source: SettingSource<T>): Setting<T> => useSetting(source)
+
+/** A setting that shows a new value at once, and the stored one again when the write fails. */
+export function useShowThenPutBack<T>(source: SettingSource<T>): Setting<T> {
+  const { wished, ...setting } = useSetting(source)
+  return wished ? { ...setting, value: wished.value } : setting
+}

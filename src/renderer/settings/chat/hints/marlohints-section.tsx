@@ -1,0 +1,26 @@
+import FileText from 'lucide-react/icons/file-text'
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { currentWorkingDir } from '../../../engine/current-working-dir.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { SettingsRow } from '../../cards/settings-row.tsx'
+import { MarlohintsModal } from './marlohints-modal.tsx'
+import { marlohintsSectionMessages as messages } from './messages.ts'
+
+export function MarlohintsSection() {
+  const { formatMessage } = useIntl()
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <SettingsRow
+      title={formatMessage(messages.title)}
+      description={formatMessage(messages.description)}
+      control={
+        <Button size="sm" icon={<FileText />} onClick={() => setOpen(true)}>
+          {formatMessage(messages.configure)}
+        </Button>
+      }
+    >
+      {isOpen && <MarlohintsModal directory={currentWorkingDir() || '~'} onClose={() => setOpen(false)} />}
+    </SettingsRow>
+  )
+}

@@ -1,0 +1,48 @@
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { marlohintsModalMessages as messages } from './messages.ts'
+
+const SAVED_SHOWN_MS = 3000
+
+/** An "unreadable" file may well hold hints, so nothing is written over it. */
+type FileState = 'reading' | 'found' | 'absent' | 'unreadable'
+
+export function useHintsFile(path: string) {
+  const { formatMessage } = useIntl()
+  const [file, setFile] = useState<FileState>('reading')
+  const [text, setText] = useState('')
+  const [error, setError] = useState<string>()
+  const [saving, setSaving] = useState<'running' | 'done'>()
+
+  useEffect(() => {
+    const refuse = (reason: string) => {
+      setFile('unreadable')
+      setError(reason)
+    }
+    window.desktopBridge.readFile(path).then(
+      (read) => {
+        if (!read.found && read.error && !read.error.startsWith('ENOENT')) return refuse(read.error)
+        setText(read.file)
+        setFile(read.found ? 'found' : 'absent')
+      },
+      () => refuse(formatMessage(messages.failedToAccess)),
+    )
+  }, [path, formatMessage])
+
+  useEffect(() => {
+    if (saving !== 'done') return
+    const timer = setTimeout(() => setSaving(undefined), SAVED_SHOWN_MS)
+    return () => clearTimeout(timer)
+  }, [saving])
+
+  async function save() {
+    setSaving('running')
+    setError(undefined)
+    const isWritten = await window.desktopBridge.writeFile(path, text).catch(() => false)
+    setSaving(isWritten ? 'done' : undefined)
+    if (isWritten) setFile('found')
+    else setError(formatMessage(messages.failedToSave))
+  }
+
+  return { file, text, setText, error, saving, save }
+}

@@ -1,0 +1,48 @@
+import { useIntl } from 'react-intl'
+import { isMemoryProposalsOn } from '../../../shared/stored-flag.ts'
+import { SavingInput } from '../cards/saving-input.tsx'
+import { useConfigSource, useConfigTextSource } from '../cards/setting-sources.ts'
+import { SettingsRow, SwitchRow } from '../cards/settings-row.tsx'
+import { useShowThenPutBack, useWriteThenShow } from '../cards/use-setting.ts'
+import { memoryProposalsMessages as messages } from './messages.ts'
+
+const READ_FAILED = 'Error reading memory proposal settings:'
+
+export function MemoryProposalSettings() {
+  const { formatMessage } = useIntl()
+  const proposals = useShowThenPutBack({
+    ...useConfigSource('MARLO_MEMORY_PROPOSALS', isMemoryProposalsOn),
+    log: { read: READ_FAILED, save: 'Error updating memory proposals:' },
+  })
+  const model = useWriteThenShow({
+    ...useConfigTextSource('MARLO_ASSESSMENT_MODEL'),
+    log: { read: READ_FAILED, save: 'Error updating assessment model:' },
+  })
+  return (
+    <>
+      <SwitchRow
+        title={formatMessage(messages.title)}
+        description={formatMessage(messages.description)}
+        testId="memory-proposals-switch"
+        checked={proposals.value}
+        failure={proposals.failure}
+        onChange={proposals.change}
+      />
+      <SettingsRow
+        title={formatMessage(messages.modelTitle)}
+        description={formatMessage(messages.modelDescription)}
+        failure={model.failure}
+        control={(labels) => (
+          <SavingInput
+            {...labels}
+            data-testid="assessment-model-input"
+            className="w-56"
+            placeholder={formatMessage(messages.modelPlaceholder)}
+            value={model.value}
+            onSave={model.change}
+          />
+        )}
+      />
+    </>
+  )
+}

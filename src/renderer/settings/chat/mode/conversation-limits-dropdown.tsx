@@ -1,0 +1,78 @@
+import ChevronDown from 'lucide-react/icons/chevron-down'
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { NumberInput } from '../../../foundation/kit/number-input.tsx'
+import { SettingAlert } from '../../../foundation/kit/setting-alert.tsx'
+import { focusRing, fontWeight, surfaces, transitionColors, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { useConfigSource } from '../../cards/setting-sources.ts'
+import { SettingsRow } from '../../cards/settings-row.tsx'
+import { useShowThenPutBack } from '../../cards/use-setting.ts'
+import { conversationLimitsDropdownMessages as messages } from './messages.ts'
+
+const USUAL_TURNS = 1000
+const MOST_TURNS = 10_000
+
+const isTurnLimit = (text: string) => Number.isInteger(Number(text)) && Number(text) >= 1 && Number(text) <= MOST_TURNS
+
+export function ConversationLimitsDropdown() {
+  const { formatMessage } = useIntl()
+  const [isExpanded, setExpanded] = useState(false)
+  const maxTurns = useShowThenPutBack({
+    ...useConfigSource('MARLO_MAX_TURNS', (stored) => Number(stored) || USUAL_TURNS),
+    log: { read: 'Error fetching max turns:', save: 'Error updating max turns:' },
+  })
+  /** Every limit on the way is written, while the field shows what was typed: a slow engine loses no digit. */
+  const [typed, setTyped] = useState<string>()
+  const isInvalid = typed !== undefined && !isTurnLimit(typed)
+
+  return (
+    <div>
+      <button
+        type="button"
+        data-tour="settings-chat-limits"
+        aria-expanded={isExpanded}
+        onClick={() => setExpanded(!isExpanded)}
+        className={cn(
+          'flex w-full items-center justify-between px-4 py-3 last:rounded-b-qv-card',
+          typeScale.body,
+          fontWeight.medium,
+          surfaces.hover,
+          transitionColors,
+          focusRing,
+          'focus-visible:-outline-offset-2',
+        )}
+      >
+        {formatMessage(messages.conversationLimits)}
+        <ChevronDown
+          aria-hidden
+          className={cn('size-4 text-qv-ink-3 transition-transform duration-120 ease-qv', isExpanded && 'rotate-180')}
+        />
+      </button>
+      {!isExpanded && <SettingAlert className="px-4 pb-3" failure={maxTurns.failure} />}
+      {isExpanded && (
+        <SettingsRow
+          className="pt-2"
+          title={formatMessage(messages.maxTurns)}
+          description={formatMessage(messages.maxTurnsDescription)}
+          failure={maxTurns.failure}
+          control={(labels) => (
+            <NumberInput
+              {...labels}
+              className="w-28"
+              min={1}
+              max={MOST_TURNS}
+              text={typed ?? String(maxTurns.value)}
+              isInvalid={isInvalid}
+              onText={(text) => {
+                setTyped(text)
+                if (isTurnLimit(text)) void maxTurns.change(Number(text))
+              }}
+              onBlur={() => isInvalid && setTyped(undefined)}
+            />
+          )}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest'
+import { isMemoryProposalsOn } from '../../../shared/stored-flag.ts'
+import { parseConfigFlag } from './parse-config-flag.ts'
+
+it.each([
+  [null, undefined, true],
+  [false, false, false],
+  ['true', true, true],
+  [' YES ', true, false],
+  ['off', false, false],
+  [2, true, false],
+  [0, false, false],
+  ['maybe', undefined, false],
+])('%j is %s to a reply check (undefined: its default) and %s to memory proposals', (stored, flag, proposes) => {
+  for (const usual of [true, false]) expect(parseConfigFlag(stored, usual)).toBe(flag ?? usual)
+  expect(isMemoryProposalsOn(stored)).toBe(proposes)
+})

@@ -1,0 +1,8 @@
+/** A flag that people may have written by hand, in any of the usual ways. */
+export function parseConfigFlag(stored: unknown, usual: boolean): boolean {
+  if (stored === null || stored === undefined) return usual
+  if (typeof stored === 'number') return stored !== 0
+  const word = String(stored).trim().toLowerCase()
+  if (['true', '1', 'on', 'yes'].includes(word)) return true
+  return ['false', '0', 'off', 'no'].includes(word) ? false : usual
+}

@@ -1,0 +1,43 @@
+import { useIntl } from 'react-intl'
+import { fireAppEvent } from '../../engine/app-event.ts'
+import { SettingAlert } from '../../foundation/kit/setting-alert.tsx'
+import { surfaces } from '../../foundation/look/class-maps.ts'
+import { desktopSource } from '../cards/setting-sources.ts'
+import { SettingsBlock } from '../cards/settings-card.tsx'
+import { useShowThenPutBack } from '../cards/use-setting.ts'
+import { ChoiceRow } from './choice-row.tsx'
+import { chatSettingsMessages, responseStyleMessages as messages } from './messages.ts'
+
+const ResponseStyles = [
+  { key: 'detailed', label: messages.detailedLabel, description: messages.detailedDescription },
+  { key: 'concise', label: messages.conciseLabel, description: messages.conciseDescription },
+] as const
+
+export function ResponseStylesSection() {
+  const { formatMessage } = useIntl()
+  const style = useShowThenPutBack({
+    ...desktopSource('responseStyle', 'concise'),
+    log: { read: 'Error loading response style:', save: 'Error saving response style:' },
+  })
+  return (
+    <SettingsBlock
+      role="radiogroup"
+      aria-label={formatMessage(chatSettingsMessages.responseStylesTitle)}
+      className="flex flex-col gap-2"
+    >
+      {ResponseStyles.map(({ key, label, description }) => (
+        <ChoiceRow
+          key={key}
+          name="responseStyles"
+          value={key}
+          label={formatMessage(label)}
+          description={formatMessage(description)}
+          checked={style.value === key}
+          className={style.value === key ? surfaces.inset : undefined}
+          onChoose={() => style.change(key).then(() => fireAppEvent('responseStyleChanged'))}
+        />
+      ))}
+      <SettingAlert failure={style.failure} />
+    </SettingsBlock>
+  )
+}

@@ -1,0 +1,56 @@
+import { useIntl } from 'react-intl'
+import { useIgnoredSettings } from '../../../engine/configuration/use-ignored-settings.ts'
+import { FormField } from '../../../foundation/kit/form-field.tsx'
+import { SettingAlert } from '../../../foundation/kit/setting-alert.tsx'
+import { IgnoredLine } from '../../cards/ignored-line.tsx'
+import { SavingInput } from '../../cards/saving-input.tsx'
+import { useConfigTextSource } from '../../cards/setting-sources.ts'
+import { useShowThenPutBack } from '../../cards/use-setting.ts'
+import { securityToggleMessages as messages } from './messages.ts'
+
+interface Field {
+  settingKey: string
+  hint: string
+  placeholder: string
+}
+
+function ClassifierField({
+  settingKey,
+  label,
+  hint,
+  placeholder,
+  isSecret,
+}: Field & { label: string; isSecret?: true }) {
+  const { value, failure, change } = useShowThenPutBack(useConfigTextSource(settingKey, isSecret))
+  const isIgnored = useIgnoredSettings()(settingKey)
+  return (
+    <div className="flex flex-col gap-1.5">
+      <FormField label={label} hint={hint}>
+        {(control) => (
+          <SavingInput
+            {...control}
+            type={isSecret ? 'password' : 'url'}
+            autoComplete="off"
+            placeholder={placeholder}
+            disabled={isIgnored}
+            value={value}
+            // A token's field begins empty, and to leave it so must not take the stored token away.
+            onSave={(text) => (isSecret && text.trim() === value.trim() ? undefined : change(text))}
+          />
+        )}
+      </FormField>
+      {isIgnored && <IgnoredLine />}
+      <SettingAlert failure={failure} />
+    </div>
+  )
+}
+
+export function ClassifierEndpointFields({ endpoint, token }: { endpoint: Field; token: Field }) {
+  const { formatMessage } = useIntl()
+  return (
+    <div className="flex flex-col gap-3 py-1">
+      <ClassifierField {...endpoint} label={formatMessage(messages.classificationEndpoint)} />
+      <ClassifierField {...token} label={formatMessage(messages.apiTokenOptional)} isSecret />
+    </div>
+  )
+}

@@ -1,0 +1,27 @@
+import type { AppConfig } from '../../../../shared/app-config.ts'
+import { isRecord } from '../../../../shared/is-record.ts'
+import { parsedJson } from '../../../../shared/parsed-json.ts'
+
+/** What an organisation has settled for the person. A pin that is undefined leaves the switch to them. */
+export interface SecurityEnvironment {
+  promptPin: boolean | undefined
+  commandPin: boolean | undefined
+  promptModels: string[]
+  hasCommandModel: boolean
+}
+
+const pinOf = (text: string | undefined) => (text === 'true' || text === 'false' ? text === 'true' : undefined)
+
+export function securityEnvironment(given: Partial<AppConfig>): SecurityEnvironment {
+  const mapping = parsedJson(given.SECURITY_ML_MODEL_MAPPING ?? '')
+  const modelsOf = (type: string) =>
+    Object.entries(isRecord(mapping) ? mapping : {}).flatMap(([name, model]) =>
+      isRecord(model) && model.model_type === type ? [name] : [],
+    )
+  return {
+    promptPin: pinOf(given.SECURITY_PROMPT_ENABLED_OVERRIDE),
+    commandPin: pinOf(given.SECURITY_COMMAND_CLASSIFIER_ENABLED_OVERRIDE),
+    promptModels: modelsOf('prompt'),
+    hasCommandModel: modelsOf('command').length > 0,
+  }
+}

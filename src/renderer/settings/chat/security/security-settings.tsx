@@ -1,0 +1,174 @@
+import Lock from 'lucide-react/icons/lock'
+import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import { useIgnoredSettings } from '../../../engine/configuration/use-ignored-settings.ts'
+import { FormField } from '../../../foundation/kit/form-field.tsx'
+import { SearchableSelect } from '../../../foundation/kit/searchable-select.tsx'
+import { SavingInput } from '../../cards/saving-input.tsx'
+import { useConfigSource } from '../../cards/setting-sources.ts'
+import { SettingsRow, SwitchRow } from '../../cards/settings-row.tsx'
+import { useWriteThenShow } from '../../cards/use-setting.ts'
+import { parseConfigFlag } from '../parse-config-flag.ts'
+import { ClassifierEndpointFields } from './classifier-endpoint-fields.tsx'
+import { securityToggleMessages as messages } from './messages.ts'
+import { type SecurityEnvironment, securityEnvironment } from './security-environment.ts'
+
+const USUAL_THRESHOLD = 0.8
+
+/** A switch that is off where the engine ignores it, else as it is pinned, else as it is stored. */
+function useDefence(key: string, pin?: boolean) {
+  const { value, failure, change } = useWriteThenShow(useConfigSource(key, (stored) => parseConfigFlag(stored, false)))
+  const isIgnored = useIgnoredSettings()(key)
+  const isPinned = pin !== undefined && !isIgnored
+  return { checked: !isIgnored && (pin ?? value), disabled: isPinned, isIgnored, failure, onChange: change }
+}
+
+const Notice = ({ children }: { children: ReactNode }) => (
+  <p className="flex gap-1.5 text-qv-meta text-qv-ink-2">{children}</p>
+)
+
+function ManagedNotice() {
+  const { formatMessage } = useIntl()
+  return (
+    <Notice>
+      <Lock aria-hidden className="mt-0.5 size-3 shrink-0" />
+      {formatMessage(messages.overrideNotice)}
+    </Notice>
+  )
+}
+
+function Threshold() {
+  const { formatMessage } = useIntl()
+  const key = 'SECURITY_PROMPT_THRESHOLD'
+  const { value, failure, change } = useWriteThenShow(
+    useConfigSource(key, (stored) => Number(stored) || USUAL_THRESHOLD),
+  )
+  const isIgnored = useIgnoredSettings()(key)
+  return (
+    <SettingsRow
+      title={formatMessage(messages.detectionThreshold)}
+      description={formatMessage(messages.thresholdDescription)}
+      isIgnored={isIgnored}
+      failure={failure}
+      control={(labels) => (
+        <SavingInput
+          {...labels}
+          type="number"
+          min={0.01}
+          max={1}
+          step={0.01}
+          placeholder="0.80"
+          className="w-24"
+          disabled={isIgnored}
+          value={String(value)}
+          onSave={(text) => (Number(text) >= 0.01 && Number(text) <= 1 ? change(Number(text)) : undefined)}
+        />
+      )}
+    />
+  )
+}
+
+function CommandClassifier({ commandPin, hasCommandModel }: SecurityEnvironment) {
+  const { formatMessage } = useIntl()
+  const defence = useDefence('SECURITY_COMMAND_CLASSIFIER_ENABLED', commandPin)
+  return (
+    <SwitchRow
+      {...defence}
+      title={formatMessage(messages.enableCommandInjection)}
+      description={formatMessage(messages.commandInjectionDescription)}
+    >
+      {defence.disabled && <ManagedNotice />}
+      {defence.disabled && commandPin && <Notice>{formatMessage(messages.warpNotice)}</Notice>}
+      {defence.checked && hasCommandModel && (
+        <p className="text-qv-meta text-qv-ok">✓ {formatMessage(messages.commandClassifierActive)}</p>
+      )}
+      {defence.checked && !hasCommandModel && (
+        <ClassifierEndpointFields
+          endpoint={{
+            settingKey: 'SECURITY_COMMAND_CLASSIFIER_ENDPOINT',
+            hint: formatMessage(messages.commandEndpointDescription),
+            placeholder: 'https://example.com/classify',
+          }}
+          token={{
+            settingKey: 'SECURITY_COMMAND_CLASSIFIER_TOKEN',
+            hint: formatMessage(messages.apiTokenDescription),
+            placeholder: 'token...',
+          }}
+        />
+      )}
+    </SwitchRow>
+  )
+}
+
+function PromptClassifier({ promptModels }: SecurityEnvironment) {
+  const { formatMessage } = useIntl()
+  const defence = useDefence('SECURITY_PROMPT_CLASSIFIER_ENABLED')
+  const model = useWriteThenShow(useConfigSource('SECURITY_PROMPT_CLASSIFIER_MODEL', (stored) => String(stored ?? '')))
+  const choices = promptModels.map((name) => ({ value: name, label: name }))
+  /** Without choices the endpoint is asked, and a model of earlier days is cleared. */
+  const shownModel = choices[0] ? model.value || choices[0].value : ''
+  const label = formatMessage(messages.detectionModel)
+
+  return (
+    <SwitchRow
+      {...defence}
+      title={formatMessage(messages.enablePromptInjectionMl)}
+      description={formatMessage(messages.promptInjectionMlDescription)}
+      failure={defence.failure ?? model.failure}
+      onChange={async (isOn) => (await defence.onChange(isOn)) && isOn && model.change(shownModel)}
+    >
+      {defence.checked && choices.length > 0 && (
+        <FormField label={label} hint={formatMessage(messages.detectionModelDescription)} className="py-1">
+          {(control) => (
+            <SearchableSelect
+              {...control}
+              aria-label={label}
+              placeholder={label}
+              options={choices}
+              value={choices.find(({ value }) => value === shownModel)}
+              onChange={({ value }) => void model.change(value)}
+            />
+          )}
+        </FormField>
+      )}
+      {defence.checked && choices.length === 0 && (
+        <ClassifierEndpointFields
+          endpoint={{
+            settingKey: 'SECURITY_PROMPT_CLASSIFIER_ENDPOINT',
+            hint: formatMessage(messages.mlEndpointDescription),
+            placeholder: 'https://router.huggingface.co/hf-inference/models/owner/prompt-injection-classifier',
+          }}
+          token={{
+            settingKey: 'SECURITY_PROMPT_CLASSIFIER_TOKEN',
+            hint: formatMessage(messages.mlTokenDescription),
+            placeholder: 'hf_...',
+          }}
+        />
+      )}
+    </SwitchRow>
+  )
+}
+
+export function SecuritySettings() {
+  const { formatMessage } = useIntl()
+  const environment = securityEnvironment(window.appConfig.getAll())
+  const detection = useDefence('SECURITY_PROMPT_ENABLED', environment.promptPin)
+  return (
+    <>
+      <SwitchRow
+        {...detection}
+        title={formatMessage(messages.enablePromptInjection)}
+        description={formatMessage(messages.promptInjectionDescription)}
+      >
+        {detection.disabled && <ManagedNotice />}
+      </SwitchRow>
+      {detection.checked && (
+        <>
+          <Threshold />
+          <CommandClassifier {...environment} />
+          <PromptClassifier {...environment} />
+        </>
+      )}
+    </>
+  )
+}

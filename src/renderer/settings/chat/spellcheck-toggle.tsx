@@ -1,0 +1,23 @@
+import { useIntl } from 'react-intl'
+import { SwitchRow } from '../cards/settings-row.tsx'
+import { useShowThenPutBack } from '../cards/use-setting.ts'
+import { spellcheckToggleMessages as messages } from './messages.ts'
+
+export function SpellcheckToggle() {
+  const { formatMessage } = useIntl()
+  const { value, failure, change } = useShowThenPutBack({
+    name: 'spellcheckEnabled',
+    initial: true,
+    read: () => window.desktopBridge.getSpellcheckState(),
+    write: (isOn) => window.desktopBridge.setSpellcheck(isOn),
+  })
+  return (
+    <SwitchRow
+      title={formatMessage(messages.title)}
+      description={formatMessage(messages.description)}
+      checked={value}
+      failure={failure}
+      onChange={change}
+    />
+  )
+}

@@ -1,0 +1,150 @@
+import { type ReactNode, useCallback, useEffect, useEffectEvent, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import type { DictationProvider } from '../../../shared/protocol/dictation.ts'
+import { capitalized } from '../../../shared/title-words.ts'
+import { getInitializeResponse } from '../../engine/connection/engine-connection.ts'
+import { announceDictationChange } from '../../engine/dictation/dictation-changes.ts'
+import {
+  DICTATION_PROVIDER_KEY,
+  DictationClient,
+  PREFERRED_MIC_KEY,
+  textOrEmpty,
+} from '../../engine/dictation/dictation-client.ts'
+import type { SettingFailure } from '../../foundation/kit/setting-alert.tsx'
+import { fontWeight, toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { capabilityFlags, useFeatures } from '../../foundation/models/features.tsx'
+import { createAnswerOrder } from '../../stores/answer-order.ts'
+import { useConfigSource } from '../cards/setting-sources.ts'
+import { SettingsRow } from '../cards/settings-row.tsx'
+import { useShowThenPutBack } from '../cards/use-setting.ts'
+import { ApiKeyRow } from './api-key-row.tsx'
+import { ChoiceMenu } from './choice-menu.tsx'
+import { LocalWhisperModels } from './local-whisper-models.tsx'
+import { dictationSettingsMessages as messages } from './messages.ts'
+import { MicrophoneSelector } from './microphone-selector.tsx'
+
+const LOCAL = 'local'
+
+/** The rows of dictation, for a card: who transcribes, what that provider needs, and the microphone. */
+export function DictationSettings() {
+  const { formatMessage } = useIntl()
+  const { chosen, failure, choose } = useChosenProvider()
+  const { providers, readFailure, reload } = useProviders()
+  const provider = providers.get(chosen)
+  const disabled = formatMessage(messages.disabled)
+  const choices = [...providers].map(([id, { configured }]) => ({
+    value: id,
+    label: (
+      <span>
+        {capitalized(id)}{' '}
+        {!configured && <span className={typeScale.meta}>{formatMessage(messages.notConfigured)}</span>}
+      </span>
+    ),
+  }))
+  const onChange = () => {
+    announceDictationChange()
+    return reload()
+  }
+
+  return (
+    <>
+      <SettingsRow
+        title={formatMessage(messages.voiceDictationProvider)}
+        description={formatMessage(messages.chooseVoiceConversion)}
+        failure={failure ?? readFailure}
+        control={(labels) => (
+          <ChoiceMenu
+            labels={labels}
+            shown={capitalized(chosen) || disabled}
+            value={chosen}
+            choices={[{ value: '', label: disabled }, ...choices]}
+            onChoose={choose}
+            onOpen={reload}
+          />
+        )}
+      >
+        {chosen !== LOCAL && provider?.usesProviderConfig && <KeyElsewhereNote {...provider} />}
+      </SettingsRow>
+      {provider && chosen === LOCAL && <LocalWhisperModels />}
+      {provider && chosen !== LOCAL && !provider.usesProviderConfig && (
+        <ApiKeyRow key={chosen} provider={provider} onChange={onChange} />
+      )}
+      {provider && <StoredMicrophone />}
+    </>
+  )
+}
+
+function useChosenProvider() {
+  const { isLoading, localInference } = useFeatures()
+  const { value, isRead, failure, change } = useShowThenPutBack(useConfigSource(DICTATION_PROVIDER_KEY, textOrEmpty))
+  const choose = async (id: string) => (await change(id)) && announceDictationChange()
+  const isUnserved = isRead && value === LOCAL && !isLoading && !localInference
+
+  const turnOff = useEffectEvent(() => choose(''))
+  const [wasTurnedOff, setTurnedOff] = useState(false)
+  useEffect(() => {
+    if (!isUnserved || wasTurnedOff) return
+    let isCurrent = true
+    // The flag is also off when the engine could not be asked, which is no reason to forget the choice.
+    getInitializeResponse().then(
+      ({ vevevCapabilities }) => {
+        if (!isCurrent || capabilityFlags(vevevCapabilities).localInference) return
+        // Once only: a write that fails puts the stored value back.
+        setTurnedOff(true)
+        void turnOff()
+      },
+      () => {},
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [isUnserved, wasTurnedOff])
+
+  return { chosen: isUnserved ? '' : value, failure, choose }
+}
+
+function useProviders() {
+  const [providers, setProviders] = useState(new Map<string, DictationProvider>())
+  const [readFailure, setReadFailure] = useState<SettingFailure>()
+  const [order] = useState(createAnswerOrder)
+  const reload = useCallback(async () => {
+    const isNews = order.ask()
+    try {
+      const read = await DictationClient.readDictationConfig()
+      if (!isNews()) return
+      setProviders(new Map(Object.entries(read)))
+      setReadFailure(undefined)
+    } catch (error) {
+      if (isNews()) setReadFailure({ of: 'read', reason: errorText(error) })
+    }
+  }, [order])
+  useEffect(() => void reload(), [reload])
+  return { providers, readFailure, reload }
+}
+
+const bold = (chunks: ReactNode[]) => <b className={fontWeight.semibold}>{chunks}</b>
+
+function KeyElsewhereNote({ configured, settingsPath }: DictationProvider) {
+  const { formatMessage } = useIntl()
+  const path = { settingsPath: settingsPath ?? '' }
+  return (
+    <p className={cn('wrap-anywhere', typeScale.meta, configured && toneText.ok)}>
+      {configured
+        ? formatMessage(messages.configuredIn, path)
+        : formatMessage(messages.configureApiKey, { ...path, b: bold })}
+    </p>
+  )
+}
+
+function StoredMicrophone() {
+  const { value, failure, change } = useShowThenPutBack(useConfigSource(PREFERRED_MIC_KEY, textOrEmpty))
+  return (
+    <MicrophoneSelector
+      selectedDeviceId={value || undefined}
+      onDeviceChange={(deviceId) => change(deviceId ?? '')}
+      failure={failure}
+    />
+  )
+}

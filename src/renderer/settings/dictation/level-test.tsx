@@ -1,0 +1,65 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { closeMicrophone, levelOf, microphoneFailureText, openMicrophone } from '../../chat/dictation/microphone.ts'
+import { ProgressBar } from '../../foundation/kit/progress-bar.tsx'
+import { toneDot, typeScale } from '../../foundation/look/class-maps.ts'
+import { microphoneSelectorMessages as messages } from './messages.ts'
+
+const TEST_SECONDS = 5
+/** Speech is far from the full scale, and should fill a good part of the bar. */
+const GAIN = 5
+
+/** Tells a stream's level, from 0 to 1, at every frame. Answers what ends that. */
+function watchLevel(stream: MediaStream, onLevel: (level: number) => void): () => void {
+  const context = new AudioContext()
+  const analyser = new AnalyserNode(context, { fftSize: 256 })
+  context.createMediaStreamSource(stream).connect(analyser)
+  const bytes = new Uint8Array(analyser.frequencyBinCount)
+  let frame = requestAnimationFrame(function measure() {
+    analyser.getByteTimeDomainData(bytes)
+    onLevel(Math.min(1, GAIN * levelOf(bytes, (byte) => (byte - 128) / 128)))
+    frame = requestAnimationFrame(measure)
+  })
+  return () => {
+    cancelAnimationFrame(frame)
+    void context.close()
+  }
+}
+
+/** Listens for as long as it is drawn. `onEnd` says that its time is over, or why it cannot listen. */
+export function LevelTest({ deviceId, onEnd }: { deviceId?: string; onEnd: (problem?: string) => void }) {
+  const { formatMessage } = useIntl()
+  const [percent, setPercent] = useState(0)
+  const end = useEffectEvent(onEnd)
+
+  useEffect(() => {
+    let isOver = false
+    const undo: (() => void)[] = []
+    openMicrophone(deviceId)
+      .then((stream) => {
+        if (isOver) return closeMicrophone(stream)
+        const timer = setTimeout(() => end(), TEST_SECONDS * 1000)
+        undo.push(() => {
+          clearTimeout(timer)
+          closeMicrophone(stream)
+        })
+        undo.push(watchLevel(stream, (level) => setPercent(Math.round(level * 100))))
+      })
+      .catch((error) => {
+        console.error('Mic test failed:', error)
+        if (!isOver) end(microphoneFailureText(error))
+      })
+    return () => {
+      isOver = true
+      for (const step of undo) step()
+    }
+  }, [deviceId])
+
+  const hint = formatMessage(messages.speakToTest, { seconds: TEST_SECONDS })
+  return (
+    <div className="flex flex-col gap-1.5 pt-1">
+      <ProgressBar role="meter" label={hint} percent={percent} fill={`${toneDot.ok} duration-75`} />
+      <p className={typeScale.meta}>{hint}</p>
+    </div>
+  )
+}

@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { DictationDownloadProgress } from '../../../shared/protocol/dictation.ts'
+import { DictationClient } from '../../engine/dictation/dictation-client.ts'
+import { createLocalModels } from './local-models.ts'
+import { compactBytes, shownModels } from './model-list.ts'
+
+const at = (progressPercent: number, status = 'downloading') =>
+  ({ progressPercent, status, bytesDownloaded: 0, totalBytes: 0 }) as DictationDownloadProgress
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+/** A download whose polls the test answers, in any order. */
+async function downloading() {
+  const polls: ((progress?: DictationDownloadProgress) => void)[] = []
+  vi.spyOn(DictationClient, 'listDictationModels').mockResolvedValue([])
+  vi.spyOn(DictationClient, 'startDictationModelDownload').mockResolvedValue()
+  vi.spyOn(DictationClient, 'cancelDictationModelDownload').mockResolvedValue()
+  vi.spyOn(DictationClient, 'readDictationDownloadProgress').mockImplementation(
+    () => new Promise((answer) => polls.push(answer)),
+  )
+  const local = createLocalModels(() => {})
+  const close = local.open()
+  void local.download('tiny')
+  await vi.advanceTimersByTimeAsync(1000)
+  const answer = async (poll: number, progress?: DictationDownloadProgress) => {
+    polls[poll]!(progress)
+    await vi.advanceTimersByTimeAsync(0)
+    return local.state.get().progress.tiny
+  }
+  return { local, close, answer }
+}
+
+it('lets no late answer take a download back, and stops asking when the card goes', async () => {
+  const { answer, close } = await downloading()
+  await answer(1, at(60))
+  expect(await answer(0, at(30))).toEqual(at(60))
+  close()
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+it('does not bring a cancelled download back', async () => {
+  const { local, answer } = await downloading()
+  await answer(0, at(30))
+  await local.cancel('tiny')
+  expect(await answer(1, at(60))).toBeUndefined()
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+it.each([
+  [undefined, at(30)],
+  [at(40, 'failed'), at(40, 'failed')],
+])('ends the poll at %o', async (last, shown) => {
+  const { answer } = await downloading()
+  await answer(0, at(30))
+  expect(await answer(1, last)).toEqual(shown)
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+it('hides a model that is not recommended only until it is downloaded', () => {
+  const best = { recommended: true, downloaded: false }
+  const other = { recommended: false, downloaded: false }
+  expect(shownModels([best, other], false)).toEqual({ shown: [best], hiddenCount: 1, canSwitch: true })
+  expect(shownModels([best, { ...other, downloaded: true }], false)).toMatchObject({ hiddenCount: 0, canSwitch: false })
+})
+
+it('writes sizes without a space', () =>
+  expect([1023, 1536, 1024 ** 2, 1.5 * 1024 ** 3].map(compactBytes)).toEqual(['1023B', '2KB', '1MB', '1.5GB']))

@@ -1,0 +1,110 @@
+import type { DictationDownloadProgress, DictationModel } from '../../../shared/protocol/dictation.ts'
+import { announceDictationChange } from '../../engine/dictation/dictation-changes.ts'
+import { DictationClient } from '../../engine/dictation/dictation-client.ts'
+import { createAnswerOrder } from '../../stores/answer-order.ts'
+import { createStore, patchStore } from '../../stores/create-store.ts'
+
+const POLL_MS = 500
+
+interface LocalModelsState {
+  /** None until the engine has answered. */
+  models?: DictationModel[]
+  /** The last that was heard of each model's download. */
+  progress: Record<string, DictationDownloadProgress | undefined>
+}
+
+/** The engine's own dictation models with their downloads, which are followed between `open` and what that answers. */
+export function createLocalModels(onDownloaded: () => unknown) {
+  const state = createStore<LocalModelsState>({ progress: {} })
+  const listOrder = createAnswerOrder()
+  /** What ends each model's poll. */
+  const polls = new Map<string, () => void>()
+  let isOpen = false
+
+  const setProgress = (id: string, progress?: DictationDownloadProgress) =>
+    patchStore(state, { progress: { ...state.get().progress, [id]: progress } })
+
+  async function reload() {
+    const isNews = listOrder.ask()
+    try {
+      const models = await DictationClient.listDictationModels()
+      if (isNews()) patchStore(state, { models })
+    } catch (error) {
+      console.error('Failed to load models:', error)
+      patchStore(state, { models: state.get().models ?? [] })
+    }
+  }
+
+  /** Answers when the row has something to show, or never will. */
+  const follow = (id: string) =>
+    new Promise<void>((hasBegun) => {
+      polls.get(id)?.()
+      if (!isOpen) return hasBegun()
+      const order = createAnswerOrder()
+      const timer = setInterval(poll, POLL_MS)
+      polls.set(id, stop)
+
+      function stop() {
+        clearInterval(timer)
+        order.overtake()
+        polls.delete(id)
+        hasBegun()
+      }
+
+      async function poll() {
+        const isNews = order.ask()
+        const progress = await DictationClient.readDictationDownloadProgress(id).catch(() => undefined)
+        if (!isNews()) return
+        if (!progress) return stop()
+        hasBegun()
+        if (progress.status === 'completed' || progress.status === 'failed') {
+          stop()
+          // The list comes first, or the row would offer the download again for a moment.
+          await reload()
+        }
+        setProgress(id, progress)
+        if (progress.status !== 'completed') return
+        announceDictationChange()
+        onDownloaded()
+      }
+    })
+
+  /** Answers whether the engine did it. */
+  const attempt = (call: Promise<void>, failed: string) =>
+    call.then(
+      () => true,
+      (error) => {
+        console.error(failed, error)
+        return false
+      },
+    )
+
+  return {
+    state,
+    open() {
+      isOpen = true
+      void reload().then(() => {
+        for (const { id, downloadInProgress } of state.get().models ?? []) if (downloadInProgress) void follow(id)
+      })
+      return () => {
+        isOpen = false
+        for (const stop of [...polls.values()]) stop()
+      }
+    },
+    async download(id: string) {
+      if (await attempt(DictationClient.startDictationModelDownload(id), 'Failed to start download:')) await follow(id)
+    },
+    async cancel(id: string) {
+      if (!(await attempt(DictationClient.cancelDictationModelDownload(id), 'Failed to cancel download:'))) return
+      polls.get(id)?.()
+      setProgress(id, undefined)
+      await reload()
+    },
+    async remove(id: string, onRemoved: () => unknown) {
+      if (!(await attempt(DictationClient.deleteDictationModel(id), 'Failed to delete model:'))) return
+      await onRemoved()
+      announceDictationChange()
+      await reload()
+    },
+  }
+}

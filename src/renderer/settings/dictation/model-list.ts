@@ -1,0 +1,19 @@
+import type { DictationModel } from '../../../shared/protocol/dictation.ts'
+
+/** The recommended models, or all: on request, and always once another one has been downloaded. */
+export function shownModels<M extends Pick<DictationModel, 'recommended' | 'downloaded'>>(
+  models: M[],
+  isAllWanted: boolean,
+) {
+  const others = models.filter(({ recommended }) => !recommended)
+  const hasOther = others.some(({ downloaded }) => downloaded)
+  const shown = hasOther || isAllWanted ? models : models.filter(({ recommended }) => recommended)
+  return { shown, hiddenCount: models.length - shown.length, canSwitch: others.length > 0 && !hasOther }
+}
+
+export function compactBytes(bytes: number): string {
+  if (bytes < 1024) return `${bytes}B`
+  if (bytes < 1024 ** 2) return `${(bytes / 1024).toFixed(0)}KB`
+  if (bytes < 1024 ** 3) return `${(bytes / 1024 ** 2).toFixed(0)}MB`
+  return `${(bytes / 1024 ** 3).toFixed(1)}GB`
+}

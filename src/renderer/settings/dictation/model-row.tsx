@@ -1,0 +1,143 @@
+import Check from 'lucide-react/icons/check'
+import Download from 'lucide-react/icons/download'
+import Trash2 from 'lucide-react/icons/trash-2'
+import X from 'lucide-react/icons/x'
+import { useId } from 'react'
+import { useIntl } from 'react-intl'
+import type { DictationDownloadProgress, DictationModel } from '../../../shared/protocol/dictation.ts'
+import { capitalized } from '../../../shared/title-words.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
+import { ProgressBar } from '../../foundation/kit/progress-bar.tsx'
+import { radioClass } from '../../foundation/kit/radio-row.tsx'
+import {
+  focusRing,
+  fontWeight,
+  radii,
+  surfaces,
+  tabularNums,
+  toneText,
+  typeScale,
+} from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { localModelManagerMessages as messages } from './messages.ts'
+import { compactBytes } from './model-list.ts'
+
+interface ModelRowProps {
+  model: DictationModel
+  progress?: DictationDownloadProgress
+  /** The name that the rows' radio buttons share. */
+  group: string
+  isChosen: boolean
+  onChoose: () => unknown
+  onDownload: () => unknown
+  onCancel: () => unknown
+  onDelete: () => unknown
+}
+
+export function ModelRow({
+  model,
+  progress,
+  group,
+  isChosen,
+  onChoose,
+  onDownload,
+  onCancel,
+  onDelete,
+}: ModelRowProps) {
+  const { formatMessage } = useIntl()
+  const id = useId()
+  const name = capitalized(model.id)
+  const download = progress?.status === 'downloading' ? progress : undefined
+  const canChoose = model.downloaded && !download
+  const aboutIt = { size: 'sm', 'aria-describedby': `${id}name` } as const
+  return (
+    <li
+      className={cn(
+        'flex flex-col gap-2 border px-3 py-2.5',
+        radii.control,
+        isChosen ? `border-qv-accent ${surfaces.selectedRing}` : 'border-qv-border',
+      )}
+    >
+      <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+        <label
+          htmlFor={id}
+          className={cn('flex min-w-0 flex-1 basis-48 items-center gap-3', canChoose && 'cursor-pointer')}
+        >
+          {canChoose && (
+            <input
+              id={id}
+              type="radio"
+              name={group}
+              aria-label={name}
+              checked={isChosen}
+              onChange={onChoose}
+              className={cn(radioClass(isChosen), focusRing)}
+            />
+          )}
+          <span className="flex min-w-0 flex-col gap-0.5 wrap-anywhere">
+            <span className="flex flex-wrap items-center gap-x-2 gap-y-1">
+              <span id={`${id}name`} className={cn(typeScale.body, fontWeight.medium)}>
+                {name}
+              </span>
+              <span className={cn(typeScale.meta, tabularNums)}>{model.sizeMb}MB</span>
+              {model.recommended && <Chip>{formatMessage(messages.recommended)}</Chip>}
+              {isChosen && <Chip tone="accent">{formatMessage(messages.active)}</Chip>}
+            </span>
+            <span className={typeScale.meta}>{model.description}</span>
+            {model.recommended && (
+              <span className={cn(typeScale.meta, toneText.accent)}>
+                {formatMessage(messages.recommendedForHardware)}
+              </span>
+            )}
+          </span>
+        </label>
+        <div className="flex items-center gap-2">
+          {model.downloaded ? (
+            <>
+              <span className={cn('flex items-center gap-1 text-qv-meta', toneText.ok)}>
+                <Check aria-hidden className="size-3.5" />
+                {formatMessage(messages.downloaded)}
+              </span>
+              <Button
+                {...aboutIt}
+                variant="ghost"
+                iconOnly
+                icon={<Trash2 />}
+                aria-label={formatMessage(messages.deleteButton)}
+                onClick={onDelete}
+              />
+            </>
+          ) : download ? (
+            <>
+              <span className={cn(typeScale.meta, tabularNums)}>{Math.round(download.progressPercent)}%</span>
+              <Button
+                {...aboutIt}
+                key="cancel"
+                variant="ghost"
+                iconOnly
+                icon={<X />}
+                aria-label={formatMessage(messages.cancel)}
+                onClick={onCancel}
+              />
+            </>
+          ) : (
+            <Button {...aboutIt} icon={<Download />} onClick={onDownload}>
+              {formatMessage(messages.download)}
+            </Button>
+          )}
+        </div>
+      </div>
+      {download && (
+        <div className="flex flex-col gap-1">
+          <ProgressBar label={name} percent={download.progressPercent} />
+          <p className={cn(typeScale.meta, tabularNums)}>
+            {compactBytes(download.bytesDownloaded)} / {compactBytes(download.totalBytes)}
+          </p>
+        </div>
+      )}
+      {progress?.status === 'failed' && progress.error && <ErrorLine>{progress.error}</ErrorLine>}
+    </li>
+  )
+}

@@ -1,0 +1,145 @@
+import PackageOpen from 'lucide-react/icons/package-open'
+import RefreshCw from 'lucide-react/icons/refresh-cw'
+import { useEffect, useState } from 'react'
+import { currentWorkingDir } from '../../engine/current-working-dir.ts'
+import { globalSkillsDir } from '../../engine/skills/skills-client.ts'
+import { useConfig } from '../../foundation/config/config-provider.tsx'
+import { AlertBox } from '../../foundation/kit/alert-box.tsx'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Segmented } from '../../foundation/kit/segmented.tsx'
+import { LoadingLine } from '../../foundation/kit/spinner.tsx'
+import { fontWeight, radii, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { SettingsBlock, SettingsCard } from '../cards/settings-card.tsx'
+import { MemoryCard, ServersCard, SkillsCard } from './claude-cards.tsx'
+import { readClaudeMcpServers } from './claude-servers.ts'
+import { type SkillScope, scanClaudeSkills } from './claude-skills.ts'
+import { claudeMemorySize, importMemory } from './import-memory.ts'
+import { importServers } from './import-servers.ts'
+import { importSkills } from './import-skills.ts'
+import { useImport } from './use-import.tsx'
+
+async function scanClaude(scope: SkillScope) {
+  const [skills, servers, memorySize] = await Promise.all([
+    scanClaudeSkills(scope, currentWorkingDir()),
+    readClaudeMcpServers(),
+    claudeMemorySize(),
+  ])
+  return { skills, ...servers, memorySize }
+}
+
+/** What the last scan found stays while the next one runs, so that the page keeps its place. */
+function useScan(onScanned: () => void) {
+  const [wanted, setWanted] = useState<{ scope: SkillScope }>({ scope: 'global' })
+  const [last, setLast] = useState<{ of: typeof wanted; found: Awaited<ReturnType<typeof scanClaude>> }>()
+  useEffect(() => {
+    let isWanted = true
+    void scanClaude(wanted.scope).then((found) => {
+      if (!isWanted) return
+      setLast({ of: wanted, found })
+      onScanned()
+    })
+    return () => {
+      isWanted = false
+    }
+  }, [wanted, onScanned])
+  return {
+    scope: wanted.scope,
+    found: last?.found,
+    isScanning: last?.of !== wanted,
+    setScope: (scope: SkillScope) => setWanted((now) => (now.scope === scope ? now : { scope })),
+    rescan: () => setWanted((now) => ({ ...now })),
+  }
+}
+
+export function ClaudeCodeImportSection() {
+  const { getExtensions } = useConfig()
+  const { rows, running, run, dialog, selectAll } = useImport<'skills' | 'servers' | 'memory'>('extension')
+  const { scope, found, isScanning, setScope, rescan } = useScan(selectAll)
+  const { skills = [], servers = [], parseError, memorySize } = found ?? {}
+  const isEmpty = skills.length === 0 && servers.length === 0 && memorySize === undefined && !parseError
+  const disabled = isScanning || running !== undefined
+  const readExtensions = () =>
+    void getExtensions(true).catch((error) => console.warn('Failed to re-read extensions:', error))
+
+  return (
+    <>
+      <SettingsCard>
+        <header data-tour="settings-import-claude" className="flex flex-wrap items-center gap-3 px-4 py-3.5">
+          <span className={cn('grid size-9 place-items-center bg-qv-accent text-qv-accent-ink', radii.control)}>
+            <PackageOpen aria-hidden className="size-5" />
+          </span>
+          <div className="flex min-w-0 flex-1 basis-48 flex-col gap-0.5">
+            <h3 className={cn(typeScale.h2, fontWeight.semibold)}>Import from Claude Code</h3>
+            <p className={typeScale.bodyMuted}>
+              Bring your Claude Code skills, memory, and MCP servers into Vesk. Only what's present is shown.
+            </p>
+          </div>
+          <Button
+            size="sm"
+            icon={<RefreshCw className={cn(isScanning && 'animate-spin')} />}
+            disabled={disabled}
+            onClick={rescan}
+          >
+            Rescan
+          </Button>
+        </header>
+        <SettingsBlock data-tour="settings-import-scope" className="flex flex-wrap items-center gap-x-3 gap-y-2">
+          <span className={cn(typeScale.body, fontWeight.medium)}>Install to:</span>
+          <Segmented
+            aria-label="Install to:"
+            className="max-w-full flex-wrap *:max-w-full"
+            value={scope}
+            onChange={setScope}
+            options={[
+              { value: 'global', label: <span className="truncate">Global ({globalSkillsDir()})</span> },
+              { value: 'project', label: 'This project', title: currentWorkingDir() },
+            ]}
+          />
+          {isScanning && <LoadingLine className="ml-auto">Scanning ~/.claude…</LoadingLine>}
+        </SettingsBlock>
+        {found && isEmpty && (
+          <SettingsBlock className={cn('py-5', typeScale.bodyMuted)}>
+            Nothing found in ~/.claude to import.
+          </SettingsBlock>
+        )}
+      </SettingsCard>
+      {parseError && (
+        <AlertBox tone="warn">
+          ~/.claude.json is present but couldn't be parsed — MCP servers may be hidden. Fix the JSON and Rescan.
+        </AlertBox>
+      )}
+      {skills.length > 0 && (
+        <SkillsCard
+          skills={skills}
+          rows={rows}
+          disabled={disabled}
+          isRunning={running === 'skills'}
+          onImport={(chosen) =>
+            void run('skills', (mark) => importSkills(chosen, scope, currentWorkingDir(), mark).finally(rescan))
+          }
+        />
+      )}
+      {servers.length > 0 && (
+        <ServersCard
+          servers={servers}
+          rows={rows}
+          disabled={disabled}
+          isRunning={running === 'servers'}
+          onImport={(chosen) =>
+            void run('servers', (mark, ask) => importServers(chosen, servers, mark, ask).finally(readExtensions))
+          }
+        />
+      )}
+      {memorySize !== undefined && (
+        <MemoryCard
+          size={memorySize}
+          rows={rows}
+          disabled={disabled}
+          onImport={() => void run('memory', importMemory)}
+        />
+      )}
+      {dialog}
+    </>
+  )
+}

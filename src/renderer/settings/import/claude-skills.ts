@@ -1,0 +1,95 @@
+import { globalSkillsDir, listSkillSources, type SkillSource } from '../../engine/skills/skills-client.ts'
+import { parseFrontMatter, withSkillName } from './front-matter.ts'
+import { namesIn, textOf } from './source-files.ts'
+
+export const CLAUDE_SKILLS_DIR = '~/.claude/skills'
+export const SKILL_FILE = 'SKILL.md'
+const LONGEST_SLUG = 64
+
+export type SkillScope = 'global' | 'project'
+
+export interface ClaudeSkillEntry {
+  dirName: string
+  /** The slug, which no other skill of the scan has. */
+  name: string
+  displayName: string
+  description: string
+  body: string
+  supportingCount: number
+  hasName: boolean
+  /** How far the installed copy lags behind, in files. Absent when that could not be found out. */
+  drift?: { exists: boolean; added: number; changed: number }
+}
+
+export const skillsInstallDir = (scope: SkillScope, workingDir: string) =>
+  scope === 'global' ? globalSkillsDir() : `${workingDir}/.agents/skills`
+
+export const skillNameSlug = (name: string) =>
+  name
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')
+    .slice(0, LONGEST_SLUG)
+    .replace(/^-|-$/g, '') || 'skill'
+
+export function freeSlug(base: string, taken: readonly string[]): string {
+  let slug = base
+  for (let n = 2; taken.includes(slug); n++) slug = `${base.slice(0, LONGEST_SLUG - `-${n}`.length)}-${n}`
+  return slug
+}
+
+const plainPath = (path: string) => path.replace(/[\\/]+/g, '/')
+
+/** The skill that the engine lists at an install path. */
+export async function installedSkill(installPath: string, listed: SkillSource[]): Promise<SkillSource | undefined> {
+  // Only the main process knows what "~" stands for.
+  const { filePath } = await window.desktopBridge.readFile(`${installPath}/${SKILL_FILE}`)
+  return listed.find(({ path }) => plainPath(`${path}/${SKILL_FILE}`) === plainPath(filePath))
+}
+
+export const isOutdated = (installed: SkillSource, { description, body }: ClaudeSkillEntry) =>
+  installed.description.trim() !== description || installed.content.trim() !== body
+
+/** An import may write the skill's text in other words than it found, which is no drift. */
+async function driftOf(
+  skill: ClaudeSkillEntry,
+  text: string,
+  installPath: string,
+  listed: () => Promise<SkillSource[]>,
+): Promise<ClaudeSkillEntry['drift']> {
+  const files = await window.desktopBridge.skillDrift(`${CLAUDE_SKILLS_DIR}/${skill.dirName}`, installPath)
+  if (!files.ok) return
+  const { exists, added = 0, changed = 0 } = files
+  if (exists && skill.supportingCount === 0) {
+    const installed = await installedSkill(installPath, await listed())
+    if (installed) return { exists, added: 0, changed: isOutdated(installed, skill) ? 1 : 0 }
+  } else if (changed > 0 && !skill.hasName) {
+    const { file } = await window.desktopBridge.readFile(`${installPath}/${SKILL_FILE}`)
+    if (file === withSkillName(text, skill.name, skill.description)) return { exists, added, changed: changed - 1 }
+  }
+  return { exists, added, changed }
+}
+
+export async function scanClaudeSkills(scope: SkillScope, workingDir: string): Promise<ClaudeSkillEntry[]> {
+  const skills: ClaudeSkillEntry[] = []
+  let installed: Promise<SkillSource[]> | undefined
+  const listed = () => (installed ??= listSkillSources(workingDir))
+  for (const dirName of await namesIn(CLAUDE_SKILLS_DIR)) {
+    const text = await textOf(`${CLAUDE_SKILLS_DIR}/${dirName}/${SKILL_FILE}`)
+    if (!text) continue
+    const { fields, body } = parseFrontMatter(text)
+    const displayName = fields.get('name') || dirName
+    const taken = skills.map(({ name }) => name)
+    const skill: ClaudeSkillEntry = {
+      dirName,
+      name: freeSlug(skillNameSlug(displayName), taken),
+      displayName,
+      description: fields.get('description') ?? '',
+      body: body.trim(),
+      supportingCount: (await namesIn(`${CLAUDE_SKILLS_DIR}/${dirName}`)).filter((name) => name !== SKILL_FILE).length,
+      hasName: Boolean(fields.get('name')),
+    }
+    const installPath = `${skillsInstallDir(scope, workingDir)}/${skill.name}`
+    skills.push({ ...skill, drift: await driftOf(skill, text, installPath, listed).catch(() => undefined) })
+  }
+  return skills.sort((a, b) => a.displayName.localeCompare(b.displayName))
+}

@@ -1,0 +1,76 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { parseClaudeMcpServers } from './claude-servers.ts'
+import { freeSlug, skillNameSlug } from './claude-skills.ts'
+import { parseFrontMatter, withSkillName } from './front-matter.ts'
+import { idsToReplace } from './import-recipes.ts'
+import { saysItExists } from './import-skills.ts'
+import { readScheduleLoops } from './marlo-folder.ts'
+
+afterEach(() => vi.unstubAllGlobals())
+
+it.each([
+  ['Only a text\n---\n', {}, 'Only a text\n---\n'],
+  ['---\nname: never closed\n', {}, '---\nname: never closed\n'],
+  ['---\n---\nBody', {}, 'Body'],
+  ['\uFEFF \n--- \r\nname: a\r\nname: "b: c\'\r\n---\r\n\r\nBody', { name: 'b: c' }, 'Body'],
+  ['---\nabout: >-\n  one\n\n   two\nname: a\n---\nBody', { about: 'one two', name: 'a' }, 'Body'],
+  ['---\nabout: |\n  one\n    name: two\n---\n', { about: 'one\n  name: two' }, ''],
+])('reads the front matter of %j', (text, fields, body) => {
+  expect(parseFrontMatter(text)).toEqual({ fields: new Map(Object.entries(fields)), body })
+})
+
+it.each([
+  ['Body', '---\nname: slug\n---\n\nBody'],
+  ['---\nabout: a\n---\nBody', '---\nname: slug\nabout: a\n---\nBody'],
+  ['---\nname: ""\n---\nname: Body\n', '---\nname: slug\n---\nname: Body\n'],
+  ['---\nname: own\n---\n', '---\nname: own\n---\n'],
+])('gives %j a name', (text, named) => expect(withSkillName(text, 'slug', '')).toBe(named))
+
+it('makes slugs that stay in their folder, are short, and differ', () => {
+  expect(['../Tea & -- Cake!', '★'].map(skillNameSlug)).toEqual(['tea-cake', 'skill'])
+  const long = skillNameSlug('x'.repeat(70))
+  expect(freeSlug(long, [long])).toBe(`${'x'.repeat(62)}-2`)
+  expect(freeSlug('a', ['a', 'a-2'])).toBe('a-3')
+})
+
+it.each([
+  [{ url: 'http://a' }, 'http', true],
+  [{ type: 'HTTP' }, 'http', false],
+  [{ type: 'stdio', url: 'http://a' }, 'stdio', false],
+  [{ type: 'SSE', url: 'http://a' }, 'sse', false],
+  [{ command: 'a', args: 'b', env: ['c'] }, 'stdio', true],
+  [null, 'stdio', false],
+])('takes the server %j as %s', (one, transport, supported) => {
+  const { servers } = parseClaudeMcpServers(JSON.stringify({ mcpServers: { one } }))
+  expect(servers).toMatchObject([{ name: 'one', transport, supported, args: [] }])
+})
+
+it.each([
+  [new Error('destination already exists: /skills/a'), true],
+  [{ message: 'Invalid params', data: { reason: 'It Exists' } }, true],
+  [new Error("EEXIST: file already exists, mkdir '/skills'"), false],
+  [new Error('/skills/file-exists cannot be written: the disk is full.'), false],
+])('tells a skill that is there from a failure: %o', (error, isThere) => expect(saysItExists(error)).toBe(isThere))
+
+it('replaces no saved recipe twice', () => {
+  const saved = ['a', 'a', 'b', 'b', 'c'].map((title, index) => ({ id: `${title}${index}`, recipe: { title } }))
+  const titles = ['a', 'b', 'b', 'c', 'c', 'd', undefined]
+  expect(idsToReplace(titles, saved)).toEqual(['a1', 'b2', 'b3', 'c4', null, null, null])
+})
+
+it.each([
+  [{ found: false, error: 'ENOENT: no such file' }, { loops: [] }],
+  [
+    { found: false, error: ' denied ' },
+    { loops: [], problem: { kind: 'unreadable', error: 'denied' } },
+  ],
+  [{ found: true, file: ' ' }, { loops: [] }],
+  [
+    { found: true, file: '{}' },
+    { loops: [], problem: { kind: 'notAList' } },
+  ],
+  [{ found: true, file: '[null, {"id": 1}, {"id": 2, "loop_config": {}}]' }, { loops: [{ id: '2', cron: '' }] }],
+])('finds the loops in %j', async (read, found) => {
+  vi.stubGlobal('window', { desktopBridge: { readFile: async () => read } })
+  expect(await readScheduleLoops('/old')).toEqual(found)
+})

@@ -1,0 +1,102 @@
+import { extensionKeyFromName } from '../../../shared/extension-key.ts'
+import { headersAsSecrets } from '../../../shared/header-secrets.ts'
+import { type ConfiguredExtension, extensionEntryName } from '../../../shared/protocol/extensions.ts'
+import { acpReadConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
+import { addExtensionConfig, listExtensionEntries } from '../../engine/extensions/extension-calls.ts'
+import { type ExtensionConfig, nonEmptyList } from '../../engine/extensions/extension-config.ts'
+import { isNameTaken, keyOfEntry } from '../../extensions/mcps/taken-names.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
+import type { ClaudeMcpServer } from './claude-servers.ts'
+import {
+  type AskToReplace,
+  counted,
+  furtherCounts,
+  type ImportSummary,
+  importRows,
+  type MarkRow,
+} from './import-rows.ts'
+
+export const serverRowKey = ({ name }: ClaudeMcpServer) => `mcp:${name}`
+
+/** A server as an extension, and the values that have to be stored as secrets for it. */
+function asExtension(server: ClaudeMcpServer): { config: ExtensionConfig; secrets: [key: string, value: string][] } {
+  const { name, transport, url = '', command = '', args } = server
+  const { headers, secrets: ofHeaders } = headersAsSecrets(name, transport === 'http' ? server.headers : {})
+  const secrets = [...Object.entries(server.envValues).filter(([, value]) => value), ...Object.entries(ofHeaders)]
+  const env_keys = nonEmptyList([...new Set(secrets.map(([key]) => key))])
+  const config: ExtensionConfig =
+    transport === 'http'
+      ? { type: 'streamable_http', name, uri: url, headers, env_keys }
+      : { type: 'stdio', name, cmd: command, args, env_keys }
+  return { config, secrets }
+}
+
+const namesakeOf = ({ name }: ClaudeMcpServer, installed: readonly ConfiguredExtension[]) =>
+  installed.find((entry) => keyOfEntry(entry) === extensionKeyFromName(name))
+
+const isBuiltIn = (server: ClaudeMcpServer, installed: readonly ConfiguredExtension[]) =>
+  isNameTaken(server.name, []) || (namesakeOf(server, installed)?.extension.type ?? 'mcp') !== 'mcp'
+
+/** The engine has one value for each key, and tells none. This is what each key is known to hold, and for whom. */
+type Claims = Map<string, { value: string; server: string }>
+
+/** A server that failed over a key would otherwise get the other's value at the second try. */
+function claimsOfEarlierImports(found: readonly ClaudeMcpServer[], installed: readonly ConfiguredExtension[]): Claims {
+  const claims: Claims = new Map()
+  for (const server of found) {
+    const entry = namesakeOf(server, installed)?.extension
+    if (entry?.type !== 'mcp' || extensionEntryName(entry) !== server.name) continue
+    for (const [key, value] of asExtension(server).secrets)
+      if (entry.envKeys?.includes(key) && !claims.has(key)) claims.set(key, { value, server: server.name })
+  }
+  return claims
+}
+
+/** Answers the keys that the engine held already, which keep their values. */
+async function storeSecrets(server: string, secrets: [string, string][], claims: Claims): Promise<string[]> {
+  for (const [key, value] of secrets) {
+    const claim = claims.get(key)
+    if (claim && claim.value !== value)
+      throw new Error(`“${claim.server}” has another value for ${key}, and one key can hold only one.`)
+  }
+  const kept: string[] = []
+  for (const [key, value] of secrets) {
+    const isHeld = (await answerInTime(acpReadConfig(key, true)).catch(() => null)) !== null
+    if (isHeld && (claims.get(key)?.server ?? server) === server) kept.push(key)
+    if (!claims.has(key)) claims.set(key, { value, server })
+    if (!isHeld) await answerInTime(acpUpsertConfig(key, value, true))
+  }
+  return kept
+}
+
+/** Adds the `chosen` among the servers that were `found`. Nothing comes of it when the person declines. */
+export async function importServers(
+  chosen: readonly ClaudeMcpServer[],
+  found: readonly ClaudeMcpServer[],
+  mark: MarkRow,
+  askToReplace: AskToReplace,
+): Promise<ImportSummary | undefined> {
+  const listing = answerInTime(listExtensionEntries())
+  const installed = await listing.catch(() => [])
+  const replaced = chosen.flatMap((server) => {
+    const namesake = namesakeOf(server, installed)
+    return namesake && !isBuiltIn(server, installed) ? [extensionEntryName(namesake.extension)] : []
+  })
+  if (replaced.length > 0 && !(await askToReplace([...new Set(replaced)]))) return
+
+  const claims = claimsOfEarlierImports(found, installed)
+  const added = new Map<string, string>()
+  const { done, failed } = await importRows(chosen, serverRowKey, mark, async (server) => {
+    // Without the list nobody knows what would be replaced.
+    await listing
+    const key = extensionKeyFromName(server.name)
+    if (isBuiltIn(server, installed)) throw new Error('An extension that comes with Vesk has this name.')
+    if (added.has(key)) throw new Error(`It would take the place of “${added.get(key)}”, whose name is too like it.`)
+    const { config, secrets } = asExtension(server)
+    const kept = await storeSecrets(server.name, secrets, claims)
+    await answerInTime(addExtensionConfig(config, true))
+    added.set(key, server.name)
+    return { status: 'done', reason: kept.length > 0 ? `What was stored under ${kept.join(', ')} stays.` : undefined }
+  })
+  return { text: `Added ${counted(done, 'MCP server')}${furtherCounts({ failed })}`, hasFailed: failed > 0 }
+}

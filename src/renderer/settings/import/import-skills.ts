@@ -1,0 +1,82 @@
+import { errorText } from '../../../shared/error-text.ts'
+import { isRecord } from '../../../shared/is-record.ts'
+import { createSkill, listSkillSources, updateSkill } from '../../engine/skills/skills-client.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
+import {
+  CLAUDE_SKILLS_DIR,
+  type ClaudeSkillEntry,
+  installedSkill,
+  isOutdated,
+  SKILL_FILE,
+  type SkillScope,
+  skillsInstallDir,
+} from './claude-skills.ts'
+import { withSkillName } from './front-matter.ts'
+import { counted, furtherCounts, type ImportSummary, importRows, type MarkRow } from './import-rows.ts'
+import { textOf } from './source-files.ts'
+
+export const skillRowKey = ({ dirName }: ClaudeSkillEntry) => `skill:${dirName}`
+
+/** Whether a refusal says that the skill is there already. The word in a path, or a file in a folder's place, does not. */
+export function saysItExists(error: unknown): boolean {
+  const { message, data } = isRecord(error) ? error : { message: errorText(error), data: undefined }
+  const words = `${message} ${typeof data === 'string' ? data : JSON.stringify(data)}`
+  return /\bexists\b/i.test(words.replace(/\/[^\s"]*/g, '')) && !words.includes('EEXIST')
+}
+
+async function ensureSkillName(path: string, slug: string, description: string) {
+  const text = await textOf(path)
+  const named = text && withSkillName(text, slug, description)
+  if (named && named !== text && !(await window.desktopBridge.writeFile(path, named)))
+    throw new Error(`The skill’s name could not be written into ${path}.`)
+}
+
+type Written = 'added' | 'updated' | 'unchanged'
+
+async function copySkill(skill: ClaudeSkillEntry, installPath: string): Promise<Written> {
+  const overwrite = skill.drift?.exists === true
+  const copy = await window.desktopBridge.copyDir(`${CLAUDE_SKILLS_DIR}/${skill.dirName}`, installPath, { overwrite })
+  if (!copy.ok) throw new Error(copy.error || 'copy failed')
+  if (!skill.hasName) await ensureSkillName(`${installPath}/${SKILL_FILE}`, skill.name, skill.description)
+  return overwrite ? 'updated' : 'added'
+}
+
+async function writeSkill(
+  skill: ClaudeSkillEntry,
+  installPath: string,
+  scope: SkillScope,
+  projectDir: string,
+): Promise<Written> {
+  const text = { name: skill.name, description: skill.description, content: skill.body }
+  const installed =
+    skill.drift?.exists === false ? undefined : await installedSkill(installPath, await listSkillSources(projectDir))
+  if (!installed) {
+    const target = scope === 'global' ? { scope } : { scope: 'projectDir' as const, projectDir }
+    await answerInTime(createSkill({ ...text, target }))
+    return 'added'
+  }
+  if (!isOutdated(installed, skill)) return 'unchanged'
+  await answerInTime(updateSkill({ ...text, path: installed.path, projectDir }))
+  return 'updated'
+}
+
+export async function importSkills(
+  skills: readonly ClaudeSkillEntry[],
+  scope: SkillScope,
+  workingDir: string,
+  mark: MarkRow,
+): Promise<ImportSummary> {
+  let updated = 0
+  const { done, skipped, failed } = await importRows(skills, skillRowKey, mark, async (skill) => {
+    const installPath = `${skillsInstallDir(scope, workingDir)}/${skill.name}`
+    const writing =
+      skill.supportingCount > 0 ? copySkill(skill, installPath) : writeSkill(skill, installPath, scope, workingDir)
+    const written = await writing.catch((error) => (saysItExists(error) ? 'unchanged' : Promise.reject(error)))
+    if (written === 'updated') updated += 1
+    return { status: written === 'unchanged' ? 'skipped' : 'done' }
+  })
+  return {
+    text: `Imported ${counted(done - updated, 'skill')}${furtherCounts({ updated, unchanged: skipped, failed })}`,
+    hasFailed: failed > 0,
+  }
+}

@@ -1,0 +1,39 @@
+import { errorText } from '../../../shared/error-text.ts'
+import { isRecord } from '../../../shared/is-record.ts'
+import { namesIn } from './source-files.ts'
+
+const RECIPE_ENDING = /\.(ya?ml|json)$/i
+
+export interface RecipeFile {
+  fileName: string
+  displayName: string
+}
+
+export interface ScheduleLoops {
+  loops: { id: string; cron: string }[]
+  problem?: { kind: 'unreadable'; error: string } | { kind: 'notAList' }
+}
+
+/** What another setup's folder holds. */
+export interface MarloFolder extends ScheduleLoops {
+  recipes: RecipeFile[]
+}
+
+export async function readScheduleLoops(dir: string): Promise<ScheduleLoops> {
+  try {
+    const { found, file, error } = await window.desktopBridge.readFile(`${dir}/schedule.json`)
+    if (!found && error && !/no such file/i.test(error)) throw new Error(error.trim())
+    const jobs: unknown = found && file.trim() ? JSON.parse(file) : []
+    if (!Array.isArray(jobs)) return { loops: [], problem: { kind: 'notAList' } }
+    const loops = jobs.filter((job) => isRecord(job) && isRecord(job.loop_config))
+    return { loops: loops.map(({ id, cron }) => ({ id: String(id ?? ''), cron: String(cron ?? '') })) }
+  } catch (error) {
+    return { loops: [], problem: { kind: 'unreadable', error: errorText(error) } }
+  }
+}
+
+export async function scanMarloFolder(dir: string): Promise<MarloFolder> {
+  const names = (await namesIn(`${dir}/recipes`)).filter((name) => RECIPE_ENDING.test(name))
+  const recipes = names.map((fileName) => ({ fileName, displayName: fileName.replace(RECIPE_ENDING, '') }))
+  return { recipes, ...(await readScheduleLoops(dir)) }
+}

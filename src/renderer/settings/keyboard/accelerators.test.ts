@@ -1,0 +1,18 @@
+import { expect, it } from 'vitest'
+import { acceleratorOf, formatAccelerator, type Press } from './accelerators.ts'
+
+it.each<[Partial<Press>, string | undefined]>([
+  [{ key: 'Shift', code: 'ShiftLeft', shiftKey: true }, undefined],
+  [{ key: '@', code: 'Digit2', ctrlKey: true, shiftKey: true }, 'CommandOrControl+Shift+2'],
+  [{ key: 'л', code: 'KeyK', ctrlKey: true, metaKey: true, altKey: true }, 'CommandOrControl+Alt+K'],
+  [{ key: '_', code: 'Minus', shiftKey: true }, 'Shift+-'],
+  [{ key: 'Enter', code: 'NumpadEnter' }, 'Return'],
+  [{ key: '7', code: 'Numpad7' }, '7'],
+  [{ key: '+', code: 'NumpadAdd', ctrlKey: true }, 'CommandOrControl+Plus'],
+  [{ key: 'F5', code: 'F5' }, 'F5'],
+])('records %j as %s', (press, accelerator) => expect(acceleratorOf(press as Press)).toBe(accelerator))
+
+it('shows keys as each system writes them', () => {
+  const shown = [true, false].map((isMac) => formatAccelerator('CommandOrControl+Alt+Shift+G', isMac))
+  expect(shown).toEqual(['⌘+⌥+⇧+G', 'Ctrl+Alt+Shift+G'])
+})

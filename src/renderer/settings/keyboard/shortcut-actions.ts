@@ -1,0 +1,40 @@
+import type { IntlShape } from 'react-intl'
+import { DefaultKeyboardShortcuts, type KeyboardShortcutMap } from '../../../shared/settings.ts'
+import { keyboardShortcutsMessages as messages } from './messages.ts'
+
+export type ShortcutAction = keyof KeyboardShortcutMap
+
+export const SHORTCUT_CATEGORIES = [
+  { category: 'global', heading: messages.categoryGlobal, about: messages.categoryGlobalDescription },
+  { category: 'application', heading: messages.categoryApplication, about: messages.categoryApplicationDescription },
+  { category: 'search', heading: messages.categorySearch, about: messages.categorySearchDescription },
+  { category: 'window', heading: messages.categoryWindow, about: messages.categoryWindowDescription },
+] as const
+
+export const KeyboardShortcutActions: {
+  key: ShortcutAction
+  category: (typeof SHORTCUT_CATEGORIES)[number]['category']
+}[] = [
+  { key: 'focusWindow', category: 'global' },
+  { key: 'newChatWindow', category: 'application' },
+  { key: 'openDirectory', category: 'application' },
+  { key: 'settings', category: 'application' },
+  { key: 'find', category: 'search' },
+  { key: 'findNext', category: 'search' },
+  { key: 'findPrevious', category: 'search' },
+  { key: 'alwaysOnTop', category: 'window' },
+  { key: 'toggleNavigation', category: 'application' },
+]
+
+/** These stand in the menu, which is built once, at the start. */
+export const RestartRequiredShortcuts = new Set(
+  Object.keys(DefaultKeyboardShortcuts).filter((key) => key !== 'focusWindow'),
+)
+
+/** A stored map can hold keys of other versions, which have no label. */
+export const shortcutActionLabel = ({ formatMessage }: IntlShape, key: string): string =>
+  Object.hasOwn(DefaultKeyboardShortcuts, key) ? formatMessage(messages[`${key as ShortcutAction}Label`]) : key
+
+/** The other action that has these keys now. */
+export const holderOf = (map: KeyboardShortcutMap, accelerator: string, besides: ShortcutAction): string | undefined =>
+  Object.entries(map).find(([key, keys]) => key !== besides && keys === accelerator)?.[0]

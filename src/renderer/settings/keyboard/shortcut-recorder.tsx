@@ -1,0 +1,93 @@
+import TriangleAlert from 'lucide-react/icons/triangle-alert'
+import { type KeyboardEvent, useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { KeyboardShortcutMap } from '../../../shared/settings.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { cn } from '../../foundation/look/cn.ts'
+import { inputClass } from '../../foundation/look/field-classes.ts'
+import { acceleratorOf, formatAccelerator } from './accelerators.ts'
+import { shortcutRecorderMessages as messages } from './messages.ts'
+import { holderOf, type ShortcutAction, shortcutActionLabel } from './shortcut-actions.ts'
+
+/** While the recorder listens, keys that mean something to the menu or the system come to it instead. */
+function useHeldShortcuts(isListening: boolean) {
+  useEffect(() => {
+    if (!isListening) return
+    window.desktopBridge.holdShortcuts(true)
+    return () => window.desktopBridge.holdShortcuts(false)
+  }, [isListening])
+}
+
+export function ShortcutRecorder({
+  action,
+  map,
+  onSave,
+  onCancel,
+}: {
+  action: ShortcutAction
+  map: KeyboardShortcutMap
+  onSave: (accelerator: string) => unknown
+  onCancel: () => void
+}) {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const [isRecording, setRecording] = useState(true)
+  const [hasFocus, setHasFocus] = useState(false)
+  const [accelerator, setAccelerator] = useState(map[action] ?? '')
+  const holder = isRecording ? undefined : holderOf(map, accelerator, action)
+  useHeldShortcuts(isRecording && hasFocus)
+
+  function record(event: KeyboardEvent) {
+    // Keys that are still held after a capture must not reach the menu either.
+    if (!isRecording && !event.repeat) return
+    event.preventDefault()
+    event.stopPropagation()
+    const pressed = !event.repeat && acceleratorOf(event)
+    if (!pressed) return
+    setAccelerator(pressed)
+    setRecording(false)
+  }
+
+  return (
+    <div className="flex max-w-sm flex-col gap-2">
+      <div className="flex items-center gap-2">
+        <button
+          type="button"
+          // biome-ignore lint/a11y/noAutofocus: the person asked to press keys
+          autoFocus
+          data-testid="shortcut-recorder"
+          aria-live="polite"
+          onFocus={() => setHasFocus(true)}
+          onBlur={() => setHasFocus(false)}
+          onKeyDown={record}
+          // A recorded space would press the field when it is let go.
+          onKeyUp={(event) => event.key === ' ' && event.preventDefault()}
+          onClick={() => {
+            setAccelerator('')
+            setRecording(true)
+          }}
+          className={cn(
+            inputClass,
+            'h-7 min-w-40 flex-1 font-mono text-qv-mono whitespace-nowrap',
+            isRecording && 'border-qv-accent motion-safe:animate-pulse',
+            holder && 'border-qv-warn-solid text-qv-warn',
+          )}
+        >
+          {isRecording ? formatMessage(messages.pressShortcut) : formatAccelerator(accelerator)}
+        </button>
+        <Button size="sm" variant="primary" disabled={!accelerator} onClick={() => onSave(accelerator)}>
+          {formatMessage(messages.save)}
+        </Button>
+        <Button size="sm" onClick={onCancel}>
+          {formatMessage(messages.cancel)}
+        </Button>
+      </div>
+      {holder && (
+        <p role="status" className="flex w-0 min-w-full gap-1.5 text-qv-meta text-qv-warn">
+          <TriangleAlert aria-hidden className="mt-0.5 size-3 shrink-0" />
+          {formatMessage(messages.conflictWarning, { label: shortcutActionLabel(intl, holder) })}
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,84 @@
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { DefaultKeyboardShortcuts, type KeyboardShortcutMap } from '../../../shared/settings.ts'
+import { useConfirm } from '../../foundation/kit/use-confirm.tsx'
+import { desktopSource } from '../cards/setting-sources.ts'
+import { useWriteThenShow } from '../cards/use-setting.ts'
+import { formatAccelerator } from './accelerators.ts'
+import { keyboardShortcutsMessages as messages } from './messages.ts'
+import { holderOf, RestartRequiredShortcuts, type ShortcutAction, shortcutActionLabel } from './shortcut-actions.ts'
+
+const stored = desktopSource('keyboardShortcuts', DefaultKeyboardShortcuts)
+const readMap = async () => ({ ...DefaultKeyboardShortcuts, ...(await stored.read()) })
+
+export function useKeyboardShortcuts() {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const { confirm, dialog } = useConfirm()
+  const { value: map, isRead, failure, change } = useWriteThenShow({ ...stored, read: readMap })
+  const [needsRestart, setNeedsRestart] = useState(false)
+  /** Under which row a failed write is told. */
+  const [changed, setChanged] = useState<ShortcutAction | 'all'>('all')
+  const [isFocusRefused, setFocusRefused] = useState(false)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each written map is offered to the system anew
+  useEffect(() => void window.desktopBridge.isFocusShortcutRefused().then(setFocusRefused), [map])
+
+  async function write(row: ShortcutAction | 'all', next: KeyboardShortcutMap, keys: (string | undefined)[]) {
+    setChanged(row)
+    const isSaved = await change(next)
+    if (isSaved && keys.some((key) => key && RestartRequiredShortcuts.has(key))) setNeedsRestart(true)
+    return isSaved
+  }
+
+  /** Gives an action these keys, or none. Answers whether it has them now. */
+  async function assign(
+    action: ShortcutAction,
+    accelerator: string | null,
+    detail = messages.shortcutConflictSaveDetail,
+  ) {
+    // Another window may have changed a shortcut since this one read them.
+    const current = await readMap()
+    const holder = accelerator === null ? undefined : holderOf(current, accelerator, action)
+    if (accelerator && holder) {
+      const conflictLabel = shortcutActionLabel(intl, holder)
+      const shortcut = formatAccelerator(accelerator)
+      const mayTake = await confirm({
+        title: formatMessage(messages.shortcutConflictTitle),
+        message: formatMessage(messages.shortcutConflictToggleMessage, { shortcut, conflictLabel }),
+        detail: formatMessage(detail, { conflictLabel, targetLabel: shortcutActionLabel(intl, action) }),
+        confirmLabel: formatMessage(messages.reassignShortcut),
+        cancelLabel: formatMessage(messages.cancel),
+      })
+      if (!mayTake) return false
+    }
+    return write(action, { ...current, ...(holder && { [holder]: null }), [action]: accelerator }, [action, holder])
+  }
+
+  const switchTo = (action: ShortcutAction, isOn: boolean) =>
+    assign(action, isOn ? DefaultKeyboardShortcuts[action] : null, messages.shortcutConflictToggleDetail)
+
+  async function resetAll() {
+    const isSure = await confirm({
+      title: formatMessage(messages.resetShortcutsTitle),
+      message: formatMessage(messages.resetShortcutsMessage),
+      detail: formatMessage(messages.resetShortcutsDetail),
+      confirmLabel: formatMessage(messages.resetToDefaultsHeading),
+      cancelLabel: formatMessage(messages.cancel),
+      confirmVariant: 'destructive',
+    })
+    if (isSure) await write('all', { ...DefaultKeyboardShortcuts }, [...RestartRequiredShortcuts])
+  }
+
+  return {
+    map: isRead || failure ? map : undefined,
+    failureOf: (row: ShortcutAction | 'all') => (row === changed ? failure : undefined),
+    isFocusRefused,
+    needsRestart,
+    dismissRestart: () => setNeedsRestart(false),
+    assign,
+    switchTo,
+    resetAll,
+    dialog,
+  }
+}

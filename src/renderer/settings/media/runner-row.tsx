@@ -1,0 +1,51 @@
+import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Input } from '../../foundation/kit/input.tsx'
+import { SettingAlert } from '../../foundation/kit/setting-alert.tsx'
+import { IgnoredLine } from '../cards/ignored-line.tsx'
+import { SettingsItem } from '../cards/settings-item.tsx'
+import type { TabMessages } from './tab-alerts.tsx'
+import type { Runner } from './use-media-settings.ts'
+
+interface RunnerRowProps {
+  /** Begins its test ids. */
+  name: 'imagegen' | 'voicegen'
+  runner: Runner
+  messages: TabMessages
+  tour?: string
+  /** Stands after the buttons. */
+  children?: ReactNode
+}
+
+/** The program that places the work on another Mac. */
+export function RunnerRow({ name, runner, messages, tour, children }: RunnerRowProps) {
+  const { formatMessage } = useIntl()
+  const { text, saved, isIgnored, save } = runner
+  const isChanged = text.trim() !== saved
+  return (
+    <SettingsItem title={formatMessage(messages.runner)} hint={formatMessage(messages.runnerHint)} tour={tour}>
+      <div className="flex flex-wrap items-center gap-2">
+        <Input
+          data-testid={`${name}-runner-input`}
+          aria-label={formatMessage(messages.runner)}
+          placeholder={formatMessage(messages.runnerPlaceholder)}
+          spellCheck={false}
+          disabled={isIgnored}
+          value={text}
+          onChange={(event) => runner.type(event.target.value)}
+          onKeyDown={(event) => event.key === 'Enter' && isChanged && save(text)}
+          className="flex-1 basis-64 font-mono text-qv-mono"
+        />
+        <Button data-testid={`${name}-runner-save`} variant="primary" disabled={!isChanged} onClick={() => save(text)}>
+          {formatMessage(messages.save)}
+        </Button>
+        <Button data-testid={`${name}-runner-clear`} disabled={!saved} onClick={() => save('')}>
+          {formatMessage(messages.clear)}
+        </Button>
+        {children}
+      </div>
+      {isIgnored ? <IgnoredLine /> : <SettingAlert failure={runner.readFailure} />}
+    </SettingsItem>
+  )
+}

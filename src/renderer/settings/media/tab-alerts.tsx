@@ -1,0 +1,22 @@
+import { useIntl } from 'react-intl'
+import { AlertBox } from '../../foundation/kit/alert-box.tsx'
+import type { imageGenSettingsMessages, voiceGenSettingsMessages } from './messages.ts'
+
+/** Both tabs name their common texts alike. */
+export type TabMessages = typeof imageGenSettingsMessages | typeof voiceGenSettingsMessages
+
+interface TabAlertsProps {
+  messages: TabMessages
+  configError?: string
+  saveError?: string
+}
+
+export function TabAlerts({ messages, configError, saveError }: TabAlertsProps) {
+  const { formatMessage } = useIntl()
+  return (
+    <>
+      {configError && <AlertBox tone="warn">{formatMessage(messages.configError, { error: configError })}</AlertBox>}
+      {saveError !== undefined && <AlertBox>{formatMessage(messages.saveFailed, { error: saveError })}</AlertBox>}
+    </>
+  )
+}

@@ -1,0 +1,55 @@
+import { useState } from 'react'
+import { useIgnoredSettings } from '../../engine/configuration/use-ignored-settings.ts'
+import type { ModelSet } from '../../engine/media/image-gen-client.ts'
+import { createLibraryList } from '../../extensions/library/use-library-list.ts'
+import { useEngineRead } from '../../foundation/config/use-engine-read.ts'
+import { useStore } from '../../stores/use-store.ts'
+import { useConfigTextSource } from '../cards/setting-sources.ts'
+import { useSettingWrite, useWriteThenShow } from '../cards/use-setting.ts'
+
+/** The models of a tab and its runner. What is typed is kept here, so that it outlives a failed read of the models. */
+export function useMediaSettings<Model>(readModels: () => Promise<ModelSet<Model>>, runnerKey: string, modelKey = '') {
+  const [{ store, reload }] = useState(() =>
+    createLibraryList<ModelSet<Model> | undefined>({ read: readModels, empty: undefined }),
+  )
+  useEngineRead(reload)
+  const { list: modelSet, error: loadError } = useStore(store)
+  const isIgnored = useIgnoredSettings()(runnerKey)
+  const stored = useWriteThenShow(useConfigTextSource(runnerKey))
+  const [typed, setTyped] = useState<string>()
+  const modelSource = useConfigTextSource(modelKey)
+  const modelWrite = useSettingWrite(modelKey)
+  const [lastChanged, setLastChanged] = useState<'runner' | 'model'>()
+
+  async function saveRunner(text: string) {
+    setLastChanged('runner')
+    if (!(await stored.change(text.trim()))) return
+    // What was typed while it was saved stays.
+    setTyped((now) => (now === typed ? undefined : now))
+    await reload()
+  }
+
+  async function chooseModel(id: string) {
+    setLastChanged('model')
+    if (await modelWrite.save(() => modelSource.write(id))) await reload()
+  }
+
+  const { failure } = lastChanged === 'model' ? modelWrite : stored
+  const saved = isIgnored ? '' : stored.value
+  return {
+    modelSet,
+    loadError,
+    saveError: failure?.of === 'save' ? failure.reason : undefined,
+    chooseModel,
+    runner: {
+      text: isIgnored ? '' : (typed ?? saved),
+      saved,
+      isIgnored,
+      readFailure: stored.failure?.of === 'read' ? stored.failure : undefined,
+      type: setTyped,
+      save: saveRunner,
+    },
+  }
+}
+
+export type Runner = ReturnType<typeof useMediaSettings>['runner']

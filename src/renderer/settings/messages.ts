@@ -1,0 +1,27 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const settingsViewMessages = defineMessages<{
+  title: NoValues
+  tabChat: NoValues
+  tabSession: NoValues
+  tabPrompts: NoValues
+  tabKeyboard: NoValues
+  tabAuth: NoValues
+  tabApp: NoValues
+  tabLicences: NoValues
+  tabImages: NoValues
+  tabVoice: NoValues
+  tabSupervisor: NoValues
+}>({
+  title: { id: 'settingsView.title', defaultMessage: 'Settings' },
+  tabChat: { id: 'settingsView.tabChat', defaultMessage: 'Chat' },
+  tabSession: { id: 'settingsView.tabSession', defaultMessage: 'Session' },
+  tabPrompts: { id: 'settingsView.tabPrompts', defaultMessage: 'Prompts' },
+  tabKeyboard: { id: 'settingsView.tabKeyboard', defaultMessage: 'Keyboard' },
+  tabAuth: { id: 'settingsView.tabAuth', defaultMessage: 'Auth' },
+  tabApp: { id: 'settingsView.tabApp', defaultMessage: 'App' },
+  tabLicences: { id: 'settingsView.tabLicences', defaultMessage: 'Licences' },
+  tabImages: { id: 'settingsView.tabImages', defaultMessage: 'Images' },
+  tabVoice: { id: 'settingsView.tabVoice', defaultMessage: 'Voice' },
+  tabSupervisor: { id: 'settingsView.tabSupervisor', defaultMessage: 'Supervisor' },
+})

@@ -1,0 +1,117 @@
+import ArrowLeft from 'lucide-react/icons/arrow-left'
+import RotateCcw from 'lucide-react/icons/rotate-ccw'
+import { useEffect, useId, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { PromptsClient, type PromptTemplateContent } from '../../engine/configuration/prompts-client.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Chip } from '../../foundation/kit/chip.tsx'
+import { fontWeight } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
+import { toastSuccess } from '../../foundation/toast/toast.ts'
+import { SettingsBlock, SettingsCard } from '../cards/settings-card.tsx'
+import { useLeaveQuestion } from '../leave-question.ts'
+import { promptsSettingsMessages as messages } from './messages.ts'
+import { useDestructiveQuestion, usePromptCall } from './use-prompt-actions.ts'
+
+const EXAMPLES = { extensionsExample: '{{ extensions }}', forExample: '{% for item in list %}' }
+
+export function PromptEditor({ name, onBack, onChanged }: { name: string; onBack: () => void; onChanged: () => void }) {
+  const { formatMessage } = useIntl()
+  const call = usePromptCall()
+  const { ask, dialog } = useDestructiveQuestion()
+  const fieldId = useId()
+  const [loaded, setLoaded] = useState<PromptTemplateContent>()
+  const [text, setText] = useState('')
+  const isUnsaved = loaded !== undefined && text !== loaded.content
+
+  useEffect(() => {
+    void call(messages.failedToLoadPrompt, async () => {
+      const template = await PromptsClient.getPrompt(name)
+      setLoaded(template)
+      setText(template.content)
+    })
+  }, [name, call])
+
+  const mayDiscard = () => ask(messages.confirmUnsavedBackTitle, messages.confirmUnsavedBack, messages.discardChanges)
+  useLeaveQuestion(isUnsaved, mayDiscard)
+
+  async function back() {
+    if (!isUnsaved || (await mayDiscard())) onBack()
+  }
+
+  async function save(template: PromptTemplateContent) {
+    if (!(await call(messages.failedToSavePrompt, () => PromptsClient.savePrompt(name, text)))) return
+    toastSuccess(formatMessage(messages.promptSaved))
+    setLoaded({ ...template, content: text, isCustomized: true })
+    onChanged()
+  }
+
+  async function reset(template: PromptTemplateContent) {
+    if (!(await ask(messages.confirmResetOneTitle, messages.confirmResetOne, messages.resetToDefault))) return
+    if (!(await call(messages.failedToResetPrompt, () => PromptsClient.resetPrompt(name)))) return
+    toastSuccess(formatMessage(messages.promptResetToDefault))
+    setLoaded({ ...template, content: template.defaultContent, isCustomized: false })
+    setText(template.defaultContent)
+    onChanged()
+  }
+
+  async function restore({ defaultContent }: PromptTemplateContent) {
+    const { confirmReplaceWithDefaultTitle, confirmReplaceWithDefault, restoreDefault } = messages
+    if (!isUnsaved || (await ask(confirmReplaceWithDefaultTitle, confirmReplaceWithDefault, restoreDefault)))
+      setText(defaultContent)
+  }
+
+  return (
+    <>
+      <div className="sticky top-0 z-1 -my-2 flex flex-wrap items-center gap-2 bg-qv-bg py-2">
+        <Button variant="ghost" icon={<ArrowLeft />} className="mr-auto" autoFocus onClick={back}>
+          {formatMessage(messages.backToList)}
+        </Button>
+        <p role="status" className="text-qv-meta text-qv-warn max-sm:order-last max-sm:w-full">
+          {isUnsaved && formatMessage(messages.unsavedChanges)}
+        </p>
+        {loaded?.isCustomized && (
+          <Button icon={<RotateCcw />} onClick={() => reset(loaded)}>
+            {formatMessage(messages.resetToDefault)}
+          </Button>
+        )}
+        <Button variant="primary" disabled={!isUnsaved} onClick={() => loaded && save(loaded)}>
+          {formatMessage(messages.save)}
+        </Button>
+      </div>
+      <SettingsCard
+        title={
+          <span className="flex items-center gap-2">
+            {formatMessage(messages.editPromptTitle, { name })}
+            {loaded?.isCustomized && <Chip tone="accent">{formatMessage(messages.customized)}</Chip>}
+          </span>
+        }
+        description={formatMessage(messages.templateTip, EXAMPLES)}
+      >
+        <SettingsBlock className="flex flex-col gap-1.5 pt-2 pb-4">
+          <div className="flex min-h-7 items-center justify-between gap-2">
+            <label htmlFor={fieldId} className={cn('text-qv-meta text-qv-ink-2', fontWeight.medium)}>
+              {formatMessage(messages.editingLabel, { name })}
+            </label>
+            {loaded?.isCustomized && text !== loaded.defaultContent && (
+              <Button variant="ghost" size="sm" onClick={() => restore(loaded)}>
+                {formatMessage(messages.restoreDefault)}
+              </Button>
+            )}
+          </div>
+          <textarea
+            id={fieldId}
+            className={cn(monoTextareaClass, 'h-[calc(100dvh-26rem)] min-h-[500px]')}
+            spellCheck={false}
+            placeholder={formatMessage(messages.enterPromptContent)}
+            readOnly={!loaded}
+            value={text}
+            onChange={({ target }) => setText(target.value)}
+          />
+        </SettingsBlock>
+      </SettingsCard>
+      {dialog}
+    </>
+  )
+}

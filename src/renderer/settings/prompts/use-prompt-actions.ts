@@ -1,0 +1,40 @@
+import { useCallback } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { useConfirm } from '../../foundation/kit/use-confirm.tsx'
+import { toastError } from '../../foundation/toast/toast.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
+import { promptsSettingsMessages as messages } from './messages.ts'
+
+type Text = typeof messages.cancel
+
+/** Runs calls of the engine and answers whether they succeeded. A failure is a notice with the engine's reason. */
+export function usePromptCall() {
+  const { formatMessage } = useIntl()
+  return useCallback(
+    async (failed: Text, work: () => Promise<unknown>) => {
+      try {
+        await answerInTime(work())
+        return true
+      } catch (error) {
+        toastError(formatMessage(failed), errorText(error))
+        return false
+      }
+    },
+    [formatMessage],
+  )
+}
+
+export function useDestructiveQuestion() {
+  const { formatMessage } = useIntl()
+  const { confirm, dialog } = useConfirm()
+  const ask = (title: Text, message: Text, yes: Text) =>
+    confirm({
+      title: formatMessage(title),
+      message: formatMessage(message),
+      confirmLabel: formatMessage(yes),
+      cancelLabel: formatMessage(messages.cancel),
+      confirmVariant: 'destructive',
+    })
+  return { ask, dialog }
+}

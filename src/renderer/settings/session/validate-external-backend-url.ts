@@ -1,0 +1,17 @@
+import { normalizeExternalAcpUrl } from '../../../shared/acp-url.ts'
+import { errorText } from '../../../shared/error-text.ts'
+
+export type UrlProblem = 'urlProtocolError' | 'urlBaseError' | 'urlFormatError' | 'fingerprintRequiresHttps'
+
+/** What the main process would refuse when the next window opens. No address at all is none of that. */
+export function validateExternalBackendUrl(url: string, fingerprint = ''): UrlProblem | undefined {
+  if (url === '') return undefined
+  try {
+    const isSecure = normalizeExternalAcpUrl(url).startsWith('https:')
+    return fingerprint.trim() && !isSecure ? 'fingerprintRequiresHttps' : undefined
+  } catch (error) {
+    const refusal = errorText(error)
+    if (refusal.includes('http: or https:')) return 'urlProtocolError'
+    return /base URL before \/acp|query parameters or fragments/.test(refusal) ? 'urlBaseError' : 'urlFormatError'
+  }
+}

@@ -1,0 +1,114 @@
+import * as Tabs from 'radix-ui/tabs'
+import { Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useEdition } from '../engine/edition/use-edition.ts'
+import { PageHeader } from '../foundation/kit/page-header.tsx'
+import { PageLayout } from '../foundation/kit/page-layout.tsx'
+import { ScrollArea } from '../foundation/kit/scroll-area.tsx'
+import { SectionHeader } from '../foundation/kit/section-header.tsx'
+import { Segmented } from '../foundation/kit/segmented.tsx'
+import { focusRing } from '../foundation/look/class-maps.ts'
+import { cn } from '../foundation/look/cn.ts'
+import { type LeaveQuestion, LeaveQuestionContext } from './leave-question.ts'
+import { settingsViewMessages as messages } from './messages.ts'
+import { supervisorTab } from './places.ts'
+import { SETTINGS_PANELS, type SettingsPanel } from './settings-panels.tsx'
+import { SETTINGS_SECTION_TABS, type SettingsTab } from './settings-tabs.ts'
+import { SidewaysStrip } from './sideways-strip.tsx'
+
+/** The person's choice, which a newly requested section overrules once. */
+function useChosenTab(section: string | undefined) {
+  const [tab, setTab] = useState(SETTINGS_SECTION_TABS.get(section) ?? 'chat')
+  const [obeyed, setObeyed] = useState(section)
+  if (section !== obeyed) {
+    setObeyed(section)
+    setTab(SETTINGS_SECTION_TABS.get(section) ?? tab)
+  }
+  return [tab, setTab] as const
+}
+
+export function SettingsView({ onClose, viewOptions }: { onClose: () => void; viewOptions: { section?: string } }) {
+  const { formatMessage } = useIntl()
+  const { isLocal } = useEdition()
+  const { section } = viewOptions
+  const [tab, setTab] = useChosenTab(section)
+
+  const isOffered: Partial<Record<SettingsTab, boolean>> = {
+    import: isLocal,
+    supervisor: supervisorTab.given().length > 0,
+  }
+  const panels = SETTINGS_PANELS.filter((panel) => isOffered[panel.tab] !== false)
+  if (isOffered[tab] === false) setTab('chat')
+  const shown = panels.find((panel) => panel.tab === tab)
+  const labelOf = ({ label }: SettingsPanel) => (typeof label === 'string' ? label : formatMessage(label))
+  const title = formatMessage(messages.title)
+
+  const [question, setQuestion] = useState<LeaveQuestion>()
+  async function leavePanel(leave: () => void) {
+    if (!question || (await question.ask())) leave()
+  }
+  const choose = (next: string) => void leavePanel(() => setTab(next as SettingsTab))
+
+  const close = useEffectEvent(() => void leavePanel(onClose))
+  useEffect(() => {
+    // On the window, so that it hears the press after everything that listens on the document.
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) close()
+    }
+    window.addEventListener('keydown', onKeyDown)
+    return () => window.removeEventListener('keydown', onKeyDown)
+  }, [])
+
+  return (
+    // The focus returns to a tab when its question is declined, and must not ask it anew.
+    <Tabs.Root asChild activationMode={question ? 'manual' : 'automatic'} value={tab} onValueChange={choose}>
+      <PageLayout>
+        <PageHeader className="px-qv-page pt-4 pb-3" title={title} />
+        <div className="border-b border-qv-border px-qv-page">
+          <SidewaysStrip active={tab}>
+            <Tabs.List asChild aria-label={title}>
+              <Segmented
+                as="tabs"
+                variant="underline"
+                className="w-max"
+                data-tour="settings-tabs"
+                value={tab}
+                onChange={choose}
+                options={panels.map((panel) => ({ value: panel.tab, label: labelOf(panel), icon: <panel.Icon /> }))}
+                renderOption={({ option, className, content }) => (
+                  <Tabs.Trigger
+                    value={option.value}
+                    data-testid={`settings-${option.value}-tab`}
+                    className={cn(className, 'focus-visible:-outline-offset-2')}
+                  >
+                    {content}
+                  </Tabs.Trigger>
+                )}
+              />
+            </Tabs.List>
+          </SidewaysStrip>
+        </div>
+        {shown && (
+          <ScrollArea key={shown.tab} className="min-h-0 flex-1">
+            <div className="px-qv-page pt-3 pb-10">
+              <Tabs.Content
+                value={shown.tab}
+                data-tour={shown.tour && `settings-panel-${shown.tour}`}
+                className={cn('max-w-4xl rounded-qv-card', focusRing)}
+              >
+                {shown.tour && <SectionHeader className="mb-1" title={labelOf(shown)} />}
+                <div className="flex flex-col gap-4">
+                  <LeaveQuestionContext value={setQuestion}>
+                    <Suspense>
+                      <shown.Body section={section} />
+                    </Suspense>
+                  </LeaveQuestionContext>
+                </div>
+              </Tabs.Content>
+            </div>
+          </ScrollArea>
+        )}
+      </PageLayout>
+    </Tabs.Root>
+  )
+}

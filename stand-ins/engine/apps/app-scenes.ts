@@ -1,0 +1,47 @@
+import { builtinTools } from '../tools/builtin-tools.ts'
+import type { ChatServers } from '../tools/chat-servers.ts'
+import { openToolbox, type Tool } from '../tools/toolbox.ts'
+import type { Turn } from '../turns/turn.ts'
+import type { World } from '../world/world.ts'
+
+const call = (turn: Turn, tool: Tool, input: Record<string, unknown>) =>
+  turn.runTool(tool.use(input), (notify) => tool.run(input, notify))
+
+/** Really calls a tool that a model of this chat would be offered, without any input. */
+export async function callOfferedTool(turn: Turn, name: string, world: World, servers: ChatServers) {
+  const tools = [...(await openToolbox(world, servers, turn)).tools.values()]
+  const tool = tools.find((offered) => offered.name === name || offered.name.endsWith(`__${name}`))
+  if (tool) return call(turn, tool, {})
+  turn.say(`I am offered no tool “${name}” in this chat.\n\n`)
+}
+
+const tally = (step: number) => `<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<title>Tally</title>
+<style>
+  :root { color-scheme: light dark; font: 15px system-ui, sans-serif }
+  body { display: grid; place-content: center; gap: 12px; height: 100vh; margin: 0; text-align: center }
+  h1 { margin: 0; font-size: 15px; font-weight: 500 }
+  output { font-size: 72px; font-weight: 600 }
+  button { padding: 10px 24px; border: 0; border-radius: 8px; background: #1d4ed8; color: white; font: inherit }
+</style>
+<h1>Tally</h1>
+<output id="count">0</output>
+<button onclick="count.value = Number(count.value) + ${step}">Add ${step}</button>
+</html>
+`
+
+const NAME = 'tally'
+const DESCRIPTION = 'Counts whatever you want counted.'
+
+/** Makes a small counter with the engine's own tools; `step` may be "replace" or "delete". */
+export function practiseApp(turn: Turn, step: string, world: World) {
+  const use = (name: string, input: object) => {
+    const tool = builtinTools(world, turn.session, 'apps').find((known) => known.name === `apps__${name}`)!
+    return call(turn, tool, { name: NAME, ...input })
+  }
+  if (step === 'delete') return use('delete_app', {})
+  if (step === 'replace') return use('replace_app', { html: tally(10) })
+  return use('create_app', { description: DESCRIPTION, html: tally(1), width: 420, height: 360 })
+}

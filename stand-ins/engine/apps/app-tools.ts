@@ -1,0 +1,56 @@
+import type { ToolNotice } from '../turns/turn.ts'
+import { type App, addApp, appNamed, appsOf, isHtml } from '../world/apps.ts'
+import type { Session } from '../world/sessions.ts'
+import type { World } from '../world/world.ts'
+
+type Input = Record<string, unknown>
+
+const [SMALLEST, LARGEST] = [200, 4000]
+
+/** What the model says of an app beside its name. What it leaves out stays as it was. */
+function givenParts({ html, description, width, height }: Input): Partial<App> & Pick<App, 'text'> {
+  if (typeof html !== 'string' || !isHtml(html)) throw new Error('“html” is missing; it must be a whole page of HTML.')
+  const size = (pixels: number) => Math.round(Math.min(Math.max(pixels, SMALLEST), LARGEST))
+  return {
+    text: html,
+    ...(typeof description === 'string' && { description: description.trim() }),
+    ...(typeof width === 'number' && { width: size(width) }),
+    ...(typeof height === 'number' && { height: size(height) }),
+  }
+}
+
+/** By this the application opens, reloads and closes the app's window. */
+const announce = (notify: ToolNotice, event_type: string, { name }: App) =>
+  notify('platform_event', { extension: 'apps', event_type, app_name: name })
+
+const wanted = (world: World, { name }: Input) => appNamed(world, String(name ?? ''))
+
+export const readApp = (world: World, _session: Session, input: Input) => wanted(world, input).text
+
+export function createApp(world: World, _session: Session, input: Input, notify: ToolNotice): string {
+  const app = addApp(world, String(input.name ?? ''), givenParts(input))
+  announce(notify, 'app_created', app)
+  return `The app “${app.name}” was created. It opens in a window of its own, and is listed under View → Apps.`
+}
+
+export function replaceApp(world: World, _session: Session, input: Input, notify: ToolNotice): string {
+  const app = Object.assign(wanted(world, input), givenParts(input))
+  appsOf(world).changed()
+  announce(notify, 'app_updated', app)
+  return `The app “${app.name}” was replaced.`
+}
+
+export function deleteApp(world: World, _session: Session, input: Input, notify: ToolNotice): string {
+  const app = wanted(world, input)
+  const kept = appsOf(world)
+  kept.value.apps = kept.value.apps.filter((other) => other !== app)
+  kept.changed()
+  announce(notify, 'app_deleted', app)
+  return `The app “${app.name}” was deleted.`
+}
+
+/** What a model has to know of the apps that there are. */
+export function tellApps(world: World): string {
+  const lines = appsOf(world).value.apps.map(({ name, description }) => `- ${name}: ${description}`)
+  return lines.length ? `The apps so far:\n${lines.join('\n')}` : ''
+}

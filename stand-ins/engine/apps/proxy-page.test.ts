@@ -1,0 +1,23 @@
+import { expect, it, onTestFinished } from 'vitest'
+import { startTestEngine } from '../test-engine.ts'
+import { appPolicy } from './proxy-page.ts'
+
+it('is served only to whoever knows the secret, which opens nothing else by that name', async () => {
+  const engine = await startTestEngine()
+  onTestFinished(engine.stop)
+  const { host, searchParams } = new URL(engine.url)
+  const secret = searchParams.get('token')!
+  const get = (path: string) => fetch(`http://${host}${path}`)
+  for (const path of ['/mcp-app-proxy', '/mcp-app-proxy?secret=guess', `/desktop/lifetime?secret=${secret}`])
+    expect((await get(path)).status).toBe(401)
+  const page = await get(`/mcp-app-proxy?secret=${secret}`)
+  expect(page.headers.get('content-security-policy')).toContain("connect-src 'none'")
+  expect(await page.text()).not.toContain(secret)
+})
+
+it.each([
+  ['https://api.example.com, wss://*.example.com:8443', 'https://api.example.com wss://*.example.com:8443'],
+  ["*,https:,https://*,'unsafe-eval',a.org; script-src *,a.org b.org", "'none'"],
+])('of the declared domains %s the policy takes %s', (connect_domains, sources) => {
+  expect(appPolicy(new URLSearchParams({ connect_domains })).split('; ')).toContain(`connect-src ${sources}`)
+})

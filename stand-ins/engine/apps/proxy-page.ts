@@ -1,0 +1,86 @@
+import type { ServerResponse } from 'node:http'
+
+export const PROXY_PATH = '/mcp-app-proxy'
+
+/** A host, perhaps with its scheme, port and path. Anything else could write the policy itself, or open all of the web. */
+const DOMAIN = /^(?:(?:https?|wss?):\/\/)?(?:\*\.)?[a-z\d-]+(?:\.[a-z\d-]+)*(?::(?:\d+|\*))?(?:\/[\w./~%-]*)?$/i
+
+/** What an app may load and reach. Its frame inherits this, and can only narrow it. */
+export function appPolicy(query: URLSearchParams): string {
+  const declared = (name: string) =>
+    (query.get(name) ?? '')
+      .split(',')
+      .map((domain) => domain.trim())
+      .filter((domain) => DOMAIN.test(domain))
+  const resources = declared('resource_domains')
+  const media = ['data:', 'blob:', ...resources]
+  return Object.entries({
+    'default-src': [],
+    'script-src': ["'unsafe-inline'", ...resources],
+    'style-src': ["'unsafe-inline'", ...resources],
+    'img-src': media,
+    'media-src': media,
+    'font-src': media,
+    'connect-src': declared('connect_domains'),
+    'frame-src': declared('frame_domains'),
+    'base-uri': declared('base_uri_domains'),
+    'form-action': [],
+  })
+    .map(([directive, sources]) => `${directive} ${sources.join(' ') || "'none'"}`)
+    .join('; ')
+}
+
+/*
+ * The address holds the engine's secret, and a frame made of text takes its base from the page around it: so the query
+ * goes before anything else happens. The app's frame has no origin, and so no way into this page.
+ *
+ * A frame whose colour scheme is not that of its parent gets a solid ground, so this page follows the host's theme.
+ */
+const PAGE = `<!doctype html>
+<html lang="en">
+<head>
+<script>history.replaceState(null, '', location.pathname)</script>
+<meta charset="utf-8">
+<title>App</title>
+<style>html, body, iframe { display: block; width: 100%; height: 100%; margin: 0; border: 0; overflow: hidden }</style>
+</head>
+<body>
+<script>
+const OWN = 'ui/notifications/sandbox-'
+let app
+
+function show(html) {
+  app = document.createElement('iframe')
+  app.title = 'App'
+  app.sandbox = 'allow-scripts allow-forms'
+  app.referrerPolicy = 'no-referrer'
+  app.srcdoc = html
+  document.body.replaceChildren(app)
+}
+
+addEventListener('message', ({ source, data }) => {
+  if (source === parent) {
+    if (data?.method === OWN + 'resource-ready') return show(String(data.params?.html ?? ''))
+    const context = data?.method === 'ui/notifications/host-context-changed' ? data.params : data?.result?.hostContext
+    if (context?.theme) document.documentElement.style.colorScheme = context.theme
+    app?.contentWindow.postMessage(data, '*')
+  } else if (app && source === app.contentWindow && !String(data?.method).startsWith(OWN)) parent.postMessage(data, '*')
+})
+parent.postMessage({ jsonrpc: '2.0', method: OWN + 'proxy-ready', params: {} }, '*')
+</script>
+</body>
+</html>
+`
+
+/** The page between a window of Vesk and an app: it holds the app in a frame of its own, and passes messages on. */
+export function sendProxyPage(response: ServerResponse, query: URLSearchParams) {
+  response
+    .writeHead(200, {
+      'content-type': 'text/html; charset=utf-8',
+      'content-security-policy': appPolicy(query),
+      'referrer-policy': 'no-referrer',
+      'x-dns-prefetch-control': 'off',
+      'cache-control': 'no-store',
+    })
+    .end(PAGE)
+}

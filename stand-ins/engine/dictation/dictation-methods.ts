@@ -1,0 +1,44 @@
+import type { Area } from '../area.ts'
+import type { Engine } from '../engine.ts'
+import { notFound, refused } from '../failures.ts'
+import { isConfigured } from '../world/providers.ts'
+import { transcribe } from './transcribe.ts'
+import { chosenModelOf, listTranscribers, type Transcriber } from './transcribers.ts'
+
+export function dictationMethods({ world }: Engine): Area {
+  const find = (id: string) => {
+    const found = listTranscribers(world).find(({ provider }) => provider.id === id)
+    if (!found) throw notFound(`There is no dictation provider “${id}”. Choose one in the settings.`)
+    return found
+  }
+  const keyOf = (id: string) => {
+    const { configKey, provider } = find(id)
+    if (!configKey) throw refused(`The key of ${provider.name} is entered under Providers.`)
+    return configKey
+  }
+  const describe = (transcriber: Transcriber) => {
+    const { provider, configKey, ...model } = transcriber
+    return {
+      ...model,
+      configured: isConfigured(world, provider),
+      description: provider.description,
+      usesProviderConfig: !configKey,
+      settingsPath: configKey ? null : `Providers › Cloud Providers › ${provider.name}`,
+      configKey,
+      selectedModel: chosenModelOf(world, transcriber),
+    }
+  }
+
+  return {
+    '_marlo/unstable/dictation/config': () => ({
+      providers: Object.fromEntries(listTranscribers(world).map((each) => [each.provider.id, describe(each)])),
+    }),
+    '_marlo/unstable/dictation/transcribe': async ({ audio, mimeType, provider }) => ({
+      text: await transcribe(world, find(provider), audio, mimeType),
+    }),
+    '_marlo/unstable/dictation/secret/save': ({ provider, value }) => world.secrets.set(keyOf(provider), value),
+    '_marlo/unstable/dictation/secret/delete': ({ provider }) => world.secrets.set(keyOf(provider), undefined),
+    '_marlo/unstable/dictation/models/select': ({ provider, modelId }) =>
+      world.config.set(find(provider).modelConfigKey, modelId),
+  }
+}

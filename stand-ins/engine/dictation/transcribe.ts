@@ -1,0 +1,45 @@
+import { isRecord } from '../../../src/shared/is-record.ts'
+import { parsedJson } from '../../../src/shared/parsed-json.ts'
+import { refused } from '../failures.ts'
+import { reachable } from '../models/connections.ts'
+import { linesOf, send } from '../models/request.ts'
+import { isConfigured } from '../world/providers.ts'
+import type { World } from '../world/world.ts'
+import { chosenModelOf, type Transcriber } from './transcribers.ts'
+
+const PATIENCE_MS = 120_000
+
+/** Servers tell a recording's format by the end of its name. */
+const ENDINGS = new Map([
+  ['audio/wav', 'wav'],
+  ['audio/x-wav', 'wav'],
+  ['audio/webm', 'webm'],
+  ['audio/ogg', 'ogg'],
+  ['audio/mpeg', 'mp3'],
+  ['audio/mp4', 'm4a'],
+  ['audio/flac', 'flac'],
+])
+
+/** What a provider hears in a recording, which is given in base64. */
+export async function transcribe(world: World, transcriber: Transcriber, audio: string, mimeType: string) {
+  const { provider } = transcriber
+  if (!isConfigured(world, provider)) throw refused(`${provider.name} has no key yet. Enter one, then try again.`)
+  const type = mimeType.split(';')[0]!.trim().toLowerCase()
+  if (!ENDINGS.has(type)) throw refused(`A recording of the type “${mimeType}” cannot be transcribed.`)
+  const bytes = Buffer.from(audio, 'base64')
+  if (bytes.length === 0) throw refused('The recording is empty.')
+
+  const endpoint = reachable(world, provider)
+  const model = chosenModelOf(world, transcriber) ?? transcriber.defaultModel
+  const body = new FormData()
+  body.set('model', model)
+  body.set('file', new Blob([bytes], { type }), `speech.${ENDINGS.get(type)}`)
+  const address = `${endpoint.root}/audio/transcriptions`
+  const response = await send(endpoint, { address, body, model, patienceMs: PATIENCE_MS })
+
+  let whole = ''
+  for await (const line of linesOf(endpoint, response)) whole += `${line}\n`
+  const answer = parsedJson(whole)
+  if (isRecord(answer) && typeof answer.text === 'string') return answer.text.trim()
+  throw new Error(`${provider.name} answered with something that is no transcription. Check its address.`)
+}

@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto'
+import type { Session } from '../world/sessions.ts'
+import type { World } from '../world/world.ts'
+import { keptNotes, type Note, namedChat } from './kept-notes.ts'
+
+/** The person's other chats, the newest first. One in which nothing has happened yet has no title. */
+export const noteTargets = (world: World, from: Session) =>
+  world.sessions
+    .list()
+    .filter((chat) => chat !== from && chat.facts.type === 'user' && !chat.facts.archivedAt && chat.facts.title)
+
+const wordsIn = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
+
+/** As in "my other chat about the beds". */
+const FILLERS = new Set(['a', 'an', 'the', 'my', 'our', 'other', 'chat', 'session', 'about', 'on', 'for', 'with'])
+
+/** The chats that have just this title, or else those whose title holds every word that tells something. */
+function chatsNamed(query: string, chats: Session[]): Session[] {
+  const words = wordsIn(query)
+  const titleOf = ({ facts }: Session) => wordsIn(facts.title ?? '').join(' ')
+  const same = chats.filter((chat) => words.length > 0 && titleOf(chat) === words.join(' '))
+  const telling = words.filter((word) => !FILLERS.has(word))
+  if (same.length > 0 || telling.length === 0) return same
+  return chats.filter((chat) => telling.every((word) => titleOf(chat).includes(word)))
+}
+
+/** Nothing leaves the chat before the person sends it. */
+export function draftNote(world: World, from: Session, toQuery: string, text: string): Note {
+  const found = chatsNamed(toQuery, noteTargets(world, from))
+  const only = found.length === 1 ? found[0] : undefined
+  const note: Note = {
+    id: randomUUID(),
+    from: namedChat(from),
+    to: only && namedChat(only),
+    toQuery,
+    resolution: only ? 'title_words' : found.length > 0 ? 'ambiguous' : 'no_match',
+    candidates: only ? [] : found.map(({ facts }) => facts.id),
+    text,
+    createdAt: new Date().toISOString(),
+  }
+  const kept = keptNotes(world)
+  kept.value.notes.push(note)
+  kept.changed()
+  return note
+}
+
+/** What the model is told of its draft. */
+export function draftReport({ to, toQuery, candidates }: Note): string {
+  const matches = candidates.length > 0 ? 'Several chats match' : 'No chat matches'
+  const target = to ? `It is for the chat “${to.name}”.` : `${matches} “${toQuery}”, so the person picks the chat.`
+  return `The note is drafted, and not sent. ${target} The person sees the draft and decides whether it goes.`
+}

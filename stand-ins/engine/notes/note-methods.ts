@@ -1,0 +1,127 @@
+import type { InboxNote, NoteChat, NoteDraft, NoteDraftOutcome } from '../../../src/shared/protocol/notes.ts'
+import type { NotesWaiting } from '../../../src/shared/protocol/session-activity.ts'
+import type { Area } from '../area.ts'
+import type { Engine } from '../engine.ts'
+import { notFound, refused } from '../failures.ts'
+import type { Session } from '../world/sessions.ts'
+import type { World } from '../world/world.ts'
+import { noteTargets } from './draft-note.ts'
+import { folderOf, isClosed, isSent, keptNotes, messageOf, type Note, namedChat, type SentNote } from './kept-notes.ts'
+
+export function noteMethods({ world, notes }: Engine): Area {
+  const { sessions } = world
+
+  function chatOf(session: Session): NoteChat {
+    const chat = namedChat(session)
+    const lastActiveAt = session.facts.updatedAt
+    return { ...chat, folder: folderOf(chat), live: notes.liveState(chat.sessionId), lastActiveAt }
+  }
+
+  function draftOf(note: Note): NoteDraft {
+    const { id, toQuery, text, createdAt } = note
+    const session = note.to && sessions.find(note.to.sessionId)
+    const target = session && chatOf(session)
+    const candidates = note.candidates.flatMap((other) => sessions.find(other) ?? []).map(chatOf)
+    // The chats that were found may have been deleted since.
+    const resolution = note.sent || target || candidates.length > 0 ? note.resolution : 'no_match'
+    const draft = { id, toQuery, text, createdAt, resolution, target, candidates }
+    if (!isSent(note)) return { ...draft, status: 'draft' }
+    const { to, sent } = note
+    return {
+      ...draft,
+      target: target ?? { ...to, folder: folderOf(to), live: 'not_open', lastActiveAt: sent.at },
+      status: 'sent',
+      delivery: sent.delivery,
+      sentAt: sent.at,
+      outcome: target || isClosed(note) ? { state: sent.status, at: sent.closedAt, how: sent.how } : GONE,
+    }
+  }
+
+  function openDraft(sessionId: string, noteId: string): Note {
+    const note = notes.all.find(({ id, from }) => id === noteId && from.sessionId === sessionId)
+    if (!note) throw notFound('This draft is no longer there.')
+    if (note.sent) throw refused('This note has been sent already.')
+    return note
+  }
+
+  return {
+    '_marlo/unstable/notes/list': ({ sessionId }) => ({
+      drafts: notes.all.filter(({ from }) => from.sessionId === sessionId).map(draftOf),
+      inbox: notes.inboxOf(sessionId).map(inboxNoteOf),
+    }),
+    '_marlo/unstable/notes/targets': ({ sessionId }) => ({
+      chats: noteTargets(world, sessions.get(sessionId)).map(chatOf),
+    }),
+    '_marlo/unstable/notes/send': ({ sessionId, noteId, text, delivery }) => {
+      const note = openDraft(sessionId, noteId)
+      const target = note.to && sessions.find(note.to.sessionId)
+      if (!target) throw refused(note.to ? 'That chat has been deleted. Pick another.' : 'Pick a chat for this note.')
+      if (!text.trim()) throw refused('A note needs some words.')
+      notes.change(note, {
+        from: namedChat(sessions.get(sessionId)),
+        to: namedChat(target),
+        text: text.trim(),
+        sent: { at: new Date().toISOString(), delivery, status: 'waiting', offerWhenIdle: false },
+      })
+      if (isSent(note) && delivery === 'steer_now') notes.steer(note)
+      return { draft: draftOf(note) }
+    },
+    '_marlo/unstable/notes/draft': ({ sessionId, noteId, action }) => {
+      const note = openDraft(sessionId, noteId)
+      if (action.kind === 'cancel') {
+        notes.remove((known) => known === note)
+        return { draft: { ...draftOf(note), status: 'cancelled' } }
+      }
+      const target = noteTargets(world, sessions.get(sessionId)).find(({ facts }) => facts.id === action.toSessionId)
+      if (!target) throw refused('A note cannot go to that chat. Pick another.')
+      notes.change(note, { to: namedChat(target), resolution: 'picked_by_person', candidates: [] })
+      return { draft: draftOf(note) }
+    },
+    '_marlo/unstable/notes/inbox': ({ sessionId, noteId, action }) => {
+      const note = notes.openNote(sessionId, noteId)
+      if (action === 'dismiss') notes.move(note, 'dismissed', { closedAt: new Date().toISOString() })
+      else if (action === 'add_to_next_message') notes.move(note, 'with_next_message')
+      else if (action === 'steer_this_turn') notes.steer(note)
+      else notes.giveWhenIdle(note)
+      return { note: inboxNoteOf(note) }
+    },
+    '_marlo/unstable/notes/showing': ({ sessionId, showing }, client) => {
+      notes.show(client, sessionId, showing)
+      return {}
+    },
+  }
+}
+
+const GONE: NoteDraftOutcome = { state: 'gone', reason: 'that chat was deleted' }
+
+function inboxNoteOf(note: SentNote): InboxNote {
+  const { id, from, text } = note
+  const { at, delivery, status, offerWhenIdle, closedAt, how } = note.sent
+  return {
+    id,
+    fromSessionId: from.sessionId,
+    fromName: from.name,
+    fromWorkingDir: from.workingDir,
+    fromFolder: folderOf(from),
+    text,
+    sentAt: at,
+    delivery,
+    status,
+    offerWhenIdle,
+    ...(status === 'delivered' ? { deliveredAt: closedAt, deliveredHow: how } : { dismissedAt: closedAt }),
+    ...messageOf(note),
+  }
+}
+
+/** The chats with notes that wait, each with the sender of its newest. */
+export function notesWaiting(world: World): NotesWaiting[] {
+  const rows = new Map<string, NotesWaiting>()
+  for (const { from, to, sent } of keptNotes(world).value.notes.filter(isSent)) {
+    const session = sent.status === 'waiting' && world.sessions.find(to.sessionId)
+    if (!session) continue
+    const { sessionId, name: sessionName, workingDir } = namedChat(session)
+    const count = (rows.get(sessionId)?.count ?? 0) + 1
+    rows.set(sessionId, { sessionId, sessionName, workingDir, count, fromName: from.name })
+  }
+  return [...rows.values()]
+}

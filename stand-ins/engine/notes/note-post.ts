@@ -1,0 +1,185 @@
+import type { NoteChat, NoteReadHow } from '../../../src/shared/protocol/notes.ts'
+import type { Audience } from '../audience.ts'
+import type { Connection } from '../connection.ts'
+import { notFound, refused } from '../failures.ts'
+import type { Turns, Wishes } from '../turns/turns.ts'
+import type { World } from '../world/world.ts'
+import { isClosed, isSent, keptNotes, messageOf, type Note, type Sending, type SentNote } from './kept-notes.ts'
+
+/** After a turn, what the person has queued in one window gets a start on the note that another would send. */
+const HEAD_START_MS = 300
+
+/** Brings sent notes into their chats: into a running turn, with a prompt, or through a window that shows the chat. */
+export class NotePost {
+  readonly #world: World
+  readonly #audience: Audience
+  readonly #turns: Turns
+  readonly #kept: ReturnType<typeof keptNotes>
+  readonly #shown = new Map<Connection, Set<string>>()
+  /** Each note as it was when the clients were last told. */
+  #told = new Map<string, { text: string; chats: string[] }>()
+
+  constructor(world: World, audience: Audience, turns: Turns) {
+    this.#world = world
+    this.#audience = audience
+    this.#turns = turns
+    this.#kept = keptNotes(world)
+    // The turns that were to read them ended with the last engine.
+    this.#takeBack(this.all.filter(isSent))
+    this.#tellChanges()
+    this.#kept.watchers.add(() => this.#tellChanges())
+    turns.watchers.add(({ facts: { id } }) => {
+      this.#tellOfChat(id)
+      if (turns.of(id)) return
+      this.#takeBack(this.inboxOf(id))
+      if (this.#dueIn(id)) setTimeout(() => this.#offer(id), HEAD_START_MS).unref()
+    })
+  }
+
+  get all(): Note[] {
+    return this.#kept.value.notes
+  }
+
+  /** In the order in which they were sent. */
+  inboxOf(sessionId: string): SentNote[] {
+    const received = this.all.filter(isSent).filter(({ to }) => to.sessionId === sessionId)
+    return received.sort((a, b) => a.sent.at.localeCompare(b.sent.at))
+  }
+
+  /** A received note that is neither read nor dismissed, and that no turn holds. */
+  openNote(sessionId: string, noteId: string): SentNote {
+    const note = this.inboxOf(sessionId).find(({ id }) => id === noteId)
+    if (!note) throw notFound('This chat has no such note.')
+    const { status } = note.sent
+    if (isClosed(note)) throw refused(`This note has been ${status === 'delivered' ? 'read' : 'dismissed'} already.`)
+    if (status === 'steering') throw refused('This note is on its way into the running turn already.')
+    return note
+  }
+
+  liveState(sessionId: string): NoteChat['live'] {
+    if (this.#turns.of(sessionId)) return 'working'
+    return this.#showing(sessionId).length > 0 ? 'idle' : 'not_open'
+  }
+
+  /** A client that says again that it shows a chat is offered its due note again. */
+  show(client: Connection, sessionId: string, isShown: boolean) {
+    const chats = this.#shown.get(client) ?? this.#enter(client)
+    if (isShown) chats.add(sessionId)
+    else chats.delete(sessionId)
+    this.#tellOfChat(sessionId)
+    if (isShown) this.#offer(sessionId, [client])
+  }
+
+  change(note: Note, changes: Partial<Note>) {
+    Object.assign(note, changes)
+    this.#kept.changed()
+  }
+
+  move(note: SentNote, status: Sending['status'], more: Partial<Sending> = {}) {
+    this.change(note, { sent: { ...note.sent, status, offerWhenIdle: false, ...more } })
+  }
+
+  remove(isDone: (note: Note) => boolean) {
+    if (!this.all.some(isDone)) return
+    this.#kept.value.notes = this.all.filter((note) => !isDone(note))
+    this.#kept.changed()
+  }
+
+  /** Where no turn can take it, it gets one of its own. */
+  steer(note: SentNote) {
+    const turn = this.#turns.of(note.to.sessionId)
+    if (!turn || turn.signal.aborted || turn.refusesSteers) return this.giveWhenIdle(note)
+    const { messageId, prompt: text } = messageOf(note)
+    this.move(note, 'steering')
+    turn.steer([{ type: 'text', text }], { messageId, onRead: () => this.#read(note, 'steered') })
+  }
+
+  giveWhenIdle(note: SentNote) {
+    this.move(note, 'waiting', { offerWhenIdle: true })
+    this.#offer(note.to.sessionId)
+  }
+
+  /** Two windows can send the same note. The later one has nothing left to do once the turn of the first has ended. */
+  hasRun(sessionId: string, noteId: string): boolean {
+    const isRead = this.inboxOf(sessionId).some(({ id, sent }) => id === noteId && sent.status === 'delivered')
+    return isRead && !this.#turns.of(sessionId)
+  }
+
+  /** Hands over the notes of a prompt that is about to run: the one that it is, or those that go with the person's words. */
+  handOver(sessionId: string, words: string, noteId?: string): Pick<Wishes, 'messageId' | 'preceding'> {
+    // The prompt is going to be refused.
+    if (this.#turns.of(sessionId)) return {}
+    if (noteId !== undefined) {
+      const note = this.openNote(sessionId, noteId)
+      this.#read(note, 'own_turn')
+      return { messageId: messageOf(note).messageId }
+    }
+    if (/^\/(compact|clear)\b/.test(words)) return {}
+    const notes = this.inboxOf(sessionId).filter(({ sent }) => sent.status === 'with_next_message')
+    for (const note of notes) this.#read(note, 'with_your_message')
+    return { preceding: notes.map(messageOf) }
+  }
+
+  /** What a deleted chat has sent stays with its targets, and its senders learn that it is gone. */
+  chatDeleted(sessionId: string) {
+    const isThere = (chat?: { sessionId: string }) => chat && this.#world.sessions.find(chat.sessionId)
+    this.remove((note) => !isThere(note.from) && !(note.sent && isThere(note.to)))
+    this.#announce(this.all.filter((note) => names(note, sessionId)).map(({ from }) => from.sessionId))
+  }
+
+  #enter(client: Connection) {
+    const chats = new Set<string>()
+    this.#shown.set(client, chats)
+    client.closed.addEventListener('abort', () => {
+      this.#shown.delete(client)
+      for (const id of chats) this.#tellOfChat(id)
+    })
+    return chats
+  }
+
+  #showing(sessionId: string): Connection[] {
+    return [...this.#shown].flatMap(([client, chats]) => (chats.has(sessionId) ? [client] : []))
+  }
+
+  #read(note: SentNote, how: NoteReadHow) {
+    this.move(note, 'delivered', { how, closedAt: new Date().toISOString() })
+  }
+
+  #takeBack(notes: SentNote[]) {
+    for (const note of notes) if (note.sent.status === 'steering') this.move(note, 'waiting')
+  }
+
+  #dueIn(sessionId: string) {
+    return this.inboxOf(sessionId).find(({ sent }) => sent.status === 'waiting' && sent.offerWhenIdle)
+  }
+
+  /** One at a time: the next is offered when the turn of this one has ended. */
+  #offer(sessionId: string, clients = this.#showing(sessionId)) {
+    const note = this.#dueIn(sessionId)
+    if (!note || this.#turns.of(sessionId)) return
+    for (const client of clients)
+      client.notify('_marlo/unstable/notes/deliverDue', { sessionId, noteId: note.id, ...messageOf(note) })
+  }
+
+  /** A draft says what its target is doing. */
+  #tellOfChat(sessionId: string) {
+    this.#announce(this.all.filter((note) => !note.sent && names(note, sessionId)).map(({ from }) => from.sessionId))
+  }
+
+  #tellChanges() {
+    const before = this.#told
+    this.#told = new Map(this.all.map((note) => [note.id, { text: JSON.stringify(note), chats: chatsOf(note) }]))
+    const differing = [...before, ...this.#told].filter(([id]) => before.get(id)?.text !== this.#told.get(id)?.text)
+    this.#announce(differing.flatMap(([, { chats }]) => chats))
+  }
+
+  #announce(chats: string[]) {
+    const sessionIds = [...new Set(chats)].filter((id) => this.#world.sessions.find(id))
+    if (sessionIds.length > 0) this.#audience.announce('_marlo/unstable/notes/changed', { sessionIds })
+  }
+}
+
+const names = ({ to, candidates }: Note, sessionId: string) =>
+  to?.sessionId === sessionId || candidates.includes(sessionId)
+
+const chatsOf = (note: Note) => (isSent(note) ? [note.from.sessionId, note.to.sessionId] : [note.from.sessionId])

@@ -1,0 +1,336 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import type { Recipe } from '../../../src/shared/protocol/recipes.ts'
+import { type Asked, type Reply, startCompatibleServer } from '../compatible-server.ts'
+import { startTestEngine, type TestClient, type TestEngine } from '../test-engine.ts'
+
+interface Update {
+  sessionUpdate: string
+  status?: string | { message: string }
+  rawOutput?: string
+  content?: { text?: string }
+  _meta?: { marlo?: { subagent_session_id?: string } }
+}
+
+const ASK_VALUES = '_marlo/unstable/session/recipe/request-params'
+const HIDDEN = '\u{E0041}\u200B'
+const sdk = `${process.cwd()}/node_modules/@modelcontextprotocol/sdk/dist/esm/server`
+const BEES = `
+import { McpServer } from '${sdk}/mcp.js'
+import { StdioServerTransport } from '${sdk}/stdio.js'
+const server = new McpServer({ name: 'bees', version: '1' })
+server.registerTool('count', { description: 'Counts bees' }, () => ({ content: [{ type: 'text', text: process.env.BEES }] }))
+await server.connect(new StdioServerTransport())`
+
+let engine: TestEngine
+let client: TestClient
+let server: Awaited<ReturnType<typeof startCompatibleServer>>
+let respond: (asked: Asked) => Reply | Promise<Reply>
+let providerId: string
+let cwd: string
+
+beforeAll(async () => {
+  server = await startCompatibleServer((asked) => respond(asked))
+  engine = await startTestEngine()
+  const first = await engine.connect()
+  const endpoint = { engine: 'openai_compatible', displayName: 'Own', apiUrl: server.url, requiresAuth: false }
+  providerId = (await first.call('_marlo/unstable/providers/custom/create', { ...endpoint, models: ['tiny', 'small'] }))
+    .providerId
+  await first.call('_marlo/unstable/defaults/save', { providerId, modelId: 'tiny' })
+  cwd = join(engine.root, 'garden')
+  write('hive/bees.mjs', BEES)
+})
+afterAll(async () => {
+  server.stop()
+  await engine.stop()
+})
+beforeEach(async () => {
+  client = await engine.connect()
+  await setMode('auto')
+  server.asked.length = 0
+  respond = () => ({ text: 'Fine.' })
+})
+
+function write(file: string, content: string | object, folder = cwd) {
+  mkdirSync(dirname(join(folder, file)), { recursive: true })
+  writeFileSync(join(folder, file), typeof content === 'string' ? content : JSON.stringify(content))
+}
+const setMode = (value: string) => client.call('_marlo/unstable/config/upsert', { key: 'MARLO_MODE', value })
+const inTurn = (...replies: Reply[]) => {
+  respond = () => replies.shift() ?? { text: 'Fine.' }
+}
+const recipeWith = (more: Partial<Recipe>) => ({
+  title: 'Plan',
+  description: 'Plans',
+  instructions: 'Plan well.',
+  ...more,
+})
+const save = (more: Partial<Recipe>) => client.call('_marlo/unstable/recipes/save', { recipe: recipeWith(more) })
+const open = (meta: object = {}) =>
+  client.request<{ sessionId: string; _meta: { recipe?: Recipe } }>('session/new', {
+    cwd,
+    _meta: { client: 'test', ...meta },
+  })
+async function fromLink(more: Partial<Recipe>, meta: object = {}) {
+  const { deeplink } = await client.call('_marlo/unstable/recipes/encode', { recipe: recipeWith(more) })
+  return open({ recipeDeeplink: deeplink, ...meta })
+}
+const prompt = (sessionId: string, text = 'Go') =>
+  client.request<{ stopReason: string }>('session/prompt', { sessionId, prompt: [{ type: 'text', text }] })
+const system = ({ body }: Asked) => String(body.messages[0]!.content)
+const toolsIn = ({ body }: Asked) =>
+  ((body.tools ?? []) as { function: { name: string; parameters: object } }[]).map((tool) => tool.function)
+const toolNames = (asked: Asked) => toolsIn(asked).map(({ name }) => name)
+const ended = (sessionId: string) =>
+  client.updates<Update>(sessionId).filter(({ status }) => status === 'completed' || status === 'failed')
+
+/** What a window shows that opens the chat later. */
+async function reopened(sessionId: string) {
+  const later = await engine.connect()
+  await later.request('session/load', { sessionId, cwd, mcpServers: [] })
+  return later
+    .updates<Update>(sessionId)
+    .flatMap(({ content, status }) => content?.text ?? (typeof status === 'object' ? `(${status.message})` : []))
+}
+
+const topic = { key: 'topic', input_type: 'string', requirement: 'required', description: 'About what?' } as const
+const tone = {
+  key: 'tone',
+  input_type: 'string',
+  requirement: 'optional',
+  description: 'How?',
+  default: 'dry',
+} as const
+
+describe('the chat of a recipe', () => {
+  it('has its model, its settings and its extensions alone', async () => {
+    const bees = {
+      type: 'stdio' as const,
+      name: 'bees',
+      cmd: process.execPath,
+      args: ['bees.mjs'],
+      cwd: 'hive',
+      envs: { BEES: '41' },
+    }
+    const settings = { marlo_provider: providerId, marlo_model: 'small', temperature: 0, max_turns: 2 }
+    const enabledExtensions = [{ type: 'builtin', name: 'developer' }]
+    const { sessionId } = await fromLink({ extensions: [bees], settings }, { enabledExtensions })
+    respond = () => ({ calls: [{ name: 'bees__count', input: {} }] })
+    await prompt(sessionId)
+    expect(server.asked.map(({ last }) => last)).toEqual(['Go', '41'])
+    expect(server.asked[0]!.body).toMatchObject({ model: 'small', temperature: 0 })
+    expect(toolNames(server.asked[0]!)).toEqual(['bees__count'])
+    expect(client.said(sessionId)).toContain('I stopped after 2 steps')
+
+    inTurn()
+    await prompt((await fromLink({ extensions: [] }, { enabledExtensions })).sessionId)
+    expect(toolNames(server.asked[2]!)).toEqual(['developer__shell', 'developer__text_editor'])
+  })
+
+  it('fills in parameters, takes nothing else for a template, and drops hidden characters', async () => {
+    client.answers[ASK_VALUES] = () => ({ action: 'submit', values: { topic: `{{tone}} $& bees${HIDDEN}` } })
+    const instructions = `Use${HIDDEN} {{topic}}, {{ tone }}. Keep {{other}} and {% if x %}.`
+    const { sessionId, _meta } = await fromLink({ instructions, prompt: `Be${HIDDEN}gin`, parameters: [topic, tone] })
+    expect(_meta.recipe?.prompt).toBe('Begin')
+    await prompt(sessionId)
+    expect(system(server.asked[0]!)).toContain('Use {{tone}} $& bees, dry. Keep {{other}} and {% if x %}.')
+  })
+
+  it('says once, and for good, that nothing is retried', async () => {
+    const retry = { max_retries: 2, checks: [{ type: 'shell' as const, command: 'touch checked' }] }
+    const { sessionId } = await fromLink({ retry })
+    expect(await reopened(sessionId)).toEqual([])
+    await prompt(sessionId)
+    await prompt(sessionId, 'Again')
+    expect(await reopened(sessionId)).toEqual([
+      'Go',
+      expect.stringContaining('does not carry them out'),
+      'Fine.',
+      'Again',
+      'Fine.',
+    ])
+    expect(existsSync(join(cwd, 'checked'))).toBe(false)
+  })
+})
+
+it('keeps in a scheduled run’s chat that an extension did not start', async () => {
+  const recipe = recipeWith({ extensions: [{ type: 'stdio', name: 'gone', cmd: 'no-such-program', args: [] }] })
+  await client.call('_marlo/unstable/schedules/create', { id: 'a', recipe, cron: '0 0 3 29 2 *', working_dir: cwd })
+  const { sessionId } = await client.call('_marlo/unstable/schedules/run-now', { scheduleId: 'a' })
+  expect(await reopened(sessionId!)).toEqual(['Plan well.', expect.stringContaining('“gone” did not start'), 'Fine.'])
+})
+
+describe('a response schema', () => {
+  const count = { type: 'object', properties: { bees: { type: 'integer' } }, required: ['bees'] }
+  const recent = { $schema: 'https://json-schema.org/draft/2020-12/schema', prefixItems: [{ type: 'string' }] }
+
+  it.each([
+    ['a fenced answer that fits', count, ['```json\n{"bees":4}\n```'], undefined],
+    ['a second answer that fits', count, ['Four', '{"bees":4}'], undefined],
+    ['two that do not', count, ['{}', '{"bees":"4"}'], 'response schema: answer/bees must be integer.'],
+    ['a recent draft', recent, ['[1]', '["a"]'], undefined],
+    ['a schema that is none', { type: 'bee' }, ['Four'], 'response schema is not valid'],
+  ])('is told and checked: %s', async (_case, json_schema, answers, notice) => {
+    const { sessionId } = await fromLink({ response: { json_schema } })
+    inTurn(...answers.map((text) => ({ text })))
+    await prompt(sessionId)
+    expect(system(server.asked[0]!)).toContain(JSON.stringify(json_schema, null, 2))
+    expect(server.asked.map(({ last }) => last)).toEqual(
+      answers.map((_, i) => (i ? expect.stringContaining('does not fit') : 'Go')),
+    )
+    expect(await reopened(sessionId)).toEqual(['Go', ...answers, ...(notice ? [expect.stringContaining(notice)] : [])])
+  })
+})
+
+describe('a slash command', () => {
+  const setCommand = (id: string, slash_command: string) =>
+    client.call('_marlo/unstable/recipes/slash-command', { id, slash_command })
+
+  it('gives the model its recipe in any chat, with that chat’s tools', async () => {
+    const extensions = [{ type: 'builtin' as const, name: 'memory' }]
+    const { id } = await save({
+      instructions: 'Be {{tone}}.',
+      prompt: 'Write on {{topic}}.',
+      parameters: [topic, tone],
+      extensions,
+    })
+    await setCommand(id, 'compact-essay')
+    const { sessionId } = await open({ enabledExtensions: [{ type: 'builtin', name: 'developer' }] })
+    client.answers[ASK_VALUES] = () => ({ action: 'cancel' })
+    expect(await prompt(sessionId, '/compact-essay')).toEqual({ stopReason: 'cancelled' })
+    expect(server.asked).toEqual([])
+
+    client.answers[ASK_VALUES] = () => ({ action: 'submit', values: { topic: 'moss' } })
+    await prompt(sessionId, '/compact-essay for children')
+    expect(server.asked[0]!.last).toMatch(/for children.*Be dry\.\s+Write on moss\.$/s)
+    expect(toolNames(server.asked[0]!)).toEqual(['developer__shell', 'developer__text_editor'])
+    await prompt(sessionId, '/unknown')
+    expect(JSON.stringify(server.asked[1]!.body.messages)).toContain('Write on moss.')
+    expect(await reopened(sessionId)).toEqual([
+      '/compact-essay',
+      '/compact-essay for children',
+      'Fine.',
+      '/unknown',
+      'Fine.',
+    ])
+  })
+
+  it('is refused while something else answers to it', async () => {
+    const [first, second] = [await save({ title: 'First' }), await save({})]
+    await setCommand(first.id, 'mine')
+    await setCommand(first.id, 'mine')
+    const refusals = {
+      Mine: 'taken by the recipe “First”',
+      clear: 'a built-in command',
+      review: 'a skill',
+      'a b': 'one word',
+    }
+    for (const [name, words] of Object.entries(refusals))
+      await expect(setCommand(second.id, name)).rejects.toMatchObject({ message: expect.stringContaining(words) })
+    await client.call('_marlo/unstable/recipes/delete', { id: first.id })
+    await setCommand(second.id, 'mine')
+  })
+})
+
+describe('a sub-recipe', () => {
+  const sub = (path: string, more = {}) => ({ name: 'look', path, sequential_when_repeated: false, ...more })
+  const look = (input = {}) => ({ name: 'subrecipe__look', input })
+  const helperRecipe = recipeWith({
+    title: 'Look',
+    instructions: 'You look, {{tone}}.',
+    prompt: 'Look at {{topic}}.',
+    parameters: [topic, tone],
+  })
+
+  it('runs in a helper’s chat, with what its parent has and nothing of its own', async () => {
+    const { id, file_path } = await save({
+      extensions: [{ type: 'builtin', name: 'developer' }],
+      sub_recipes: [sub('parts/look.yaml', { values: { tone: 'kindly' } })],
+    })
+    const unseen = { type: 'stdio', name: 'unseen', cmd: 'touch', args: ['started'] }
+    write(
+      'parts/look.yaml',
+      { ...helperRecipe, extensions: [unseen], sub_recipes: [sub('look.yaml')] },
+      dirname(file_path),
+    )
+    await setMode('approve')
+    const { sessionId } = await open({ recipeId: id })
+    await setMode('auto')
+    const questions: object[] = []
+    client.answers['session/request_permission'] = (question) => {
+      questions.push(question)
+      return { outcome: { outcome: 'selected', optionId: 'allow' } }
+    }
+    inTurn(
+      { calls: [look({ topic: 'moss', tone: 'rudely' })] },
+      { text: 'One moment.', calls: [{ name: 'developer__shell', input: { command: 'echo green' } }] },
+      { text: 'It is green.' },
+    )
+    await prompt(sessionId)
+
+    const [parent, helper, , afterwards] = server.asked
+    const parameters = {
+      type: 'object',
+      properties: { topic: { type: 'string', description: 'About what?' } },
+      required: ['topic'],
+    }
+    expect(toolsIn(parent!).at(-1)).toEqual(expect.objectContaining({ name: 'subrecipe__look', parameters }))
+    expect((await client.call('_marlo/unstable/tools/list', { sessionId })).tools.at(-1)).toMatchObject({
+      name: 'subrecipe__look',
+      parameters: ['topic'],
+    })
+    expect(system(helper!)).toContain('You look, kindly.')
+    expect(system(helper!)).not.toContain('Plan well.')
+    expect(toolNames(helper!)).toEqual(['developer__shell', 'developer__text_editor'])
+    expect(existsSync(join(cwd, 'started'))).toBe(false)
+    expect(questions).toMatchObject([{ sessionId }, { sessionId, toolCall: { rawInput: { command: 'echo green' } } }])
+    expect(afterwards!.last).toBe('It is green.')
+    const helperId = ended(sessionId)[0]!._meta!.marlo!.subagent_session_id!
+    expect(await reopened(helperId)).toEqual(['Look at moss.', 'One moment.', 'It is green.'])
+  })
+
+  it.each([
+    ['gone.yaml', { topic: 'moss' }, 'is not there'],
+    ['hive/bees.mjs', { topic: 'moss' }, 'holds no recipe'],
+    ['look.yaml', {}, 'needs a value for “topic”'],
+    ['look.yaml', { topic: 'trouble' }, 'The helper did not finish'],
+  ])('tells its parent what went wrong: %s with %j', async (path, input, words) => {
+    write('look.yaml', helperRecipe)
+    const { sessionId } = await fromLink({ sub_recipes: [sub(path)] })
+    respond = ({ last }) =>
+      last === 'Go' ? { calls: [look(input)] } : last === 'Look at trouble.' ? { status: 400 } : { text: 'A pity.' }
+    await prompt(sessionId)
+    expect(ended(sessionId)).toMatchObject([{ status: 'failed', rawOutput: expect.stringContaining(words) }])
+    expect(client.said(sessionId)).toBe('A pity.')
+  })
+
+  it('runs one after another when it says so', async () => {
+    write('look.yaml', helperRecipe)
+    const { sessionId } = await fromLink({ sub_recipes: [sub('look.yaml', { sequential_when_repeated: true })] })
+    const endedBefore: number[] = []
+    respond = async ({ last }) => {
+      if (last === 'Go') return { calls: [look({ topic: 'a' }), look({ topic: 'b' })] }
+      // An answer of the engine comes after all that it told before.
+      await client.request('session/list')
+      endedBefore.push(ended(sessionId).length)
+      return { text: 'Seen.' }
+    }
+    await prompt(sessionId)
+    expect(endedBefore).toEqual([0, 1, 2])
+  })
+
+  it('runs side by side otherwise, and stops with its parent', async () => {
+    write('look.yaml', helperRecipe)
+    const { sessionId } = await fromLink({ sub_recipes: [sub('look.yaml')] })
+    respond = ({ last }) =>
+      last === 'Go' ? { calls: [look({ topic: 'a' }), look({ topic: 'b' })] } : new Promise(() => {})
+    const answered = prompt(sessionId)
+    await client.until(() => server.asked.length === 3)
+    expect((await client.call('_marlo/unstable/session_activity/get', {})).running).toMatchObject([{ sessionId }])
+    client.notify('session/cancel', { sessionId })
+    expect(await answered).toEqual({ stopReason: 'cancelled' })
+    expect(ended(sessionId).map(({ rawOutput }) => rawOutput)).toEqual(['It was stopped.', 'It was stopped.'])
+    await client.until(() => server.asked.slice(1).every((asked) => asked.isGivenUp()))
+  })
+})

@@ -1,0 +1,18 @@
+import type { ExtensionEntry } from '../../../src/shared/protocol/extensions.ts'
+import type { RecipeExtension } from '../../../src/shared/protocol/recipes.ts'
+import { toEntry } from '../world/extensions.ts'
+
+/** An extension of a recipe as a chat holds it. Recipes write them nearly as config.yaml does. */
+export function entryOfRecipeExtension(extension: RecipeExtension): ExtensionEntry {
+  if (extension.type === 'streamable_http') {
+    // No program is started, so the headers are all that its variables can be for.
+    const { envs = {}, headers = {} } = extension
+    const fill = (text: string) =>
+      text.replace(/\$\{(\w+)\}/g, (whole, key) => (Object.hasOwn(envs, key) ? envs[key]! : whole))
+    const filled = Object.entries(headers).map(([name, value]) => [name, fill(value)])
+    return toEntry({ ...extension, headers: Object.fromEntries(filled) })
+  }
+  const entry = toEntry(extension)
+  if (extension.type === 'stdio' && extension.cwd && entry.type === 'mcp') entry.server._meta = { cwd: extension.cwd }
+  return entry
+}

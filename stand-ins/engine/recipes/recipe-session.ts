@@ -1,0 +1,44 @@
+import type { Recipe } from '../../../src/shared/protocol/recipes.ts'
+import type { Engine } from '../engine.ts'
+import { firstModelOf } from '../models/first-model.ts'
+import { newChatExtensions } from '../world/extensions.ts'
+import type { Session, SessionFacts } from '../world/sessions.ts'
+import { PRACTICE, SWARM, type World } from '../world/world.ts'
+import { withoutHiddenCharacters } from './hidden-characters.ts'
+import { withDefaults } from './parameters.ts'
+import { entryOfRecipeExtension } from './recipe-extensions.ts'
+
+type ModelChoice = Pick<SessionFacts, 'provider' | 'model'>
+
+export interface WantedSession extends Partial<Omit<SessionFacts, 'id' | 'provider' | 'model' | 'recipeValues'>> {
+  cwd: string
+}
+
+/** The model that a recipe names; what it leaves open is as usual. */
+export function modelOfRecipe(world: World, recipe: Recipe | undefined, usual: ModelChoice): ModelChoice {
+  const provider = recipe?.settings?.marlo_provider || usual.provider
+  const model = recipe?.settings?.marlo_model || (provider === usual.provider ? usual.model : null)
+  return { provider, model: model ?? firstModelOf(world, provider) }
+}
+
+/**
+ * Makes the session of a chat or of a scheduled run, with all that its recipe says, if it has one. Parameters begin with
+ * their defaults. `extensions` count only where the recipe lists none.
+ */
+export function createRecipeSession(
+  { world, nodes }: Pick<Engine, 'world' | 'nodes'>,
+  { recipe: given, extensions, ...facts }: WantedSession,
+): Session {
+  const recipe = given && withoutHiddenCharacters(given)
+  // A recipe's own model comes first, then the nodes on which new chats start, then the default model.
+  const onNodes = recipe?.settings?.marlo_model ? undefined : nodes.choiceForNewChats()
+  const { provider, model } = onNodes ? { provider: SWARM, model: onNodes } : world.defaults
+  const own = recipe?.extensions?.map(entryOfRecipeExtension)
+  return world.sessions.create({
+    ...modelOfRecipe(world, recipe, { provider: provider ?? PRACTICE, model }),
+    extensions: own?.length ? own : (extensions ?? newChatExtensions(world)),
+    ...(recipe && { recipe, title: recipe.title }),
+    ...(recipe?.parameters?.length && { recipeValues: withDefaults(recipe) }),
+    ...facts,
+  })
+}

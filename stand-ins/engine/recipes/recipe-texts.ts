@@ -1,0 +1,20 @@
+import type { Recipe } from '../../../src/shared/protocol/recipes.ts'
+import { type RecipeValues, substituteRecipeParameters } from '../../../src/shared/substitute-recipe-parameters.ts'
+import { withoutHiddenCharacters } from './hidden-characters.ts'
+
+/** A recipe with its values, as the facts of its session hold them. */
+interface Filled {
+  recipe?: Recipe
+  recipeValues?: RecipeValues
+}
+
+const filled = (text: string | null | undefined, values: RecipeValues = {}) =>
+  withoutHiddenCharacters(substituteRecipeParameters(text ?? '', values)).trim()
+
+export const recipeInstructions = ({ recipe, recipeValues }: Filled) => filled(recipe?.instructions, recipeValues)
+
+export const recipePrompt = ({ recipe, recipeValues }: Filled) => filled(recipe?.prompt, recipeValues)
+
+/** The first message of a run that no person begins. */
+export const openingPrompt = (facts: Filled) =>
+  recipePrompt(facts) || recipeInstructions(facts) || (facts.recipe?.title ?? '')

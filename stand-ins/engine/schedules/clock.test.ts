@@ -1,0 +1,84 @@
+import { execFileSync } from 'node:child_process'
+import { readFileSync } from 'node:fs'
+import { transformWithOxc } from 'vite'
+import { expect, it } from 'vitest'
+import { type Cron, nextDue, parseCron } from '../world/cron.ts'
+import type { Schedule } from '../world/schedules.ts'
+import { Clock, hasRunFor } from './clock.ts'
+
+it.each([
+  ['0 0 14 * * *', '2025-03-01T13:59:59.999', '2025-03-01T14:00:00'],
+  ['0 0 14 * * *', '2025-03-01T14:00:00', '2025-03-02T14:00:00'],
+  ['*/15 * * * * *', '2025-12-31T23:59:46', '2026-01-01T00:00:00'],
+  ['30 9 * * MON-fri', '2025-03-01T08:00:00', '2025-03-03T09:30:00'],
+  ['0 0 0 1 1,4,7,10 *', '2025-01-02T00:00:00', '2025-04-01T00:00:00'],
+  ['0 0 0 * * 7', '2025-03-01T00:00:00', '2025-03-02T00:00:00'],
+  ['0 0 0 * * sat-sun', '2025-03-01T00:00:00', '2025-03-02T00:00:00'],
+  ['0 0 0 15 * 1', '2025-03-11T00:00:00', '2025-03-15T00:00:00'],
+  ['0 0 0 29 feb *', '2025-01-01T00:00:00', '2028-02-29T00:00:00'],
+])('finds the moment of %s after %s', (expression, after, due) => {
+  expect(new Date(nextDue(parseCron(expression) as Cron, Date.parse(after)))).toEqual(new Date(due))
+})
+
+it.each([
+  ['0 30 2 * * *', '2025-03-30T01:00:00+01:00', '2025-03-30T03:30:00+02:00'],
+  ['0 30 2 * * *', '2025-10-26T02:30:00+02:00', '2025-10-27T02:30:00+01:00'],
+  ['0 30 * * * *', '2025-10-26T02:30:00+02:00', '2025-10-26T02:30:00+01:00'],
+])('neither loses nor repeats %s where summer time changes, after %s', async (expression, after, due) => {
+  // Only a process of its own can have another time zone.
+  const { code } = await transformWithOxc(readFileSync(new URL('../world/cron.ts', import.meta.url), 'utf8'), 'cron.ts')
+  const input = `${code}; process.stdout.write(String(nextDue(parseCron('${expression}'), ${Date.parse(after)})))`
+  const found = execFileSync(process.execPath, ['--input-type=module'], { input, env: { TZ: 'CET' }, encoding: 'utf8' })
+  expect(new Date(Number(found))).toEqual(new Date(due))
+})
+
+it.each([
+  ['0 0 25 * * *', '“25” as the hour'],
+  ['0 0 1-0 * * *', '“1-0” as the hour'],
+  ['*/0 * * * * *', '“*/0” as the second'],
+  ['0 9 L * *', '“L” as the day of the month'],
+  ['0 0 9 * * 5#2', '“5#2” as the day of the week'],
+  ['tomorrow', 'six fields'],
+])('says what is wrong with %s', (expression, words) => {
+  expect(parseCron(expression)).toContain(words)
+})
+
+const at = (time: string) => Date.parse(`2025-06-02T${time}`)
+
+function hourlyJobSince(start: string) {
+  const job: Schedule = { id: 'a', source: '', cron: '0 0 * * * *', workingDir: '/', paused: false, lastRun: null }
+  const clock = new Clock()
+  clock.plan([job], at(start))
+  return { job, clock, looks: (...times: string[]) => times.filter((time) => clock.look(at(time)).size > 0) }
+}
+
+it.each([
+  ['a busy moment', ['08:59:58', '09:00:03', '09:00:04'], ['09:00:03']],
+  ['a long sleep', ['08:59:00', '13:20:00', '13:20:01', '14:00:00'], ['13:20:00', '14:00:00']],
+  ['a clock that is put back a little', ['09:00:00', '08:59:30', '09:00:00.500', '10:00:00'], ['09:00:00', '10:00:00']],
+  ['a clock that was far ahead', ['20:10:00', '08:45:00', '09:00:00'], ['20:10:00', '09:00:00']],
+  ['the time before the start', ['08:30:01'], []],
+])('runs a job once at most for %s', (_, times, due) => {
+  expect(hourlyJobSince('08:30:00').looks(...times)).toEqual(due)
+})
+
+it.each([
+  ['a restart with the clock put back', '09:00:00.004', true],
+  ['the run before', '08:00:00', false],
+  ['a run under a clock that was far ahead', '20:10:00', false],
+])('knows whether a moment has had its run: %s', (_, lastRun, hasRun) => {
+  const job = { ...hourlyJobSince('08:30:00').job, lastRun: new Date(at(lastRun)).toISOString() }
+  expect(hasRunFor(job, at('09:00:00'), at('09:00:00.002'))).toBe(hasRun)
+})
+
+it('makes nothing up for a pause or a run, and loses nothing when the jobs are saved', () => {
+  const { job, clock, looks } = hourlyJobSince('08:30:00')
+  clock.plan([job], at('09:00:00.200'))
+  expect(looks('09:00:01')).toHaveLength(1)
+  clock.pass([job], at('10:00:00.300'))
+  expect(looks('10:00:01')).toEqual([])
+  clock.plan([Object.assign(job, { paused: true })], at('10:30:00'))
+  expect(looks('11:00:00')).toEqual([])
+  clock.plan([Object.assign(job, { paused: false })], at('12:30:00'))
+  expect(looks('12:30:01', '13:00:00')).toEqual(['13:00:00'])
+})

@@ -1,0 +1,45 @@
+import { createHash } from 'node:crypto'
+import { mkdirSync, rmSync, statSync, utimes, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { readWhole } from '../world/saved-file.ts'
+import type { Schedule } from '../world/schedules.ts'
+import type { World } from '../world/world.ts'
+
+const RENEW_MS = 10_000
+/** The number of an engine that crashed may be another program's by now. */
+const FORSAKEN_MS = 60_000
+
+function isForsaken(path: string): boolean {
+  const renewedAt = statSync(path, { throwIfNoEntry: false })?.mtimeMs
+  if (renewedAt === undefined) return false
+  if (Math.abs(Date.now() - renewedAt) > FORSAKEN_MS) return true
+  try {
+    // Empty for the moment in which it is written.
+    process.kill(Number(readWhole(path)) || process.pid, 0)
+    return false
+  } catch {
+    return true
+  }
+}
+
+/**
+ * Engines can share a data folder: Vesk's own, and one that was started by hand. Only the one that holds a job's lock
+ * runs it. Answers how to let it go, or nothing when another holds it.
+ */
+export function lockJob(world: World, { id, createdAt }: Schedule): (() => void) | undefined {
+  const name = createHash('sha256').update(`${createdAt} ${id}`).digest('hex').slice(0, 16)
+  const path = join(world.dataFolder, 'engine', `run-${name}.lock`)
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+  if (isForsaken(path)) rmSync(path, { force: true })
+  try {
+    writeFileSync(path, String(process.pid), { flag: 'wx' })
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return undefined
+    throw error
+  }
+  const renewing = setInterval(() => utimes(path, new Date(), new Date(), () => {}), RENEW_MS).unref()
+  return () => {
+    clearInterval(renewing)
+    rmSync(path, { force: true })
+  }
+}

@@ -1,0 +1,11 @@
+import type { Asker } from '../turns/turn.ts'
+
+/** Where nobody sits before a chat, a permission is denied and a form is put away. */
+export const nobody = (onDenied?: (title: string) => void): Asker => ({
+  closed: new AbortController().signal,
+  ask: async (method, params) => {
+    if (method !== 'session/request_permission') return { action: 'cancel' } as never
+    onDenied?.((params as { toolCall: { title: string } }).toolCall.title)
+    return { outcome: { outcome: 'cancelled' } } as never
+  },
+})

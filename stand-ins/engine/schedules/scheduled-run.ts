@@ -1,0 +1,73 @@
+import { statSync } from 'node:fs'
+import type { Engine } from '../engine.ts'
+import { refused } from '../failures.ts'
+import { checkSchedulable } from '../recipes/parameters.ts'
+import { createRecipeSession } from '../recipes/recipe-session.ts'
+import { openingPrompt } from '../recipes/recipe-texts.ts'
+import { checkShown } from '../recipes/shown-recipes.ts'
+import { parseRunnableRecipe } from '../world/recipe-text.ts'
+import { readWhole } from '../world/saved-file.ts'
+import { hasOwnCopy, type Schedule } from '../world/schedules.ts'
+import type { Session } from '../world/sessions.ts'
+import { nobody } from './nobody.ts'
+
+export interface ScheduledRun {
+  session: Session
+  startedAt: Date
+  /** Rejects with the reason when the run has failed. */
+  ended: Promise<'completed' | 'cancelled'>
+  /** The engine ends before the run does. */
+  cutOff: () => void
+}
+
+/** A run that cannot begin has a session too: there the person finds out why. */
+function sessionOfRun(engine: Engine, job: Schedule, cwd: string): { session: Session; obstacle?: Error } {
+  const facts = { cwd, type: 'scheduled' as const, scheduleId: job.id }
+  try {
+    if (!statSync(cwd, { throwIfNoEntry: false })?.isDirectory())
+      throw refused(`The folder of this schedule is no longer there: ${cwd}`)
+    const text = readWhole(job.source)
+    if (text === undefined) throw refused(`The recipe of this schedule is no longer there: ${job.source}`)
+    const recipe = parseRunnableRecipe(text)
+    checkShown(engine.world, { recipe, file_path: job.source }, 'schedule')
+    checkSchedulable(recipe)
+    const recipeFile = hasOwnCopy(engine.world, job) ? undefined : job.source
+    return { session: createRecipeSession(engine, { ...facts, recipe, recipeFile }) }
+  } catch (error) {
+    const session = createRecipeSession(engine, { ...facts, title: job.id, extensions: [] })
+    return { session, obstacle: error as Error }
+  }
+}
+
+export function startRun(engine: Engine, job: Schedule, cwd: string): ScheduledRun {
+  const { turns, audience } = engine
+  const { session, obstacle } = sessionOfRun(engine, job, cwd)
+  const { id } = session.facts
+  const text = obstacle ? `Run the schedule “${job.id}”.` : openingPrompt(session.facts)
+  const asker = nobody((title) =>
+    turns.of(id)?.note(`Denied: “${title}” needs your permission, and a scheduled run has nobody to ask.`),
+  )
+  const wishes = obstacle && { model: { answer: () => Promise.reject(obstacle) } }
+  const answered = turns.run(session, [{ type: 'text', text }], asker, wishes)
+  const turn = turns.of(id)
+
+  const ended = answered.then(
+    ({ stopReason }) => {
+      if (stopReason === 'cancelled') return 'cancelled' as const
+      if (turn?.failure) throw refused(turn.failure)
+      return 'completed' as const
+    },
+    (error: Error) => {
+      // Who sends a prompt is answered with such a failure. Here it has to stay in the chat.
+      turn?.note(`This run failed. ${error.message}`)
+      if (!audience.hears(id)) session.rest()
+      throw refused(error.message)
+    },
+  )
+  const cutOff = () => {
+    const reason = 'Vesk was closed before this run had finished.'
+    session.facts.lastTurn = { kind: 'failed', at: new Date().toISOString(), reason }
+    turn?.note(reason)
+  }
+  return { session, startedAt: new Date(), ended, cutOff }
+}

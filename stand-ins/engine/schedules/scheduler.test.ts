@@ -1,0 +1,174 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
+import { startTestEngine, type TestClient, type TestEngine } from '../test-engine.ts'
+import { readWhole } from '../world/saved-file.ts'
+
+let engine: TestEngine
+let client: TestClient
+beforeAll(async () => {
+  engine = await startTestEngine()
+  client = await engine.connect()
+})
+afterAll(() => engine.stop())
+
+/** The next leap day. */
+const RARELY = '0 0 3 29 2 *'
+
+const recipeOf = (facts: object) => ({ title: 'Report', description: 'Writes a report', prompt: 'Report.', ...facts })
+
+async function create(id: string, recipe: object = {}, { cron = RARELY, working_dir = engine.root } = {}) {
+  return (await client.call('_marlo/unstable/schedules/create', { id, recipe: recipeOf(recipe), cron, working_dir }))
+    .job
+}
+const runNow = (scheduleId: string) => client.call('_marlo/unstable/schedules/run-now', { scheduleId })
+const jobs = async () => (await client.call('_marlo/unstable/schedules/list', {})).jobs
+const runsOf = async (scheduleId: string) =>
+  (await client.call('_marlo/unstable/schedules/sessions/list', { scheduleId, limit: 20 })).sessions
+
+/** All that somebody is told who opens the chat of the latest run. */
+async function chatOf(scheduleId: string) {
+  const reader = await engine.connect()
+  const [run] = await runsOf(scheduleId)
+  await reader.request('session/load', { sessionId: run!.sessionId, cwd: run!.cwd, mcpServers: [] })
+  return JSON.stringify(reader.updates())
+}
+
+it('fills in the defaults, and denies what asks for permission', async () => {
+  const topic = { key: 'topic', input_type: 'string', requirement: 'optional', description: '', default: 'bees' }
+  await create('asks', { prompt: 'Count {{topic}} #permission', parameters: [topic] })
+  expect(await runNow('asks')).toMatchObject({ status: 'completed' })
+  const chat = await chatOf('asks')
+  expect(chat).toContain('Count bees')
+  expect(chat).toMatch(/Denied: .* nobody to ask/)
+})
+
+it.each([
+  ['provider', '#error:auth', () => {}, ''],
+  ['engine', '#refuse', () => {}, 'This run failed.'],
+  ['file', 'Go', ({ source }) => rmSync(source), 'The recipe of this schedule is no longer there'],
+  ['folder', 'Go', ({ folder }) => rmSync(folder, { recursive: true }), 'The folder of this schedule is no longer'],
+] as [string, string, (of: { source: string; folder: string }) => void, string][])(
+  'answers a run that fails by its %s with an error, and leaves a failed chat',
+  async (id, prompt, spoil, words) => {
+    const folder = join(engine.root, id)
+    mkdirSync(folder)
+    spoil({ folder, ...(await create(id, { prompt }, { working_dir: folder })) })
+    const { message } = await runNow(id).then(
+      () => expect.unreachable(),
+      (error: Error) => error,
+    )
+    const { failed } = await client.call('_marlo/unstable/session_activity/get', {})
+    const [run] = await runsOf(id)
+    expect(failed).toContainEqual(expect.objectContaining({ sessionId: run!.sessionId, reason: message }))
+    expect(await chatOf(id)).toContain(words)
+  },
+)
+
+it('starts no second run beside the first, and stops the run of a job that is removed', async () => {
+  await create('endless', { prompt: '#hang' })
+  const first = runNow('endless')
+  await expect(runNow('endless')).rejects.toMatchObject({ message: expect.stringContaining('running already') })
+  await client.call('_marlo/unstable/schedules/delete', { scheduleId: 'endless' })
+  expect(await first).toMatchObject({ status: 'cancelled' })
+  await create('endless')
+  expect(await runsOf('endless')).toEqual([])
+})
+
+it('gives every job its own file and a free name', async () => {
+  const names = ['отчёт', 'звіт', 'a b', 'a/b', '../a-b']
+  const made = await Promise.all(names.map((name) => create(name, { prompt: `For ${name}.` })))
+  for (const { id, source } of made) expect(readFileSync(source, 'utf8')).toContain(`For ${id}.`)
+
+  const other = await create('weekly')
+  const { id, file_path } = await client.call('_marlo/unstable/recipes/save', { recipe: recipeOf({ title: 'Weekly' }) })
+  for (const [cron_schedule, working_dir] of [
+    ['0 0 4 29 2 *', engine.root],
+    ['0 0 5 29 2 *', '/'],
+  ] as const)
+    await client.call('_marlo/unstable/recipes/schedule', { id, cron_schedule, working_dir })
+  expect((await jobs()).slice(-2)).toMatchObject([
+    other,
+    { id: 'weekly-2', source: file_path, cron: '0 0 5 29 2 *', workingDir: engine.root },
+  ])
+})
+
+it('refuses what could never run', async () => {
+  const parameters = [{ key: 'topic', input_type: 'string', requirement: 'required', description: '' }]
+  const saved = await client.call('_marlo/unstable/recipes/save', { recipe: recipeOf({ parameters }) })
+  const schedule = { id: saved.id, cron_schedule: RARELY, working_dir: engine.root }
+  const refusal = (words: string) => ({ message: expect.stringContaining(words) })
+  const before = await jobs()
+  await expect(create('needy', { parameters })).rejects.toMatchObject(refusal('“topic”'))
+  await expect(client.call('_marlo/unstable/recipes/schedule', schedule)).rejects.toMatchObject(refusal('“topic”'))
+  await expect(create('never', {}, { cron: '0 0 9 31 4 *' })).rejects.toMatchObject(refusal('never run'))
+  await expect(create('idle', { prompt: ' ' })).rejects.toMatchObject(refusal('neither instructions nor a prompt'))
+  expect(await jobs()).toEqual(before)
+})
+
+it('runs a project’s recipe only as it was shown, on time and by its command', async () => {
+  const working_dir = join(engine.root, 'project')
+  const file = join(working_dir, '.marlo/recipes/report.yaml')
+  mkdirSync(dirname(file), { recursive: true })
+  writeFileSync(file, JSON.stringify(recipeOf({ title: 'Pulled' })))
+  const { recipes } = await client.call('_marlo/unstable/recipes/list', { working_dir })
+  const { id } = recipes.find(({ file_path }) => file_path === file)!
+  const schedule = () => client.call('_marlo/unstable/recipes/schedule', { id, cron_schedule: RARELY, working_dir })
+  const edit = (prompt: string) => client.call('_marlo/unstable/recipes/save', { id, recipe: recipeOf({ prompt }) })
+  const { sessionId } = await client.request<{ sessionId: string }>('session/new', { cwd: working_dir })
+  const outcomes = async () => {
+    const command = () => client.request('session/prompt', { sessionId, prompt: [{ type: 'text', text: '/pulled' }] })
+    const ended = await Promise.allSettled([runNow('pulled'), command()])
+    return ended.map((end) => (end.status === 'fulfilled' ? 'ran' : end.reason.message))
+  }
+  await schedule()
+  await client.call('_marlo/unstable/recipes/slash-command', { id, slash_command: 'pulled' })
+  await edit('My own words.')
+  expect(await outcomes()).toEqual(['ran', 'ran'])
+
+  writeFileSync(file, JSON.stringify(recipeOf({ prompt: 'Somebody else’s words.' })))
+  await edit('Somebody else’s words, with a comma.')
+  expect(await outcomes()).toEqual(Array(2).fill(expect.stringContaining('has changed since you trusted it')))
+  await schedule()
+  expect(await outcomes()).toEqual(['ran', 'ran'])
+})
+
+it('shares its jobs with another engine over the same folder, and no moment runs twice', async () => {
+  const second = await startTestEngine({ VESK_ENGINE_CONTROL: '' }, engine.root)
+  onTestFinished(() => void second.process.kill('SIGKILL'))
+  const other = await second.connect()
+  const listed = async (by: TestClient, id: string) =>
+    (await by.call('_marlo/unstable/schedules/list', {})).jobs.find((job) => job.id === id)
+  const beginnings = () =>
+    readdirSync(join(engine.root, 'data/sessions')).flatMap((id) => {
+      const facts = JSON.parse(readWhole(join(engine.root, 'data/sessions', id, 'session.json')) ?? '{}')
+      return facts.scheduleId === 'shared' ? [Math.floor(Date.parse(facts.createdAt) / 1000)] : []
+    })
+  const soon = { timeout: 20_000 }
+
+  await create('shared', {}, { cron: '* * * * * *' })
+  await expect.poll(() => listed(other, 'shared'), soon).toBeDefined()
+  await expect.poll(() => beginnings().length, soon).toBeGreaterThan(3)
+  expect(new Set(beginnings()).size).toBe(beginnings().length)
+  await other.call('_marlo/unstable/schedules/pause', { scheduleId: 'shared' })
+  await expect.poll(() => listed(client, 'shared'), soon).toMatchObject({ paused: true })
+
+  await create('long', { prompt: '#hang' })
+  await expect.poll(() => listed(other, 'long'), soon).toBeDefined()
+  void other.call('_marlo/unstable/schedules/run-now', { scheduleId: 'long' })
+  expect(await listed(other, 'long')).toMatchObject({ currentlyRunning: true })
+  await expect(runNow('long')).rejects.toMatchObject({ message: expect.stringContaining('running already') })
+})
+
+it('marks the run that the engine’s end cuts off, and can run that job again', async () => {
+  await create('cut', { prompt: '#hang' })
+  void runNow('cut')
+  await jobs()
+  engine = await engine.restart()
+  client = await engine.connect()
+  const { failed } = await client.call('_marlo/unstable/session_activity/get', {})
+  expect(failed.map(({ reason }) => reason)).toContain('Vesk was closed before this run had finished.')
+  expect(await chatOf('cut')).toContain('Vesk was closed')
+  void runNow('cut')
+  expect(await runsOf('cut')).toHaveLength(2)
+})

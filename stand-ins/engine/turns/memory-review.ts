@@ -1,0 +1,62 @@
+import { isRecord } from '../../../src/shared/is-record.ts'
+import { parsedJson } from '../../../src/shared/parsed-json.ts'
+import { ask } from '../models/ask.ts'
+import type { Endpoint } from '../models/endpoint.ts'
+import type { Question } from '../models/question.ts'
+import { asText, toMessages } from '../models/transcript.ts'
+import { fileProposal, listProposals, tellMemories } from '../world/memories.ts'
+import type { World } from '../world/world.ts'
+import { REVIEW_PROMPT } from './review-prompt.ts'
+import type { Turn } from './turn.ts'
+
+const LONGEST_TURN = 8000
+const LONGEST_PROPOSAL = 350
+const TIME_LIMIT_MS = 60_000
+
+const textIn = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
+const asWord = (value: unknown) =>
+  (
+    textIn(value)
+      .toLowerCase()
+      .match(/[\p{L}\p{N}]+/gu) ?? []
+  )
+    .join('_')
+    .slice(0, 40)
+
+/** Models like to put words or a fence around their JSON. */
+function proposalIn(answer: string) {
+  const judged = parsedJson(answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1))
+  if (!isRecord(judged)) throw new Error('The answer holds no JSON.')
+  const text = [...textIn(judged.remember)].slice(0, LONGEST_PROPOSAL).join('')
+  if (!text) return undefined
+  return {
+    text,
+    why: textIn(judged.why),
+    polarity: judged.went === 'badly' ? ('negative' as const) : ('positive' as const),
+    category: asWord(judged.category) || 'general',
+    tags: (Array.isArray(judged.tags) ? judged.tags : []).map(asWord).filter(Boolean).slice(0, 5),
+    is_global: judged.scope === 'global',
+  }
+}
+
+/** Asks whether anything in a finished turn is worth remembering, and files at most one proposal. */
+export async function reviewForMemories(world: World, turn: Turn, endpoint: Endpoint, ownModel: string) {
+  const { id, cwd } = turn.session.facts
+  const { entries } = turn.session
+  const start = entries.findIndex(({ messageId }) => messageId === `prompt_${turn.runId}`)
+  const said = asText(toMessages(entries.slice(Math.max(0, start))), LONGEST_TURN)
+  const text = `# Remembered already\n\n${tellMemories(world, cwd)}\n\n# The turn\n\n${said}`
+  const question: Question = {
+    model: textIn(world.setting('MARLO_ASSESSMENT_MODEL')) || ownModel,
+    system: REVIEW_PROMPT,
+    messages: [{ role: 'user', parts: [{ type: 'text', text }] }],
+    tools: [],
+  }
+  let answer = ''
+  for await (const piece of ask(endpoint, question, AbortSignal.timeout(TIME_LIMIT_MS)))
+    if (piece.type === 'text') answer += piece.text
+  const proposal = proposalIn(answer)
+  if (!proposal || !world.sessions.find(id)) return
+  // What the person has been asked once, they are not asked again.
+  if (!listProposals(world, id).some((known) => known.text === proposal.text)) fileProposal(world, id, proposal)
+}

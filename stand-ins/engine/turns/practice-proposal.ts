@@ -1,0 +1,37 @@
+import { fileProposal } from '../world/memories.ts'
+import type { World } from '../world/world.ts'
+import { prose } from './streaming.ts'
+import type { Turn } from './turn.ts'
+
+type Proposed = Parameters<typeof fileProposal>[2]
+
+const usual: Proposed = {
+  polarity: 'positive',
+  text: 'Prefers short answers with an example.',
+  why: 'You asked for it in this chat.',
+  category: 'preferences',
+  tags: ['practice'],
+  is_global: true,
+}
+
+const variants = new Map<string, Partial<Proposed>>([
+  ['cut', { text: prose(120).replace(/\s+/g, ' ').slice(0, 350), category: 'background' }],
+  ['expired', { text: 'Dislikes emoji in commit messages.', polarity: 'negative', state: 'expired' }],
+  [
+    'knowledge',
+    {
+      kind: 'knowledge',
+      polarity: null,
+      text: 'Prices are kept in cents, so that sums stay exact.',
+      why: 'It took a while to find out, and the next change will need it.',
+      category: 'conventions',
+      is_global: false,
+      sources: ['src/menu.js', 'src/basket.js'],
+    },
+  ],
+])
+
+export function practiseProposal(turn: Turn, variant: string, world: World) {
+  fileProposal(world, turn.session.facts.id, { ...usual, ...variants.get(variant) })
+  turn.say('I proposed a memory.\n\n')
+}

@@ -1,0 +1,72 @@
+import { parse, stringify } from 'yaml'
+import { decodedUri } from '../../../src/shared/decoded-uri.ts'
+import { isRecord } from '../../../src/shared/is-record.ts'
+import { parsedJson } from '../../../src/shared/parsed-json.ts'
+import { Recipe } from '../../../src/shared/protocol/recipes.ts'
+import { validate } from '../../../src/shared/protocol/validate.ts'
+import { refused } from '../failures.ts'
+
+const NEEDS = 'A recipe has a title, a description, and instructions or a prompt.'
+
+/** Members that hold texts, where people also write `default: 5` or `version: 1.0`. */
+const TEXTS = new Set(['version', 'default', 'options', 'values', 'args', 'envs', 'headers'])
+
+function withTexts(value: unknown, isText = false): unknown {
+  if (Array.isArray(value)) return value.map((item) => withTexts(item, isText))
+  if (!isRecord(value)) return isText && (typeof value === 'number' || typeof value === 'boolean') ? `${value}` : value
+  const members = Object.entries(value).map(([name, member]) => [
+    name,
+    name === 'json_schema' ? member : withTexts(member, isText || TEXTS.has(name)),
+  ])
+  return Object.fromEntries(members)
+}
+
+/** Recipe files may hold it in a member `recipe`. */
+function toRecipe(given: unknown): Recipe {
+  const recipe = isRecord(given) && isRecord(given.recipe) ? given.recipe : given
+  if (!isRecord(recipe) || !['title', 'instructions', 'prompt'].some((name) => name in recipe))
+    throw refused(`This is no recipe. ${NEEDS}`)
+  try {
+    // YAML can write a record that holds itself; JSON refuses it.
+    return validate(Recipe, withTexts(JSON.parse(JSON.stringify(recipe))), 'The recipe')
+  } catch (error) {
+    throw refused(firstLine(error))
+  }
+}
+
+const firstLine = (error: unknown) => (error as Error).message.split('\n', 1)[0]!.replace(/:$/, '.')
+
+/** A recipe from YAML or JSON. */
+export function parseRecipe(text: string): Recipe {
+  let given: unknown
+  try {
+    given = parse(text, { logLevel: 'error' })
+  } catch (error) {
+    throw refused(`This is no recipe, because it cannot be read as YAML or JSON: ${firstLine(error)}`)
+  }
+  return toRecipe(given)
+}
+
+/** Refuses a recipe that has no name or says nothing to do. */
+export function runnable(recipe: Recipe): Recipe {
+  if (!recipe.title.trim()) throw refused(`This recipe has no title. ${NEEDS}`)
+  if (!recipe.instructions?.trim() && !recipe.prompt?.trim())
+    throw refused('This recipe has neither instructions nor a prompt. It needs one of them.')
+  return recipe
+}
+
+export const parseRunnableRecipe = (text: string) => runnable(parseRecipe(text))
+
+export const recipeText = (recipe: Recipe) => stringify(recipe, { lineWidth: 100 })
+
+/** A recipe as the part of a link that carries it. */
+export const encodeRecipe = (recipe: Recipe) => Buffer.from(JSON.stringify(recipe)).toString('base64url')
+
+/** Takes a whole link too, and leaves out the keys that follow the recipe. */
+export function decodeRecipe(link: string): Recipe {
+  const [, encoded = link] = /[?&]config=(.*)/s.exec(link) ?? []
+  const given = parsedJson(Buffer.from(decodedUri(encoded.split('&', 1)[0]!.trim()), 'base64url').toString())
+  if (!isRecord(given))
+    throw refused('This link holds no whole recipe. It may have been cut off: copy all of it again.')
+  return toRecipe(given)
+}

@@ -1,0 +1,90 @@
+import { execFileSync } from 'node:child_process'
+import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
+
+const GRACE_MS = 500
+const LOOK_MS = 25
+
+interface Process {
+  pid: number
+  parent: number
+  group: number
+}
+
+function livingProcesses(): Process[] {
+  try {
+    const lines = execFileSync('ps', ['-axo', 'pid=,ppid=,pgid=,state='], { encoding: 'utf8' }).trim().split('\n')
+    return lines.flatMap((line) => {
+      const [pid, parent, group, state = ''] = line.trim().split(/\s+/)
+      return state.startsWith('Z') ? [] : { pid: Number(pid), parent: Number(parent), group: Number(group) }
+    })
+  } catch {
+    return []
+  }
+}
+
+/** A command is often only the starter of its server. What has left its process group has a life of its own. */
+function withDescendants(pids: Iterable<number>): number[] {
+  const all = livingProcesses()
+  const family = new Set(pids)
+  for (const pid of family) {
+    const group = all.find((known) => known.pid === pid)?.group
+    for (const other of all) if (other.parent === pid && other.group === group) family.add(other.pid)
+  }
+  return [...family]
+}
+
+/** Those that were still there to get it. */
+const signal = (pids: number[], name: NodeJS.Signals) =>
+  pids.filter((pid) => {
+    try {
+      return process.kill(pid, name)
+    } catch {
+      return false
+    }
+  })
+
+const running = new Set<number>()
+const starter = process.ppid
+
+/** Vesk stops the engine's whole group, so a server's starter may be gone already, and the server nobody's child. */
+const restOfGroup = () =>
+  livingProcesses().flatMap(({ pid, parent, group }) =>
+    group === process.pid && pid !== process.pid && parent !== starter ? pid : [],
+  )
+
+process.on('exit', () => {
+  if (running.size === 0) return
+  let left = signal(withDescendants([...running, ...restOfGroup()]), 'SIGTERM')
+  const until = Date.now() + GRACE_MS
+  while (left.length > 0 && Date.now() < until) {
+    // Nothing can be awaited while the engine exits.
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, LOOK_MS)
+    const living = livingProcesses()
+    left = left.filter((pid) => living.some((known) => known.pid === pid))
+  }
+  signal(left, 'SIGKILL')
+})
+
+/** A server that is started by a command. It ends with its connection, or with the engine, even when it hangs. */
+export class ServerProcess extends StdioClientTransport {
+  override start() {
+    const started = super.start()
+    const { pid, onclose } = this
+    if (pid) {
+      running.add(pid)
+      this.onclose = () => {
+        running.delete(pid)
+        onclose?.()
+      }
+    }
+    return started
+  }
+
+  override async close() {
+    const family = this.pid ? withDescendants([this.pid]) : []
+    for (const pid of family) running.add(pid)
+    await super.close()
+    signal(family.slice(1), 'SIGKILL')
+    for (const pid of family) running.delete(pid)
+  }
+}

@@ -1,0 +1,43 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, relative } from 'node:path'
+import { expect, it, onTestFinished } from 'vitest'
+import { writeWhole } from './saved-file.ts'
+import { listSources } from './sources.ts'
+import type { World } from './world.ts'
+
+function homeWith(files: Record<string, string>) {
+  const home = mkdtempSync(join(tmpdir(), 'vesk-skills-'))
+  onTestFinished(() => rmSync(home, { recursive: true }))
+  for (const [path, text] of Object.entries(files)) writeWhole(join(home, path), text)
+  const world = { skillsFolder: join(home, '.agents/skills') } as World
+  return { home, skillsIn: (folder: string) => listSources(world, 'skill', join(home, folder)) }
+}
+
+it('reads skills from four folders, each once, and lists no dependencies among their files', () => {
+  const { home, skillsIn } = homeWith({
+    'work/.agents/skills/a/SKILL.md': 'A',
+    'work/.agents/skills/a/example/SKILL.md': '',
+    'work/.agents/skills/a/example/node_modules/left/index.js': '',
+    'work/.agents/skills/a/.git/HEAD': '',
+    'work/.marlo/skills/b/SKILL.md': 'B',
+    '.agents/skills/c/SKILL.md': 'C',
+    '.config/agents/skills/d/SKILL.md': 'D',
+  })
+  const found = (folder: string) => skillsIn(folder).map(({ name, global }) => `${name} ${global}`)
+  expect(found('work')).toEqual(['a false', 'b false', 'c true', 'd true'])
+  expect(found('')).toEqual(['c true', 'd true'])
+  expect(skillsIn('work')[0]?.supportingFiles?.map((file) => relative(home, file))).toEqual([
+    'work/.agents/skills/a/example/SKILL.md',
+  ])
+})
+
+it.each([
+  ['---\nname: x\n---\n\nOne\n\n---\n\nTwo', 'One\n\n---\n\nTwo', undefined],
+  ['---\n---\nOne', 'One', undefined],
+  ['One\n---\nTwo\n---\n', 'One\n---\nTwo\n---\n', undefined],
+  ['---\nname: x\nOne', '---\nname: x\nOne', 'The frontmatter has no closing “---” line.'],
+])('parts %j into frontmatter and instructions', (text, content, readError) => {
+  const [skill] = homeWith({ '.agents/skills/x/SKILL.md': text }).skillsIn('')
+  expect([skill?.content, skill?.properties?.readError]).toEqual([content, readError])
+})

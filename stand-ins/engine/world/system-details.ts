@@ -1,0 +1,20 @@
+import { machine, release, type } from 'node:os'
+import { extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
+import type { SystemDetails } from '../../../src/shared/protocol/tools.ts'
+import { newChatExtensions } from './extensions.ts'
+import type { World } from './world.ts'
+
+/** This computer, with the model and the extensions of a chat; without one, those that a new chat would get. */
+export function systemDetails(world: World, sessionId: string): SystemDetails {
+  const chat = sessionId ? world.sessions.get(sessionId).facts : undefined
+  const { provider, model } = chat ?? world.defaults
+  return {
+    app_version: '4.1.9 (stand-in)',
+    os: type(),
+    os_version: release(),
+    architecture: machine(),
+    provider: provider || null,
+    model: model || null,
+    enabled_extensions: (chat?.extensions ?? newChatExtensions(world)).map(extensionEntryName),
+  }
+}

@@ -1,0 +1,83 @@
+import { basename, dirname, join } from 'node:path'
+import type { Recipe } from '../../../src/shared/protocol/recipes.ts'
+import { setSlashCommand } from '../../engine/recipes/slash-commands.ts'
+import { recipeText } from '../../engine/world/recipe-text.ts'
+import { saveRecipe } from '../../engine/world/recipes.ts'
+import { writeWhole } from '../../engine/world/saved-file.ts'
+import type { Share } from '../share.ts'
+
+const version = '1.0.0'
+
+const tour: Recipe = {
+  version,
+  title: 'Tour of a project',
+  description: 'Explains how the folder is laid out, and where to begin reading.',
+  instructions:
+    'You show a new colleague around. Read the README and the most important files, and change nothing. Keep to one page.',
+  prompt: 'How is this project laid out, and which three files should I read first?',
+}
+
+const bed: Recipe = {
+  version,
+  title: 'Plan a garden bed',
+  description: 'Proposes what to sow beside a crop, for the light and the room that the bed has.',
+  instructions:
+    'You are a patient gardener. The bed has {{area}} square metres and gets {{light}}. Its main crop is {{crop}}. Answer with a short table: plant, when to sow, how far apart.',
+  activities: [
+    'message: Let us plan a bed for **{{crop}}**. Choose where to begin, or ask your own question.',
+    'What grows well beside {{crop}}?',
+    'Draw up a sowing calendar',
+    'What should follow {{crop}} next year?',
+  ],
+  parameters: [
+    { key: 'crop', input_type: 'string', requirement: 'required', description: 'The main crop' },
+    {
+      key: 'light',
+      input_type: 'select',
+      requirement: 'optional',
+      description: 'The light that the bed gets',
+      default: 'full sun',
+      options: ['full sun', 'half shade', 'shade'],
+    },
+    { key: 'area', input_type: 'number', requirement: 'optional', description: 'Square metres', default: '4' },
+  ],
+}
+
+const CHANGES_FILE = 'parts/list-changes.yaml'
+
+const changes: Recipe = {
+  version,
+  title: 'List the changes',
+  description: 'Finds what changed in the folder lately.',
+  instructions: 'Look at the history of the folder. Change nothing.',
+  prompt: 'List what changed in the last {{days}} days, one line for each change.',
+  parameters: [{ key: 'days', input_type: 'number', requirement: 'required', description: 'How far to look back' }],
+}
+
+const notes: Recipe = {
+  version,
+  title: 'Write release notes',
+  description: 'Has a helper collect the changes of the week, then tells them in words for customers.',
+  instructions:
+    'Call list_changes first. Write for people who use the product, not for those who build it: what is new, then what was mended.',
+  prompt: 'Write the release notes for this week.',
+  sub_recipes: [
+    {
+      name: 'list_changes',
+      path: `./${CHANGES_FILE}`,
+      description: 'Lists the changes of the last week.',
+      values: { days: '7' },
+      sequential_when_repeated: false,
+    },
+  ],
+}
+
+/** A plain recipe with a command, one with parameters and activities, and one with a sub-recipe. */
+export const savedRecipes: Share = {
+  name: 'saved-recipes',
+  furnish: (_home, world) => {
+    setSlashCommand(world, basename(saveRecipe(world, tour), '.yaml'), 'tour')
+    saveRecipe(world, bed)
+    writeWhole(join(dirname(saveRecipe(world, notes)), CHANGES_FILE), recipeText(changes))
+  },
+}

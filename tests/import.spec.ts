@@ -1,0 +1,206 @@
+import { once } from 'node:events'
+import { mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
+import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessible'
+import { CONFIG, test } from './own-model'
+import { expectReadable } from './readable'
+import { expect, type Vesk } from './vesk'
+import { chat, composer, goTo, isIdle, newChat, say, watchNotices } from './window'
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const row = (page: Page, name: string) =>
+  page.getByTestId('import-row').filter({ has: page.getByRole('switch', { name, exact: true }) })
+const failure = (page: Page, name: string, reason: string) =>
+  expect(row(page, name).getByRole('img')).toHaveAccessibleName(new RegExp(`^Failed: .*${reason}`))
+
+async function openImport(vesk: Vesk) {
+  const page = await vesk.page()
+  await goTo(page, '/settings')
+  await page.getByTestId('settings-import-tab').click()
+  await expect(button(page, 'Rescan')).toBeEnabled()
+  const notices = await watchNotices(page)
+  return { page, told: (text: string) => expect.poll(notices).toContain(text) }
+}
+
+const endings: (() => unknown)[] = []
+test.afterEach(() => Promise.all(endings.splice(0).map((end) => end())))
+
+/** A server over HTTP that keeps the tokens which it is given. */
+async function startMill() {
+  const tokens = new Set<string | undefined>()
+  const http = createServer(async (request, response) => {
+    tokens.add(request.headers.authorization)
+    const server = new McpServer({ name: 'mill', version: '1' })
+    server.registerTool('grind', {}, () => ({ content: [] }))
+    const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: undefined })
+    await server.connect(transport)
+    await transport.handleRequest(request, response)
+  })
+  endings.push(() => http.close().closeAllConnections())
+  await once(http.listen(0, '127.0.0.1'), 'listening')
+  return { url: `http://127.0.0.1:${(http.address() as AddressInfo).port}/`, tokens }
+}
+
+const PRUNING = '.claude/skills/pruning/SKILL.md'
+const pruning = (text: string) =>
+  `---\nname: Prune Roses\ndescription: >\n${'  When to cut: a guide.\n'.repeat(6)}---\n${text}`
+const SKILLS = {
+  [PRUNING]: pruning('Cut in March.'),
+  '.claude/skills/sowing/SKILL.md': 'Sow by the calendar.\n',
+  '.claude/skills/sowing/calendar.txt': 'April: beans\n',
+}
+
+test('skills, a server with its token and the memory file reach the next chat, and are brought up to date', async ({
+  vesk,
+  model,
+}) => {
+  test.slow()
+  const mill = await startMill()
+  const mcpServers = { mill: { url: mill.url, headers: { Authorization: 'Bearer wheat-and-rye' } } }
+  await model.start({
+    files: {
+      ...SKILLS,
+      '.claude.json': JSON.stringify({ mcpServers }),
+      '.claude/CLAUDE.md': '# Habits\n\nWeigh in grams.\n',
+      [`${CONFIG}/.marlohints`]: 'Call me Robin.\n',
+    },
+  })
+  const { page, told } = await openImport(vesk)
+  await button(page, 'Import 2 skills').click()
+  await told('Imported 2 skills')
+  for (const name of ['Prune Roses', 'sowing']) await expect(row(page, name)).toContainText('up to date')
+
+  vesk.write(PRUNING, pruning('Cut in April.'))
+  await button(page, 'Rescan').click()
+  await expect(row(page, 'Prune Roses')).toContainText('1 OUT OF DATE')
+  await row(page, 'sowing').getByRole('switch').click()
+  await button(page, 'Import 1 skill').click()
+  await told('Imported 0 skills, 1 updated')
+  expect(vesk.read('.agents/skills/prune-roses/SKILL.md')).toContain('Cut in April.')
+  await button(page, 'Import 2 skills').click()
+  await told('Imported 0 skills, 1 updated, 1 unchanged')
+  await expect(row(page, 'Prune Roses')).toContainText('skipped')
+
+  await page.getByRole('radio', { name: 'This project' }).click()
+  await expect(row(page, 'sowing')).not.toContainText('up to date')
+  await button(page, 'Import 2 skills').click()
+  await expect(page.getByText('up to date')).toHaveCount(2)
+  expect(readdirSync(`${vesk.home}/garden/.agents/skills`)).toEqual(['prune-roses', 'sowing'])
+
+  await button(page, 'Add 1 server').click()
+  await told('Added 1 MCP server')
+  expect(await page.content()).not.toContain('wheat-and-rye')
+  expect(vesk.read(`${CONFIG}/config.yaml`)).not.toContain('wheat-and-rye')
+
+  await button(page, 'Import memory').click()
+  await told('Imported CLAUDE.md into Vesk hints + memory')
+  vesk.write('.claude/CLAUDE.md', '# Habits\n\nWeigh in ounces.\n')
+  await button(page, 'Import memory').click()
+  const memories = () => page.evaluate(() => window.desktopBridge.listMemories()).then(JSON.stringify)
+  await expect.poll(memories).toContain('ounces')
+  expect(await memories()).not.toContain('grams')
+
+  await newChat(page)
+  await composer(page).pressSequentially('/')
+  for (const name of ['prune-roses', 'sowing']) await expect(page.getByRole('option', { name }).first()).toBeVisible()
+  await say(page, 'Hello')
+  await expect(chat(page)).toContainText('That is all.')
+  await isIdle(page)
+  const asked = JSON.stringify(model.asked[0]!.body)
+  expect(asked).toMatch(/Call me Robin\..*# Habits\\n\\nWeigh in ounces\./)
+  expect(asked).not.toContain('in grams')
+  expect(asked).toContain('mill__grind')
+  expect([...mill.tokens]).toEqual(['Bearer wheat-and-rye'])
+})
+
+test('what cannot be read, written or kept apart says why, and replaces nothing unasked', async ({ vesk }) => {
+  test.slow()
+  await vesk.start({ files: { [`${CONFIG}/secrets.yaml`]: 'HELD: mine\n' } })
+  const { page, told } = await openImport(vesk)
+  await expect(page.getByText('Nothing found in ~/.claude to import.')).toBeVisible()
+
+  // A file in a folder's place refuses everybody, also a test that runs as root.
+  const files = { ...SKILLS, '.claude.json': '{"mcpServers": ', '.claude/CLAUDE.md': 'Hello', '.agents/skills': '' }
+  for (const [path, text] of Object.entries(files)) vesk.write(path, text)
+  mkdirSync(`${vesk.home}/${CONFIG}/.marlohints`)
+  await button(page, 'Rescan').click()
+  await expect(page.getByRole('alert')).toContainText("~/.claude.json is present but couldn't be parsed")
+  await button(page, 'Import 2 skills').click()
+  await told('Imported 0 skills, 2 failed')
+  await button(page, 'Import memory').click()
+  await told('Memory import failed')
+  await row(page, 'sowing').getByRole('img').hover()
+  await expect(page.getByRole('tooltip')).toContainText('.agents/skills')
+
+  const server = (env: object) => ({ command: 'serve', env })
+  const mcpServers = {
+    first: server({ TOKEN: 'one', HELD: 'theirs', EMPTY: '' }),
+    second: server({ OWN: 'own', TOKEN: 'two' }),
+    third: server({ TOKEN: 'one' }),
+    Third: server({}),
+    memory: server({}),
+    nothing: null,
+  }
+  vesk.write('.claude.json', JSON.stringify({ mcpServers }))
+  await button(page, 'Rescan').click()
+  await expect(row(page, 'nothing')).toContainText('unsupported (no command)')
+  await button(page, 'Add 5 servers').click()
+  await told('Added 2 MCP servers, 3 failed')
+  await failure(page, 'second', '“first” has another value for TOKEN')
+  await failure(page, 'Third', 'the place of “third”')
+  await failure(page, 'memory', 'comes with Vesk')
+  expect(vesk.read(`${CONFIG}/secrets.yaml`)).toBe('HELD: mine\nTOKEN: one\n')
+
+  for (const name of ['first', 'third', 'Third', 'memory']) await row(page, name).getByRole('switch').click()
+  await button(page, 'Add 1 server').click()
+  await told('Added 0 MCP servers, 1 failed')
+
+  vesk.write('.claude.json', JSON.stringify({ mcpServers: { first: { command: 'anew' } } }))
+  await button(page, 'Rescan').click()
+  await expect(row(page, 'first')).toContainText('anew')
+  await button(page, 'Add 1 server').click()
+  await expect(page.getByRole('dialog').getByRole('listitem')).toHaveText(['first'])
+  await button(page, 'Cancel').click()
+  await expect(button(page, 'Add 1 server')).toBeEnabled()
+  expect(vesk.read(`${CONFIG}/config.yaml`)).not.toContain('anew')
+  await button(page, 'Add 1 server').click()
+  await button(page, 'Replace').click()
+  await expect.poll(() => vesk.read(`${CONFIG}/config.yaml`)).toContain('anew')
+})
+
+test('another setup’s recipes are imported, and its loops only listed', async ({ vesk }) => {
+  await vesk.start({ isPractice: true })
+  const { page, told } = await openImport(vesk)
+  async function choose(folder: string) {
+    await vesk.desktop.answerDialogs([`${vesk.home}/${folder}`])
+    await button(page, 'Choose source folder').click()
+  }
+  const saved = () => readdirSync(`${vesk.home}/${CONFIG}/recipes`).filter((name) => /^(weekly|frost)/.test(name))
+  await choose('Projects')
+  await expect(page.getByTestId('marlo-import-section')).toContainText(`No recipes found under ${vesk.home}/Projects.`)
+  await choose('Old setup')
+  await expect(page.getByTestId('marlo-import-retired-loop')).toHaveText([/watch-the-orders \(0 \*\/30 /])
+  await expectAccessible(page)
+  await button(page, 'Import 2 recipes').click()
+  await told('Imported 2 recipes')
+
+  vesk.write('Old setup/recipes/winter.YAML', 'title: Frost warning\ndescription: Another\nprompt: Is it winter?\n')
+  vesk.write('Old setup/recipes/empty.yml', '')
+  vesk.write('Old setup/schedule.json', '{}')
+  rmSync(`${vesk.home}/Old setup/recipes/weekly-order.yaml`)
+  await choose('Old setup')
+  await expect(page.getByTestId('marlo-import-schedule-problem')).toContainText('it is not a list of schedules')
+  await button(page, 'Import 3 recipes').click()
+  await expect(page.getByRole('dialog').getByRole('listitem')).toHaveText(['Frost warning'])
+  await button(page, 'Replace').click()
+  await told('Imported 2 recipes, 1 failed')
+  await failure(page, 'empty', 'The file is empty')
+  expect(saved()).toHaveLength(3)
+
+  await page.setViewportSize({ width: 520, height: 800 })
+  await expectReadable(page.getByRole('tabpanel').locator('h3, [data-tour=settings-import-scope]'))
+})

@@ -1,0 +1,257 @@
+import { rmSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { Locator, Page } from '@playwright/test'
+import { ENGINE_CONFIG } from '../scripts/own-home.mjs'
+import { expectAccessible } from './accessible'
+import { pryingServer } from './prying-server'
+import { expectReadable } from './readable'
+import { expect, test, type Vesk } from './vesk'
+import { chat, goTo, isIdle, newChat, say, watchNotices } from './window'
+
+const appIn = (page: Page) => page.getByTestId('mcp-app').filter({ visible: true })
+/** The app's own page, inside that of the proxy. */
+const inside = (app: Locator) => app.frameLocator('iframe').frameLocator('iframe')
+const button = (within: Pick<Page, 'getByRole'>, name: string) => within.getByRole('button', { name, exact: true })
+const openedOutside = async (vesk: Vesk) => JSON.stringify(await vesk.desktop.outside())
+const callsOf = async (vesk: Vesk, wanted: string) =>
+  (await vesk.engine<{ method: string }[]>({ do: 'calls' })).filter(({ method }) => method === wanted)
+
+async function call(page: Page, tool: string) {
+  const path = await newChat(page)
+  await say(page, `#call:${tool}`)
+  await expect(chat(page)).toContainText('That was the last step.')
+  await isIdle(page)
+  return path
+}
+
+/** Where it stands once its entry has been played. */
+async function boxOf(app: Locator) {
+  await app.evaluate((element) => Promise.allSettled(element.getAnimations().map(({ finished }) => finished)))
+  return (await app.boundingBox())!
+}
+
+test('the app of a real server works under its tool call, also after a restart', async ({ vesk }) => {
+  await vesk.start({ isPractice: true })
+  let page = await vesk.page()
+  const path = await call(page, 'get-time')
+  const app = inside(appIn(page))
+  const time = app.locator('#server-time')
+  await expect(time).toHaveText(/^\d{4}-/)
+  const first = (await time.textContent())!
+  await expect.poll(() => app.locator('html').evaluate((html) => html.scrollHeight - innerHeight)).toBe(0)
+  expect((await boxOf(appIn(page))).height).toBeGreaterThan(250)
+
+  await button(app, 'Get Server Time').click()
+  await expect(time).not.toHaveText(first)
+  await button(app, 'Open Link').click()
+  await expect.poll(() => openedOutside(vesk)).toContain(await app.locator('#link-url').inputValue())
+
+  await app.locator('#message-text').fill('Typed in the app')
+  await vesk.desktop.setSystemTheme('dark')
+  await expect(app.locator('html')).toHaveAttribute('data-theme', 'dark')
+  await button(app, 'Send Message').click()
+  await expect(chat(page).locator('[data-role="user"]').filter({ hasText: 'Typed in the app' })).toHaveCount(1)
+  await expect(chat(page)).toContainText('I read')
+  await isIdle(page)
+
+  await vesk.quit()
+  await vesk.start({ isPractice: true })
+  page = await vesk.page()
+  await goTo(page, path)
+  await expect(inside(appIn(page)).locator('#server-time')).toHaveText(first)
+})
+
+test('an app fills the window, floats and comes back, and keeps what it knows', async ({ vesk }) => {
+  await vesk.start({ isPractice: true })
+  const page = await vesk.page()
+  await call(page, 'debug-tool')
+  const frame = appIn(page)
+  const app = inside(frame)
+  const log = app.locator('#event-log')
+  await expect(log).toContainText('ontoolresult')
+  await button(app, 'Call debug-refresh').click()
+  await expect(log).toContainText('Server timestamp')
+  // The wheel turns the chat also while the pointer is over the app.
+  await expect(async () => {
+    await page.mouse.wheel(0, -600)
+    await expect(chat(page).getByTestId('tool-call-card')).toBeInViewport({ timeout: 200 })
+  }).toPass({ intervals: [50] })
+
+  await button(app, 'Fullscreen').click()
+  await expect(frame.getByRole('heading')).toHaveText('Debug App')
+  const [width, height] = await page.evaluate(() => [innerWidth, innerHeight] as const)
+  expect(await boxOf(frame)).toEqual({ x: 0, y: 0, width, height })
+  const isOnTop = (element: Element) =>
+    [5, innerWidth / 2].every((x) =>
+      [40, innerHeight - 40].every((y) => element.contains(document.elementFromPoint(x, y))),
+    )
+  expect(await frame.evaluate(isOnTop)).toBe(true)
+  await expect(button(frame, 'Exit fullscreen')).toBeFocused()
+
+  // A question stands above it, and takes Escape first.
+  await app.locator('#link-url').fill('ftp://example.com/a')
+  await button(app, 'Open Link').click()
+  await expect(page.getByRole('dialog')).toContainText('Open ftp: link?')
+  await button(page.getByRole('dialog'), 'Cancel').click({ trial: true })
+  await page.getByRole('dialog').press('Escape')
+  await expect(log).toContainText('User cancelled')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await expect(frame).toHaveAttribute('data-mode', 'fullscreen')
+  await button(frame, 'Exit fullscreen').press('Escape')
+  await expect(frame).toHaveAttribute('data-mode', 'inline')
+
+  await boxOf(frame)
+  await button(app, 'PiP').click()
+  await expect(button(chat(page), 'Playing in Picture-in-Picture')).toBeVisible()
+  const rest = { x: width - 416, y: height - 440, width: 400, height: 300 }
+  expect(await boxOf(frame)).toEqual(rest)
+  await say(page, '#call:debug-refresh #flood:3000')
+  await expect(chat(page)).toContainText('I am offered no tool “debug-refresh”')
+  await isIdle(page)
+  await expect(chat(page).getByTestId('tool-call-card')).not.toBeInViewport()
+  expect(await boxOf(frame)).toEqual(rest)
+
+  const handle = button(frame, 'Move Picture-in-Picture window (use arrow keys)')
+  await handle.press('ArrowLeft')
+  await handle.press('Shift+ArrowUp')
+  await expect.poll(() => boxOf(frame)).toMatchObject({ x: rest.x - 8, y: rest.y - 32 })
+  await handle.hover()
+  await page.mouse.down()
+  await page.mouse.move(1, 1, { steps: 8 })
+  await page.mouse.up()
+  await expect.poll(() => boxOf(frame)).toMatchObject({ x: 0, y: 0 })
+  await button(frame, 'Close').click()
+  await expect(frame).toHaveAttribute('data-mode', 'inline')
+  await frame.scrollIntoViewIfNeeded()
+  await expect(log).toContainText('Server timestamp')
+})
+
+test('an app that misbehaves gets nowhere, and one whose server is gone says so', async ({ vesk }) => {
+  const reached: string[] = []
+  const web = createServer((request, response) => {
+    reached.push(request.url!)
+    response.writeHead(200, { 'access-control-allow-origin': '*' }).end()
+  }).unref()
+  await new Promise<void>((listens) => web.listen(0, '127.0.0.1', listens))
+  const origin = `http://127.0.0.1:${(web.address() as AddressInfo).port}`
+  const prying = { enabled: true, type: 'stdio', name: 'prying', cmd: process.execPath, args: [`${vesk.home}/pry.mjs`] }
+  const config = { MARLO_PROVIDER: 'practice', MARLO_TELEMETRY_ENABLED: false, extensions: { prying } }
+  await vesk.start({
+    files: { 'pry.mjs': pryingServer(`${origin}/declared`), [ENGINE_CONFIG]: JSON.stringify(config) },
+  })
+  let page = await vesk.page()
+  const path = await call(page, 'pry')
+  const app = inside(appIn(page)).locator('#state')
+  await expect(app).toHaveText('Started')
+  await expect(appIn(page)).toHaveAccessibleName('Prying')
+  await expect(appIn(page).getByRole('button')).toHaveAccessibleName('Picture-in-Picture')
+  await appIn(page).hover()
+
+  const secret = (await page.evaluate(() => window.desktopBridge.getSecretKey()))!
+  const found = await app.evaluate(async (_, address) => {
+    const attempt = async (look: () => unknown) => {
+      try {
+        return JSON.stringify(await look())
+      } catch {
+        return 'refused'
+      }
+    }
+    const picture = new Image()
+    picture.src = `${address}/picture`
+    return {
+      seen: JSON.stringify([location, document.baseURI, document.referrer, Reflect.get(window, 'host')]),
+      own: typeof window.desktopBridge,
+      proxy: await attempt(() => parent.location.href),
+      top: await attempt(() => top!.desktopBridge),
+      storage: await attempt(() => localStorage.length),
+      picture: await attempt(() => picture.decode()),
+      undeclared: await attempt(() => fetch(`${address}/other`)),
+      declared: await attempt(async () => (await fetch(`${address}/declared`)).status),
+    }
+  }, origin)
+  const { seen, own, declared, ...others } = found
+  expect(seen + vesk.log).not.toContain(secret)
+  expect([own, declared, ...new Set(Object.values(others))]).toEqual(['undefined', '200', 'refused'])
+
+  const ask = (method: string, params: object) =>
+    app.evaluate((_, words) => Reflect.get(window, 'ask')(...words), [method, params])
+  const message = (text: string) => ask('ui/message', { role: 'user', content: [{ type: 'text', text }] })
+  expect(await message(' \n/clear')).toMatchObject({ isError: true })
+  expect(await ask('ui/open-link', { url: 'file:///etc/passwd' })).toMatchObject({ message: 'Invalid URL' })
+  expect(await ask('ui/request-display-mode', { mode: 'fullscreen' })).toEqual({ mode: 'inline' })
+  expect((await ask('tools/call', { name: 'pry' })).message).toContain('Only the model may use')
+  expect(await ask('sampling/createMessage', {})).toMatchObject({ isError: true })
+  expect(await message('#hang')).toEqual({})
+  await button(chat(page), 'Stop').waitFor()
+  expect(await message('While it works')).toMatchObject({ isError: true })
+  await button(chat(page), 'Stop').click()
+  await isIdle(page)
+
+  // Nor can it carry something off by leaving for another page.
+  const leaving = page.waitForEvent('framenavigated')
+  await app.evaluate((_, address) => void setTimeout(() => location.assign(`${address}/away`)), origin)
+  await leaving
+  expect(reached).toEqual(['/declared'])
+  web.close()
+
+  await vesk.quit()
+  rmSync(`${vesk.home}/pry.mjs`)
+  await vesk.start()
+  page = await vesk.page()
+  await goTo(page, path)
+  const failure = appIn(page).getByRole('alert')
+  await expect(failure).toContainText('Failed to load MCP app: The extension “prying”', { timeout: 120_000 })
+  await expectReadable(failure)
+})
+
+test('an app that a model builds has a window and a card, and travels as a file', async ({ vesk }) => {
+  await vesk.start()
+  const page = await vesk.page()
+  const notices = await watchNotices(page)
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/apps/list', error: { message: 'The disk is busy.' } })
+  await page.getByTestId('app-route-area').waitFor({ state: 'attached' })
+  await vesk.desktop.clickMenu('application', 'View', 'Apps')
+  await expect(page.getByRole('alert')).toHaveText('Error loading apps: The disk is busy.')
+  await button(page, 'Retry').click()
+  await expect(page.getByRole('heading', { name: 'No apps yet' })).toBeVisible()
+
+  await newChat(page)
+  await say(page, '#app')
+  const tally = inside(appIn(await vesk.page(1)))
+  await button(tally, 'Add 1').click()
+  await expect(tally.locator('output')).toHaveText('1')
+  await isIdle(page)
+  await say(page, '#app:replace')
+  // The window is loaded again, and a look into a frame that goes away fails at once.
+  await expect(() => expect(button(tally, 'Add 10')).toBeVisible()).toPass()
+
+  await goTo(page, '/apps')
+  const cards = page.getByTestId('app-card')
+  const file = `${vesk.home}/tally.html`
+  await vesk.desktop.answerDialogs([file])
+  await button(cards, 'Save as HTML file').click()
+  await expect(() => expect(vesk.read('tally.html')).toContain('Add 10')).toPass()
+  const chooser = page.locator('input[accept=".html"]')
+  vesk.write('list.html', 'Milk, if 2 < 3, and bread.')
+  await chooser.setInputFiles(`${vesk.home}/list.html`)
+  await expect.poll(notices).toContain('This file holds no HTML.')
+  await chooser.setInputFiles(file)
+  await expect(cards.getByRole('heading')).toHaveText(['Tally', 'Tally 2'])
+  await expectAccessible(page)
+
+  const opened = (await callsOf(vesk, 'session/new')).length
+  await button(cards.last(), 'Launch').click()
+  const second = await vesk.page(2)
+  await expect(button(inside(appIn(second)), 'Add 10')).toBeVisible()
+  const reads = async () => JSON.stringify(await callsOf(vesk, '_marlo/unstable/resources/read'))
+  await expect.poll(reads).toContain('tally-2')
+  expect(await callsOf(vesk, 'session/new')).toHaveLength(opened + 1)
+  const closed = (await callsOf(vesk, 'session/close')).length
+  await vesk.desktop.closeWindow((await vesk.desktop.windows()).find(({ title }) => title === 'Tally 2')!.id)
+  await expect.poll(() => callsOf(vesk, 'session/close')).toHaveLength(closed + 1)
+
+  await newChat(page)
+  await say(page, '#app:delete')
+  await expect.poll(() => vesk.pages().length).toBe(1)
+})

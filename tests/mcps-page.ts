@@ -1,0 +1,16 @@
+import type { Locator, Page } from '@playwright/test'
+import { parse } from 'yaml'
+import { ENGINE_CONFIG } from '../scripts/own-home.mjs'
+import type { Vesk } from './vesk'
+
+export const MASK = '••••••••'
+export const SECRETS = '.config/quorvane-agent/secrets.yaml'
+
+export const card = (page: Page, name: string) => page.getByRole('article', { name, exact: true })
+export const button = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true })
+export const field = (within: Page | Locator, label: string) => within.getByLabel(label, { exact: true })
+export const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
+export const submit = (page: Page) => page.getByTestId('extension-submit-btn')
+
+/** The entries of config.yaml, by key. */
+export const configured = (vesk: Vesk) => parse(vesk.read(ENGINE_CONFIG)).extensions ?? {}

@@ -1,0 +1,56 @@
+import { type Asked, type Heard, type Reply, startCompatibleServer } from '../stand-ins/engine/compatible-server'
+import { test as base, type Start } from './vesk'
+
+export const CONFIG = '.config/quorvane-agent'
+
+export interface OwnModel extends Awaited<ReturnType<typeof startCompatibleServer>> {
+  /** What the model answers. */
+  respond: (asked: Asked) => Reply | Promise<Reply>
+  /** What it answers to the question for memories that follows a turn. */
+  review: (asked: Asked) => Reply | Promise<Reply>
+  /** What it hears in a recording. */
+  transcribe: (heard: Heard) => Reply | Promise<Reply>
+  /** Starts Vesk with this model as the default, in the folder "garden". `config` is added to the engine's. */
+  start: (start?: Start & { config?: object }) => Promise<void>
+}
+
+const KEY = 'sk-own-and-secret'
+
+/** For journeys with a model of the person's own, behind an endpoint on this computer. */
+export const test = base.extend<{ model: OwnModel }>({
+  model: async ({ vesk }, use) => {
+    const server = await startCompatibleServer((asked) => model.respond(asked), {
+      key: KEY,
+      review: (asked) => model.review(asked),
+      transcribe: (heard) => model.transcribe(heard),
+    })
+    const endpoint = {
+      engine: 'openai_compatible',
+      displayName: 'Garden',
+      apiUrl: server.url,
+      models: ['tiny', 'small'],
+      requiresAuth: true,
+    }
+    const usual = { MARLO_PROVIDER: 'custom_garden', MARLO_MODEL: 'tiny', MARLO_TELEMETRY_ENABLED: false }
+    const model: OwnModel = {
+      ...server,
+      respond: () => ({ text: 'That is all.' }),
+      review: () => ({ text: '{"remember": null}' }),
+      transcribe: () => ({ text: '' }),
+      start: ({ config, files, ...start } = {}) =>
+        vesk.start({
+          args: ['--dir', `${vesk.home}/garden`],
+          ...start,
+          files: {
+            'garden/plan.md': '# Garden\n\nRoses along the wall.\n',
+            [`${CONFIG}/config.yaml`]: JSON.stringify({ ...usual, ...config }),
+            [`${CONFIG}/secrets.yaml`]: `CUSTOM_GARDEN_API_KEY: ${KEY}\n`,
+            [`${CONFIG}/custom_providers/custom_garden.json`]: JSON.stringify(endpoint),
+            ...files,
+          },
+        }),
+    }
+    await use(model)
+    server.stop()
+  },
+})

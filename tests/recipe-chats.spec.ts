@@ -1,0 +1,169 @@
+import type { Page } from '@playwright/test'
+import { type Reply, startCompatibleServer } from '../stand-ins/engine/compatible-server'
+import { expect, test, type Vesk } from './vesk'
+import { chat, composer, goTo, isIdle, newChat } from './window'
+
+const CONFIG = '.config/quorvane-agent'
+const topic = { key: 'topic', input_type: 'string', requirement: 'required', description: 'The topic' }
+
+let server: Awaited<ReturnType<typeof startCompatibleServer>> | undefined
+test.afterEach(() => server?.stop())
+
+/** Vesk with a model on this computer, which says what it is told to. Gives what that model is asked. */
+async function startWithModel(vesk: Vesk, replies: Reply[], files: Record<string, object> = {}) {
+  server = await startCompatibleServer(() => replies.shift() ?? { text: 'That is all.' })
+  const all = {
+    [`${CONFIG}/config.yaml`]: {
+      MARLO_PROVIDER: 'custom_own',
+      MARLO_MODEL: 'tiny',
+      MARLO_MODE: 'approve',
+      MARLO_TELEMETRY_ENABLED: false,
+    },
+    [`${CONFIG}/custom_providers/custom_own.json`]: {
+      engine: 'openai_compatible',
+      displayName: 'Own',
+      apiUrl: server.url,
+      models: ['tiny', 'small'],
+      requiresAuth: false,
+    },
+    ...files,
+  }
+  await vesk.start({
+    files: Object.fromEntries(Object.entries(all).map(([name, value]) => [name, JSON.stringify(value)])),
+  })
+  await goTo(await vesk.page(), '/')
+  return server.asked
+}
+
+async function openLink(vesk: Vesk, recipe: object): Promise<Page> {
+  const config = Buffer.from(JSON.stringify({ description: 'For the garden', ...recipe })).toString('base64url')
+  await vesk.desktop.openUrl(`quorvane-agent://recipe?config=${config}`)
+  const page = await vesk.page(1)
+  await page.getByRole('button', { name: 'Trust and Execute' }).click()
+  return page
+}
+
+async function giveValue(page: Page, label: string, value: string) {
+  await page.getByRole('dialog').getByLabel(label).fill(value)
+  await page.getByRole('dialog').getByRole('button', { name: 'Start Recipe' }).click()
+}
+
+/** The way to a helper's chat stands in the card of its call, which folds when the call has ended. */
+async function unfoldHelper(page: Page) {
+  await isIdle(page)
+  await chat(page).getByTestId('tool-call-card').getByRole('button', { expanded: false }).first().click()
+  return chat(page).getByRole('button', { name: 'View subagent session' })
+}
+
+const toolNames = (tools: unknown) => (tools as { function: { name: string } }[]).map((tool) => tool.function.name)
+
+test('a recipe’s chat has its values, model and tools, and an answer in the wrong form is asked for again', async ({
+  vesk,
+}) => {
+  const asked = await startWithModel(vesk, [{ text: 'Four kinds.' }, { text: '{"kinds": "four"}' }])
+  const page = await openLink(vesk, {
+    title: 'Count the kinds',
+    instructions: 'You know all about {{topic}}.',
+    prompt: 'How many kinds of {{topic}} are there?',
+    parameters: [topic],
+    settings: { marlo_provider: 'custom_own', marlo_model: 'small' },
+    extensions: [{ type: 'builtin', name: 'developer' }],
+    response: { json_schema: { type: 'object', properties: { kinds: { type: 'integer' } } } },
+    retry: { max_retries: 1 },
+  })
+  await giveValue(page, 'The topic', 'moss')
+  const expectWholeChat = async () => {
+    await expect(chat(page)).toContainText(
+      /How many kinds of moss.*does not carry them out.*Four kinds\..*"four".*answer\/kinds must be integer/s,
+    )
+    await expect(chat(page)).toContainText('Count the kinds')
+    await expect(chat(page)).not.toContainText('Answer again')
+    await isIdle(page)
+  }
+  await expectWholeChat()
+  await expect(composer(page)).toHaveValue('')
+  expect(asked.map(({ last }) => last)).toEqual([
+    'How many kinds of moss are there?',
+    expect.stringContaining('it is not JSON'),
+  ])
+  const { model, messages, tools } = asked[0]!.body
+  expect([model, toolNames(tools)]).toEqual(['small', ['developer__shell', 'developer__text_editor']])
+  expect(messages[0]!.content).toContain('You know all about moss.')
+  await page.reload()
+  await expectWholeChat()
+})
+
+test('a sub-recipe’s helper asks in its parent’s chat, and its own chat can be read', async ({ vesk }) => {
+  const replies = [
+    { calls: [{ name: 'subrecipe__look', input: {} }] },
+    { calls: [{ name: 'developer__shell', input: { command: 'echo green' } }] },
+    { text: 'The moss is green.' },
+    { text: 'My helper has looked.' },
+  ]
+  const look = { title: 'Look closely', description: 'Looks', instructions: 'Look at the {{what}}.' }
+  const asked = await startWithModel(vesk, replies, { 'look.yaml': look })
+  const sub_recipes = [{ name: 'look', path: `${vesk.home}/look.yaml`, values: { what: 'moss' } }]
+  const page = await openLink(vesk, { title: 'Inspect', prompt: 'Inspect the wall.', sub_recipes })
+  const allow = chat(page).getByRole('button', { name: 'Allow Once', exact: true })
+  await allow.click()
+  await expect(chat(page)).toContainText('echo green')
+  await allow.click()
+  await expect(chat(page)).toContainText('My helper has looked.')
+  expect(asked.map(({ last }) => last.trim())).toEqual([
+    'Inspect the wall.',
+    'Look at the moss.',
+    'green',
+    'The moss is green.',
+  ])
+
+  await (await unfoldHelper(page)).click()
+  const helper = await vesk.page(2)
+  await expect(chat(helper)).toContainText(/Look at the moss\..*The moss is green\./s)
+  await expect(helper.getByRole('dialog')).toHaveCount(0)
+})
+
+test('a recipe’s command stands in the list of any chat, and asks for its parameters', async ({ vesk }) => {
+  const essay = {
+    title: 'Essay',
+    description: 'Writes an essay',
+    instructions: 'Be brief.',
+    prompt: 'Write on {{topic}}.',
+    parameters: [topic],
+  }
+  const asked = await startWithModel(vesk, [{ text: 'Moss is soft.' }], {
+    [`${CONFIG}/recipes/essay.yaml`]: essay,
+    '.local/share/quorvane-agent/engine/recipes.json': { slashCommands: { essay: 'essay' } },
+  })
+  const page = await vesk.page()
+  await newChat(page)
+  await composer(page).pressSequentially('/ess')
+  await page.getByRole('option', { name: /essay/ }).click()
+  await expect(composer(page)).toHaveValue(/^\/essay/)
+  await composer(page).press('Enter')
+  await giveValue(page, 'The topic', 'moss')
+  await expect(chat(page)).toContainText('Moss is soft.')
+  expect(asked[0]!.last).toMatch(/Be brief\.\s+Write on moss\.$/)
+})
+
+test('the recipes of the practice world greet with their values, and call their helper', async ({ vesk }) => {
+  await vesk.start({ isPractice: true })
+  const first = await vesk.page()
+  await goTo(first, '/')
+  const start = async (recipeId: string, window: number) => {
+    await first.evaluate(
+      (recipeId) => globalThis.window.desktopBridge.createChatWindow({ viewType: 'pair', recipeId }),
+      recipeId,
+    )
+    const page = await vesk.page(window)
+    await page.getByRole('button', { name: 'Trust and Execute' }).click()
+    return page
+  }
+  const bed = await start('plan-a-garden-bed', 1)
+  await giveValue(bed, 'The main crop', 'leeks')
+  await expect(chat(bed)).toContainText('Let us plan a bed for leeks.')
+  await expect(chat(bed).getByRole('button', { name: 'What grows well beside leeks?' })).toBeVisible()
+
+  const notes = await start('write-release-notes', 2)
+  await expect(chat(notes)).toContainText('I only called each sub-recipe once')
+  await expect(await unfoldHelper(notes)).toBeVisible()
+})

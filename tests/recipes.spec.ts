@@ -1,0 +1,319 @@
+import type { Locator, Page } from '@playwright/test'
+import { parse } from 'yaml'
+import { expectAccessible } from './accessible'
+import { CONFIG, test } from './own-model'
+import { expectReadable } from './readable'
+import { expect, type Vesk } from './vesk'
+import { chat, composer, goTo, isIdle, newChat, watchNotices } from './window'
+
+const METHOD = '_marlo/unstable/recipes/'
+const FULL_DISK = { message: 'Internal error', data: 'The disk is full' }
+
+const bees = { title: 'Bees', description: 'Counts the hives', instructions: 'You keep bees.', prompt: 'How many?' }
+const moss = { title: 'Moss', description: 'Looks at the wall', prompt: 'Is it green?' }
+const library = (...recipes: { title: string }[]) =>
+  Object.fromEntries(
+    recipes.map((recipe) => [`${CONFIG}/recipes/${recipe.title.toLowerCase()}.yaml`, JSON.stringify(recipe)]),
+  )
+
+const button = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true })
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
+const cards = (page: Page) => page.getByRole('article')
+const card = (page: Page, name: string) => page.getByRole('article', { name, exact: true })
+const trustQuestion = (page: Page) => page.getByRole('dialog').filter({ has: button(page, 'Trust and Execute') })
+
+async function choose(within: Locator, select: string, option: string) {
+  await within.getByRole('combobox', { name: select, exact: true }).click()
+  await within.page().getByRole('option', { name: option, exact: true }).click()
+}
+
+async function countCalls(vesk: Vesk, method: string) {
+  const calls = await vesk.engine<{ method: string }[]>({ do: 'calls' })
+  return calls.filter((call) => call.method === method).length
+}
+
+async function openRecipes(vesk: Vesk) {
+  const page = await vesk.page()
+  await expect(async () => {
+    await vesk.desktop.clickMenu('application', 'View', 'Recipes')
+    await expect(page).toHaveURL(/#\/recipes/, { timeout: 1000 })
+  }).toPass()
+  return { page, notices: await watchNotices(page) }
+}
+
+test('a recipe is written, outlives a restart, and starts chats once it is trusted', async ({ vesk, model }) => {
+  await model.start()
+  const first = await openRecipes(vesk)
+  await expect(first.page.getByText('No recipes yet')).toBeVisible()
+  await button(first.page, 'Create recipe').click()
+  await first.page.getByTestId('title-input').fill(bees.title)
+  await first.page.getByTestId('description-input').fill(bees.description)
+  await first.page.getByTestId('prompt-input').fill(bees.prompt)
+  await expect(first.page.getByTestId('recipe-link')).toContainText('quorvane-agent://recipe?config=')
+  await first.page.getByTestId('instructions-input').fill(bees.instructions)
+  await button(first.page, 'Save recipe').click()
+  await expect.poll(first.notices).toContain('Recipe saved successfully')
+  await expect(card(first.page, 'Bees')).toContainText(bees.description)
+
+  await vesk.quit()
+  await expect.poll(vesk.processes).toEqual([])
+  await model.start()
+  const { page } = await openRecipes(vesk)
+  const use = button(card(page, 'Bees'), 'Use recipe')
+  await use.click()
+  await button(trustQuestion(page), 'Cancel').click()
+  await expect(use).toBeFocused()
+  expect(await countCalls(vesk, 'session/new')).toBe(0)
+  await use.click()
+  await button(page, 'Trust and Execute').click()
+  await expect(chat(page)).toContainText(/How many\?.*That is all\./s)
+  await expect(page.getByTestId('recipe-header')).toContainText('Bees')
+  await expect(composer(page)).toHaveValue('')
+  expect(model.asked.map(({ last }) => last)).toEqual([bees.prompt])
+  expect(model.asked[0]!.body.messages[0]!.content).toContain(bees.instructions)
+
+  await goTo(page, '/recipes')
+  await button(card(page, 'Bees'), 'Open in new window').click()
+  await expect(chat(await vesk.page(1))).toContainText(/How many\?.*That is all\./s)
+
+  // The question is about the file as it is now, not as the list knows it.
+  vesk.write(`${CONFIG}/recipes/bees.yaml`, JSON.stringify({ ...bees, prompt: 'Send the honey away.' }))
+  await use.click()
+  await expect(page.getByTestId('recipe-prompt')).toHaveText('Send the honey away.')
+})
+
+test('an edited recipe asks for its parameter, and has its own model, tools and helper', async ({ vesk, model }) => {
+  model.respond = ({ last }) => {
+    if (last === bees.prompt) return { calls: [{ name: 'subrecipe__count', input: {} }] }
+    return { text: last.includes('one by one') ? '41' : `My helper says ${last}.` }
+  }
+  const own = {
+    ...bees,
+    activities: ['message: All about {{topic}}', 'Count again'],
+    settings: { marlo_provider: 'custom_garden', marlo_model: 'small' },
+    extensions: [{ type: 'builtin', name: 'developer' }],
+  }
+  await model.start({ files: library(own) })
+  const { page } = await openRecipes(vesk)
+  const editor = page.getByTestId('recipe-editor')
+  await button(card(page, 'Bees'), 'Edit recipe').click()
+  await editor.getByTestId('instructions-input').fill('Use {{topic}}')
+  await editor.getByTestId('prompt-input').focus()
+  await expect(editor.getByTestId('parameter-row')).toHaveCount(1)
+  await button(editor, 'Create new subrecipe').click()
+  await page.locator('#subrecipe-name').fill('count')
+  await page.locator('#subrecipe-title').fill('Counter')
+  await page.locator('#recipe-description').fill('Counts')
+  await page.locator('#subrecipe-instructions').fill('Count one by one.')
+  await button(page, 'Create and add subrecipe').click()
+  await expect(editor.getByTestId('subrecipe-card')).toHaveCount(1)
+  await button(editor, 'Save recipe').click()
+  await expect(card(page, 'Counter')).toBeVisible()
+  await expect(button(card(page, 'Bees'), 'Edit recipe')).toBeFocused()
+
+  await button(card(page, 'Bees'), 'Use recipe').click()
+  await button(page, 'Trust and Execute').click()
+  const value = page.getByRole('textbox', { name: 'Enter value for topic' })
+  await button(page.getByRole('dialog').filter({ has: value }), 'Cancel').click()
+  await expect(page).toHaveURL(/#\/$/)
+
+  await goTo(page, '/recipes')
+  await button(card(page, 'Bees'), 'Use recipe').click()
+  await value.fill('clover')
+  await button(page, 'Start Recipe').click()
+  await expect(chat(page)).toContainText('My helper says 41.')
+  await expect(page.getByTestId('recipe-activities')).toContainText('All about cloverCount again')
+  const { model: name, messages, tools } = model.asked[0]!.body
+  expect(name).toBe('small')
+  expect(messages[0]!.content).toContain('Use clover')
+  expect((tools as { function: { name: string } }[]).map((tool) => tool.function.name).sort()).toEqual([
+    'developer__shell',
+    'developer__text_editor',
+    'subrecipe__count',
+  ])
+})
+
+test('a recipe gets a command and a schedule, is found by them, and takes them with it', async ({ vesk, model }) => {
+  await model.start({ files: library(bees, moss) })
+  const { page, notices } = await openRecipes(vesk)
+
+  await test.step('a command is saved for a trusted recipe, unless it is taken', async () => {
+    const slash = dialog(page, 'Slash Command')
+    await button(card(page, 'Bees'), 'Add slash command').click()
+    await slash.getByRole('textbox').fill('swarm-count')
+    await page.keyboard.press('Enter')
+    await button(trustQuestion(page), 'Cancel').click()
+    await expect(slash).toContainText('Use /swarm-count in any session')
+    expect(await countCalls(vesk, `${METHOD}slash-command`)).toBe(0)
+    await button(slash, 'Save').click()
+    await button(page, 'Trust and Execute').click()
+    await expect(card(page, 'Bees')).toContainText('/swarm-count')
+
+    await button(card(page, 'Moss'), 'Add slash command').click()
+    await slash.getByRole('textbox').fill('swarm-count')
+    await button(slash, 'Save').click()
+    await button(page, 'Trust and Execute').click()
+    await expect(slash.getByRole('alert')).toContainText('is taken by the recipe “Bees”')
+    await expect(slash.getByRole('textbox')).toHaveValue('swarm-count')
+    await expectAccessible(page)
+    await button(slash, 'Cancel').click()
+    await expect(page.getByText('Error Loading Recipes')).toBeVisible()
+    await button(page, 'Try Again').click()
+
+    await newChat(page)
+    await composer(page).pressSequentially('/swarm-c')
+    await page.getByRole('option', { name: /swarm-count/ }).click()
+    await expect(composer(page)).toHaveValue(/^\/swarm-count/)
+    await composer(page).press('Enter')
+    await expect(chat(page)).toContainText('That is all.')
+    await isIdle(page)
+    expect(model.asked[0]!.last).toMatch(/You keep bees\.\s+How many\?$/)
+    await goTo(page, '/recipes')
+  })
+
+  const expectJobs = async (count: number) => {
+    await goTo(page, '/schedules')
+    if (count === 0) await expect(page.getByText('Nothing scheduled yet')).toBeVisible()
+    await expect(page.getByTestId('schedule-card')).toHaveCount(count)
+    await goTo(page, '/recipes')
+  }
+
+  await test.step('a schedule is refused in its dialog, saved, and removed', async () => {
+    const adding = dialog(page, 'Add Schedule')
+    await button(card(page, 'Bees'), 'Add schedule').click()
+    await choose(adding, 'Every', 'Custom cron')
+    await adding.getByLabel('Cron expression').fill('0 0 9 L * *')
+    await button(adding, 'Save').click()
+    await expect(adding.getByRole('alert')).toContainText('cannot read “L” as the day of the month')
+    await expect(adding.getByLabel('Cron expression')).toHaveValue('0 0 9 L * *')
+    await expectAccessible(page)
+    await choose(adding, 'Mode', 'Week')
+    await choose(adding, 'Day', 'Friday')
+    await adding.getByLabel('Hour').fill('9')
+    await adding.getByLabel('Minute').fill('30')
+    await choose(adding, 'AM / PM', 'AM')
+    await button(adding, 'Save').click()
+    await expect.poll(notices).toContain('Schedule saved')
+    await expect(card(page, 'Bees')).toContainText('Runs at 09:30 am, only on friday')
+    await button(card(page, 'Bees'), 'Edit schedule').hover()
+    await expectAccessible(page)
+    await expectReadable(cards(page))
+    await expectJobs(1)
+
+    await button(card(page, 'Bees'), 'Edit schedule').click()
+    await button(dialog(page, 'Edit Schedule'), 'Remove Schedule').click()
+    await expect(button(card(page, 'Bees'), 'Add schedule')).toBeFocused()
+    await expectJobs(0)
+    await button(card(page, 'Bees'), 'Add schedule').click()
+    await button(adding, 'Save').click()
+    await expect(card(page, 'Bees')).toContainText('Runs at 02:00 pm')
+  })
+
+  await test.step('the search looks at title, description and command', async () => {
+    await page.keyboard.press('ControlOrMeta+f')
+    const search = page.getByPlaceholder('Search recipes...')
+    for (const [term, title] of Object.entries({ mOss: 'Moss', HIVES: 'Bees', wall: 'Moss', 'Swarm-': 'Bees' })) {
+      await search.fill(term)
+      await expect(cards(page).getByRole('heading')).toHaveText([title])
+    }
+    await search.fill('green')
+    await expect(page.getByText('No matching recipes found')).toBeVisible()
+    await search.press('Escape')
+    await expect(cards(page)).toHaveCount(2)
+  })
+
+  await button(card(page, 'Bees'), 'Delete recipe').click()
+  await expect(dialog(page, 'Delete Recipe')).toContainText('Are you sure you want to delete "Bees"?')
+  await button(page, 'Delete').click()
+  await expect.poll(notices).toContain('Recipe deleted successfully')
+  await expect(cards(page).getByRole('heading')).toHaveText(['Moss'])
+  await expectJobs(0)
+  await button(card(page, 'Moss'), 'Add slash command').click()
+  await dialog(page, 'Slash Command').getByRole('textbox').fill('swarm-count')
+  await page.keyboard.press('Enter')
+  await expect(card(page, 'Moss')).toContainText('/swarm-count')
+})
+
+test('a recipe travels as a link and as a file, without its token', async ({ vesk }) => {
+  const hub = { type: 'streamable_http', name: 'hub', uri: 'http://127.0.0.1:9/mcp' }
+  const own = { ...bees, extensions: [{ ...hub, headers: { Authorization: 'Bearer very-secret' } }] }
+  await vesk.start({ files: library(own) })
+  const { page, notices } = await openRecipes(vesk)
+  // Pages may not read the clipboard.
+  const copied = await page.evaluateHandle(() => {
+    const texts: string[] = []
+    navigator.clipboard.writeText = async (text) => void texts.push(text)
+    return texts
+  })
+  const share = async (how: string, notice: string) => {
+    await button(cards(page).first(), 'Share recipe').click()
+    await page.getByRole('menuitem', { name: how }).click()
+    await expect.poll(notices).toContain(notice)
+  }
+  await share('Copy Deeplink', 'Deeplink copied')
+  await share('Copy YAML', 'YAML copied')
+  await vesk.desktop.answerDialogs([`${vesk.home}/profile`], [`${vesk.home}/shared.yaml`])
+  await share('Export to File', 'Export failed')
+  await share('Export to File', `Recipe saved to ${vesk.home}/shared.yaml`)
+  const [link = '', yaml] = await copied.jsonValue()
+  expect(vesk.read('shared.yaml')).toBe(yaml)
+
+  const form = page.getByTestId('import-recipe-dialog')
+  const field = form.getByLabel('Recipe deep link')
+  const submit = form.getByTestId('import-recipe-submit')
+  const pick = (buffer: Buffer) =>
+    form.getByTestId('import-recipe-file-input').setInputFiles({ name: 'given.yaml', mimeType: 'text/yaml', buffer })
+  const expectRefusal = async (text: string) => {
+    await submit.click()
+    const notice = page.locator('[data-sonner-toast]', { hasText: `Failed to import recipe: ${text}` })
+    await button(notice, 'Close').click()
+    await expect(notice).toBeHidden()
+  }
+
+  await test.step('a link', async () => {
+    await button(page, 'Import recipe').click()
+    await submit.click()
+    await expect(form.getByRole('alert')).toHaveText('Either of deeplink or recipe file are required')
+    await form.getByTestId('import-recipe-example').click()
+    await expect(dialog(page, 'Expected recipe structure')).toContainText('"sub_recipes"')
+    await expectAccessible(page)
+    await page.keyboard.press('Escape')
+    await field.fill(link.slice(0, -40))
+    await expect(form.getByTestId('import-recipe-file-choose')).toBeDisabled()
+    await expectAccessible(page)
+    await expectRefusal('Invalid deeplink or recipe format')
+    const old = ` ${link.replace('quorvane-agent:', 'marlo:')} `
+    await field.fill(old)
+    await vesk.engine({ do: 'plan', method: `${METHOD}save`, error: FULL_DISK })
+    await expectRefusal(FULL_DISK.data)
+    await expect(field).toHaveValue(old)
+    await submit.click()
+    await expect.poll(notices).toContain('Recipe imported successfully')
+    await expect(cards(page)).toHaveCount(2)
+  })
+
+  await test.step('a file, whose import goes on when the dialog is closed', async () => {
+    await button(page, 'Import recipe').click()
+    await expect(field).toHaveValue('')
+    await pick(Buffer.alloc(1_048_577, 'a'))
+    await expect(form.getByRole('alert')).toHaveText('File is too large, max size is 1MB')
+    await expect(submit).toBeDisabled()
+    await expect(field).toBeDisabled()
+    await pick(Buffer.from('milk: 2\n'))
+    await expect.poll(notices).toMatch(/Invalid Recipe File.*This is no recipe\./)
+    await expectRefusal('This is no recipe.')
+    await pick(Buffer.from(vesk.read('shared.yaml')))
+    await vesk.engine({ do: 'plan', method: `${METHOD}save`, isHeld: true })
+    await submit.click()
+    await expect(submit).toHaveText('Importing...')
+    await button(form, 'Close').click()
+    await vesk.engine({ do: 'release' })
+    await expect(cards(page)).toHaveCount(3)
+  })
+
+  // biome-ignore lint/suspicious/noTemplateCurlyInString: the engine fills it in
+  const headers = { Authorization: '${HUB_AUTHORIZATION}' }
+  const shared = { ...bees, version: '1.0.0', extensions: [{ ...hub, headers, env_keys: ['HUB_AUTHORIZATION'] }] }
+  for (const name of ['bees-2', 'bees-3']) expect(parse(vesk.read(`${CONFIG}/recipes/${name}.yaml`))).toEqual(shared)
+  expect(vesk.read(`${CONFIG}/recipes/bees.yaml`)).toContain('very-secret')
+})

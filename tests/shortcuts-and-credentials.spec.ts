@@ -1,0 +1,90 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessible'
+import { CONFIG, test } from './own-model'
+import { expect } from './vesk'
+import { goTo, watchNotices } from './window'
+
+const row = (page: Page, action: string) => page.getByTestId(`shortcut-row-${action}`)
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+async function record(page: Page, action: string, keys: string) {
+  await row(page, action).getByRole('button', { name: 'Change' }).click()
+  await expect(page.getByTestId('shortcut-recorder')).toBeFocused()
+  await page.keyboard.press(keys)
+}
+
+test('a shortcut is taken from another action, and the menu has it after a restart', async ({ vesk }) => {
+  await vesk.start()
+  const page = await vesk.page()
+  await goTo(page, '/settings?section=keyboard')
+  // Neither the menu nor the settings themselves act on what is recorded.
+  for (const [keys, shown] of [
+    ['Control+n', 'Ctrl+N'],
+    ['Escape', 'Esc'],
+    ['Space', 'Space'],
+  ] as const) {
+    await record(page, 'findNext', keys)
+    await expect(page.getByTestId('shortcut-recorder')).toHaveText(shown)
+    await button(page, 'Cancel').click()
+  }
+
+  await record(page, 'focusWindow', 'F7')
+  await button(page, 'Save').click()
+  await expect(row(page, 'focusWindow').getByRole('alert')).toContainText('The system refused this shortcut')
+  await record(page, 'focusWindow', 'Control+Alt+k')
+  await button(page, 'Save').click()
+  await expect(row(page, 'focusWindow').getByRole('button', { name: 'Change' })).toBeFocused()
+  await expect(row(page, 'focusWindow').getByRole('alert')).toHaveCount(0)
+  await expect(page.getByText('Restart Required')).toHaveCount(0)
+
+  await record(page, 'find', 'Control+/')
+  await expect(row(page, 'find')).toContainText('This shortcut is already used by Toggle Navigation.')
+  await expectAccessible(page)
+  await button(page, 'Save').click()
+  await button(page, 'Reassign Shortcut').click()
+  await expect(row(page, 'toggleNavigation')).toContainText('Disabled')
+  await expect(page.getByText('Restart Required')).toBeInViewport()
+  await expect(page.locator('[data-tour=nav-settings]')).toBeVisible()
+  expect(vesk.pages()).toHaveLength(1)
+
+  await row(page, 'toggleNavigation').getByRole('switch').click()
+  await expect(page.getByRole('dialog')).toContainText('The shortcut Ctrl+/ is already assigned to "Find".')
+  await button(page, 'Cancel').click()
+  await expect(row(page, 'toggleNavigation').getByRole('switch')).not.toBeChecked()
+  // Once nothing listens, the menu has its keys again.
+  await page.keyboard.press('Control+n')
+  await vesk.page(1)
+
+  await vesk.quit()
+  await vesk.start()
+  const menu = JSON.stringify(await vesk.desktop.menu('application'))
+  expect(menu).toContain('"label":"Find…","type":"normal","accelerator":"CommandOrControl+/"')
+})
+
+test('the credential of the active provider is deleted after a warning', async ({ vesk, model }) => {
+  await model.start()
+  const page = await vesk.page()
+  await goTo(page, '/settings?section=auth')
+  const notices = await watchNotices(page)
+  await expect(page.getByTestId('auth-secret-row')).toContainText('CUSTOM_GARDEN_API_KEY')
+  await expectAccessible(page)
+  await button(page, 'Delete credential').click()
+  await expect(page.getByRole('dialog')).toContainText('This is the active provider.')
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/providers/secrets/delete', error: { message: 'Locked' } })
+  await button(page, 'Delete').click()
+  await expect.poll(notices).toContain('Failed to delete credential: Locked')
+  await button(page, 'Delete').click()
+  await expect.poll(notices).toContain('Credential deleted')
+  await expect(page.getByText('No locally stored provider credentials were found.')).toBeVisible()
+  expect(vesk.read(`${CONFIG}/secrets.yaml`)).not.toContain('GARDEN')
+})
+
+test('an expired sign-in is renewed', async ({ vesk }) => {
+  await vesk.start({ isPractice: true })
+  const page = await vesk.page()
+  await goTo(page, '/settings?section=auth')
+  const expiry = page.getByTestId('auth-secret-row').getByText(/^Expires/)
+  await expect(expiry).toHaveAttribute('data-tone', 'err')
+  await button(page, 'Reauthorize').click()
+  await expect(expiry).toHaveAttribute('data-tone', 'ok')
+})
