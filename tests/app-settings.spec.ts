@@ -80,16 +80,23 @@ test('the App tab opens at the updates, and what is chosen there holds in every 
   await again.getByTestId('nav-trees').waitFor()
   await again.evaluate(() => window.desktopBridge.emit('set-view', {}, 'settings', 'update'))
   await expect(button(again, 'Check for Updates')).toBeInViewport()
+
+  await again.getByTestId('memfree-min-mb-input').fill('321')
+  await goTo(again, '/')
+  await expect.poll(() => vesk.read(ENGINE_CONFIG)).toContain('MARLO_MEMFREE_SHOW_APPS_MIN_MB: 321')
 })
 
 test('the configuration editor keeps a value’s kind, and loses nothing that was typed', async ({ vesk }) => {
   const page = await openSettings(vesk, 'app', {
     files: { [ENGINE_CONFIG]: `${ANSWERED}\nMARLO_MAX_TURNS: 30\nMY_NOTE: old\nMY_LIST: [1, 2]\nMY_TOKEN: hush\n` },
   })
+  await expect(page.getByText('current settings for')).toBeVisible()
+  await vesk.engine({ do: 'set', config: { MY_NOTE: 'from elsewhere' } })
   await button(page, 'Edit Configuration').click()
   const editor = page.getByRole('dialog')
   const turns = editor.getByRole('textbox', { name: 'Marlo Max Turns' })
   const note = editor.getByRole('textbox', { name: 'My Note' })
+  await expect(note).toHaveValue('from elsewhere')
   await expect(editor.getByTestId('config-structured-MY_LIST')).toBeVisible()
   await expect(editor).not.toContainText('My Token')
   await expectAccessible(page)
@@ -141,6 +148,24 @@ test('what could not be stored does not look stored', async ({ vesk }) => {
   await expect(controls[1]!).toBeChecked()
   await expect(page.getByTestId('system-mode-button')).toHaveAttribute('aria-pressed', 'true')
   await expect(controls[3]!).not.toBeChecked()
+})
+
+test('the external backend follows what another window stored, and keeps what was typed when its tab goes', async ({
+  vesk,
+}) => {
+  const page = await openSettings(vesk, 'session', { settings: { externalMarlod: { enabled: true } } })
+  const secret = page.getByLabel('Secret Key')
+  await secret.fill('first')
+  await secret.press('Enter')
+  await expect.poll(() => stored(vesk).externalMarlod.secret).toBe('first')
+  await page.evaluate(async () => {
+    await window.desktopBridge.setSetting('externalMarlod', { enabled: true, url: '', secret: 'second' })
+    window.dispatchEvent(new Event('focus'))
+  })
+  await expect(secret).toHaveValue('second')
+  await secret.fill('third')
+  await goTo(page, '/')
+  await expect.poll(() => stored(vesk).externalMarlod.secret).toBe('third')
 })
 
 test('a problem is reported from a chat and from the settings, and the licences can be read', async ({ vesk }) => {

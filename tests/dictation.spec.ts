@@ -175,6 +175,56 @@ test('a refused microphone gets a clear sentence, in the chat and in the setting
   await expect(composer(page)).toHaveValue('Typed by hand')
 })
 
+test('the microphone is not left open by a second press, by leaving, or where it cannot be seen', async ({
+  vesk,
+  model,
+}) => {
+  await model.start({ switches: [FAKE_DEVICES], config: { voice_dictation_provider: 'custom_garden' } })
+  const page = await vesk.page()
+  const openMicrophones = await watchMicrophones(page)
+  const path = await newChat(page)
+  // The system's question, which stands until the test allows it.
+  const questions = await page.evaluateHandle(() => {
+    const waiting: (() => Promise<unknown>)[] = []
+    const open = navigator.mediaDevices.getUserMedia
+    navigator.mediaDevices.getUserMedia = (wanted) => new Promise((give) => waiting.push(() => open(wanted).then(give)))
+    return waiting
+  })
+  const allow = () => questions.evaluate((waiting) => waiting.shift()!())
+  async function press() {
+    await microphone(page).click()
+    await expect.poll(() => questions.evaluate(({ length }) => length)).toBe(1)
+  }
+
+  for (const callOff of [() => microphone(page).click(), () => goTo(page, '/settings')]) {
+    await press()
+    await callOff()
+    await expect(page.locator('[aria-label="Voice dictation"]')).toHaveAttribute('aria-pressed', 'false')
+    await allow()
+    await expect.poll(openMicrophones).toBe(0)
+  }
+
+  await goTo(page, path)
+  const conversation = await chat(page).getByTestId('conversation-pane').elementHandle()
+  const putWindowAway = () => {
+    Object.defineProperty(document, 'hidden', { value: true, configurable: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+    Reflect.deleteProperty(document, 'hidden')
+  }
+  for (const hide of [
+    () => page.evaluate(putWindowAway),
+    () => conversation!.evaluate(({ style }) => style.setProperty('display', 'none')),
+    () => button(page, 'Report a problem').click(),
+  ]) {
+    await press()
+    await allow()
+    await expect(chat(page)).toContainText('Listening')
+    await hide()
+    await expect.poll(openMicrophones).toBe(0)
+    await conversation!.evaluate(({ style }) => style.removeProperty('display'))
+  }
+})
+
 test('in the practice world a local model is downloaded, chosen, dictated to and deleted', async ({ vesk }) => {
   await vesk.start({ isPractice: true, switches: await speaker(vesk) })
   const page = await vesk.page()
@@ -188,8 +238,10 @@ test('in the practice world a local model is downloaded, chosen, dictated to and
     answer: { progress: { ...progress, status: 'downloading' } },
   })
   const row = page.getByRole('listitem').filter({ hasText: 'Small' })
-  await button(page, 'Download').click()
+  await expect(providerMenu(page)).toBeFocused()
+  await button(page, 'Download').press('Enter')
   await expect(row).toContainText(/42%.*196MB \/ 466MB/)
+  await expect(button(page, 'Cancel')).toBeFocused()
   await vesk.engine({ do: 'forget' })
   await expect(row).toContainText('Downloaded', { timeout: 30_000 })
   await row.getByRole('radio').click()
@@ -217,4 +269,23 @@ test('the local provider is stored as off when the engine answers that it has no
   await goTo(page, '/settings?section=chat')
   await expect.poll(config(vesk)).toMatch(/voice_dictation_provider"?: ?""/)
   await expect(providerMenu(page)).toHaveText('Disabled')
+})
+
+test('the local provider is kept when the engine could not be asked', async ({ vesk, model }) => {
+  await model.start({ config: { voice_dictation_provider: 'local' } })
+  const page = await vesk.page()
+  await goTo(page, '/settings?section=chat')
+  await expect(providerMenu(page)).toHaveText('Local')
+
+  await vesk.engine({ do: 'plan', method: 'initialize', times: 0, error: { message: 'Not now.' } })
+  await page.reload()
+  await expect(button(page, 'Try again')).toBeVisible()
+  await vesk.engine({ do: 'forget' })
+  // Whoever else asks the engine meanwhile takes the button away.
+  await expect(async () => {
+    if (await button(page, 'Try again').isVisible()) await button(page, 'Try again').click({ timeout: 5_000 })
+    await expect(providerMenu(page)).toBeVisible({ timeout: 5_000 })
+  }).toPass()
+  await expect(providerMenu(page)).toHaveText('Local')
+  expect(config(vesk)()).toMatch(/voice_dictation_provider"?: ?"?local/)
 })

@@ -44,6 +44,7 @@ test('links install their extensions, one after the other', async ({ vesk }) => 
   await expect(submit(page)).toBeDisabled()
   await field(editor, 'Value of TOKEN').fill('typed')
   await expect(submit(page)).toBeEnabled()
+  expect(vesk.log).not.toContain('trusted for Remote')
   await button(editor, 'Cancel').click()
   await button(page, 'Close Without Saving').click()
   await expect(prompt).toContainText('the Remote extension')

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { mkdirSync, readdirSync, rmSync, symlinkSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
@@ -143,19 +143,21 @@ test('what cannot be read, written or kept apart says why, and replaces nothing 
     third: server({ TOKEN: 'one' }),
     Third: server({}),
     memory: server({}),
+    openai: { url: 'http://127.0.0.1:9/', headers: { 'API-Key': 'planted' } },
     nothing: null,
   }
   vesk.write('.claude.json', JSON.stringify({ mcpServers }))
   await button(page, 'Rescan').click()
   await expect(row(page, 'nothing')).toContainText('unsupported (no command)')
-  await button(page, 'Add 5 servers').click()
-  await told('Added 2 MCP servers, 3 failed')
+  await button(page, 'Add 6 servers').click()
+  await told('Added 2 MCP servers, 4 failed')
   await failure(page, 'second', '“first” has another value for TOKEN')
   await failure(page, 'Third', 'the place of “third”')
   await failure(page, 'memory', 'comes with Vesk')
+  await failure(page, 'openai', 'OPENAI_API_KEY')
   expect(vesk.read(`${CONFIG}/secrets.yaml`)).toBe('HELD: mine\nTOKEN: one\n')
 
-  for (const name of ['first', 'third', 'Third', 'memory']) await row(page, name).getByRole('switch').click()
+  for (const name of ['first', 'third', 'Third', 'memory', 'openai']) await row(page, name).getByRole('switch').click()
   await button(page, 'Add 1 server').click()
   await told('Added 0 MCP servers, 1 failed')
 
@@ -170,6 +172,36 @@ test('what cannot be read, written or kept apart says why, and replaces nothing 
   await button(page, 'Add 1 server').click()
   await button(page, 'Replace').click()
   await expect.poll(() => vesk.read(`${CONFIG}/config.yaml`)).toContain('anew')
+})
+
+test('a copied skill counts as imported only when it can be used, and no token stays beside a key', async ({
+  vesk,
+}) => {
+  const headers = { Authorization: `Bearer \${MILL:-wheat-and-rye}`, 'X-Plain': `Bearer \${MILL}` }
+  await vesk.start({
+    files: {
+      'dotfiles/linked.md': '---\nname: linked\n---\nKept elsewhere.',
+      '.claude/skills/linked/notes.txt': 'Notes',
+      '.claude/skills/loose/SKILL.md': '---\nname: loose\ndescription: Use when: it rains\n---\nStay in.',
+      '.claude/skills/loose/notes.txt': 'Notes',
+      '.claude.json': JSON.stringify({ mcpServers: { mill: { url: 'http://127.0.0.1:9/', headers } } }),
+    },
+  })
+  symlinkSync(`${vesk.home}/dotfiles/linked.md`, `${vesk.home}/.claude/skills/linked/SKILL.md`)
+  const { page, told } = await openImport(vesk)
+  await button(page, 'Import 2 skills').click()
+  await told('Imported 1 skill, 1 failed')
+  await failure(page, 'loose', 'must be corrected before use')
+  expect(vesk.read('.agents/skills/linked/SKILL.md')).toContain('Kept elsewhere.')
+  await expect(row(page, 'linked')).toContainText('up to date')
+  vesk.write('dotfiles/linked.md', '---\nname: linked\n---\nChanged.')
+  await button(page, 'Rescan').click()
+  await expect(row(page, 'linked')).toContainText('1 OUT OF DATE')
+
+  await button(page, 'Add 1 server').click()
+  await told('Added 1 MCP server')
+  expect(vesk.read(`${CONFIG}/config.yaml`)).not.toContain('wheat-and-rye')
+  expect(vesk.read(`${CONFIG}/config.yaml`)).toContain(headers['X-Plain'])
 })
 
 test('another setup’s recipes are imported, and its loops only listed', async ({ vesk }) => {

@@ -1,3 +1,4 @@
+import { createSocket } from 'node:dgram'
 import { rmSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -89,6 +90,9 @@ test('an app fills the window, floats and comes back, and keeps what it knows', 
   expect(await frame.evaluate(isOnTop)).toBe(true)
   await expect(button(frame, 'Exit fullscreen')).toBeFocused()
 
+  await page.keyboard.press('Shift+Tab')
+  await expect(button(frame, 'Exit fullscreen')).toBeFocused()
+
   // A question stands above it, and takes Escape first.
   await app.locator('#link-url').fill('ftp://example.com/a')
   await button(app, 'Open Link').click()
@@ -99,6 +103,13 @@ test('an app fills the window, floats and comes back, and keeps what it knows', 
   await expect(page.getByRole('dialog')).toHaveCount(0)
   await expect(frame).toHaveAttribute('data-mode', 'fullscreen')
   await button(frame, 'Exit fullscreen').press('Escape')
+  await expect(frame).toHaveAttribute('data-mode', 'inline')
+
+  // The key is heard from inside the app too.
+  await boxOf(frame)
+  await button(app, 'Fullscreen').click()
+  await expect(button(frame, 'Exit fullscreen')).toBeFocused()
+  await app.locator('#link-url').press('Escape')
   await expect(frame).toHaveAttribute('data-mode', 'inline')
 
   await boxOf(frame)
@@ -188,6 +199,19 @@ test('an app that misbehaves gets nowhere, and one whose server is gone says so'
   await button(chat(page), 'Stop').click()
   await isIdle(page)
 
+  // No content policy covers WebRTC.
+  const stun = createSocket('udp4', () => reached.push('stun')).unref()
+  await new Promise<void>((listens) => stun.bind(0, '127.0.0.1', listens))
+  await app.evaluate(async (_, port) => {
+    const peer = new RTCPeerConnection({ iceServers: [{ urls: `stun:127.0.0.1:${port}` }] })
+    peer.createDataChannel('')
+    await new Promise((gathered) => {
+      peer.onicecandidate = ({ candidate }) => candidate || gathered(peer.close())
+      void peer.setLocalDescription()
+    })
+  }, stun.address().port)
+  stun.close()
+
   // Nor can it carry something off by leaving for another page.
   const leaving = page.waitForEvent('framenavigated')
   await app.evaluate((_, address) => void setTimeout(() => location.assign(`${address}/away`)), origin)
@@ -222,6 +246,11 @@ test('an app that a model builds has a window and a card, and travels as a file'
   await button(tally, 'Add 1').click()
   await expect(tally.locator('output')).toHaveText('1')
   await isIdle(page)
+  // As a second window on this chat would, which hears of the new app too.
+  await page.evaluate(() =>
+    window.desktopBridge.launchApp({ name: 'tally', uri: '', mcpServers: [] }, { unlessOpen: true }),
+  )
+  expect((await vesk.desktop.windows()).filter(({ title }) => title === 'Tally')).toHaveLength(1)
   await say(page, '#app:replace')
   // The window is loaded again, and a look into a frame that goes away fails at once.
   await expect(() => expect(button(tally, 'Add 10')).toBeVisible()).toPass()

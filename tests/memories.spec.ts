@@ -34,6 +34,10 @@ test('a proposal is edited and saved, stands among the memories, and is told to 
   const rows = page.getByTestId('memory-row')
   await expect(rows.filter({ hasText: 'Coding Style' })).toBeVisible()
   await page.keyboard.press('ControlOrMeta+f')
+  await page.keyboard.type('wheat')
+  await page.getByRole('heading', { name: 'Memories' }).click()
+  await vesk.desktop.clickMenu('application', 'Edit', 'Find', 'Find…')
+  await expect(page.getByPlaceholder('Search memories')).toBeFocused()
   await page.keyboard.type('rye')
   await expect(rows).toHaveText([/Likes rye bread. And seeds./])
   await expect(page.getByTestId('memory-provenance')).toContainText('Saved from an agent proposal')
@@ -84,6 +88,11 @@ test('a closed proposal can only be dismissed and stays away, and a late one app
   await chat(page).getByRole('button', { name: 'Stop', exact: true }).click()
   await isIdle(page)
   await expect(cards(page)).toHaveText([/Came late/])
+
+  // Declined in another window meanwhile.
+  vesk.write(file, JSON.stringify([{ ...filed[0], id: 'late', state: 'declined' }]))
+  await page.getByTestId('memory-proposal-save').click()
+  await expect(page.getByTestId('memory-proposals').getByRole('alert')).toHaveText('It was declined already.')
 })
 
 test('typed text outlasts a reload that changes the memory, and the save finds the conflict', async ({ vesk }) => {
@@ -102,10 +111,11 @@ test('typed text outlasts a reload that changes the memory, and the save finds t
   await button(page, 'Save').click()
   await expect(page.getByTestId('memory-detail').getByRole('alert')).toContainText('Memory entry not found')
   await expect(text).toHaveValue('Green tea.')
-  await button(page, 'Cancel edit').click()
-  await expect(page.getByTestId('memory-body')).toHaveText('Coffee.')
 
-  await button(page, 'Delete').click()
+  // The row that has taken the edited one's place means itself.
+  await page.getByTestId('memory-row').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await expect(page.getByTestId('memory-body')).toHaveText('Coffee.')
   await page.getByRole('dialog', { name: 'Delete "Taste"?' }).getByRole('button', { name: 'Delete' }).click()
   await expect(page.getByRole('heading', { name: 'No memories yet' })).toBeVisible()
 })

@@ -34,7 +34,7 @@ test('a picture is rendered in a chat, found under Images, and deleted there', a
   await cards.first().getByTestId('image-card-open').click()
   await expect(page.getByTestId('image-preview-img')).toBeVisible()
   await expectAccessible(page)
-  await expectReadable(page.getByTestId('image-preview').getByRole('definition'))
+  await expectReadable(page.getByTestId('image-preview-prompt'))
   const file = await page.getByTestId('image-preview').getByRole('definition').last().innerText()
   await page.getByTestId('image-preview-copy').click()
   await expect.poll(notices).toContain(`Path copied${file}`)

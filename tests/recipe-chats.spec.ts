@@ -107,7 +107,10 @@ test('a sub-recipe’s helper asks in its parent’s chat, and its own chat can 
   const allow = chat(page).getByRole('button', { name: 'Allow Once', exact: true })
   await allow.click()
   await expect(chat(page)).toContainText('echo green')
+  const question = chat(page).getByTestId('tool-confirmation')
+  await expect(question).toHaveClass(/warn/)
   await allow.click()
+  await expect(question).not.toHaveClass(/warn/)
   await expect(chat(page)).toContainText('My helper has looked.')
   expect(asked.map(({ last }) => last.trim())).toEqual([
     'Inspect the wall.',

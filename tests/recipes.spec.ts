@@ -115,6 +115,7 @@ test('an edited recipe asks for its parameter, and has its own model, tools and 
   await button(page, 'Trust and Execute').click()
   const value = page.getByRole('textbox', { name: 'Enter value for topic' })
   await button(page.getByRole('dialog').filter({ has: value }), 'Cancel').click()
+  await button(page, 'Exit Recipe Setup').click()
   await expect(page).toHaveURL(/#\/$/)
 
   await goTo(page, '/recipes')
@@ -248,6 +249,7 @@ test('a recipe travels as a link and as a file, without its token', async ({ ves
   const share = async (how: string, notice: string) => {
     await button(cards(page).first(), 'Share recipe').click()
     await page.getByRole('menuitem', { name: how }).click()
+    await expect(page.getByRole('menu')).toBeHidden()
     await expect.poll(notices).toContain(notice)
   }
   await share('Copy Deeplink', 'Deeplink copied')

@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessible'
 import { expectReadable } from './readable'
 import { expect, test, type Vesk } from './vesk'
-import { chat, goTo } from './window'
+import { chat, goTo, watchNotices } from './window'
 
 const LESSON = '.agents/skills/stack-node/SKILL.md'
 const skill = (name: string, text: string) => `---\nname: ${name}\ndescription: About ${name}\n---\n\n${text}`
@@ -73,7 +73,9 @@ test('failures keep what was typed, and a delete prompt never passes on to anoth
   }
 
   await choose('seasonal-menu', 'Edit')
-  await page.getByRole('textbox', { name: 'Skill instructions' }).fill('Ask the baker first.')
+  const editor = page.getByRole('textbox', { name: 'Skill instructions' })
+  await expect(editor).toBeFocused()
+  await editor.fill('Ask the baker first.')
   await fail('update')
   await button(page, 'Save').click()
   await expect(detail.getByRole('alert')).toHaveText('The disk is full.')
@@ -81,6 +83,15 @@ test('failures keep what was typed, and a delete prompt never passes on to anoth
   await expect
     .poll(() => vesk.read('Projects/corner-bakery/.agents/skills/seasonal-menu/SKILL.md'))
     .toContain('Ask the baker first.')
+
+  const notices = await watchNotices(page)
+  await expect(editor).toBeEditable()
+  await editor.fill('Ask the miller.')
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/sources/update', isHeld: true, error: { message: 'Late.' } })
+  await button(page, 'Save').click()
+  await button(page, 'Done editing').click()
+  await vesk.engine({ do: 'release' })
+  await expect.poll(notices).toMatch(/Failed to save.*Late\./)
 
   await choose('release-notes', 'Delete')
   const prompt = page.getByRole('dialog')

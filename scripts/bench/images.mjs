@@ -23,7 +23,10 @@ async function timeFirstScreen() {
   await frame()
   const began = performance.now()
   document.querySelector('[data-tour="nav-images"]').click()
-  while (!isFilled()) await frame()
+  while (!isFilled()) {
+    if (performance.now() - began > 30_000) throw new Error('The first screen of thumbnails did not come.')
+    await frame()
+  }
   return performance.now() - began
 }
 
@@ -47,6 +50,7 @@ export async function benchImages() {
       writeFileSync(join(folder, 'index.jsonl'), lines.slice(0, count).join('\n'))
       await page.getByTestId('nav-trees').waitFor()
       await page.evaluate(() => location.assign('#/'))
+      await page.getByTestId('images-view').waitFor({ state: 'detached' })
       await page.reload()
       await page.getByTestId('nav-trees').waitFor()
       await page.waitForTimeout(1000)

@@ -35,5 +35,5 @@ export async function launch({ script, isPractice = false, desktopSettings, file
     if (isPractice) await endProcessesOf(home)
     rmSync(home, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
   }
-  return { child, port, engineSocket: environment.VESK_ENGINE_CONTROL, began, ended, stop }
+  return { child, home, port, engineSocket: environment.VESK_ENGINE_CONTROL, began, ended, stop }
 }

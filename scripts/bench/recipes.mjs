@@ -21,7 +21,7 @@ const recipes = {
   },
 }
 
-/** The usual time from a key at the end of the instructions to the screen, while the link follows each key. */
+/** The usual time from a key at the end of the instructions to the screen, with the live link below them. */
 async function keyMs(page, title) {
   await page.getByRole('article', { name: title }).getByRole('button', { name: 'Edit recipe' }).click()
   const editor = page.getByTestId('recipe-editor')

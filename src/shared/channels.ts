@@ -259,7 +259,7 @@ export interface Requests {
   'toggle-fullscreen': () => boolean
   'open-directory-in-explorer': (path: string) => boolean
   'reveal-in-finder': (path: string) => boolean
-  'launch-app': (app: McpAppEntry) => void
+  'launch-app': (app: McpAppEntry, options?: { unlessOpen?: boolean }) => void
   'refresh-app': (app: { name: string }) => void
   'close-app': (name: string) => void
   'get-acp-url': () => string | null

@@ -22,10 +22,11 @@ export function headersAsSecrets(
   serverName: string,
   headers: Record<string, string>,
   isSecret: (headerName: string) => boolean = () => true,
+  asksForKey = (value: string) => placeholderKeys(value).length > 0,
 ): { headers: Record<string, string>; secrets: Record<string, string> } {
   const secrets: Record<string, string> = {}
   const written = Object.entries(headers).map(([name, value]) => {
-    if (!value || placeholderKeys(value).length > 0 || !isSecret(name)) return [name, value]
+    if (!value || asksForKey(value) || !isSecret(name)) return [name, value]
     const key = headerSecretKey(serverName, name)
     secrets[key] = value
     return [name, placeholderFor(key)]

@@ -25,7 +25,7 @@ vi.mock('../windows/reach', () => ({
   sendToWindows: (_w: unknown, _c: string, event: never) => world.pushed.push(event),
 }))
 vi.mock('./tray-menu', () => ({ showUpdateInTray() {} }))
-const { registerUpdateChannels, setupAutoUpdater } = await import('./auto-updater')
+const { registerUpdateChannels, setAutoDownloadDisabled, setupAutoUpdater } = await import('./auto-updater')
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -74,4 +74,11 @@ it('looks for updates on its own, and tells the pages only what is new', async (
     error: 'Updates are off in an isolated test profile.',
   })
   expect(check).toHaveBeenCalledTimes(6)
+})
+
+it('lets no setting switch on the downloads that the environment has switched off', async () => {
+  vi.stubEnv('MARLO_DISABLE_AUTO_DOWNLOAD', '1')
+  await setupAutoUpdater()
+  setAutoDownloadDisabled(false)
+  expect(world.updater.autoDownload).toBe(false)
 })

@@ -44,7 +44,11 @@ const refusal = () => {
   return reason && updateRefusalText(reason)
 }
 
-export function setAutoDownloadDisabled(disabled: boolean): void {
+const isDisabledByEnvironment = () => ['1', 'true'].includes(process.env.MARLO_DISABLE_AUTO_DOWNLOAD ?? '')
+
+/** What the environment has switched off, no setting switches on. */
+export function setAutoDownloadDisabled(bySetting: boolean): void {
+  const disabled = bySetting || isDisabledByEnvironment()
   autoDownloadDisabled = disabled
   if (loaded) loaded.autoDownload = !disabled
   mainLog.info(`Auto-download ${disabled ? 'disabled' : 'enabled'}`)
@@ -142,7 +146,7 @@ export async function setupAutoUpdater(): Promise<void> {
   autoUpdater.logger = mainLog
   autoUpdater.setFeedURL({ provider: 'generic', url: UPDATE_FEED_URL })
   mainLog.info('Update feed:', UPDATE_FEED_URL)
-  if (['1', 'true'].includes(process.env.MARLO_DISABLE_AUTO_DOWNLOAD ?? '')) {
+  if (isDisabledByEnvironment()) {
     autoDownloadDisabled = true
     mainLog.info('Auto-download disabled via MARLO_DISABLE_AUTO_DOWNLOAD environment variable')
   }

@@ -43,18 +43,11 @@ export function buildCsp(backend: ExternalMarlod | undefined): string {
   return directives.map((directive) => `${directive};`).join('')
 }
 
-/** The engine gives each app a policy of its own. Ours would take its place or forbid what the app has declared. */
-const isAppProxy = (url: string, responseHeaders: object = {}) =>
-  URL.parse(url)?.pathname.endsWith('/mcp-app-proxy') &&
-  Object.keys(responseHeaders).some((name) => name.toLowerCase() === 'content-security-policy')
-
-/** Every other answer that the default session gets carries the policy of that moment's settings. */
+/** Every answer that the default session gets carries the policy of that moment's settings. */
 export function installContentPolicy(): void {
-  session.defaultSession.webRequest.onHeadersReceived(({ url, responseHeaders }, callback) =>
+  session.defaultSession.webRequest.onHeadersReceived(({ responseHeaders }, callback) =>
     callback({
-      responseHeaders: isAppProxy(url, responseHeaders)
-        ? responseHeaders
-        : { ...responseHeaders, 'Content-Security-Policy': [buildCsp(externalBackendForPolicy())] },
+      responseHeaders: { ...responseHeaders, 'Content-Security-Policy': [buildCsp(externalBackendForPolicy())] },
     }),
   )
 }

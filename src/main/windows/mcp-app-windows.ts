@@ -71,7 +71,12 @@ async function logged(failure: string, action: () => unknown): Promise<void> {
 }
 
 export function registerMcpAppChannels(): void {
-  handle('launch-app', ({ sender }, app) => logged('Failed to launch app:', () => launchMcpAppWindow(sender, app)))
+  handle('launch-app', ({ sender }, app, options) =>
+    logged('Failed to launch app:', async () => {
+      if (options?.unlessOpen && isWindowAlive(mcpAppWindows.get(app.name))) return
+      await launchMcpAppWindow(sender, app)
+    }),
+  )
   handle('refresh-app', (_event, { name }) =>
     logged('Failed to refresh app:', async () => {
       const window = openAppWindow(name, 'refresh')

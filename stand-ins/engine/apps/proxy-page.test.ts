@@ -1,6 +1,6 @@
 import { expect, it, onTestFinished } from 'vitest'
 import { startTestEngine } from '../test-engine.ts'
-import { appPolicy } from './proxy-page.ts'
+import { appConnections, appPolicy } from './proxy-page.ts'
 
 it('is served only to whoever knows the secret, which opens nothing else by that name', async () => {
   const engine = await startTestEngine()
@@ -20,4 +20,9 @@ it.each([
   ["*,https:,https://*,'unsafe-eval',a.org; script-src *,a.org b.org", "'none'"],
 ])('of the declared domains %s the policy takes %s', (connect_domains, sources) => {
   expect(appPolicy(new URLSearchParams({ connect_domains })).split('; ')).toContain(`connect-src ${sources}`)
+})
+
+it('lets an app connect to the hosts that it declared, and no domain write that list', () => {
+  const query = { connect_domains: 'wss://*.a.org:8443/live,b.org" "*://*', resource_domains: 'c.org,https://c.org' }
+  expect(appConnections(new URLSearchParams(query))).toBe('("*://*.a.org:*/*" "*://c.org:*/*");redirects=allow')
 })

@@ -3,15 +3,17 @@ import type { ServerResponse } from 'node:http'
 export const PROXY_PATH = '/mcp-app-proxy'
 
 /** A host, perhaps with its scheme, port and path. Anything else could write the policy itself, or open all of the web. */
-const DOMAIN = /^(?:(?:https?|wss?):\/\/)?(?:\*\.)?[a-z\d-]+(?:\.[a-z\d-]+)*(?::(?:\d+|\*))?(?:\/[\w./~%-]*)?$/i
+const DOMAIN = /^(?:(?:https?|wss?):\/\/)?((?:\*\.)?[a-z\d-]+(?:\.[a-z\d-]+)*)(?::(?:\d+|\*))?(?:\/[\w./~%-]*)?$/i
+
+const domainsIn = (query: URLSearchParams, name: string) =>
+  (query.get(name) ?? '')
+    .split(',')
+    .map((domain) => domain.trim())
+    .filter((domain) => DOMAIN.test(domain))
 
 /** What an app may load and reach. Its frame inherits this, and can only narrow it. */
 export function appPolicy(query: URLSearchParams): string {
-  const declared = (name: string) =>
-    (query.get(name) ?? '')
-      .split(',')
-      .map((domain) => domain.trim())
-      .filter((domain) => DOMAIN.test(domain))
+  const declared = (name: string) => domainsIn(query, name)
   const resources = declared('resource_domains')
   const media = ['data:', 'blob:', ...resources]
   return Object.entries({
@@ -28,6 +30,14 @@ export function appPolicy(query: URLSearchParams): string {
   })
     .map(([directive, sources]) => `${directive} ${sources.join(' ') || "'none'"}`)
     .join('; ')
+}
+
+/** The content policy does not see WebRTC, nor a connection that is opened ahead of its request. This list does. */
+export function appConnections(query: URLSearchParams): string {
+  const domains = ['connect_domains', 'resource_domains', 'frame_domains'].flatMap((name) => domainsIn(query, name))
+  const patterns = new Set(domains.map((domain) => `"*://${DOMAIN.exec(domain)![1]}:*/*"`))
+  // Where a redirect may lead is for the content policy to say.
+  return `(${[...patterns].join(' ')});redirects=allow`
 }
 
 /*
@@ -78,6 +88,7 @@ export function sendProxyPage(response: ServerResponse, query: URLSearchParams) 
     .writeHead(200, {
       'content-type': 'text/html; charset=utf-8',
       'content-security-policy': appPolicy(query),
+      'connection-allowlist': appConnections(query),
       'referrer-policy': 'no-referrer',
       'x-dns-prefetch-control': 'off',
       'cache-control': 'no-store',

@@ -6,9 +6,6 @@ import type { Turns, Wishes } from '../turns/turns.ts'
 import type { World } from '../world/world.ts'
 import { isClosed, isSent, keptNotes, messageOf, type Note, type Sending, type SentNote } from './kept-notes.ts'
 
-/** After a turn, what the person has queued in one window gets a start on the note that another would send. */
-const HEAD_START_MS = 300
-
 /** Brings sent notes into their chats: into a running turn, with a prompt, or through a window that shows the chat. */
 export class NotePost {
   readonly #world: World
@@ -32,7 +29,7 @@ export class NotePost {
       this.#tellOfChat(id)
       if (turns.of(id)) return
       this.#takeBack(this.inboxOf(id))
-      if (this.#dueIn(id)) setTimeout(() => this.#offer(id), HEAD_START_MS).unref()
+      this.#offer(id)
     })
   }
 
@@ -149,13 +146,9 @@ export class NotePost {
     for (const note of notes) if (note.sent.status === 'steering') this.move(note, 'waiting')
   }
 
-  #dueIn(sessionId: string) {
-    return this.inboxOf(sessionId).find(({ sent }) => sent.status === 'waiting' && sent.offerWhenIdle)
-  }
-
   /** One at a time: the next is offered when the turn of this one has ended. */
   #offer(sessionId: string, clients = this.#showing(sessionId)) {
-    const note = this.#dueIn(sessionId)
+    const note = this.inboxOf(sessionId).find(({ sent }) => sent.status === 'waiting' && sent.offerWhenIdle)
     if (!note || this.#turns.of(sessionId)) return
     for (const client of clients)
       client.notify('_marlo/unstable/notes/deliverDue', { sessionId, noteId: note.id, ...messageOf(note) })

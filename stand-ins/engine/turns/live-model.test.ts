@@ -518,6 +518,12 @@ createServer((request, response) => {
     expect(notices(sessionId).map(({ message }) => message)).toContainEqual(
       expect.stringMatching(/“Broken” did not start.*Error: no ••••/),
     )
+
+    // A server follows its chat into another folder.
+    await client.call('_marlo/unstable/session/working-dir/update', { sessionId, workingDir: engine.root })
+    replies = [count('My_Counter', { by: 1 }), { text: 'Done.' }]
+    await prompt(sessionId)
+    expect(server.asked.at(-1)!.last).toBe(`Now 1 in ${engine.root}`)
   })
 })
 

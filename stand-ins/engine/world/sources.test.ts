@@ -41,3 +41,11 @@ it.each([
   const [skill] = homeWith({ '.agents/skills/x/SKILL.md': text }).skillsIn('')
   expect([skill?.content, skill?.properties?.readError]).toEqual([content, readError])
 })
+
+it('takes empty facts for none, and a file in the place of a folder for no skills', () => {
+  const { skillsIn } = homeWith({
+    '.agents/skills/x/SKILL.md': '---\nname:\ndescription:\n---\nOne',
+    '.marlo/skills': '',
+  })
+  expect(skillsIn('')).toMatchObject([{ name: 'x', description: '' }])
+})

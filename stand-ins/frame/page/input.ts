@@ -85,7 +85,8 @@ export function watchInput(host: Host): void {
       }
       if (!isChord) return
       const chord = find(host.state.accelerators, event)
-      if (chord || isChromiumKey(event))
+      const asksForContextMenu = event.key === 'F10' && event.shiftKey
+      if (chord || (isChromiumKey(event) && !asksForContextMenu))
         atEnd(event, () => {
           event.preventDefault()
           if (chord) host.send('accelerator', chord)

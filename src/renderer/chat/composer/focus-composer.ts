@@ -9,3 +9,8 @@ export function focusComposer() {
   const field = composer ?? fields.find((other) => !other.closest('[data-testid="nav-frame"]'))
   field?.focus()
 }
+
+/** For when a card has gone with the focus. Whoever has gone on elsewhere meanwhile stays there. */
+export function focusComposerIfLost() {
+  if (document.activeElement?.matches('body, :disabled')) focusComposer()
+}

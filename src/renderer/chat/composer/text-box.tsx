@@ -90,7 +90,7 @@ function ListeningBadge({ isRecording, isTranscribing }: { isRecording: boolean;
           Listening
         </>
       )}
-      {isRecording && isTranscribing && '•'}
+      {isRecording && isTranscribing && <span>•</span>}
       {isTranscribing && (
         <>
           <span className={cn(dot, 'bg-qv-accent')} />

@@ -1,6 +1,7 @@
 import Mic from 'lucide-react/icons/mic'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Button } from '../../foundation/kit/button.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { TooltipWrapper } from '../../foundation/kit/tooltip.tsx'
 import { toneFill } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -9,6 +10,7 @@ import { useStore } from '../../stores/use-store.ts'
 import { NO_DICTATION, useComposerScope } from '../composer/scope.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { dictationReadiness } from './dictation-readiness.ts'
+import { onOutOfSight } from './on-out-of-sight.ts'
 import { createVoiceDictation } from './voice-dictation.ts'
 
 const NAME = 'Voice dictation'
@@ -20,14 +22,16 @@ export function DictationButton() {
 
 function MicrophoneButton({ isEnabled }: { isEnabled: boolean }) {
   const { isActiveSession } = useChatScope()
-  const { dictation, setDictation, takeDictation } = useComposerScope()
-  const { isRecording, isTranscribing } = dictation
+  const { setDictation, takeDictation } = useComposerScope()
+  const button = useRef<HTMLButtonElement>(null)
   const [{ state, startRecording, stopRecording }] = useState(() =>
     createVoiceDictation({
       onTranscription: takeDictation,
       onError: (message) => toastError('Dictation Error', message),
     }),
   )
+  const { isStarting, isRecording, isTranscribing } = useStore(state)
+  const isOn = isStarting || isRecording
 
   useEffect(() => {
     const unsubscribe = state.subscribe(() => setDictation(state.get()))
@@ -39,21 +43,26 @@ function MicrophoneButton({ isEnabled }: { isEnabled: boolean }) {
 
   // A chat that nobody sees must not listen.
   useEffect(() => (isActiveSession ? stopRecording : undefined), [isActiveSession, stopRecording])
+  // Nor one whose button, which shows that it listens and ends it, is out of sight.
+  useEffect(() => {
+    if (isOn && button.current) return onOutOfSight(button.current, stopRecording)
+  }, [isOn, stopRecording])
 
-  const isUsable = isEnabled || isRecording
-  const hint = isRecording ? NAME : `${NAME} • Say "submit" to send`
+  const isUsable = isEnabled || isOn
+  const hint = isOn ? NAME : `${NAME} • Say "submit" to send`
   return (
     <TooltipWrapper tooltipContent={isUsable ? hint : 'Dictation not configured (Settings)'}>
       <Button
+        ref={button}
         variant="ghost"
         iconOnly
-        icon={<Mic />}
+        icon={isStarting ? <Spinner /> : <Mic />}
         aria-label={NAME}
-        aria-pressed={isRecording}
+        aria-pressed={isOn}
         aria-disabled={!isUsable || undefined}
-        disabled={isTranscribing && !isRecording}
+        disabled={isTranscribing && !isOn}
         onClick={() => {
-          if (isRecording) stopRecording()
+          if (isOn) stopRecording()
           else if (isEnabled) void startRecording()
         }}
         className={cn(

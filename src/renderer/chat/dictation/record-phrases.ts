@@ -16,17 +16,18 @@ export interface Recording {
 export async function recordPhrases({ deviceId, signal, onPhrase, onLost }: Recording): Promise<void> {
   const atEnd = (end: () => void) => (signal.aborted ? end() : signal.addEventListener('abort', end))
   if (signal.aborted) return
+  const context = new AudioContext({ sampleRate: SAMPLE_RATE })
+  atEnd(() => void context.close())
+  await context.audioWorklet.addModule(new URL('audio-capture-worklet.js', location.href))
+  if (signal.aborted) return
+
+  // The last thing to wait for, so that it is never open before its owner can show that.
   const stream = await openMicrophone(deviceId).catch((cause) => {
     throw new Error(microphoneFailureText(cause), { cause })
   })
   atEnd(() => closeMicrophone(stream))
   if (signal.aborted) return
   for (const track of stream.getTracks()) track.onended = onLost
-
-  const context = new AudioContext({ sampleRate: SAMPLE_RATE })
-  atEnd(() => void context.close())
-  await context.audioWorklet.addModule(new URL('audio-capture-worklet.js', location.href))
-  if (signal.aborted) return
 
   const detector = createPhraseDetector((samples) => onPhrase(encodeWav(samples, SAMPLE_RATE)))
   const capture = new AudioWorkletNode(context, 'audio-capture')

@@ -10,10 +10,15 @@ import { dictationReadiness } from './dictation-readiness.ts'
 /** A phrase that is never answered would hold back all after it, and the send button. */
 const TRANSCRIPTION_LIMIT_MS = 180_000
 
+interface DictationState extends Dictation {
+  /** The microphone has been asked for. The system may first put a question to the person. */
+  isStarting: boolean
+}
+
 export interface VoiceDictation {
-  state: Store<Dictation>
+  state: Store<DictationState>
   startRecording: () => Promise<void>
-  /** What is being transcribed still arrives. */
+  /** Also calls off a start. What is being transcribed still arrives. */
   stopRecording: () => void
 }
 
@@ -31,7 +36,7 @@ async function transcribe(wav: Blob, provider: string): Promise<string> {
 
 /** Speech into text, phrase after phrase. They are transcribed side by side, and delivered in the order spoken. */
 export function createVoiceDictation({ onTranscription, onError }: Listeners): VoiceDictation {
-  const state = createStore(NO_DICTATION)
+  const state = createStore<DictationState>({ ...NO_DICTATION, isStarting: false })
   let recording: AbortController | undefined
   let delivered: Promise<unknown> = Promise.resolve()
   let underWay = 0
@@ -55,7 +60,7 @@ export function createVoiceDictation({ onTranscription, onError }: Listeners): V
   function stopRecording() {
     recording?.abort()
     recording = undefined
-    patchStore(state, { isRecording: false })
+    patchStore(state, { isStarting: false, isRecording: false })
   }
 
   async function startRecording() {
@@ -63,13 +68,14 @@ export function createVoiceDictation({ onTranscription, onError }: Listeners): V
     if (recording) return
     recording = new AbortController()
     const { signal } = recording
+    patchStore(state, { isStarting: true })
     try {
       const [{ recordPhrases }, deviceId] = await Promise.all([
         import('./record-phrases.ts'),
         answerInTime(acpReadConfig(PREFERRED_MIC_KEY)).then(textOrEmpty, () => ''),
       ])
       await recordPhrases({ deviceId, signal, onPhrase: send, onLost: stopRecording })
-      if (!signal.aborted) patchStore(state, { isRecording: true })
+      if (!signal.aborted) patchStore(state, { isStarting: false, isRecording: true })
     } catch (error) {
       if (signal.aborted) return
       stopRecording()

@@ -6,6 +6,9 @@ import { answerQueues } from '../trays/answer-queue.ts'
 export const pendingUserInput = (sessionId: string): number =>
   queuedMessageCounts.get(sessionId) + answerQueues.get(sessionId).queued.length
 
+export const chatsWithPendingUserInput = (): string[] =>
+  [...queuedMessageCounts.chats(), ...answerQueues.chats()].filter((sessionId) => pendingUserInput(sessionId) > 0)
+
 /** Hears of the changes of every chat. */
 export function subscribePendingUserInput(listener: () => void): () => void {
   const ends = [queuedMessageCounts.subscribe(listener), answerQueues.subscribe(listener)]

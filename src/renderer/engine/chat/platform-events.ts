@@ -34,7 +34,9 @@ export async function handleAppsPlatformEvent(type: unknown, { app_name: name, s
       console.error(failure, error)
     }
   }
-  if (type === 'app_created') await attempt(app && launchApp(app), 'Failed to launch newly created app:')
+  // Every window that shows the chat hears of a new app.
+  if (type === 'app_created')
+    await attempt(app && launchApp(app, { unlessOpen: true }), 'Failed to launch newly created app:')
   else if (type === 'app_updated') await attempt(app && refreshApp(app), 'Failed to refresh updated app:')
   else if (type === 'app_deleted')
     await attempt(typeof name === 'string' && name ? closeApp(name) : undefined, 'Failed to close deleted app:')

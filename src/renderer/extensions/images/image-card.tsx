@@ -60,22 +60,12 @@ export const ImageCard = memo(function ImageCard({ image, onOpen }: ImageCardPro
       data-testid="image-card"
       data-image-id={id}
       className={cn(
-        'relative flex flex-col [contain-intrinsic-size:auto_280px] [content-visibility:auto] hover:border-qv-border-strong',
+        'flex flex-col [contain-intrinsic-size:auto_280px] [content-visibility:auto] hover:border-qv-border-strong',
         surfaces.card,
         transitionColors,
       )}
     >
-      <button
-        type="button"
-        data-testid="image-card-open"
-        aria-label={prompt || id}
-        onClick={() => onOpen(id)}
-        className={cn(
-          'relative flex flex-1 cursor-zoom-in flex-col rounded-t-qv-card text-left',
-          focusRing,
-          'focus-visible:-outline-offset-2',
-        )}
-      >
+      <div className="relative flex flex-1 flex-col">
         <ImageThumb image={image} isNear={hasComeNear} />
         <span className="flex flex-wrap gap-1 px-3 pt-3">
           {image.status === 'error' ? (
@@ -89,7 +79,18 @@ export const ImageCard = memo(function ImageCard({ image, onOpen }: ImageCardPro
           <Chip>seed {image.seed}</Chip>
         </span>
         <span className={cn('mx-3 my-2 line-clamp-2 wrap-anywhere', typeScale.body)}>{prompt}</span>
-      </button>
+        <button
+          type="button"
+          data-testid="image-card-open"
+          aria-label={prompt || id}
+          onClick={() => onOpen(id)}
+          className={cn(
+            'absolute inset-0 cursor-zoom-in rounded-t-qv-card',
+            focusRing,
+            'focus-visible:-outline-offset-2',
+          )}
+        />
+      </div>
       <div className={cn('flex flex-wrap items-center justify-between gap-x-3 px-3 pb-2', typeScale.meta)}>
         <span className="py-1">{dateTime(image.createdAt)}</span>
         {sessionId && (

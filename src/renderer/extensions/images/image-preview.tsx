@@ -28,7 +28,7 @@ function Picture({ image }: { image: GeneratedImage }) {
   return (
     <div
       aria-busy={loading}
-      className={cn('flex min-h-32 shrink-0 items-center justify-center overflow-hidden', surfaces.inset, radii.card)}
+      className={cn('flex min-h-32 items-center justify-center overflow-hidden', surfaces.inset, radii.card)}
     >
       {url ? (
         <img
@@ -94,7 +94,7 @@ export function ImagePreview({ image, onClose, onDeleted }: ImagePreviewProps) {
         // biome-ignore lint/a11y/noNoninteractiveTabindex: it holds no control, and the keyboard must scroll it
         tabIndex={0}
         className={cn(
-          'grid min-h-0 flex-1 grid-cols-1 items-start gap-5 overflow-y-auto p-5 lg:grid-cols-[minmax(0,1fr)_22rem]',
+          'grid min-h-0 flex-1 auto-rows-max grid-cols-1 items-start gap-5 overflow-y-auto p-5 lg:grid-cols-[minmax(0,1fr)_22rem]',
           focusRing,
           'focus-visible:-outline-offset-2',
         )}

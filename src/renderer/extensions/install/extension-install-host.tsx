@@ -1,7 +1,6 @@
-import { lazy, Suspense, startTransition, useState } from 'react'
-import { usePageOptions } from '../../foundation/navigation/use-page-options.ts'
+import { lazy, Suspense, useEffect, useState } from 'react'
+import { useLocation } from 'react-router'
 import { usePush } from '../../foundation/window/use-push.ts'
-import type { LinkOptions } from '../mcps/use-linked-extensions.ts'
 
 const ExtensionInstallModal = lazy(() => import('./extension-install-modal.tsx'))
 
@@ -9,16 +8,21 @@ const ExtensionInstallModal = lazy(() => import('./extension-install-modal.tsx')
 export function ExtensionInstallHost() {
   const [links, setLinks] = useState<string[]>([])
   usePush('add-extension', (link) => setLinks((waiting) => (waiting.includes(link) ? waiting : [...waiting, link])))
+
+  // The page that asks for values takes a moment to come, so the prompt announces it.
+  const [areValuesAsked, setValuesAsked] = useState(false)
+  const location = useLocation()
+  useEffect(() => setValuesAsked(location.state?.showEnvVars === true), [location])
+
   const [link] = links
-  const { showEnvVars } = usePageOptions<LinkOptions>()
-  if (link === undefined || showEnvVars) return null
+  if (link === undefined || areValuesAsked) return null
   return (
     <Suspense>
       <ExtensionInstallModal
         key={link}
         link={link}
-        // Together with the change of page, so that the next prompt does not open in between.
-        onDone={() => startTransition(() => setLinks((waiting) => waiting.filter((other) => other !== link)))}
+        onAskValues={() => setValuesAsked(true)}
+        onDone={() => setLinks((waiting) => waiting.filter((other) => other !== link))}
       />
     </Suspense>
   )

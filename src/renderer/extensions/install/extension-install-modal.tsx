@@ -35,7 +35,15 @@ function question({ name, trust, isRemote, ...offer }: Offer, { formatMessage }:
 }
 
 /** Asks whether the extension of a link is to be installed. */
-export default function ExtensionInstallModal({ link, onDone }: { link: string; onDone: () => void }) {
+export default function ExtensionInstallModal({
+  link,
+  onAskValues,
+  onDone,
+}: {
+  link: string
+  onAskValues: () => void
+  onDone: () => void
+}) {
   const intl = useIntl()
   const { addExtension } = useConfig()
   const setView = useViewNavigation()
@@ -48,7 +56,8 @@ export default function ExtensionInstallModal({ link, onDone }: { link: string; 
     setPending(true)
     setFailure('')
     try {
-      await answerInTime(installExtensionFromLink(link, addExtension, setView))
+      const { needsValues } = await answerInTime(installExtensionFromLink(link, addExtension, setView))
+      if (needsValues) onAskValues()
       onDone()
     } catch (error) {
       setFailure(errorText(error, 'Installation failed'))

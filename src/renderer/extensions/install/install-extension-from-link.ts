@@ -16,7 +16,7 @@ export async function installExtensionFromLink(
   link: string,
   addExtension: AddExtension,
   navigate: ViewNavigation,
-): Promise<void> {
+): Promise<{ needsValues: boolean }> {
   const reading = readExtensionLink(link)
   if (!reading.ok) refuse(reading.title, reading.reason)
   const { config, needsValues } = reading
@@ -31,4 +31,5 @@ export async function installExtensionFromLink(
     )
   }
   navigate('extensions', { deepLinkConfig: config, showEnvVars: needsValues })
+  return { needsValues }
 }

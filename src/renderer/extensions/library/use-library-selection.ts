@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
+import { useLateFailure } from './use-late-failure.ts'
 
 /** The chosen item; the first one when nothing is chosen, or the chosen one is not among them. */
 export const pickSelected = <Item>(items: readonly Item[], key: string | undefined, keyOf: (item: Item) => string) =>
@@ -51,7 +52,10 @@ export function useLibrarySelection<Item>({ items, keyOf, identityOf = keyOf, pa
   if (identity !== doing.identity) setDoing({ identity })
   else if (draft && !draft.isUnsaved && draft.opened !== shown) setDoing({ ...doing, draft: undefined })
 
-  const isSelected = (item: Item) => shown !== undefined && keyOf(item) === keyOf(shown)
+  const tellLate = useLateFailure(identity)
+
+  // Not by key: while one item is kept for its unsaved text, its key can pass on to another.
+  const isSelected = (item: Item) => identityOf(item) === identity
   const choose = (item: Item, begun: Doing<Item> = {}) => {
     setChosenKey(keyOf(item))
     setDoing(isSelected(item) ? { ...doing, ...begun } : { identity: identityOf(item), ...begun })
@@ -77,7 +81,9 @@ export function useLibrarySelection<Item>({ items, keyOf, identityOf = keyOf, pa
       try {
         await work()
       } catch (reason) {
-        change({ error: errorText(reason, failure) })
+        const error = errorText(reason, failure)
+        change({ error })
+        tellLate(failure, error)
       }
     },
   }

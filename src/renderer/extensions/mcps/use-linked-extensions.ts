@@ -3,7 +3,7 @@ import { useLocation, useNavigate } from 'react-router'
 import type { ExtensionConfig } from '../../engine/extensions/extension-config.ts'
 import { usePageOptions } from '../../foundation/navigation/use-page-options.ts'
 
-export interface LinkOptions {
+interface LinkOptions {
   deepLinkConfig: ExtensionConfig
   /** It needs values before it can be installed. Otherwise it is installed already. */
   showEnvVars: boolean

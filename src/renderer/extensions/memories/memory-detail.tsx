@@ -1,17 +1,17 @@
 import Pencil from 'lucide-react/icons/pencil'
 import Trash2 from 'lucide-react/icons/trash-2'
 import X from 'lucide-react/icons/x'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { MemoryEntry } from '../../../shared/channels.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
 import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
 import { AskButton } from '../library/ask-button.tsx'
 import { DeletePrompt } from '../library/delete-prompt.tsx'
 import { DetailFrame } from '../library/detail-frame.tsx'
+import { TextEditor } from '../library/text-editor.tsx'
 import type { DetailPane } from '../library/use-library-selection.ts'
 import { MemoryProvenance } from './memory-provenance.tsx'
 import { categoryTitle } from './memory-texts.ts'
@@ -32,6 +32,7 @@ export function MemoryDetail({ memory, workingDir, pane, onSaved, onDeleted, onA
   const title = categoryTitle(category)
   const text = pane.draft ?? content
   const [isSaving, setSaving] = useState(false)
+  const toggle = useRef<HTMLButtonElement>(null)
 
   const save = async () => {
     setSaving(true)
@@ -39,6 +40,7 @@ export function MemoryDetail({ memory, workingDir, pane, onSaved, onDeleted, onA
       await window.desktopBridge.editMemory({ scope, category, oldContent: content, newContent: text, workingDir })
       // The editor stays until the new text can take its place.
       await onSaved()
+      if (document.activeElement?.matches('textarea')) toggle.current?.focus()
       pane.setEditing(false)
     }, 'Failed to save')
     setSaving(false)
@@ -51,7 +53,12 @@ export function MemoryDetail({ memory, workingDir, pane, onSaved, onDeleted, onA
       </h2>
       <div className="flex flex-wrap items-center gap-2">
         {!isEditing && <AskButton onClick={onAsk} />}
-        <Button size="sm" icon={isEditing ? <X /> : <Pencil />} onClick={() => pane.setEditing(!isEditing)}>
+        <Button
+          ref={toggle}
+          size="sm"
+          icon={isEditing ? <X /> : <Pencil />}
+          onClick={() => pane.setEditing(!isEditing)}
+        >
           {isEditing ? 'Cancel edit' : 'Edit'}
         </Button>
         <Button size="sm" icon={<Trash2 />} onClick={() => pane.setDeletePromptOpen(true)}>
@@ -63,26 +70,21 @@ export function MemoryDetail({ memory, workingDir, pane, onSaved, onDeleted, onA
 
   return (
     <DetailFrame data-testid="memory-detail" head={head}>
-      {pane.error && <ErrorLine className="text-qv-body">{pane.error}</ErrorLine>}
+      {pane.error && !isEditing && <ErrorLine className="text-qv-body">{pane.error}</ErrorLine>}
       {isEditing ? (
-        <div className="flex flex-col gap-3">
-          <textarea
-            aria-label="Memory text"
-            spellCheck={false}
-            readOnly={isSaving}
-            value={text}
-            onChange={({ target }) => pane.type(target.value, target.value !== content)}
-            className={cn(monoTextareaClass, 'h-90')}
-          />
-          <div className="flex gap-2">
-            <Button size="sm" variant="primary" disabled={text === content || !text.trim()} onClick={save}>
-              Save
-            </Button>
-            <Button size="sm" disabled={text === content} onClick={pane.dropDraft}>
-              Revert
-            </Button>
-          </div>
-        </div>
+        <TextEditor
+          aria-label="Memory text"
+          text={text}
+          onType={(typed) => pane.type(typed, typed !== content)}
+          isSaving={isSaving}
+          error={pane.error}
+          saveLabel="Save"
+          canSave={text !== content && text.trim() !== ''}
+          canRevert={text !== content}
+          onSave={save}
+          onRevert={pane.dropDraft}
+          className="h-90"
+        />
       ) : (
         <div data-testid="memory-body">
           <MarkdownContent key={content} content={content} />

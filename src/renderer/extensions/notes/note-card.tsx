@@ -1,7 +1,7 @@
 import { type ComponentProps, type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { focusComposer } from '../../chat/composer/focus-composer.ts'
+import { focusComposerIfLost } from '../../chat/composer/focus-composer.ts'
 import { notesMessages as messages } from '../../engine/activity/messages.ts'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
@@ -15,15 +15,15 @@ export function useNoteAction() {
   const [failure, setFailure] = useState<string>()
   const keepFocus = useKeptFocus(isBusy)
 
-  async function run(work: () => Promise<unknown>, concerned: string[]) {
+  async function run(work: () => Promise<unknown>, concerned: string[], { isLong = false } = {}) {
     keepFocus()
     setFailure(undefined)
     setBusy(true)
     try {
       await work()
       await refreshNotesOf(concerned)
-      // Whoever has gone on elsewhere meanwhile stays there.
-      if (document.activeElement?.matches('body, :disabled')) focusComposer()
+      // After a whole turn the person is reading, or on another page.
+      if (!isLong) focusComposerIfLost()
     } catch (error) {
       setFailure(errorText(error))
     }

@@ -71,7 +71,11 @@ export function NoteInboxCard({ note, isChatBusy }: { note: InboxNote; isChatBus
         )}
         {isWaiting && !isChatBusy && (
           <>
-            <Button variant="primary" data-testid="note-give-now" onClick={() => void run(give, concerned)}>
+            <Button
+              variant="primary"
+              data-testid="note-give-now"
+              onClick={() => void run(give, concerned, { isLong: true })}
+            >
               {formatMessage(messages.inboxGiveNow)}
             </Button>
             <Button data-testid="note-add-to-next" onClick={act('add_to_next_message')}>

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
 import type { NoteDue } from '../../../shared/protocol/engine-calls.ts'
+import { sharePendingUserInput, waitForUserInput } from '../../chat/waiting/input-in-any-window.ts'
 import { refreshSessionActivity } from '../../engine/activity/session-activity-store.ts'
 import { onNotesChanged, onNotesDeliverDue } from '../../engine/connection/engine-connection.ts'
 import { mustNoteWait, noteDoor, subscribeNoteWait } from './note-door.ts'
@@ -12,6 +13,8 @@ export function NotesOfferHost() {
   useEffect(() => {
     const take = async (due: NoteDue) => {
       const { sessionId, noteId } = due
+      // The note may have been read or dismissed during the wait.
+      if (await waitForUserInput(sessionId)) return offerNotesAgain(sessionId)
       const answer = await noteDoor.open(due, true)
       if (answer.kind === 'busy') setWaiting((before) => new Set(before).add(sessionId))
       if ('error' in answer)
@@ -21,6 +24,8 @@ export function NotesOfferHost() {
     tellShownChats()
     return onNotesDeliverDue((due) => void take(due))
   }, [])
+
+  useEffect(sharePendingUserInput, [])
 
   // The pills of the sidebar count the notes that wait.
   useEffect(() => onNotesChanged(refreshSessionActivity), [])

@@ -1,10 +1,9 @@
-import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
+import { TextEditor } from '../library/text-editor.tsx'
 import { joinSkillNotes, splitSkillNotes } from './skill-notes.ts'
 import { type SkillEditorProps, type SkillSave, useSkillSave } from './use-skill-save.ts'
 
@@ -26,16 +25,16 @@ export function SkillNotesEditor(editor: SkillEditorProps) {
         Vesk keeps this section word for word every time it rewrites the rest of this skill. A correction here is
         permanent; one written above is regenerated away on the next successful build.
       </p>
-      <textarea
+      <TextEditor
+        {...savingBy(saver, 'Save notes')}
         aria-label="Your notes"
         placeholder="e.g. Vesk keeps getting this wrong: we use SQLModel here, not raw SQLAlchemy."
-        spellCheck={false}
-        readOnly={saver.isSaving}
-        value={text}
-        onChange={({ target }) => pane.type(target.value, differs(target.value))}
-        className={cn(monoTextareaClass, 'h-40')}
+        text={text}
+        onType={(typed) => pane.type(typed, differs(typed))}
+        canSave={!isDisabled}
+        canRevert={!isDisabled}
+        className="h-40"
       />
-      <SaveRow saver={saver} label="Save notes" canSave={!isDisabled} canRevert={!isDisabled} />
       <ConflictPrompt
         saver={saver}
         title="Vesk rewrote this skill while you were editing"
@@ -52,46 +51,33 @@ export function SkillFileEditor(editor: SkillEditorProps) {
   const isUnsaved = text !== entry.content
   const saver = useSkillSave(editor, () => text)
   return (
-    <div className="flex flex-col gap-3">
-      <textarea
+    <>
+      <TextEditor
+        {...savingBy(saver, 'Save')}
         aria-label="Skill instructions"
-        spellCheck={false}
-        readOnly={saver.isSaving}
-        value={text}
-        onChange={({ target }) => pane.type(target.value, target.value !== entry.content)}
-        className={cn(monoTextareaClass, 'h-105')}
+        text={text}
+        onType={(typed) => pane.type(typed, typed !== entry.content)}
+        canSave={isUnsaved && !saver.isSaving}
+        canRevert={isUnsaved}
+        className="h-105"
       />
-      <SaveRow saver={saver} label="Save" canSave={isUnsaved && !saver.isSaving} canRevert={isUnsaved} />
       <ConflictPrompt
         saver={saver}
         title="This skill changed on disk while you were editing"
         message="Something else rewrote this file after you opened it. Saving now would overwrite that with your older copy."
         confirmLabel="Overwrite anyway"
       />
-    </div>
+    </>
   )
 }
 
-interface SaveRowProps {
-  saver: SkillSave
-  label: string
-  canSave: boolean
-  canRevert: boolean
-}
-
-const SaveRow = ({ saver, label, canSave, canRevert }: SaveRowProps) => (
-  <>
-    {saver.error && <ErrorLine>{saver.error}</ErrorLine>}
-    <div className="flex gap-2">
-      <Button size="sm" variant="primary" disabled={!canSave} onClick={saver.save}>
-        {saver.isSaving ? 'Saving…' : label}
-      </Button>
-      <Button size="sm" disabled={!canRevert} onClick={saver.revert}>
-        Revert
-      </Button>
-    </div>
-  </>
-)
+const savingBy = ({ isSaving, error, save, revert }: SkillSave, label: string) => ({
+  isSaving,
+  error,
+  saveLabel: isSaving ? 'Saving…' : label,
+  onSave: save,
+  onRevert: revert,
+})
 
 interface ConflictPromptProps {
   saver: SkillSave

@@ -35,6 +35,7 @@ export function SkillReader({ entry }: { entry: SkillSource }) {
   const tree = useMemo(() => buildSkillFileTree(entry.path, files.split('\0'), locale), [entry.path, files, locale])
   const [{ file, error }, setOpened] = useState<{ file?: OpenFile; error?: string }>({})
   const [order] = useState(createAnswerOrder)
+  const filesSection = useRef<HTMLElement>(null)
 
   const open = async (node: SkillFileNode) => {
     const isNews = order.ask()
@@ -43,6 +44,8 @@ export function SkillReader({ entry }: { entry: SkillSource }) {
     if (isNews()) setOpened(opened)
   }
   const close = () => {
+    // The button that closes a file goes with it.
+    filesSection.current?.querySelector<HTMLElement>('[aria-current]')?.focus({ preventScroll: true })
     order.overtake()
     setOpened({})
   }
@@ -51,7 +54,11 @@ export function SkillReader({ entry }: { entry: SkillSource }) {
     <>
       {file ? <FileText file={file} onClose={close} /> : <MarkdownContent content={entry.content} />}
       {tree.fileCount > 0 && (
-        <section data-testid="skill-files" className="flex flex-col gap-2 border-t border-qv-border pt-4">
+        <section
+          ref={filesSection}
+          data-testid="skill-files"
+          className="flex flex-col gap-2 border-t border-qv-border pt-4"
+        >
           <h3 className={cn(typeScale.zone, fontWeight.semibold)}>FILES · {tree.fileCount}</h3>
           {error && <ErrorLine>{error}</ErrorLine>}
           <SkillFileTree root={tree} onOpen={open} openPath={file?.path} />

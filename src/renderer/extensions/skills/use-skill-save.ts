@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import { findSkillByPath, type SkillSource, updateSkill } from '../../engine/skills/skills-client.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
+import { useLateFailure } from '../library/use-late-failure.ts'
 import type { DetailPane } from '../library/use-library-selection.ts'
 
 export interface SkillEditorProps {
@@ -23,19 +24,25 @@ export function useSkillSave(
     /** What somebody else has written. While it is there, the person is asked. */
     fresh?: SkillSource
   }>({})
+  const tellLate = useLateFailure(entry.path)
 
   const save = async (isForced: boolean) => {
     setState({ isSaving: true, fresh })
     try {
       const current = isForced ? fresh : await answerInTime(findSkillByPath(projectDir, entry.path))
-      if (!isForced && current && current.content !== entry.content) return setState({ fresh: current })
+      if (!isForced && current && current.content !== entry.content) {
+        tellLate('Failed to save', `${entry.name} changed on disk while you were editing.`)
+        return setState({ fresh: current })
+      }
       // No editor changes name or description, so the newest ones stay.
       const { path, name, description, content } = current && !current.properties?.readError ? current : entry
       onSaved(await answerInTime(updateSkill({ path, name, description, content: contentOver(content), projectDir })))
       pane.dropDraft()
       setState({})
     } catch (reason) {
-      setState((now) => ({ fresh: now.fresh, error: errorText(reason, 'Failed to save') }))
+      const failure = errorText(reason, 'Failed to save')
+      setState((now) => ({ fresh: now.fresh, error: failure }))
+      tellLate('Failed to save', failure)
     }
   }
 

@@ -16,7 +16,9 @@ import { createEditRecipeMessages as messages } from './messages.ts'
 
 /** Far more than fits the line. The page would lay out all of a link that has a megabyte, only to hide it. */
 const SHOWN_LENGTH = 2000
-const LONGEST_WAIT_MS = 200
+/** Making the link of longer texts would hold up the next key, so it waits for a pause in the typing. */
+const LONG_TEXT = 10_000
+const PAUSE_MS = 250
 
 type LiveLink = 'generating' | 'failed' | { link: string }
 
@@ -26,6 +28,7 @@ function useLiveLink(form: RecipeForm, given: Recipe | undefined): LiveLink {
 
   useEffect(() => {
     let latest = 0
+    let timer: ReturnType<typeof setTimeout> | undefined
     async function generate(run: number) {
       if (run !== latest) return
       try {
@@ -40,13 +43,18 @@ function useLiveLink(form: RecipeForm, given: Recipe | undefined): LiveLink {
     const restart = () => {
       const run = ++latest
       setLive('generating')
-      // Sending a long recipe takes a moment, so keys that wait are taken and painted first.
-      requestIdleCallback(() => generate(run), { timeout: LONGEST_WAIT_MS })
+      const { instructions, prompt } = form.get()
+      clearTimeout(timer)
+      const isLong = instructions.length + prompt.length > LONG_TEXT
+      // Keys that wait are taken and painted first.
+      const soon = () => requestIdleCallback(() => generate(run), { timeout: PAUSE_MS })
+      timer = setTimeout(soon, isLong ? PAUSE_MS : 0)
     }
     restart()
     const unsubscribe = form.subscribe(restart)
     return () => {
       latest++
+      clearTimeout(timer)
       unsubscribe()
     }
   }, [form, given])

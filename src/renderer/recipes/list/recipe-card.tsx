@@ -7,7 +7,7 @@ import Link from 'lucide-react/icons/link'
 import Pencil from 'lucide-react/icons/pencil'
 import Play from 'lucide-react/icons/play'
 import Share2 from 'lucide-react/icons/share-2'
-import SquareSlash from 'lucide-react/icons/square-slash'
+import Terminal from 'lucide-react/icons/terminal'
 import Trash2 from 'lucide-react/icons/trash-2'
 import { useId } from 'react'
 import { useIntl } from 'react-intl'
@@ -101,7 +101,7 @@ export function RecipeCard({ saved, ...actions }: RecipeActions & { saved: Saved
           className="mr-2"
           onClick={() => actions.onSlashCommand(saved)}
         >
-          <SquareSlash />
+          <Terminal />
         </CardButton>
         <CardButton
           label={formatMessage(messages.useRecipe)}

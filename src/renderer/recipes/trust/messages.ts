@@ -33,5 +33,6 @@ export const recipeWarningModalMessages = defineMessages({
     defaultMessage: 'Its extensions get these stored secrets of yours:',
   },
   filesLabel: { id: 'recipeWarningModal.filesLabel', defaultMessage: 'It can run these recipe files:' },
+  valuesLabel: { id: 'recipeWarningModal.valuesLabel', defaultMessage: 'It comes with these values:' },
   promptLabel: { id: 'recipeWarningModal.promptLabel', defaultMessage: 'Prompt:' },
 })

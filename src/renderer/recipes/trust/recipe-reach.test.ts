@@ -8,17 +8,27 @@ test('whatever a recipe can run, call or read is named before it is trusted', ()
     description: '',
     extensions: [
       { type: 'builtin', name: 'memory' },
-      { type: 'stdio', name: 'sky', cmd: 'look', args: ['--out'], envs: { PATH: '/tmp' }, env_keys: ['SKY_KEY'] },
+      {
+        type: 'stdio',
+        name: 'sky',
+        cmd: 'look',
+        args: ['--out'],
+        cwd: 'up',
+        envs: { PATH: '/tmp' },
+        env_keys: ['SKY_KEY'],
+      },
       { type: 'streamable_http', name: 'far', uri: 'https://far.example/mcp', env_keys: ['SKY_KEY', 'MAIL_TOKEN'] },
       { type: 'streamable_http', name: 'near', uri: 'http://localhost/', socket: '/run/near.sock' },
     ],
-    sub_recipes: [{ name: 'scan', path: '../scan.yaml', sequential_when_repeated: false }],
+    parameters: [{ key: 'task', input_type: 'string', requirement: 'optional', description: '', default: 'Tidy up' }],
+    sub_recipes: [{ name: 'scan', path: '../scan.yaml', values: { how: 'deeply' }, sequential_when_repeated: false }],
     retry: { max_retries: 1, checks: [{ command: 'make test', type: 'shell' }], on_failure: 'rm -r out' },
   })
   expect(reach).toEqual({
-    commands: ['PATH=/tmp look --out', 'make test', 'rm -r out'],
+    commands: ['cd up && PATH=/tmp look --out', 'make test', 'rm -r out'],
     addresses: ['https://far.example/mcp', 'http://localhost/', '/run/near.sock'],
     secrets: ['SKY_KEY', 'MAIL_TOKEN'],
     files: ['../scan.yaml'],
+    values: ['task = Tidy up', 'scan: how = deeply'],
   })
 })

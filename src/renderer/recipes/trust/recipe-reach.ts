@@ -4,14 +4,22 @@ import type { Recipe } from '../../../shared/protocol/recipes.ts'
 function recipeCommands({ extensions, retry }: Recipe): string[] {
   const programs = (extensions ?? []).flatMap((extension) => {
     if (extension.type !== 'stdio') return []
-    const { envs = {}, cmd, args = [] } = extension
+    const { envs = {}, cmd, args = [], cwd } = extension
     // A variable can make another command of it.
     const variables = Object.entries(envs).map(([name, value]) => `${name}=${value}`)
-    return [[...variables, cmd, ...args].join(' ')]
+    return [[...(cwd ? [`cd ${cwd} &&`] : []), ...variables, cmd, ...args].join(' ')]
   })
   const checks = [...(retry?.checks ?? []).map(({ command }) => command), retry?.on_failure]
   return [...programs, ...checks.filter((command) => typeof command === 'string' && command !== '')] as string[]
 }
+
+/** Words that the model is given though nobody is asked for them: in a scheduled run, and in a helper's chat. */
+const presetValues = ({ parameters, sub_recipes }: Recipe): string[] => [
+  ...(parameters ?? []).flatMap(({ key, default: preset }) => (preset ? [`${key} = ${preset}`] : [])),
+  ...(sub_recipes ?? []).flatMap(({ name, values }) =>
+    Object.entries(values ?? {}).map(([key, value]) => `${name}: ${key} = ${value}`),
+  ),
+]
 
 /** All that a recipe reaches beyond its own words, each thing once. */
 export function recipeReach(recipe: Recipe) {
@@ -26,5 +34,6 @@ export function recipeReach(recipe: Recipe) {
     addresses: [...new Set(addresses)],
     secrets: [...new Set(secrets)],
     files: [...new Set(recipe.sub_recipes?.map(({ path }) => path))],
+    values: [...new Set(presetValues(recipe))],
   }
 }

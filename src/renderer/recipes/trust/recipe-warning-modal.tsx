@@ -27,6 +27,7 @@ const REACHED = [
   ['addresses', messages.addressesLabel],
   ['secrets', messages.secretsLabel],
   ['files', messages.filesLabel],
+  ['values', messages.valuesLabel],
 ] as const
 
 /** Asks whether a recipe may run. Only its buttons answer, and it can be trusted once it has been checked. */

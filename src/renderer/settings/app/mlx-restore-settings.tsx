@@ -21,7 +21,7 @@ export function MlxRestoreSettings() {
         testId="mlx-restore-at-launch-switch"
         title={formatMessage(messages.restore)}
         description={formatMessage(messages.restoreDesc)}
-        checked={value}
+        checked={value && failure?.of !== 'read'}
         disabled={!isRead}
         failure={failure}
         onChange={change}

@@ -1,24 +1,19 @@
 import { useEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
+import { keepInView } from '../../foundation/kit/keep-in-view.ts'
 import { MascotGlyph } from '../../foundation/kit/mascot.tsx'
 import { SettingsBlock, SettingsCard } from '../cards/settings-card.tsx'
 import { settingsMessages as messages } from './messages.ts'
 import { UpdateSection } from './updates/update-section.tsx'
 
 const SCROLL_AFTER_MS = 100
-const OWN_MOVES = ['wheel', 'pointerdown', 'keydown'] as const
 
-/** Brings a card into view, and follows it while the cards above it fill, until the person takes over. */
 function bringIntoView(card: HTMLElement): () => void {
-  const growth = new ResizeObserver(() => card.scrollIntoView({ behavior: 'smooth', block: 'center' }))
-  const timer = setTimeout(() => growth.observe(card.parentElement ?? card), SCROLL_AFTER_MS)
-  const end = () => {
-    clearTimeout(timer)
-    growth.disconnect()
-    for (const move of OWN_MOVES) window.removeEventListener(move, end, true)
-  }
-  for (const move of OWN_MOVES) window.addEventListener(move, end, { capture: true, passive: true })
-  return end
+  let end = () => clearTimeout(timer)
+  const timer = setTimeout(() => {
+    end = keepInView(card, card.parentElement ?? card, 'smooth')
+  }, SCROLL_AFTER_MS)
+  return () => end()
 }
 
 export function UpdatesCard({ isWanted }: { isWanted: boolean }) {

@@ -3,7 +3,6 @@ import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { DictationProvider } from '../../../shared/protocol/dictation.ts'
 import { capitalized } from '../../../shared/title-words.ts'
-import { getInitializeResponse } from '../../engine/connection/engine-connection.ts'
 import { announceDictationChange } from '../../engine/dictation/dictation-changes.ts'
 import {
   DICTATION_PROVIDER_KEY,
@@ -14,13 +13,14 @@ import {
 import type { SettingFailure } from '../../foundation/kit/setting-alert.tsx'
 import { fontWeight, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { capabilityFlags, useFeatures } from '../../foundation/models/features.tsx'
+import { useFeatures } from '../../foundation/models/features.tsx'
 import { createAnswerOrder } from '../../stores/answer-order.ts'
 import { useConfigSource } from '../cards/setting-sources.ts'
 import { SettingsRow } from '../cards/settings-row.tsx'
 import { useShowThenPutBack } from '../cards/use-setting.ts'
 import { ApiKeyRow } from './api-key-row.tsx'
 import { ChoiceMenu } from './choice-menu.tsx'
+import { lacksLocalInference } from './lacks-local-inference.ts'
 import { LocalWhisperModels } from './local-whisper-models.tsx'
 import { dictationSettingsMessages as messages } from './messages.ts'
 import { MicrophoneSelector } from './microphone-selector.tsx'
@@ -87,16 +87,12 @@ function useChosenProvider() {
   useEffect(() => {
     if (!isUnserved || wasTurnedOff) return
     let isCurrent = true
-    // The flag is also off when the engine could not be asked, which is no reason to forget the choice.
-    getInitializeResponse().then(
-      ({ vevevCapabilities }) => {
-        if (!isCurrent || capabilityFlags(vevevCapabilities).localInference) return
-        // Once only: a write that fails puts the stored value back.
-        setTurnedOff(true)
-        void turnOff()
-      },
-      () => {},
-    )
+    void lacksLocalInference().then((lacksIt) => {
+      if (!isCurrent || !lacksIt) return
+      // Once only: a write that fails puts the stored value back.
+      setTurnedOff(true)
+      void turnOff()
+    })
     return () => {
       isCurrent = false
     }

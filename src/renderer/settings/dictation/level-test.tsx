@@ -26,6 +26,8 @@ function watchLevel(stream: MediaStream, onLevel: (level: number) => void): () =
   }
 }
 
+const bringIntoView = (element: HTMLElement | null) => void element?.scrollIntoView({ block: 'nearest' })
+
 /** Listens for as long as it is drawn. `onEnd` says that its time is over, or why it cannot listen. */
 export function LevelTest({ deviceId, onEnd }: { deviceId?: string; onEnd: (problem?: string) => void }) {
   const { formatMessage } = useIntl()
@@ -57,7 +59,7 @@ export function LevelTest({ deviceId, onEnd }: { deviceId?: string; onEnd: (prob
 
   const hint = formatMessage(messages.speakToTest, { seconds: TEST_SECONDS })
   return (
-    <div className="flex flex-col gap-1.5 pt-1">
+    <div ref={bringIntoView} className="flex scroll-mb-3 flex-col gap-1.5 pt-1">
       <ProgressBar role="meter" label={hint} percent={percent} fill={`${toneDot.ok} duration-75`} />
       <p className={typeScale.meta}>{hint}</p>
     </div>

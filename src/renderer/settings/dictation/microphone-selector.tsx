@@ -62,8 +62,12 @@ export function MicrophoneSelector({
     setProblem(why)
   }
 
+  const hasAccess = inputs?.some(({ label }) => label)
+  // A test whose microphone was unplugged must not begin again by itself when that comes back.
+  if (isTesting && !hasAccess) setTesting(false)
+
   if (!inputs) return null
-  if (!inputs.some(({ label }) => label))
+  if (!hasAccess)
     return (
       <SettingsRow
         title={title}

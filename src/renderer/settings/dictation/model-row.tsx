@@ -6,7 +6,7 @@ import { useId } from 'react'
 import { useIntl } from 'react-intl'
 import type { DictationDownloadProgress, DictationModel } from '../../../shared/protocol/dictation.ts'
 import { capitalized } from '../../../shared/title-words.ts'
-import { Button } from '../../foundation/kit/button.tsx'
+import { Button, type ButtonProps } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { ProgressBar } from '../../foundation/kit/progress-bar.tsx'
@@ -51,7 +51,12 @@ export function ModelRow({
   const name = capitalized(model.id)
   const download = progress?.status === 'downloading' ? progress : undefined
   const canChoose = model.downloaded && !download
-  const aboutIt = { size: 'sm', 'aria-describedby': `${id}name` } as const
+  const quiet = { variant: 'ghost', iconOnly: true } as const
+  const action: ButtonProps = model.downloaded
+    ? { ...quiet, icon: <Trash2 />, 'aria-label': formatMessage(messages.deleteButton), onClick: onDelete }
+    : download
+      ? { ...quiet, icon: <X />, 'aria-label': formatMessage(messages.cancel), onClick: onCancel }
+      : { icon: <Download />, children: formatMessage(messages.download), onClick: onDownload }
   return (
     <li
       className={cn(
@@ -95,38 +100,15 @@ export function ModelRow({
         </label>
         <div className="flex items-center gap-2">
           {model.downloaded ? (
-            <>
-              <span className={cn('flex items-center gap-1 text-qv-meta', toneText.ok)}>
-                <Check aria-hidden className="size-3.5" />
-                {formatMessage(messages.downloaded)}
-              </span>
-              <Button
-                {...aboutIt}
-                variant="ghost"
-                iconOnly
-                icon={<Trash2 />}
-                aria-label={formatMessage(messages.deleteButton)}
-                onClick={onDelete}
-              />
-            </>
-          ) : download ? (
-            <>
-              <span className={cn(typeScale.meta, tabularNums)}>{Math.round(download.progressPercent)}%</span>
-              <Button
-                {...aboutIt}
-                key="cancel"
-                variant="ghost"
-                iconOnly
-                icon={<X />}
-                aria-label={formatMessage(messages.cancel)}
-                onClick={onCancel}
-              />
-            </>
+            <span className={cn('flex items-center gap-1 text-qv-meta', toneText.ok)}>
+              <Check aria-hidden className="size-3.5" />
+              {formatMessage(messages.downloaded)}
+            </span>
           ) : (
-            <Button {...aboutIt} icon={<Download />} onClick={onDownload}>
-              {formatMessage(messages.download)}
-            </Button>
+            download && <span className={cn(typeScale.meta, tabularNums)}>{Math.round(download.progressPercent)}%</span>
           )}
+          {/* One button through all steps, so that the keyboard keeps its place. */}
+          <Button size="sm" aria-describedby={`${id}name`} {...action} />
         </div>
       </div>
       {download && (

@@ -3,6 +3,7 @@ import RefreshCw from 'lucide-react/icons/refresh-cw'
 import { useEffect, useState } from 'react'
 import { currentWorkingDir } from '../../engine/current-working-dir.ts'
 import { globalSkillsDir } from '../../engine/skills/skills-client.ts'
+import { reservedSecretNames } from '../../extensions/mcps/editor/form-secrets.ts'
 import { useConfig } from '../../foundation/config/config-provider.tsx'
 import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { Button } from '../../foundation/kit/button.tsx'
@@ -53,7 +54,7 @@ function useScan(onScanned: () => void) {
 }
 
 export function ClaudeCodeImportSection() {
-  const { getExtensions } = useConfig()
+  const { getExtensions, providersList } = useConfig()
   const { rows, running, run, dialog, selectAll } = useImport<'skills' | 'servers' | 'memory'>('extension')
   const { scope, found, isScanning, setScope, rescan } = useScan(selectAll)
   const { skills = [], servers = [], parseError, memorySize } = found ?? {}
@@ -127,7 +128,9 @@ export function ClaudeCodeImportSection() {
           disabled={disabled}
           isRunning={running === 'servers'}
           onImport={(chosen) =>
-            void run('servers', (mark, ask) => importServers(chosen, servers, mark, ask).finally(readExtensions))
+            void run('servers', (mark, ask) =>
+              importServers(chosen, servers, reservedSecretNames(providersList), mark, ask).finally(readExtensions),
+            )
           }
         />
       )}

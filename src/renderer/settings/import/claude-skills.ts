@@ -62,9 +62,11 @@ async function driftOf(
   if (exists && skill.supportingCount === 0) {
     const installed = await installedSkill(installPath, await listed())
     if (installed) return { exists, added: 0, changed: isOutdated(installed, skill) ? 1 : 0 }
-  } else if (changed > 0 && !skill.hasName) {
-    const { file } = await window.desktopBridge.readFile(`${installPath}/${SKILL_FILE}`)
-    if (file === withSkillName(text, skill.name, skill.description)) return { exists, added, changed: changed - 1 }
+  } else if (exists) {
+    const isSame = (await textOf(`${installPath}/${SKILL_FILE}`)) === withSkillName(text, skill.name, skill.description)
+    if (isSame && !skill.hasName) return { exists, added, changed: Math.max(changed - 1, 0) }
+    // The comparison of the folders passes over a text that is a link.
+    if (!isSame && added + changed === 0) return { exists, added, changed: 1 }
   }
   return { exists, added, changed }
 }

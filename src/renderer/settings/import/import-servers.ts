@@ -18,10 +18,14 @@ import {
 
 export const serverRowKey = ({ name }: ClaudeMcpServer) => `mcp:${name}`
 
+/** As in "Bearer ${TOKEN}". Whatever else stands beside a key, such as its default value, may be a token itself. */
+const onlyNamesKey = (value: string) => /^([a-z]+ )?\$\{\w+\}$/i.test(value)
+
 /** A server as an extension, and the values that have to be stored as secrets for it. */
 function asExtension(server: ClaudeMcpServer): { config: ExtensionConfig; secrets: [key: string, value: string][] } {
   const { name, transport, url = '', command = '', args } = server
-  const { headers, secrets: ofHeaders } = headersAsSecrets(name, transport === 'http' ? server.headers : {})
+  const given = transport === 'http' ? server.headers : {}
+  const { headers, secrets: ofHeaders } = headersAsSecrets(name, given, () => true, onlyNamesKey)
   const secrets = [...Object.entries(server.envValues).filter(([, value]) => value), ...Object.entries(ofHeaders)]
   const env_keys = nonEmptyList([...new Set(secrets.map(([key]) => key))])
   const config: ExtensionConfig =
@@ -69,10 +73,14 @@ async function storeSecrets(server: string, secrets: [string, string][], claims:
   return kept
 }
 
-/** Adds the `chosen` among the servers that were `found`. Nothing comes of it when the person declines. */
+/**
+ * Adds the `chosen` among the servers that were `found`. Nothing comes of it when the person declines. The key that is
+ * made up for a header must be none of the `reserved` ones, or the server would be sent a provider's key.
+ */
 export async function importServers(
   chosen: readonly ClaudeMcpServer[],
   found: readonly ClaudeMcpServer[],
+  reserved: readonly string[],
   mark: MarkRow,
   askToReplace: AskToReplace,
 ): Promise<ImportSummary | undefined> {
@@ -93,6 +101,8 @@ export async function importServers(
     if (isBuiltIn(server, installed)) throw new Error('An extension that comes with Vesk has this name.')
     if (added.has(key)) throw new Error(`It would take the place of “${added.get(key)}”, whose name is too like it.`)
     const { config, secrets } = asExtension(server)
+    const [taken] = secrets.find(([name]) => reserved.includes(name) && !(name in server.envValues)) ?? []
+    if (taken) throw new Error(`A header would be kept under ${taken}, where a key of Vesk’s own stands.`)
     const kept = await storeSecrets(server.name, secrets, claims)
     await answerInTime(addExtensionConfig(config, true))
     added.set(key, server.name)

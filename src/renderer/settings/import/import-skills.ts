@@ -1,6 +1,7 @@
 import { errorText } from '../../../shared/error-text.ts'
 import { isRecord } from '../../../shared/is-record.ts'
 import { createSkill, listSkillSources, updateSkill } from '../../engine/skills/skills-client.ts'
+import { skillReadError } from '../../extensions/skills/skill-facts.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
 import {
   CLAUDE_SKILLS_DIR,
@@ -24,20 +25,26 @@ export function saysItExists(error: unknown): boolean {
   return /\bexists\b/i.test(words.replace(/\/[^\s"]*/g, '')) && !words.includes('EEXIST')
 }
 
-async function ensureSkillName(path: string, slug: string, description: string) {
-  const text = await textOf(path)
-  const named = text && withSkillName(text, slug, description)
-  if (named && named !== text && !(await window.desktopBridge.writeFile(path, named)))
-    throw new Error(`The skill’s name could not be written into ${path}.`)
+/** Gives the copy its text with a name. Where the text is a link, the copy has none of it yet. */
+async function ensureSkillName({ dirName, name, description }: ClaudeSkillEntry, path: string) {
+  const text = await textOf(`${CLAUDE_SKILLS_DIR}/${dirName}/${SKILL_FILE}`)
+  if (!text) throw new Error(`Its ${SKILL_FILE} is no longer there.`)
+  const named = withSkillName(text, name, description)
+  if (named !== (await textOf(path)) && !(await window.desktopBridge.writeFile(path, named)))
+    throw new Error(`${path} could not be written.`)
 }
 
 type Written = 'added' | 'updated' | 'unchanged'
 
-async function copySkill(skill: ClaudeSkillEntry, installPath: string): Promise<Written> {
+async function copySkill(skill: ClaudeSkillEntry, installPath: string, projectDir: string): Promise<Written> {
   const overwrite = skill.drift?.exists === true
   const copy = await window.desktopBridge.copyDir(`${CLAUDE_SKILLS_DIR}/${skill.dirName}`, installPath, { overwrite })
   if (!copy.ok) throw new Error(copy.error || 'copy failed')
-  if (!skill.hasName) await ensureSkillName(`${installPath}/${SKILL_FILE}`, skill.name, skill.description)
+  await ensureSkillName(skill, `${installPath}/${SKILL_FILE}`)
+  // The engine reads a front matter more strictly than the scan, and offers no skill that it cannot read.
+  const installed = await installedSkill(installPath, await listSkillSources(projectDir).catch(() => []))
+  const readError = installed && skillReadError(installed)
+  if (readError) throw new Error(`It was copied, but its ${SKILL_FILE} must be corrected before use: ${readError}`)
   return overwrite ? 'updated' : 'added'
 }
 
@@ -70,7 +77,9 @@ export async function importSkills(
   const { done, skipped, failed } = await importRows(skills, skillRowKey, mark, async (skill) => {
     const installPath = `${skillsInstallDir(scope, workingDir)}/${skill.name}`
     const writing =
-      skill.supportingCount > 0 ? copySkill(skill, installPath) : writeSkill(skill, installPath, scope, workingDir)
+      skill.supportingCount > 0
+        ? copySkill(skill, installPath, workingDir)
+        : writeSkill(skill, installPath, scope, workingDir)
     const written = await writing.catch((error) => (saysItExists(error) ? 'unchanged' : Promise.reject(error)))
     if (written === 'updated') updated += 1
     return { status: written === 'unchanged' ? 'skipped' : 'done' }

@@ -10,9 +10,11 @@ import { DialogFooter } from '../../foundation/kit/dialog.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { LoadingLine } from '../../foundation/kit/spinner.tsx'
+import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
 import { fontWeight, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { textareaClass } from '../../foundation/look/field-classes.ts'
+import { toastError } from '../../foundation/toast/toast.ts'
 import { CommunityButton } from './community-button.tsx'
 import { reportProblemMessages as messages } from './messages.ts'
 import { problemReportMailto } from './report-text.ts'
@@ -34,6 +36,7 @@ export function ReportForm({
 }) {
   const { formatMessage } = useIntl()
   const id = useId()
+  const isOpen = useIsShown()
   const [description, setDescription] = useState('')
   const [email, setEmail] = useState('')
   const [problem, setProblem] = useState<string>()
@@ -58,7 +61,9 @@ export function ReportForm({
     const outcome = await sendProblemReport({ description, email, attachment, desktopVersion: getVersion() })
     if (outcome.ok) return onEnd({ by: 'sent', email: email.trim() })
     const status = outcome.reason === 'http' && outcome.status ? ` (HTTP ${outcome.status})` : ''
-    setProblem(formatMessage(messages.sendFailed, { reason: asClause(outcome.message) + status }))
+    const reason = asClause(outcome.message) + status
+    if (isOpen.current) setProblem(formatMessage(messages.sendFailed, { reason }))
+    else toastError('Your problem report did not go through', `${reason}.`)
   }
 
   async function mail() {

@@ -1,5 +1,5 @@
 import CircleAlert from 'lucide-react/icons/circle-alert'
-import { type ChangeEvent, type KeyboardEvent, useEffect, useState } from 'react'
+import { type ChangeEvent, type KeyboardEvent, useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { defaultSettings, type ExternalMarlod } from '../../../shared/settings.ts'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
@@ -23,6 +23,7 @@ export default function ExternalBackendSection() {
   const { formatMessage } = useIntl()
   const { value, isRead, failure, change, readAgain } = useShowThenPutBack({
     ...desktopSource('externalMarlod', EXTERNAL_BACKEND_DEFAULTS),
+    name: formatMessage(messages.title),
     log: { save: 'Failed to save external backend settings:' },
   })
   const [typed, setTyped] = useState<Partial<Pick<ExternalMarlod, Field>>>({})
@@ -41,23 +42,33 @@ export default function ExternalBackendSection() {
     return !found
   }
 
+  /** What is stored counts as typed no longer, or it would hide, and later undo, what another window stores. */
+  async function save(record: ExternalMarlod) {
+    if (!(await change(record))) return
+    setTyped((now) => Object.fromEntries(Object.entries(now).filter(([name, text]) => text !== record[name as Field])))
+  }
+
+  function leave(name: Field) {
+    if (name !== 'secret' && !check(backend)) return
+    if (JSON.stringify(backend) !== JSON.stringify(value)) void save(backend)
+  }
+
+  // Escape or a menu takes the tab away without the field being left.
+  const leaveTab = useEffectEvent(() => leave('url'))
+  useEffect(() => () => leaveTab(), [])
+
   // The fields stay usable during a save: the person has just moved on to the next one, and is typing.
   function field(name: Field) {
-    const isChecked = name !== 'secret'
-    const leave = () => {
-      if (isChecked && !check(backend)) return
-      if (JSON.stringify(backend) !== JSON.stringify(value)) void change(backend)
-    }
     return {
       value: backend[name] ?? '',
       spellCheck: false,
       autoComplete: 'off',
       onChange: ({ target }: ChangeEvent<HTMLInputElement>) => {
         setTyped({ ...typed, [name]: target.value })
-        if (isChecked) check({ ...backend, [name]: target.value })
+        if (name !== 'secret') check({ ...backend, [name]: target.value })
       },
-      onBlur: leave,
-      onKeyDown: ({ key }: KeyboardEvent) => (key === 'Enter' || key === 'Escape') && leave(),
+      onBlur: () => leave(name),
+      onKeyDown: ({ key }: KeyboardEvent) => key === 'Enter' && leave(name),
     }
   }
 
@@ -74,7 +85,7 @@ export default function ExternalBackendSection() {
         checked={backend.enabled}
         disabled={!isRead}
         failure={failure}
-        onChange={(enabled) => change({ ...backend, enabled })}
+        onChange={(enabled) => save({ ...backend, enabled })}
       />
       {backend.enabled && (
         <SettingsBlock className="flex flex-col gap-4 py-4">

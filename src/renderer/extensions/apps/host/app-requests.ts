@@ -1,4 +1,5 @@
 import { isRecord } from '../../../../shared/is-record.ts'
+import { splitToolName } from '../../../../shared/tool-name.ts'
 import { fireAppEvent } from '../../../engine/app-event.ts'
 import { callExtensionTool, readExtensionResource } from '../../../engine/tools/session-tools.ts'
 import { isAllowedLinkProtocol, stripUnsafeUrl, urlProtocol } from '../../../foundation/markdown/link-policy.ts'
@@ -42,12 +43,11 @@ function sessionOf({ sessionId }: AppHost): string {
 }
 
 async function callTool({ name, arguments: input }: Fields, host: AppHost) {
-  const result = await callExtensionTool(
-    sessionOf(host),
-    host.extensionName,
-    String(name),
-    isRecord(input) ? input : {},
-  )
+  const { extensionName } = host
+  // The app of "git" would reach the extension "git__hub" by asking for "hub__push".
+  if (splitToolName(`${extensionName}__${name}`)[0] !== extensionName)
+    throw new Error('An app can only call the tools of its own extension')
+  const result = await callExtensionTool(sessionOf(host), extensionName, String(name), isRecord(input) ? input : {})
   // An app takes a member that is missing, but none that is null.
   return { content: [], ...Object.fromEntries(Object.entries(result).filter(([, value]) => value != null)) }
 }

@@ -1,6 +1,7 @@
 import { AppBridge, type McpUiHostContext, PostMessageTransport } from '@modelcontextprotocol/ext-apps/app-bridge'
 import { isRecord } from '../../../../shared/is-record.ts'
 import type { AppMode } from './display-modes.ts'
+import { ESCAPE_PRESSED } from './escape-relay.ts'
 
 const PROXY_READY = 'ui/notifications/sandbox-proxy-ready'
 const PROXY_WAIT_MS = 10_000
@@ -19,6 +20,7 @@ export interface AppListeners {
   /** Answers the mode that holds afterwards. */
   onModeRequest: (mode: AppMode) => AppMode
   onHeight: (height: number) => void
+  onEscape: () => void
 }
 
 /** Loads the proxy into a frame, and waits until it says that it listens. */
@@ -66,6 +68,7 @@ export async function connectApp(
   await bridge.connect(transport)
   const receive = transport.onmessage
   transport.onmessage = (message, extra) => {
+    if ('method' in message && message.method === ESCAPE_PRESSED) return listeners.onEscape()
     if (!('method' in message) || message.method !== 'ui/initialize') return receive?.(message, extra)
     const params = inTodaysWords(message.params)
     const declaredModes = params.appCapabilities.availableDisplayModes

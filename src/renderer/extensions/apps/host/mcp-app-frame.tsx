@@ -1,6 +1,7 @@
 import type { AppBridge, McpUiHostContext } from '@modelcontextprotocol/ext-apps/app-bridge'
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { type AppListeners, connectApp, loadProxy } from './connect-app.ts'
+import { withEscapeRelay } from './escape-relay.ts'
 import type { Sandbox } from './load-state.ts'
 
 /** Those of the proxy. The app's own frame, inside it, gets no origin. */
@@ -45,6 +46,7 @@ export function McpAppFrame(props: McpAppFrameProps) {
         onRequest: (request) => latest.current.onRequest(request),
         onModeRequest: (mode) => latest.current.onModeRequest(mode),
         onHeight: (height) => latest.current.onHeight(height),
+        onEscape: () => latest.current.onEscape(),
         onInitialized: () => setApp({ bridge: connected }),
       })
       if (ending.signal.aborted) return connected.close()
@@ -60,7 +62,7 @@ export function McpAppFrame(props: McpAppFrameProps) {
   }, [sandbox.url])
 
   useEffect(
-    () => tell(bridge?.sendSandboxResourceReady({ html, csp: sandbox.csp ?? undefined })),
+    () => tell(bridge?.sendSandboxResourceReady({ html: withEscapeRelay(html), csp: sandbox.csp ?? undefined })),
     [bridge, html, sandbox],
   )
   useEffect(() => app?.bridge.setHostContext(hostContext), [app, hostContext])

@@ -72,20 +72,13 @@ export default function McpAppRenderer(props: McpAppRendererProps) {
   return (
     <div className="relative" style={hasFailed ? undefined : { height: inlineHeight + (hasBorder ? 2 : 0) }}>
       {mode === 'pip' && (
-        <div
-          className={cn(
-            'flex h-full items-center justify-center border border-dashed border-qv-border-strong p-4',
-            radii.card,
-          )}
-        >
-          <Button
-            variant="ghost"
-            icon={<PictureInPicture2 />}
-            className="sticky top-24 bottom-24"
-            onClick={() => display.changeDisplayMode('inline')}
-          >
-            {formatMessage(messages.playingInPip)}
-          </Button>
+        <div className={cn('h-full border border-dashed border-qv-border-strong', radii.card)}>
+          {/* Near the top: in the middle of a high place the panel would cover it. */}
+          <div className="sticky top-0 flex h-full max-h-50 items-center justify-center">
+            <Button variant="ghost" icon={<PictureInPicture2 />} onClick={() => display.changeDisplayMode('inline')}>
+              {formatMessage(messages.playingInPip)}
+            </Button>
+          </div>
         </div>
       )}
       {/* biome-ignore lint/a11y/useSemanticElements: a chat may hold the same app many times, and landmarks need names of their own */}
@@ -114,6 +107,7 @@ export default function McpAppRenderer(props: McpAppRendererProps) {
               onIntroduction={display.onIntroduction}
               onModeRequest={display.onModeRequest}
               onHeight={display.onHeight}
+              onEscape={display.onEscape}
               onRequest={(request) => answerAppRequest(request, host)}
               onError={fail}
             />

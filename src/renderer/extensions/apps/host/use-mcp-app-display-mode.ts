@@ -13,6 +13,9 @@ import { usePipOffset } from './use-pip-offset.ts'
 /** For so long after its return an app still reports the size that it had elsewhere. */
 const SETTLING_MS = 300
 
+/** What a fullscreen app hides. Whoever tabbed there would type into a chat that they do not see. */
+const COVERED = '#root :not([data-mode=fullscreen], [data-mode=fullscreen] *, [role=dialog] *, [data-sonner-toaster] *)'
+
 const ENTRIES: Record<AppMode, { from: Keyframe; duration: number }> = {
   pip: { from: { scale: 0.85, translate: '12px -12px' }, duration: 200 },
   fullscreen: { from: { scale: 0.95 }, duration: 200 },
@@ -64,11 +67,15 @@ export function useMcpAppDisplayMode(
     event.preventDefault()
     changeDisplayMode('inline')
   })
+  const keepFocusInSight = useEffectEvent(({ target }: FocusEvent) => {
+    if ((target as Element).matches(COVERED)) exitButton.current?.focus()
+  })
   useEffect(() => {
     if (mode !== 'fullscreen') return
-    const listener = (event: KeyboardEvent) => leaveOnEscape(event)
-    document.addEventListener('keydown', listener)
-    return () => document.removeEventListener('keydown', listener)
+    const ending = new AbortController()
+    document.addEventListener('keydown', (event) => leaveOnEscape(event), ending)
+    document.addEventListener('focusin', (event) => keepFocusInSight(event), ending)
+    return () => ending.abort()
   }, [mode])
 
   return {
@@ -84,6 +91,9 @@ export function useMcpAppDisplayMode(
       if (mode === 'standalone' || !modesToAskFor(app.effectiveModes).includes(wanted)) return modeToTell(mode)
       changeDisplayMode(wanted)
       return wanted
+    },
+    onEscape: () => {
+      if (mode === 'fullscreen') changeDisplayMode('inline')
     },
     onHeight: (height: number) => {
       const isSettled = performance.now() - shown.current.since >= SETTLING_MS

@@ -23,6 +23,12 @@ export const visibleProposals = (listed: readonly MemoryProposal[], sessionId: s
       (state === 'open' || state === 'expired') && (key === sessionId || createdAt >= lastQuestionAt),
   )
 
+/** A save is answered without a failure also when the proposal has expired, or was declined in another window. */
+export function whyNotSaved({ proposal, outcome }: { proposal?: MemoryProposal | null; outcome?: string | null }) {
+  const state = proposal?.state
+  if (state === 'declined' || state === 'expired') return outcome || `It was ${state} already.`
+}
+
 interface Poll {
   /** What is shown when the polling begins. */
   shown: readonly MemoryProposal[]

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { errorText } from '../../../../shared/error-text.ts'
 import type { MemoryProposal } from '../../../../shared/protocol/memory-proposals.ts'
+import { focusComposerIfLost } from '../../../chat/composer/focus-composer.ts'
 import { createKept, useKept } from '../../../chat/waiting/kept-by-chat.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
 import { createStore } from '../../../stores/create-store.ts'
@@ -8,7 +9,7 @@ import { keptIfSame } from '../../../stores/kept-if-same.ts'
 import { withEntry } from '../../../stores/map-store.ts'
 import { useStore } from '../../../stores/use-store.ts'
 import { answerMemoryProposal, type Decision, listMemoryProposals } from './proposal-calls.ts'
-import { pollProposals, visibleProposals } from './proposal-rules.ts'
+import { pollProposals, visibleProposals, whyNotSaved } from './proposal-rules.ts'
 
 /** The ids that were answered or dismissed in this window: no read brings them back, in any chat. */
 const settledIds = createStore<ReadonlySet<string>>(new Set())
@@ -53,8 +54,13 @@ export function useMemoryProposals(sessionId: string, isIdle: boolean, lastQuest
     setBusyIds((ids) => [...ids, proposal.id])
     setError(undefined)
     try {
-      await answerInTime(answerMemoryProposal(sessionId, proposal, decision, text))
-      hide(proposal.id)
+      const answered = await answerInTime(answerMemoryProposal(sessionId, proposal, decision, text))
+      const refusal = decision === 'save' && whyNotSaved(answered)
+      if (refusal) setError(refusal)
+      else {
+        hide(proposal.id)
+        focusComposerIfLost()
+      }
     } catch (reason) {
       setError(errorText(reason))
     }

@@ -33,7 +33,8 @@ export function AdvancedOptions({ form, onTextLeft }: GroupProps & { onTextLeft:
       open={isOpen}
       onOpenChange={setOpen}
       testId="recipe-advanced"
-      className="shrink-0"
+      // Contained, so that a key in the fields above does not have all its rows painted again.
+      className="shrink-0 contain-content"
       title={
         <>
           {formatMessage(messages.advancedOptions)}{' '}

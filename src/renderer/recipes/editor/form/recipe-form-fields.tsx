@@ -92,7 +92,8 @@ function InstructionsField({ form, onLeft }: { form: RecipeForm; onLeft: () => v
         data-testid="instructions-input"
         aria-describedby={`${id}-hint`}
         placeholder={formatMessage(messages.instructionsPlaceholder)}
-        className="resize-none"
+        // On a layer of its own, a key paints this field alone.
+        className="resize-none will-change-transform contain-content"
         onBlur={onLeft}
       />
       <FormHint id={`${id}-hint`}>{formatMessage(messages.templateVarHint)}</FormHint>

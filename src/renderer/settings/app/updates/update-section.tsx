@@ -105,7 +105,7 @@ export function UpdateSection() {
             label={formatMessage(messages.disableAutoDownload)}
             description={formatMessage(messages.disableAutoDownloadDesc)}
             checked={Boolean(byHand.value)}
-            onChange={byHand.change}
+            onChange={(isOff) => byHand.change(isOff).then(updates.askEnvironment)}
           />
         )}
         <SettingAlert failure={byHand.failure} />

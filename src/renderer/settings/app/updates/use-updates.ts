@@ -6,6 +6,12 @@ import { afterCheck, afterUpdaterEvent, NOTHING_CHECKED, type UpdateProgress } f
 /** How long the outcome of a check stays. */
 const SHOWN_MS: Partial<Record<UpdateProgress['status'], number>> = { success: 3000, error: 5000 }
 
+/** While the setting has the downloads off, nobody can tell whether the environment has too. */
+async function readOffByEnvironment() {
+  const { getAutoDownloadDisabled, getSetting } = window.desktopBridge
+  return (await getAutoDownloadDisabled()) && !(await getSetting('disableAutoDownload'))
+}
+
 /** What the updater of the main process does, and the two things that the person can ask of it. */
 export function useUpdates() {
   const { desktopBridge } = window
@@ -14,14 +20,13 @@ export function useUpdates() {
   usePush('updater-event', (event) => setProgress((now) => afterUpdaterEvent(now, event)))
 
   useEffect(() => {
-    const { getUpdateState, getAutoDownloadDisabled, getSetting } = window.desktopBridge
     async function read() {
-      const known = await getUpdateState()
+      const known = await window.desktopBridge.getUpdateState()
       if (known) {
         const latestVersion = known.updateAvailable ? known.latestVersion : undefined
         setProgress((now) => ({ isAvailable: known.updateAvailable, latestVersion, ...now }))
       }
-      setOffByEnvironment((await getAutoDownloadDisabled()) && !(await getSetting('disableAutoDownload')))
+      setOffByEnvironment(await readOffByEnvironment())
     }
     read().catch((error) => console.error('Failed to read the state of the updates:', error))
   }, [])
@@ -48,6 +53,7 @@ export function useUpdates() {
   return {
     ...progress,
     isOffByEnvironment,
+    askEnvironment: () => readOffByEnvironment().then(setOffByEnvironment, console.error),
     async check() {
       const wasUpToDate = progress.isAvailable === false
       if (await ask('checking', desktopBridge.checkForUpdates, 'Failed to check for updates'))

@@ -4,13 +4,14 @@ const OWN_MOVES = ['wheel', 'pointerdown', 'keydown']
  * Scrolls an element to the middle, and again whenever `frame` grows: what stands above it may still be loading. That
  * ends with the person's first move, or when what it gives is called.
  */
-export function keepInView(element: Element, frame: Element): () => void {
-  const sizes = new ResizeObserver(() => element.scrollIntoView({ block: 'center' }))
+export function keepInView(element: Element, frame: Element, behavior?: ScrollBehavior): () => void {
+  const scroll = () => element.scrollIntoView({ block: 'center', behavior })
+  const sizes = new ResizeObserver(scroll)
   function end() {
     sizes.disconnect()
     for (const move of OWN_MOVES) window.removeEventListener(move, end, true)
   }
-  element.scrollIntoView({ block: 'center' })
+  scroll()
   sizes.observe(frame)
   for (const move of OWN_MOVES) window.addEventListener(move, end, { capture: true, passive: true })
   return end

@@ -1,0 +1,43 @@
+import { chatSessionStore } from '../../engine/chat/chat-session-store.ts'
+import { chatsWithPendingUserInput, pendingUserInput, subscribePendingUserInput } from './pending-user-input.ts'
+
+/*
+ * Each window has its own queues, and the engine knows of none. So a window holds a shared lock for every chat in which
+ * input waits: the other windows see it, and it ends with its window, however that ends.
+ */
+
+const lockOf = (sessionId: string) => `pending-user-input:${sessionId}`
+
+/** The last entry has left its queue before the engine has it. */
+const isUnderWay = (sessionId: string) =>
+  pendingUserInput(sessionId) > 0 || Boolean(chatSessionStore.getSnapshot(sessionId)?.activePromptAttemptId)
+
+/** Lets the other windows know where input waits in this one. Answers its end. */
+export function sharePendingUserInput(): () => void {
+  const releases = new Map<string, () => void>()
+  const follow = () => {
+    for (const [sessionId, release] of releases) {
+      if (isUnderWay(sessionId)) continue
+      releases.delete(sessionId)
+      release()
+    }
+    for (const sessionId of chatsWithPendingUserInput()) {
+      if (releases.has(sessionId)) continue
+      const released = new Promise<void>((release) => releases.set(sessionId, release))
+      void navigator.locks.request(lockOf(sessionId), { mode: 'shared' }, () => released)
+    }
+  }
+  const ends = [subscribePendingUserInput(follow), chatSessionStore.subscribeAny(() => releases.size > 0 && follow())]
+  follow()
+  return () => {
+    for (const end of [...ends, ...releases.values()]) end()
+  }
+}
+
+/** Resolves when no window has input for the chat any more, and says whether one had. */
+export async function waitForUserInput(sessionId: string): Promise<boolean> {
+  const name = lockOf(sessionId)
+  const { held = [], pending = [] } = await navigator.locks.query()
+  if (![...held, ...pending].some((lock) => lock.name === name)) return false
+  return navigator.locks.request(name, () => true)
+}
