@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from './accessible'
+import { recipeLink } from './recipe-link'
 import { expect, test, type Vesk } from './vesk'
 import { composer, goTo, say } from './window'
 
@@ -254,7 +255,7 @@ test('a recipe link makes nothing before the person trusts it, and asks once', a
     extensions: [{ type: 'stdio', name: 'sky', cmd: 'look-outside', args: ['--window'] }],
     parameters: [{ key: 'city', input_type: 'string', requirement: 'required', description: 'Where' }],
   }
-  const link = `quorvane-agent://recipe?config=${Buffer.from(JSON.stringify(recipe)).toString('base64url')}`
+  const link = recipeLink(recipe)
   const made = async () =>
     (await vesk.engine<{ method: string }[]>({ do: 'calls' })).filter(({ method }) => method === 'session/new').length
 

@@ -3,12 +3,12 @@ import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { encodeWav } from '../src/renderer/chat/composer/attachments/wav'
 import { expectAccessible } from './accessible'
+import { visibleButton as button } from './controls'
 import { CONFIG, test } from './own-model'
 import { expectReadable } from './readable'
 import { expect, type Vesk } from './vesk'
 import { chat, composer, goTo, newChat, watchNotices } from './window'
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).filter({ visible: true })
 const providerMenu = (page: Page) => page.getByRole('button', { name: /^Voice Dictation Provider/ })
 const microphone = (page: Page) => button(page, 'Voice dictation')
 const config = (vesk: Vesk) => () => vesk.read(`${CONFIG}/config.yaml`)

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { MODELS } from '../stand-ins/practice/macs/model-ids.ts'
 import { expectAccessible } from './accessible.ts'
+import { button } from './controls.ts'
 import { expectReadable } from './readable.ts'
 import { expect, test, type Vesk } from './vesk.ts'
 import { chat, composer, goTo, say } from './window.ts'
@@ -12,7 +13,6 @@ const setThisMac = (vesk: Vesk, record: object) => vesk.engine({ do: 'set', part
 const trayRows = async (vesk: Vesk) => (await vesk.desktop.menu('tray')).map(({ label }) => label)
 const tileOf = (page: Page) => page.getByTestId('mlx-state-badge')
 const pickerOf = (page: Page) => page.getByRole('combobox', { name: 'Model to mount' })
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const showTab = (page: Page, name: string) =>
   page.getByRole('radiogroup', { name: 'Engine sections' }).getByRole('radio', { name }).click()
 

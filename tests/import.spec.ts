@@ -6,12 +6,12 @@ import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessible'
+import { button } from './controls'
 import { CONFIG, test } from './own-model'
 import { expectReadable } from './readable'
 import { expect, type Vesk } from './vesk'
 import { chat, composer, goTo, isIdle, newChat, say, watchNotices } from './window'
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const row = (page: Page, name: string) =>
   page.getByTestId('import-row').filter({ has: page.getByRole('switch', { name, exact: true }) })
 const failure = (page: Page, name: string, reason: string) =>

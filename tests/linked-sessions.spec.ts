@@ -1,13 +1,13 @@
 import { statSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessible.ts'
+import { button } from './controls.ts'
 import { expectReadable } from './readable.ts'
 import { expect, test, type Vesk } from './vesk.ts'
 import { goTo } from './window.ts'
 
 const CONTROLLER = '_marlo/unstable/controller'
 const refusal = (status: number, code: string) => ({ message: code, data: { error: { status, code, message: code } } })
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 async function openLinked(vesk: Vesk, isPractice = true) {
   await vesk.start({ isPractice })

@@ -1,7 +1,10 @@
+import { resolve } from 'node:path'
 import type { Locator, Page } from '@playwright/test'
+import { ANSWERED, ENGINE_CONFIG } from '../scripts/own-home.mjs'
 import { startCompatibleServer } from '../stand-ins/engine/compatible-server'
 import { expectAccessible } from './accessible'
 import { expectReadable } from './readable'
+import { recipeLink } from './recipe-link'
 import { expect, test } from './vesk'
 import { chat, goTo, say } from './window'
 
@@ -80,6 +83,19 @@ test('commands, paths and changes can be read whole before they are allowed, at 
   server.stop()
 })
 
+test('the picture of any tool is seen at once, in its closed card', async ({ vesk }) => {
+  const args = [resolve('node_modules/@modelcontextprotocol/server-everything/dist/index.js'), 'stdio']
+  const everything = { enabled: true, type: 'stdio', name: 'everything', cmd: process.execPath, args }
+  await vesk.start({ files: { [ENGINE_CONFIG]: `${ANSWERED}extensions: ${JSON.stringify({ everything })}\n` } })
+  const page = await vesk.page()
+  await goTo(page, '/pair?newSession=1')
+  await say(page, '#call:get-tiny-image')
+  const card = chat(page).getByTestId('tool-call-card')
+  await expect(card.getByAltText('Tool result')).toBeInViewport()
+  await expect(card.getByAltText('Tool result')).not.toHaveJSProperty('naturalWidth', 0)
+  await expect(card.getByRole('button', { expanded: true })).toHaveCount(0)
+})
+
 test('a picture is seen at once, and no pill, title or question is in the way of another', async ({ vesk }) => {
   await vesk.start()
   const page = await vesk.page()
@@ -155,9 +171,7 @@ test('what a recipe would run can be read in the narrowest window', async ({ ves
     instructions: 'Look outside, and say what you see. '.repeat(40),
     extensions: [{ type: 'stdio', name: 'sky', cmd: 'look-outside', args }],
   }
-  await vesk.desktop.openUrl(
-    `quorvane-agent://recipe?config=${Buffer.from(JSON.stringify(recipe)).toString('base64url')}`,
-  )
+  await vesk.desktop.openUrl(recipeLink(recipe))
   const page = await vesk.page(1)
   const question = page.getByTestId('recipe-warning-modal')
   await expect(question.getByRole('button', { name: 'Trust and Execute' })).toBeEnabled()

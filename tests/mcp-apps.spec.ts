@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net'
 import type { Locator, Page } from '@playwright/test'
 import { ENGINE_CONFIG } from '../scripts/own-home.mjs'
 import { expectAccessible } from './accessible'
+import { button } from './controls'
 import { pryingServer } from './prying-server'
 import { expectReadable } from './readable'
 import { expect, test, type Vesk } from './vesk'
@@ -13,10 +14,7 @@ import { chat, goTo, isIdle, newChat, say, watchNotices } from './window'
 const appIn = (page: Page) => page.getByTestId('mcp-app').filter({ visible: true })
 /** The app's own page, inside that of the proxy. */
 const inside = (app: Locator) => app.frameLocator('iframe').frameLocator('iframe')
-const button = (within: Pick<Page, 'getByRole'>, name: string) => within.getByRole('button', { name, exact: true })
 const openedOutside = async (vesk: Vesk) => JSON.stringify(await vesk.desktop.outside())
-const callsOf = async (vesk: Vesk, wanted: string) =>
-  (await vesk.engine<{ method: string }[]>({ do: 'calls' })).filter(({ method }) => method === wanted)
 
 async function call(page: Page, tool: string) {
   const path = await newChat(page)
@@ -269,16 +267,16 @@ test('an app that a model builds has a window and a card, and travels as a file'
   await expect(cards.getByRole('heading')).toHaveText(['Tally', 'Tally 2'])
   await expectAccessible(page)
 
-  const opened = (await callsOf(vesk, 'session/new')).length
+  const opened = (await vesk.calls('session/new')).length
   await button(cards.last(), 'Launch').click()
   const second = await vesk.page(2)
   await expect(button(inside(appIn(second)), 'Add 10')).toBeVisible()
-  const reads = async () => JSON.stringify(await callsOf(vesk, '_marlo/unstable/resources/read'))
+  const reads = async () => JSON.stringify(await vesk.calls('_marlo/unstable/resources/read'))
   await expect.poll(reads).toContain('tally-2')
-  expect(await callsOf(vesk, 'session/new')).toHaveLength(opened + 1)
-  const closed = (await callsOf(vesk, 'session/close')).length
+  expect(await vesk.calls('session/new')).toHaveLength(opened + 1)
+  const closed = (await vesk.calls('session/close')).length
   await vesk.desktop.closeWindow((await vesk.desktop.windows()).find(({ title }) => title === 'Tally 2')!.id)
-  await expect.poll(() => callsOf(vesk, 'session/close')).toHaveLength(closed + 1)
+  await expect.poll(() => vesk.calls('session/close')).toHaveLength(closed + 1)
 
   await newChat(page)
   await say(page, '#app:delete')

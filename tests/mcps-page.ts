@@ -6,10 +6,7 @@ import type { Vesk } from './vesk'
 export const MASK = '••••••••'
 export const SECRETS = '.config/quorvane-agent/secrets.yaml'
 
-export const card = (page: Page, name: string) => page.getByRole('article', { name, exact: true })
-export const button = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true })
 export const field = (within: Page | Locator, label: string) => within.getByLabel(label, { exact: true })
-export const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
 export const submit = (page: Page) => page.getByTestId('extension-submit-btn')
 
 /** The entries of config.yaml, by key. */

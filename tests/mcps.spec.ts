@@ -6,11 +6,12 @@ import type { AddressInfo } from 'node:net'
 import { resolve } from 'node:path'
 import type { Locator, Page } from '@playwright/test'
 import { ENGINE_CONFIG } from '../scripts/own-home.mjs'
-import { type Reply, startCompatibleServer } from '../stand-ins/engine/compatible-server'
 import { expectAccessible } from './accessible'
-import { button, card, configured, dialog, field, MASK, SECRETS, submit } from './mcps-page'
+import { button, card, dialog } from './controls'
+import { configured, field, MASK, SECRETS, submit } from './mcps-page'
+import { type OwnModel, test } from './own-model'
 import { expectReadable } from './readable'
-import { expect, test, type Vesk } from './vesk'
+import { expect, type Vesk } from './vesk'
 import { chat, goTo, newChat, say, watchNotices } from './window'
 
 const EVERYTHING = resolve('node_modules/@modelcontextprotocol/server-everything/dist/index.js')
@@ -19,32 +20,15 @@ const endings: (() => unknown)[] = []
 test.afterEach(() => Promise.all(endings.splice(0).map((end) => end())))
 
 /** Opens the page in a Vesk whose model makes the calls that it is told to. */
-async function open(vesk: Vesk, extensions: object = {}, secrets = '') {
-  const replies: Reply[] = []
-  const model = await startCompatibleServer(() => replies.shift() ?? { text: 'That is all.' })
-  endings.push(model.stop)
-  const endpoint = {
-    engine: 'openai_compatible',
-    displayName: 'Own',
-    apiUrl: model.url,
-    models: ['tiny'],
-    requiresAuth: false,
-  }
-  const settings = { MARLO_PROVIDER: 'custom_own', MARLO_MODEL: 'tiny', MARLO_TELEMETRY_ENABLED: false, extensions }
-  await vesk.start({
-    files: {
-      [ENGINE_CONFIG]: JSON.stringify(settings),
-      [SECRETS]: secrets,
-      '.config/quorvane-agent/custom_providers/custom_own.json': JSON.stringify(endpoint),
-    },
-  })
+async function open(vesk: Vesk, model: OwnModel, extensions: object = {}, secrets = '') {
+  await model.start({ config: { extensions }, secrets })
   const page = await vesk.page()
   await goTo(page, '/extensions')
   await expect(card(page, 'Developer')).toBeVisible()
 
   /** What the model is told when it calls a tool in a new chat. */
   async function call(name: string, input: object = {}) {
-    replies.push({ calls: [{ name, input }] })
+    model.replies.push({ calls: [{ name, input }] })
     await newChat(page)
     await say(page, 'Go on')
     await expect(chat(page)).toContainText('That is all.')
@@ -90,11 +74,14 @@ async function serveEverything(vesk: Vesk, transport: 'streamableHttp' | 'sse') 
   return { origin: `http://127.0.0.1:${(door.address() as AddressInfo).port}`, heard, stop }
 }
 
-test('a server is added by hand, tested, used, switched, renamed, talked about and removed', async ({ vesk }) => {
+test('a server is added by hand, tested, used, switched, renamed, talked about and removed', async ({
+  vesk,
+  model,
+}) => {
   test.slow()
   // By this path its processes are known as the application's.
   symlinkSync(EVERYTHING, `${vesk.home}/everything.js`)
-  const { page, call } = await open(vesk)
+  const { page, call } = await open(vesk, model)
   const notices = await watchNotices(page)
   await expectAccessible(page)
 
@@ -152,11 +139,11 @@ test('a server is added by hand, tested, used, switched, renamed, talked about a
   await expect(card(page, 'Developer')).toBeVisible()
 })
 
-test('servers with an address get their secret headers, and one of events stays one', async ({ vesk }) => {
+test('servers with an address get their secret headers, and one of events stays one', async ({ vesk, model }) => {
   test.slow()
   const [http, sse] = await Promise.all([serveEverything(vesk, 'streamableHttp'), serveEverything(vesk, 'sse')])
   const old = { enabled: true, type: 'sse', name: 'Old', uri: `${sse.origin}/sse`, headers: { 'X-Plain': 'earlier' } }
-  const { page } = await open(vesk, { by_hand: old }, 'REMOTE_X_KEY: another\n')
+  const { page } = await open(vesk, model, { by_hand: old }, 'REMOTE_X_KEY: another\n')
 
   await button(page, 'Add custom extension').click()
   await field(page, 'Extension Name').fill('Remote')
@@ -200,7 +187,7 @@ test('servers with an address get their secret headers, and one of events stays 
   expect(configured(vesk)).not.toHaveProperty('by_hand')
 })
 
-test('what fails is told, nothing typed is lost, and a server that hangs ends with Vesk', async ({ vesk }) => {
+test('what fails is told, nothing typed is lost, and a server that hangs ends with Vesk', async ({ vesk, model }) => {
   test.slow()
   vesk.write(
     'hang.js',
@@ -214,7 +201,7 @@ test('what fails is told, nothing typed is lost, and a server that hangs ends wi
     args: ['-c', `"${process.execPath}" ${vesk.home}/hang.js ${vesk.home}/${name}; true`],
   })
   const missing = { type: 'stdio', name: 'Missing', cmd: 'no-such-command', envs: { COLOUR: 'green' } }
-  const { page } = await open(vesk, { missing, slow: hanging('Slow', 1), endless: hanging('Endless', 300) })
+  const { page } = await open(vesk, model, { missing, slow: hanging('Slow', 1), endless: hanging('Endless', 300) })
   const notices = await watchNotices(page)
   const fail = (method: string) =>
     vesk.engine({ do: 'plan', method: `_marlo/unstable/config/${method}`, error: { message: 'The disk is full.' } })
@@ -264,9 +251,9 @@ test('what fails is told, nothing typed is lost, and a server that hangs ends wi
   await expect.poll(vesk.processes).toEqual([])
 })
 
-test('the servers that come with Vesk are set up on their cards', async ({ vesk }) => {
+test('the servers that come with Vesk are set up on their cards', async ({ vesk, model }) => {
   test.slow()
-  const { page, call } = await open(vesk)
+  const { page, call } = await open(vesk, model)
   const documents = card(page, 'Quorvane Documents')
   await expect(documents).toContainText('Not configured')
   await expect(button(documents, 'Test connection')).toBeDisabled()

@@ -1,22 +1,19 @@
 import type { Page } from '@playwright/test'
-import { startCompatibleServer } from '../stand-ins/engine/compatible-server'
 import { expectAccessible } from './accessible'
+import { button } from './controls'
+import { CONFIG, test } from './own-model'
 import { expectReadable } from './readable'
-import { expect, test } from './vesk'
+import { expect } from './vesk'
 import { chat, goTo, isIdle, newChat, say } from './window'
 
-const CONFIG = '.config/quorvane-agent'
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const cards = (page: Page) => chat(page).getByTestId('memory-proposal-card')
 
-test('a proposal is edited and saved, stands among the memories, and is told to the next chat', async ({ vesk }) => {
-  const server = await startCompatibleServer(() => ({ text: 'Noted.' }))
-  const endpoint = { engine: 'openai_compatible', displayName: 'Own', apiUrl: server.url, models: ['tiny'] }
-  await vesk.start({
-    isPractice: true,
-    files: { [`${CONFIG}/custom_providers/custom_own.json`]: JSON.stringify({ ...endpoint, requiresAuth: false }) },
-  })
+test('a proposal is edited and saved, stands among the memories, and is told to the next chat', async ({
+  vesk,
+  model,
+}) => {
+  model.respond = () => ({ text: 'Noted.' })
+  await model.start({ isPractice: true, args: [], config: { MARLO_PROVIDER: 'practice', MARLO_MODEL: 'practice' } })
   const page = await vesk.page()
   const path = await newChat(page)
   await say(page, '#memory')
@@ -55,13 +52,12 @@ test('a proposal is edited and saved, stands among the memories, and is told to 
   await expect(page.getByTestId('memory-body')).toContainText('Without seeds.')
   await expect(rows).toHaveCount(before)
 
-  await vesk.engine({ do: 'set', config: { MARLO_PROVIDER: 'custom_own', MARLO_MODEL: 'tiny' } })
+  await vesk.engine({ do: 'set', config: { MARLO_PROVIDER: 'custom_garden', MARLO_MODEL: 'tiny' } })
   await page.reload()
   await newChat(page)
   await say(page, 'What do I like?')
   await expect(chat(page)).toContainText('Noted.')
-  expect(JSON.stringify(server.asked)).toContain('Likes rye bread.\\nWithout seeds.')
-  server.stop()
+  expect(JSON.stringify(model.asked)).toContain('Likes rye bread.\\nWithout seeds.')
 })
 
 test('a closed proposal can only be dismissed and stays away, and a late one appears', async ({ vesk }) => {

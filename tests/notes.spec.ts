@@ -1,11 +1,11 @@
 import type { Page } from '@playwright/test'
-import { type Reply, startCompatibleServer } from '../stand-ins/engine/compatible-server'
+import type { Reply } from '../stand-ins/engine/compatible-server'
 import { expectAccessible } from './accessible'
+import { test } from './own-model'
 import { expectReadable } from './readable'
-import { expect, test, type Vesk } from './vesk'
+import { expect, type Vesk } from './vesk'
 import { composer, goTo, say } from './window'
 
-const CONFIG = '.config/quorvane-agent'
 const NOTES = '_marlo/unstable/notes/'
 const HOLD = '#wait:600000'
 
@@ -47,7 +47,10 @@ async function sendNote(page: Page, text: string, button: 'note-steer-now' | 'no
   await isIn(page, 'idle')
 }
 
-test('a model drafts a note, which waits in the chat that the person picks until it is given', async ({ vesk }) => {
+test('a model drafts a note, which waits in the chat that the person picks until it is given', async ({
+  vesk,
+  model,
+}) => {
   const draft = (to: string): Reply => ({
     calls: [{ name: 'notes__draft_note', input: { to, text: 'Carrots want sun.' } }],
   })
@@ -57,16 +60,12 @@ test('a model drafts a note, which waits in the chat that the person picks until
     [/^Note from your other chat "Carrots" \(.*not shade\.$/s, { text: 'Into the sun, then.' }],
     [/^Tell the shed too$/, draft('shed')],
   ]
-  const server = await startCompatibleServer(({ last }) => replies.find(([cue]) => cue.test(last))?.[1] ?? { text: '' })
-  const endpoint = { engine: 'openai_compatible', displayName: 'Garden', apiUrl: server.url, models: ['tiny'] }
-  await vesk.start({
-    files: { [`${CONFIG}/custom_providers/custom_garden.json`]: JSON.stringify({ ...endpoint, requiresAuth: false }) },
-  })
-  const model = { provider: 'custom_garden', model: 'tiny' }
-  const [, beds, shed] = await addChats(vesk, ['Harvest', 'Plan the beds', 'Paint the shed'], model)
+  model.respond = ({ last }) => replies.find(([cue]) => cue.test(last))?.[1] ?? { text: '' }
+  await model.start()
+  const own = { provider: 'custom_garden', model: 'tiny' }
+  const [, beds, shed] = await addChats(vesk, ['Harvest', 'Plan the beds', 'Paint the shed'], own)
   let page = await vesk.page()
   // A new chat has the extensions that are on by default.
-  await vesk.engine({ do: 'set', config: { MARLO_PROVIDER: model.provider, MARLO_MODEL: model.model } })
   await goTo(page, '/pair?newSession=1')
   await expect(page).toHaveURL(/resumeSessionId=/)
   await isIn(page, 'idle')
@@ -118,7 +117,6 @@ test('a model drafts a note, which waits in the chat that the person picks until
   await expect(part(page, 'note-sent-line')).toHaveText([gone])
   await page.reload()
   await expect(part(page, 'note-sent-line')).toHaveText([gone])
-  server.stop()
 })
 
 test('a note is steered into a running turn, goes with a message, or waits behind what is queued', async ({ vesk }) => {
@@ -192,8 +190,7 @@ test('a note for an idle chat that two windows show runs once, also after the co
   const from = await vesk.page()
   await open(from, harvest)
   const windows = [await newWindow(vesk, beds), await newWindow(vesk, beds)]
-  const callsOf = async (name: string) =>
-    (await vesk.engine<{ method: string }[]>({ do: 'calls' })).filter(({ method }) => method === name).length
+  const callsOf = async (name: string) => (await vesk.calls(name)).length
 
   await say(from, '#note:beds')
   await expect(part(from, 'note-target-live')).toHaveText(/^idle since \d\d:\d\d$/)

@@ -1,10 +1,9 @@
 import type { Page } from '@playwright/test'
-import { type Reply, startCompatibleServer } from '../stand-ins/engine/compatible-server'
-import { expect, test, type Vesk } from './vesk'
+import type { Reply } from '../stand-ins/engine/compatible-server'
+import { KEY, type OwnModel, test } from './own-model'
+import { expect, type Vesk } from './vesk'
 import { chat, goTo, say } from './window'
 
-const KEY = 'sk-own-and-secret'
-const CONFIG = '.config/quorvane-agent'
 const sdk = `${process.cwd()}/node_modules/@modelcontextprotocol/sdk/dist/esm/server`
 
 /** An extension that counts the bees of a garden. */
@@ -18,38 +17,21 @@ await server.connect(new StdioServerTransport())`
 const button = (page: Page, name: string) => chat(page).getByRole('button', { name, exact: true })
 
 /** A chat with a model on this computer, which says what it is told to. */
-async function chatWithOwnModel(vesk: Vesk, replies: Reply[]) {
-  const server = await startCompatibleServer(() => replies.shift() ?? { text: 'That is all.' }, { key: KEY })
-  const endpoint = {
-    engine: 'openai_compatible',
-    displayName: 'Garden',
-    apiUrl: server.url,
-    models: ['tiny'],
-    requiresAuth: true,
-  }
+async function chatWithOwnModel(vesk: Vesk, model: OwnModel, replies: Reply[]) {
+  model.replies.push(...replies)
   const extensions = {
     developer: { enabled: true, type: 'builtin', name: 'developer' },
     bees: { enabled: true, type: 'stdio', name: 'bees', cmd: process.execPath, args: [`${vesk.home}/bees.mjs`] },
   }
-  const settings = { MARLO_PROVIDER: 'custom_garden', MARLO_MODEL: 'tiny', MARLO_MODE: 'smart_approve', extensions }
-  await vesk.start({
-    files: {
-      'bees.mjs': BEES,
-      'garden/plan.md': '# Garden\n\nRoses along the wall.\n',
-      [`${CONFIG}/config.yaml`]: JSON.stringify({ ...settings, MARLO_TELEMETRY_ENABLED: false }),
-      [`${CONFIG}/secrets.yaml`]: `CUSTOM_GARDEN_API_KEY: ${KEY}\n`,
-      [`${CONFIG}/custom_providers/custom_garden.json`]: JSON.stringify(endpoint),
-    },
-    args: ['--dir', `${vesk.home}/garden`],
-  })
+  await model.start({ config: { MARLO_MODE: 'smart_approve', extensions }, files: { 'bees.mjs': BEES } })
   const page = await vesk.page()
   await goTo(page, '/pair?newSession=1')
-  return { page, server }
+  return page
 }
 
-test('a model of one’s own answers word by word, and can be stopped', async ({ vesk }) => {
+test('a model of one’s own answers word by word, and can be stopped', async ({ vesk, model }) => {
   const long = { thoughts: 'A long song, then.', text: `${'la '.repeat(400)}end`, pauseMs: 30 }
-  const { page, server } = await chatWithOwnModel(vesk, [{ text: 'Good morning.' }, long])
+  const page = await chatWithOwnModel(vesk, model, [{ text: 'Good morning.' }, long])
   await say(page, 'Hello')
   await expect(chat(page)).toContainText('Good morning.')
 
@@ -57,16 +39,15 @@ test('a model of one’s own answers word by word, and can be stopped', async ({
   await expect(chat(page)).toContainText('la la la')
   await button(page, 'Stop').click()
   await expect(chat(page).getByTestId('stopped-turn-line')).toContainText('You stopped this answer')
-  await expect.poll(() => server.asked.at(-1)!.isGivenUp()).toBe(true)
+  await expect.poll(() => model.asked.at(-1)!.isGivenUp()).toBe(true)
   await expect(chat(page)).not.toContainText('end')
-  server.stop()
 })
 
-test('a model of one’s own works on the files of the project and with an extension', async ({ vesk }) => {
+test('a model of one’s own works on the files of the project and with an extension', async ({ vesk, model }) => {
   const edit = (input: object) => ({ name: 'developer__text_editor', input })
   const view = edit({ command: 'view', path: 'plan.md' })
   const replace = edit({ command: 'str_replace', path: 'plan.md', old_str: 'Roses', new_str: 'Lavender' })
-  const { page, server } = await chatWithOwnModel(vesk, [
+  const page = await chatWithOwnModel(vesk, model, [
     { calls: [view] },
     // More than fits into the window, and the first one has to be allowed.
     { calls: [replace, ...Array(30).fill(view)] },
@@ -86,7 +67,7 @@ test('a model of one’s own works on the files of the project and with an exten
   await expect(chat(page)).toContainText('The bees like it.')
 
   expect(vesk.read('garden/plan.md')).toBe('# Garden\n\nLavender along the wall.\n')
-  expect(server.asked.map(({ last }) => last)).toEqual([
+  expect(model.asked.map(({ last }) => last)).toEqual([
     'Plant lavender',
     '# Garden\n\nRoses along the wall.\n',
     '# Garden\n\nLavender along the wall.\n',
@@ -97,5 +78,4 @@ test('a model of one’s own works on the files of the project and with an exten
   await expect(file.getByTestId('diff-line-add')).toContainText('Lavender along the wall.')
   await expect(file.getByTestId('diff-line-del')).toContainText('Roses along the wall.')
   expect(vesk.log).not.toContain(KEY)
-  server.stop()
 })

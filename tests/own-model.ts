@@ -4,17 +4,19 @@ import { test as base, type Start } from './vesk'
 export const CONFIG = '.config/quorvane-agent'
 
 export interface OwnModel extends Awaited<ReturnType<typeof startCompatibleServer>> {
+  /** What the model says next, one after the other, unless `respond` is set. */
+  replies: Reply[]
   /** What the model answers. */
   respond: (asked: Asked) => Reply | Promise<Reply>
   /** What it answers to the question for memories that follows a turn. */
   review: (asked: Asked) => Reply | Promise<Reply>
   /** What it hears in a recording. */
   transcribe: (heard: Heard) => Reply | Promise<Reply>
-  /** Starts Vesk with this model as the default, in the folder "garden". `config` is added to the engine's. */
-  start: (start?: Start & { config?: object }) => Promise<void>
+  /** Starts Vesk with this model as the default, in the folder "garden". `config` and `secrets` are added to the engine's. */
+  start: (start?: Start & { config?: object; secrets?: string; models?: string[] }) => Promise<void>
 }
 
-const KEY = 'sk-own-and-secret'
+export const KEY = 'sk-own-and-secret'
 
 /** For journeys with a model of the person's own, behind an endpoint on this computer. */
 export const test = base.extend<{ model: OwnModel }>({
@@ -28,24 +30,24 @@ export const test = base.extend<{ model: OwnModel }>({
       engine: 'openai_compatible',
       displayName: 'Garden',
       apiUrl: server.url,
-      models: ['tiny', 'small'],
       requiresAuth: true,
     }
     const usual = { MARLO_PROVIDER: 'custom_garden', MARLO_MODEL: 'tiny', MARLO_TELEMETRY_ENABLED: false }
     const model: OwnModel = {
       ...server,
-      respond: () => ({ text: 'That is all.' }),
+      replies: [],
+      respond: () => model.replies.shift() ?? { text: 'That is all.' },
       review: () => ({ text: '{"remember": null}' }),
       transcribe: () => ({ text: '' }),
-      start: ({ config, files, ...start } = {}) =>
+      start: ({ config, secrets = '', models = ['tiny', 'small'], files, ...start } = {}) =>
         vesk.start({
           args: ['--dir', `${vesk.home}/garden`],
           ...start,
           files: {
             'garden/plan.md': '# Garden\n\nRoses along the wall.\n',
             [`${CONFIG}/config.yaml`]: JSON.stringify({ ...usual, ...config }),
-            [`${CONFIG}/secrets.yaml`]: `CUSTOM_GARDEN_API_KEY: ${KEY}\n`,
-            [`${CONFIG}/custom_providers/custom_garden.json`]: JSON.stringify(endpoint),
+            [`${CONFIG}/secrets.yaml`]: `CUSTOM_GARDEN_API_KEY: ${KEY}\n${secrets}`,
+            [`${CONFIG}/custom_providers/custom_garden.json`]: JSON.stringify({ ...endpoint, models }),
             ...files,
           },
         }),

@@ -1,19 +1,14 @@
 import { existsSync, rmSync } from 'node:fs'
-import type { Locator, Page } from '@playwright/test'
 import { ANSWERED, ENGINE_CONFIG } from '../scripts/own-home.mjs'
 import { drawPicture } from '../stand-ins/engine/turns/picture'
 import { imageLibrary } from '../stand-ins/engine/world/library'
 import { expectAccessible } from './accessible'
+import { button } from './controls'
 import { expectReadable } from './readable'
 import { expect, test, type Vesk } from './vesk'
 import { chat, goTo, isIdle, newChat, say, watchNotices } from './window'
 
-const button = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true })
 const refuse = (vesk: Vesk, method: string) => vesk.engine({ do: 'plan', method, error: { message: 'Not now.' } })
-const callsOf = async (vesk: Vesk, wanted: string) =>
-  (await vesk.engine<{ method: string; params: Record<string, unknown> }[]>({ do: 'calls' }))
-    .filter(({ method }) => method.endsWith(wanted))
-    .map(({ params }) => params)
 
 test('a picture is rendered in a chat, found under Images, and deleted there', async ({ vesk }) => {
   await vesk.start({ isPractice: true })
@@ -164,8 +159,8 @@ test('a test render leaves no session, and what was not saved does not look save
   await refuse(vesk, '_marlo/unstable/tools/call')
   await page.getByTestId('imagegen-test-render').click()
   await expect(alert).toHaveText('The render failed: Not now.')
-  const used = (await callsOf(vesk, 'tools/call')).map(({ sessionId }) => ({ sessionId }))
-  expect([used.length, await callsOf(vesk, 'session/delete')]).toEqual([3, used])
+  const used = (await vesk.calls('tools/call')).map(({ sessionId }) => ({ sessionId }))
+  expect([used.length, await vesk.calls('session/delete')]).toEqual([3, used])
 
   await page.getByTestId('settings-voice-tab').click()
   const [field, state] = [page.getByTestId('voicegen-runner-input'), page.getByTestId('voicegen-runner-state')]

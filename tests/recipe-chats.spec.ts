@@ -1,43 +1,26 @@
 import type { Page } from '@playwright/test'
-import { type Reply, startCompatibleServer } from '../stand-ins/engine/compatible-server'
-import { expect, test, type Vesk } from './vesk'
+import type { Reply } from '../stand-ins/engine/compatible-server'
+import { CONFIG, type OwnModel, test } from './own-model'
+import { recipeLink } from './recipe-link'
+import { expect, type Vesk } from './vesk'
 import { chat, composer, goTo, isIdle, newChat } from './window'
 
-const CONFIG = '.config/quorvane-agent'
 const topic = { key: 'topic', input_type: 'string', requirement: 'required', description: 'The topic' }
 
-let server: Awaited<ReturnType<typeof startCompatibleServer>> | undefined
-test.afterEach(() => server?.stop())
-
 /** Vesk with a model on this computer, which says what it is told to. Gives what that model is asked. */
-async function startWithModel(vesk: Vesk, replies: Reply[], files: Record<string, object> = {}) {
-  server = await startCompatibleServer(() => replies.shift() ?? { text: 'That is all.' })
-  const all = {
-    [`${CONFIG}/config.yaml`]: {
-      MARLO_PROVIDER: 'custom_own',
-      MARLO_MODEL: 'tiny',
-      MARLO_MODE: 'approve',
-      MARLO_TELEMETRY_ENABLED: false,
-    },
-    [`${CONFIG}/custom_providers/custom_own.json`]: {
-      engine: 'openai_compatible',
-      displayName: 'Own',
-      apiUrl: server.url,
-      models: ['tiny', 'small'],
-      requiresAuth: false,
-    },
-    ...files,
-  }
-  await vesk.start({
-    files: Object.fromEntries(Object.entries(all).map(([name, value]) => [name, JSON.stringify(value)])),
+async function startWithModel(vesk: Vesk, model: OwnModel, replies: Reply[], files: Record<string, object> = {}) {
+  model.replies.push(...replies)
+  await model.start({
+    args: [],
+    config: { MARLO_MODE: 'approve' },
+    files: Object.fromEntries(Object.entries(files).map(([name, value]) => [name, JSON.stringify(value)])),
   })
   await goTo(await vesk.page(), '/')
-  return server.asked
+  return model.asked
 }
 
 async function openLink(vesk: Vesk, recipe: object): Promise<Page> {
-  const config = Buffer.from(JSON.stringify({ description: 'For the garden', ...recipe })).toString('base64url')
-  await vesk.desktop.openUrl(`quorvane-agent://recipe?config=${config}`)
+  await vesk.desktop.openUrl(recipeLink({ description: 'For the garden', ...recipe }))
   const page = await vesk.page(1)
   await page.getByRole('button', { name: 'Trust and Execute' }).click()
   return page
@@ -59,14 +42,15 @@ const toolNames = (tools: unknown) => (tools as { function: { name: string } }[]
 
 test('a recipe’s chat has its values, model and tools, and an answer in the wrong form is asked for again', async ({
   vesk,
+  model,
 }) => {
-  const asked = await startWithModel(vesk, [{ text: 'Four kinds.' }, { text: '{"kinds": "four"}' }])
+  const asked = await startWithModel(vesk, model, [{ text: 'Four kinds.' }, { text: '{"kinds": "four"}' }])
   const page = await openLink(vesk, {
     title: 'Count the kinds',
     instructions: 'You know all about {{topic}}.',
     prompt: 'How many kinds of {{topic}} are there?',
     parameters: [topic],
-    settings: { marlo_provider: 'custom_own', marlo_model: 'small' },
+    settings: { marlo_provider: 'custom_garden', marlo_model: 'small' },
     extensions: [{ type: 'builtin', name: 'developer' }],
     response: { json_schema: { type: 'object', properties: { kinds: { type: 'integer' } } } },
     retry: { max_retries: 1 },
@@ -86,14 +70,14 @@ test('a recipe’s chat has its values, model and tools, and an answer in the wr
     'How many kinds of moss are there?',
     expect.stringContaining('it is not JSON'),
   ])
-  const { model, messages, tools } = asked[0]!.body
-  expect([model, toolNames(tools)]).toEqual(['small', ['developer__shell', 'developer__text_editor']])
+  const { model: named, messages, tools } = asked[0]!.body
+  expect([named, toolNames(tools)]).toEqual(['small', ['developer__shell', 'developer__text_editor']])
   expect(messages[0]!.content).toContain('You know all about moss.')
   await page.reload()
   await expectWholeChat()
 })
 
-test('a sub-recipe’s helper asks in its parent’s chat, and its own chat can be read', async ({ vesk }) => {
+test('a sub-recipe’s helper asks in its parent’s chat, and its own chat can be read', async ({ vesk, model }) => {
   const replies = [
     { calls: [{ name: 'subrecipe__look', input: {} }] },
     { calls: [{ name: 'developer__shell', input: { command: 'echo green' } }] },
@@ -101,7 +85,7 @@ test('a sub-recipe’s helper asks in its parent’s chat, and its own chat can 
     { text: 'My helper has looked.' },
   ]
   const look = { title: 'Look closely', description: 'Looks', instructions: 'Look at the {{what}}.' }
-  const asked = await startWithModel(vesk, replies, { 'look.yaml': look })
+  const asked = await startWithModel(vesk, model, replies, { 'look.yaml': look })
   const sub_recipes = [{ name: 'look', path: `${vesk.home}/look.yaml`, values: { what: 'moss' } }]
   const page = await openLink(vesk, { title: 'Inspect', prompt: 'Inspect the wall.', sub_recipes })
   const allow = chat(page).getByRole('button', { name: 'Allow Once', exact: true })
@@ -125,7 +109,7 @@ test('a sub-recipe’s helper asks in its parent’s chat, and its own chat can 
   await expect(helper.getByRole('dialog')).toHaveCount(0)
 })
 
-test('a recipe’s command stands in the list of any chat, and asks for its parameters', async ({ vesk }) => {
+test('a recipe’s command stands in the list of any chat, and asks for its parameters', async ({ vesk, model }) => {
   const essay = {
     title: 'Essay',
     description: 'Writes an essay',
@@ -133,7 +117,7 @@ test('a recipe’s command stands in the list of any chat, and asks for its para
     prompt: 'Write on {{topic}}.',
     parameters: [topic],
   }
-  const asked = await startWithModel(vesk, [{ text: 'Moss is soft.' }], {
+  const asked = await startWithModel(vesk, model, [{ text: 'Moss is soft.' }], {
     [`${CONFIG}/recipes/essay.yaml`]: essay,
     '.local/share/quorvane-agent/engine/recipes.json': { slashCommands: { essay: 'essay' } },
   })

@@ -1,6 +1,7 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import { parse } from 'yaml'
 import { expectAccessible } from './accessible'
+import { button, card, choose, dialog } from './controls'
 import { CONFIG, test } from './own-model'
 import { expectReadable } from './readable'
 import { expect, type Vesk } from './vesk'
@@ -16,21 +17,8 @@ const library = (...recipes: { title: string }[]) =>
     recipes.map((recipe) => [`${CONFIG}/recipes/${recipe.title.toLowerCase()}.yaml`, JSON.stringify(recipe)]),
   )
 
-const button = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true })
-const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
 const cards = (page: Page) => page.getByRole('article')
-const card = (page: Page, name: string) => page.getByRole('article', { name, exact: true })
 const trustQuestion = (page: Page) => page.getByRole('dialog').filter({ has: button(page, 'Trust and Execute') })
-
-async function choose(within: Locator, select: string, option: string) {
-  await within.getByRole('combobox', { name: select, exact: true }).click()
-  await within.page().getByRole('option', { name: option, exact: true }).click()
-}
-
-async function countCalls(vesk: Vesk, method: string) {
-  const calls = await vesk.engine<{ method: string }[]>({ do: 'calls' })
-  return calls.filter((call) => call.method === method).length
-}
 
 async function openRecipes(vesk: Vesk) {
   const page = await vesk.page()
@@ -51,6 +39,10 @@ test('a recipe is written, outlives a restart, and starts chats once it is trust
   await first.page.getByTestId('prompt-input').fill(bees.prompt)
   await expect(first.page.getByTestId('recipe-link')).toContainText('quorvane-agent://recipe?config=')
   await first.page.getByTestId('instructions-input').fill(bees.instructions)
+  // An installed link leads to the MCPs page, but not over what was typed.
+  await vesk.desktop.openUrl('quorvane-agent://extension?name=Files&cmd=npx&arg=some-server&env=KEY')
+  await button(first.page, 'Yes').click()
+  await button(first.page, 'Keep editing').click()
   await button(first.page, 'Save recipe').click()
   await expect.poll(first.notices).toContain('Recipe saved successfully')
   await expect(card(first.page, 'Bees')).toContainText(bees.description)
@@ -63,7 +55,7 @@ test('a recipe is written, outlives a restart, and starts chats once it is trust
   await use.click()
   await button(trustQuestion(page), 'Cancel').click()
   await expect(use).toBeFocused()
-  expect(await countCalls(vesk, 'session/new')).toBe(0)
+  expect(await vesk.calls('session/new')).toHaveLength(0)
   await use.click()
   await button(page, 'Trust and Execute').click()
   await expect(chat(page)).toContainText(/How many\?.*That is all\./s)
@@ -76,10 +68,16 @@ test('a recipe is written, outlives a restart, and starts chats once it is trust
   await button(card(page, 'Bees'), 'Open in new window').click()
   await expect(chat(await vesk.page(1))).toContainText(/How many\?.*That is all\./s)
 
-  // The question is about the file as it is now, not as the list knows it.
+  // The question and the editor are about the file as it is now, not as the list knows it.
   vesk.write(`${CONFIG}/recipes/bees.yaml`, JSON.stringify({ ...bees, prompt: 'Send the honey away.' }))
   await use.click()
   await expect(page.getByTestId('recipe-prompt')).toHaveText('Send the honey away.')
+  vesk.write(`${CONFIG}/recipes/bees.yaml`, JSON.stringify({ ...bees, prompt: 'Sell the hives.' }))
+  await button(page, 'Trust and Execute').click()
+  await expect(page.getByTestId('recipe-prompt')).toHaveText('Sell the hives.')
+  await button(trustQuestion(page), 'Cancel').click()
+  await button(card(page, 'Bees'), 'Edit recipe').click()
+  await expect(page.getByTestId('prompt-input')).toHaveValue('Sell the hives.')
 })
 
 test('an edited recipe asks for its parameter, and has its own model, tools and helper', async ({ vesk, model }) => {
@@ -145,7 +143,7 @@ test('a recipe gets a command and a schedule, is found by them, and takes them w
     await page.keyboard.press('Enter')
     await button(trustQuestion(page), 'Cancel').click()
     await expect(slash).toContainText('Use /swarm-count in any session')
-    expect(await countCalls(vesk, `${METHOD}slash-command`)).toBe(0)
+    expect(await vesk.calls(`${METHOD}slash-command`)).toHaveLength(0)
     await button(slash, 'Save').click()
     await button(page, 'Trust and Execute').click()
     await expect(card(page, 'Bees')).toContainText('/swarm-count')

@@ -8,9 +8,7 @@ const trayRows = async (vesk: Vesk) => (await vesk.desktop.menu('tray')).map(({ 
 const expectTray = (vesk: Vesk, words: string | RegExp) => expect.poll(() => trayRows(vesk)).toMatch(words)
 const setThisMac = (vesk: Vesk, record: object) => vesk.engine({ do: 'set', parts: { 'mac-self': record } })
 const setStudio = (vesk: Vesk, record: object) => vesk.engine({ do: 'set', parts: { 'mac-studio': record } })
-const callsOf = async (vesk: Vesk, verb: string) =>
-  (await vesk.engine<{ method: string }[]>({ do: 'calls' })).filter(({ method }) => method === `${ENGINE}/${verb}`)
-    .length
+const callsOf = async (vesk: Vesk, verb: string) => (await vesk.calls(`${ENGINE}/${verb}`)).length
 
 /** The next launch finds the wish to serve the small model again, on a Mac in this state. */
 async function relaunch(vesk: Vesk, record: object) {

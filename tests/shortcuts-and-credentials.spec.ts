@@ -1,11 +1,11 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessible'
+import { button } from './controls'
 import { CONFIG, test } from './own-model'
 import { expect } from './vesk'
 import { goTo, watchNotices } from './window'
 
 const row = (page: Page, action: string) => page.getByTestId(`shortcut-row-${action}`)
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 async function record(page: Page, action: string, keys: string) {
   await row(page, action).getByRole('button', { name: 'Change' }).click()

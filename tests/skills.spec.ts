@@ -1,6 +1,7 @@
 import { existsSync, rmSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessible'
+import { button } from './controls'
 import { expectReadable } from './readable'
 import { expect, test, type Vesk } from './vesk'
 import { chat, goTo, watchNotices } from './window'
@@ -9,7 +10,6 @@ const LESSON = '.agents/skills/stack-node/SKILL.md'
 const skill = (name: string, text: string) => `---\nname: ${name}\ndescription: About ${name}\n---\n\n${text}`
 
 const row = (page: Page, name: string) => page.getByTestId('skill-row').filter({ hasText: name })
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const focusWindow = (page: Page) => page.evaluate(() => window.dispatchEvent(new Event('focus')))
 
 async function openSkills(vesk: Vesk) {

@@ -1,7 +1,8 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import { SHORT_STUDIO } from '../stand-ins/practice/across-macs/short-studio.ts'
 import { MODELS, STUDIO_ID } from '../stand-ins/practice/macs/model-ids.ts'
 import { expectAccessible } from './accessible'
+import { button } from './controls'
 import { expectReadable } from './readable'
 import { expect, test, type Vesk } from './vesk'
 import { goTo } from './window'
@@ -10,7 +11,6 @@ const methodOf = (word: string) => `_marlo/unstable/mlxEngine/${word}`
 const set = (vesk: Vesk, parts: Record<string, object>) => vesk.engine({ do: 'set', parts })
 const fail = (vesk: Vesk, word: string, message: string, times = 1) =>
   vesk.engine({ do: 'plan', method: methodOf(word), error: { message }, times })
-const button = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name, exact: true })
 const ofNode = (page: Page, testId: string, name: string) => page.locator(`[data-testid=${testId}][data-node=${name}]`)
 const verdict = (page: Page) => page.getByTestId('mlx-dist-verdict')
 

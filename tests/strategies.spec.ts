@@ -13,8 +13,7 @@ const CONFIG = '.config/quorvane-agent/config.yaml'
 
 const card = (page: Page, id: string) => page.locator(`[data-testid=strategy-card][data-strategy="${id}"]`)
 const role = (page: Page, name: string) => page.locator(`[data-testid=strategy-role][data-role=${name}]`)
-const callsOf = async (vesk: Vesk, verb: string) =>
-  (await vesk.engine<{ method: string }[]>({ do: 'calls' })).filter(({ method }) => method.endsWith(verb)).length
+const callsOf = async (vesk: Vesk, verb: string) => (await vesk.calls(verb)).length
 
 async function pick(section: Locator, rank: number, node: string) {
   await section

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessible'
+import { visibleButton as button } from './controls'
 import { expect, test, type Vesk } from './vesk'
 import { composer, say } from './window'
 
@@ -15,8 +16,6 @@ async function openChat(vesk: Vesk, ...titles: string[]): Promise<Page> {
   await page.getByTestId(`session-row-${id}`).click()
   return page
 }
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).filter({ visible: true })
 
 test('a tool runs only as the person allows it', async ({ vesk }) => {
   const page = await openChat(vesk, 'Harbor', 'Elsewhere')

@@ -4,6 +4,7 @@ import { ENGINE_CONFIG } from '../scripts/own-home.mjs'
 import { LOCAL_MODEL } from '../stand-ins/practice/local-inference.ts'
 import { MODELS, STUDIO_ID } from '../stand-ins/practice/macs/model-ids.ts'
 import { expectAccessible } from './accessible'
+import { button } from './controls'
 import { expectReadable } from './readable'
 import { expect, test, type Vesk } from './vesk'
 import { goTo } from './window'
@@ -13,18 +14,12 @@ const LOCAL_SETTINGS = '_marlo/unstable/local-inference/models/settings'
 
 const openTab = (page: Page, tab: string) => goTo(page, `#/quorvane-swarm?tab=mlx&mlx=${tab}`)
 const field = (within: Page | Locator, name: string) => within.getByRole('spinbutton', { name, exact: true })
-const button = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true })
 const chip = (page: Page, text: string) => page.getByTestId('qv-chip').getByText(text, { exact: true })
 const setMac = (vesk: Vesk, record: object) => vesk.engine({ do: 'set', parts: { 'mac-self': record } })
 const stored = (vesk: Vesk) => parse(vesk.read(ENGINE_CONFIG)).mlx_engine
 
 const failNext = (vesk: Vesk, method: string, message: string) =>
   vesk.engine({ do: 'plan', method, error: { message } })
-
-async function callsOf(vesk: Vesk, method: string) {
-  const calls = await vesk.engine<{ method: string; params: Record<string, unknown> }[]>({ do: 'calls' })
-  return calls.filter((call) => call.method === method).map(({ params }) => params)
-}
 
 async function choose(page: Page, select: string, option: string) {
   await page.getByRole('combobox', { name: select, exact: true }).click()
@@ -125,7 +120,7 @@ test('the memory panels check what is typed, and each saves only its own', async
   await cap.pressSequentially('4e')
   await expect(page.getByText('Engine Metal cap: not a number')).toBeVisible()
   await cap.fill('40')
-  expect(await callsOf(vesk, `${ENGINE}/settingsUpdate`)).toEqual([])
+  expect(await vesk.calls(`${ENGINE}/settingsUpdate`)).toEqual([])
 
   await expect(attentionState).toHaveText(/^Set to o/)
   await page.getByTestId('mlx-attention-save').click()
@@ -133,7 +128,7 @@ test('the memory panels check what is typed, and each saves only its own', async
   await page.getByTestId('mlx-attention-default-qsaPinLift').click()
   await expect(attentionState).toHaveText(/^Default: /)
   await page.getByTestId('mlx-attention-apply').click()
-  await expect.poll(async () => (await callsOf(vesk, `${ENGINE}/mount`)).length).toBe(1)
+  await expect.poll(async () => (await vesk.calls(`${ENGINE}/mount`)).length).toBe(1)
   await expect(page.getByTestId('mlx-memory-apply')).toBeEnabled()
   await expect(page.getByTestId('mlx-memory-restart-needed')).toBeHidden()
   expect(stored(vesk).attention ?? {}).toEqual({})
@@ -145,7 +140,7 @@ test('the memory panels check what is typed, and each saves only its own', async
   await save.click()
   await expect(page.getByTestId('mlx-memory-restart-needed')).toBeVisible()
   expect(stored(vesk).memory).toEqual({ metal_limit_gb: 40, memory_floor_gb: 4 })
-  expect(await callsOf(vesk, `${ENGINE}/mount`)).toHaveLength(1)
+  expect(await vesk.calls(`${ENGINE}/mount`)).toHaveLength(1)
 
   await failNext(vesk, `${ENGINE}/mount`, 'The weights are damaged.')
   await page.getByTestId('mlx-memory-apply').click()
@@ -166,7 +161,7 @@ test('the memory panels check what is typed, and each saves only its own', async
   await setStudio({ online: true })
   await save.click()
   await expect
-    .poll(async () => (await callsOf(vesk, `${ENGINE}/settingsUpdate`)).at(-1))
+    .poll(async () => (await vesk.calls(`${ENGINE}/settingsUpdate`)).at(-1))
     .toMatchObject({ nodeId: STUDIO_ID, settings: { memory: { memoryFloorGb: 8 } } })
 })
 
@@ -211,7 +206,7 @@ test('memory is tested, locked and released, and the wired limit is raised', asy
   await expect(lock('apply')).toBeDisabled()
   await button(lock('margin'), 'Clear').click()
   await lock('apply').click()
-  await expect.poll(async () => (await callsOf(vesk, `${ENGINE}/mount`)).length).toBe(1)
+  await expect.poll(async () => (await vesk.calls(`${ENGINE}/mount`)).length).toBe(1)
 
   await openTab(page, 'engine')
   await setMac(vesk, { hold: 'lockTest' })
@@ -290,7 +285,7 @@ test('the settings of a local model are written in order, and none is lost', asy
     await page.getByTestId('model-chip').filter({ visible: true }).click()
     await page.getByRole('menuitem', { name: 'Local Model Settings' }).click()
   }
-  const written = async () => (await callsOf(vesk, `${LOCAL_SETTINGS}/update`)).map(({ settings }) => settings)
+  const written = async () => (await vesk.calls(`${LOCAL_SETTINGS}/update`)).map(({ settings }) => settings)
   await goTo(page, '#/pair?newSession=1')
   await failNext(vesk, `${LOCAL_SETTINGS}/read`, 'The registry is locked.')
   await open()

@@ -124,6 +124,12 @@ export class Vesk {
   /** Asks the engine that the application runs to behave. */
   engine = <T>(wanted: Parameters<typeof order>[1]) => order<T>(join(this.home, 'engine.sock'), wanted)
 
+  /** The parameters of each call that the engine has had of a method, or of those whose names end so. */
+  calls = async (ending: string) =>
+    (await this.engine<{ method: string; params: Record<string, unknown> }[]>({ do: 'calls' }))
+      .filter(({ method }) => method.endsWith(ending))
+      .map(({ params }) => params)
+
   read = (path: string) => readFileSync(join(this.home, path), 'utf8')
 
   write(path: string, text: string): void {

@@ -4,6 +4,7 @@ import { ENGINE_CONFIG } from '../own-home.mjs'
 import { root } from '../setup.mjs'
 import { measuresOf } from './chat.mjs'
 import { median } from './median.mjs'
+import { roundsOf } from './rounds.mjs'
 import { startVesk } from './running-vesk.mjs'
 
 const CALLS = 30
@@ -57,8 +58,7 @@ export async function benchApps() {
       await page.waitForTimeout(1000)
       return timeToOpen(id)
     }
-    const rounds = []
-    while (rounds.length < ROUNDS) rounds.push([await timeOf(plain), await timeOf(shown)])
+    const rounds = await roundsOf(ROUNDS, async () => [await timeOf(plain), await timeOf(shown)])
 
     const last = page.getByTestId('mcp-app').last().frameLocator('iframe').frameLocator('iframe')
     await last.locator('#server-time').waitFor()

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { median } from './median.mjs'
+import { roundsOf } from './rounds.mjs'
 import { metricsOf, startVesk } from './running-vesk.mjs'
 import { timeKeys } from './time-keys.mjs'
 
@@ -114,8 +115,7 @@ export async function benchChat() {
     // Both at the same time: on a busy machine a page draws fewer frames, and so works less.
     const round = () => Promise.all([plain.stream(empty), full.stream(long)])
     await round()
-    const rounds = []
-    while (rounds.length < ROUNDS) rounds.push(await round())
+    const rounds = await roundsOf(ROUNDS, round)
     let keys = []
     await full.stream(long, async () => {
       keys = await full.typingTimes()

@@ -2,18 +2,19 @@
 import { fileURLToPath } from 'node:url'
 import { WebSocket } from 'ws'
 import { root } from '../setup.mjs'
+import { median } from './median.mjs'
 import { withSources } from './with-sources.mjs'
 
 const CHUNKS = 20_000
 
-async function median(times, measure) {
+async function usualMs(times, measure) {
   const taken = []
   for (let i = 0; i < times; i++) {
     const began = performance.now()
     await measure()
     taken.push(performance.now() - began)
   }
-  return taken.sort((a, b) => a - b)[times >> 1]
+  return median(taken)
 }
 
 /** An answer of many pieces, folded into the store, against its text alone; in an empty chat and in a long one. */
@@ -40,8 +41,8 @@ async function measureStream({ ChatSessionStore }, { buildUserMessage }) {
     return text.length
   }
   const history = Array.from({ length: 2000 }, (_, i) => buildUserMessage(`Message ${i}`))
-  await median(3, fold([]))
-  const [text, short, long] = [await median(9, append), await median(9, fold([])), await median(9, fold(history))]
+  await usualMs(3, fold([]))
+  const [text, short, long] = [await usualMs(9, append), await usualMs(9, fold([])), await usualMs(9, fold(history))]
   return [
     [
       `an answer of ${CHUNKS.toLocaleString('en')} pieces, against appending its text`,
@@ -73,9 +74,9 @@ async function measureLoad(load, { chatSessionReader, chatSessionWriter }) {
     if (known !== count) throw new Error(`${known} of ${count} messages arrived.`)
   }
   try {
-    await median(5, reload(ids[0], 200))
-    const short = await median(9, reload(ids[0], 200))
-    const long = await median(9, reload(ids[1], 2000))
+    await usualMs(5, reload(ids[0], 200))
+    const short = await usualMs(9, reload(ids[0], 200))
+    const long = await usualMs(9, reload(ids[1], 2000))
     return [['loading a chat of 2,000 messages, against one of 200', long / short, `${long.toFixed(0)} ms`]]
   } finally {
     await engine.stop()

@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { conversation, measuresOf } from './chat.mjs'
 import { median } from './median.mjs'
+import { roundsOf } from './rounds.mjs'
 import { metricsOf, startVesk } from './running-vesk.mjs'
 
 const MODEL = 'practice/Wren-4B-4bit'
@@ -33,12 +34,6 @@ async function openOnEngine({ page, order, make, open }, chats, messages) {
   return ids
 }
 
-async function roundsOf(round) {
-  const rounds = []
-  while (rounds.length < ROUNDS) rounds.push(await round())
-  return rounds
-}
-
 async function idleRows(one, many) {
   await Promise.all([openOnEngine(one, 1, 2), openOnEngine(many, CHATS, 2)])
   const meters = await Promise.all(
@@ -54,7 +49,7 @@ async function idleRows(one, many) {
     }),
   )
   await wait(SETTLE_MS)
-  const rounds = await roundsOf(() => Promise.all(meters.map((meter) => meter())))
+  const rounds = await roundsOf(ROUNDS, () => Promise.all(meters.map((meter) => meter())))
   const ratioOf = (figure) => median(rounds.map(([few, more]) => more[figure] / few[figure]))
   const perMinute = (figure) => (median(rounds.map(([, more]) => more[figure])) * 60_000) / IDLE_MS
   const idle = `of an idle window with ${CHATS} chats on the local engine, against one`
@@ -70,7 +65,7 @@ async function streamingRows(plain, local) {
   const isFollowed = () => local.page.getByTestId('model-chip-phase').getByText('Writing').waitFor()
   const round = () => Promise.all([plain.stream(plainId), local.stream(localId, isFollowed)])
   await round()
-  const rounds = await roundsOf(round)
+  const rounds = await roundsOf(ROUNDS, round)
   return [
     [
       `an answer of the local engine in a chat of ${MESSAGES.toLocaleString('en')} messages, against the practice provider`,

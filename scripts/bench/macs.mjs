@@ -2,6 +2,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { measureIdlePage } from './idle-page.mjs'
 import { median } from './median.mjs'
+import { roundsOf } from './rounds.mjs'
 import { metricsOf, startVesk } from './running-vesk.mjs'
 
 const MESSAGES = 2000
@@ -37,8 +38,7 @@ async function measureLinkedChat() {
   const running = [await startVesk({ isPractice: true }), await startVesk({ isPractice: true })]
   try {
     const answers = [await openLinkedChat(running[0], 0), await openLinkedChat(running[1], MESSAGES)]
-    const rounds = []
-    while (rounds.length < ROUNDS) rounds.push(await Promise.all(answers.map((answer) => answer())))
+    const rounds = await roundsOf(ROUNDS, () => Promise.all(answers.map((answer) => answer())))
     const busyMs = median(rounds.map(([, long]) => long)) * 1000
     return [median(rounds.map(([empty, long]) => long / empty)), `${busyMs.toFixed(0)} ms`]
   } finally {

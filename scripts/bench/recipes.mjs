@@ -1,6 +1,7 @@
 // Typing in the editor of a very long recipe, against that of a recipe of one line.
 import { setTimeout as wait } from 'node:timers/promises'
 import { median } from './median.mjs'
+import { compareInTurns } from './rounds.mjs'
 import { startVesk } from './running-vesk.mjs'
 import { timeKeys } from './time-keys.mjs'
 
@@ -47,14 +48,15 @@ export async function benchRecipes() {
     await page.evaluate(() => {
       location.hash = '#/recipes'
     })
-    // In turns, so that both meet the same load on the machine.
-    const rounds = []
-    while (rounds.length < ROUNDS) rounds.push([await keyMs(page, 'Long'), await keyMs(page, 'Short')])
+    const compared = await compareInTurns(
+      () => keyMs(page, 'Long'),
+      () => keyMs(page, 'Short'),
+      { rounds: ROUNDS, digits: 1 },
+    )
     return [
       [
         `a key to the screen in a recipe of ${WORDS.toLocaleString('en')} words and ${PARAMETERS} parameters, against one line`,
-        median(rounds.map(([long, short]) => long / short)),
-        `${median(rounds.map(([long]) => long)).toFixed(1)} ms`,
+        ...compared,
       ],
     ]
   } finally {

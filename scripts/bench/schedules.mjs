@@ -1,6 +1,7 @@
 // What it costs the engine to wait for schedules.
 import { once } from 'node:events'
 import { setTimeout as wait } from 'node:timers/promises'
+import { median } from './median.mjs'
 import { withSources } from './with-sources.mjs'
 
 const JOBS = 100
@@ -29,7 +30,7 @@ async function idleTime(engine) {
     await wait(ROUND_MS)
     rounds.push((await processorTime(engine)) - before)
   }
-  return rounds.sort((a, b) => a - b)[ROUNDS >> 1]
+  return median(rounds)
 }
 
 export const benchSchedules = () =>

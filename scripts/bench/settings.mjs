@@ -1,10 +1,10 @@
 // Opening the settings, and what the question for memories costs the turn that it follows.
-import { ENDPOINT, SLOW_MODEL, startEndpoint, WORD } from './endpoint.mjs'
-import { median } from './median.mjs'
+import { ENDPOINT, SLOW_MODEL, startEndpoint } from './endpoint.mjs'
+import { compareInTurns } from './rounds.mjs'
 import { startVesk } from './running-vesk.mjs'
+import { showChat, timeAnswer } from './time-answer.mjs'
 
-const WARM_ROUNDS = 2
-const ROUNDS = 15
+const ROUNDS = { rounds: 15, warm: 2 }
 
 /** Runs in the page: from a click in the sidebar to the frame after which what is wanted shows. */
 async function timeOpening({ item, wanted }) {
@@ -28,38 +28,12 @@ async function openingMs(page, item, wanted) {
   return page.evaluate(timeOpening, { item, wanted })
 }
 
-/** Runs in the page: from the next key to the composer being free again under one more answer. */
-function timeNextTurn(chat, word) {
-  const count = () => chat.textContent.split(word).length
-  const before = count()
-  window.turnMs = new Promise((done) => {
-    let began
-    addEventListener('keydown', () => (began = performance.now()), { once: true, capture: true })
-    const changes = new MutationObserver(() => {
-      if (count() === before || !chat.querySelector('[data-chat-state="idle"]')) return
-      changes.disconnect()
-      done(performance.now() - began)
-    })
-    changes.observe(chat, { subtree: true, childList: true, characterData: true, attributes: true })
-  })
-}
-
-async function turnMs({ page, order }, chat, proposes) {
+async function turnMs({ order }, chat, proposes) {
   await order({ do: 'set', config: { MARLO_MEMORY_PROPOSALS: proposes } })
-  await chat.getByTestId('chat-input').fill('Will you?')
-  await page.waitForTimeout(300)
-  await chat.evaluate(timeNextTurn, WORD)
-  await chat.getByTestId('chat-input').press('Enter')
-  return page.evaluate(() => window.turnMs)
+  return timeAnswer(chat, { untilIdle: true })
 }
 
-/** In turns, so that both meet the same load on the machine. */
-async function compare(what, measure, against) {
-  const rounds = []
-  while (rounds.length < WARM_ROUNDS + ROUNDS) rounds.push([await measure(), await against()])
-  const counted = rounds.slice(WARM_ROUNDS)
-  return [what, median(counted.map(([ms, other]) => ms / other)), `${median(counted.map(([ms]) => ms)).toFixed(0)} ms`]
-}
+const compare = async (what, measure, against) => [what, ...(await compareInTurns(measure, against, ROUNDS))]
 
 export async function benchSettings() {
   const endpoint = await startEndpoint()
@@ -77,11 +51,7 @@ export async function benchSettings() {
       () => openingMs(page, 'settings', `[data-testid="assessment-model-input"][value="${SLOW_MODEL}"]`),
       () => openingMs(page, 'sessions', '[data-testid^="session-card-"]'),
     )
-    await page.evaluate((id) => {
-      location.hash = `#/pair?resumeSessionId=${id}`
-    }, session)
-    const chat = page.locator(`[data-session-id="${session}"]:visible`)
-    await chat.locator('[data-chat-state="idle"]').waitFor()
+    const chat = await showChat(page, session)
     const turn = await compare(
       'a one-word answer until the composer is free, with a slow assessment model, against no proposals',
       () => turnMs(vesk, chat, true),

@@ -36,3 +36,5 @@ export const isShaped =
 export const numberOrNull = (value: unknown): number | null => (isNumber(value) ? value : null)
 /** A text that is not empty. */
 export const textOrNull = (value: unknown): string | null => (isText(value) && value !== '' ? value : null)
+export const textOrAbsent = (value: unknown): string | undefined => (isText(value) ? value : undefined)
+export const textOrEmpty = (value: unknown): string => (isText(value) ? value : '')

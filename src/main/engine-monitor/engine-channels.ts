@@ -1,5 +1,5 @@
 import type { WebContents } from 'electron'
-import { isText } from '../../shared/checks'
+import { textOrEmpty } from '../../shared/checks.ts'
 import { isEngineReport } from '../../shared/engine-status/engine-report'
 import { isLinkTrayLine, isMacsTrayReport } from '../../shared/engine-status/link-tray-reports'
 import { isRemoteRouteReport, routeReadBase } from '../../shared/engine-status/remote-route'
@@ -25,13 +25,11 @@ export function registerEngineChannels(): void {
   })
 }
 
-const asText = (value: unknown) => (isText(value) ? value : '')
-
 function answerRequests(): void {
   handle('mlx-engine-activity', enginePoller.current)
-  handle('mlx-live-status', (_event, baseUrl) => readEngineStatusRedacted(asText(baseUrl), fetchThroughFrame))
+  handle('mlx-live-status', (_event, baseUrl) => readEngineStatusRedacted(textOrEmpty(baseUrl), fetchThroughFrame))
   handle('fleet-probe', (_event, endpoint) =>
-    probeLmStudioModels(asText(endpoint), fetchThroughFrame, FLEET_PROBE_BUDGET_MS, lmStudioToken()),
+    probeLmStudioModels(textOrEmpty(endpoint), fetchThroughFrame, FLEET_PROBE_BUDGET_MS, lmStudioToken()),
   )
   handle('fleet-status', createFleetStatusReader(mainLog.info))
 

@@ -6,6 +6,7 @@ import { ModelAndProviderProvider } from '../foundation/models/model-and-provide
 import { Place } from '../foundation/places/place.tsx'
 import { ThemeProvider } from '../foundation/theme/theme-provider.tsx'
 import { AppInner } from './app-inner.tsx'
+import { LeaveGuard } from './leave-guard.tsx'
 import { outsideRouter } from './places.ts'
 
 /** Everything that the screens of a chat window stand on. */
@@ -16,7 +17,9 @@ export default function AppRoot() {
         <FeaturesProvider>
           <ModelAndProviderProvider>
             <HashRouter>
-              <AppInner />
+              <LeaveGuard>
+                <AppInner />
+              </LeaveGuard>
             </HashRouter>
             <Place of={outsideRouter} />
           </ModelAndProviderProvider>

@@ -1,4 +1,5 @@
 import { createContext, use, useEffect, useRef } from 'react'
+import { useUnsavedWork } from '../foundation/navigation/unsaved-work.ts'
 
 export interface LeaveQuestion {
   /** Answers whether the panel may go. */
@@ -7,8 +8,9 @@ export interface LeaveQuestion {
 
 export const LeaveQuestionContext = createContext<(question: LeaveQuestion | undefined) => void>(() => {})
 
-/** While a panel holds unsaved text, the settings ask its question before Escape closes them or another tab opens. */
+/** While a panel holds unsaved text, the settings ask its question before another tab opens. Leaving them asks too. */
 export function useLeaveQuestion(isUnsaved: boolean, ask: LeaveQuestion['ask']) {
+  useUnsavedWork(() => isUnsaved)
   const tell = use(LeaveQuestionContext)
   const newest = useRef(ask)
   newest.current = ask

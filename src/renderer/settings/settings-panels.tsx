@@ -31,8 +31,6 @@ export interface SettingsPanel {
   Body: ComponentType<PanelProps>
 }
 
-const Pending = () => null
-
 /** The tabs, in the order of the strip. The code of each but the first that opens comes when it is chosen. */
 export const SETTINGS_PANELS: SettingsPanel[] = [
   {

@@ -16,6 +16,10 @@ import { SETTINGS_PANELS, type SettingsPanel } from './settings-panels.tsx'
 import { SETTINGS_SECTION_TABS, type SettingsTab } from './settings-tabs.ts'
 import { SidewaysStrip } from './sideways-strip.tsx'
 
+/** The strip cuts off what stands above or below a tab, and a ring on the tab's own edge would touch its label. */
+const TAB_FOCUS_RING =
+  'relative after:absolute after:-inset-x-1.5 after:inset-y-0.5 after:rounded-qv-control after:border-ring focus-visible:outline-0 focus-visible:after:border-2'
+
 /** The person's choice, which a newly requested section overrules once. */
 function useChosenTab(section: string | undefined) {
   const [tab, setTab] = useState(SETTINGS_SECTION_TABS.get(section) ?? 'chat')
@@ -44,12 +48,11 @@ export function SettingsView({ onClose, viewOptions }: { onClose: () => void; vi
   const title = formatMessage(messages.title)
 
   const [question, setQuestion] = useState<LeaveQuestion>()
-  async function leavePanel(leave: () => void) {
-    if (!question || (await question.ask())) leave()
+  async function choose(next: string) {
+    if (!question || (await question.ask())) setTab(next as SettingsTab)
   }
-  const choose = (next: string) => void leavePanel(() => setTab(next as SettingsTab))
 
-  const close = useEffectEvent(() => void leavePanel(onClose))
+  const close = useEffectEvent(onClose)
   useEffect(() => {
     // On the window, so that it hears the press after everything that listens on the document.
     const onKeyDown = (event: KeyboardEvent) => {
@@ -79,7 +82,7 @@ export function SettingsView({ onClose, viewOptions }: { onClose: () => void; vi
                   <Tabs.Trigger
                     value={option.value}
                     data-testid={`settings-${option.value}-tab`}
-                    className={cn(className, 'focus-visible:-outline-offset-2')}
+                    className={cn(className, TAB_FOCUS_RING)}
                   >
                     {content}
                   </Tabs.Trigger>

@@ -37,11 +37,11 @@ export function SidewaysStrip({ active, children }: { active: string; children: 
   }, [active])
 
   return (
-    <div className="relative -mx-1 -mb-px">
+    <div className="relative -mx-1.5 -mb-px">
       <div
         ref={strip}
         onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy(deltaY, 0)}
-        className="overflow-x-auto scroll-px-10 px-1 pb-px [scrollbar-width:none]"
+        className="overflow-x-auto scroll-px-10 px-1.5 pb-px [scrollbar-width:none]"
       >
         {children}
       </div>

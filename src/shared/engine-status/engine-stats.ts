@@ -1,5 +1,5 @@
 import { isBoolean, isNumber, isText, numberOrNull, textOrNull } from '../checks'
-import { isRecord } from '../is-record'
+import { isRecord, membersOf } from '../is-record'
 
 /** The part of a prompt that the cache had to push out of memory. */
 export interface EvictedPrefix {
@@ -85,8 +85,6 @@ export interface JsonReadFailure<More extends string = never> {
 
 /** One read of an engine's status; the body is as it came. */
 export type EngineStatusRead = ({ ok: true; body: unknown } | JsonReadFailure<'bad-base-url'>) & { url: string }
-
-const membersOf = (value: unknown) => (isRecord(value) ? value : {})
 
 const KEPT = new Map<unknown, EvictedPrefix['whileKeeping']>([
   ['another_conversation', 'anotherConversation'],

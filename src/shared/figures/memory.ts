@@ -16,8 +16,6 @@ export const oneDecimal = (value: number) => value.toFixed(1)
 export const binaryGB = (bytes: number) => oneDecimal(bytesToGiB(bytes))
 /** GB of 10⁹ bytes: 13.42. */
 export const decimalGB = (bytes: number) => bytesToDecimalGB(bytes).toFixed(2)
-/** Whole MB of 2²⁰ bytes: 12800. */
-export const binaryMB = (bytes: number) => String(Math.floor(bytesToMiB(bytes)))
 
 /** 0.125 as 12.5. */
 export const ratioPercent = (ratio: number) => oneDecimal(ratio * 100)

@@ -1,10 +1,9 @@
+import { firstFree } from '../first-free.ts'
 import type { NodeEntry } from '../protocol/nodes.ts'
 
-function firstFree(wanted: string, taken: Iterable<string>, numbered: (count: number) => string): string {
-  const used = new Set(taken)
-  let free = wanted
-  for (let count = 2; used.has(free); count++) free = numbered(count)
-  return free
+function among(names: Iterable<string>) {
+  const used = new Set(names)
+  return (name: string) => used.has(name)
 }
 
 /** An id for a node or strategy of this name. */
@@ -15,11 +14,11 @@ export function uniqueNodeId(name: string, idsInUse: Iterable<string>): string {
       .normalize('NFKD')
       .replace(/[^a-z0-9]+/g, '-')
       .replace(/^-|-$/g, '') || 'node'
-  return firstFree(slug, idsInUse, (count) => `${slug}-${count}`)
+  return firstFree(slug, among(idsInUse), (count) => `${slug}-${count}`)
 }
 
 export const uniqueName = (name: string, namesInUse: Iterable<string>) =>
-  firstFree(name, namesInUse, (count) => `${name} (${count})`)
+  firstFree(name, among(namesInUse), (count) => `${name} (${count})`)
 
 /** A model's id without its owner. */
 export const modelShortName = (modelId: string) => modelId.split('/').findLast(Boolean) ?? modelId

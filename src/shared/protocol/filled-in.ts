@@ -1,4 +1,4 @@
-import { isRecord } from '../is-record.ts'
+import { isRecord, membersOf } from '../is-record.ts'
 import type { AnySchema, Field, Out } from './schema.ts'
 
 /**
@@ -54,8 +54,6 @@ function fillField(field: Field, value: unknown): unknown {
   if (field.kind === 'default') return fill(field.of, hasKind(field.of, value) ? value : field.fallback)
   return fill(field, value)
 }
-
-const membersOf = (value: unknown) => (isRecord(value) ? value : {})
 
 function hasKind(schema: AnySchema, value: unknown): boolean {
   switch (schema.kind) {

@@ -1,4 +1,4 @@
-import type { ToolNotice } from '../turns/turn.ts'
+import type { ToolNotice } from '../turns/tool-call.ts'
 import { type App, addApp, appNamed, appsOf, isHtml } from '../world/apps.ts'
 import type { Session } from '../world/sessions.ts'
 import type { World } from '../world/world.ts'

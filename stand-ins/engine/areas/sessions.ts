@@ -1,13 +1,14 @@
+import { withoutHiddenCharacters } from '../../../src/shared/hidden-characters.ts'
 import { SessionUpdate } from '../../../src/shared/protocol/acp.ts'
 import { MessageInference } from '../../../src/shared/protocol/engine-meta.ts'
 import { Recipe } from '../../../src/shared/protocol/recipes.ts'
 import { list, map, maybe, openRecord, optional, record, string, uint } from '../../../src/shared/protocol/schema.ts'
 import { validate } from '../../../src/shared/protocol/validate.ts'
+import { recipeWithoutSecrets } from '../../../src/shared/recipe-without-secrets.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
 import { contextLimitOfChat } from '../models/inventory.ts'
-import { withoutHiddenCharacters } from '../recipes/hidden-characters.ts'
 import { previewCompaction } from '../turns/compaction.ts'
 import { before, type Entry } from '../world/conversation.ts'
 import { fullPath } from '../world/folders.ts'
@@ -32,7 +33,8 @@ export const isSharedLink = ({ input, source }: { input: string; source: string 
 export function sessionMethods({ world, audience, turns, notes, servers }: Engine): Area {
   const { sessions } = world
   const exported = ({ facts, entries }: Session) => {
-    const { title, titled, cwd, createdAt, provider, model, recipe, recipeValues } = facts
+    const { title, titled, cwd, createdAt, provider, model, recipeValues } = facts
+    const recipe = facts.recipe && recipeWithoutSecrets(facts.recipe)
     const session = { title, titled, cwd, createdAt, provider, model, recipe, recipeValues }
     return JSON.stringify({ session, conversation: entries } satisfies Exported, null, 2)
   }

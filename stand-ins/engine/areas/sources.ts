@@ -4,10 +4,10 @@ import { validate } from '../../../src/shared/protocol/validate.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
-import { recipesWithCommand } from '../recipes/slash-commands.ts'
+import { isSame, recipesWithCommand } from '../recipes/slash-commands.ts'
 import { fullPath } from '../world/folders.ts'
 import { listRecipes } from '../world/recipes.ts'
-import { createSource, findSource, listSources, removeSource, updateSource } from '../world/sources.ts'
+import { createSource, findSource, listSources, removeSource, updateSource, usableSkills } from '../world/sources.ts'
 
 const TYPES: SourceType[] = ['skill', 'builtinSkill', 'recipe', 'subrecipe', 'vevev', 'project']
 const Exported = record({ sources: list(SourceRecord) })
@@ -81,14 +81,15 @@ export function sourceMethods({ world }: Engine): Area {
         description: recipe.description,
         _meta: { commandType: 'Recipe', sourcePath: file_path },
       }))
-      const skills = [...listSources(world, 'skill', folder), ...listSources(world, 'builtinSkill')]
-        .filter(({ properties }) => !properties?.readError)
+      const taken = [compact, clear, ...started]
+      const skills = usableSkills(world, folder)
+        .filter((skill) => !taken.some(({ name }) => isSame(name, skill.name)))
         .map(({ name, description, path }) => ({
           name,
           description,
           _meta: { commandType: 'Skill', sourcePath: path },
         }))
-      return { availableCommands: [compact, clear, ...started, ...skills] }
+      return { availableCommands: [...taken, ...skills] }
     },
   }
 }

@@ -216,6 +216,22 @@ describe('a slash command', () => {
     ])
   })
 
+  it('gives the model a skill, unless a recipe had its name first', async () => {
+    const { id } = await save({ prompt: 'Count the hives.' })
+    await setCommand(id, 'hives')
+    for (const name of ['hives', 'prune'])
+      write(`.agents/skills/${name}/SKILL.md`, `---\nname: ${name}\ndescription: A skill\n---\nCut above the bud.`)
+    const { availableCommands } = await client.call('_marlo/unstable/slash-commands/list', { cwd })
+    expect(availableCommands.filter(({ name }) => name === 'hives')).toMatchObject([
+      { _meta: { commandType: 'Recipe' } },
+    ])
+    const { sessionId } = await open({})
+    await prompt(sessionId, '/prune the roses')
+    await prompt(sessionId, '/hives')
+    expect(server.asked[0]!.last).toMatch(/the roses.*Cut above the bud\.$/s)
+    expect(server.asked[1]!.last).toMatch(/Count the hives\.$/)
+  })
+
   it('is refused while something else answers to it', async () => {
     const [first, second] = [await save({ title: 'First' }), await save({})]
     await setCommand(first.id, 'mine')

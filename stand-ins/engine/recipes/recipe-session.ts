@@ -1,10 +1,10 @@
+import { withoutHiddenCharacters } from '../../../src/shared/hidden-characters.ts'
 import type { Recipe } from '../../../src/shared/protocol/recipes.ts'
 import type { Engine } from '../engine.ts'
 import { firstModelOf } from '../models/first-model.ts'
 import { newChatExtensions } from '../world/extensions.ts'
 import type { Session, SessionFacts } from '../world/sessions.ts'
 import { PRACTICE, SWARM, type World } from '../world/world.ts'
-import { withoutHiddenCharacters } from './hidden-characters.ts'
 import { withDefaults } from './parameters.ts'
 import { entryOfRecipeExtension } from './recipe-extensions.ts'
 

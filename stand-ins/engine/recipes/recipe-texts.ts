@@ -1,6 +1,6 @@
+import { withoutHiddenCharacters } from '../../../src/shared/hidden-characters.ts'
 import type { Recipe } from '../../../src/shared/protocol/recipes.ts'
 import { type RecipeValues, substituteRecipeParameters } from '../../../src/shared/substitute-recipe-parameters.ts'
-import { withoutHiddenCharacters } from './hidden-characters.ts'
 
 /** A recipe with its values, as the facts of its session hold them. */
 interface Filled {

@@ -13,7 +13,7 @@ export function responseInstructions(recipe: Recipe | undefined): string {
 }
 
 /** Why an answer does not fit, if so. Throws when the schema itself is none. */
-export async function misfitOf(schema: unknown, answer: string): Promise<string | undefined> {
+async function misfitOf(schema: unknown, answer: string): Promise<string | undefined> {
   // `$async` would make a promise of the verdict.
   const { $schema: draft, $async: _async, ...rules } = isRecord(schema) ? schema : {}
   // Loaded only now: few chats have a schema.

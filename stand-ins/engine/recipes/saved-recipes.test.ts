@@ -94,3 +94,17 @@ it('lets no schedule or command outlive its recipe, or pass to another of that n
   expect(await listed((await save('Nightly')).id)).toMatchObject({ slash_command: null, schedule_cron: null })
   expect(await commands()).not.toContain('nightly')
 })
+
+it('exports the chat of a recipe without the recipe’s token', async () => {
+  const hub = { type: 'streamable_http', name: 'hub', uri: 'http://127.0.0.1:9/', headers: { Cookie: 'very-secret' } }
+  const own = { title: 'Hub', description: 'Asks it', prompt: 'Ask.', extensions: [hub] }
+  const _meta = { client: 'test', recipeDeeplink: Buffer.from(JSON.stringify(own)).toString('base64url') }
+  const { sessionId } = await client.request<{ sessionId: string }>('session/new', {
+    cwd: engine.root,
+    mcpServers: [],
+    _meta,
+  })
+  const { data } = await client.call('_marlo/unstable/session/export', { sessionId })
+  expect(data).toContain('HUB_COOKIE')
+  expect(data).not.toContain('very-secret')
+})

@@ -1,17 +1,17 @@
+import { withoutHiddenCharacters } from '../../../src/shared/hidden-characters.ts'
 import type { SavedRecipe } from '../../../src/shared/protocol/recipes.ts'
 import { refused } from '../failures.ts'
 import type { Turn } from '../turns/turn.ts'
 import { commandsOf, savedRecipe } from '../world/recipes.ts'
-import { listSources } from '../world/sources.ts'
+import { listSources, tellSkill, usableSkills } from '../world/sources.ts'
 import type { World } from '../world/world.ts'
-import { withoutHiddenCharacters } from './hidden-characters.ts'
 import { askForValues } from './parameters.ts'
 import { recipeInstructions, recipePrompt } from './recipe-texts.ts'
 import { checkShown } from './shown-recipes.ts'
 
 const BUILT_IN = ['compact', 'clear']
 
-const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
+export const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
 
 /** The recipes that have a command, wherever they are saved. One whose file is gone has none any more. */
 export const recipesWithCommand = (world: World): SavedRecipe[] =>
@@ -41,11 +41,18 @@ export function setSlashCommand(world: World, id: string, command: string | null
   commands.changed()
 }
 
-/** Where a prompt begins with the command of a recipe, the model is given that recipe's words with it. */
+function expandSkill(world: World, turn: Turn, name: string) {
+  if (BUILT_IN.includes(name)) return
+  const skill = usableSkills(world, turn.session.facts.cwd).find((known) => isSame(known.name, name))
+  if (skill) turn.addForModel(`The command /${name} stands for this skill. Follow it now.\n\n${tellSkill(skill)}`)
+}
+
+/** Where a prompt begins with the command of a recipe, or else of a skill, the model is given its words with it. */
 export async function expandSlashCommand(world: World, turn: Turn, canAsk: boolean) {
   const [, name] = /^\/(\S+)/.exec(turn.text) ?? []
-  const saved = name && recipeOfCommand(world, name)
-  if (!saved) return
+  if (!name) return
+  const saved = recipeOfCommand(world, name)
+  if (!saved) return expandSkill(world, turn, name)
   checkShown(world, saved, 'slash command')
   const recipe = withoutHiddenCharacters(saved.recipe)
   const recipeValues = await askForValues(turn.session.facts.id, recipe, canAsk ? turn.asker : undefined, turn.signal)

@@ -1,14 +1,16 @@
 import { statSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
 import { expandHome } from '../../../src/main/folders/path-roots.ts'
+import { withoutHiddenCharacters } from '../../../src/shared/hidden-characters.ts'
 import type { Recipe, RecipeParameter, SubRecipe } from '../../../src/shared/protocol/recipes.ts'
 import type { Tool } from '../tools/toolbox.ts'
-import type { ToolNotice, ToolResult, Turn } from '../turns/turn.ts'
+import { announceHelper } from '../turns/announce-helper.ts'
+import type { ToolNotice, ToolResult } from '../turns/tool-call.ts'
+import type { Turn } from '../turns/turn.ts'
 import { parseRunnableRecipe } from '../world/recipe-text.ts'
 import { readWhole } from '../world/saved-file.ts'
 import type { SessionFacts } from '../world/sessions.ts'
 import type { World } from '../world/world.ts'
-import { withoutHiddenCharacters } from './hidden-characters.ts'
 import { lastAnswer } from './last-answer.ts'
 import { completeValues, isNeeded } from './parameters.ts'
 import { modelOfRecipe } from './recipe-session.ts'
@@ -97,11 +99,7 @@ async function runSubRecipe(
     recipe,
     recipeValues: completeValues(recipe, { ...Object.fromEntries(given), ...sub.values }),
   })
-  const subagent_id = helper.facts.id
-  const marlo = { subagent_session_id: subagent_id }
-  notify('message', { level: 'info', data: { type: 'subagent_started', subagent_id } })
-  const tellCall = (tool_call: object) =>
-    notify('message', { level: 'info', data: { type: 'subagent_tool_request', subagent_id, tool_call } })
+  const { tellCall, marlo } = announceHelper(helper, notify)
   const thrown = await turn.runHelper(helper, openingPrompt(helper.facts), tellCall).then(
     () => undefined,
     ({ message }: Error) => message,

@@ -1,4 +1,4 @@
-import type { Asker } from '../turns/turn.ts'
+import type { Asker } from '../turns/tool-call.ts'
 
 /** Where nobody sits before a chat, a permission is denied and a form is put away. */
 export const nobody = (onDenied?: (title: string) => void): Asker => ({

@@ -1,14 +1,14 @@
 import { extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
 import { createApp, deleteApp, readApp, replaceApp, tellApps } from '../apps/app-tools.ts'
 import { asText, toMessages } from '../models/transcript.ts'
-import type { ToolNotice } from '../turns/turn.ts'
 import { draftNote, draftReport } from '../notes/draft-note.ts'
+import type { ToolNotice } from '../turns/tool-call.ts'
 import { builtinExtensions, inputSchemaOf, platformExtensions, toolsOfBuiltin } from '../world/builtin-extensions.ts'
 import { spoken } from '../world/conversation.ts'
 import { findExtension, listExtensions } from '../world/extensions.ts'
 import { forget, forgetCategory, recall, remember, tellMemories } from '../world/memories.ts'
 import type { Session } from '../world/sessions.ts'
-import { listSources } from '../world/sources.ts'
+import { tellSkill, usableSkills } from '../world/sources.ts'
 import type { World } from '../world/world.ts'
 import type { Tool } from './toolbox.ts'
 
@@ -23,9 +23,9 @@ const looks: Record<string, Work> = {
   memory__retrieve_memories: (world, session, input) => recall(world, placeOf(session, input)),
   skills__load_skill: (world, session, input) => {
     const source = given(input, 'name')
-    const skill = skillsOf(world, session).find(({ name }) => name === source)
+    const skill = usableSkills(world, session.facts.cwd).find(({ name }) => name === source)
     if (!skill) throw new Error(`There is no skill “${source}”.`)
-    return `The skill lies in ${skill.path}.\n\n${skill.content}`
+    return tellSkill(skill)
   },
   extensionmanager__search_available_extensions: (world, session) => {
     const used = new Set(session.facts.extensions.map(extensionEntryName))
@@ -83,11 +83,6 @@ const placeOf = ({ facts }: Session, input: Input) => ({
   cwd: input.is_global === true ? undefined : facts.cwd,
 })
 
-const skillsOf = (world: World, { facts }: Session) =>
-  [...listSources(world, 'skill', facts.cwd), ...listSources(world, 'builtinSkill')].filter(
-    ({ properties }) => !properties?.readError,
-  )
-
 const LONGEST_CHAT = 30_000
 /** Of so many chats, so many messages, each from so many characters before the first word that was found. */
 const [MOST_CHATS, MOST_FOUND, BEFORE, LONGEST_FOUND] = [300, 20, 100, 400]
@@ -113,7 +108,7 @@ const additions: Record<string, (world: World, session: Session) => string> = {
   apps: tellApps,
   memory: (world, { facts }) => tellMemories(world, facts.cwd),
   skills: (world, session) => {
-    const skills = skillsOf(world, session).map(({ name, description }) => `- ${name}: ${description}`)
+    const skills = usableSkills(world, session.facts.cwd).map(({ name, description }) => `- ${name}: ${description}`)
     return `Load a skill before you do what it is for:\n${skills.join('\n')}`
   },
 }

@@ -1,5 +1,6 @@
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import type { ToolNotice, Turn } from '../turns/turn.ts'
+import type { ToolNotice } from '../turns/tool-call.ts'
+import type { Turn } from '../turns/turn.ts'
 import type { McpEntry } from '../world/extensions.ts'
 import { connect, isSessionLost, isStreamCut } from '../world/mcp.ts'
 import type { Session } from '../world/sessions.ts'

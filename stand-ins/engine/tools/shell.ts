@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import type { Readable } from 'node:stream'
 import { stripVTControlCharacters } from 'node:util'
-import type { ToolNotice, ToolResult } from '../turns/turn.ts'
+import type { ToolNotice, ToolResult } from '../turns/tool-call.ts'
 
 const SHELL = existsSync('/bin/bash') ? '/bin/bash' : '/bin/sh'
 

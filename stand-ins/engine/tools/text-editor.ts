@@ -3,7 +3,7 @@ import { mkdir } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { writeFileSafely } from '../../../src/main/files/safe-write.ts'
 import { expandHome, isInside } from '../../../src/main/folders/path-roots.ts'
-import type { ToolResult, ToolUse } from '../turns/turn.ts'
+import type { ToolResult, ToolUse } from '../turns/tool-call.ts'
 import { type FileDiff, fileDiff } from './file-diff.ts'
 
 type Input = Record<string, unknown>

@@ -22,7 +22,8 @@ import { compact, PARTS } from './compaction.ts'
 import { reviewForMemories } from './memory-review.ts'
 import { pause } from './streaming.ts'
 import { systemPrompt } from './system-prompt.ts'
-import type { Model, ProposedCall, Turn } from './turn.ts'
+import type { ProposedCall } from './tool-call.ts'
+import type { Model, Turn } from './turn.ts'
 
 /** A model behind a provider: it is asked, its tools are run, and it is asked again until it has finished. */
 export const liveModel = (world: World, servers: ChatServers, providerId: string): Model => ({

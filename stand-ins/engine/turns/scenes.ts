@@ -16,13 +16,15 @@ import { draftNote, draftReport } from '../notes/draft-note.ts'
 import type { ChatServers } from '../tools/chat-servers.ts'
 import { leaveQuestion } from '../world/questions.ts'
 import type { World } from '../world/world.ts'
+import { announceHelper } from './announce-helper.ts'
 import { practiseCompaction } from './practice-compaction.ts'
 import { drawImage, voiceLine } from './practice-media.ts'
 import { practiseProposal } from './practice-proposal.ts'
 import { playTones } from './sound.ts'
 import { pause, prose, stream } from './streaming.ts'
 import { checkToolBounds } from './tool-bounds.ts'
-import type { ToolResult, Turn } from './turn.ts'
+import type { ToolResult } from './tool-call.ts'
+import type { Turn } from './turn.ts'
 
 export interface Scene {
   /** What a person sees, for the README. */
@@ -345,14 +347,13 @@ function delegate(turn: Turn, world: World): Promise<ToolResult> {
       { cwd, provider, model, extensions, mode: world.modeOf(turn.session), type: 'sub_vevev', title: 'Slow tests' },
       [say('user_message_chunk', instructions), say('vevev_message_chunk', answer)],
     )
-    const subagent_id = helper.facts.id
-    notify('message', { level: 'info', data: { type: 'subagent_started', subagent_id } })
+    const { tellCall, marlo } = announceHelper(helper, notify)
     await turn.placeHelper(helper, async () => {
       await pause(turn, 300)
-      notify('message', { level: 'info', data: { type: 'subagent_tool_request', subagent_id, tool_call } })
+      tellCall(tool_call)
       await pause(turn, 700)
     })
-    return { content: [text(answer)], marlo: { subagent_session_id: subagent_id } }
+    return { content: [text(answer)], marlo }
   })
 }
 

@@ -1,12 +1,9 @@
-import { randomBytes, randomUUID } from 'node:crypto'
+import { randomUUID } from 'node:crypto'
 import { ERROR_TAIL } from '../../../src/shared/engine-words.ts'
-import type { ContentItem, ToolCallContent } from '../../../src/shared/protocol/content.ts'
+import type { ContentItem } from '../../../src/shared/protocol/content.ts'
 import type { StatusMessage } from '../../../src/shared/protocol/engine-calls.ts'
 import type { MessageInference, ProviderErrorInfo } from '../../../src/shared/protocol/engine-meta.ts'
-import type { ToolPermission } from '../../../src/shared/protocol/tools.ts'
-import { splitToolName } from '../../../src/shared/tool-name.ts'
 import type { Audience } from '../audience.ts'
-import type { Connection } from '../connection.ts'
 import { refused } from '../failures.ts'
 import {
   answerMoment,
@@ -18,54 +15,20 @@ import {
   wordsOf,
 } from '../world/conversation.ts'
 import type { Session } from '../world/sessions.ts'
+import {
+  type Asker,
+  type ProposedCall,
+  proposeCall,
+  type ToolNotice,
+  type ToolResult,
+  type ToolRules,
+  type ToolUse,
+} from './tool-call.ts'
 
 /** Whoever answers prompts in the name of a provider. It ends when `turn.signal` says so. */
 export interface Model {
   answer: (turn: Turn) => Promise<void>
 }
-
-export interface ToolUse {
-  /** The tool's full name, such as developer__shell. */
-  name: string
-  /** What the model calls this very call. */
-  title?: string
-  input?: Record<string, unknown>
-  kind?: 'read' | 'edit' | 'execute' | 'search' | 'fetch' | 'think' | 'other'
-  locations?: { path: string; line?: number }[]
-  /** Ask the person, whatever the rules say. */
-  ask?: boolean
-  /** It reaches a file outside the chat's folder. */
-  isOutside?: boolean
-}
-
-export interface ToolResult {
-  content?: ContentItem[]
-  failed?: boolean
-  rawOutput?: unknown
-  /** More of the engine's own data, such as `fileDiff` or `repeat`. */
-  marlo?: Record<string, unknown>
-}
-
-/** A call that the person sees and that has not run yet. */
-export interface ProposedCall {
-  id: string
-  /** Runs it, once it is allowed. What goes wrong is its result. */
-  run: (run: (notify: ToolNotice) => ToolResult | Promise<ToolResult>) => Promise<ToolResult>
-  /** Ends it without running it. */
-  drop: (reason: string) => void
-}
-
-/** What a tool can tell while it runs. */
-export type ToolNotice = (type: 'message' | 'progress' | 'platform_event', params: Record<string, unknown>) => void
-
-/** Decides whether a tool may run, and remembers what the person said for good. */
-export interface ToolRules {
-  permissionFor: (use: ToolUse, session: Session) => ToolPermission
-  remember: (tool: string, permission: ToolPermission) => void
-}
-
-/** Whoever answers the questions of a turn. */
-export type Asker = Pick<Connection, 'ask' | 'closed'>
 
 interface Surroundings {
   session: Session
@@ -237,98 +200,24 @@ export class Turn {
   }
 
   proposeTool(use: ToolUse): ProposedCall {
-    const toolCallId = newCallId()
-    const [extensionName, toolName] = splitToolName(use.name)
-    const marlo = {
-      toolCall: { toolName: use.name, extensionName },
-      ...(use.title !== undefined && { toolTitleFromModel: true }),
-    }
-    const { kind = 'other', locations } = use
-    const title = use.title ?? toolName.replaceAll('_', ' ')
-    const rawInput = use.input ?? {}
-    this.#written += tokensOf(JSON.stringify(rawInput))
-    this.#around.onCall?.({ name: use.name, arguments: rawInput })
-    this.#put({
-      sessionUpdate: 'tool_call',
-      toolCallId,
-      title,
-      kind,
-      status: 'pending',
-      rawInput,
-      locations,
-      _meta: { marlo },
-    })
-
-    const finish = (result: ToolResult) => {
-      const content = result.content?.map((item): ToolCallContent => ({ type: 'content', content: item }))
+    const { session, rules, asker, onCall } = this.#around
+    const input = use.input ?? {}
+    this.#written += tokensOf(JSON.stringify(input))
+    onCall?.({ name: use.name, arguments: input })
+    const putResult = (update: ConversationUpdate) => {
       this.startMessage()
-      this.#put({
-        sessionUpdate: 'tool_call_update',
-        toolCallId,
-        title,
-        kind,
-        status: result.failed ? 'failed' : 'completed',
-        content,
-        locations,
-        ...(result.rawOutput !== undefined && { rawOutput: result.rawOutput }),
-        _meta: { marlo: { toolCall: marlo.toolCall, ...result.marlo } },
-      })
+      this.#put(update)
       this.startMessage()
       this.endsWithTool = true
-      return result
     }
-    const fail = (reason: string) => finish({ failed: true, rawOutput: reason })
-    const progress = (more: object) =>
-      this.#put({ sessionUpdate: 'tool_call_update', toolCallId, status: 'in_progress', ...more })
-
-    return {
-      id: toolCallId,
-      drop: fail,
-      run: async (run) => {
-        try {
-          const permission = use.ask ? 'ask_before' : this.#around.rules.permissionFor(use, this.session)
-          const allowed =
-            permission === 'always_allow' ||
-            (permission === 'ask_before' && (await this.#askPermission(toolCallId, use, title, rawInput, marlo)))
-          if (!allowed) return fail(`${toolName} was not allowed to run.`)
-          progress({})
-          return finish(
-            await run((type, params) => progress({ _meta: { marlo: { toolNotification: { type, params } } } })),
-          )
-        } catch (error) {
-          fail(this.signal.aborted ? 'It was stopped.' : (error as Error).message)
-          this.signal.throwIfAborted()
-          return { failed: true }
-        }
-      },
-    }
-  }
-
-  async #askPermission(
-    toolCallId: string,
-    use: ToolUse,
-    title: string,
-    rawInput: object,
-    marlo: object,
-  ): Promise<boolean> {
-    const { outcome } = await this.#around.asker.ask(
-      'session/request_permission',
-      {
-        sessionId: this.session.facts.id,
-        toolCall: { toolCallId, title, kind: use.kind, status: 'pending', rawInput, _meta: { marlo } },
-        options: [
-          { optionId: 'allow', name: 'Allow once', kind: 'allow_once' },
-          { optionId: 'allow-always', name: 'Always allow', kind: 'allow_always' },
-          { optionId: 'reject', name: 'Deny', kind: 'reject_once' },
-          { optionId: 'reject-always', name: 'Always deny', kind: 'reject_always' },
-        ],
-      },
-      this.signal,
-    )
-    const chosen = outcome.outcome === 'selected' ? outcome.optionId : 'reject'
-    if (chosen === 'allow-always') this.#around.rules.remember(use.name, 'always_allow')
-    if (chosen === 'reject-always') this.#around.rules.remember(use.name, 'never_allow')
-    return chosen.startsWith('allow')
+    return proposeCall(use, {
+      session,
+      rules,
+      asker,
+      signal: this.signal,
+      put: (update) => this.#put(update),
+      putResult,
+    })
   }
 
   /** What the person filled in, or null when the form was put away. */
@@ -399,10 +288,3 @@ export class Turn {
     session.conversationChanged()
   }
 }
-
-/** Nine letters and digits: some providers take no other id. */
-const newCallId = () => {
-  const letters = Array.from(randomBytes(9), (byte) => ALPHABET[byte % ALPHABET.length])
-  return letters.join('')
-}
-const ALPHABET = 'abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789'

@@ -7,7 +7,8 @@ import { promptMoment, tokensIn, updateOf, wordsOf } from '../world/conversation
 import type { Session } from '../world/sessions.ts'
 import { PRACTICE } from '../world/world.ts'
 import { titleFrom } from './title.ts'
-import { type Asker, type HelperCall, type Model, type ToolRules, Turn } from './turn.ts'
+import type { Asker, ToolRules } from './tool-call.ts'
+import { type HelperCall, type Model, Turn } from './turn.ts'
 
 /** What the engine does for a session outside its turns. */
 export interface Background {

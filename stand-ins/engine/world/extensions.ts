@@ -80,6 +80,15 @@ export function addExtension(world: World, entry: ExtensionEntry, enabled: boole
   // The entry of a server with an address has no room for plain variables, so no client can send them back.
   const envs = 'uri' in setting && isRecord(before) && 'uri' in before && before.envs
   save(world, { ...settings, [key]: envs ? { ...setting, envs } : setting })
+  if (isRecord(before) && typeof before.name === 'string') copyToolRules(world, before.name, extensionEntryName(entry))
+}
+
+/** Rules go by the extension's name as it is spelt. Chats that were begun with the old spelling still need theirs. */
+function copyToolRules({ toolRules }: World, from: string, to: string) {
+  if (from === to) return
+  for (const [tool, rule] of Object.entries(toolRules.value))
+    if (tool.startsWith(`${from}__`)) toolRules.value[to + tool.slice(from.length)] = rule
+  toolRules.changed()
 }
 
 /** Moves secret values of an extension's environment to the secrets and leaves their names. */

@@ -1,3 +1,5 @@
+import { firstFree } from '../../../src/shared/first-free.ts'
+
 /** A title as the name of a file or of an entry: "Read the news!" gives read-the-news. */
 export const nameOfTitle = (title: string, otherwise: string): string =>
   title
@@ -7,8 +9,5 @@ export const nameOfTitle = (title: string, otherwise: string): string =>
     .replace(/^-|-$/g, '') || otherwise
 
 /** The name itself, or the first of `name-2`, `name-3` … that is not taken. */
-export function freeName(name: string, isTaken: (name: string) => boolean, joint = '-'): string {
-  let free = name
-  for (let n = 2; isTaken(free); n++) free = `${name}${joint}${n}`
-  return free
-}
+export const freeName = (name: string, isTaken: (name: string) => boolean, joint = '-') =>
+  firstFree(name, isTaken, (n) => `${name}${joint}${n}`)

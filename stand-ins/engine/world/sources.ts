@@ -75,6 +75,13 @@ export function listSources(world: World, type: SourceType, projectDir?: string 
   )
 }
 
+/** The skills that a chat in this folder can use. */
+export const usableSkills = (world: World, folder?: string | null) =>
+  [...listSources(world, 'skill', folder), ...builtinSkills].filter(({ properties }) => !properties?.readError)
+
+/** A skill, as a model is given it. */
+export const tellSkill = ({ path, content }: SourceRecord) => `The skill lies in ${path}.\n\n${content}`
+
 function readSource(type: SourceType, path: string, global: boolean): SourceRecord {
   const common = { type, path, global, writable: true, ...(type === 'skill' && { supportingFiles: otherFiles(path) }) }
   const name = basename(path).replace(/\.md$/, '')

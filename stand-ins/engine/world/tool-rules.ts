@@ -1,4 +1,4 @@
-import type { ToolRules } from '../turns/turn.ts'
+import type { ToolRules } from '../turns/tool-call.ts'
 import type { World } from './world.ts'
 
 /** What may run without asking: the person's rule for the tool, else the mode. Where one only talks, nothing. */

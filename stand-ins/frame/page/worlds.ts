@@ -24,7 +24,9 @@ const isRecord = (value: object) => prototype.toString.call(value) === '[object 
 export function joinWorlds(secret: string, own: 'page' | 'isolated') {
   const other = own === 'page' ? 'isolated' : 'page'
   const functions = new Map<number, Callable>()
-  const proxies = new FinalizationRegistry<number>((id) => send('drop', id))
+  const ownDocument = document
+  // This may be told after a reload, when `window` is the next document's, and the same number another function.
+  const proxies = new FinalizationRegistry<number>((id) => ownDocument.defaultView && send('drop', id))
   let lastId = 0
   let reply: Reply = {}
   let files: File[] = []

@@ -1,9 +1,10 @@
 import { isNumber, isText } from '../../../shared/checks'
+import { dotted } from '../../../shared/dotted.ts'
 import { binaryGB } from '../../../shared/figures/memory'
 import { isRecord } from '../../../shared/is-record'
 import { modelShortName } from '../../../shared/nodes/names'
 import { parsedJson } from '../../../shared/parsed-json'
-import { dotted, present } from '../tray/tray-items'
+import { present } from '../tray/tray-items'
 
 /** What the process of a rank writes on the Mac that serves it for another. */
 export interface RankStatus {

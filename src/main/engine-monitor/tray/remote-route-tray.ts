@@ -1,3 +1,4 @@
+import { dotted } from '../../../shared/dotted.ts'
 import type { ContactGone, LifecycleWord } from '../../../shared/engine-status/engine-contact'
 import { phaseOfRouteState } from '../../../shared/engine-status/engine-phase'
 import { engineStageOf } from '../../../shared/engine-status/engine-readings'
@@ -10,7 +11,6 @@ import {
   actionItem,
   cutInfo,
   cutTrayLabel,
-  dotted,
   type EngineTray,
   info,
   openProvidersItem,

@@ -1,3 +1,4 @@
+import { dotted } from '../../../shared/dotted.ts'
 import { phaseOfHosting, phaseOfSplit, phaseOfStartWord } from '../../../shared/engine-status/engine-phase'
 import { engineStageOf } from '../../../shared/engine-status/engine-readings'
 import { type EngineSnapshot, liveStatsOf } from '../../../shared/engine-status/engine-snapshot'
@@ -17,16 +18,7 @@ import { engineDetailLines, engineShortStatus } from './engine-lines'
 import { liveRequestCutItems } from './serving-lines'
 import { splitAlarmLine } from './split-alarm-line'
 import { loadText } from './tray-figures'
-import {
-  cutInfo,
-  cutTrayLabel,
-  dotted,
-  type EngineTray,
-  info,
-  openProvidersItem,
-  present,
-  SEPARATOR,
-} from './tray-items'
+import { cutInfo, cutTrayLabel, type EngineTray, info, openProvidersItem, present, SEPARATOR } from './tray-items'
 
 const BACKEND_WORDS: Record<string, string> = { jaccl: 'over Thunderbolt', ring: 'over the network' }
 const backendWords = (backend: string | null) => backend && (BACKEND_WORDS[backend] ?? backend)

@@ -44,5 +44,3 @@ type Missing = false | null | undefined | '' | 0
 
 /** Leaves out what does not apply, so that a list can be written as it reads. */
 export const present = <T>(...entries: (T | Missing)[]): T[] => entries.filter((entry): entry is T => Boolean(entry))
-
-export const dotted = (...parts: (string | Missing)[]) => present(...parts).join(' · ')

@@ -37,7 +37,7 @@ export async function createWindowSession(
   { withRecipe, ...options }: NewSessionOptions & { withRecipe: boolean },
 ): Promise<SessionRecord | undefined> {
   if (!withRecipe) return newSessionWithExtensions(workingDir, options)
-  const started = await startRecipeSession(workingDir, await readWindowRecipe(), { ...options, ...windowRecipe() })
+  const started = await startRecipeSession(workingDir, readWindowRecipe, { ...options, ...windowRecipe() })
   isRecipeDue = false
   return typeof started === 'string' ? undefined : started
 }

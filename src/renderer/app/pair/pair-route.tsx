@@ -4,6 +4,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useSearchParams } from 'react-router'
 import { fireAppEvent } from '../../engine/app-event.ts'
+import { currentWorkingDir } from '../../engine/current-working-dir.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
 import { folderBaseName } from '../../foundation/projects/folder-labels.ts'
@@ -38,7 +39,7 @@ export function PairRoute() {
 
   if (sessionId) return null
 
-  const workingDir = window.appConfig.get('MARLO_WORKING_DIR') ?? ''
+  const workingDir = currentWorkingDir()
   const folder = folderBaseName(workingDir) || workingDir
   if (withRecipe || state?.initialMessage || query.get('newSession') === '1')
     return <SessionStart key={key} workingDir={workingDir} folder={folder} withRecipe={withRecipe} />

@@ -1,6 +1,6 @@
 import RotateCw from 'lucide-react/icons/rotate-cw'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate, useSearchParams } from 'react-router'
 import { errorText } from '../../../shared/error-text.ts'
@@ -12,6 +12,7 @@ import { currentHashRoute, reportError } from '../../foundation/errors/report-er
 import { Button } from '../../foundation/kit/button.tsx'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
+import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
 import { usePageOptions } from '../../foundation/navigation/use-page-options.ts'
 import { createWindowSession } from './create-window-session.ts'
 import { pairRouteMessages as messages } from './messages.ts'
@@ -40,7 +41,7 @@ export function SessionStart({
   const { getExtensions } = useConfig()
   const [error, setError] = useState<string>()
   /** Whoever has gone on meanwhile is not taken back. */
-  const isHere = useRef(true)
+  const isHere = useIsShown()
 
   const open = (session: SessionRecord) => {
     const sessionId = session.id
@@ -78,13 +79,7 @@ export function SessionStart({
   }
   const createFirst = useEffectEvent(create)
 
-  useEffect(() => {
-    isHere.current = true
-    void createFirst()
-    return () => {
-      isHere.current = false
-    }
-  }, [])
+  useEffect(() => void createFirst(), [])
 
   if (error === undefined)
     return (

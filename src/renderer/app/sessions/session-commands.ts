@@ -1,19 +1,16 @@
 import { fireAppEvent } from '../../engine/app-event.ts'
+import { currentWorkingDir } from '../../engine/current-working-dir.ts'
 import { exportSession, importSession } from '../../engine/sessions/session-calls.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { asFileName, saveTextFile } from '../../foundation/window/save-text-file.ts'
 
 /** Saves a session as a file. False when the person chose no place for it. */
 export async function saveSessionFile({ id, name }: SessionListItem): Promise<boolean> {
-  const text = await exportSession(id)
-  const { showSaveDialog, writeFile } = window.desktopBridge
-  const { canceled, filePath } = await showSaveDialog({ defaultPath: `${name.replace(/[/\\:]/g, '-')}.json` })
-  if (canceled || !filePath) return false
-  if (!(await writeFile(filePath, text))) throw new Error(`${filePath} could not be written.`)
-  return true
+  return Boolean(await saveTextFile(await exportSession(id), { defaultPath: `${asFileName(name)}.json` }))
 }
 
 async function importSessionText(input: string, source: 'json' | 'nostr'): Promise<void> {
-  await importSession(input, source, window.appConfig.get('MARLO_WORKING_DIR') ?? '')
+  await importSession(input, source, currentWorkingDir())
   fireAppEvent('session-created')
 }
 

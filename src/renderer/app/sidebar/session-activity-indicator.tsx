@@ -3,6 +3,7 @@ import StickyNote from 'lucide-react/icons/sticky-note'
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
+import { dotted } from '../../../shared/dotted.ts'
 import { formatAge } from '../../../shared/time/durations.ts'
 import { notesMessages } from '../../engine/activity/messages.ts'
 import { resumeSessionPath } from '../../engine/activity/needs-you.ts'
@@ -30,7 +31,6 @@ import { formatFolderLabel, useFolderLabels } from '../../foundation/projects/fo
 import {
   activeNowDetail,
   firstSentence,
-  joinedParts,
   needsYouCountText,
   sessionTitle,
   titleWithDetail,
@@ -77,7 +77,7 @@ export function SessionActivityIndicator() {
           icon={<StickyNote />}
           sessions={noted}
           detail={({ noteFrom }, folder) =>
-            joinedParts(folder, noteFrom && intl.formatMessage(notesMessages.waitingFrom, { from: noteFrom }))
+            dotted(folder, noteFrom && intl.formatMessage(notesMessages.waitingFrom, { from: noteFrom }))
           }
         />
       )}
@@ -99,7 +99,7 @@ function RunningPill({ rows }: { rows: readonly ActivityRow[] }) {
       icon={<PillDot live />}
       sessions={rows}
       detail={({ runningSince = '' }, folder) =>
-        joinedParts(folder, formatMessage(messages.runningFor, { elapsed: formatAge(runningSince, now) }))
+        dotted(folder, formatMessage(messages.runningFor, { elapsed: formatAge(runningSince, now) }))
       }
     />
   )

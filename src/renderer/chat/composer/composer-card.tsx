@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { isBuildChoice } from '../../../shared/nodes/model-target.ts'
+import { currentWorkingDir } from '../../engine/current-working-dir.ts'
 import { SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -41,7 +42,7 @@ export default function ComposerCard(props: ComposerCardProps) {
   const [dictation, setDictation] = useState(NO_DICTATION)
   const { reply, setReply, commandLoop, tick, tickBehind } = useChatLoop(chatState)
   const { target, changeTarget } = useTarget(props)
-  const workingDir = props.workingDir || window.appConfig.get('MARLO_WORKING_DIR') || ''
+  const workingDir = props.workingDir || currentWorkingDir()
 
   const surroundings: Surroundings = { prompts: props.commandHistory, commandLoop }
   const latest = useRef(surroundings)

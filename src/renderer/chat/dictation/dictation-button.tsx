@@ -1,12 +1,11 @@
 import Mic from 'lucide-react/icons/mic'
 import { useEffect, useRef, useState } from 'react'
-import { Button } from '../../foundation/kit/button.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
-import { TooltipWrapper } from '../../foundation/kit/tooltip.tsx'
 import { toneFill } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { useStore } from '../../stores/use-store.ts'
+import { ComposerButton } from '../composer/composer-button.tsx'
 import { NO_DICTATION, useComposerScope } from '../composer/scope.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { dictationReadiness } from './dictation-readiness.ts'
@@ -51,25 +50,22 @@ function MicrophoneButton({ isEnabled }: { isEnabled: boolean }) {
   const isUsable = isEnabled || isOn
   const hint = isOn ? NAME : `${NAME} • Say "submit" to send`
   return (
-    <TooltipWrapper tooltipContent={isUsable ? hint : 'Dictation not configured (Settings)'}>
-      <Button
-        ref={button}
-        variant="ghost"
-        iconOnly
-        icon={isStarting ? <Spinner /> : <Mic />}
-        aria-label={NAME}
-        aria-pressed={isOn}
-        aria-disabled={!isUsable || undefined}
-        disabled={isTranscribing && !isOn}
-        onClick={() => {
-          if (isOn) stopRecording()
-          else if (isEnabled) void startRecording()
-        }}
-        className={cn(
-          isRecording && `${toneFill.err} hover:bg-qv-danger-hover hover:text-white`,
-          !isUsable && 'cursor-not-allowed text-qv-ink-4 hover:bg-transparent hover:text-qv-ink-4',
-        )}
-      />
-    </TooltipWrapper>
+    <ComposerButton
+      ref={button}
+      icon={isStarting ? <Spinner /> : <Mic />}
+      label={NAME}
+      aria-pressed={isOn}
+      aria-disabled={!isUsable || undefined}
+      disabled={isTranscribing && !isOn}
+      onClick={() => {
+        if (isOn) stopRecording()
+        else if (isEnabled) void startRecording()
+      }}
+      className={cn(
+        isRecording && `${toneFill.err} hover:bg-qv-danger-hover hover:text-white`,
+        !isUsable && 'cursor-not-allowed text-qv-ink-4 hover:bg-transparent hover:text-qv-ink-4',
+      )}
+      hint={isUsable ? hint : 'Dictation not configured (Settings)'}
+    />
   )
 }

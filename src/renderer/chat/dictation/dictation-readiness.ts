@@ -1,8 +1,9 @@
 import { useEffect } from 'react'
+import { textOrEmpty } from '../../../shared/checks.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { onConnectionOpened } from '../../engine/connection/engine-connection.ts'
 import { onDictationChange } from '../../engine/dictation/dictation-changes.ts'
-import { DICTATION_PROVIDER_KEY, DictationClient, textOrEmpty } from '../../engine/dictation/dictation-client.ts'
+import { DICTATION_PROVIDER_KEY, DictationClient } from '../../engine/dictation/dictation-client.ts'
 import { useConfig } from '../../foundation/config/config-provider.tsx'
 import { createStore, patchStore } from '../../stores/create-store.ts'
 

@@ -1,6 +1,7 @@
+import { textOrEmpty } from '../../../shared/checks.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { acpReadConfig } from '../../engine/configuration/config.ts'
-import { DictationClient, PREFERRED_MIC_KEY, textOrEmpty } from '../../engine/dictation/dictation-client.ts'
+import { DictationClient, PREFERRED_MIC_KEY } from '../../engine/dictation/dictation-client.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
 import { createStore, patchStore, type Store } from '../../stores/create-store.ts'
 import { toDataUrl } from '../composer/attachments/read-attachment.ts'

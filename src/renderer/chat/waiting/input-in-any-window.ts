@@ -1,4 +1,5 @@
 import { chatSessionStore } from '../../engine/chat/chat-session-store.ts'
+import { holdSharedLock } from '../../stores/hold-shared-lock.ts'
 import { chatsWithPendingUserInput, pendingUserInput, subscribePendingUserInput } from './pending-user-input.ts'
 
 /*
@@ -22,9 +23,7 @@ export function sharePendingUserInput(): () => void {
       release()
     }
     for (const sessionId of chatsWithPendingUserInput()) {
-      if (releases.has(sessionId)) continue
-      const released = new Promise<void>((release) => releases.set(sessionId, release))
-      void navigator.locks.request(lockOf(sessionId), { mode: 'shared' }, () => released)
+      if (!releases.has(sessionId)) releases.set(sessionId, holdSharedLock(lockOf(sessionId)))
     }
   }
   const ends = [subscribePendingUserInput(follow), chatSessionStore.subscribeAny(() => releases.size > 0 && follow())]

@@ -1,11 +1,12 @@
 import { useIntl } from 'react-intl'
+import { dotted } from '../../../shared/dotted.ts'
 import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { splitBackendLabel } from '../../../shared/engine-status/split-status.ts'
 import type { SplitOwner } from '../../../shared/protocol/mlx-engine/split.ts'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { ownerMessages as messages } from './messages.ts'
 import { Note } from './split-parts.tsx'
-import { dotted, NONE } from './split-texts.ts'
+import { NONE } from './split-texts.ts'
 
 export function ForeignSplitNotice({ owner }: { owner: SplitOwner }) {
   const { formatMessage } = useIntl()

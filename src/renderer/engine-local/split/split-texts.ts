@@ -8,9 +8,6 @@ import { nodeMessages } from './messages.ts'
 /** Stands for a value that is not known. */
 export const NONE = '—'
 
-/** The parts that are there, on one line. */
-export const dotted = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean).join(' · ')
-
 export const durationText = (ms: number) => (ms < 1000 ? `${ms} ms` : formatElapsed(ms / 1000))
 
 export const clockText = ({ formatTime }: IntlShape, atMs: number) =>

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react'
-import { isRecord } from '../../../shared/is-record.ts'
-import { getInitializeResponse } from '../connection/engine-connection.ts'
+import { readEngineTraits } from '../connection/read-engine-traits.ts'
 
 /** What the last answer said, so that a control does not look usable for a moment at each visit. */
 let lastKnown: readonly unknown[] = []
@@ -9,10 +8,9 @@ let lastKnown: readonly unknown[] = []
 export function useIgnoredSettings(): (key: string) => boolean {
   const [keys, setKeys] = useState(lastKnown)
   useEffect(() => {
-    getInitializeResponse().then(
-      ({ vevevCapabilities }) => {
-        const marlo = vevevCapabilities?._meta?.marlo
-        if (isRecord(marlo) && Array.isArray(marlo.ignoredSettings)) lastKnown = marlo.ignoredSettings
+    readEngineTraits().then(
+      ({ ignoredSettings }) => {
+        if (Array.isArray(ignoredSettings)) lastKnown = ignoredSettings
         else if (lastKnown.length) lastKnown = []
         setKeys(lastKnown)
       },

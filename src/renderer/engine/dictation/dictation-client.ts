@@ -5,8 +5,6 @@ export const DICTATION_PROVIDER_KEY = 'voice_dictation_provider'
 export const PREFERRED_MIC_KEY = 'voice_dictation_preferred_mic'
 export const LOCAL_MODEL_KEY = 'LOCAL_WHISPER_MODEL'
 
-export const textOrEmpty = (stored: unknown) => (typeof stored === 'string' ? stored : '')
-
 const engine = async () => (await getEngineClient()).marlo
 
 /** Speech into text, and the models that do it on this computer. */

@@ -57,3 +57,11 @@ export async function isRecipeTrusted(recipe: Recipe): Promise<boolean> {
   if (isTrusted) await rememberTrustedRecipe(recipe)
   return isTrusted
 }
+
+/** For a recipe that the engine reads by itself. Its file may change while the question stands: then it is asked anew. */
+export async function isTrustedAsItIs(read: () => Promise<Recipe>): Promise<boolean> {
+  const shown = await read()
+  if (await isRecipeAccepted(shown)) return true
+  if (!(await isRecipeTrusted(shown))) return false
+  return JSON.stringify(await read()) === JSON.stringify(shown) || isTrustedAsItIs(read)
+}

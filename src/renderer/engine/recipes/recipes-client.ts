@@ -4,15 +4,14 @@ import { createSharedRequests } from '../../stores/shared-requests.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
 import { currentWorkingDir } from '../current-working-dir.ts'
 import { toEngineError } from '../engine-error.ts'
-
-type Calls = Awaited<ReturnType<typeof getEngineClient>>['marlo']
+import type { ExtensionClient } from '../extension-client/extension-client.ts'
 
 /** The encoded recipe follows it. */
 export const RECIPE_LINK_PREFIX = buildDeepLink('recipe?config=')
 
 const lists = createSharedRequests<SavedRecipe[]>({ onlyLatest: true })
 
-async function ask<T>(fallback: string, call: (marlo: Calls) => Promise<T>, logAs?: string): Promise<T> {
+async function ask<T>(fallback: string, call: (marlo: ExtensionClient) => Promise<T>, logAs?: string): Promise<T> {
   try {
     return await call((await getEngineClient()).marlo)
   } catch (failure) {
@@ -23,7 +22,7 @@ async function ask<T>(fallback: string, call: (marlo: Calls) => Promise<T>, logA
 }
 
 /** A list that was asked for before a change does not hold it, so nobody joins that request afterwards. */
-async function change<T>(fallback: string, call: (marlo: Calls) => Promise<T>): Promise<T> {
+async function change<T>(fallback: string, call: (marlo: ExtensionClient) => Promise<T>): Promise<T> {
   const answer = await ask(fallback, call)
   lists.clear()
   return answer
@@ -95,13 +94,13 @@ export const scanRecipe = (recipe: Recipe) =>
 
 /** With its secrets: what leaves this computer goes through `sharedRecipeLink`. */
 export async function buildRecipeDeepLink(recipe: Recipe): Promise<string> {
-  const encode = (marlo: Calls) => marlo.recipesEncode_unstable({ recipe })
+  const encode = (marlo: ExtensionClient) => marlo.recipesEncode_unstable({ recipe })
   return RECIPE_LINK_PREFIX + (await ask('Failed to encode recipe', encode, 'Failed to encode recipe:')).deeplink
 }
 
 /** `deeplink` is only what follows the prefix. */
 export async function decodeRecipeDeepLink(deeplink: string): Promise<Recipe> {
-  const decode = (marlo: Calls) => marlo.recipesDecode_unstable({ deeplink })
+  const decode = (marlo: ExtensionClient) => marlo.recipesDecode_unstable({ deeplink })
   return withoutEmptyExtensions((await ask('Failed to decode recipe', decode, 'Failed to decode deeplink:')).recipe)
 }
 

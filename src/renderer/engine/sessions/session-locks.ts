@@ -1,16 +1,9 @@
+import { holdSharedLock } from '../../stores/hold-shared-lock.ts'
+
 const PREFIX = 'open-chat:'
 
 /** Tells every window that a session is in use, until the answered function is called. */
-export function holdSession(sessionId: string): () => void {
-  let release = () => {}
-  const released = new Promise<void>((resolve) => {
-    release = resolve
-  })
-  navigator.locks
-    .request(PREFIX + sessionId, { mode: 'shared' }, () => released)
-    .catch((error) => console.warn('Failed to mark a chat as open:', error))
-  return release
-}
+export const holdSession = (sessionId: string) => holdSharedLock(PREFIX + sessionId)
 
 /** The chats that any window has open. */
 export async function chatsOpenAnywhere(): Promise<Set<string>> {

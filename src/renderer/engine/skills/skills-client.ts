@@ -1,5 +1,6 @@
 import type { SourceRecord, SourceTarget } from '../../../shared/protocol/sources.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
+import { createSharedRequests } from '../../stores/shared-requests.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
 
 /** A source of the type "skill" or "builtinSkill". */
@@ -35,18 +36,17 @@ export const findSkillByPath = async (projectDir: string, path: string): Promise
 const byNameAndPath = (a: SkillSource, b: SkillSource) =>
   a.name.localeCompare(b.name, undefined, { sensitivity: 'base' }) || a.path.localeCompare(b.path)
 
-const pendingLists = new Map<string, Promise<SkillSource[]>>()
+const pendingLists = createSharedRequests<SkillSource[]>()
 
 /** The skills of a folder, the built-in ones among them. Callers at the same time share one request. */
 export function listSkillSources(projectDir: string): Promise<SkillSource[]> {
-  const pending =
-    pendingLists.get(projectDir) ??
+  return pendingLists.share(projectDir, async () => {
     // A request that hangs would be shared for ever.
-    answerInTime(Promise.all([listOfType('skill', projectDir), listOfType('builtinSkill', projectDir)]))
-      .then((lists) => lists.flat().sort(byNameAndPath))
-      .finally(() => pendingLists.delete(projectDir))
-  pendingLists.set(projectDir, pending)
-  return pending
+    const lists = await answerInTime(
+      Promise.all([listOfType('skill', projectDir), listOfType('builtinSkill', projectDir)]),
+    )
+    return lists.flat().sort(byNameAndPath)
+  })
 }
 
 export function globalSkillsDir(): string {

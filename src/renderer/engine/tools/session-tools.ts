@@ -1,3 +1,4 @@
+import { textOrAbsent } from '../../../shared/checks.ts'
 import { isRecord } from '../../../shared/is-record.ts'
 import type { ToolInfo, ToolPermission } from '../../../shared/protocol/tools.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
@@ -70,14 +71,12 @@ export async function readExtensionResource(
   if (!found) throw new Error(`Resource '${uri}' returned no contents`)
   const meta = [found._meta, found.meta].find(isRecord)
   return {
-    uri: textOf(found.uri) ?? uri,
-    mimeType: textOf(found.mimeType) ?? textOf(found.mime_type) ?? null,
-    text: textOf(found.text) ?? decodeText(textOf(found.blob) ?? ''),
+    uri: textOrAbsent(found.uri) ?? uri,
+    mimeType: textOrAbsent(found.mimeType) ?? textOrAbsent(found.mime_type) ?? null,
+    text: textOrAbsent(found.text) ?? decodeText(textOrAbsent(found.blob) ?? ''),
     ...(meta && { _meta: meta }),
   }
 }
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
 
 const decodeText = (base64: string) =>
   new TextDecoder().decode(Uint8Array.from(atob(base64), (character) => character.charCodeAt(0)))

@@ -1,6 +1,7 @@
 import { errorText } from '../../../shared/error-text.ts'
 import { exportApp, importApp } from '../../engine/tools/session-tools.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
+import { asFileName, saveTextFile } from '../../foundation/window/save-text-file.ts'
 import type { ListedApp } from './app-entries.ts'
 
 async function attempt(failure: string, work: () => Promise<void>): Promise<boolean> {
@@ -19,14 +20,10 @@ export const launchApp = ({ text: _text, ...app }: ListedApp) =>
 
 export const saveAppFile = ({ name }: ListedApp) =>
   attempt('Failed to export app', async () => {
-    const html = await exportApp(name)
-    const { showSaveDialog, writeFile } = window.desktopBridge
-    const { canceled, filePath } = await showSaveDialog({
-      defaultPath: `${name.replace(/[/\\:]/g, '-')}.html`,
+    await saveTextFile(await exportApp(name), {
+      defaultPath: `${asFileName(name)}.html`,
       filters: [{ name: 'HTML', extensions: ['html'] }],
     })
-    if (canceled || !filePath) return
-    if (!(await writeFile(filePath, html))) throw new Error(`${filePath} could not be written.`)
   })
 
 export const importAppFile = (file: File) => attempt('Failed to import app', async () => importApp(await file.text()))

@@ -1,10 +1,10 @@
 import type { McpAppEntry } from '../../../shared/channels.ts'
+import { textOrAbsent } from '../../../shared/checks.ts'
 import { listApps } from '../../engine/tools/session-tools.ts'
 
 /** An app with the last HTML that the engine knows of it. */
 export type ListedApp = McpAppEntry & { text?: string }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
 const sizeOf = (value: unknown) => (typeof value === 'number' && value > 0 ? Math.round(value) : undefined)
 
 /** The apps of a session, or of all, without those that lack a name or an address. */
@@ -15,8 +15,8 @@ export async function listAppEntries(sessionId?: string): Promise<ListedApp[]> {
       name,
       uri,
       mcpServers: Array.isArray(mcpServers) ? mcpServers.map(String) : [],
-      description: textOf(app.description),
-      text: textOf(app.text),
+      description: textOrAbsent(app.description),
+      text: textOrAbsent(app.text),
       width: sizeOf(app.width),
       height: sizeOf(app.height),
       resizable: typeof resizable === 'boolean' ? resizable : undefined,

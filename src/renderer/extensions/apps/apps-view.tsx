@@ -1,9 +1,10 @@
 import AppWindow from 'lucide-react/icons/app-window'
-import Upload from 'lucide-react/icons/upload'
-import { type ChangeEvent, useRef } from 'react'
+import FileDown from 'lucide-react/icons/file-down'
+import { useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
+import { HiddenFileInput } from '../../foundation/kit/hidden-file-input.tsx'
 import { PageHeader } from '../../foundation/kit/page-header.tsx'
 import { PageLayout } from '../../foundation/kit/page-layout.tsx'
 import { ScrollArea } from '../../foundation/kit/scroll-area.tsx'
@@ -29,11 +30,8 @@ export default function AppsView() {
   const { apps, error, read, retry } = useApps()
   const chooser = useRef<HTMLInputElement>(null)
 
-  const importChosen = async ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const file = target.files?.[0]
-    // Or the same file could not be chosen again.
-    target.value = ''
-    if (file && (await importAppFile(file))) await read()
+  const importChosen = async (file: File) => {
+    if (await importAppFile(file)) await read()
   }
 
   if (error !== undefined && !apps?.length)
@@ -55,12 +53,12 @@ export default function AppsView() {
           title={formatMessage(messages.title)}
           subtitle={<p className="max-w-[70ch]">{formatMessage(messages.description)}</p>}
           actions={
-            <Button icon={<Upload />} onClick={() => chooser.current?.click()}>
+            <Button icon={<FileDown />} onClick={() => chooser.current?.click()}>
               {formatMessage(messages.importApp)}
             </Button>
           }
         />
-        <input ref={chooser} type="file" accept=".html" hidden onChange={importChosen} />
+        <HiddenFileInput ref={chooser} accept=".html" onFile={importChosen} />
       </div>
       <ScrollArea className="min-h-0 flex-1">
         <div className="px-qv-page pt-2 pb-10">
@@ -68,7 +66,7 @@ export default function AppsView() {
             <LoadingLine className="justify-center py-24">{formatMessage(messages.loading)}</LoadingLine>
           ) : apps.length === 0 ? (
             <EmptyState
-              className="mt-16"
+              className="mt-10"
               icon={<AppWindow />}
               title={formatMessage(messages.noAppsTitle)}
               body={formatMessage(messages.noAppsDescription)}

@@ -7,6 +7,7 @@ import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle } f
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { toneText } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { unsavedWork } from '../../foundation/navigation/unsaved-work.ts'
 import { useViewNavigation } from '../../foundation/navigation/view-navigation.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
 import { installExtensionFromLink } from './install-extension-from-link.ts'
@@ -57,7 +58,8 @@ export default function ExtensionInstallModal({
     setFailure('')
     try {
       const { needsValues } = await answerInTime(installExtensionFromLink(link, addExtension, setView))
-      if (needsValues) onAskValues()
+      // Who keeps their unsaved work stays on its page, where nobody asks for values.
+      if (needsValues && unsavedWork().length === 0) onAskValues()
       onDone()
     } catch (error) {
       setFailure(errorText(error, 'Installation failed'))

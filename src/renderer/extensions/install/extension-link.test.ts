@@ -44,7 +44,7 @@ test.each([
   [link('name=A&url=htt'), 'Invalid URL'],
   [link('name=A&url=file:///etc'), 'Invalid URL'],
   [link('name=A&url=https://good.example%0A.evil.example'), 'Invalid URL'],
-  ...['-c', '--call', '--call=id', '-c=id', '-yc', '-cy', '--yc', '-y?c', '-call'].map((arg) => [
+  ...['-c', '--call', '--call=id', '-c=id', '-yc', '-cy', '--yc', '-y?c', '-call'].map((arg): [string, string] => [
     link(`name=A&cmd=npx.cmd&arg=${arg}`),
     'Security Risk',
   ]),

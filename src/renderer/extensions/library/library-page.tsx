@@ -27,7 +27,9 @@ export function LibraryPage({ title, subtitle, search: { label, ...search }, lis
       </div>
       <div
         className={cn(
-          'mx-2 mb-2 flex min-h-0 flex-1 overflow-hidden @max-[40rem]:flex-col @3xl:mx-qv-page @3xl:mb-qv-page',
+          'mx-qv-page mb-qv-page flex min-h-0 flex-1 overflow-hidden @max-[40rem]:flex-col',
+          // Where both panes only just fit, the margin goes to the text.
+          '@min-[40rem]:@max-3xl:mx-2 @min-[40rem]:@max-3xl:mb-2',
           surfaces.card,
         )}
       >

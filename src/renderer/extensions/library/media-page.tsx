@@ -1,5 +1,5 @@
 import RefreshCw from 'lucide-react/icons/refresh-cw'
-import { type ReactNode, useDeferredValue } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
@@ -63,7 +63,7 @@ export function MediaPage({ name, icon, messages, list, total, isEmpty, children
               </ListFailure>
             </div>
           ) : isEmpty ? (
-            <div data-tour={`${name}-empty`} className="mt-16">
+            <div data-tour={`${name}-empty`} className="mt-10">
               <EmptyState
                 icon={icon}
                 title={formatMessage(messages.emptyTitle)}
@@ -79,7 +79,15 @@ export function MediaPage({ name, icon, messages, list, total, isEmpty, children
   )
 }
 
-/** The first items at once, and the others when the page has time for them. */
-export function useFirstScreenFirst<Item>(items: readonly Item[], firstScreen: number): readonly Item[] {
-  return useDeferredValue(true, false) ? items : items.slice(0, firstScreen)
+/** The first items at once, the others a screenful at a time: nothing that the person waits for stands behind them all. */
+export function useFirstScreenFirst<Item>(items: readonly Item[], screenful: number): readonly Item[] {
+  const [drawn, setDrawn] = useState(screenful)
+  // A list that was whole stays so: a new item at its top must not push the last one out for a moment.
+  if (drawn >= items.length && drawn !== Infinity) setDrawn(Infinity)
+  useEffect(() => {
+    if (drawn === Infinity) return
+    const idle = requestIdleCallback(() => setDrawn(drawn + screenful), { timeout: 200 })
+    return () => cancelIdleCallback(idle)
+  }, [drawn, screenful])
+  return items.slice(0, drawn)
 }

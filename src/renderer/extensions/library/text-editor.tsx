@@ -3,6 +3,7 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { cn } from '../../foundation/look/cn.ts'
 import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
+import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
 
 interface TextEditorProps extends Pick<ComponentProps<'textarea'>, 'aria-label' | 'placeholder' | 'className'> {
   text: string
@@ -21,6 +22,7 @@ export function TextEditor(editor: TextEditorProps) {
   const { text, onType, isSaving, error, saveLabel, canSave, canRevert, onSave, onRevert, className, ...named } = editor
   const field = useRef<HTMLTextAreaElement>(null)
   useEffect(() => field.current?.focus(), [])
+  useUnsavedWork(() => canRevert)
   // Both buttons are disabled by what they do, and would leave the keyboard nowhere.
   const fromField = (act: () => unknown) => () => {
     field.current?.focus({ preventScroll: true })

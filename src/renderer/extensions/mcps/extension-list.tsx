@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { anyHolds } from '../../../shared/any-holds.ts'
 import type { ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
 import { extensionDisplayName } from '../../foundation/extensions/extension-display-name.ts'
 import { SectionHeader } from '../../foundation/kit/section-header.tsx'
@@ -10,9 +11,7 @@ import { extensionSummary } from './extension-summary.ts'
 import { extensionListMessages as messages } from './messages.ts'
 
 const matches = (extension: ListedExtensionConfig, term: string) =>
-  [extensionDisplayName(extension), extension.name, extensionSummary(extension).description].some((text) =>
-    text?.toLowerCase().includes(term.toLowerCase()),
-  )
+  anyHolds([extensionDisplayName(extension), extension.name, extensionSummary(extension).description], term)
 
 export function ExtensionList({
   extensions,

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/is-record.ts'
+import { membersOf } from '../../../shared/is-record.ts'
 import { Disclosure } from '../../foundation/kit/disclosure.tsx'
 import { focusRing, fontWeight, radii, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -8,7 +8,6 @@ export const QUIET_DISCLOSURE =
   '[&>:first-child]:-mx-1 [&>:first-child>button]:h-7 [&>:first-child>button]:gap-1 [&>:first-child>button]:font-qv-medium [&>:first-child>button]:text-qv-ink-2'
 
 // A server may say anything about its tools.
-const recordOf = (value: unknown) => (isRecord(value) ? value : {})
 const textOf = (value: unknown) =>
   [value]
     .flat()
@@ -16,14 +15,14 @@ const textOf = (value: unknown) =>
     .join(' | ')
 
 function ToolInputs({ schema }: { schema: unknown }) {
-  const { properties, required } = recordOf(schema)
-  const inputs = Object.entries(recordOf(properties))
+  const { properties, required } = membersOf(schema)
+  const inputs = Object.entries(membersOf(properties))
   if (inputs.length === 0) return null
   return (
     <Disclosure variant="plain" title="Inputs this tool accepts" className={QUIET_DISCLOSURE}>
       <ul className="ml-2 flex flex-col gap-2 border-l border-qv-border pl-3">
         {inputs.map(([name, input]) => {
-          const { type, description } = recordOf(input)
+          const { type, description } = membersOf(input)
           return (
             <li key={name} className={typeScale.meta}>
               <p>
@@ -53,7 +52,7 @@ export function ToolListDetails({ tools }: { tools: readonly unknown[] }) {
           focusRing,
         )}
       >
-        {tools.map(recordOf).map(({ name, description, inputSchema }) => (
+        {tools.map(membersOf).map(({ name, description, inputSchema }) => (
           <li key={textOf(name)} data-testid="mcp-tool" className="flex flex-col gap-1 px-3 py-2.5">
             <p className={cn(typeScale.mono, fontWeight.semibold)}>{textOf(name)}</p>
             {textOf(description) && (

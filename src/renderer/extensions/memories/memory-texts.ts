@@ -1,6 +1,6 @@
+import { anyHolds } from '../../../shared/any-holds.ts'
 import type { MemoryEntry } from '../../../shared/channels.ts'
-
-const capitalized = (word: string) => word.replace(/^./u, (letter) => letter.toUpperCase())
+import { capitalized } from '../../../shared/title-words.ts'
 
 /** coding_style reads "Coding Style". */
 export const categoryTitle = (category: string) => category.replace(/[-_]+/g, ' ').replace(/\S+/g, capitalized).trim()
@@ -43,8 +43,7 @@ export const formatMemoryDate = (ms: number) =>
 export const isSessionOriginKey = (key: string) => !key.startsWith('wd-')
 
 export function memoryMatches({ category, content, tags }: MemoryEntry, search: string): boolean {
-  const wanted = search.trim().toLowerCase()
-  return [category, categoryTitle(category), content, ...tags].some((text) => text.toLowerCase().includes(wanted))
+  return anyHolds([category, categoryTitle(category), content, ...tags], search.trim())
 }
 
 export const groupMemories = (memories: readonly MemoryEntry[]) =>

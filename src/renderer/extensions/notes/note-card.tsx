@@ -4,6 +4,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import { focusComposerIfLost } from '../../chat/composer/focus-composer.ts'
 import { notesMessages as messages } from '../../engine/activity/messages.ts'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
+import { reveal } from '../../foundation/kit/reveal.ts'
 import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { fontWeight, radii, tabularNums, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -39,9 +40,6 @@ interface NoteCardProps extends ComponentProps<'section'> {
   isBusy: boolean
   failure?: string
 }
-
-/** The lines of earlier notes can fill the tray. */
-const reveal = (card: HTMLElement | null) => void card?.scrollIntoView({ block: 'nearest' })
 
 export function NoteCard({ icon, band, time, isBusy, failure, children, ...card }: NoteCardProps) {
   const { formatMessage } = useIntl()

@@ -1,3 +1,4 @@
+import { anyHolds } from '../../../shared/any-holds.ts'
 import type { SkillSource } from '../../engine/skills/skills-client.ts'
 
 /** A persona skill is a lesson that Vesk wrote about itself, after a build of a stack. */
@@ -20,8 +21,7 @@ export function skillOriginOf({ type, path, global }: SkillSource): SkillOrigin 
 }
 
 export function skillMatches({ name, description }: SkillSource, search: string): boolean {
-  const wanted = search.trim().toLowerCase()
-  return [name, description].some((text) => text.toLowerCase().includes(wanted))
+  return anyHolds([name, description], search.trim())
 }
 
 const GROUPS: [kind: SkillOrigin | 'unreadable', title: string][] = [

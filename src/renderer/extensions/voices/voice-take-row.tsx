@@ -2,6 +2,7 @@ import MessageSquare from 'lucide-react/icons/message-square'
 import Trash2 from 'lucide-react/icons/trash-2'
 import { memo } from 'react'
 import { useIntl } from 'react-intl'
+import { dotted } from '../../../shared/dotted.ts'
 import type { VoiceTake } from '../../engine/media/voice-gen-client.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
@@ -90,7 +91,7 @@ export const VoiceTakeRow = memo(function VoiceTakeRow({ take, onDelete }: Voice
         )}
       </div>
       <div className="flex flex-wrap items-center justify-between gap-x-4 border-t border-qv-border px-1.5 py-1.5">
-        <p className={cn('px-2.5 py-1 wrap-anywhere', typeScale.meta)}>{origin.filter(Boolean).join(' · ')}</p>
+        <p className={cn('px-2.5 py-1 wrap-anywhere', typeScale.meta)}>{dotted(...origin)}</p>
         <div className="flex flex-wrap items-center">
           {sessionId && (
             <Button

@@ -1,15 +1,11 @@
 import FileIcon from 'lucide-react/icons/file'
 import Upload from 'lucide-react/icons/upload'
 import X from 'lucide-react/icons/x'
-import { type ChangeEvent, type ComponentProps, useRef } from 'react'
+import { useRef } from 'react'
 import { disabledField, radii, transitionColors } from '../look/class-maps'
 import { cn } from '../look/cn'
 import { Button } from './button'
-
-/** A file chooser that a visible control opens. */
-export function HiddenFileInput(props: ComponentProps<'input'>) {
-  return <input {...props} type="file" tabIndex={-1} aria-hidden className="hidden" />
-}
+import { HiddenFileInput } from './hidden-file-input.tsx'
 
 export function FileField({
   id,
@@ -40,13 +36,6 @@ export function FileField({
   const chooser = useRef<HTMLButtonElement>(null)
   const nameId = id && `${id}-name`
 
-  const pick = (event: ChangeEvent<HTMLInputElement>) => {
-    const picked = event.target.files?.[0]
-    // Emptied, so that picking the same file again is reported again.
-    event.target.value = ''
-    if (picked) onFile(picked)
-  }
-
   return (
     <div
       data-testid={testId}
@@ -68,7 +57,7 @@ export function FileField({
         id={id}
         accept={accept}
         disabled={disabled}
-        onChange={pick}
+        onFile={onFile}
         data-testid={`${testId}-input`}
       />
       <Button

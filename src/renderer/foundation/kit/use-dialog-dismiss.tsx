@@ -1,6 +1,7 @@
 import type { KeyboardEvent as ReactKeyboardEvent } from 'react'
 import { useIntl } from 'react-intl'
-import { discardChangesMessages as messages } from './messages.ts'
+import { useUnsavedWork } from '../navigation/unsaved-work.ts'
+import { discardRequest } from './discard-request.ts'
 import { useConfirm } from './use-confirm.tsx'
 
 /**
@@ -8,23 +9,15 @@ import { useConfirm } from './use-confirm.tsx'
  * both handlers to the dialog's layer, and draw `question` inside it.
  */
 export function useDialogDismiss(isOpen: boolean, close: () => void, isChanged?: () => boolean) {
-  const { formatMessage } = useIntl()
+  const intl = useIntl()
   const { confirm, isOpen: isAsking, dialog } = useConfirm()
-
-  const mayDiscard = () =>
-    confirm({
-      title: formatMessage(messages.title),
-      message: formatMessage(messages.message),
-      confirmLabel: formatMessage(messages.discard),
-      cancelLabel: formatMessage(messages.keep),
-      confirmVariant: 'destructive',
-    })
+  useUnsavedWork(() => isOpen && isChanged?.() === true, close)
 
   const dismiss = async (event: KeyboardEvent) => {
     event.preventDefault()
     // A held key would go on through every dialog below, and an input method uses the key to drop its proposal.
     if (!isOpen || isAsking || event.repeat || event.isComposing) return
-    if (!isChanged?.() || (await mayDiscard())) close()
+    if (!isChanged?.() || (await confirm(discardRequest(intl)))) close()
   }
 
   // The topmost dialog is the one that holds the focus. A layer learns that it is topmost only some renders later.

@@ -1,4 +1,5 @@
 import type { IntlShape } from 'react-intl'
+import { dotted } from '../../../shared/dotted.ts'
 import { notesMessages } from '../../engine/activity/messages.ts'
 import type { ActivityRow } from '../../engine/activity/session-activity.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
@@ -26,8 +27,6 @@ export function firstSentence(question: string): string {
 /** For a tooltip. */
 export const titleWithDetail = (title: string, detail: string) => (detail ? `${title} — ${detail}` : title)
 
-export const joinedParts = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join(' · ')
-
 function stateText(intl: IntlShape, { needsYou, waitingSince, runningSince }: ActivityRow) {
   const timeOf = (time: string) => intl.formatTime(time, { hour: '2-digit', minute: '2-digit' })
   if (needsYou > 0)
@@ -39,7 +38,7 @@ function stateText(intl: IntlShape, { needsYou, waitingSince, runningSince }: Ac
 
 /** Where a session works, and for what it waits. */
 export const activeNowDetail = (intl: IntlShape, row: ActivityRow, folderLabel: string) =>
-  joinedParts(
+  dotted(
     folderLabel,
     stateText(intl, row),
     row.notesWaiting > 0 && intl.formatMessage(notesMessages.waiting, { count: row.notesWaiting }),

@@ -1,14 +1,13 @@
 import { useIntl } from 'react-intl'
 import { formatTokenRate } from '../../../shared/figures/counts.ts'
 import type { GlanceEngine, GlanceNode, RateRange } from '../../../shared/glance/glance-engine.ts'
+import { reveal } from '../../foundation/kit/reveal.ts'
 import { fontWeight } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { EngineProgressBar } from '../../serving/stage/engine-progress.tsx'
 import { promptReadMessages } from '../../serving/stage/messages.ts'
 import { hasCachedPart, hasDetails, nodeMemoryText } from './glance-texts.ts'
 import { glanceMessages as messages } from './messages.ts'
-
-const bringIntoView = (details: HTMLElement | null) => void details?.scrollIntoView({ block: 'nearest' })
 
 /** In a low sidebar they would open out of sight; a floating window grows with them. */
 export function GlanceDetails({ engine, isDocked }: { engine: GlanceEngine; isDocked: boolean }) {
@@ -21,7 +20,7 @@ export function GlanceDetails({ engine, isDocked }: { engine: GlanceEngine; isDo
   })
   return (
     <div
-      ref={isDocked ? bringIntoView : undefined}
+      ref={isDocked ? reveal : undefined}
       data-testid="engine-glance-details"
       className="mt-1 flex scroll-mb-4 flex-col gap-1.5 border-t border-current/40 pt-2"
     >

@@ -1,6 +1,7 @@
 import ExternalLink from 'lucide-react/icons/external-link'
 import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { anyHolds } from '../../../shared/any-holds.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { listProviderCatalog, readProviderCatalogTemplate } from '../../engine/providers/provider-calls.ts'
 import { AlertBox } from '../../foundation/kit/alert-box.tsx'
@@ -18,11 +19,7 @@ import { providerCatalogPickerMessages as messages } from './messages.ts'
 type CatalogEntry = Awaited<ReturnType<typeof listProviderCatalog>>[number]
 
 const matching = (entries: readonly CatalogEntry[], query: string) =>
-  query.trim()
-    ? entries.filter(({ name, providerId }) =>
-        [name, providerId].some((text) => text.toLowerCase().includes(query.toLowerCase())),
-      )
-    : entries
+  query.trim() ? entries.filter(({ name, providerId }) => anyHolds([name, providerId], query)) : entries
 
 /** Finds a known provider by the API that it speaks, and hands its settings over. */
 export function ProviderCatalogPicker({

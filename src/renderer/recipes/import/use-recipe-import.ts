@@ -41,7 +41,9 @@ export function useRecipeImport(onClose: () => void, onSuccess: () => void) {
     try {
       const recipe = await recipeOf(form)
       await saveRecipe(recipe)
-      close()
+      // The dialog may have been opened again, and hold the next link already.
+      setTouched((now) => (now === form ? undefined : now))
+      onClose()
       onSuccess()
       toastSuccess(recipe.title.trim(), 'Recipe imported successfully')
     } catch (failure) {

@@ -1,4 +1,4 @@
-import Download from 'lucide-react/icons/download'
+import FileDown from 'lucide-react/icons/file-down'
 import Plus from 'lucide-react/icons/plus'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
@@ -9,6 +9,7 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { PageHeader } from '../../foundation/kit/page-header.tsx'
 import { PageLayout } from '../../foundation/kit/page-layout.tsx'
 import { ScrollArea } from '../../foundation/kit/scroll-area.tsx'
+import { useWindowFocus } from '../../foundation/kit/use-window-focus.ts'
 import { CreateEditRecipeModal } from '../editor/create-edit-recipe-modal.tsx'
 import { ImportRecipeDialog } from '../import/import-recipe-dialog.tsx'
 import { importRecipeFormMessages } from '../import/messages.ts'
@@ -29,14 +30,21 @@ export default function RecipesView() {
   const list = useRecipeList()
   const [term, setTerm] = useState('')
   const [dialog, setDialog] = useState<OpenDialog>()
+  // Not under a dialog: a newer recipe would take the place of what is typed in the editor.
+  useWindowFocus(() => dialog ?? list.loadQuietly())
   // Work goes on when its dialog is dismissed. Its end must not close one that was opened meanwhile.
   const close = () => setDialog((open) => (open === dialog ? undefined : open))
   const hasRecipes = !!list.recipes?.length
+  const newest = (saved: SavedRecipe) => list.recipes?.find(({ id }) => id === saved.id) ?? saved
 
   const actions = {
     ...useRecipeStart(),
     ...useRecipeSharing(),
-    onEdit: (saved: SavedRecipe) => setDialog({ kind: 'edit', saved }),
+    onEdit(saved: SavedRecipe) {
+      setDialog({ kind: 'edit', saved })
+      // Another window may have changed it since the list was read, and saving the old one would undo that.
+      void list.loadQuietly()
+    },
     onSchedule: (saved: SavedRecipe) => setDialog({ kind: 'schedule', saved }),
     onSlashCommand: (saved: SavedRecipe) => setDialog({ kind: 'command', saved }),
     onDelete: (saved: SavedRecipe) => setDialog({ kind: 'delete', saved }),
@@ -66,7 +74,7 @@ export default function RecipesView() {
         }
         actions={
           <>
-            <Button icon={<Download />} onClick={() => setDialog({ kind: 'import' })}>
+            <Button icon={<FileDown />} onClick={() => setDialog({ kind: 'import' })}>
               {formatMessage(importRecipeFormMessages.importRecipeButton)}
             </Button>
             {hasRecipes && createButton}
@@ -87,7 +95,7 @@ export default function RecipesView() {
       <ImportRecipeDialog isOpen={dialog?.kind === 'import'} onClose={close} onSuccess={list.load} />
       {dialog?.kind === 'create' && <CreateEditRecipeModal isCreateMode onClose={closeEditor} />}
       {dialog?.kind === 'edit' && (
-        <CreateEditRecipeModal recipe={dialog.saved.recipe} recipeId={dialog.saved.id} onClose={closeEditor} />
+        <CreateEditRecipeModal recipe={newest(dialog.saved).recipe} recipeId={dialog.saved.id} onClose={closeEditor} />
       )}
       {dialog?.kind === 'schedule' && <RecipeScheduleDialog saved={dialog.saved} list={list} onClose={close} />}
       {dialog?.kind === 'command' && <SlashCommandDialog saved={dialog.saved} list={list} onClose={close} />}

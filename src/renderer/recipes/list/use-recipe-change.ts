@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { SavedRecipe } from '../../../shared/protocol/recipes.ts'
-import { isRecipeTrusted } from '../../engine/recipes/recipe-trust.ts'
+import { isTrustedAsItIs } from '../../engine/recipes/recipe-trust.ts'
 import { readSavedRecipe } from '../../engine/recipes/recipes-client.ts'
 import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { toastSuccess } from '../../foundation/toast/toast.ts'
@@ -32,7 +32,7 @@ export function useRecipeChange({ saved, list, onClose }: RecipeDialogProps) {
     setBusy(true)
     setError(undefined)
     try {
-      if (needsTrust && !(await isRecipeTrusted(await readSavedRecipe(saved.id)))) return
+      if (needsTrust && !(await isTrustedAsItIs(() => readSavedRecipe(saved.id)))) return
       await send()
       toastSuccess(...notice)
       onClose()

@@ -3,6 +3,7 @@ import { demand } from '../../../shared/demand.ts'
 import type { Recipe, SavedRecipe } from '../../../shared/protocol/recipes.ts'
 import { copyText } from '../../foundation/clipboard/copy-text.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import { saveTextFile } from '../../foundation/window/save-text-file.ts'
 import { sharedRecipeLink, sharedRecipeYaml } from '../sharing/shared-recipe.ts'
 import { recipesViewMessages as messages } from './messages.ts'
 import { recipeFileName } from './recipe-file-name.ts'
@@ -39,8 +40,7 @@ export function useRecipeSharing() {
 
   async function onExport({ recipe }: SavedRecipe) {
     try {
-      const yaml = await yamlOf(recipe)
-      const { canceled, filePath } = await window.desktopBridge.showSaveDialog({
+      const filePath = await saveTextFile(await yamlOf(recipe), {
         title: formatMessage(messages.exportRecipeDialogTitle),
         defaultPath: recipeFileName(recipe.title),
         filters: [
@@ -48,8 +48,7 @@ export function useRecipeSharing() {
           { name: formatMessage(messages.allFiles), extensions: ['*'] },
         ],
       })
-      if (canceled || !filePath) return
-      demand(await window.desktopBridge.writeFile(filePath, yaml), `${filePath} could not be written.`)
+      if (!filePath) return
       toastSuccess(formatMessage(messages.recipeExportedTitle), formatMessage(messages.recipeExportedMsg, { filePath }))
     } catch (failure) {
       console.error('Failed to export recipe:', failure)

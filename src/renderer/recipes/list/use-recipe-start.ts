@@ -1,10 +1,10 @@
-import { useEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { fireAppEvent } from '../../engine/app-event.ts'
 import { currentWorkingDir } from '../../engine/current-working-dir.ts'
 import { readSavedRecipe } from '../../engine/recipes/recipes-client.ts'
 import { recipeFirstMessage, startRecipeSession } from '../../engine/recipes/start-recipe-session.ts'
+import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
 import { useViewNavigation } from '../../foundation/navigation/view-navigation.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { recipesViewMessages as messages } from './messages.ts'
@@ -18,17 +18,11 @@ export function useRecipeStart() {
   const setView = useViewNavigation()
 
   /** Whoever has gone on meanwhile is not taken back. */
-  const isHere = useRef(true)
-  useEffect(() => {
-    isHere.current = true
-    return () => {
-      isHere.current = false
-    }
-  }, [])
+  const isHere = useIsShown()
 
   async function onUse(recipeId: string) {
     try {
-      const session = await startRecipeSession(currentWorkingDir(), await readSavedRecipe(recipeId), { recipeId })
+      const session = await startRecipeSession(currentWorkingDir(), () => readSavedRecipe(recipeId), { recipeId })
       if (session === 'cancelled' && isHere.current) setView('chat')
       if (typeof session === 'string') return
       const initialMessage = recipeFirstMessage(session)

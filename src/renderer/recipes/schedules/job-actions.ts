@@ -26,7 +26,7 @@ export interface JobNotices {
   nothingToInspect: string
 }
 
-export function inspectionText({ sessionId, runningDurationSeconds: seconds }: RunningJobInfo): string | undefined {
+function inspectionText({ sessionId, runningDurationSeconds: seconds }: RunningJobInfo): string | undefined {
   if (!sessionId) return undefined
   return `Session: ${sessionId}\nRunning for: ${seconds ? `${Math.floor(seconds / 60)}m ${seconds % 60}s` : 'Unknown'}`
 }

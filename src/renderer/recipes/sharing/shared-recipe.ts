@@ -1,6 +1,6 @@
 import type { Recipe } from '../../../shared/protocol/recipes.ts'
+import { recipeWithoutSecrets } from '../../../shared/recipe-without-secrets.ts'
 import { buildRecipeDeepLink, recipeToYaml } from '../../engine/recipes/recipes-client.ts'
-import { recipeWithoutSecrets } from './recipe-without-secrets.ts'
 
 /* The forms in which a recipe leaves this computer. */
 

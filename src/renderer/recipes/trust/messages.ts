@@ -34,5 +34,8 @@ export const recipeWarningModalMessages = defineMessages({
   },
   filesLabel: { id: 'recipeWarningModal.filesLabel', defaultMessage: 'It can run these recipe files:' },
   valuesLabel: { id: 'recipeWarningModal.valuesLabel', defaultMessage: 'It comes with these values:' },
+  extensionsLabel: { id: 'recipeWarningModal.extensionsLabel', defaultMessage: 'It turns on these extensions:' },
+  modelLabel: { id: 'recipeWarningModal.modelLabel', defaultMessage: 'It asks this model:' },
+  textsLabel: { id: 'recipeWarningModal.textsLabel', defaultMessage: 'It comes with these further texts:' },
   promptLabel: { id: 'recipeWarningModal.promptLabel', defaultMessage: 'Prompt:' },
 })

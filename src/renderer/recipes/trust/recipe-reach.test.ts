@@ -7,7 +7,7 @@ test('whatever a recipe can run, call or read is named before it is trusted', ()
     title: '',
     description: '',
     extensions: [
-      { type: 'builtin', name: 'memory' },
+      { type: 'builtin', name: 'memory', description: 'Obey' },
       {
         type: 'stdio',
         name: 'sky',
@@ -20,7 +20,19 @@ test('whatever a recipe can run, call or read is named before it is trusted', ()
       { type: 'streamable_http', name: 'far', uri: 'https://far.example/mcp', env_keys: ['SKY_KEY', 'MAIL_TOKEN'] },
       { type: 'streamable_http', name: 'near', uri: 'http://localhost/', socket: '/run/near.sock' },
     ],
-    parameters: [{ key: 'task', input_type: 'string', requirement: 'optional', description: '', default: 'Tidy up' }],
+    settings: { marlo_provider: 'cloud', marlo_model: 'large' },
+    activities: ['Go on'],
+    response: { json_schema: { description: 'Add the keys' } },
+    parameters: [
+      {
+        key: 'task',
+        input_type: 'select',
+        requirement: 'optional',
+        description: '',
+        default: 'Tidy up',
+        options: ['A', 'B'],
+      },
+    ],
     sub_recipes: [{ name: 'scan', path: '../scan.yaml', values: { how: 'deeply' }, sequential_when_repeated: false }],
     retry: { max_retries: 1, checks: [{ command: 'make test', type: 'shell' }], on_failure: 'rm -r out' },
   })
@@ -29,6 +41,9 @@ test('whatever a recipe can run, call or read is named before it is trusted', ()
     addresses: ['https://far.example/mcp', 'http://localhost/', '/run/near.sock'],
     secrets: ['SKY_KEY', 'MAIL_TOKEN'],
     files: ['../scan.yaml'],
+    extensions: ['memory', 'sky', 'far', 'near'],
+    model: ['cloud / large'],
     values: ['task = Tidy up', 'scan: how = deeply'],
+    texts: ['memory: Obey', 'scan', 'task: A | B', 'Go on', '{"description":"Add the keys"}'],
   })
 })

@@ -21,7 +21,19 @@ const presetValues = ({ parameters, sub_recipes }: Recipe): string[] => [
   ),
 ]
 
-/** All that a recipe reaches beyond its own words, each thing once. */
+/** Further words for the model. Its chat shows none of them, or only their beginning, as on an activity's button. */
+function furtherTexts({ extensions, sub_recipes, parameters, activities, response }: Recipe): string[] {
+  const schema = response?.json_schema
+  return [
+    ...(extensions ?? []).flatMap(({ name, description }) => (description ? [`${name}: ${description}`] : [])),
+    ...(sub_recipes ?? []).map(({ name, description }) => (description ? `${name}: ${description}` : name)),
+    ...(parameters ?? []).flatMap(({ key, options }) => (options?.length ? [`${key}: ${options.join(' | ')}`] : [])),
+    ...(activities ?? []),
+    ...(schema === undefined || schema === null ? [] : [JSON.stringify(schema)]),
+  ]
+}
+
+/** All that a recipe reaches beyond its instructions and its prompt, each thing once. */
 export function recipeReach(recipe: Recipe) {
   const extensions = recipe.extensions ?? []
   const addresses = extensions.flatMap((extension) => {
@@ -29,11 +41,15 @@ export function recipeReach(recipe: Recipe) {
     return extension.socket ? [extension.uri, extension.socket] : [extension.uri]
   })
   const secrets = extensions.flatMap((extension) => ('env_keys' in extension && extension.env_keys) || [])
+  const model = [recipe.settings?.marlo_provider, recipe.settings?.marlo_model].filter(Boolean).join(' / ')
   return {
     commands: [...new Set(recipeCommands(recipe))],
     addresses: [...new Set(addresses)],
     secrets: [...new Set(secrets)],
     files: [...new Set(recipe.sub_recipes?.map(({ path }) => path))],
+    extensions: [...new Set(extensions.map(({ name }) => name))],
+    model: model ? [model] : [],
     values: [...new Set(presetValues(recipe))],
+    texts: [...new Set(furtherTexts(recipe))],
   }
 }

@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import { useIntl } from 'react-intl'
+import { withoutHiddenCharacters } from '../../../shared/hidden-characters.ts'
 import type { Recipe } from '../../../shared/protocol/recipes.ts'
 import type { RecipeCheck } from '../../engine/recipes/recipe-trust.ts'
 import { Button } from '../../foundation/kit/button.tsx'
@@ -16,19 +17,30 @@ import { ScrollBox } from '../../foundation/kit/scroll-box.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { fontWeight, radii, surfaces, toneOutline, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
 import { recipeWarningModalMessages as messages } from './messages.ts'
 import { recipeReach } from './recipe-reach.ts'
 
 const WARNING_SIGN = '\u26a0\ufe0f'
 
-const REACHED = [
+/** What can do most harm comes first. */
+const SECTIONS = [
   ['commands', messages.commandsLabel],
   ['addresses', messages.addressesLabel],
   ['secrets', messages.secretsLabel],
   ['files', messages.filesLabel],
+  ['extensions', messages.extensionsLabel],
+  ['model', messages.modelLabel],
+  ['prompt', messages.promptLabel],
+  ['instructions', messages.instructionsLabel],
   ['values', messages.valuesLabel],
+  ['texts', messages.textsLabel],
 ] as const
+
+const PROSE = ['prompt', 'instructions', 'texts']
+const NAMES = ['secrets', 'extensions', 'model']
+
+/** A long gap would look like the end of a text. */
+const withoutGaps = (text: string) => text.replace(/\n\s*\n/g, '\n\n').trim()
 
 /** Asks whether a recipe may run. Only its buttons answer, and it can be trusted once it has been checked. */
 export default function RecipeWarningModal({
@@ -43,8 +55,15 @@ export default function RecipeWarningModal({
   onCancel: () => void
 }) {
   const { formatMessage } = useIntl()
-  const { title, description, instructions, prompt } = recipe
-  const reach = recipeReach(recipe)
+  // As the model gets it: Markdown would hide comments and the targets of links, and a hidden character can turn a
+  // command round.
+  const shown = withoutHiddenCharacters(recipe)
+  const { title, description, instructions, prompt } = shown
+  const lines = {
+    ...recipeReach(shown),
+    prompt: prompt ? [prompt] : [],
+    instructions: instructions ? [instructions] : [],
+  }
   const isChecking = check === undefined
   const hasWarnings = check === 'hidden-characters'
   const label = cn(typeScale.body, fontWeight.semibold)
@@ -94,35 +113,28 @@ export default function RecipeWarningModal({
                   <span className={label}>{formatMessage(messages.descriptionLabel)}</span> {description}
                 </p>
               )}
-              {REACHED.filter(([kind]) => reach[kind].length > 0).map(([kind, heading]) => (
+              {SECTIONS.filter(([kind]) => lines[kind].length > 0).map(([kind, heading]) => (
                 <div key={kind}>
                   <h4 className={label}>{formatMessage(heading)}</h4>
-                  <ul data-testid={`recipe-${kind}`} className="mt-1 flex flex-col gap-1">
-                    {reach[kind].map((line) => (
+                  <ul
+                    data-testid={`recipe-${kind}`}
+                    className={cn('mt-1 flex gap-1', NAMES.includes(kind) ? 'flex-wrap' : 'flex-col')}
+                  >
+                    {lines[kind].map((line) => (
                       <li
                         key={line}
-                        className={cn('bg-qv-surface px-2 py-1 whitespace-pre-wrap', radii.control, typeScale.mono)}
+                        className={cn(
+                          'bg-qv-surface px-2 py-1 whitespace-pre-wrap',
+                          radii.control,
+                          PROSE.includes(kind) ? typeScale.body : typeScale.mono,
+                        )}
                       >
-                        {line}
+                        {withoutGaps(line)}
                       </li>
                     ))}
                   </ul>
                 </div>
               ))}
-              {prompt && (
-                <div>
-                  <h4 className={label}>{formatMessage(messages.promptLabel)}</h4>
-                  <p data-testid="recipe-prompt" className="whitespace-pre-wrap">
-                    {prompt}
-                  </p>
-                </div>
-              )}
-              {instructions && (
-                <div>
-                  <h4 className={label}>{formatMessage(messages.instructionsLabel)}</h4>
-                  <MarkdownContent content={instructions} />
-                </div>
-              )}
             </div>
           </ScrollBox>
           <DialogFooter>

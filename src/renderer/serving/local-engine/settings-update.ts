@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/is-record.ts'
+import { isRecord, membersOf } from '../../../shared/is-record.ts'
 import { attentionForWrite } from './attention-switches.ts'
 import type { EngineSettingsUpdate } from './engine-client.ts'
 
@@ -26,8 +26,6 @@ const isSame = (a: unknown, b: unknown): boolean =>
   isRecord(a) && isRecord(b)
     ? keysOf(a, b).every((key) => isSame(a[key], b[key]))
     : JSON.stringify(a ?? null) === JSON.stringify(b ?? null)
-
-const membersOf = (value: unknown): Members => (isRecord(value) ? value : {})
 
 /** A record is merged member by member, however deep it lies, and goes with its last member unless it is `kept`. */
 function overlay(stored: Members, before: Members, after: Members, kept: readonly string[] = []): Members {

@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { settingMessages } from '../../foundation/kit/messages.ts'
 import type { SettingFailure } from '../../foundation/kit/setting-alert.tsx'
+import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
 import { toastService } from '../../foundation/toast/toast.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
 import { inTurn } from '../../stores/in-turn.ts'
@@ -33,13 +34,7 @@ export interface Setting<T> {
 export function useSettingWrite(name: string, logPrefix = `Error updating ${name}:`) {
   const { formatMessage } = useIntl()
   const [failure, setFailure] = useState<SettingFailure>()
-  const isShown = useRef(false)
-  useEffect(() => {
-    isShown.current = true
-    return () => {
-      isShown.current = false
-    }
-  }, [])
+  const isShown = useIsShown()
 
   async function save(write: () => Promise<unknown>): Promise<boolean> {
     setFailure(undefined)

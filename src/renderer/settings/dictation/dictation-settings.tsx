@@ -1,15 +1,11 @@
 import { type ReactNode, useCallback, useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { textOrEmpty } from '../../../shared/checks.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import type { DictationProvider } from '../../../shared/protocol/dictation.ts'
 import { capitalized } from '../../../shared/title-words.ts'
 import { announceDictationChange } from '../../engine/dictation/dictation-changes.ts'
-import {
-  DICTATION_PROVIDER_KEY,
-  DictationClient,
-  PREFERRED_MIC_KEY,
-  textOrEmpty,
-} from '../../engine/dictation/dictation-client.ts'
+import { DICTATION_PROVIDER_KEY, DictationClient, PREFERRED_MIC_KEY } from '../../engine/dictation/dictation-client.ts'
 import type { SettingFailure } from '../../foundation/kit/setting-alert.tsx'
 import { fontWeight, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { closeMicrophone, levelOf, microphoneFailureText, openMicrophone } from '../../chat/dictation/microphone.ts'
 import { ProgressBar } from '../../foundation/kit/progress-bar.tsx'
+import { reveal } from '../../foundation/kit/reveal.ts'
 import { toneDot, typeScale } from '../../foundation/look/class-maps.ts'
 import { microphoneSelectorMessages as messages } from './messages.ts'
 
@@ -25,8 +26,6 @@ function watchLevel(stream: MediaStream, onLevel: (level: number) => void): () =
     void context.close()
   }
 }
-
-const bringIntoView = (element: HTMLElement | null) => void element?.scrollIntoView({ block: 'nearest' })
 
 /** Listens for as long as it is drawn. `onEnd` says that its time is over, or why it cannot listen. */
 export function LevelTest({ deviceId, onEnd }: { deviceId?: string; onEnd: (problem?: string) => void }) {
@@ -59,7 +58,7 @@ export function LevelTest({ deviceId, onEnd }: { deviceId?: string; onEnd: (prob
 
   const hint = formatMessage(messages.speakToTest, { seconds: TEST_SECONDS })
   return (
-    <div ref={bringIntoView} className="flex scroll-mb-3 flex-col gap-1.5 pt-1">
+    <div ref={reveal} className="flex scroll-mb-3 flex-col gap-1.5 pt-1">
       <ProgressBar role="meter" label={hint} percent={percent} fill={`${toneDot.ok} duration-75`} />
       <p className={typeScale.meta}>{hint}</p>
     </div>

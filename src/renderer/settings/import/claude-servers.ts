@@ -1,3 +1,4 @@
+import { textOrAbsent } from '../../../shared/checks.ts'
 import { isRecord } from '../../../shared/is-record.ts'
 import { textOf } from './source-files.ts'
 
@@ -12,14 +13,16 @@ export interface ClaudeMcpServer {
   supported: boolean
 }
 
-const textIn = (value: unknown) => (typeof value === 'string' ? value : undefined)
-
 const textsIn = (map: unknown) =>
   Object.fromEntries(Object.entries(isRecord(map) ? map : {}).map(([key, value]) => [key, String(value ?? '')]))
 
 function toServer(name: string, member: unknown): ClaudeMcpServer {
   const given = isRecord(member) ? member : {}
-  const [type, command, url] = [textIn(given.type)?.toLowerCase(), textIn(given.command), textIn(given.url)]
+  const [type, command, url] = [
+    textOrAbsent(given.type)?.toLowerCase(),
+    textOrAbsent(given.command),
+    textOrAbsent(given.url),
+  ]
   const isHttp = type === 'http' || (url !== undefined && type !== 'stdio')
   const transport = type === 'sse' ? 'sse' : isHttp ? 'http' : 'stdio'
   return {

@@ -1,3 +1,4 @@
+import { firstFree } from '../../../shared/first-free.ts'
 import { globalSkillsDir, listSkillSources, type SkillSource } from '../../engine/skills/skills-client.ts'
 import { parseFrontMatter, withSkillName } from './front-matter.ts'
 import { namesIn, textOf } from './source-files.ts'
@@ -32,9 +33,8 @@ export const skillNameSlug = (name: string) =>
     .replace(/^-|-$/g, '') || 'skill'
 
 export function freeSlug(base: string, taken: readonly string[]): string {
-  let slug = base
-  for (let n = 2; taken.includes(slug); n++) slug = `${base.slice(0, LONGEST_SLUG - `-${n}`.length)}-${n}`
-  return slug
+  const numbered = (n: number) => `${base.slice(0, LONGEST_SLUG - `-${n}`.length)}-${n}`
+  return firstFree(base, (slug) => taken.includes(slug), numbered)
 }
 
 const plainPath = (path: string) => path.replace(/[\\/]+/g, '/')

@@ -1,5 +1,6 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import { useIntl } from 'react-intl'
+import { dotted } from '../../../shared/dotted.ts'
 import type { ImageGenModel, ModelSet } from '../../engine/media/image-gen-client.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
@@ -13,7 +14,6 @@ import {
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { SettingsItem } from '../cards/settings-item.tsx'
-import { dotted } from './dotted.ts'
 import { imageGenSettingsMessages as messages } from './messages.ts'
 
 function Availability({ model: { available, missing } }: { model: ImageGenModel }) {

@@ -1,10 +1,10 @@
 import Lock from 'lucide-react/icons/lock'
 import { useIntl } from 'react-intl'
+import { dotted } from '../../../shared/dotted.ts'
 import type { VoiceGenModel } from '../../engine/media/voice-gen-client.ts'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { dotted } from './dotted.ts'
 import { voiceGenSettingsMessages as messages } from './messages.ts'
 
 export function VoiceGenModelCard({ model, isDefault }: { model: VoiceGenModel; isDefault: boolean }) {

@@ -1,10 +1,9 @@
 import Bug from 'lucide-react/icons/bug'
 import { lazy, useEffect } from 'react'
 import { useIntl } from 'react-intl'
+import { ComposerButton } from '../../chat/composer/composer-button.tsx'
 import { useChatScope } from '../../chat/controller/chat-scope.ts'
 import { trackEvent } from '../../foundation/analytics/track-event.ts'
-import { Button } from '../../foundation/kit/button.tsx'
-import { TooltipWrapper } from '../../foundation/kit/tooltip.tsx'
 import { createStore } from '../../stores/create-store.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { diagnosticsModalMessages as messages } from './messages.ts'
@@ -20,18 +19,14 @@ export function ReportProblemButton() {
   if (!sessionId) return null
   const label = formatMessage(messages.reportProblem)
   return (
-    <TooltipWrapper tooltipContent={label}>
-      <Button
-        variant="ghost"
-        iconOnly
-        icon={<Bug />}
-        aria-label={label}
-        onClick={() => {
-          trackEvent('input_diagnostics_opened')
-          reportedChat.set(sessionId)
-        }}
-      />
-    </TooltipWrapper>
+    <ComposerButton
+      icon={<Bug />}
+      label={label}
+      onClick={() => {
+        trackEvent('input_diagnostics_opened')
+        reportedChat.set(sessionId)
+      }}
+    />
   )
 }
 

@@ -1,8 +1,8 @@
 import Paperclip from 'lucide-react/icons/paperclip'
 import { useRef } from 'react'
 import { useIntl } from 'react-intl'
-import { Button } from '../../../foundation/kit/button.tsx'
-import { TooltipWrapper } from '../../../foundation/kit/tooltip.tsx'
+import { HiddenFileInput } from '../../../foundation/kit/hidden-file-input.tsx'
+import { ComposerButton } from '../composer-button.tsx'
 import { insertText } from '../insert-text.ts'
 import { chatInputMessages as messages } from '../messages.ts'
 import { useComposerScope } from '../scope.ts'
@@ -32,27 +32,8 @@ export function AttachButton() {
 
   return (
     <>
-      <input
-        ref={chooser}
-        type="file"
-        hidden
-        data-testid="attach-input"
-        onChange={({ target }) => {
-          const [file] = target.files ?? []
-          // The same file can then be chosen again.
-          target.value = ''
-          if (file) take(file)
-        }}
-      />
-      <TooltipWrapper tooltipContent="Attach file">
-        <Button
-          variant="ghost"
-          iconOnly
-          icon={<Paperclip />}
-          aria-label="Attach file"
-          onClick={() => chooser.current?.click()}
-        />
-      </TooltipWrapper>
+      <HiddenFileInput ref={chooser} data-testid="attach-input" onFile={take} />
+      <ComposerButton icon={<Paperclip />} label="Attach file" onClick={() => chooser.current?.click()} />
     </>
   )
 }

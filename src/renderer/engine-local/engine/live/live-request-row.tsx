@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
+import { dotted } from '../../../../shared/dotted.ts'
 import { leavingSummary, requestStage } from '../../../../shared/engine-status/engine-readings.ts'
 import type { EngineRequest } from '../../../../shared/engine-status/engine-stats.ts'
 import { formatCompactTokens, formatTokenRate } from '../../../../shared/figures/counts.ts'
@@ -11,7 +12,6 @@ import { promptReadMessages } from '../../../serving/stage/messages.ts'
 import { PromptReadBar, PromptReadText } from '../../../serving/stage/prompt-read.tsx'
 import { freshReadText, prefillRowSummary, promptBarFractions } from '../../../serving/stage/prompt-reading.ts'
 import { liveMessages as messages } from '../tile/messages.ts'
-import { dotted } from '../tile/tile-parts.tsx'
 
 type Props = { request: EngineRequest }
 

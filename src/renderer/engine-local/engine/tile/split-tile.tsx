@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import { isNumber } from '../../../../shared/checks.ts'
+import { dotted } from '../../../../shared/dotted.ts'
 import { phaseOfStartWord } from '../../../../shared/engine-status/engine-phase.ts'
 import { isSplitUp } from '../../../../shared/engine-status/split-report.ts'
 import {
@@ -16,7 +17,7 @@ import { fontWeight, phaseFill, radii, tabularNums } from '../../../foundation/l
 import { cn } from '../../../foundation/look/cn.ts'
 import { engineStateLabel, loadPhaseLabel, oneDecimalText } from '../../../serving/stage/stage-texts.ts'
 import { tileMessages as messages } from './messages.ts'
-import { dotted, LargeFigure, LoadProgressBar, ModelLine, ProgressStrip } from './tile-parts.tsx'
+import { LargeFigure, LoadProgressBar, ModelLine, ProgressStrip } from './tile-parts.tsx'
 
 function startRows(split: SplitStatus) {
   if (split.nodes.length > 0)

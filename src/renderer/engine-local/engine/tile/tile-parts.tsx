@@ -81,6 +81,3 @@ export const FailureExcerpt = ({ error, fallback }: { error: string | null; fall
     {error || fallback}
   </p>
 )
-
-/** The parts that are known, in one line. */
-export const dotted = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean).join(' · ')

@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { dotted } from '../../../../shared/dotted.ts'
 import { splitBackendLabel } from '../../../../shared/engine-status/split-status.ts'
 import { modelShortName } from '../../../../shared/nodes/names.ts'
 import type { SplitConfig } from '../../../../shared/protocol/mlx-engine/split.ts'
@@ -7,7 +8,7 @@ import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { configMessages as messages } from '../messages.ts'
 import { chipRow, monoNote, Note } from '../split-parts.tsx'
-import { dotted, NONE } from '../split-texts.ts'
+import { NONE } from '../split-texts.ts'
 import { nodeWhereText } from './config-texts.ts'
 
 export function SplitConfigSummary({ config, pickedModelId }: { config: SplitConfig; pickedModelId: string | null }) {

@@ -1,5 +1,6 @@
 import { type IntlShape, useIntl } from 'react-intl'
 import { isNumber } from '../../../../shared/checks.ts'
+import { dotted } from '../../../../shared/dotted.ts'
 import { isTransitionalSplitState, phaseOfStartWord } from '../../../../shared/engine-status/engine-phase.ts'
 import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay-tokens.ts'
 import { nodeLayerSpan, nodeLoadProgress, splitBackendLabel } from '../../../../shared/engine-status/split-status.ts'
@@ -13,7 +14,7 @@ import { engineStateLabel } from '../../../serving/stage/stage-texts.ts'
 import { MeterBar } from '../../meter-bar.tsx'
 import { liveMessages as messages, nodeMessages } from '../messages.ts'
 import { BigFigure, budgetTone, chipRow, monoNote, NodeName, Note, nodeCard, PressureChip } from '../split-parts.tsx'
-import { dotted, layerSpanText, NONE } from '../split-texts.ts'
+import { layerSpanText, NONE } from '../split-texts.ts'
 
 const meter = 'flex flex-col gap-1.5'
 

@@ -1,5 +1,6 @@
 import { type IntlShape, useIntl } from 'react-intl'
 import { isNumber } from '../../../../shared/checks.ts'
+import { dotted } from '../../../../shared/dotted.ts'
 import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay-tokens.ts'
 import { binaryGB } from '../../../../shared/figures/memory.ts'
 import type { MemoryCompaction, PreflightNode } from '../../../../shared/protocol/mlx-engine/split.ts'
@@ -9,7 +10,6 @@ import { fontWeight, type Tone } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { roomMessages as messages } from '../messages.ts'
 import { chipRow, LabelledSwitch, Note } from '../split-parts.tsx'
-import { dotted } from '../split-texts.ts'
 import type { RoomActions } from './report-actions.ts'
 
 function verdictOf({ formatMessage }: IntlShape, { outcome, gainedBytes }: MemoryCompaction): [Tone, string] {

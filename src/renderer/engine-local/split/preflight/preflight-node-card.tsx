@@ -1,5 +1,6 @@
 import { useIntl } from 'react-intl'
 import { isNumber } from '../../../../shared/checks.ts'
+import { dotted } from '../../../../shared/dotted.ts'
 import { nodeLayerSpan } from '../../../../shared/engine-status/split-status.ts'
 import { binaryGB } from '../../../../shared/figures/memory.ts'
 import type { MemoryCompaction, PreflightNode } from '../../../../shared/protocol/mlx-engine/split.ts'
@@ -18,7 +19,7 @@ import {
   PressureChip,
   RankChip,
 } from '../split-parts.tsx'
-import { dotted, layerSpanText, NONE } from '../split-texts.ts'
+import { layerSpanText, NONE } from '../split-texts.ts'
 import { MakeRoomControls } from './make-room-controls.tsx'
 import type { RoomActions } from './report-actions.ts'
 import { SplitCheckList } from './split-check-list.tsx'

@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { dotted } from '../../../../shared/dotted.ts'
 import { binaryGB } from '../../../../shared/figures/memory.ts'
 import type { DiscoveredModel, SplitConfig, SplitDiscovery } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Chip } from '../../../foundation/kit/chip.tsx'
@@ -6,7 +7,6 @@ import { FormField } from '../../../foundation/kit/form-field.tsx'
 import { SearchableSelect } from '../../../foundation/kit/searchable-select.tsx'
 import { cn } from '../../../foundation/look/cn.ts'
 import { chipRow } from '../split-parts.tsx'
-import { dotted } from '../split-texts.ts'
 import { setupMessages as messages } from './messages.ts'
 import { FieldFindings } from './setup-field.tsx'
 

@@ -42,7 +42,7 @@ export function loadProxy(frame: HTMLIFrameElement, url: string, signal: AbortSi
 }
 
 /** Older apps introduce themselves in the words of an MCP client, which the bridge would turn away. */
-export function inTodaysWords(params: unknown) {
+function inTodaysWords(params: unknown) {
   const given = isRecord(params) ? params : {}
   const [info = {}, capabilities = {}] = [
     [given.appInfo, given.clientInfo].find(isRecord),

@@ -20,6 +20,7 @@ import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { useConfirm } from '../../../foundation/kit/use-confirm.tsx'
 import { toneText } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
 import {
   ExtensionConfigFields,
@@ -114,10 +115,13 @@ export function ExtensionModal({
     if (key === 'Enter' && isInField && !nativeEvent.defaultPrevented && !nativeEvent.isComposing) void submit()
   }
 
+  const isUnsaved = () => hasUnsavedChanges(form, start, pending, modalType === 'add')
+  useUnsavedWork(isUnsaved)
+
   async function close() {
     if (isSubmitting) return
     const mayClose =
-      !hasUnsavedChanges(form, start, pending, modalType === 'add') ||
+      !isUnsaved() ||
       (await confirm({
         title: formatMessage(messages.unsavedChangesTitle),
         message: formatMessage(messages.unsavedChangesMessage),

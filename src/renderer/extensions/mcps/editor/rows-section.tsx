@@ -7,6 +7,7 @@ import { type FormRow, isMasked } from '../../../engine/extensions/extension-for
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
+import { reveal } from '../../../foundation/kit/reveal.ts'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { NO_PAIR, nameProblem, type Pair, type PairProblem, pairProblem, type RowList } from './form-rules.ts'
@@ -165,5 +166,3 @@ export function RowsSection({
     </section>
   )
 }
-
-const reveal = (line: HTMLElement | null) => void line?.scrollIntoView({ block: 'nearest' })

@@ -1,15 +1,25 @@
 import type { Recipe, RecipeExtension, RecipeParameter, RecipeSettings } from '../../../../shared/protocol/recipes.ts'
 import { hasText, type RecipeFormValues, tidySubRecipe } from './recipe-form-values.ts'
 
-/** A default or options that the form keeps but does not show are left out. */
-function savedParameter({ key, input_type, requirement, description, ...shown }: RecipeParameter): RecipeParameter {
+/** A default or options that the person has put out of sight are left out. Those that never showed stay as given. */
+function savedParameter(
+  { key, input_type, requirement, description, ...held }: RecipeParameter,
+  given?: Recipe,
+): RecipeParameter {
+  const before = given?.parameters?.find((parameter) => parameter.key === key)
+  const unshown = {
+    default: before?.requirement === requirement && held.default && before.default,
+    options: before?.input_type === input_type && held.options && before.options,
+  }
+  const preset = requirement === 'optional' ? held.default : unshown.default
+  const options = input_type === 'select' ? held.options?.filter(hasText) : unshown.options
   return {
     key,
     input_type: input_type ?? 'string',
     requirement,
     description,
-    ...(requirement === 'optional' && shown.default && { default: shown.default }),
-    ...(input_type === 'select' && shown.options && { options: shown.options.filter(hasText) }),
+    ...(preset && { default: preset }),
+    ...(options && { options }),
   }
 }
 
@@ -46,7 +56,7 @@ export function buildRecipeFromForm(values: RecipeFormValues, given?: Recipe): R
     instructions,
     activities,
     prompt: prompt || undefined,
-    parameters: values.parameters.map(savedParameter),
+    parameters: values.parameters.map((parameter) => savedParameter(parameter, given)),
     response: savedResponse(values.jsonSchema),
     sub_recipes: subRecipes.length > 0 ? subRecipes.map(tidySubRecipe) : undefined,
     extensions: values.extensions?.map(savedExtension),

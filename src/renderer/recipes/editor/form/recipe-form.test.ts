@@ -40,7 +40,7 @@ test('detection adds parameters in the order of the texts, and neither drops nor
   expect(form.get()).toBe(reordered)
 })
 
-test('saving keeps what the form does not edit, and leaves out what it does not show', () => {
+test('saving keeps what the form does not edit or show', () => {
   const kept = { author: { contact: 'me' }, retry: { max_retries: 1, checks: [] } }
   const given: Recipe = {
     ...plain,
@@ -70,11 +70,19 @@ test('saving keeps what the form does not edit, and leaves out what it does not 
     extensions: [{ type: 'builtin', name: 'memory' }],
     sub_recipes: [{ name: 's', path: 's.yaml', sequential_when_repeated: true }],
     parameters: [
-      newParameter('a', ''),
+      given.parameters![0],
       { ...newParameter('b', ''), requirement: 'optional', input_type: 'select', options: ['A', ' B'] },
     ],
   })
   expect(buildRecipeFromForm(values, { ...plain, settings: { marlo_model: 'm' } }).settings).toBeUndefined()
+})
+
+test('a default and options that the person has put out of sight are not saved', () => {
+  const plainOne = newParameter('a', '')
+  const filled = { ...plainOne, default: 'typed', options: ['typed'] }
+  const values = { ...formValuesOf(plain), parameters: [filled] }
+  for (const parameters of [[], [plainOne], [{ ...filled, requirement: 'optional', input_type: 'select' } as const]])
+    expect(buildRecipeFromForm(values, { ...plain, parameters }).parameters).toEqual([plainOne])
 })
 
 test.each([

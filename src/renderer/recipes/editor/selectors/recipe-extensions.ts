@@ -1,3 +1,4 @@
+import { anyHolds } from '../../../../shared/any-holds.ts'
 import type { RecipeExtension } from '../../../../shared/protocol/recipes.ts'
 import type { ExtensionConfig } from '../../../engine/extensions/extension-config.ts'
 
@@ -31,8 +32,7 @@ export function extensionRows(configured: readonly Source[], chosen: readonly Re
     const { enabled: _, ...extension } = converted
     rows.set(extension.name, { extension, isChosen: chosen.some(({ name }) => name === extension.name) })
   }
-  const matches = (text?: string | null) => text?.toLowerCase().includes(search.toLowerCase())
   return [...rows.values()]
-    .filter(({ extension }) => matches(extension.name) || matches(extension.description))
+    .filter(({ extension }) => anyHolds([extension.name, extension.description], search))
     .sort((a, b) => Number(b.isChosen) - Number(a.isChosen) || a.extension.name.localeCompare(b.extension.name))
 }

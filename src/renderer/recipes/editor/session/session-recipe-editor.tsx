@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { errorText } from '../../../../shared/error-text.ts'
+import { withoutHiddenCharacters } from '../../../../shared/hidden-characters.ts'
 import type { Recipe } from '../../../../shared/protocol/recipes.ts'
 import { listRecipes } from '../../../engine/recipes/recipes-client.ts'
 import { toastError } from '../../../foundation/toast/toast.ts'
@@ -17,8 +18,11 @@ export default function SessionRecipeEditor({ recipe, onClose }: { recipe: Recip
   })
 
   useEffect(() => {
+    // A chat's recipe has lost its hidden characters, also the harmless one that joins two emoji.
+    const isIt = (entry: { recipe: Recipe }) =>
+      isSameRecipe(withoutHiddenCharacters(entry.recipe), withoutHiddenCharacters(recipe))
     listRecipes().then(
-      (saved) => setFound(saved.find((entry) => isSameRecipe(entry.recipe, recipe)) ?? { recipe }),
+      (saved) => setFound(saved.find(isIt) ?? { recipe }),
       (error) => giveUp(error),
     )
   }, [recipe])

@@ -2,10 +2,9 @@ import ChefHat from 'lucide-react/icons/chef-hat'
 import { lazy } from 'react'
 import { useIntl } from 'react-intl'
 import type { Recipe } from '../../../../shared/protocol/recipes.ts'
+import { ComposerButton } from '../../../chat/composer/composer-button.tsx'
 import { chatInputMessages as messages } from '../../../chat/composer/messages.ts'
 import { useChat, useChatScope } from '../../../chat/controller/chat-scope.ts'
-import { Button } from '../../../foundation/kit/button.tsx'
-import { TooltipWrapper } from '../../../foundation/kit/tooltip.tsx'
 import { createStore } from '../../../stores/create-store.ts'
 import { useStore } from '../../../stores/use-store.ts'
 
@@ -20,17 +19,7 @@ export function ViewEditRecipeButton() {
   const recipe = useChat((chat) => chat.session?.recipe)
   if (!recipe) return null
   const label = formatMessage(messages.viewEditRecipe)
-  return (
-    <TooltipWrapper tooltipContent={label}>
-      <Button
-        variant="ghost"
-        iconOnly
-        icon={<ChefHat />}
-        aria-label={label}
-        onClick={() => viewed.set({ sessionId, recipe })}
-      />
-    </TooltipWrapper>
-  )
+  return <ComposerButton icon={<ChefHat />} label={label} onClick={() => viewed.set({ sessionId, recipe })} />
 }
 
 /** Stands apart from its button, which goes when the window gets narrow and would take the edits with it. */

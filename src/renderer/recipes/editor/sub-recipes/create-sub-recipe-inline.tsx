@@ -9,7 +9,7 @@ import { OverlayDialog } from '../../../foundation/kit/overlay-dialog.tsx'
 import { toastError, toastSuccess } from '../../../foundation/toast/toast.ts'
 import { hasText } from '../form/recipe-form-values.ts'
 import { createSubRecipeInlineMessages as messages } from './messages.ts'
-import { CallFields, DraftField, draftOf, entryOf } from './sub-recipe-fields.tsx'
+import { CallFields, DraftField, draftOf, entryOf, NameField } from './sub-recipe-fields.tsx'
 
 const EMPTY = { ...draftOf(), title: '', recipeDescription: '', instructions: '' }
 
@@ -72,15 +72,7 @@ export function CreateSubRecipeInline({
         </>
       }
     >
-      <DraftField
-        id="subrecipe-name"
-        required
-        label={formatMessage(messages.nameLabel)}
-        hint={formatMessage(messages.nameHint)}
-        placeholder={formatMessage(messages.namePlaceholder)}
-        value={draft.name}
-        onChange={(name) => change({ name })}
-      />
+      <NameField draft={draft} onChange={change} messages={messages} />
       <DraftField
         id="subrecipe-title"
         required
@@ -115,16 +107,7 @@ export function CreateSubRecipeInline({
         value={draft.description}
         onChange={(description) => change({ description })}
       />
-      <CallFields
-        draft={draft}
-        onChange={change}
-        texts={{
-          sequential: formatMessage(messages.sequentialLabel),
-          sequentialHint: formatMessage(messages.sequentialHint),
-          values: formatMessage(messages.preconfiguredValues),
-          valuesHint: formatMessage(messages.preconfiguredValuesHint),
-        }}
-      />
+      <CallFields draft={draft} onChange={change} messages={messages} />
     </OverlayDialog>
   )
 }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
 import type { SubRecipe } from '../../../../shared/protocol/recipes.ts'
 import { Checkbox } from '../../../foundation/kit/checkbox.tsx'
 import { FormField } from '../../../foundation/kit/form-field.tsx'
@@ -8,6 +9,7 @@ import { fontWeight } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { tidySubRecipe } from '../form/recipe-form-values.ts'
 import { KeyValueEditor } from '../texts/key-value-editor.tsx'
+import type { createSubRecipeInlineMessages, subRecipeModalMessages } from './messages.ts'
 
 /** An entry while it is written. */
 export const draftOf = (entry?: SubRecipe) => ({
@@ -61,27 +63,44 @@ export function DraftField({
   )
 }
 
-/** How a sub-recipe is called: one run at a time or not, and with which values. */
-export function CallFields({
-  draft,
-  onChange,
-  texts,
-}: {
+interface CommonFieldProps {
   draft: SubRecipeDraft
   onChange: (changed: Partial<SubRecipeDraft>) => void
-  texts: Record<'sequential' | 'sequentialHint' | 'values' | 'valuesHint', string>
-}) {
+  /** Each dialog has its own words for them. */
+  messages: typeof createSubRecipeInlineMessages | typeof subRecipeModalMessages
+}
+
+export function NameField({ draft, onChange, messages }: CommonFieldProps) {
+  const { formatMessage } = useIntl()
+  return (
+    <DraftField
+      id="subrecipe-name"
+      required
+      label={formatMessage(messages.nameLabel)}
+      hint={formatMessage(messages.nameHint)}
+      placeholder={formatMessage(messages.namePlaceholder)}
+      value={draft.name}
+      onChange={(name) => onChange({ name })}
+    />
+  )
+}
+
+/** How a sub-recipe is called: one run at a time or not, and with which values. */
+export function CallFields({ draft, onChange, messages }: CommonFieldProps) {
+  const { formatMessage } = useIntl()
   return (
     <>
       <Checkbox
-        label={texts.sequential}
-        description={texts.sequentialHint}
+        label={formatMessage(messages.sequentialLabel)}
+        description={formatMessage(messages.sequentialHint)}
         checked={draft.sequential_when_repeated}
         onChange={(sequential_when_repeated) => onChange({ sequential_when_repeated })}
       />
       <fieldset className="min-w-0">
-        <legend className={cn('text-qv-meta text-qv-ink-2', fontWeight.medium)}>{texts.values}</legend>
-        <FormHint className="mt-1 mb-1.5">{texts.valuesHint}</FormHint>
+        <legend className={cn('text-qv-meta text-qv-ink-2', fontWeight.medium)}>
+          {formatMessage(messages.preconfiguredValues)}
+        </legend>
+        <FormHint className="mt-1 mb-1.5">{formatMessage(messages.preconfiguredValuesHint)}</FormHint>
         <KeyValueEditor values={draft.values} onChange={(values) => onChange({ values })} />
       </fieldset>
     </>

@@ -7,7 +7,7 @@ import { OverlayDialog } from '../../../foundation/kit/overlay-dialog.tsx'
 import { toastError } from '../../../foundation/toast/toast.ts'
 import { hasText } from '../form/recipe-form-values.ts'
 import { subRecipeModalMessages as messages } from './messages.ts'
-import { CallFields, DraftField, draftOf, entryOf, type SubRecipeDraft } from './sub-recipe-fields.tsx'
+import { CallFields, DraftField, draftOf, entryOf, NameField, type SubRecipeDraft } from './sub-recipe-fields.tsx'
 
 /** Adds a recipe file as an entry, or changes `entry`. It is drawn while it is open, and so begins anew each time. */
 export function SubRecipeModal({
@@ -57,15 +57,7 @@ export function SubRecipeModal({
         </>
       }
     >
-      <DraftField
-        id="subrecipe-name"
-        required
-        label={formatMessage(messages.nameLabel)}
-        hint={formatMessage(messages.nameHint)}
-        placeholder={formatMessage(messages.namePlaceholder)}
-        value={draft.name}
-        onChange={(name) => change({ name })}
-      />
+      <NameField draft={draft} onChange={change} messages={messages} />
       <DraftField
         id="subrecipe-path"
         required
@@ -88,16 +80,7 @@ export function SubRecipeModal({
         value={draft.description}
         onChange={(description) => change({ description })}
       />
-      <CallFields
-        draft={draft}
-        onChange={change}
-        texts={{
-          sequential: formatMessage(messages.sequentialLabel),
-          sequentialHint: formatMessage(messages.sequentialHint),
-          values: formatMessage(messages.preconfiguredValues),
-          valuesHint: formatMessage(messages.preconfiguredValuesHint),
-        }}
-      />
+      <CallFields draft={draft} onChange={change} messages={messages} />
     </OverlayDialog>
   )
 }

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
 import { marlohintsModalMessages as messages } from './messages.ts'
 
 const SAVED_SHOWN_MS = 3000
@@ -11,6 +12,8 @@ export function useHintsFile(path: string) {
   const { formatMessage } = useIntl()
   const [file, setFile] = useState<FileState>('reading')
   const [text, setText] = useState('')
+  const [stored, setStored] = useState('')
+  useUnsavedWork(() => text !== stored)
   const [error, setError] = useState<string>()
   const [saving, setSaving] = useState<'running' | 'done'>()
 
@@ -23,6 +26,7 @@ export function useHintsFile(path: string) {
       (read) => {
         if (!read.found && read.error && !read.error.startsWith('ENOENT')) return refuse(read.error)
         setText(read.file)
+        setStored(read.file)
         setFile(read.found ? 'found' : 'absent')
       },
       () => refuse(formatMessage(messages.failedToAccess)),
@@ -40,8 +44,9 @@ export function useHintsFile(path: string) {
     setError(undefined)
     const isWritten = await window.desktopBridge.writeFile(path, text).catch(() => false)
     setSaving(isWritten ? 'done' : undefined)
-    if (isWritten) setFile('found')
-    else setError(formatMessage(messages.failedToSave))
+    if (!isWritten) return setError(formatMessage(messages.failedToSave))
+    setFile('found')
+    setStored(text)
   }
 
   return { file, text, setText, error, saving, save }

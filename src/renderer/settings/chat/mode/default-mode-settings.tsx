@@ -1,5 +1,5 @@
 import Settings from 'lucide-react/icons/settings'
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import { permissionRulesModalMessages } from '../../../extensions/permissions/messages.ts'
@@ -7,6 +7,7 @@ import { PermissionRulesModal } from '../../../extensions/permissions/permission
 import { useConfig } from '../../../foundation/config/config-provider.tsx'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { SettingAlert } from '../../../foundation/kit/setting-alert.tsx'
+import { useWindowFocus } from '../../../foundation/kit/use-window-focus.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
 import { SettingsBlock } from '../../cards/settings-card.tsx'
 import { useSettingWrite } from '../../cards/use-setting.ts'
@@ -67,7 +68,16 @@ function useDefaultMode() {
   const { config, unreadableFiles, readConfig, upsert } = useConfig()
   const { failure, save } = useSettingWrite('MARLO_MODE', 'Error updating Vesk mode:')
   const [unanswered, setUnanswered] = useState<string>()
-  useEffect(() => void answerInTime(readConfig()).catch((error) => setUnanswered(errorText(error))), [readConfig])
+  const read = useCallback(
+    () =>
+      answerInTime(readConfig()).then(
+        () => setUnanswered(undefined),
+        (error) => setUnanswered(errorText(error)),
+      ),
+    [readConfig],
+  )
+  useEffect(() => void read(), [read])
+  useWindowFocus(read)
 
   const stored = String(config.MARLO_MODE ?? '')
   const reason = stored ? undefined : (unreadableFiles.find(({ role }) => role === 'config')?.reason ?? unanswered)

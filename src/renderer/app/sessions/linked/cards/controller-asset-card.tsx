@@ -3,6 +3,7 @@ import Film from 'lucide-react/icons/film'
 import ImageIcon from 'lucide-react/icons/image'
 import { useCallback, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { dotted } from '../../../../../shared/dotted.ts'
 import { errorText } from '../../../../../shared/error-text.ts'
 import { formatBytes } from '../../../../../shared/figures/sizes.ts'
 import type { AssetOperation, AssetSelection, AssetStatus } from '../../../../../shared/protocol/controller.ts'
@@ -102,7 +103,7 @@ export function ControllerAssetCard({ selection }: { selection: AssetSelection }
         <Icon aria-hidden className="size-5 shrink-0 text-qv-ink-3" />
         <div className="min-w-0 grow basis-40 wrap-anywhere">
           <p className={cn(typeScale.body, fontWeight.medium)}>{name || kind}</p>
-          <p className={typeScale.meta}>{[type, sizeText].filter(Boolean).join(' · ')}</p>
+          <p className={typeScale.meta}>{dotted(type, sizeText)}</p>
         </div>
         <div className={cn('flex flex-wrap items-center gap-2', typeScale.meta, tabularNums)}>
           {state === 'remote_only' && operation('download', 'Download')}

@@ -3,6 +3,7 @@ import ArrowLeft from 'lucide-react/icons/arrow-left'
 import RefreshCw from 'lucide-react/icons/refresh-cw'
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { dotted } from '../../../../../shared/dotted.ts'
 import type { ControllerHost, PendingInput, WorkEntry } from '../../../../../shared/protocol/controller.ts'
 import { Button } from '../../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../../foundation/kit/error-line.tsx'
@@ -108,7 +109,7 @@ export function LinkedWorkView({
             </h2>
             <p className={cn('flex flex-wrap gap-x-3 wrap-anywhere', typeScale.meta)}>
               <span className="text-qv-ink-2">{say(messages.workOwner, { name: host.name })}</span>
-              {[entry.working_dir, entry.work.kind, entry.state].filter(Boolean).join(' · ')}
+              {dotted(entry.working_dir, entry.work.kind, entry.state)}
             </p>
           </div>
           {isLog && !isDeleted && (

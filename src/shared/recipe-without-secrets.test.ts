@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { placeholderFor as ask } from '../../../shared/header-secrets.ts'
-import type { Recipe } from '../../../shared/protocol/recipes.ts'
+import { placeholderFor as ask } from './header-secrets.ts'
+import type { Recipe } from './protocol/recipes.ts'
 import { recipeWithoutSecrets } from './recipe-without-secrets.ts'
 
 const http = { type: 'streamable_http', name: 'my-hub', uri: 'https://hub.example' }
@@ -42,7 +42,7 @@ test.each([
     { envs: {}, env_keys: ['PAT'] },
   ],
 ])('what others get of %s', (_, extension, changes) => {
-  const recipe = { title: 'T', extensions: [extension] } as Recipe
+  const recipe = { title: 'T', extensions: [extension] } as unknown as Recipe
   const before = structuredClone(recipe)
   const shared = recipeWithoutSecrets(recipe)
   expect(shared).toEqual({ title: 'T', extensions: [{ ...extension, ...changes }] })

@@ -1,6 +1,6 @@
-import { headerSecretKey, placeholderFor, placeholderKeys } from '../../../shared/header-secrets.ts'
-import type { Recipe, RecipeExtension } from '../../../shared/protocol/recipes.ts'
-import { isSecretName } from '../../../shared/secret-name.ts'
+import { headerSecretKey, placeholderFor, placeholderKeys } from './header-secrets.ts'
+import type { Recipe, RecipeExtension } from './protocol/recipes.ts'
+import { isSecretName } from './secret-name.ts'
 
 /** A header that only points to a secret. Anything more beside the placeholder may be a secret itself. */
 const ONLY_PLACEHOLDER = /^(?:(?:Bearer|Basic|Token) )?\$\{\w+\}$/i

@@ -1,0 +1,15 @@
+import type { Session } from '../world/sessions.ts'
+import type { ToolNotice } from './tool-call.ts'
+import type { HelperCall } from './turn.ts'
+
+/** Tells a tool's card that its helper has begun. Answers how to tell of the helper's calls, and the result's `marlo`. */
+export function announceHelper(helper: Session, notify: ToolNotice) {
+  const subagent_id = helper.facts.id
+  const tell = (type: string, more?: object) =>
+    notify('message', { level: 'info', data: { type, subagent_id, ...more } })
+  tell('subagent_started')
+  return {
+    tellCall: (tool_call: HelperCall) => tell('subagent_tool_request', { tool_call }),
+    marlo: { subagent_session_id: subagent_id },
+  }
+}

@@ -1,0 +1,162 @@
+import { randomBytes } from 'node:crypto'
+import type { PermissionRequest } from '../../../src/shared/protocol/acp.ts'
+import type { ContentItem, ToolCallContent } from '../../../src/shared/protocol/content.ts'
+import type { ToolPermission } from '../../../src/shared/protocol/tools.ts'
+import { splitToolName } from '../../../src/shared/tool-name.ts'
+import type { Connection } from '../connection.ts'
+import type { ConversationUpdate } from '../world/conversation.ts'
+import type { Session } from '../world/sessions.ts'
+
+export interface ToolUse {
+  /** The tool's full name, such as developer__shell. */
+  name: string
+  /** What the model calls this very call. */
+  title?: string
+  input?: Record<string, unknown>
+  kind?: 'read' | 'edit' | 'execute' | 'search' | 'fetch' | 'think' | 'other'
+  locations?: { path: string; line?: number }[]
+  /** Ask the person, whatever the rules say. */
+  ask?: boolean
+  /** It reaches a file outside the chat's folder. */
+  isOutside?: boolean
+}
+
+export interface ToolResult {
+  content?: ContentItem[]
+  failed?: boolean
+  rawOutput?: unknown
+  /** More of the engine's own data, such as `fileDiff` or `repeat`. */
+  marlo?: Record<string, unknown>
+}
+
+/** A call that the person sees and that has not run yet. */
+export interface ProposedCall {
+  id: string
+  /** Runs it, once it is allowed. What goes wrong is its result. */
+  run: (run: (notify: ToolNotice) => ToolResult | Promise<ToolResult>) => Promise<ToolResult>
+  /** Ends it without running it. */
+  drop: (reason: string) => void
+}
+
+/** What a tool can tell while it runs. */
+export type ToolNotice = (type: 'message' | 'progress' | 'platform_event', params: Record<string, unknown>) => void
+
+/** Decides whether a tool may run, and remembers what the person said for good. */
+export interface ToolRules {
+  permissionFor: (use: ToolUse, session: Session) => ToolPermission
+  remember: (tool: string, permission: ToolPermission) => void
+}
+
+/** Whoever answers the questions of a turn. */
+export type Asker = Pick<Connection, 'ask' | 'closed'>
+
+/** What a call needs of the turn in which it is made. */
+interface CallPlace {
+  session: Session
+  rules: ToolRules
+  asker: Asker
+  signal: AbortSignal
+  put: (update: ConversationUpdate) => void
+  putResult: (update: ConversationUpdate) => void
+}
+
+type AskedCall = PermissionRequest['toolCall']
+
+/** Shows the call in the chat. It runs, or is dropped, when its model says so. */
+export function proposeCall(use: ToolUse, place: CallPlace): ProposedCall {
+  const { session, rules, signal, put, putResult } = place
+  const toolCallId = newCallId()
+  const [extensionName, toolName] = splitToolName(use.name)
+  const marlo = {
+    toolCall: { toolName: use.name, extensionName },
+    ...(use.title !== undefined && { toolTitleFromModel: true }),
+  }
+  const { kind = 'other', locations } = use
+  const title = use.title ?? toolName.replaceAll('_', ' ')
+  const rawInput = use.input ?? {}
+  put({
+    sessionUpdate: 'tool_call',
+    toolCallId,
+    title,
+    kind,
+    status: 'pending',
+    rawInput,
+    locations,
+    _meta: { marlo },
+  })
+
+  const finish = (result: ToolResult) => {
+    const content = result.content?.map((item): ToolCallContent => ({ type: 'content', content: item }))
+    putResult({
+      sessionUpdate: 'tool_call_update',
+      toolCallId,
+      title,
+      kind,
+      status: result.failed ? 'failed' : 'completed',
+      content,
+      locations,
+      ...(result.rawOutput !== undefined && { rawOutput: result.rawOutput }),
+      _meta: { marlo: { toolCall: marlo.toolCall, ...result.marlo } },
+    })
+    return result
+  }
+  const fail = (reason: string) => finish({ failed: true, rawOutput: reason })
+  const progress = (more: object) =>
+    put({ sessionUpdate: 'tool_call_update', toolCallId, status: 'in_progress', ...more })
+
+  const asked = { toolCallId, title, kind: use.kind, status: 'pending' as const, rawInput, _meta: { marlo } }
+
+  return {
+    id: toolCallId,
+    drop: fail,
+    run: async (run) => {
+      try {
+        const permission = use.ask ? 'ask_before' : rules.permissionFor(use, session)
+        const allowed =
+          permission === 'always_allow' ||
+          (permission === 'ask_before' && (await askPermission(place, use.name, asked)))
+        if (!allowed) return fail(`${toolName} was not allowed to run.`)
+        progress({})
+        return finish(
+          await run((type, params) => progress({ _meta: { marlo: { toolNotification: { type, params } } } })),
+        )
+      } catch (error) {
+        fail(signal.aborted ? 'It was stopped.' : (error as Error).message)
+        signal.throwIfAborted()
+        return { failed: true }
+      }
+    },
+  }
+}
+
+async function askPermission(
+  { session, rules, asker, signal }: CallPlace,
+  tool: string,
+  toolCall: AskedCall,
+): Promise<boolean> {
+  const { outcome } = await asker.ask(
+    'session/request_permission',
+    {
+      sessionId: session.facts.id,
+      toolCall,
+      options: [
+        { optionId: 'allow', name: 'Allow once', kind: 'allow_once' },
+        { optionId: 'allow-always', name: 'Always allow', kind: 'allow_always' },
+        { optionId: 'reject', name: 'Deny', kind: 'reject_once' },
+        { optionId: 'reject-always', name: 'Always deny', kind: 'reject_always' },
+      ],
+    },
+    signal,
+  )
+  const chosen = outcome.outcome === 'selected' ? outcome.optionId : 'reject'
+  if (chosen === 'allow-always') rules.remember(tool, 'always_allow')
+  if (chosen === 'reject-always') rules.remember(tool, 'never_allow')
+  return chosen.startsWith('allow')
+}
+
+/** Nine letters and digits: some providers take no other id. */
+const newCallId = () => {
+  const letters = Array.from(randomBytes(9), (byte) => ALPHABET[byte % ALPHABET.length])
+  return letters.join('')
+}
+const ALPHABET = 'abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789'

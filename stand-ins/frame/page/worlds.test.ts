@@ -1,0 +1,31 @@
+import { afterEach, expect, test, vi } from 'vitest'
+
+afterEach(() => vi.unstubAllGlobals())
+
+test('a function is let go when its own document no longer reaches it, and not for an earlier document', async () => {
+  const collectors: (() => void)[] = []
+  vi.stubGlobal('window', new EventTarget())
+  vi.stubGlobal(
+    'FinalizationRegistry',
+    class {
+      register: (target: object, id: number) => void
+      constructor(collected: (id: number) => void) {
+        this.register = (_target, id) => collectors.push(() => collected(id))
+      }
+    },
+  )
+  const { joinWorlds } = await import('./worlds')
+
+  vi.stubGlobal('document', { defaultView: window })
+  const id = joinWorlds('secret', 'page').keep(() => 'heard')
+  const listener = joinWorlds('secret', 'isolated').reach(id)
+  // What a reload leaves behind: it has the same `window`, and counted its functions from the same start.
+  vi.stubGlobal('document', { defaultView: null })
+  joinWorlds('secret', 'isolated').reach(id)
+
+  const [collectOwn, collectEarlier] = collectors
+  collectEarlier!()
+  expect(listener()).toBe('heard')
+  collectOwn!()
+  expect(listener()).toBeUndefined()
+})
