@@ -59,6 +59,8 @@ test('the sidebar’s card follows a turn, can be hidden, and lets a failure be 
 
   await page.getByTestId('engine-glance-open').click({ position: { x: 40, y: 20 } })
   await expect(page).toHaveURL(/quorvane-swarm/)
+  // The chat stays until the next page has loaded, and one that never left does not take the focus anew.
+  await expect(composer(page)).toHaveCount(0)
   await page.getByTestId('engine-glance-chat').click()
   await expect(page).toHaveURL(/pair\?resumeSessionId=/)
   await expect(composer(page)).toBeFocused()
