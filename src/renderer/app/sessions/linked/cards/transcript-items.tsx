@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { isRecord } from '../../../../../shared/is-record.ts'
 import type { TranscriptItem, WorkRef } from '../../../../../shared/protocol/controller.ts'
@@ -7,6 +7,7 @@ import { fontWeight, radii, surfaces, typeScale } from '../../../../foundation/l
 import { cn } from '../../../../foundation/look/cn.ts'
 import { controllerMessages as messages } from '../messages.ts'
 import { recordsOf, textOf } from '../work/transcript.ts'
+import { createBlocks } from '../work/transcript-blocks.ts'
 import { ControllerAssetCard } from './controller-asset-card.tsx'
 import { JsonBox } from './json-box.tsx'
 
@@ -68,10 +69,30 @@ const Item = memo(({ item, work, generation }: OfWork & { item: TranscriptItem }
   </div>
 ))
 
-export const TranscriptItems = memo(({ items, ...of }: OfWork & { items: TranscriptItem[] }) => (
-  <div className="space-y-2">
-    {items.map((item) => (
-      <Item key={item.message_id} item={item} {...of} />
-    ))}
-  </div>
-))
+type Items = OfWork & { items: TranscriptItem[] }
+
+const Block = memo(
+  ({ items, ...of }: Items) => (
+    <div className="space-y-2 contain-content">
+      {items.map((item) => (
+        <Item key={item.message_id} item={item} {...of} />
+      ))}
+    </div>
+  ),
+  (before, now) =>
+    before.work === now.work &&
+    before.generation === now.generation &&
+    before.items.length === now.items.length &&
+    before.items.every((item, at) => item === now.items[at]),
+)
+
+export const TranscriptItems = memo(({ items, ...of }: Items) => {
+  const [blocksOf] = useState(createBlocks)
+  return (
+    <div className="space-y-2">
+      {blocksOf(items).map(([key, block]) => (
+        <Block key={key} items={block} {...of} />
+      ))}
+    </div>
+  )
+})
