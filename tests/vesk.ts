@@ -32,6 +32,20 @@ export interface Start {
 /** What every journey waits for is looked at more often than other things. */
 const SOON = { intervals: [50] }
 
+const steppingOff = new WeakSet<Page>()
+
+/**
+ * A notice that comes up under the pointer stays for as long as that rests on it, and may cover what is pressed next.
+ * A person would move the pointer on.
+ */
+async function stepOffNotices(page: Page) {
+  if (steppingOff.has(page)) return
+  steppingOff.add(page)
+  // By XPath first: a CSS locator walks the whole page before every step of a journey.
+  const underPointer = page.locator('xpath=//*[@data-sonner-toaster]').locator('[data-sonner-toast]:hover').first()
+  await page.addLocatorHandler(underPointer, () => page.mouse.move(0, 0).catch(() => {}), { noWaitAfter: true })
+}
+
 /** One running Vesk with folders of its own, and the desktop and the engine around it. */
 export class Vesk {
   readonly home = mkdtempSync(join(tmpdir(), 'vesk-'))
@@ -98,7 +112,9 @@ export class Vesk {
   /** The page of the n-th window, once it is there. */
   async page(n = 0): Promise<Page> {
     await expect.poll(() => this.pages().length, SOON).toBeGreaterThan(n)
-    return this.pages()[n]!
+    const page = this.pages()[n]!
+    await stepOffNotices(page)
+    return page
   }
 
   /** The page of a dialog that the main process shows by itself. */
