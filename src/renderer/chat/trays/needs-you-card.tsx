@@ -10,7 +10,7 @@ import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { fontWeight, radii, toneOutline, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { textareaClass } from '../../foundation/look/field-classes.ts'
-import { focusComposer } from '../composer/focus-composer.ts'
+import { focusComposerIfLost } from '../composer/focus-composer.ts'
 import { type QueuedAnswer, typeAnswer, useNeedsYouAnswers } from './answer-queue.ts'
 import { needsYouMessages as messages } from './messages.ts'
 import { NeedsYouFoldHeader } from './needs-you-fold-header.tsx'
@@ -60,7 +60,7 @@ export function NeedsYouCard({
     try {
       await work()
       // Whoever has gone on elsewhere meanwhile stays there.
-      if (document.activeElement?.matches('body, :disabled')) focusComposer()
+      focusComposerIfLost()
     } catch (error) {
       setFailure(errorText(error))
     }
