@@ -1,9 +1,11 @@
 import type { BrowserWindow } from 'electron'
 import type { LiveRun } from '../../shared/channels'
 import { handle } from '../channels'
+import { readSwarmActivityLog } from './activity-log'
 import { runSwarmCloudCommand } from './swarm-cloud'
 
 export function registerSwarmChannels(): void {
+  handle('read-swarm-activity-log', (_event, folder, lane, kind) => readSwarmActivityLog(folder, lane, kind))
   handle('swarm-cloud', (_event, family, words) => runSwarmCloudCommand(family, words))
 }
 

@@ -1,0 +1,91 @@
+import type { LaneDigest } from '../../../shared/swarm/lane-digest.ts'
+import type { SwarmClarify } from '../../../shared/swarm/run-snapshot.ts'
+import type { DeviceNotes, SupervisionItem } from './fleet-records.ts'
+import type { LaneGroups } from './lane-records.ts'
+import type { PhaseSpans, PhaseTodoStage, RunPhaseKey, RunPhasesObserved } from './phase-records.ts'
+import type { ActivityLine, RunFold } from './run-records.ts'
+
+/** One swarm run as the pages show it. Times are epoch times in ms. */
+export interface SwarmRunView extends LaneGroups, Omit<RunFold, 'verbose'> {
+  present: boolean
+  runId: string | null
+  /** The run is steered through this folder. */
+  runDir: string | null
+  pool: string[]
+  /** The node's name for the id of a model or device. */
+  poolNodes: Record<string, string>
+  deviceNotes: DeviceNotes
+  supervision: SupervisionItem[]
+  phaseTodo: PhaseTodoStage[]
+  verboseActivity: ActivityLine[]
+  activityDigests: Record<string, LaneDigest>
+  activityMtimes: Record<string, number>
+  inProgress: boolean
+  runPhase: RunPhaseKey | null
+  runPhasesObserved: RunPhasesObserved
+  runPhaseSpans: PhaseSpans
+  clarify: SwarmClarify | null
+  /** Its folder holds it no longer, and this is what was read last. */
+  sourceMissing: boolean
+  mtime: number | null
+  heartbeat: number | null
+  heartbeatExited: boolean
+  pauseRequested: boolean
+  /** The engine has confirmed the pause. */
+  held: boolean
+  /** Its folder has not been read yet. */
+  loading: boolean
+}
+
+export const EMPTY_SWARM_RUN_VIEW: SwarmRunView = {
+  present: false,
+  runId: null,
+  runDir: null,
+  lanes: [],
+  planLanes: [],
+  scoutLanes: [],
+  contractLanes: [],
+  detailLanes: [],
+  sliceLanes: [],
+  researchLanes: [],
+  planningLanes: [],
+  fixLanes: [],
+  totals: { tasks: 0, running: 0, done: 0, failed: 0 },
+  pool: [],
+  poolNodes: {},
+  deviceNotes: { byDevice: {}, fleet: [] },
+  supervision: [],
+  phaseTodo: [],
+  activity: [],
+  verboseActivity: [],
+  activityDigests: {},
+  activityMtimes: {},
+  meta: null,
+  plan: [],
+  overview: null,
+  proxy: { timedOut: null },
+  qa: [],
+  knownActiveBugs: [],
+  repairFindings: [],
+  verdict: null,
+  planConfidence: null,
+  confidence: null,
+  askFloor: null,
+  confidenceTrail: [],
+  summary: null,
+  startedAt: null,
+  phase: '',
+  finished: false,
+  inProgress: false,
+  runPhase: null,
+  runPhasesObserved: {},
+  runPhaseSpans: { phases: {}, lastTs: null },
+  clarify: null,
+  sourceMissing: false,
+  mtime: null,
+  heartbeat: null,
+  heartbeatExited: false,
+  pauseRequested: false,
+  held: false,
+  loading: true,
+}
