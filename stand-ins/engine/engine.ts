@@ -1,4 +1,5 @@
 import type { WebSocket } from 'ws'
+import { findNode } from '../../src/shared/nodes/definitions.ts'
 import { clientNotifications, clientRequests } from '../../src/shared/protocol/acp.ts'
 import { INVALID_PARAMS, METHOD_NOT_FOUND } from '../../src/shared/protocol/json-rpc.ts'
 import { type MethodName, methods } from '../../src/shared/protocol/methods.ts'
@@ -24,6 +25,8 @@ import { Connection } from './connection.ts'
 import { dictationMethods } from './dictation/dictation-methods.ts'
 import { RequestError } from './failures.ts'
 import { linkMethods } from './link/link-methods.ts'
+import { loopMethods } from './loops/loop-methods.ts'
+import { Loops } from './loops/loops.ts'
 import { macMethods } from './macs/mac-methods.ts'
 import { Macs } from './macs/macs.ts'
 import { macRoutes } from './macs/routes.ts'
@@ -35,6 +38,8 @@ import { noteMethods } from './notes/note-methods.ts'
 import { NotePost } from './notes/note-post.ts'
 import { placementMethods } from './placement/placement-methods.ts'
 import { beginRecipeTurn } from './recipes/begin-turn.ts'
+import { createSupervisor, type Supervisor } from './supervisor/supervisor.ts'
+import { supervisorMethods } from './supervisor/supervisor-methods.ts'
 import { ChatServers } from './tools/chat-servers.ts'
 import { liveModel } from './turns/live-model.ts'
 import { practiceModel } from './turns/practice-model.ts'
@@ -53,9 +58,13 @@ export interface Engine {
   servers: ChatServers
   nodes: Nodes
   notes: NotePost
+  loops: Loops
   macs: Macs
+  supervisor: Supervisor
   /** Who answers for a provider that is not asked through an API. */
   models: Map<string, Model>
+  /** Who carries out swarm builds. This engine alone has nobody. */
+  builder?: Model
 }
 
 /** Plays what is not on this computer. Its handlers take the place of those that it is given, and may call them. */
@@ -87,14 +96,24 @@ export function startEngine(plays: readonly Play[] = []) {
     rest,
   })
   const notes = new NotePost(world, audience, turns)
+  const nodes = new Nodes(world)
+  const loops = new Loops({
+    world,
+    audience,
+    turns,
+    showing: (sessionId) => notes.showing(sessionId),
+    nodeName: (id) => findNode(nodes.read().nodes, id)?.def.name ?? id,
+  })
   const engine: Engine = {
     notes,
+    loops,
     world,
     audience,
     turns,
     servers,
     macs: new Macs(world),
-    nodes: new Nodes(world),
+    nodes,
+    supervisor: createSupervisor(world),
     models,
   }
   models.set(SWARM, swarmModel(engine))
@@ -109,6 +128,7 @@ export function startEngine(plays: readonly Play[] = []) {
     ...dictationMethods(engine),
     ...extensionMethods(engine),
     ...linkMethods(engine),
+    ...loopMethods(engine),
     ...macMethods(engine),
     ...mediaMethods(engine),
     ...nodeMethods(engine),
@@ -121,6 +141,7 @@ export function startEngine(plays: readonly Play[] = []) {
     ...sessionActivityMethods(engine),
     ...sessionMethods(engine),
     ...sourceMethods(engine),
+    ...supervisorMethods(engine),
     ...toolMethods(engine),
   })
   for (const play of plays) handlers = { ...handlers, ...play(engine, handlers) }

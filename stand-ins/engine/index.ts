@@ -107,6 +107,16 @@ if (command === 'serve') {
   serve(options).catch((error) => stopWith(error instanceof Error ? error.message : String(error)))
 } else if (command === 'swarm' && rest[0] === 'cloud') {
   manageCloud(rest.slice(1)).catch(failCommand)
+} else if (command === 'swarm' && rest[0] === 'vevev') {
+  import('./desks/desk-command.ts')
+    .then(({ runDeskCommand }) => runDeskCommand(rest.slice(1)))
+    // What the workers started may still keep the process alive.
+    .finally(() => setImmediate(() => process.exit()))
+    .catch(failCommand)
+} else if (command === 'swarm' && rest[0] === 'play' && process.env.VESK_PRACTICE === '1') {
+  import('../practice/swarm/play-command.ts')
+    .then(({ runPlayCommand }) => runPlayCommand(rest.slice(1)))
+    .catch(failCommand)
 } else if (command === 'import') {
   import('./import/import-command.ts')
     .then(({ runImportCommand }) => console.log(runImportCommand(rest)))

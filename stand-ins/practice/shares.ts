@@ -18,6 +18,7 @@ import { savedRecipes } from './recipes/saved-recipes.ts'
 import type { Share } from './share.ts'
 import { sharedChats } from './shared-chats.ts'
 import { skillsAndMemories } from './skills-and-memories.ts'
+import { swarmBuilds } from './swarm/played-builder.ts'
 import { thingsToImport } from './things-to-import.ts'
 import { waitingNote } from './waiting-note.ts'
 
@@ -45,4 +46,5 @@ export const shares: Share[] = [
   acrossMacs,
   playedNodes,
   appServers,
+  swarmBuilds,
 ]

@@ -11,7 +11,11 @@ const SINGLE_ENGINE = 'swarm builds reach Quorvane MLX only through this Mac’s
 type Reason = BuildEligibility['reasons'][number]
 
 /** Builds reach the clouds and the model of this Mac's own engine, and nothing else. */
-export function buildEligibility({ world, macs }: Engine, nodes: NodeEntry[], strategy: Strategy): BuildEligibility {
+export function buildEligibility(
+  { world, macs, builder }: Engine,
+  nodes: NodeEntry[],
+  strategy: Strategy,
+): BuildEligibility {
   const chains = STRATEGY_ROLES.filter((role) => role !== 'chat').map((role) => strategyRoleChain(strategy, role))
   const { devices } = readPool(world)
   const engineModel = macs.self.settings.read().modelId || null
@@ -29,7 +33,7 @@ export function buildEligibility({ world, macs }: Engine, nodes: NodeEntry[], st
     if (against) reasons.push(against)
   }
   const eligible = reasons.length === 0
-  return { eligible, reasons, notes: eligible ? [NO_BUILDER] : [] }
+  return { eligible, reasons, notes: eligible && !builder ? [NO_BUILDER] : [] }
 }
 
 function reasonAgainst(

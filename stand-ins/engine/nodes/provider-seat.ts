@@ -12,7 +12,7 @@ import { readPool } from './pool.ts'
 
 /** A cloud or endpoint node. Only one that has no other behind it waits for a server that is busy. */
 export async function providerSeat(
-  { world, servers, models }: Engine,
+  { world, servers, models }: Pick<Engine, 'world' | 'servers' | 'models'>,
   node: NodeEntry,
   { isAlone }: { isAlone: boolean },
 ): Promise<Seat> {

@@ -19,7 +19,7 @@ const BUSY = new PassedOver('It is busy with another answer.', { words: 'refused
 const ASKED = 'You asked for another node for this turn.'
 
 /** The provider `swarm`: each turn goes to the first node of the chat's chain that takes it. */
-export function swarmModel(engine: Engine): Model {
+export function swarmModel(engine: Pick<Engine, 'world' | 'servers' | 'nodes' | 'models'>): Model {
   const { nodes } = engine
   /** How the turns of each sharing chain have fallen so far. */
   const histories = new Map<string, ShareHistory>()
@@ -86,7 +86,9 @@ export function swarmModel(engine: Engine): Model {
       // A choice of nodes is no model: the node that answers names its own.
       turn.answersAs(null)
       if (isBuildChoice(turn.session.facts.model))
-        return turn.fail(new ProviderFailure({ kind: 'not_implemented', said: NO_BUILDER }).info)
+        return engine.builder
+          ? engine.builder.answer(turn)
+          : turn.fail(new ProviderFailure({ kind: 'not_implemented', said: NO_BUILDER }).info)
       turn.placeHelper = async (helper, work) => {
         const untaken = await place(turn, helper, 'build', work)
         if (untaken) throw new Error(untaken.text)

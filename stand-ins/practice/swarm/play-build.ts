@@ -1,0 +1,501 @@
+import * as tides from './harbour-tides.ts'
+import { type Pace, PlayClock } from './play-clock.ts'
+import { playLane, type Script } from './play-lane.ts'
+import { PlayedFleet, type PlayedNode } from './played-fleet.ts'
+import { RunFolder } from './run-folder.ts'
+
+export const STORIES = ['plain', 'asks', 'fails', 'dies', 'large'] as const
+export type Story = (typeof STORIES)[number]
+
+export interface PlayedBuild {
+  folder: string
+  prompt: string
+  story: Story
+  pace: () => Pace
+  signal: AbortSignal
+  /** The log's name beside `.swarm`, in place of a log of the run's own. */
+  log?: string
+}
+
+export type BuildEnd = 'passed' | 'failed' | 'died'
+
+class Died extends Error {}
+
+const SMALL = 3
+const LARGE = 8
+const ASK_FLOOR = 70
+const WAIT_FOR_ANSWERS_S = 1_800
+const FINDING = {
+  finding: 'The printed page reads “undefined” where the height should be.',
+  check: 'curl -s localhost:5180/print | grep undefined',
+}
+const BUGS = ['The curve jumps by an hour on 29 March.', 'The warning comes twice when a tide stands still.']
+
+const confidence = (clarity: number) => ({
+  plan_confidence: clarity,
+  ask_floor: ASK_FLOOR,
+  plan_confidence_breakdown: {
+    agreement: 91,
+    agreement_reason: 'Three drafts cut the work in the same places.',
+    spec_clarity: clarity,
+    spec_clarity_reason:
+      clarity < ASK_FLOOR ? 'The request leaves two decisions open.' : 'Nothing of weight is left open.',
+    product_specified: clarity >= ASK_FLOOR,
+    open_decisions: clarity < ASK_FLOOR ? tides.QUESTIONS.map(({ resolves }) => resolves) : [],
+  },
+})
+
+/** Plays a build from its start to its verdict. Nothing is built: all that it leaves is the folder `.swarm`. */
+export async function playBuild({ folder, prompt, story, pace, signal, log }: PlayedBuild): Promise<BuildEnd> {
+  const run = new RunFolder(folder, signal, log)
+  // Whoever ends the engine ends the build in order too.
+  const stamp = () => run.end()
+  process.once('exit', stamp)
+  let dies = false
+  try {
+    const clock = new PlayClock(pace, signal, () => run.pauses())
+    return await new Build(run, clock, folder, story).play(prompt)
+  } catch (error) {
+    dies = error instanceof Died
+    if (dies) return 'died'
+    throw error
+  } finally {
+    process.off('exit', stamp)
+    run.end({ dies })
+  }
+}
+
+class Build {
+  readonly #fleet: PlayedFleet
+  readonly #begun = Date.now()
+  readonly #done: string[] = []
+  readonly #failed: string[] = []
+
+  constructor(
+    private readonly run: RunFolder,
+    private readonly clock: PlayClock,
+    private readonly folder: string,
+    private readonly story: Story,
+  ) {
+    this.#fleet = new PlayedFleet(story === 'large' ? LARGE : SMALL)
+  }
+
+  async play(prompt: string): Promise<BuildEnd> {
+    this.#start(prompt)
+    await this.#open()
+    if (this.story === 'asks') await this.#ask()
+    await this.#research()
+    const tasks = await this.#plan()
+    await this.#build(tasks)
+    await this.#integrate()
+    const isRepaired = await this.#repair()
+    return this.#judge(isRepaired)
+  }
+
+  /** One call on whichever node is free. */
+  #lane = (key: string, script: Script, work: { attempt?: number; supervision?: true } = {}) =>
+    this.#fleet.on((node) => this.#laneOn(node, key, script, work))
+
+  #laneOn = (node: PlayedNode, key: string, script: Script, work: { attempt?: number; supervision?: true } = {}) =>
+    playLane(this.run, this.clock, { key, model: node.model, ...work }, script)
+
+  #start(prompt: string) {
+    const { run } = this
+    const stale = run.takeNotes()
+    run.event('run_started', {
+      prompt: `# Build Harbour tides (practice)\n\nThis build is played: nothing is written outside \`.swarm\`, and no model is asked. You wrote:\n\n${prompt}`,
+      planner_model: this.#fleet.nodes[0]!.model,
+      pool: this.#fleet.records(),
+      gates: { complete: true, smoke: true, delivery: true },
+    })
+    let nodes = this.#fleet.nodes
+    if (this.story === 'fails') {
+      const out = nodes.at(-1)!
+      nodes = nodes.slice(0, -1)
+      this.#fleet.exclude(out)
+      run.event('sidecar-device-excluded', { id: out.name, reason: 'its model did not load in two tries' })
+    }
+    run.event('pool_resolved', { devices: this.#fleet.records(nodes) })
+    if (stale.files.length > 0)
+      run.event('user_notes_skipped_stale', { files: stale.files, detail: 'They were written before this run began.' })
+  }
+
+  async #open() {
+    const { run, clock } = this
+    await clock.reach('open')
+    run.event('phase', { phase: 'open' })
+    await this.#lane('open', {
+      thinks:
+        'The request names one page, but three kinds of work: what the heights are, how they are drawn, and who is warned.',
+      says: tides.SLICES.map(({ id, weight }) => `${id}, weight ${weight}`).join('\n'),
+    })
+    const [slices, weights] = [tides.SLICES.map(({ id }) => id), tides.SLICES.map(({ weight }) => weight)]
+    run.event('slices_opened', { slices, weights, count: slices.length, secs: 3 })
+  }
+
+  async #ask() {
+    const { run, clock } = this
+    await clock.reach('ask')
+    const { QUESTIONS: questions } = tides
+    run.event('phase', { phase: 'ask' })
+    run.event('clarify_proxy_armed', { mode: 'wait', wait_secs: WAIT_FOR_ANSWERS_S, questions: questions.length })
+    const asked = { open_decisions_total: questions.length, open_decisions_not_asked: 0 }
+    run.event('low_confidence_ask', { ...confidence(58), questions, ...asked })
+    const answers = await run.ask(questions, confidence(58), WAIT_FOR_ANSWERS_S)
+    if (!answers) {
+      run.event('clarify_proxy_answered', { answers: questions.map(({ options }) => options[0] ?? 'What is usual') })
+      const waited = { questions_unanswered: questions.length, waited_secs: WAIT_FOR_ANSWERS_S }
+      return run.event('low_confidence_ask_timeout', waited)
+    }
+    run.event('low_confidence_answered', { answers })
+    const answered = answers.filter(Boolean).length
+    run.event('confidence_rescored', { conf_after: 86, spec_clarity_before: 58, spec_clarity_after: 86, answered })
+  }
+
+  async #research() {
+    const { run, clock } = this
+    await clock.reach('research')
+    const { SLICES: slices } = tides
+    run.event('phase', { phase: 'research' })
+    const sections = Object.fromEntries(slices.map(({ id, weight }) => [id, weight * 2]))
+    const plan = { lanes: slices.length, per_slice_sections: sections, resumed_slices: [], decisions: 0 }
+    run.event('research_planned', plan)
+    const begun = Date.now()
+    await Promise.all(
+      slices.map(({ id: slice, questions }) =>
+        this.#fleet.on(async (node) => {
+          const { model } = node
+          const numbered = questions.map((asked, at) => ({ ...asked, slice, q_index: at + 1 }))
+          const q_indexes = numbered.map(({ q_index }) => q_index)
+          run.event('research_dispatched', {
+            slice,
+            activity_key: `research-${slice}`,
+            model,
+            derives: true,
+            q_indexes,
+          })
+          for (const question of numbered) run.event('research_question_kind', { ...question, source: 'opener' })
+          await this.#laneOn(node, `research-${slice}`, {
+            ms: 4_500,
+            thinks: `${questions.map(({ question }) => question).join(' ')} The answer must come with its source, or the builders will guess again.`,
+            calls: [
+              {
+                tool: 'shell',
+                does: 'grep -rn "quay" docs',
+                result: 'docs/harbour.md:12: the north quay is at 5.10 m',
+              },
+            ],
+            says: questions
+              .map((_asked, at) => `${at + 1}. Settled: it stands in the notes of the harbour.`)
+              .join('\n'),
+          })
+          for (const { q_index } of numbered)
+            run.event('research_answered', { slice, q_index, chars: 640 * q_index, raised: 0, secs: 4, model })
+          run.event('research_unanswered', {
+            slice,
+            reason: 'remainder_empty',
+            detail: 'Nothing is left to ask.',
+            secs: 5,
+          })
+        }),
+      ),
+    )
+    const secs = Math.round((Date.now() - begun) / 1_000)
+    run.event('research_completed', { slices: slices.length, brief_chars: [4_210, 1_730, 1_980], secs })
+  }
+
+  async #plan(): Promise<tides.PlayedTask[]> {
+    const { run, clock, folder } = this
+    await clock.reach('plan')
+    run.event('phase', { phase: 'synthesis' })
+    await this.#lane('synthesis', {
+      thinks: 'Everything needs the page that starts; the curve needs the heights. The calendar is too much for one.',
+      says: 'skeleton → heights → page; warnings and calendar beside them; integrate-verify last.',
+    })
+    const { task, module, shards } = tides.SPLIT
+    const parts: tides.PlayedTask[] = shards.map((id) => ({
+      id,
+      description: `One part of the calendar: ${id.replace('calendar-', '')}.`,
+      files: [`${module}/${id}.js`],
+      deps: ['skeleton'],
+      difficulty: 'medium',
+      script: tides.shardScript(folder, id),
+    }))
+    const merger = {
+      id: task,
+      description: 'Puts the parts of the calendar together.',
+      files: ['src/calendar.js'],
+      deps: shards,
+      difficulty: 'medium' as const,
+      script: tides.MERGE,
+    }
+    const tasks = [...tides.tasksOf(folder), ...parts, merger, ...(this.story === 'large' ? this.#moreTasks() : [])]
+    run.event('plan_synthesized', { tasks: tasks.length - shards.length })
+    const fat = { sections: 9, sections_per_file: 4.5, threshold: 3, median: 1.5, files: shards }
+    run.event('plan_flag', { kind: 'fat_task', task, ...fat })
+    await this.#lane(`split-${task}`, { ms: 2_000, says: `${shards.join(' and ')}, each with a README.` })
+    const hosts = this.#fleet.nodes.length
+    run.event('split_sized', {
+      module,
+      shards: shards.length,
+      declared: shards.length,
+      hosts,
+      weights: [5, 4],
+      source: 'declaration',
+    })
+    const patch = { replace: 1, add: shards.length, remove: 0, after: { tasks: tasks.length } }
+    run.event('plan_patched', { source: 'split', module, shards, exports_declared: 4, ...patch })
+    run.event('pillars', { count: 3 })
+    const faults = { tasks_owning_nothing: 0, shared_files: 0, module_package_collisions: 0, unassigned_endpoints: 0 }
+    run.event('plan_repaired', { source: 'plan', actions: [], before: faults, after: faults })
+    const last = {
+      id: 'integrate-verify',
+      description: 'Starts the application and walks through it.',
+      files: [],
+      deps: tasks.map(({ id }) => id),
+      difficulty: 'hard',
+    }
+    const known = [...tasks.map(({ script, ...facts }) => facts), last]
+    run.event('plan_loaded', { tasks: known, task_count: known.length, ...confidence(86) })
+    return tasks
+  }
+
+  #moreTasks = (): tides.PlayedTask[] =>
+    Array.from({ length: 32 }, (_, at) => ({
+      id: `harbour-${String(at + 1).padStart(2, '0')}`,
+      description: `The tides of harbour number ${at + 1}, with its own quay and its own names for high and low water.`,
+      files: [`src/harbours/harbour-${at + 1}.js`],
+      deps: ['skeleton'],
+      difficulty: 'easy',
+      script: {
+        ms: 4_000,
+        calls: [{ tool: 'write', does: `src/harbours/harbour-${at + 1}.js`, result: 'Wrote 24 lines.' }],
+        says: `Harbour ${at + 1} has its table.`,
+      },
+    }))
+
+  /** Each task begins as soon as those that it needs are done and a node is free. */
+  async #build(tasks: tides.PlayedTask[]) {
+    const { run, clock, story } = this
+    await clock.reach('build')
+    run.event('phase', { phase: 'build' })
+    if (story === 'dies') await this.#die(tasks)
+    const begun = new Map<string, Promise<void>>()
+    const begin = (id: string): Promise<void> => {
+      const task = tasks.find((known) => known.id === id)!
+      const known = begun.get(id) ?? Promise.all(task.deps.map(begin)).then(() => this.#runTask(task))
+      begun.set(id, known)
+      return known
+    }
+    await Promise.all([...tasks.map(({ id }) => begin(id)), begin('heights').then(() => this.#steer('page'))])
+  }
+
+  async #die(tasks: tides.PlayedTask[]) {
+    const [first] = tasks
+    this.#dispatch(first!, this.#fleet.nodes[0]!, 0)
+    await Promise.race([this.#laneOn(this.#fleet.nodes[0]!, first!.id, first!.script), this.clock.pass(2_000)])
+    throw new Died()
+  }
+
+  #dispatch({ id, files }: { id: string; files: string[] }, { name, model }: PlayedNode, attempt: number) {
+    const { run } = this
+    run.event('task_dispatched', { task_id: id, device: name, model, attempt, owned_files: files })
+  }
+
+  #tellNotes(task_id: string) {
+    const { notes } = this.run.takeNotes()
+    if (notes.length > 0) this.run.event('user_notes_delivered', { task_id, count: notes.length, notes })
+  }
+
+  async #runTask(task: tides.PlayedTask) {
+    const { run, clock, story } = this
+    const { id, script } = task
+    const begun = Date.now()
+    const isHard = id === 'warnings' && story !== 'large'
+    await this.#fleet.on(async (node) => {
+      const { name: device, model } = node
+      const complete = (status: string, tool_calls: string[], attempts: number, error?: string) => {
+        const elapsed_ms = Date.now() - begun
+        run.event('task_completed', { task_id: id, device, model, status, elapsed_ms, tool_calls, attempts, error })
+      }
+      this.#dispatch(task, node, 0)
+      if (id === tides.SPLIT.task) this.#handOver()
+      let tools = await this.#laneOn(node, id, script)
+      let attempts = 1
+      if (isHard) {
+        const error = 'The answer broke off: the model repeated one line until its limit.'
+        run.event('task_retry', { task_id: id, from_device: device, error })
+        await clock.pass(500)
+        this.#dispatch(task, node, 1)
+        tools = await this.#laneOn(node, id, script, { attempt: 1 })
+        attempts = 2
+      }
+      this.#tellNotes(id)
+      if (isHard && story === 'fails') {
+        this.#failed.push(id)
+        return complete('failed', tools, attempts, 'src/warnings.js does not parse after two attempts.')
+      }
+      if (id === tides.SPLIT.task) this.#merge()
+      this.#done.push(id)
+      complete('done', tools, attempts)
+    })
+  }
+
+  #handOver() {
+    const { task, module, shards } = tides.SPLIT
+    const none = {
+      readmes_missing: [],
+      declared_missing: [],
+      duplicates: [],
+      signature_disagreements: [],
+      unfinished: [],
+    }
+    this.run.event('merge_dossier', { task_id: task, module, shards, pieces: 2, pieces_with_parse_errors: 0, ...none })
+  }
+
+  #merge() {
+    const { run } = this
+    const { task: task_id, module } = tides.SPLIT
+    const path = 'src/calendar.js'
+    const made = {
+      pieces: 2,
+      definitions: 4,
+      lines: 184,
+      pieces_skipped: [],
+      duplicates: [],
+      order_source: 'dependency_order',
+    }
+    run.event('merge_assembled', {
+      task_id,
+      module,
+      path,
+      ...made,
+      glue_needed: ['the line that loads both'],
+      declared_missing: [],
+    })
+    const checked = {
+      declared_missing: [],
+      dropped: 0,
+      dropped_referenced: 0,
+      gaps_open: 0,
+      gaps_sent: [],
+      parse_errors: [],
+    }
+    run.event('merge_checked', {
+      task_id,
+      module,
+      promoted: true,
+      ...checked,
+      signature_mismatch: 0,
+      merge_readme_present: true,
+    })
+    run.event('merge_promoted', { module, files: [path] })
+  }
+
+  /** A supervisor reads along and puts a worker right. */
+  async #steer(task_id: string) {
+    const { run } = this
+    await this.clock.pass(1_000)
+    run.event('judge_look_dispatched', { task_id })
+    await this.#lane(
+      `judge-${task_id}`,
+      { ms: 2_500, thinks: 'It draws well, but it loads the whole year for one day.', says: 'Steer: load one day.' },
+      { supervision: true },
+    )
+    const seen = { established: 'The curve is drawn.', next: 'Load one day in place of the whole year.' }
+    run.event('judge_look', { task_id, ...seen, verdict: 'steer', eta_mins: 1 })
+    run.event('judge_nudge', { task_id, ...seen, delivery: 'note' })
+  }
+
+  async #integrate() {
+    const { run, clock, folder } = this
+    await clock.reach('integrate')
+    run.event('phase', { phase: 'test' })
+    const task = { id: 'integrate-verify', files: [] }
+    const begun = Date.now()
+    await this.#fleet.on(async (node) => {
+      this.#dispatch(task, node, 0)
+      const tool_calls = await this.#laneOn(node, task.id, tides.integration(folder))
+      this.#tellNotes(task.id)
+      const elapsed_ms = Date.now() - begun
+      run.event('task_completed', {
+        task_id: task.id,
+        device: node.name,
+        status: 'done',
+        elapsed_ms,
+        tool_calls,
+        attempts: 1,
+      })
+    })
+    this.#done.push(task.id)
+    run.event('smoke', { result: { ran: true, tests: { kind: 'pass' }, entry_ok: true, py_files: 0 } })
+    run.event('complete_verify', { findings: 1 })
+  }
+
+  /** One finding, which a build that fails does not get rid of. */
+  async #repair(): Promise<boolean> {
+    const { run, clock, folder } = this
+    await clock.reach('repair')
+    run.event('phase', { phase: 'rate' })
+    await this.#lane('rate', { ms: 1_500, says: 'Critical: whoever prints the page gets no height.' })
+    const isFixed = this.story !== 'fails'
+    const minors = isFixed ? BUGS.slice(0, 1) : BUGS
+    run.event('defects_rated', { critical: 1, minor: minors.length, engine_forced: 0, minors })
+    const key = { round: 1, shard: 'print', task_id: 'complete-fix::print', ...FINDING }
+    run.event('phase', { phase: 'fix' })
+    run.event('complete_fix_wave', { round: 1 })
+    run.event('finding_shards', { round: 1, shards: 1, files: 1 })
+    await this.#fleet.on(async (node) => {
+      run.event('complete_fix_dispatched', { ...key, model: node.model })
+      await this.#laneOn(node, key.task_id, tides.repair(folder))
+    })
+    run.event('repro_confirmed', { ...key, detail: { call: FINDING.check } })
+    if (isFixed) {
+      run.event('finding_flipped', { ...key, fails_before: 1, fails_after: 0 })
+      run.event('shard_promoted', { task_id: key.task_id, files: ['src/page.js'] })
+    } else run.event('finding_still_failing', { ...key, fails_on_preview: 1, quote: '<p>undefined</p>' })
+    run.event('complete_fix_completed', { ...key, promoted: isFixed })
+    run.event('complete_verify', { findings: Number(!isFixed) })
+    return isFixed
+  }
+
+  async #judge(isRepaired: boolean): Promise<BuildEnd> {
+    const { run, clock } = this
+    await clock.reach('verdict')
+    const passed = isRepaired && this.#failed.length === 0
+    const bugs = passed ? BUGS.slice(0, 1) : BUGS
+    run.event('complete_result', {
+      passed,
+      verified: passed,
+      passed_means: passed
+        ? 'It was started, and every page was walked through.'
+        : 'It starts, but not all that was asked for works.',
+      remaining_findings: Number(!isRepaired),
+      shipped: 'the tree of the last round',
+      render_class_known_bugs: 0,
+      known_active_bugs: bugs,
+      known_active_bugs_severities: bugs.map((_bug, at) => (at ? 'major' : 'minor')),
+    })
+    await clock.pass(2_500)
+    run.event('run_overview', {
+      generated: true,
+      run_command: 'npm start',
+      run_command_verified: passed,
+      features: [
+        'The next tide, in large letters',
+        'The curve of the day',
+        'A calendar to print',
+        'A warning before the quay is under water',
+      ],
+      engage: 'Open http://localhost:5180/ and choose a harbour.',
+      next: ['More harbours', 'Tides of other years'],
+    })
+    const per_device = Object.fromEntries(this.#fleet.figures)
+    const total_min = Math.round((Date.now() - this.#begun) / 6_000) / 10
+    run.event('run_finished', {
+      report: { done: this.#done, failed: this.#failed, bonus: [], per_device },
+      phases: { total_min },
+    })
+    return passed ? 'passed' : 'failed'
+  }
+}

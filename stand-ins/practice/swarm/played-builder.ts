@@ -1,0 +1,61 @@
+import type { Engine } from '../../engine/engine.ts'
+import type { Model } from '../../engine/turns/turn.ts'
+import { SWARM } from '../../engine/world/world.ts'
+import { addPastChat } from '../past-chat.ts'
+import type { Share } from '../share.ts'
+import { playBuild, STORIES, type Story } from './play-build.ts'
+import type { Pace } from './play-clock.ts'
+
+const ENDS = {
+  passed: 'The build passed. Under the conversation stands what was built, and how it would be started.',
+  failed: 'The build ended, and not all of it works. Under the conversation stands what is left to mend.',
+  died: 'The build broke off without a word. In a moment its heartbeat is missed.',
+}
+
+export const buildPace = ({ world }: Engine) => world.part<Pace>('swarm-build', () => ({ speed: 1, holdAt: null }))
+
+/** The words of a prompt choose what is played. */
+const storyOf = (prompt: string): Story => STORIES.find((story) => prompt.includes(`#${story}`)) ?? 'plain'
+
+const playedBuilder = (engine: Engine): Model => ({
+  answer: async (turn) => {
+    if (turn.text === '/clear') return turn.clearConversation()
+    const { cwd } = turn.session.facts
+    turn.say('I play a build in this folder. It is practice: nothing outside `.swarm` is written.\n\n')
+    const { signal, text: prompt } = turn
+    const end = await playBuild({
+      folder: cwd,
+      prompt,
+      story: storyOf(prompt),
+      pace: () => buildPace(engine).value,
+      signal,
+    })
+    turn.say(ENDS[end])
+  },
+})
+
+/** A chat whose prompts are builds. */
+export const swarmBuilds: Share = {
+  name: 'swarm-builds',
+  furnish: async (home, world) => {
+    const cwd = home.addProject('harbour-tides', {
+      'docs/harbour.md': '# The harbour\n\nThe north quay is at 5.10 m above chart datum.\n',
+    })
+    const { facts } = await addPastChat(world, {
+      title: 'Build the tide page',
+      cwd,
+      minutesAgo: 90,
+      turns: [
+        [
+          'What happens when I ask for a build here?',
+          'Three played nodes work on a page with the tides of the harbour, for about a minute. Say what you like; these words change the play:\n\n- `#asks`: it asks you two questions first\n- `#fails`: a node is taken out, and bugs are left\n- `#dies`: it breaks off without a word\n- `#large`: eight nodes and forty tasks',
+        ],
+      ],
+    })
+    Object.assign(facts, { provider: SWARM, model: 'swarm-build' })
+  },
+  play: (engine) => {
+    engine.builder = playedBuilder(engine)
+    return {}
+  },
+}

@@ -1,0 +1,44 @@
+export interface PlayedNode {
+  name: string
+  model: string
+}
+
+const NAMES = ['anvil', 'birch', 'cedar', 'dune', 'ember', 'fjord', 'grove', 'harbour']
+
+/** The nodes of a build, whatever the pool holds. Each does one thing at a time. */
+export class PlayedFleet {
+  readonly nodes: PlayedNode[]
+  readonly figures = new Map<string, { dispatched: number; tool_calls: number; busy_ms: number }>()
+  #free: PlayedNode[]
+  #waiting: ((node: PlayedNode) => void)[] = []
+
+  constructor(count: number) {
+    this.nodes = NAMES.slice(0, count).map((name) => ({ name, model: `${name}-heron-8b` }))
+    this.#free = [...this.nodes]
+  }
+
+  /** As events name them. */
+  records = (nodes = this.nodes) =>
+    nodes.map(({ name, model }) => ({ id: name, model_id: model, node: name, engine: 'lmstudio' }))
+
+  /** Takes a node out, so that it gets no work. */
+  exclude(node: PlayedNode) {
+    this.#free = this.#free.filter((free) => free !== node)
+  }
+
+  async on<T>(work: (node: PlayedNode) => Promise<T>): Promise<T> {
+    const node = this.#free.shift() ?? (await new Promise<PlayedNode>((resolve) => this.#waiting.push(resolve)))
+    const begun = Date.now()
+    const figures = this.figures.get(node.name) ?? { dispatched: 0, tool_calls: 0, busy_ms: 0 }
+    this.figures.set(node.name, figures)
+    figures.dispatched++
+    try {
+      return await work(node)
+    } finally {
+      figures.busy_ms += Date.now() - begun
+      const next = this.#waiting.shift()
+      if (next) next(node)
+      else this.#free.push(node)
+    }
+  }
+}

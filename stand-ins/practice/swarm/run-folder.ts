@@ -1,0 +1,131 @@
+import { randomUUID } from 'node:crypto'
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { dirname, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { parsedJson } from '../../../src/shared/parsed-json.ts'
+import type { LaneDigest } from '../../../src/shared/swarm/lane-digest.ts'
+import { laneFileName } from '../../../src/shared/swarm/lane-key.ts'
+
+const HEARTBEAT_MS = 5_000
+const LOOK_AGAIN_MS = 100
+
+export interface Question {
+  question: string
+  options: string[]
+  resolves?: string
+}
+
+const writeWhole = (path: string, text: string) => {
+  writeFileSync(`${path}.tmp`, text)
+  renameSync(`${path}.tmp`, path)
+}
+
+/** The files that a build leaves in `.swarm`, and those in which Vesk answers it. Nothing else is written. */
+export class RunFolder {
+  readonly runId = randomUUID().slice(0, 8)
+  readonly #swarm: string
+  readonly #log: string
+  readonly #heartbeat: NodeJS.Timeout
+  readonly #signal: AbortSignal
+  #seq = 0
+  #isHeld = false
+
+  /** A log of another name than a run's own stands beside `.swarm`. */
+  constructor(folder: string, signal: AbortSignal, log?: string) {
+    this.#signal = signal
+    this.#swarm = join(folder, '.swarm')
+    this.#log = log ? join(folder, log) : join(this.#swarm, `run-${this.runId}.jsonl`)
+    mkdirSync(join(this.#swarm, 'activity'), { recursive: true })
+    for (const name of ['clarify-questions.json', 'clarify-answers.json', 'pause'])
+      rmSync(join(this.#swarm, name), { force: true })
+    if (log) {
+      rmSync(this.#log, { force: true })
+      for (const name of readdirSync(this.#swarm))
+        if (/^run-.+\.jsonl$/.test(name)) rmSync(join(this.#swarm, name), { force: true })
+    }
+    writeFileSync(this.#log, '')
+    writeWhole(join(this.#swarm, 'current-run.json'), JSON.stringify({ run_id: this.runId, dir: folder }))
+    this.#beat()
+    this.#heartbeat = setInterval(() => this.#beat(), HEARTBEAT_MS)
+  }
+
+  #beat(word = '') {
+    writeWhole(join(dirname(this.#log), 'heartbeat'), word + new Date().toISOString())
+  }
+
+  event(event: string, fields: Record<string, unknown> = {}) {
+    const line = { event, ts: new Date().toISOString(), seq: this.#seq++, ...fields }
+    appendFileSync(this.#log, `${JSON.stringify(line)}\n`)
+  }
+
+  /** Its last sign of life. One that died leaves none. */
+  end({ dies = false } = {}) {
+    clearInterval(this.#heartbeat)
+    if (!dies) this.#beat('EXITED:')
+  }
+
+  lane(key: string) {
+    const file = join(this.#swarm, 'activity', laneFileName(key))
+    return {
+      show: (digest: LaneDigest) => writeWhole(`${file}.json`, JSON.stringify(digest)),
+      form: (forming: LaneDigest['forming']) =>
+        forming
+          ? writeWhole(`${file}.forming.json`, JSON.stringify({ forming }))
+          : rmSync(`${file}.forming.json`, { force: true }),
+      think: (text: string) => appendFileSync(`${file}.think.log`, text),
+      say: (text: string) => appendFileSync(`${file}.log`, text),
+      /** What an earlier run left under this key is not this run's. */
+      clear: () => {
+        for (const ending of ['json', 'forming.json', 'think.log', 'log']) rmSync(`${file}.${ending}`, { force: true })
+      },
+    }
+  }
+
+  /** Resolves when nobody wants the build to pause. */
+  async pauses() {
+    const pause = join(this.#swarm, 'pause')
+    if (!this.#isHeld && !existsSync(pause)) return
+    if (!this.#isHeld) {
+      this.#isHeld = true
+      await wait(1_000, undefined, { signal: this.#signal })
+      this.event('run_paused')
+      while (existsSync(pause)) await wait(LOOK_AGAIN_MS, undefined, { signal: this.#signal })
+      this.event('run_unpaused')
+      this.#isHeld = false
+    }
+    while (this.#isHeld) await wait(LOOK_AGAIN_MS, undefined, { signal: this.#signal })
+  }
+
+  /** The answers in the order of the questions, or nothing when nobody gave them in time. */
+  async ask(questions: Question[], confidence: object, seconds: number): Promise<string[] | undefined> {
+    writeWhole(join(this.#swarm, 'clarify-questions.json'), JSON.stringify({ questions, ...confidence }, null, 2))
+    const until = Date.now() + seconds * 1_000
+    while (Date.now() < until) {
+      await wait(LOOK_AGAIN_MS, undefined, { signal: this.#signal })
+      const path = join(this.#swarm, 'clarify-answers.json')
+      const given = existsSync(path) && (parsedJson(readFileSync(path, 'utf8')) as { answers?: string[] } | undefined)
+      if (given) return given.answers ?? []
+    }
+  }
+
+  /** The person's notes that nobody has read yet. They are taken out. */
+  takeNotes(): { files: string[]; notes: string[] } {
+    const inbox = join(this.#swarm, 'inbox')
+    const files = existsSync(inbox) ? readdirSync(inbox).filter((name) => name.endsWith('.json')) : []
+    const notes = files.sort().map((name) => {
+      const { text } = (parsedJson(readFileSync(join(inbox, name), 'utf8')) ?? {}) as { text?: string }
+      rmSync(join(inbox, name))
+      return text ?? ''
+    })
+    return { files, notes }
+  }
+}
