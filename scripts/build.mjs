@@ -1,6 +1,16 @@
 // Builds what `npm start` and the journeys run, into out/ (or $VESK_OUT). Only what changed is built again.
 import { createHash } from 'node:crypto'
-import { cpSync, existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { writeLegalTexts } from './legal.mjs'
@@ -12,6 +22,15 @@ const shared = ['src/shared', 'package-lock.json', 'scripts/build.mjs']
 /** What is built from which folders. The order does not matter: the parts are built side by side. */
 const parts = {
   main: ['src/main', 'assets/images', 'package.json', ...shared],
+  // The main process of the practice world.
+  practice: [
+    'src/main',
+    'stand-ins/benchmark',
+    'stand-ins/practice/openrouter-models.ts',
+    'assets/images',
+    'package.json',
+    ...shared,
+  ],
   bridge: ['src/bridge', ...shared],
   pages: ['src/renderer', 'src/i18n', 'vite.config.ts', 'scripts/page-chunks.mjs', ...shared],
   frame: ['stand-ins/frame', 'scripts/setup.mjs', 'scripts/side-by-side.mjs', ...shared],
@@ -19,6 +38,9 @@ const parts = {
     'stand-ins/engine',
     'stand-ins/practice',
     'src/main/folders',
+    'src/main/agent-desk/desk-folder.ts',
+    'src/main/agent-desk/desk-lock.ts',
+    'src/main/files/guarded-write.ts',
     'src/main/files/safe-write.ts',
     'src/main/library/memory-text.ts',
     ...shared,
@@ -51,6 +73,18 @@ function removeOlderThanADay(folder) {
 const applicationRecord = () => {
   const { name, version, description } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
   return { name, version, description, main: 'main/index.cjs' }
+}
+
+/** The one difference between the practice world's main process and the real one. */
+const playedSurroundings = {
+  name: 'played-surroundings',
+  enforce: 'pre',
+  async resolveId(source, importer) {
+    if (!source.endsWith('/surroundings')) return null
+    const found = await this.resolve(source, importer, { skipSelf: true })
+    const isTheSeam = found?.id === join(root, 'src/main/benchmark/surroundings.ts')
+    return isTheSeam ? join(root, 'stand-ins/benchmark/surroundings.ts') : found
+  },
 }
 
 /** The pages load a table of texts, made from their own sources. */
@@ -91,9 +125,10 @@ async function buildChanged(only, out) {
   if (changed.length === 0) return
   say(`Building ${changed.join(', ')}`)
   const { build: vite } = await import('vite')
-  const program = (entry, name, external = []) =>
+  const program = (entry, name, external = [], plugins = []) =>
     vite({
       configFile: false,
+      plugins,
       root,
       logLevel: 'warn',
       publicDir: false,
@@ -131,6 +166,14 @@ async function buildChanged(only, out) {
       await program('src/main/index.ts', 'main', ['electron'])
       writeFileSync(join(out, 'package.json'), JSON.stringify(applicationRecord()))
       cpSync(join(root, 'assets/images'), join(out, 'images'), { recursive: true })
+    },
+    practice: async () => {
+      await program('src/main/index.ts', 'practice', ['electron'], [playedSurroundings])
+      writeFileSync(join(out, 'practice/package.json'), JSON.stringify({ ...applicationRecord(), main: 'index.cjs' }))
+      // The browser is named in a file among the servers, from where the application stands.
+      mkdirSync(join(out, 'practice/bundled-mcps'))
+      for (const name of ['bundled-mcps/quorvane-web-search', 'bundled-mcps/quorvane-documents', 'legal-out'])
+        symlinkSync(join(out, name), join(out, 'practice', name), 'junction')
     },
     bridge: () => program('src/bridge/index.ts', 'bridge', ['electron']),
     frame: async () => {

@@ -91,7 +91,11 @@ export async function runVesk({ args, environment = process.env, prepare }) {
   const leavePackages = await installPackages()
   await provideSystemPackages('vesk')
   const electron = await findElectron(environment)
-  if (electron) await build({ only: ['main', 'bridge', 'pages', 'engine', 'servers', 'legal'], out })
+  if (electron)
+    await build({
+      only: ['main', ...(prepare ? ['practice'] : []), 'bridge', 'pages', 'engine', 'servers', 'legal'],
+      out,
+    })
   else await prepareStandIn()
   const main = (await prepare?.(out)) ?? 'main'
   leavePackages()

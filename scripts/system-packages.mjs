@@ -7,7 +7,7 @@ import { alone, isNeeded } from './side-by-side.mjs'
 
 /**
  * The one list. `name` is how a sentence calls it, `debian` are its packages there, and `neededBy` is 'vesk' (under
- * either frame), 'stand-in frame' or 'tests'.
+ * either frame), 'stand-in frame', 'benchmark' (the one of the practice world) or 'tests'.
  */
 const SYSTEM_PACKAGES = [
   {
@@ -24,6 +24,13 @@ const SYSTEM_PACKAGES = [
   },
   { name: 'the program ps', debian: ['procps'], neededBy: 'tests', isThere: () => findProgram('ps') },
   { name: 'Git', debian: ['git'], neededBy: 'tests', isThere: () => findProgram('git') },
+  { name: 'Python 3', debian: ['python3'], neededBy: 'benchmark', isThere: () => findProgram('python3') },
+  {
+    name: 'FFmpeg',
+    debian: ['ffmpeg'],
+    neededBy: 'benchmark',
+    isThere: () => findProgram('ffmpeg') && findProgram('ffprobe'),
+  },
 ]
 
 function hasChromium() {
@@ -50,6 +57,10 @@ export const provideSystemPackages = (...users) =>
     SYSTEM_PACKAGES.filter(({ neededBy }) => users.includes(neededBy)),
     thisSystem(),
   )
+
+/** What somebody could do without, as a person would list it; nothing when all is there. */
+export const missingFor = (user) =>
+  namesOf(SYSTEM_PACKAGES.filter(({ neededBy, isThere }) => neededBy === user && !isThere()))
 
 const namesOf = (packages) => new Intl.ListFormat('en-GB').format(packages.map(({ name }) => name))
 const debianNamesOf = (packages) => packages.flatMap(({ debian }) => debian)

@@ -63,7 +63,7 @@ async function journeys(chromium) {
 }
 
 async function testAll() {
-  await provideSystemPackages('vesk', 'stand-in frame', 'tests')
+  await provideSystemPackages('vesk', 'stand-in frame', 'tests', 'benchmark')
   const chromium = findChromium()
   process.env.VESK_CHROMIUM = chromium
   const out = resolve(root, process.env.VESK_OUT ?? 'out')

@@ -52,7 +52,7 @@ test('the settings open on the Chat tab, the keyboard reaches every tab, and Esc
   await page.getByTestId('settings-tabs-after').click()
   await expect(page.getByTestId('settings-images-tab')).toBeInViewport({ ratio: 0.95 })
   await page.getByTestId('settings-chat-tab').focus()
-  for (const tab of 'sharing prompts keyboard auth images voice app licences import chat'.split(' ')) {
+  for (const tab of 'sharing prompts keyboard auth images voice supervisor app licences import chat'.split(' ')) {
     await page.keyboard.press('ArrowRight')
     await expect(page.getByTestId(`settings-${tab}-tab`)).toHaveAttribute('aria-selected', 'true')
     await expect(page.getByTestId(`settings-${tab}-tab`)).toBeInViewport({ ratio: 0.95 })

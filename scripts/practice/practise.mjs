@@ -8,6 +8,7 @@ import { fileURLToPath } from 'node:url'
 import { runVesk } from '../run-vesk.mjs'
 import { checkNode, SetupError, say } from '../setup.mjs'
 import { alone, isNeeded } from '../side-by-side.mjs'
+import { missingFor } from '../system-packages.mjs'
 import { endProcessesOf, processesOf } from './processes.mjs'
 import { furnish, OWN_FILES, practiceEnvironment } from './world.mjs'
 
@@ -34,6 +35,8 @@ export async function practise(folder, words) {
       const { main, outdated } = await alone(door, () => furnish(home, out, { isOpen }))
       application = [out, join(out, main), join(out, main, 'index.cjs')]
       say(`This is the practice world: its machines, models and figures are played. Its home is ${home}`)
+      const missing = missingFor('benchmark')
+      if (missing) say(`Its benchmark runs once this machine has ${missing}`)
       if (outdated.length)
         say(`Parts of it are out of date (${outdated.join(', ')}). Begin anew with: npm run practice -- --reset`)
       return main

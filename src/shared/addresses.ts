@@ -1,5 +1,9 @@
 /** Where the maker's services answer. Nothing else in Vesk names their hosts. */
 export const UPDATE_FEED_URL = 'https://download.quorvane.example/app/quorvane-vevev/'
+/** The board on which benchmark results are published, and what it is called. */
+export const BENCHMARK_BOARD_NAME = 'quorvane.example'
+export const BENCHMARK_BOARD_URL = 'https://www.quorvane.example/api/benchmark-runs'
+export const BENCHMARK_TOOLS_URL = 'https://download.quorvane.example/benchmark-tools/'
 export const CONTACT_URL = 'https://www.quorvane.example/api/contact'
 
 // What pages open for the person.
@@ -16,6 +20,9 @@ export const COMMUNITY_CHAT_URL = 'https://chat.quorvane.example/invite/vesk'
 
 /** The hub of models. Only the engine talks to it; pages open a model's page or its licence there. */
 export const MODEL_HUB_URL = 'https://huggingface.co'
+
+/** Where OpenRouter answers, unless the engine's settings name another host. */
+export const OPENROUTER_URL = 'https://openrouter.ai'
 
 /** Where the person gets a key for the web search that comes with Vesk. */
 export const SERPER_SITE = 'serper.dev'

@@ -1,3 +1,18 @@
+import type { VevevDeskRead, VevevRosterRow } from './agent-desk/desk-records'
+import type { CatalogAnswer } from './benchmark/catalog'
+import type {
+  BenchmarkFinished,
+  BenchmarkLog,
+  BenchmarkStarted,
+  BenchmarkStatus,
+  CloudChoice,
+} from './benchmark/live-run'
+import type { BenchmarkMedia, BenchmarkShot } from './benchmark/media'
+import type { OperatorKeyStatus, PublishAnswer, PublishRequest, PublishSuggestion } from './benchmark/publication'
+import type { BenchmarkResult, BenchmarkRunAnswer, RoutedResult } from './benchmark/result'
+import type { ForgeSeries } from './benchmark/series'
+import type { BenchmarkSession } from './benchmark/sessions'
+import type { BenchmarkToolsState, ForgeKitStatus, ToolsInstallProgress } from './benchmark/tools'
 import type { EngineReport } from './engine-status/engine-report'
 import type { EngineSnapshot } from './engine-status/engine-snapshot'
 import type { EngineStatusRead } from './engine-status/engine-stats'
@@ -12,9 +27,9 @@ import type { GlancePrefs } from './glance/glance-prefs'
 import type { EngineGlancePush } from './glance/glance-push'
 import type { GlanceSessionsReport } from './glance/glance-sessions'
 import type { AppSettings } from './settings'
-
-/** Records that belong to parts of Vesk which validate them on their own side. */
-export type Loose = Record<string, unknown>
+import type { RunPosition, SwarmRunNews } from './swarm/run-news'
+import type { RunSampling } from './swarm/run-sampling'
+import type { SwarmRunSnapshot } from './swarm/run-snapshot'
 
 export type Outcome<T = object> = ({ ok: true } & T) | { ok: false; error: string }
 
@@ -225,12 +240,11 @@ export type ProblemReportOutcome =
 
 // ---------------------------------------------------------------- engine status, runs, agent desk and benchmark
 
-export interface RunSampling {
-  temperature?: number
-  topP?: number
-  topK?: number
-  minP?: number
-  repeatPenalty?: number
+/** What a person answers when a build asks before it begins. */
+export interface RunAnswers {
+  /** One for each question, empty for one left open. */
+  answers: string[]
+  guidance: string
 }
 
 export interface SwarmDelta {
@@ -238,18 +252,6 @@ export interface SwarmDelta {
   runId: string
   source: string
 }
-
-export interface VevevWorkAgent {
-  dir: string
-  addedAt: number
-  manifest: unknown
-  state: unknown
-  pid: number | null
-  heartbeatMs: number | null
-  exists: boolean
-}
-
-export type BenchmarkStatus = { running: false } | ({ running: true } & Loose)
 
 /** Requests of a page, with their arguments and answers. A request that fails rejects with the handler's own sentence. */
 export interface Requests {
@@ -334,47 +336,49 @@ export interface Requests {
   'engine-glance-read': () => EngineGlancePush | null
   'engine-glance-prefs-set': (prefs: GlancePrefs) => void
 
-  'read-swarm-run': (workingDir: string) => Loose | null
+  /** The whole run. A page that says what it holds is told only the rest. */
+  'read-swarm-run': (workingDir: string, held?: RunPosition | null) => SwarmRunSnapshot | SwarmRunNews | null
   'read-swarm-activity-log': (workingDir: string, lane: string, kind: string) => { text: string; bytes: number } | null
   'swarm-add-note': (workingDir: string, text: string) => boolean
   'swarm-set-paused': (workingDir: string, paused: boolean) => boolean
   'swarm-set-sampling': (workingDir: string, sampling: RunSampling) => boolean
   'swarm-get-sampling': (workingDir: string) => RunSampling
+  'swarm-answer-questions': (workingDir: string, answers: RunAnswers) => boolean
   'swarm-cloud': (family: string, words: string[]) => CommandOutcome
 
-  'vevev-work-list': () => VevevWorkAgent[]
+  'vevev-work-list': () => VevevRosterRow[]
   'vevev-work-pick-dir': () => string | null
   'vevev-work-add': (dir: string) => Outcome
   'vevev-work-remove': (dir: string) => boolean
   'vevev-work-init': (dir: string, manifest: string, charter: string) => Outcome
-  'vevev-work-start': (dir: string, once: boolean) => Outcome<{ pid: number }>
+  'vevev-work-start': (dir: string, once: boolean) => Outcome<{ pid: number | null }>
   'vevev-work-stop': (dir: string, signal: boolean) => Outcome
   'vevev-work-tick-now': (dir: string) => boolean
   'vevev-work-set-paused': (dir: string, paused: boolean) => boolean
   'vevev-work-note': (dir: string, text: string) => boolean
   'vevev-work-decide': (dir: string, questionId: string, decision: string, text: string) => boolean
-  'vevev-work-read': (dir: string) => unknown
+  'vevev-work-read': (dir: string) => VevevDeskRead
 
-  'benchmark-read': () => Loose | null
-  'benchmark-runtime-status': () => Loose
-  'benchmark-runtime-install': () => Loose
-  'benchmark-forge-kit-status': () => Loose
-  'benchmark-forge-kit-prepare': () => Loose
-  'benchmark-run': (nodes: number, sampling?: unknown, cloud?: Loose) => Loose
-  'benchmark-retry-scoring': (runKey: string, mode?: 'rescore') => Loose
-  'benchmark-sessions': () => Loose[]
+  'benchmark-read': () => BenchmarkResult | null
+  'benchmark-runtime-status': () => BenchmarkToolsState
+  'benchmark-runtime-install': () => void
+  'benchmark-forge-kit-status': () => ForgeKitStatus
+  'benchmark-forge-kit-prepare': () => ForgeKitStatus
+  'benchmark-run': (nodes: number, sampling?: RunSampling, cloud?: CloudChoice) => BenchmarkRunAnswer
+  'benchmark-retry-scoring': (runId: string, mode?: 'rescore') => BenchmarkResult
+  'benchmark-sessions': () => { sessions: BenchmarkSession[] }
   'benchmark-delete-session': (runId: string) => Outcome
-  'benchmark-catalog': () => Loose
-  'benchmark-cancel': () => Loose
+  'benchmark-catalog': () => CatalogAnswer
+  'benchmark-cancel': () => Outcome
   'benchmark-status': () => BenchmarkStatus
-  'benchmark-media': (runDir: string) => Loose
-  'benchmark-shots': (runDir?: string) => Loose[]
-  'benchmark-publish': (publication: Loose) => Loose
-  'benchmark-run-result': (runKey: string) => Loose | null
-  'benchmark-publish-suggestion': (runKey: string) => Loose | null
-  'benchmark-operator-key-status': () => { saved: boolean; available: boolean }
+  'benchmark-media': (runDir: string) => BenchmarkMedia
+  'benchmark-shots': (runDir?: string) => BenchmarkShot[]
+  'benchmark-publish': (publication: PublishRequest) => PublishAnswer
+  'benchmark-run-result': (runKey: string) => RoutedResult | null
+  'benchmark-publish-suggestion': (runKey: string) => PublishSuggestion | null
+  'benchmark-operator-key-status': () => OperatorKeyStatus
   'benchmark-operator-key-set': (key: string) => Outcome<{ saved: boolean }>
-  'benchmark-series': (seriesId: string) => Loose
+  'benchmark-series': (seriesId?: string) => ForgeSeries | null
 }
 
 /** Messages of a page that have no answer. */
@@ -447,11 +451,11 @@ export interface Pushes {
   'mlx-tray-action': (action: TrayEngineAction) => void
   'link-tray-action': (action: LinkTrayAction) => void
   'mlx-distributed-wake': () => void
-  'benchmark-started': (progress: Loose) => void
-  'benchmark-log': (progress: Loose) => void
-  'benchmark-finished': (progress: Loose) => void
-  'benchmark-series': (progress: Loose) => void
-  'benchmark-runtime-progress': (progress: Loose) => void
+  'benchmark-started': (run: BenchmarkStarted) => void
+  'benchmark-log': (log: BenchmarkLog) => void
+  'benchmark-finished': (end: BenchmarkFinished) => void
+  'benchmark-series': (series: ForgeSeries) => void
+  'benchmark-runtime-progress': (progress: ToolsInstallProgress) => void
 }
 
 /** How an answer crosses between the processes, so that a failure arrives as the handler's own sentence and nothing else. */
@@ -545,6 +549,7 @@ export const requestChannels = every<keyof Requests>()([
   'swarm-set-paused',
   'swarm-set-sampling',
   'swarm-get-sampling',
+  'swarm-answer-questions',
   'swarm-cloud',
   'vevev-work-list',
   'vevev-work-pick-dir',

@@ -34,7 +34,13 @@ export const isShaped =
     isRecord(value) && Object.entries<Check>(members).every(([name, check]) => check(value[name]))
 
 export const numberOrNull = (value: unknown): number | null => (isNumber(value) ? value : null)
+export const numberOrZero = (value: unknown): number => numberOrNull(value) ?? 0
 /** A text that is not empty. */
 export const textOrNull = (value: unknown): string | null => (isText(value) && value !== '' ? value : null)
 export const textOrAbsent = (value: unknown): string | undefined => (isText(value) ? value : undefined)
 export const textOrEmpty = (value: unknown): string => (isText(value) ? value : '')
+export const listOrEmpty = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
+/** The texts among a list's items. */
+export const textItems = (value: unknown): string[] => listOrEmpty(value).filter(isText)
+/** The milliseconds of a date and time, in whichever form the clock of this program can read. */
+export const timeOrNull = (value: unknown): number | null => numberOrNull(Date.parse(textOrEmpty(value)))

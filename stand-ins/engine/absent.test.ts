@@ -38,7 +38,9 @@ it('refuses every write that it cannot do, and reports no success, work or entry
 
 it('lets no method be forgotten, nor stay absent once it has a handler', () => {
   expect(() => withAbsences({})).toThrow('_marlo/unstable/config/read')
-  expect(() => withAbsences({ '_marlo/unstable/loops/list': () => ({ loops: [] }) })).toThrow('answered twice')
+  expect(() => withAbsences({ '_marlo/unstable/local-inference/models/list': () => ({ models: [] }) })).toThrow(
+    'answered twice',
+  )
 })
 
 it('plays nothing of the practice world, and stores no key that it could never use', async () => {

@@ -13,10 +13,13 @@ export class Audience {
   readonly #clients = new Map<Connection, Abilities & { sessions: Set<string> }>()
   /** Called when nobody hears a session any more. */
   onEmpty: (sessionId: string) => void = () => {}
+  /** Called when a client has come or gone. */
+  readonly watchers = new Set<() => void>()
 
   enter(client: Connection, abilities: Partial<Abilities>) {
     const sessions = this.#clients.get(client)?.sessions ?? new Set()
     this.#clients.set(client, { engineNotices: false, recipeParameters: false, ...abilities, sessions })
+    for (const watcher of this.watchers) watcher()
   }
 
   canFillParameters(client: Connection): boolean {
@@ -37,10 +40,20 @@ export class Audience {
     const sessions = this.#clients.get(client)?.sessions ?? []
     this.#clients.delete(client)
     for (const id of sessions) if (!this.hears(id)) this.onEmpty(id)
+    for (const watcher of this.watchers) watcher()
   }
 
   get clients(): Connection[] {
     return [...this.#clients.keys()]
+  }
+
+  /** Those that understand the engine's own notices, the latest last. */
+  get noticing(): Connection[] {
+    return [...this.#clients].flatMap(([client, { engineNotices }]) => (engineNotices ? [client] : []))
+  }
+
+  isIn(client: Connection, sessionId: string): boolean {
+    return this.#clients.get(client)?.sessions.has(sessionId) === true
   }
 
   hears(sessionId: string): boolean {

@@ -3,6 +3,7 @@ import { rmSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import { INTERNAL_ERROR } from '../../src/shared/protocol/json-rpc.ts'
+import type { LoopRecord } from '../../src/shared/protocol/loops.ts'
 import type { startEngine } from './engine.ts'
 import { RequestError } from './failures.ts'
 import type { BackendLifetime } from './switches.ts'
@@ -40,7 +41,7 @@ export type Order =
         cwd?: string
         provider?: string
         model?: string
-        messages: { role: 'user' | 'assistant'; text: string }[]
+        messages: { role: 'user' | 'assistant'; text: string; id?: string }[]
       }[]
       /** Other parts of the world, by name. */
       parts?: Record<string, object>
@@ -55,6 +56,10 @@ export type Order =
   | { do: 'forget' }
   /** Ends the pauses that running turns make. */
   | { do: 'go-on' }
+  /** To the loops it is as if the computer had slept for so long. */
+  | { do: 'sleep'; ms: number }
+  /** Gives a chat this loop. */
+  | { do: 'loop'; sessionId: string; loop: LoopRecord }
 
 type Plan = Extract<Order, { do: 'plan' }>
 type Engine = ReturnType<typeof startEngine>
@@ -129,6 +134,8 @@ export function takeOrders(engine: Engine, path: string, { disconnect, lifetime 
       plans = []
     },
     'go-on': endPauses,
+    sleep: ({ ms }) => engine.loops.offers.sleep(ms),
+    loop: ({ sessionId, loop }) => engine.loops.put(sessionId, loop),
   }
 
   const server = createServer(async (request, response) => {
@@ -149,8 +156,8 @@ export function takeOrders(engine: Engine, path: string, { disconnect, lifetime 
 /** Messages of the past, a minute apart. */
 const toEntry =
   (count: number) =>
-  ({ role, text }: { role: 'user' | 'assistant'; text: string }, i: number): Entry => ({
-    messageId: randomUUID(),
+  ({ role, text, id }: { role: 'user' | 'assistant'; text: string; id?: string }, i: number): Entry => ({
+    messageId: id ?? randomUUID(),
     created: Math.floor(Date.now() / 1000) - (count - i) * 60,
     update: {
       sessionUpdate: role === 'user' ? 'user_message_chunk' : 'vevev_message_chunk',

@@ -88,6 +88,7 @@ async function story(): Promise<Call[]> {
   const secrets = join(engine.root, 'config/secrets.yaml')
   writeFileSync(secrets, 'KEY: "half')
 
+  const loop = { goal: 'Go', template: 'blank' as const, cadence: { kind: 'self_paced' as const }, stateFile: 'NOW.md' }
   return [
     ['_marlo/unstable/session/steer', { sessionId, expectedRunId, prompt: [{ type: 'text', text: 'And this.' }] }],
     ['_marlo/unstable/session/info', { sessionId }],
@@ -234,6 +235,10 @@ async function story(): Promise<Call[]> {
     ['_marlo/unstable/nodes/loadHistory', { node: 'mac' }],
     ['_marlo/unstable/nodes/setChatNodes', { session: sessionId, nodes: [] }],
 
+    ['_marlo/unstable/loops/start', { sessionId, ...loop }],
+    ['_marlo/unstable/loops/get', { sessionId }],
+    ['_marlo/unstable/loops/update', { sessionId, patch: loop }],
+    ['_marlo/unstable/loops/control', { sessionId, action: 'pause' }],
     ['_marlo/unstable/session/conversation/truncate', { sessionId, truncateFrom: 0 }],
     ['session/delete', { sessionId }],
   ]

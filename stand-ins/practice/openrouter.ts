@@ -2,14 +2,8 @@ import { practiceKey } from '../engine/models/connections.ts'
 import { keepListing } from '../engine/models/inventory.ts'
 import { OPENROUTER } from '../engine/models/openrouter.ts'
 import { findProvider, keptOf } from '../engine/world/providers.ts'
+import { OPENROUTER_MODELS } from './openrouter-models.ts'
 import type { Share } from './share.ts'
-
-const MODELS = [
-  { id: 'anthropic/claude-sonnet-4', contextTokens: 200_000 },
-  { id: 'openai/gpt-4o-mini', contextTokens: 128_000 },
-  { id: 'practice/kestrel-120b', contextTokens: 131_072 },
-  { id: 'practice/lark-8b:free', contextTokens: 32_768 },
-]
 
 /** South is the faster one, but forgets to call the tool; west takes none. */
 const HOSTS = [
@@ -24,8 +18,8 @@ export const openRouter: Share = {
   furnish: (_home, world) => {
     if (world.secrets.get('OPENROUTER_API_KEY')) return
     world.secrets.set('OPENROUTER_API_KEY', 'practice')
-    keepListing(world, OPENROUTER, MODELS)
-    keptOf(world).value.testModels[OPENROUTER] = MODELS[0]!.id
+    keepListing(world, OPENROUTER, OPENROUTER_MODELS)
+    keptOf(world).value.testModels[OPENROUTER] = OPENROUTER_MODELS[0]!.id
     keptOf(world).changed()
   },
   play: ({ world }, real) => {

@@ -1,6 +1,67 @@
+import type { Outcome } from '../../shared/channels'
+import { errorText } from '../../shared/error-text'
 import { handle } from '../channels'
+import { askForFiles } from '../files/dialogs'
+import { createDesk } from './create-desk'
+import { deskFolder, presentDesk } from './desk-folder'
+import { registerDesk, unregisterDesk } from './desk-registry'
+import { listDesks, readDesk, readVevevManifest } from './read-desk'
+import { startDesk, stopDesk } from './run-desk'
+import { askForTick, decide, leaveNote, setDeskPaused } from './steer-desk'
 
-/** No agents are kept on the desk yet. */
+/** What can go wrong in the person's hands is an answer. */
+async function outcomeOf<T extends object>(work: () => T | Promise<T>): Promise<Outcome<T>> {
+  try {
+    return { ok: true, ...(await work()) }
+  } catch (error) {
+    return { ok: false, error: errorText(error) }
+  }
+}
+
+const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value))
+
 export function registerVevevDeskChannels(): void {
-  handle('vevev-work-list', () => [])
+  handle('vevev-work-list', () => listDesks())
+  handle('vevev-work-pick-dir', async (event) => {
+    const { canceled, filePaths } = await askForFiles(event, { properties: ['openDirectory', 'createDirectory'] })
+    return (!canceled && filePaths[0]) || null
+  })
+  handle('vevev-work-add', (_event, given) =>
+    outcomeOf(async () => {
+      const dir = deskFolder(given)
+      if (!(await readVevevManifest(dir))) throw new Error(`${dir} has no readable vevev.yaml`)
+      registerDesk(dir)
+      return {}
+    }),
+  )
+  handle('vevev-work-remove', (_event, given) => {
+    unregisterDesk(deskFolder(given))
+    return true
+  })
+  handle('vevev-work-init', (_event, given, manifest, charter) =>
+    outcomeOf(async () => {
+      await createDesk(deskFolder(given), textOf(manifest), textOf(charter))
+      return {}
+    }),
+  )
+  handle('vevev-work-start', (_event, given, once) => startDesk(presentDesk(given), once === true))
+  handle('vevev-work-stop', (_event, given, signals) =>
+    outcomeOf(async () => {
+      await stopDesk(presentDesk(given), signals === true)
+      return {}
+    }),
+  )
+  handle('vevev-work-tick-now', (_event, given) => {
+    askForTick(presentDesk(given))
+    return true
+  })
+  handle('vevev-work-set-paused', (_event, given, isPaused) => {
+    setDeskPaused(presentDesk(given), isPaused === true)
+    return true
+  })
+  handle('vevev-work-note', (_event, given, note) => leaveNote(presentDesk(given), textOf(note)))
+  handle('vevev-work-decide', (_event, given, id, decision, text) =>
+    decide(presentDesk(given), textOf(id), textOf(decision), textOf(text)),
+  )
+  handle('vevev-work-read', (_event, given) => readDesk(deskFolder(given)))
 }

@@ -1,35 +1,33 @@
 import { handle } from '../channels'
+import { answerBenchmarkCatalog } from './catalog/board-catalog'
+import { registerKitChannels } from './harness/kit-channels'
+import { readRunShots } from './media/run-shots'
+import { registerPublicationChannels } from './publication/publication-channels'
+import { cancelBenchmark } from './runner/cancel-benchmark'
+import { runBenchmark } from './runner/run-channel'
+import { readForgeSeries } from './series/run-vivod-series'
+import { benchmarkStatus } from './status/benchmark-status'
+import { deleteBenchmarkSession } from './status/delete-session'
+import { listBenchmarkSessions } from './status/list-sessions'
+import { readLastBenchmark, readRoutedResult } from './status/read-results'
+import { registerToolsChannels } from './tools/tools-channels'
 
-/** No benchmark can be started yet, so none runs. */
+/** What pages ask of the benchmark. A refusal reaches them as its sentence. */
 export function registerBenchmarkChannels(): void {
-  handle('benchmark-status', () => ({ running: false }))
-  handle('benchmark-sessions', () => [])
+  registerToolsChannels()
+  registerKitChannels()
+  registerPublicationChannels()
+  handle('benchmark-catalog', answerBenchmarkCatalog)
+  handle('benchmark-run', (_event, nodes, sampling, choice) => runBenchmark(nodes, sampling, choice))
+  handle('benchmark-cancel', () => cancelBenchmark('cancel requested'))
+  handle('benchmark-status', benchmarkStatus)
+  handle('benchmark-sessions', listBenchmarkSessions)
+  handle('benchmark-delete-session', (_event, runId) => deleteBenchmarkSession(runId))
+  handle('benchmark-read', readLastBenchmark)
+  handle('benchmark-run-result', (_event, runKey) => readRoutedResult(runKey))
+  handle('benchmark-series', (_event, seriesId) => readForgeSeries(seriesId))
+  handle('benchmark-shots', async (_event, folder) => {
+    const runDir = folder || (await readLastBenchmark())?.workdir
+    return runDir ? readRunShots(runDir) : []
+  })
 }
-
-export const activeBenchmarkRun = (): { releasePower(): void } | null => null
-export const activeForgeSeries = (): object | null => null
-export const benchmarkLaunching = (): boolean => false
-export const cancelBenchmark = (_reason: string): void => {}
-export const closeMediaServer = (): void => {}
-
-/** What the tray says of a benchmark that runs or has just ended. Whoever changes it calls `updateTray`. */
-export interface BenchmarkTray {
-  isRunning: boolean
-  /** Takes the place of the engine's title. */
-  title: string | null
-  /** For the other Macs of a split. */
-  lines: string[]
-  /** A click on one opens the benchmark's page. */
-  rows: string[]
-}
-
-export const benchmarkTray = (): BenchmarkTray => ({ isRunning: false, title: null, lines: [], rows: [] })
-
-export interface DesktopControllerSocket {
-  env: Record<string, string>
-  close(): void
-}
-
-/** The socket over which the engine starts benchmarks; there is none while benchmarks can't be started. */
-export const ensureDesktopControllerSocket = async (): Promise<DesktopControllerSocket | null> => null
-export const closeDesktopControllerSocket = (): void => {}

@@ -1,7 +1,7 @@
 import { app, BrowserWindow, type Menu, MenuItem } from 'electron'
 import type { GuardedAction, ShortcutRefusal } from '../../shared/channels'
 import { anyBackendRunActive, windowBackendSurvivesClose } from '../backend/backends'
-import { activeBenchmarkRun, activeForgeSeries, benchmarkLaunching } from '../benchmark/benchmark'
+import { isBenchmarkActive } from '../benchmark/run-state'
 import { mainLog } from '../log/main-log'
 import { anyLiveSwarmRun, windowHoldsLiveSwarmRun } from '../swarm/swarm-runs'
 import { isWindowAlive, sendToWindow } from '../windows/reach'
@@ -31,7 +31,7 @@ export function shortcutGuard(action: GuardedAction, triggeredByAccelerator: boo
   const focused = BrowserWindow.getFocusedWindow()
   const window = isWindowAlive(focused) ? focused : null
   const reason = shortcutRefusal(action, {
-    benchmarkRunning: Boolean(activeBenchmarkRun() || activeForgeSeries() || benchmarkLaunching()),
+    benchmarkRunning: isBenchmarkActive(),
     onBenchmarkView: window !== null && isBenchmarkView(window.webContents.getURL()),
     sessionRunLive: anyLiveSwarmRun() || anyBackendRunActive(),
     windowHoldsLiveRun: windowHoldsLiveSwarmRun(window) && !windowBackendSurvivesClose(window),

@@ -12,7 +12,7 @@ export interface Keychain {
  * Without the person's wish the frame runs on a fixed built-in key, and it calls that encryption too. The mode of the
  * settings file protects more than such a key would.
  */
-function systemKeychain(): Keychain | undefined {
+export function systemKeychain(): Keychain | undefined {
   if (process.env.MARLO_USE_KEYCHAIN !== '1') return undefined
   try {
     const isReal =

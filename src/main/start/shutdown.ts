@@ -1,11 +1,7 @@
 import { app, BrowserWindow } from 'electron'
 import { backends } from '../backend/backends'
-import {
-  activeBenchmarkRun,
-  activeForgeSeries,
-  cancelBenchmark,
-  closeDesktopControllerSocket,
-} from '../benchmark/benchmark'
+import { endBenchmarks } from '../benchmark/runner/cancel-benchmark'
+import { closeDesktopControllerSocket } from '../benchmark/socket/desktop-controller-socket'
 import { stopEngineWatch } from '../engine-monitor/engine-watch'
 import { hasTray } from '../menus/tray'
 import { isQuitting } from '../quit/quitting'
@@ -33,7 +29,6 @@ export function endOnce(): void {
   ended = true
   stopEngineWatch()
   closeDesktopControllerSocket()
-  if (activeBenchmarkRun() || activeForgeSeries()) cancelBenchmark('app quitting')
-  activeBenchmarkRun()?.releasePower()
+  endBenchmarks()
   if (relaunchRequested()) app.relaunch()
 }

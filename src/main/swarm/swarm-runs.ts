@@ -1,17 +1,20 @@
-import type { BrowserWindow } from 'electron'
-import type { LiveRun } from '../../shared/channels'
 import { handle } from '../channels'
 import { readSwarmActivityLog } from './activity-log'
+import { answerRunQuestions } from './answer-questions'
+import { readSwarmRun, watchRestingRuns } from './follow-runs'
+import { addSwarmNote, getSwarmSampling, setSwarmPaused, setSwarmSampling } from './run-controls'
 import { runSwarmCloudCommand } from './swarm-cloud'
 
-export function registerSwarmChannels(): void {
-  handle('read-swarm-activity-log', (_event, folder, lane, kind) => readSwarmActivityLog(folder, lane, kind))
-  handle('swarm-cloud', (_event, family, words) => runSwarmCloudCommand(family, words))
-}
+export { anyLiveSwarmRun, liveSwarmRunIds, liveSwarmRunsOfWindow, windowHoldsLiveSwarmRun } from './follow-runs'
 
-/** Swarm runs are not followed yet: no window watches one. */
-export const windowHoldsLiveSwarmRun = (_window: BrowserWindow | null): boolean => false
-export const liveSwarmRunsOfWindow = (_window: BrowserWindow): LiveRun[] => []
-/** The runs that are alive now, without repeats: a benchmark's build, and those that windows watch. */
-export const liveSwarmRunIds = (): string[] => []
-export const anyLiveSwarmRun = (): boolean => false
+export function registerSwarmChannels(): void {
+  handle('read-swarm-run', ({ sender }, folder, held) => readSwarmRun(sender, folder, held))
+  handle('read-swarm-activity-log', (_event, folder, lane, kind) => readSwarmActivityLog(folder, lane, kind))
+  handle('swarm-add-note', (_event, folder, text) => addSwarmNote(folder, text))
+  handle('swarm-set-paused', (_event, folder, paused) => setSwarmPaused(folder, paused))
+  handle('swarm-set-sampling', (_event, folder, sampling) => setSwarmSampling(folder, sampling))
+  handle('swarm-get-sampling', (_event, folder) => getSwarmSampling(folder))
+  handle('swarm-answer-questions', (_event, folder, answers) => answerRunQuestions(folder, answers))
+  handle('swarm-cloud', (_event, family, words) => runSwarmCloudCommand(family, words))
+  watchRestingRuns()
+}

@@ -10,6 +10,7 @@ import * as modelsBar from '../providers/models-bar/places.ts'
 import * as providers from '../providers/places.ts'
 import { RecipeParameterHost } from '../recipes/parameters/recipe-parameter-host.tsx'
 import { RecipeTrustHost } from '../recipes/trust/recipe-trust-host.tsx'
+import * as settings from '../settings/places.ts'
 import * as app from './places.ts'
 import { BenchmarkAutoOpen } from './window-events/benchmark-auto-open.tsx'
 
@@ -35,6 +36,14 @@ app.besideChats.fill(fetched(() => import('../extensions/notes/notes-offer-host.
 
 app.besideChats.fill(fetched(() => import('../chat/dictation/dictation-readiness.ts'), 'DictationWatcher'))
 
+app.besideChats.fill(fetched(() => import('../work/loops/driver/loop-driver.tsx'), 'LoopDriver'))
+
+app.sidebarSections.fill(fetched(() => import('./sidebar/supervisor-section.tsx'), 'SupervisorSection'))
+
+app.sidebarSections.fill(fetched(() => import('../work/desk/sidebar/vevev-work-section.tsx'), 'VevevWorkSection'))
+
+app.waitingOnYou.fill(fetched(() => import('./landing/waiting-desks.tsx'), 'WaitingDesks'))
+
 app.sidebarDock.fill(fetched(() => import('../glance/dock/engine-glance-slot.tsx'), 'EngineGlanceSlot'))
 
 app.navItemChips.fill({ itemId: 'nodes', Chip: lazy(() => import('../glance/dock/nodes-nav-chip.tsx')) })
@@ -50,7 +59,12 @@ providers.engineTab.fill(fetched(() => import('../engine-local/engine/mlx-engine
 
 // A chat
 
-chat.topDock.fill(fetched(() => import('../chat/recipe/recipe-header.tsx'), 'RecipeHeader'))
+chat.aroundChat.fill(fetched(() => import('../work/loops/chat-loop-provider.tsx'), 'ChatLoopProvider'))
+
+chat.topDock.fill(
+  fetched(() => import('../work/supervisor/presence/supervision-banner.tsx'), 'SupervisionBanner'),
+  fetched(() => import('../chat/recipe/recipe-header.tsx'), 'RecipeHeader'),
+)
 
 chat.openings.fill(fetched(() => import('../chat/recipe/recipe-activities.tsx'), 'RecipeActivities'))
 
@@ -76,9 +90,16 @@ chat.rowsUnderList.fill(
   fetched(() => import('../chat/working/forming-calls.ts'), 'FormingCallsPublisher'),
 )
 
+chat.aroundChat.fill(fetched(() => import('../work/swarm/chat/chat-run.tsx'), 'ChatRunProvider'))
+
+chat.runSide.fill(fetched(() => import('../work/swarm/chat/chat-run-places.tsx'), 'RunBesideChat'))
+
+chat.underConversation.fill(fetched(() => import('../work/swarm/chat/chat-run-places.tsx'), 'RunUnderChat'))
+
 chat.rails.fill(fetched(() => import('../chat/rail/session-rail.tsx'), 'SessionRail'))
 
 chat.railTabs.fill(
+  fetched(() => import('../work/loops/panel/use-loop-tab.tsx'), 'useLoopTab'),
   fetched(() => import('../chat/rail/use-changes-tab.ts'), 'useChangesTab'),
   fetched(() => import('../chat/rail/use-context-tab.ts'), 'useContextTab'),
 )
@@ -100,12 +121,21 @@ chat.composerTools.fill(fetched(() => import('../recipes/editor/session/view-edi
 
 chat.composerChips.fill(fetched(() => import('../providers/models-bar/models-bar.tsx'), 'ModelsBottomBar'))
 
+chat.composerFooterItems.fill(fetched(() => import('../work/loops/composer-loop-chip.tsx'), 'ComposerLoopChip'))
+
 chat.composerTools.fill(fetched(() => import('../settings/problem-report/composer-report.tsx'), 'ReportProblemButton'))
 
 chat.composerInputs.fill(fetched(() => import('../chat/dictation/dictation-button.tsx'), 'DictationButton'))
 
-chat.composerDialogs.fill(fetched(() => import('../settings/problem-report/composer-report.tsx'), 'ReportProblemHost'))
+chat.composerDialogs.fill(
+  fetched(() => import('../settings/problem-report/composer-report.tsx'), 'ReportProblemHost'),
+  fetched(() => import('../work/loops/start/start-loop-dialog-host.tsx'), 'StartLoopDialogHost'),
+)
 
 modelsBar.nodesMenu.fill(lazy(() => import('../providers/chat-nodes/nodes-chip-menu.tsx')))
 
 modelsBar.nodesDialogs.fill(lazy(() => import('../providers/chat-nodes/chat-nodes-dialogs.tsx')))
+
+// The settings
+
+settings.supervisorTab.fill(lazy(() => import('../work/supervisor/levers/supervisor-settings.tsx')))

@@ -28,10 +28,10 @@ const VoicesPage = lazy(() => import('../extensions/voices/voices-view.tsx'))
 const PermissionRulesPage = lazy(() => import('../extensions/permissions/permission-rules-page.tsx'))
 const RecipesView = lazy(() => import('../recipes/list/recipes-view.tsx'))
 const SchedulesView = lazy(() => import('../recipes/schedules/schedules-view.tsx'))
-const VevevWorkPage = lazy(() => import('../work/vevev-work-page.tsx'))
-const SupervisorJobsPage = lazy(() => import('../work/supervisor-jobs-page.tsx'))
-const SupervisorRulesPage = lazy(() => import('../work/supervisor-rules-page.tsx'))
-const SupervisorAuditPage = lazy(() => import('../work/supervisor-audit-page.tsx'))
+const VevevWorkView = lazy(() => import('../work/desk/vevev-work-view.tsx'))
+const SupervisorJobsView = lazy(() => import('../work/supervisor/jobs/supervisor-jobs-view.tsx'))
+const SupervisorRulesView = lazy(() => import('../work/supervisor/rules/supervisor-rules-view.tsx'))
+const SupervisorAuditView = lazy(() => import('../work/supervisor/audit/supervisor-audit-view.tsx'))
 const BenchmarkPage = lazy(() => import('../benchmark/benchmark-page.tsx'))
 
 /** Links of older versions name a place of the engine in `tab`. */
@@ -72,10 +72,10 @@ export const AppRoutes = () => (
         <Route path="sessions" element={<SessionsView />} />
         <Route path="schedules" element={<SchedulesView />} />
         <Route path="recipes" element={<RecipesView />} />
-        <Route path="vevev-work" element={<VevevWorkPage />} />
-        <Route path="supervisor" element={<SupervisorJobsPage />} />
-        <Route path="supervisor/rules" element={<SupervisorRulesPage />} />
-        <Route path="supervisor/audit" element={<SupervisorAuditPage />} />
+        <Route path="vevev-work" element={<VevevWorkView />} />
+        <Route path="supervisor" element={<SupervisorJobsView />} />
+        <Route path="supervisor/rules" element={<SupervisorRulesView />} />
+        <Route path="supervisor/audit" element={<SupervisorAuditView />} />
         <Route path="nodes" element={<NodesPage />} />
         <Route path="quorvane-swarm" element={<ProvidersRoute />} />
         <Route path="mlx-engine" element={<Navigate to={swarmMlxTabPath('engine')} replace />} />

@@ -18,7 +18,7 @@ import { ConversationTopDock } from './conversation/conversation-top-dock.tsx'
 import { useChatStateText } from './conversation/loading-indicator.tsx'
 import { ProgressiveMessageList } from './conversation/progressive-message-list.tsx'
 import { baseChatMessages as messages } from './messages.ts'
-import { dialogs, openings, rails, rowsUnderList, runSide, topDock, trays } from './places.ts'
+import { dialogs, openings, rails, rowsUnderList, runSide, topDock, trays, underConversation } from './places.ts'
 import { useTrustQuestion } from './recipe/use-trust-question.ts'
 import { TopBand } from './top-band.tsx'
 import { useBandHeight } from './use-band-height.ts'
@@ -76,7 +76,7 @@ function Conversation({ scrollArea }: Pick<ChatFrameProps, 'scrollArea'>) {
           autoScroll
           onScrollChange={setFollowing}
           onClick={stayWithUnfolded}
-          className="min-h-0 flex-1"
+          className="peer min-h-0 flex-1"
           data-drop-zone="true"
           onDrop={(event) => {
             event.preventDefault()
@@ -93,13 +93,14 @@ function Conversation({ scrollArea }: Pick<ChatFrameProps, 'scrollArea'>) {
             <Place of={rowsUnderList} />
             <div className="h-8" />
           </SearchContainer>
+          <Place of={underConversation} />
         </ScrollArea>
         {!isFollowing && !isEmpty && (
           <Button
             size="sm"
             data-testid="jump-to-latest"
             icon={<IconArrowDown />}
-            className="absolute bottom-2 left-1/2 -translate-x-1/2 rounded-qv-pill shadow-qv-overlay dark:shadow-qv-overlay-dark"
+            className="absolute bottom-2 left-1/2 -translate-x-1/2 rounded-qv-pill shadow-qv-overlay peer-data-past-end:[&_svg]:rotate-180 dark:shadow-qv-overlay-dark"
             onClick={() => {
               scrollArea.current?.scrollToBottom()
               focusComposer()

@@ -44,6 +44,8 @@ export interface AppEventDetails {
   lmStudioFleetSettingChanged: undefined
   'imagegen-image-created': undefined
   'voicegen-takes-changed': undefined
+  /** A region with a guided tour of its own has come into the page, or has gone. */
+  'vesk-tour-surface': { tour: string; mounted: boolean }
   /** An extension tells of something that concerns the application itself. */
   'platform-event': Record<string, unknown> & { sessionId: string }
 }

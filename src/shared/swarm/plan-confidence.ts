@@ -1,5 +1,6 @@
 import { numberOrNull, textOrEmpty } from '../checks'
 import { isRecord } from '../is-record'
+import { textsOf } from '../lists'
 
 /** How sure the planner is of its plan, and why. */
 export interface PlanConfidenceBreakdown {
@@ -26,6 +27,6 @@ export function readPlanConfidenceBreakdown(value: unknown): PlanConfidenceBreak
     specClarity: specClarity ?? final,
     specClarityReason: textOrEmpty(value.spec_clarity_reason),
     productSpecified: value.product_specified === true,
-    openDecisions: Array.isArray(value.open_decisions) ? value.open_decisions.map(String) : [],
+    openDecisions: textsOf(value.open_decisions),
   }
 }

@@ -4,6 +4,8 @@ import type { Conversation } from '../area.ts'
 import type { Connection } from '../connection.ts'
 import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
+import { loopCommandModel } from '../loops/answer-loop-command.ts'
+import type { TickRef } from '../loops/tick-runs.ts'
 import { firstModelOf } from '../models/first-model.ts'
 import { copyChatNodes } from '../nodes/chat-node-sets.ts'
 import { askForValues } from '../recipes/parameters.ts'
@@ -19,7 +21,7 @@ import { PRACTICE } from '../world/world.ts'
 const FEATURES = ['localInference', 'mlxEngine', 'mlxDistributed', 'quorvaneLink']
 const PAGE = 50
 
-export function conversationRequests({ world, audience, turns, notes, nodes }: Engine): Conversation {
+export function conversationRequests({ world, audience, turns, notes, nodes, loops }: Engine): Conversation {
   const open = (client: Connection, session: Session, isNew = false): { _meta: OpenedSessionMeta } => {
     audience.join(client, session.facts.id)
     const { recipe, recipeValues, extensions, cwd, provider, type } = session.facts
@@ -121,12 +123,15 @@ export function conversationRequests({ world, audience, turns, notes, nodes }: E
         needsYouAnswers?: string[]
         answerOn?: { node?: string }
         crossNote?: { noteId?: string }
+        loopTick?: TickRef
       }
+      if (wishes.loopTick) return loops.runs.run(session, wishes.loopTick, prompt, client)
       const noteId = wishes.crossNote?.noteId
       if (noteId !== undefined && notes.hasRun(sessionId, noteId)) return { stopReason: 'end_turn' }
       return turns.run(session, prompt, client, {
         answers: wishes.needsYouAnswers,
         answerOn: wishes.answerOn?.node,
+        model: loopCommandModel(loops, session, wordsOf(prompt)),
         ...notes.handOver(sessionId, wordsOf(prompt), noteId),
       })
     },

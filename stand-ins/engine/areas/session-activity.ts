@@ -15,7 +15,7 @@ const named = ({ facts }: Session) => ({
 /** How a helper fares is told in the chat that called it. */
 const isOwn = ({ facts }: Session) => facts.type !== 'sub_vevev'
 
-export function sessionActivityMethods({ world, turns }: Engine): Area {
+export function sessionActivityMethods({ world, turns, loops }: Engine): Area {
   return {
     '_marlo/unstable/session_activity/get': () => {
       const last = world.sessions.list().flatMap((session) => {
@@ -41,6 +41,7 @@ export function sessionActivityMethods({ world, turns }: Engine): Area {
             ? [{ ...names, stoppedAt: lastTurn.at, elapsedMs: lastTurn.elapsedMs, outputTokens: lastTurn.outputTokens }]
             : [],
         ),
+        looping: loops.list(),
         notesWaiting: notesWaiting(world),
         background: [...turns.background].map(({ session, kind, startedAt }) => ({
           ...named(session),

@@ -30,7 +30,7 @@ interface Exported {
 export const isSharedLink = ({ input, source }: { input: string; source: string }) =>
   source === 'nostr' || (source === 'auto' && !input.trim().startsWith('{'))
 
-export function sessionMethods({ world, audience, turns, notes, servers }: Engine): Area {
+export function sessionMethods({ world, audience, turns, notes, servers, loops }: Engine): Area {
   const { sessions } = world
   const exported = ({ facts, entries }: Session) => {
     const { title, titled, cwd, createdAt, provider, model, recipeValues } = facts
@@ -76,6 +76,7 @@ export function sessionMethods({ world, audience, turns, notes, servers }: Engin
     '_marlo/unstable/session/unarchive': ({ sessionId }) => change(sessionId, { archivedAt: undefined }),
     'session/delete': async ({ sessionId }) => {
       sessions.get(sessionId)
+      loops.end(sessionId)
       await turns.settle(sessionId)
       servers.rest(sessionId)
       sessions.remove(sessionId)

@@ -81,7 +81,13 @@ export function sourceMethods({ world }: Engine): Area {
         description: recipe.description,
         _meta: { commandType: 'Recipe', sourcePath: file_path },
       }))
-      const taken = [compact, clear, ...started]
+      const loop = {
+        name: 'loop',
+        description: 'Works on a goal again and again in this chat',
+        input: { hint: 'a goal, every 10m and a goal, or now, pause, resume, stop' },
+        _meta: { commandType: 'Builtin' },
+      }
+      const taken = [compact, clear, loop, ...started]
       const skills = usableSkills(world, folder)
         .filter((skill) => !taken.some(({ name }) => isSame(name, skill.name)))
         .map(({ name, description, path }) => ({

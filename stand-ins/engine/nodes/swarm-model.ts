@@ -19,7 +19,7 @@ const BUSY = new PassedOver('It is busy with another answer.', { words: 'refused
 const ASKED = 'You asked for another node for this turn.'
 
 /** The provider `swarm`: each turn goes to the first node of the chat's chain that takes it. */
-export function swarmModel(engine: Pick<Engine, 'world' | 'servers' | 'nodes' | 'models'>): Model {
+export function swarmModel(engine: Pick<Engine, 'world' | 'servers' | 'nodes' | 'models' | 'builder'>): Model {
   const { nodes } = engine
   /** How the turns of each sharing chain have fallen so far. */
   const histories = new Map<string, ShareHistory>()

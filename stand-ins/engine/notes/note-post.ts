@@ -55,7 +55,7 @@ export class NotePost {
 
   liveState(sessionId: string): NoteChat['live'] {
     if (this.#turns.of(sessionId)) return 'working'
-    return this.#showing(sessionId).length > 0 ? 'idle' : 'not_open'
+    return this.showing(sessionId).length > 0 ? 'idle' : 'not_open'
   }
 
   /** A client that says again that it shows a chat is offered its due note again. */
@@ -134,7 +134,7 @@ export class NotePost {
     return chats
   }
 
-  #showing(sessionId: string): Connection[] {
+  showing(sessionId: string): Connection[] {
     return [...this.#shown].flatMap(([client, chats]) => (chats.has(sessionId) ? [client] : []))
   }
 
@@ -147,7 +147,7 @@ export class NotePost {
   }
 
   /** One at a time: the next is offered when the turn of this one has ended. */
-  #offer(sessionId: string, clients = this.#showing(sessionId)) {
+  #offer(sessionId: string, clients = this.showing(sessionId)) {
     const note = this.inboxOf(sessionId).find(({ sent }) => sent.status === 'waiting' && sent.offerWhenIdle)
     if (!note || this.#turns.of(sessionId)) return
     for (const client of clients)

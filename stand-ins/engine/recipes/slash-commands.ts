@@ -9,7 +9,7 @@ import { askForValues } from './parameters.ts'
 import { recipeInstructions, recipePrompt } from './recipe-texts.ts'
 import { checkShown } from './shown-recipes.ts'
 
-const BUILT_IN = ['compact', 'clear']
+const BUILT_IN = ['compact', 'clear', 'loop']
 
 export const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
 

@@ -13,7 +13,7 @@ const LONGEST_NOTICE = 2000
 const GRACE_MS = 2000
 
 /** The engine's own settings, its secrets among them, are not for the programs that a model starts. */
-const environment = () => ({
+export const environment = () => ({
   ...Object.fromEntries(Object.entries(process.env).filter(([name]) => !/^(MARLO|VESK)_/.test(name))),
   ...{ TERM: 'dumb', PAGER: 'cat', GIT_PAGER: 'cat', GIT_TERMINAL_PROMPT: '0' },
 })
@@ -64,17 +64,25 @@ function tellOutput(stream: Readable, name: string, notify: ToolNotice) {
   return () => clearTimeout(timer)
 }
 
-interface Command {
+interface ShellRun {
   command: string
   cwd: string
   seconds: number
-  signal: AbortSignal
-  notify: ToolNotice
+  signal?: AbortSignal
+  /** Is given both outputs before anything has been written to them. */
+  hear: (stdout: Readable, stderr: Readable) => void
 }
 
-/** Runs a command in a process group of its own, which ends with the command, with the turn, or when its time is up. */
-export function runCommand({ command, cwd, seconds, signal, notify }: Command): Promise<ToolResult> {
-  signal.throwIfAborted()
+interface ShellEnd {
+  code: number | null
+  endedBy: NodeJS.Signals | null
+  /** Its time was up. */
+  isLate: boolean
+}
+
+/** Runs a command in a process group of its own, which ends with the command, with the signal, or when its time is up. */
+export function runInShell({ command, cwd, seconds, signal, hear }: ShellRun): Promise<ShellEnd> {
+  signal?.throwIfAborted()
   if (!existsSync(cwd)) throw new Error(`The folder ${cwd} is not there.`)
   return new Promise((resolve, reject) => {
     const shell = spawn(SHELL, ['-c', command], {
@@ -86,10 +94,7 @@ export function runCommand({ command, cwd, seconds, signal, notify }: Command): 
     const group = shell.pid
     if (!group) return shell.on('error', reject)
     groups.add(group)
-
-    const output = boundedText()
-    for (const stream of [shell.stdout, shell.stderr]) stream.setEncoding('utf8').on('data', output.add)
-    const quiet = [tellOutput(shell.stdout, 'stdout', notify), tellOutput(shell.stderr, 'stderr', notify)]
+    hear(shell.stdout.setEncoding('utf8'), shell.stderr.setEncoding('utf8'))
 
     const stop = () => {
       end(group, 'SIGTERM')
@@ -100,24 +105,43 @@ export function runCommand({ command, cwd, seconds, signal, notify }: Command): 
       isLate = true
       stop()
     }, seconds * 1000)
-    signal.addEventListener('abort', stop)
+    signal?.addEventListener('abort', stop)
 
     // What it left in the background would run on without an owner, and keep the output open.
     shell.on('exit', stop)
     shell.on('close', (code, endedBy) => {
       groups.delete(group)
       clearTimeout(limit)
-      signal.removeEventListener('abort', stop)
-      for (const hush of quiet) hush()
-      if (signal.aborted) return reject(signal.reason)
-      const ending = isLate
-        ? `It was stopped, because ${seconds} seconds were over.`
-        : endedBy
-          ? `It was ended by ${endedBy}.`
-          : code !== 0 && `It ended with code ${code}.`
-      const said = stripVTControlCharacters(output.whole()).trimEnd()
-      const words = [ending, said].filter(Boolean).join('\n\n') || 'It ended well and said nothing.'
-      resolve({ content: [{ type: 'text', text: words }], failed: Boolean(ending) })
+      signal?.removeEventListener('abort', stop)
+      resolve({ code, endedBy, isLate })
     })
   })
+}
+
+interface Command extends Omit<ShellRun, 'hear'> {
+  signal: AbortSignal
+  notify: ToolNotice
+}
+
+/** A command of a model, with what it printed as the result. */
+export async function runCommand({ notify, ...command }: Command): Promise<ToolResult> {
+  const output = boundedText()
+  const quiet: (() => void)[] = []
+  const { code, endedBy, isLate } = await runInShell({
+    ...command,
+    hear: (stdout, stderr) => {
+      for (const stream of [stdout, stderr]) stream.on('data', output.add)
+      quiet.push(tellOutput(stdout, 'stdout', notify), tellOutput(stderr, 'stderr', notify))
+    },
+  })
+  for (const hush of quiet) hush()
+  command.signal.throwIfAborted()
+  const ending = isLate
+    ? `It was stopped, because ${command.seconds} seconds were over.`
+    : endedBy
+      ? `It was ended by ${endedBy}.`
+      : code !== 0 && `It ended with code ${code}.`
+  const said = stripVTControlCharacters(output.whole()).trimEnd()
+  const words = [ending, said].filter(Boolean).join('\n\n') || 'It ended well and said nothing.'
+  return { content: [{ type: 'text', text: words }], failed: Boolean(ending) }
 }

@@ -70,13 +70,14 @@ function developerTools(turn: Turn, timeout: number): Tool[] {
 /** The tools that a turn may use. An extension that does not start is told of, and the others still count. */
 export async function openToolbox(world: World, servers: ChatServers, turn: Turn): Promise<Toolbox> {
   const toolbox: Toolbox = { tools: new Map(), extensions: [] }
-  if (world.modeOf(turn.session) === 'chat') return toolbox
   const add = (tool: Tool) => {
     if (world.toolRules.value[tool.use({}).name] === 'never_allow') return
     let name = offeredName(tool.name)
     for (let n = 2; toolbox.tools.has(name); n++) name = `${offeredName(tool.name).slice(0, 60)}_${n}`
     toolbox.tools.set(name, { ...tool, name })
   }
+  for (const tool of turn.tools) add(tool)
+  if (world.modeOf(turn.session) === 'chat') return toolbox
 
   const { extensions } = turn.session.facts
   const opened = await Promise.all(

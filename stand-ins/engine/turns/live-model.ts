@@ -332,7 +332,7 @@ class Conversation {
     const turn = this.#turn
     const { entries, facts } = turn.session
     // A prompt that nobody has answered yet stays as it is.
-    const prompt = entries.find(({ messageId }) => messageId === `prompt_${turn.runId}`)
+    const prompt = entries.find(({ messageId }) => messageId === turn.promptId)
     const isUnanswered = trigger !== 'manual' && entries.at(-1)?.messageId === prompt?.messageId
     const before = isUnanswered ? prompt!.created : Number.POSITIVE_INFINITY
     const since = facts.summary?.from ?? 0

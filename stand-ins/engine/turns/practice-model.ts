@@ -1,3 +1,6 @@
+import { practiseTick } from '../loops/practise-tick.ts'
+import { LOOP_REPORT } from '../loops/report-tool.ts'
+import { goalIn } from '../loops/tick-prompt.ts'
 import { practiseSubRecipes } from '../recipes/practise-sub-recipes.ts'
 import type { ChatServers } from '../tools/chat-servers.ts'
 import type { World } from '../world/world.ts'
@@ -20,12 +23,15 @@ export const practiceModel = (world: World, servers: ChatServers): Model => ({
     const [, note] = /^\/compact(?![\w-])\s*([\s\S]*)$/.exec(turn.text) ?? []
     if (note !== undefined) return practiseCompaction(turn, note.trim(), world)
     if (turn.text === '/clear') return turn.clearConversation()
-    const wanted = scenesIn(turn.text)
+    const report = turn.tools.find(({ name }) => name === LOOP_REPORT)
+    const goal = report && goalIn(turn.text)
+    const wanted = scenesIn(goal ?? turn.text)
     for (const { scene, argument } of wanted) {
       await scene.play(turn, argument, world, servers)
       turn.signal.throwIfAborted()
       for (const added of turn.takeSteers()) turn.say(`You added: “${added}”.\n\n`)
     }
+    if (report) return practiseTick(turn, report, goal!)
     if (wanted.length === 0 && (await practiseSubRecipes(world, turn))) return
     if (wanted.length === 0) turn.say(plainAnswer(turn))
     // A model ends its turn with words; without them the turn looks broken off.

@@ -19,6 +19,8 @@ export interface ToolUse {
   ask?: boolean
   /** It reaches a file outside the chat's folder. */
   isOutside?: boolean
+  /** It only tells the engine something, so that nobody is asked, whatever the rules say. */
+  isFree?: boolean
 }
 
 export interface ToolResult {
@@ -111,7 +113,7 @@ export function proposeCall(use: ToolUse, place: CallPlace): ProposedCall {
     drop: fail,
     run: async (run) => {
       try {
-        const permission = use.ask ? 'ask_before' : rules.permissionFor(use, session)
+        const permission = use.ask ? 'ask_before' : use.isFree ? 'always_allow' : rules.permissionFor(use, session)
         const allowed =
           permission === 'always_allow' ||
           (permission === 'ask_before' && (await askPermission(place, use.name, asked)))

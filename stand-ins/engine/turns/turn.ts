@@ -5,6 +5,7 @@ import type { StatusMessage } from '../../../src/shared/protocol/engine-calls.ts
 import type { MessageInference, ProviderErrorInfo } from '../../../src/shared/protocol/engine-meta.ts'
 import type { Audience } from '../audience.ts'
 import { refused } from '../failures.ts'
+import type { Tool } from '../tools/toolbox.ts'
 import {
   answerMoment,
   type ConversationUpdate,
@@ -42,6 +43,9 @@ interface Surroundings {
   /** The node that the person wants for this turn only. */
   answerOn?: string
   tellUsage: () => void
+  /** What this turn has beside the tools of its chat. */
+  tools?: readonly Tool[]
+  isOwnWork?: boolean
   /** Hears of each tool that the model calls. */
   onCall?: (call: HelperCall) => void
   runHelper: (helper: Session, prompt: string, onCall: (call: HelperCall) => void) => Promise<unknown>
@@ -65,6 +69,11 @@ export class Turn {
   readonly runHelper: Surroundings['runHelper']
   readonly answers: readonly string[]
   readonly answerOn: string | undefined
+  readonly tools: readonly Tool[]
+  /** The engine began it, not the person. */
+  readonly isOwnWork: boolean
+  /** The message that holds the prompt. */
+  promptId = `prompt_${this.runId}`
   readonly #around: Surroundings
   readonly #stop = new AbortController()
   readonly #steers: { text: string; taken: () => void; isNote: boolean }[] = []
@@ -78,6 +87,8 @@ export class Turn {
   isCounted = false
   /** Why the turn failed, though the answer was delivered. */
   failure: string | undefined
+  /** What kind of failure it was. */
+  failureClass: string | undefined
   /** Messages sent into this turn are refused with this sentence. */
   refusesSteers: string | undefined
   /** The question for memories that follows it, when a real model has finished it. */
@@ -95,6 +106,8 @@ export class Turn {
     this.runHelper = around.runHelper
     this.answers = around.answers
     this.answerOn = around.answerOn
+    this.tools = around.tools ?? []
+    this.isOwnWork = around.isOwnWork === true
   }
 
   clearConversation() {
@@ -148,6 +161,7 @@ export class Turn {
   /** Ends the answer with a failure of the model's provider. */
   fail(error: ProviderErrorInfo) {
     this.failure = error.said
+    this.failureClass = error.class
     this.say(`${this.#written ? '\n\n' : ''}${ERROR_TAIL}${error.detail}`, { providerError: error })
   }
 

@@ -30,7 +30,7 @@ export interface TurnsOptions {
 }
 
 /** What a prompt brings beside its words. */
-export interface Wishes extends Partial<Pick<Turn, 'answers' | 'answerOn'>> {
+export interface Wishes extends Partial<Pick<Turn, 'answers' | 'answerOn' | 'tools' | 'isOwnWork'>> {
   /** Answers in the place of the session's provider. */
   model?: Model
   onCall?: (call: HelperCall) => void
@@ -62,7 +62,7 @@ export class Turns {
 
   /** Takes a prompt and settles when its turn has ended. */
   async run(session: Session, prompt: readonly ContentItem[], asker: Asker, wishes: Wishes = {}) {
-    const { answers = [], answerOn, model, onCall } = wishes
+    const { answers = [], answerOn, tools, model, onCall, isOwnWork } = wishes
     const { id } = session.facts
     if (this.#running.has(id)) {
       throw new RequestError(
@@ -82,6 +82,8 @@ export class Turns {
       prompt,
       answers,
       answerOn,
+      tools,
+      isOwnWork,
       tellUsage,
       onCall,
       runHelper,
@@ -101,8 +103,8 @@ export class Turns {
         turn.keepUnreadSteers()
       }
       if (turn.signal.aborted) return this.#stopped(turn)
-      // Schedules and helpers ask in the name of nobody who could answer a proposal.
-      if (asker instanceof Connection && !turn.failure) void this.#review(turn)
+      // Schedules, ticks and helpers ask in the name of nobody who could answer a proposal.
+      if (asker instanceof Connection && !isOwnWork && !turn.failure) void this.#review(turn)
       return this.#ended(turn)
     } catch (error) {
       if (turn.signal.aborted) return this.#stopped(turn)
@@ -152,7 +154,8 @@ export class Turns {
   #take(session: Session, prompt: readonly ContentItem[], turn: Turn, asker: Asker, wishes: Wishes) {
     const { facts } = session
     const created = promptMoment(session.entries)
-    const { messageId = `prompt_${turn.runId}`, preceding = [] } = wishes
+    const { messageId = turn.promptId, preceding = [] } = wishes
+    turn.promptId = messageId
     // A second older, so that they stay when the prompt is edited; but no older than a summary that lacks them.
     const earlier = preceding.map(({ messageId, prompt: text }) => ({
       messageId,

@@ -4,7 +4,7 @@ import { notFound } from '../failures.ts'
 import type { Session } from './sessions.ts'
 import type { World } from './world.ts'
 
-const questionsOf = (world: World) => world.part<{ items: NeedsYouItem[] }>('questions', () => ({ items: [] }))
+export const questionsOf = (world: World) => world.part<{ items: NeedsYouItem[] }>('questions', () => ({ items: [] }))
 
 export const openQuestions = (world: World) => questionsOf(world).value.items.filter(({ status }) => status === 'open')
 

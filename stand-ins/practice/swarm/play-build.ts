@@ -96,8 +96,11 @@ class Build {
   #lane = (key: string, script: Script, work: { attempt?: number; supervision?: true } = {}) =>
     this.#fleet.on((node) => this.#laneOn(node, key, script, work))
 
-  #laneOn = (node: PlayedNode, key: string, script: Script, work: { attempt?: number; supervision?: true } = {}) =>
-    playLane(this.run, this.clock, { key, model: node.model, ...work }, script)
+  async #laneOn(node: PlayedNode, key: string, script: Script, work: { attempt?: number; supervision?: true } = {}) {
+    const tools = await playLane(this.run, this.clock, { key, model: node.model, ...work }, script)
+    this.#fleet.countCalls(node, tools.length)
+    return tools
+  }
 
   #start(prompt: string) {
     const { run } = this

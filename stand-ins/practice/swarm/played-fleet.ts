@@ -26,6 +26,11 @@ export class PlayedFleet {
     this.#free = this.#free.filter((free) => free !== node)
   }
 
+  countCalls({ name }: PlayedNode, calls: number) {
+    const figures = this.figures.get(name)
+    if (figures) figures.tool_calls += calls
+  }
+
   async on<T>(work: (node: PlayedNode) => Promise<T>): Promise<T> {
     const node = this.#free.shift() ?? (await new Promise<PlayedNode>((resolve) => this.#waiting.push(resolve)))
     const begun = Date.now()

@@ -1,6 +1,6 @@
 import type { EngineReport } from '../../../shared/engine-status/engine-report'
 import type { GlanceSwap } from '../../../shared/engine-status/swap-report'
-import { benchmarkTray } from '../../benchmark/benchmark'
+import { benchmarkTray } from '../../benchmark/tray/benchmark-tray'
 import { mainLog } from '../../log/main-log'
 import { hasTrayIcon, setTrayEngineItems, setTrayTitle } from '../../updates/tray-menu'
 import { focusedAppWindow } from '../../windows/reach'

@@ -20,6 +20,10 @@ export const projectLandingMessages = defineMessages<{
   noSessionsYet: { project: string }
   sessionsFailed: { error: string }
   retry: NoValues
+  needsTitle: NoValues
+  openAsks: { count: number }
+  pendingDrafts: { count: number }
+  deskUnreadable: { error: string }
 }>({
   headline: { id: 'projectLanding.headline', defaultMessage: 'Start from a project' },
   emptyHint: {
@@ -52,4 +56,8 @@ export const projectLandingMessages = defineMessages<{
   },
   sessionsFailed: { id: 'projectLanding.sessionsFailed', defaultMessage: 'Could not load your sessions: {error}' },
   retry: { id: 'projectLanding.retry', defaultMessage: 'Retry' },
+  needsTitle: { id: 'projectLanding.needsTitle', defaultMessage: 'Waiting on you' },
+  openAsks: { id: 'projectLanding.openAsks', defaultMessage: 'Open questions: {count}' },
+  pendingDrafts: { id: 'projectLanding.pendingDrafts', defaultMessage: 'Drafts to approve: {count}' },
+  deskUnreadable: { id: 'projectLanding.deskUnreadable', defaultMessage: 'Could not read this desk: {error}' },
 })

@@ -18,6 +18,7 @@ import {
   useSessionActivityAttrs,
 } from '../../foundation/session-activity/session-activity-marker.tsx'
 import { sidebarRowClass, sidebarRowSelectedClass } from '../../foundation/sidebar/sidebar-kit.tsx'
+import { useRowMenu } from '../../foundation/sidebar/use-row-menu.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { RenameSession } from '../sessions/rename-session-dialog.tsx'
 import { rowBeside } from '../sessions/row-beside.ts'
@@ -39,14 +40,14 @@ export function ProjectSessionRow({
 }) {
   const { formatMessage } = useIntl()
   const attrs = useSessionActivityAttrs(session.id)
-  const [menuAt, setMenuAt] = useState<{ x: number; y: number }>()
+  const { menuAt, openers, closeMenu } = useRowMenu()
   const [isRenaming, setRenaming] = useState(false)
   const { id } = session
   const name = label ?? normalizeSessionName(session.name)
 
   /** Closes the menu first; a failure is told in a notice. */
   const act = (work: () => unknown, failure?: { title: string; log: string }) => async () => {
-    setMenuAt(undefined)
+    closeMenu()
     try {
       await work()
     } catch (error) {
@@ -111,18 +112,7 @@ export function ProjectSessionRow({
         data-testid={`session-row-${id}`}
         {...attrs}
         onClick={() => onOpen(id)}
-        onContextMenu={(event) => {
-          event.preventDefault()
-          event.stopPropagation()
-          setMenuAt({ x: event.clientX, y: event.clientY })
-        }}
-        onKeyDown={(event) => {
-          // Not every keyboard has a key for menus.
-          if (event.key !== 'ContextMenu' && !(event.key === 'F10' && event.shiftKey)) return
-          event.preventDefault()
-          const { left, bottom } = event.currentTarget.getBoundingClientRect()
-          setMenuAt({ x: left + 8, y: bottom })
-        }}
+        {...openers}
         className={cn(sidebarRowClass, active ? sidebarRowSelectedClass : surfaces.hover, menuAt && surfaces.inset)}
       >
         <span className="min-w-0 flex-1 truncate">{name}</span>
@@ -136,9 +126,7 @@ export function ProjectSessionRow({
           }
         />
       </button>
-      {menuAt && (
-        <TreeContextMenu {...menuAt} items={items} testId="session-context-menu" onClose={() => setMenuAt(undefined)} />
-      )}
+      {menuAt && <TreeContextMenu {...menuAt} items={items} testId="session-context-menu" onClose={closeMenu} />}
       {isRenaming && (
         <RenameSession sessionId={id} name={normalizeSessionName(session.name)} onClose={() => setRenaming(false)} />
       )}

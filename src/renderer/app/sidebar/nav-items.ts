@@ -44,6 +44,7 @@ const messages = defineMessages({
   voices: { id: 'navigation.itemVoices', defaultMessage: 'Voices' },
   'quorvane-swarm': { id: 'navigation.itemQuorvaneSwarm', defaultMessage: 'Providers' },
   settings: { id: 'navigation.itemSettings', defaultMessage: 'Settings' },
+  supervisor: { id: 'navigation.itemSupervisor', defaultMessage: 'Supervisor' },
 })
 
 export const navItemLabel = ({ id, label }: NavItem, { formatMessage }: IntlShape) =>

@@ -1,4 +1,4 @@
-import { isLoopControlCommand, type LoopCommand, parseLoopCommand } from '../../engine/loops/loop-command.ts'
+import { isLoopControlCommand, type LoopCommand, parseLoopCommand } from '../../../shared/loops/loop-command.ts'
 import type { Store } from '../../stores/create-store.ts'
 import type { Outbox } from '../waiting/outbox.ts'
 import { type Draft, EMPTY_DRAFT, withDictated } from './draft.ts'

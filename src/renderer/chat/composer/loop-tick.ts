@@ -1,6 +1,6 @@
+import { parseLoopTickMessageId } from '../../../shared/loops/tick-message-id.ts'
 import type { LoopRecord } from '../../../shared/protocol/loops.ts'
 import type { ChatMessage, ChatState, Messages } from '../../engine/chat/chat-message.ts'
-import { parseLoopTickMessageId } from '../../engine/loops/tick-message-id.ts'
 
 const tickOf = ({ id, metadata }: ChatMessage) =>
   metadata.loopTick?.n ?? (id === undefined ? undefined : parseLoopTickMessageId(id)?.n)
@@ -8,8 +8,11 @@ const tickOf = ({ id, metadata }: ChatMessage) =>
 const hasText = ({ content }: ChatMessage) => content.some((item) => item.type === 'text' && item.text.trim() !== '')
 
 /** The number of the loop's tick that the chat is answering. */
-export function runningTick(messages: Messages, chatState: ChatState): number | undefined {
-  if (chatState === 'idle' || chatState === 'loadingConversation') return
+export const lastLoopTickInChat = (messages: Messages, chatState: ChatState): number | undefined =>
+  chatState === 'idle' || chatState === 'loadingConversation' ? undefined : tickOfLastTurn(messages)
+
+/** The number of the loop's tick to which the end of the conversation belongs. */
+export function tickOfLastTurn(messages: Messages): number | undefined {
   for (let i = messages.length - 1; i >= 0; i--) {
     const message = messages[i]!
     if (message.role !== 'user' || message.metadata.steer) continue
@@ -19,7 +22,11 @@ export function runningTick(messages: Messages, chatState: ChatState): number | 
 }
 
 /** A tick that goes on outside this window; `seen` is the last one that ran here. */
-export function tickElsewhere(loop: LoopRecord | undefined, chatState: ChatState, seen?: number): number | undefined {
+export function tickFinishingElsewhere(
+  loop: LoopRecord | undefined,
+  chatState: ChatState,
+  seen?: number,
+): number | undefined {
   const newest = loop?.ticks.at(-1)
   if (chatState !== 'idle' || loop?.status !== 'running' || !newest || newest.endedAt) return
   return newest.n === seen ? undefined : newest.n

@@ -1,18 +1,18 @@
 import { useContext, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
+import type { LoopCommand } from '../../../shared/loops/loop-command.ts'
 import type { ChatState } from '../../engine/chat/chat-message.ts'
-import type { LoopCommand } from '../../engine/loops/loop-command.ts'
 import { useChat } from '../controller/chat-scope.ts'
 import { ChatLoopContext, type LoopReply } from '../loop/chat-loop-context.ts'
-import { runningTick, tickElsewhere } from './loop-tick.ts'
+import { lastLoopTickInChat, tickFinishingElsewhere } from './loop-tick.ts'
 import { composerLoopMessages } from './messages.ts'
 
 /** What the chat's loop is doing, and the way to speak with it while a turn runs. */
 export function useChatLoop(chatState: ChatState) {
   const { formatMessage } = useIntl()
   const loop = useContext(ChatLoopContext)
-  const tick = useChat((chat) => runningTick(chat.messages, chat.chatState))
+  const tick = useChat((chat) => lastLoopTickInChat(chat.messages, chat.chatState))
   const [seenTick, setSeenTick] = useState(tick)
   if (tick !== undefined && tick !== seenTick) setSeenTick(tick)
   const [reply, setReply] = useState<LoopReply>()
@@ -38,6 +38,6 @@ export function useChatLoop(chatState: ChatState) {
     setReply,
     commandLoop: commandLoop ?? undefined,
     tick,
-    tickBehind: tickElsewhere(loop?.loop, chatState, seenTick),
+    tickBehind: tickFinishingElsewhere(loop?.loop, chatState, seenTick),
   }
 }

@@ -1,7 +1,7 @@
 import { crossNoteOpening } from '../../../shared/engine-words.ts'
+import { parseLoopTickMessageId } from '../../../shared/loops/tick-message-id.ts'
 import type { ChatMessage } from '../../engine/chat/chat-message.ts'
 import { CROSSNOTE_PREFIX, messageTextAndImages } from '../../engine/chat/message-reading.ts'
-import { parseLoopTickMessageId } from '../../engine/loops/tick-message-id.ts'
 
 /** Who is behind a message of the user's side. */
 export type UserOrigin =

@@ -10,6 +10,7 @@ import { copyText } from '../../foundation/clipboard/copy-text.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { fontWeight, overseerFill, radii, toneFill, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { tickOriginLabel } from '../loop/cadence-label.ts'
 import { ChatLoopContext } from '../loop/chat-loop-context.ts'
 import { loopMarkerMessages } from '../loop/messages.ts'
 import { MarkerBand, MarkerText } from './marker-band.tsx'
@@ -103,14 +104,22 @@ function LoopTickMarker({
   message: ChatMessage
   tick: Extract<UserOrigin, { kind: 'tick' }>['tick']
 }) {
-  const { formatMessage } = useIntl()
+  const intl = useIntl()
+  const { formatMessage } = intl
   const [isShown, setShown] = useState(false)
   const [isCopied, setCopied] = useState(false)
   const promptId = useId()
   const loop = useContext(ChatLoopContext)?.loop
   const known = loop?.id === tick.loopId ? loop.ticks.find(({ n }) => n === tick.n) : undefined
   const { textContent: prompt } = messageTextAndImages(message)
-  const title = formatMessage(loopMarkerMessages.title, { n: String(tick.n), time: clockTime(message.created) })
+  const facts = { n: String(tick.n), time: clockTime(message.created) }
+  const title =
+    loop && known
+      ? formatMessage(loopMarkerMessages.titleCadence, {
+          ...facts,
+          cadence: tickOriginLabel(intl, known.origin, loop.cadence),
+        })
+      : formatMessage(loopMarkerMessages.title, facts)
 
   return (
     <div

@@ -1,13 +1,26 @@
 import { createContext } from 'react'
-import type { LoopRecord } from '../../../shared/protocol/loops.ts'
-import type { LoopCommand } from '../../engine/loops/loop-command.ts'
+import type { LoopCommand } from '../../../shared/loops/loop-command.ts'
+import type { LoopRecord, LoopRefusal, LoopStatus, LoopStatusReason } from '../../../shared/protocol/loops.ts'
+import type { LoopControlAction } from '../../engine/loops/loops-client.ts'
+
+/** The loop of a chat, with the status and reason to show. */
+export type LoopState =
+  | { kind: 'loading' }
+  | { kind: 'none' }
+  | { kind: 'loop'; loop: LoopRecord; status: LoopStatus; reason?: LoopStatusReason | null }
+  | { kind: 'unreadable'; error: string }
+
+export type LoopControlResult =
+  { kind: 'done'; loop: LoopRecord } | { kind: 'refused'; refusal: LoopRefusal } | { kind: 'failed'; error: string }
 
 /** The loop that works in a chat, for everything inside it. Nothing provides it where loops cannot be made. */
 export interface ChatLoop {
   sessionId: string
+  state: LoopState
   loop?: LoopRecord
   /** Reads the loop again. */
   reload: () => void
+  control: (action: LoopControlAction) => Promise<LoopControlResult>
   /** Carries out a /loop command about the loop that there is, and answers what came of it. */
   command: (command: LoopCommand) => Promise<LoopReply>
 }

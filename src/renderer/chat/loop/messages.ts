@@ -2,6 +2,7 @@ import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
 
 export const loopMarkerMessages = defineMessages<{
   title: { n: string; time: string }
+  titleCadence: { n: string; time: string; cadence: string }
   showPrompt: NoValues
   hidePrompt: NoValues
   copyPrompt: NoValues
@@ -9,6 +10,7 @@ export const loopMarkerMessages = defineMessages<{
   yielded: { time: string; chat: string }
 }>({
   title: { id: 'loops.marker.title', defaultMessage: 'Loop tick {n} · {time}' },
+  titleCadence: { id: 'loops.marker.titleCadence', defaultMessage: 'Loop tick {n} · {time} · {cadence}' },
   showPrompt: { id: 'loops.marker.showPrompt', defaultMessage: 'Show prompt' },
   hidePrompt: { id: 'loops.marker.hidePrompt', defaultMessage: 'Hide prompt' },
   copyPrompt: { id: 'loops.marker.copyPrompt', defaultMessage: 'Copy prompt' },
@@ -29,4 +31,29 @@ export const loopControlMessages = defineMessages({
     id: 'loops.control.startDialogAbsent',
     defaultMessage: 'The loop dialog is not in this build yet.',
   },
+})
+
+export const loopCadenceMessages = defineMessages<{
+  seconds: { n: string }
+  minutes: { n: string }
+  hours: { n: string }
+  asTyped: { every: string }
+  selfPaced: NoValues
+  backToBack: NoValues
+}>({
+  seconds: { id: 'loops.cadence.seconds', defaultMessage: 'every {n} s' },
+  minutes: { id: 'loops.cadence.minutes', defaultMessage: 'every {n} min' },
+  hours: { id: 'loops.cadence.hours', defaultMessage: 'every {n} h' },
+  asTyped: { id: 'loops.cadence.asTyped', defaultMessage: 'every {every}' },
+  selfPaced: { id: 'loops.cadence.selfPaced', defaultMessage: 'Vesk decides when' },
+  backToBack: { id: 'loops.cadence.backToBack', defaultMessage: 'back to back' },
+})
+
+export const loopOriginMessages = defineMessages({
+  afterYourTurn: { id: 'loops.origin.afterYourTurn', defaultMessage: 'after your turn' },
+  afterYourAnswer: { id: 'loops.origin.afterYourAnswer', defaultMessage: 'after your answer' },
+  onWake: { id: 'loops.origin.onWake', defaultMessage: 'after your Mac woke' },
+  resume: { id: 'loops.origin.resume', defaultMessage: 'after you resumed' },
+  now: { id: 'loops.origin.now', defaultMessage: 'run by you' },
+  first: { id: 'loops.origin.first', defaultMessage: 'started by you' },
 })

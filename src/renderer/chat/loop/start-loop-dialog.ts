@@ -1,10 +1,13 @@
+import type { LoopRecord } from '../../../shared/protocol/loops.ts'
 import { createRequests } from '../requests.ts'
 
 export interface StartLoopRequest {
   sessionId: string
   mode: 'start' | 'edit'
+  /** What the new loop is to do. */
   goal?: string
-  from?: string
+  /** The loop to edit, or to take the settings from. */
+  from?: LoopRecord
 }
 
 /** A dialog takes the requests of its own chat. */

@@ -19,4 +19,8 @@ export interface RailTab {
   Pill?: ComponentType<RailPillProps>
   /** Whether the chat has something for the tab. */
   isThere: boolean
+  /** The person knows what it has, so that no pill points there. */
+  isPillHidden?: boolean
+  /** It also says something while there is nothing. */
+  opensEmpty?: boolean
 }

@@ -11,6 +11,7 @@ import { useStore } from '../../stores/use-store.ts'
 import { registerContextRailOpener } from '../compaction/compaction-calls.ts'
 import { focusComposer } from '../composer/focus-composer.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
+import { onLoopPanelRequest } from '../loop/loop-panel-requests.ts'
 import { railTabs } from '../places.ts'
 import { contextRailMessages } from './messages.ts'
 import { type RailTabId, readSessionRailState, type SessionRailState, writeSessionRailState } from './rail-state.ts'
@@ -28,6 +29,8 @@ export function SessionRail() {
   /** The pill by which the panel was opened last gets the focus back. */
   const openedBy = useRef<RailTabId>('changes')
   const returnsFocus = useRef(false)
+  /** The person has just opened it. One that was open when the chat was left takes no focus when it comes back. */
+  const takesFocus = useRef(false)
   const panel = useRef<HTMLElement>(null)
   const pillOf = useRef(new Map<RailTabId, HTMLButtonElement>())
 
@@ -39,27 +42,32 @@ export function SessionRail() {
   const shown = wanted ?? tabs[0]!
 
   const change = (next: SessionRailState) => {
+    takesFocus.current = next.open
     setState(next)
     writeSessionRailState(sessionId, next)
   }
 
-  useEffect(
-    () =>
-      registerContextRailOpener((asked) => {
-        if (asked !== sessionId) return false
-        const next = { open: true, tab: 'context' as const }
-        setState(next)
-        writeSessionRailState(sessionId, next)
-        return true
-      }),
-    [sessionId],
-  )
+  useEffect(() => {
+    const opener = (tab: RailTabId) => (asked: string) => {
+      if (asked !== sessionId) return false
+      if (tab === 'loop') openedBy.current = tab
+      takesFocus.current = true
+      const next = { open: true, tab }
+      setState(next)
+      writeSessionRailState(sessionId, next)
+      return true
+    }
+    const ends = [registerContextRailOpener(opener('context')), onLoopPanelRequest(opener('loop'))]
+    return () => {
+      for (const end of ends) end()
+    }
+  }, [sessionId])
 
   const wasOpen = useRef(isOpen)
   useEffect(() => {
     if (isOpen === wasOpen.current) return
     wasOpen.current = isOpen
-    if (isOpen) panel.current?.focus()
+    if (isOpen) takesFocus.current && panel.current?.focus()
     else if (returnsFocus.current) {
       returnsFocus.current = false
       const { current } = pillOf
@@ -103,11 +111,11 @@ export function SessionRail() {
           <Segmented
             as="tabs"
             aria-label={formatMessage(contextRailMessages.tabsLabel)}
-            options={tabs.map(({ id, label, Pill, isThere }) => ({
+            options={tabs.map(({ id, label, Pill, isThere, opensEmpty }) => ({
               value: id,
               label,
               testId: `rail-tab-${id}`,
-              disabled: Pill !== undefined && !isThere,
+              disabled: Pill !== undefined && !isThere && !opensEmpty,
             }))}
             value={shown.id}
             onChange={(tab) => change({ open: true, tab })}
@@ -135,7 +143,8 @@ export function SessionRail() {
     )
   }
 
-  if (!isAnythingThere || !corner) return null
+  const pills = tabs.filter(({ Pill, isThere, isPillHidden }) => Pill && isThere && !isPillHidden)
+  if (pills.length === 0 || !corner) return null
   return createPortal(
     <div
       data-testid="session-rail-pills"
@@ -143,8 +152,7 @@ export function SessionRail() {
       // Where there is no room for the words of several pills, their icons stand for them.
       className="flex min-w-0 gap-2 @max-3xs:[&>:not(:only-child)>:not(svg)]:sr-only [-webkit-app-region:no-drag]"
     >
-      {tabs.map(({ id, isThere, Pill }) => {
-        if (!isThere || !Pill) return null
+      {pills.map(({ id, Pill = () => null }) => {
         const keep = (element: HTMLButtonElement | null) => {
           if (element) pillOf.current.set(id, element)
           else pillOf.current.delete(id)

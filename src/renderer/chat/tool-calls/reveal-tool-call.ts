@@ -16,7 +16,7 @@ export function revealToolCall(toolCallId: string) {
 }
 
 /** In a long chat, what lies between has no height of its own until it is seen, so that a far way is jumped. */
-function scrollToCard(card: Element, jumps = 3) {
+export function scrollToCard(card: Element, jumps = 3) {
   const { top, bottom } = card.getBoundingClientRect()
   const isFar = jumps > 0 && (bottom < -window.innerHeight || top > 2 * window.innerHeight)
   scrollIntoViewWithIntent(card, { behavior: isFar ? 'instant' : 'smooth', block: 'center' })

@@ -33,10 +33,11 @@ export function sharePendingUserInput(): () => void {
   }
 }
 
-/** Resolves when no window has input for the chat any more, and says whether one had. */
-export async function waitForUserInput(sessionId: string): Promise<boolean> {
-  const name = lockOf(sessionId)
+export async function isUserInputWaiting(sessionId: string): Promise<boolean> {
   const { held = [], pending = [] } = await navigator.locks.query()
-  if (![...held, ...pending].some((lock) => lock.name === name)) return false
-  return navigator.locks.request(name, () => true)
+  return [...held, ...pending].some(({ name }) => name === lockOf(sessionId))
 }
+
+/** Resolves when no window has input for the chat any more, and says whether one had. */
+export const waitForUserInput = async (sessionId: string): Promise<boolean> =>
+  (await isUserInputWaiting(sessionId)) && navigator.locks.request(lockOf(sessionId), () => true)

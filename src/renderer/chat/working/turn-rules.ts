@@ -1,6 +1,7 @@
 import type { ChatMessage, ChatState, MessageContent, Messages } from '../../engine/chat/chat-message.ts'
 import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
 import { attachmentsOf } from '../../engine/chat/user-message.ts'
+import { tickOfLastTurn } from '../composer/loop-tick.ts'
 import type { SubmitPayload } from '../controller/chat-controller.ts'
 import { digestOf } from '../conversation/message-digest.ts'
 
@@ -34,6 +35,8 @@ export function unansweredPromptOf(
     chat.submitError === undefined
   const newest = chat.messages.at(-1)
   if (!isAtRest || isRunning !== false || !newest?.metadata.userVisible) return
+  // What becomes of a tick that broke off is the loop's business.
+  if (tickOfLastTurn(chat.messages) !== undefined) return
   if (newest.role === 'user' && newest.content.some(hasVisibleText)) return { kind: 'prompt', message: newest }
   const message = midwayToolMessage(chat.messages)
   return message && { kind: 'midway', message }

@@ -1,6 +1,6 @@
+import { parseLoopTickMessageId } from '../../../shared/loops/tick-message-id.ts'
 import type { SessionUpdate } from '../../../shared/protocol/acp.ts'
 import { unixSeconds } from '../../../shared/time/times.ts'
-import { parseLoopTickMessageId } from '../loops/tick-message-id.ts'
 import type {
   ChatMessage,
   MessageContent,

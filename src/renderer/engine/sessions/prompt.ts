@@ -5,7 +5,12 @@ import { getEngineClient } from '../connection/engine-connection.ts'
 
 /** What goes to the engine with a prompt. */
 export interface PromptMeta {
-  marlo: { needsYouAnswers?: string[]; answerOn?: { node: string }; crossNote?: { noteId: string; messageId: string } }
+  marlo: {
+    needsYouAnswers?: string[]
+    answerOn?: { node: string }
+    crossNote?: { noteId: string; messageId: string }
+    loopTick?: { loopId: string; n: number; messageId: string }
+  }
 }
 
 /** Names the agent's open questions that the prompt answers. */

@@ -5,6 +5,7 @@ import Play from 'lucide-react/icons/play'
 import Plus from 'lucide-react/icons/plus'
 import Trash2 from 'lucide-react/icons/trash-2'
 import { useRef, useState } from 'react'
+import { ArcGauge } from '../kit/arc-gauge'
 import { Button } from '../kit/button'
 import { Card, CardAction, CardContent, CardDescription, CardHead, CardHeading } from '../kit/card'
 import { Chip } from '../kit/chip'
@@ -73,6 +74,12 @@ export function Statuses() {
             <StatusDot key={node} node={node} label={`Node ${node}`} />
           ))}
           <StatusDot tone="ok" live size={10} label="Live" />
+        </Sample>
+        <Sample name="Gauges" className="gap-4">
+          <ArcGauge aria-label="7 of 7 checks passed" tone="ok" fraction={1} label="7" sub="of 7" />
+          <ArcGauge aria-label="62 of 100, wanted 80" tone="warn" fraction={0.62} label="62" marker={0.8} />
+          <ArcGauge aria-label="2 of 9 checks passed" tone="err" fraction={2 / 9} label="2" sub="of 9" />
+          <ArcGauge aria-label="Not measured" tone="none" fraction={0} label={null} words={'not\nmeasured'} />
         </Sample>
         <Sample name="Sessions">
           <SessionNotePill count={1} from="Harbor" />

@@ -6,17 +6,22 @@ import { cn } from '../look/cn.ts'
 /** Something that went wrong, or could, at the place where it matters. It comes into view by itself. */
 export function AlertBox({
   tone = 'err',
+  isSticky = false,
   testId,
   className,
   children,
 }: {
   tone?: 'warn' | 'err'
+  /** Stays in sight over a long page, which then does not move for it. */
+  isSticky?: boolean
   testId?: string
   className?: string
   children: ReactNode
 }) {
   const box = useRef<HTMLDivElement>(null)
-  useEffect(() => void box.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }), [])
+  useEffect(() => {
+    if (!isSticky) box.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+  }, [isSticky])
   return (
     <div
       ref={box}
@@ -24,6 +29,7 @@ export function AlertBox({
       data-testid={testId}
       className={cn(
         'flex items-start gap-2.5 px-3 py-2.5',
+        isSticky && 'sticky top-2 z-10 shadow-qv-overlay dark:shadow-qv-overlay-dark',
         radii.control,
         toneOutline[tone],
         tone === 'err' ? 'bg-qv-diff-del' : 'bg-qv-surface',

@@ -33,13 +33,21 @@ export type ButtonProps = Omit<ComponentProps<'button'>, 'onClick'> & {
   onClick?: (event: MouseEvent<HTMLButtonElement>) => unknown
 }
 
+const wordsOf = (text: string) =>
+  ` ${
+    text
+      .toLowerCase()
+      .match(/[\p{L}\p{N}]+/gu)
+      ?.join(' ') ?? ''
+  } `
+
 /** Whoever steers by voice says what they see on a button, so its name has to hold that. */
 function nameWithLabel(name: string | undefined, children: ReactNode): string | undefined {
   const label = Children.toArray(children)
     .filter((child) => typeof child === 'string')
     .join('')
     .trim()
-  return !name || name.toLowerCase().includes(label.toLowerCase()) ? name : `${label} — ${name}`
+  return !name || !label || wordsOf(name).includes(wordsOf(label)) ? name : `${label} — ${name}`
 }
 
 export function Button({

@@ -1,11 +1,11 @@
 const OWN_MOVES = ['wheel', 'pointerdown', 'keydown']
 
 /**
- * Scrolls an element to the middle, and again whenever `frame` grows: what stands above it may still be loading. That
+ * Scrolls an element to the middle, or where `options` say, and again whenever `frame` grows: what stands above it may still be loading. That
  * ends with the person's first move, or when what it gives is called.
  */
-export function keepInView(element: Element, frame: Element, behavior?: ScrollBehavior): () => void {
-  const scroll = () => element.scrollIntoView({ block: 'center', behavior })
+export function keepInView(element: Element, frame: Element, options?: ScrollIntoViewOptions): () => void {
+  const scroll = () => element.scrollIntoView({ block: 'center', ...options })
   const sizes = new ResizeObserver(scroll)
   function end() {
     sizes.disconnect()

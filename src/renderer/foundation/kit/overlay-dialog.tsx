@@ -20,6 +20,8 @@ export interface OverlayDialogProps {
   /** Whether closing would lose work. Escape then asks first. */
   isChanged?: () => boolean
   closesOnBackdrop?: boolean
+  /** Cannot be closed now, because its work runs. */
+  isHeld?: boolean
   footer?: ReactNode
   /** For the panel: its width, and its height when that is not to follow what it holds. */
   className?: string
@@ -49,6 +51,7 @@ function OpenOverlayDialog({
   closeLabel,
   isChanged,
   closesOnBackdrop = false,
+  isHeld = false,
   footer,
   className,
   bodyClassName,
@@ -56,7 +59,7 @@ function OpenOverlayDialog({
   children,
 }: OverlayDialogProps) {
   const { formatMessage } = useIntl()
-  const { question, ...escapeHandlers } = useDialogDismiss(true, onClose, isChanged)
+  const { question, ...escapeHandlers } = useDialogDismiss(!isHeld, onClose, isChanged)
   const body = useRef<HTMLDivElement>(null)
 
   return (
@@ -90,6 +93,7 @@ function OpenOverlayDialog({
           icon={<X />}
           aria-label={closeLabel ?? formatMessage(dialogMessages.close)}
           className="-my-1 self-start"
+          disabled={isHeld}
           onClick={() => onClose()}
         />
       </div>

@@ -1,7 +1,10 @@
 import * as Primitive from 'radix-ui/scroll-area'
 import {
   type ComponentProps,
+  createContext,
   type Ref,
+  type RefObject,
+  useContext,
   useEffect,
   useEffectEvent,
   useImperativeHandle,
@@ -34,7 +37,17 @@ export interface ScrollAreaHandle {
   viewportRef: { readonly current: HTMLDivElement | null }
 }
 
-const distanceFromBottom = (viewport: HTMLElement) => viewport.scrollHeight - viewport.scrollTop - viewport.clientHeight
+const EndContext = createContext<RefObject<HTMLDivElement | null> | null>(null)
+
+/** Stands where the end is that the area follows, when there is more to be seen below it. */
+export const ScrollEnd = () => <div ref={useContext(EndContext)} />
+
+/** How far the area can still be scrolled to its end; below zero when that has been passed. */
+function distanceFromEnd(viewport: HTMLElement, end: HTMLElement | null) {
+  const { scrollHeight, scrollTop, clientHeight } = viewport
+  if (!end) return scrollHeight - scrollTop - clientHeight
+  return Math.max(-scrollTop, end.getBoundingClientRect().bottom - viewport.getBoundingClientRect().bottom)
+}
 
 /** Whether something between the target and the area takes an upward scroll itself. */
 function takenByInnerScroller(target: EventTarget | null, viewport: HTMLElement) {
@@ -75,12 +88,14 @@ export function ScrollArea({
   const root = useRef<HTMLDivElement>(null)
   const viewportRef = useRef<HTMLDivElement>(null)
   const contentRef = useRef<HTMLDivElement>(null)
+  const endRef = useRef<HTMLDivElement>(null)
   const followingRef = useRef(true)
   const lastTop = useRef(0)
   const lastDistance = useRef(0)
   const isPressed = useRef(false)
   const [following, setFollowingState] = useState(true)
   const [scrolled, setScrolled] = useState(false)
+  const [past, setPast] = useState(false)
 
   const setFollowing = (next: boolean) => {
     if (followingRef.current === next) return
@@ -92,7 +107,9 @@ export function ScrollArea({
   const toBottom = () => {
     const viewport = viewportRef.current
     if (!viewport) return
-    viewport.scrollTop = viewport.scrollHeight
+    viewport.scrollTop = endRef.current
+      ? viewport.scrollTop + distanceFromEnd(viewport, endRef.current)
+      : viewport.scrollHeight
     // The event of this scroll may come when the person has turned upwards already. It must not look like theirs.
     lastTop.current = viewport.scrollTop
     lastDistance.current = 0
@@ -114,7 +131,8 @@ export function ScrollArea({
       if (viewport.scrollHeight - viewport.clientHeight - top > BOTTOM) setFollowing(false)
       viewport.scrollTo({ top, behavior })
     },
-    isAtBottom: () => viewportRef.current !== null && distanceFromBottom(viewportRef.current) <= BOTTOM,
+    isAtBottom: () =>
+      viewportRef.current !== null && Math.abs(distanceFromEnd(viewportRef.current, endRef.current)) <= BOTTOM,
     isFollowing: () => followingRef.current,
     viewportRef,
   }))
@@ -122,24 +140,32 @@ export function ScrollArea({
   const scrollHappened = useEffectEvent((viewport: HTMLDivElement) => {
     const moved = viewport.scrollTop - lastTop.current
     lastTop.current = viewport.scrollTop
-    const distance = distanceFromBottom(viewport)
+    const distance = distanceFromEnd(viewport, endRef.current)
     // The browser scrolls too, to keep what is seen in its place. Only a person comes nearer to the end.
     const isNearer = moved > 0 && distance < lastDistance.current
     const isMereMove = Math.abs(distance - lastDistance.current + moved) < 2
     lastDistance.current = distance
     const away = distance > BOTTOM
+    const isPast = distance < -BOTTOM
     if (followingRef.current) {
       // A frame keeps the wheel, touches and keys to itself: all that shows of them is a move with no other cause.
       const isByPerson = () => isPressed.current || (isMereMove && viewport.querySelector('iframe') !== null)
       if (moved < 0 && away && isByPerson()) setFollowing(false)
+      else if (isPast) setFollowing(false)
       else if (away) follow()
-    } else if (isNearer && !away) setFollowing(true)
+    } else if (isNearer && !away && !isPast) setFollowing(true)
     setScrolled(viewport.scrollTop > 0)
+    setPast(isPast)
     handleScroll?.(viewport)
   })
 
   const wantsToReadUp = useEffectEvent((viewport: HTMLDivElement) => {
     if (viewport.scrollTop > 0) setFollowing(false)
+  })
+
+  const wantsToReadElsewhere = useEffectEvent((viewport: HTMLDivElement) => {
+    // What stands below the end can be out of sight also before anything is scrolled.
+    if (viewport.scrollTop > 0 || endRef.current) setFollowing(false)
   })
 
   /** Whoever goes from control to control with the keyboard stays with what they have reached. */
@@ -149,7 +175,7 @@ export function ScrollArea({
 
   const contentGrew = useEffectEvent(() => {
     follow()
-    lastDistance.current = distanceFromBottom(viewportRef.current!)
+    lastDistance.current = distanceFromEnd(viewportRef.current!, endRef.current)
   })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: new children are what it waits for
@@ -176,7 +202,7 @@ export function ScrollArea({
     }
     viewport.addEventListener('touchstart', touched, passive)
     viewport.addEventListener('touchmove', touched, passive)
-    viewport.addEventListener(SCROLL_INTENT, () => wantsToReadUp(viewport), { signal })
+    viewport.addEventListener(SCROLL_INTENT, () => wantsToReadElsewhere(viewport), { signal })
     viewport.addEventListener('focusin', () => focusMoved(viewport), { signal })
     window.addEventListener(
       'keydown',
@@ -219,6 +245,7 @@ export function ScrollArea({
       {...rest}
       ref={root}
       data-scrolled={scrolled || undefined}
+      data-past-end={past || undefined}
       data-following={autoScroll ? following : undefined}
       className={cn('relative overflow-hidden', className)}
     >
@@ -236,7 +263,7 @@ export function ScrollArea({
             paddingBlock: paddingY === undefined ? undefined : paddingY * 4,
           }}
         >
-          {children}
+          <EndContext value={endRef}>{children}</EndContext>
         </Primitive.Content>
       </Primitive.Viewport>
       <Primitive.Scrollbar

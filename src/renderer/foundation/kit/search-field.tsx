@@ -14,6 +14,7 @@ export interface SearchFieldProps {
   onKeyDown?: (event: KeyboardEvent) => void
   /** Grows to the free width. */
   fill?: boolean
+  testId?: string
 }
 
 export function SearchField({
@@ -24,6 +25,7 @@ export function SearchField({
   inputRef,
   onKeyDown,
   fill,
+  testId,
 }: SearchFieldProps) {
   return (
     <div className={cn('relative', fill ? 'min-w-0 flex-1' : 'w-60')}>
@@ -33,6 +35,7 @@ export function SearchField({
       />
       <input
         ref={inputRef}
+        data-testid={testId}
         type="text"
         inputMode="search"
         autoComplete="off"

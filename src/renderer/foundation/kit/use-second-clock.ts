@@ -22,7 +22,12 @@ function subscribe(listener: () => void) {
   }
 }
 
-/** The time in milliseconds, once a second. One timer serves every view, and none runs while nobody looks. */
-export function useSecondClock(): number {
-  return useSyncExternalStore(subscribe, () => now)
+const standStill = () => () => {}
+
+/**
+ * The time in milliseconds, once a second. One timer serves every view, and none runs while nobody looks. A view that
+ * has no use for it now says so.
+ */
+export function useSecondClock(isWanted = true): number {
+  return useSyncExternalStore(isWanted ? subscribe : standStill, () => now)
 }

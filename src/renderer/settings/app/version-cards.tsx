@@ -11,7 +11,7 @@ const SCROLL_AFTER_MS = 100
 function bringIntoView(card: HTMLElement): () => void {
   let end = () => clearTimeout(timer)
   const timer = setTimeout(() => {
-    end = keepInView(card, card.parentElement ?? card, 'smooth')
+    end = keepInView(card, card.parentElement ?? card, { behavior: 'smooth' })
   }, SCROLL_AFTER_MS)
   return () => end()
 }

@@ -29,6 +29,8 @@ export interface PhaseSpans {
   lastTs: number | null
 }
 
+export const EMPTY_PHASE_SPANS: PhaseSpans = { phases: {}, lastTs: null }
+
 /** The stages of the checklist. They are not the run's steps: one is named `synthesis` here. */
 export type PhaseTodoKey = Exclude<RunPhaseKey, 'synthesize'> | 'synthesis'
 

@@ -2,7 +2,13 @@ import type { LaneDigest } from '../../../shared/swarm/lane-digest.ts'
 import type { SwarmClarify } from '../../../shared/swarm/run-snapshot.ts'
 import type { DeviceNotes, SupervisionItem } from './fleet-records.ts'
 import type { LaneGroups } from './lane-records.ts'
-import type { PhaseSpans, PhaseTodoStage, RunPhaseKey, RunPhasesObserved } from './phase-records.ts'
+import {
+  EMPTY_PHASE_SPANS,
+  type PhaseSpans,
+  type PhaseTodoStage,
+  type RunPhaseKey,
+  type RunPhasesObserved,
+} from './phase-records.ts'
 import type { ActivityLine, RunFold } from './run-records.ts'
 
 /** One swarm run as the pages show it. Times are epoch times in ms. */
@@ -79,7 +85,7 @@ export const EMPTY_SWARM_RUN_VIEW: SwarmRunView = {
   inProgress: false,
   runPhase: null,
   runPhasesObserved: {},
-  runPhaseSpans: { phases: {}, lastTs: null },
+  runPhaseSpans: EMPTY_PHASE_SPANS,
   clarify: null,
   sourceMissing: false,
   mtime: null,

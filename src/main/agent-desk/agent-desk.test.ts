@@ -1,0 +1,175 @@
+import { spawn } from 'node:child_process'
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
+
+vi.mock('electron', () => ({ app: { isPackaged: false } }))
+vi.mock('../log/main-log', () => ({ mainLog: { info: vi.fn(), error: vi.fn() } }))
+const { createDesk } = await import('./create-desk')
+const { deskFolder } = await import('./desk-folder')
+const { readDeskLockPid } = await import('./desk-lock')
+const { readVevevRegistry, registerDesk, unregisterDesk } = await import('./desk-registry')
+const { listDesks, readDesk } = await import('./read-desk')
+const { startDesk, stopDesk } = await import('./run-desk')
+const { decide, leaveNote, setDeskPaused } = await import('./steer-desk')
+
+let root: string
+let dir: string
+const registry = () => join(root, 'config/vevev-work.json')
+const state = (...names: string[]) => join(dir, '.swarm/vevev', ...names)
+function put(path: string, text: string) {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, text)
+}
+
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), 'desk-'))
+  dir = join(root, 'desk')
+  vi.stubEnv('MARLO_PATH_ROOT', root)
+  // What is wrong with the roster's file is told there.
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+afterEach(() => rmSync(root, { recursive: true, force: true }))
+afterAll(() => vi.unstubAllEnvs())
+
+it('creates a desk beside what is there already, and never over one', async () => {
+  put(join(dir, 'CHARTER.md'), 'Mine')
+  await createDesk(dir, 'name: a\n', 'Other')
+  expect(readdirSync(dir).sort()).toEqual([
+    ...['.swarm', 'CHARTER.md', 'DAILY-LOG.md', 'PENDING.md', 'SCRATCHPAD.md', 'vevev.yaml'],
+  ])
+  expect(readFileSync(join(dir, 'CHARTER.md'), 'utf8')).toBe('Mine')
+  expect(await listDesks()).toMatchObject([{ dir, exists: true, manifest: { name: 'a' }, pid: null }])
+  await expect(createDesk(dir, 'name: b\n', '')).rejects.toThrow(`${dir}/vevev.yaml already exists — edit it instead`)
+})
+
+it('leaves no desk behind when its creation fails, so that the next try can succeed', async () => {
+  await expect(createDesk(dir, 'name: [', '')).rejects.toThrow()
+  mkdirSync(registry(), { recursive: true })
+  await expect(createDesk(dir, 'name: a\n', '')).rejects.toThrow('vevev-work.json')
+  expect(existsSync(join(dir, 'vevev.yaml'))).toBe(false)
+})
+
+it('keeps the roster when its file is damaged, and each desk once', () => {
+  registerDesk(deskFolder('~/garden'))
+  registerDesk(deskFolder(join(homedir(), 'garden/')))
+  put(registry(), JSON.stringify({ agents: [{ dir: '~/garden', addedAt: 'then' }, { dir: 'here' }, 7], more: 1 }))
+  registerDesk(dir)
+  expect(readVevevRegistry()).toMatchObject([{ dir: join(homedir(), 'garden'), addedAt: 'then' }, { dir }])
+  unregisterDesk(join(homedir(), 'garden'))
+  expect(JSON.parse(readFileSync(registry(), 'utf8'))).toMatchObject({ more: 1, agents: [{ dir: 'here' }, 7, { dir }] })
+  writeFileSync(registry(), 'half a fi')
+  registerDesk(dir)
+  expect(readdirSync(dirname(registry())).filter((name) => name.includes('corrupt'))).toHaveLength(1)
+})
+
+it.each([undefined, '', ' ', 'desk', './desk'])('takes no folder that is not a full path: %j', (given) => {
+  expect(() => deskFolder(given)).toThrow(given?.trim() ? 'is not the full path' : 'no directory given')
+})
+
+it('knows the process of a desk from one that was given its number', async () => {
+  const other = spawn('sleep', ['60'])
+  const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000)
+  const lock = (text: string, written = new Date()) => {
+    put(state('lock'), text)
+    utimesSync(state('lock'), written, written)
+  }
+  for (const text of ['', 'none', '0', '-4', String(process.pid)]) {
+    lock(text)
+    expect(await readDeskLockPid(dir)).toBeNull()
+  }
+  lock(` ${other.pid}\n`)
+  expect(await readDeskLockPid(dir)).toBe(other.pid)
+  lock(`${other.pid}`, minutesAgo(9))
+  expect(await readDeskLockPid(dir)).toBeNull()
+  put(state('heartbeat'), '')
+  expect(await readDeskLockPid(dir)).toBe(other.pid)
+  utimesSync(state('heartbeat'), minutesAgo(8), minutesAgo(8))
+  await stopDesk(dir, true)
+  expect(other.signalCode).toBeNull()
+  other.kill()
+})
+
+it('loses no note, and writes nothing through a link', () => {
+  mkdirSync(dir)
+  vi.useFakeTimers({ now: 1000 })
+  expect([' one ', 'two', '  '].map((note) => leaveNote(dir, note))).toEqual([true, true, false])
+  vi.useRealTimers()
+  expect(readdirSync(state('inbox'))).toEqual(['1000.json', '1001.json'])
+  expect(readFileSync(state('inbox/1000.json'), 'utf8')).toBe('{\n  "text": "one"\n}')
+  expect([decide(dir, '', 'done', ''), decide(dir, 'a', '', '')]).toEqual([false, false])
+
+  put(join(root, 'outside'), 'untouched')
+  for (const name of ['paused', 'decisions.jsonl']) symlinkSync(join(root, 'outside'), state(name))
+  setDeskPaused(dir, true)
+  expect(() => decide(dir, 'a', 'reply', 'Yes')).toThrow()
+  expect(readFileSync(join(root, 'outside'), 'utf8')).toBe('untouched')
+})
+
+it('reads the newest ticks of a desk, and only what is its own', async () => {
+  put(join(root, 'secret.md'), 'secret')
+  put(join(dir, 'log.md'), 'Mine')
+  symlinkSync(join(root, 'secret.md'), join(dir, 'link.md'))
+  put(join(dir, 'vevev.yaml'), 'pending: ../secret.md\nscratchpad: link.md\nledger: log.md\ntitle: 7\nname: a')
+  for (let n = 1; n <= 20; n++) {
+    put(state(`ticks/${n}.json`), n === 19 ? 'half' : JSON.stringify({ tick: 'no', summary: `${n}`, lanes: [3, {}] }))
+    put(join(dir, `.swarm/activity/t${n}-a.json`), '{"model":4,"last_text":"b"}')
+    put(join(dir, `.swarm/activity/t${n}-a.forming.json`), '{"forming":[{"name":"c"}]}')
+  }
+  put(join(dir, '.swarm/activity/other.json'), '{}')
+  put(state('run.jsonl'), `{"event":"old"}\n${' '.repeat(1_600_000)}\nnone\n[]\n{"event":"tick_done","tick":"no"}\n`)
+  put(state('state.json'), '{"tick":20,"status":{},"devices":[{"weight":"much"},null]}')
+  put(state('asks.json'), '{}')
+
+  const desk = await readDesk(dir)
+  expect(desk).toMatchObject({ scratchpad: '', pending: '', dailyLog: 'Mine', asks: [], prepared: [], ledger: null })
+  expect(desk.manifest).not.toHaveProperty('title')
+  expect(desk.state).toEqual({ tick: 20, devices: [{}] })
+  expect(desk.events).toEqual([{ event: 'tick_done' }])
+  expect(desk.ticks.map(({ tick }) => tick)).toEqual([20, 18, 17, 16, 15, 14, 13, 12, 11, 10, 9])
+  expect(desk.ticks[0]).toEqual({ tick: 20, summary: '20', lanes: [{}] })
+  expect(Object.keys(desk.lanes)).toHaveLength(12)
+  expect(desk.lanes['t9-a']).toEqual({ last_text: 'b', forming: [{ name: 'c' }] })
+})
+
+it('starts a desk once, and says why one did not start', async () => {
+  const runner = (script: string) => {
+    put(join(root, 'qva'), `#!/bin/sh\n${script}\n`)
+    vi.stubEnv('MARLO_BINARY', join(root, 'qva'))
+  }
+  mkdirSync(dir)
+  runner('')
+  chmodSync(join(root, 'qva'), 0o755)
+  runner('echo "Error: The cadence is wrong." >&2; exit 1')
+  expect(await startDesk(dir, false)).toEqual({ ok: false, error: 'The cadence is wrong.' })
+  runner('exit 4')
+  expect(await startDesk(dir, false)).toEqual({ ok: false, error: 'The engine ended with status 4.' })
+  expect(await startDesk(dir, true).then(() => readFileSync(state('engine.log'), 'utf8'))).toContain('cadence')
+
+  setDeskPaused(dir, true)
+  put(state('stop'), '')
+  runner('echo $$ > .swarm/vevev/lock; echo "$@" $MARLO_SWARM_VEVEV_WORK; exec sleep 60')
+  const [first, second] = await Promise.all([startDesk(dir, true), startDesk(dir, false)])
+  await expect.poll(() => readFileSync(state('lock'), 'utf8')).toMatch(/\d\n/)
+  const pid = Number(readFileSync(state('lock'), 'utf8'))
+  expect([first, second]).toEqual([
+    { ok: true, pid },
+    { ok: false, error: `already running (pid ${pid})` },
+  ])
+  expect(readFileSync(state('engine.log'), 'utf8')).toContain(`swarm vevev run ${dir} --once 1`)
+  expect([existsSync(state('stop')), existsSync(state('paused'))]).toEqual([false, true])
+  await stopDesk(dir, true)
+  await expect.poll(() => readDeskLockPid(dir)).toBeNull()
+})

@@ -1,0 +1,20 @@
+import { open } from 'node:fs/promises'
+
+/** The end of a text file, from a whole line on when it is longer than asked for. Null when it cannot be read. */
+export async function readFileTail(path: string, limit: number): Promise<{ text: string; bytes: number } | null> {
+  try {
+    const file = await open(path)
+    try {
+      const { size } = await file.stat()
+      const wanted = Buffer.alloc(Math.min(size, limit))
+      const { bytesRead } = await file.read(wanted, 0, wanted.length, size - wanted.length)
+      const end = wanted.subarray(0, bytesRead)
+      const text = end.toString()
+      return { text: size > limit ? text.slice(text.indexOf('\n') + 1) : text, bytes: size }
+    } finally {
+      await file.close()
+    }
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,167 @@
+import { readdir, readFile, realpath, stat } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { DEFAULT_DOCUMENTS, DESK_LANES_FOLDER } from '../../shared/agent-desk/desk-files'
+import {
+  type DeskEvent,
+  type DeskLaneDigest,
+  readAsks,
+  readDeskEvent,
+  readDeskLaneDigest,
+  readDeskState,
+  readDrafts,
+  readLedger,
+  readManifest,
+  readTickRecord,
+  type VevevDeskRead,
+  type VevevManifest,
+  type VevevRosterRow,
+  type VevevTickRecord,
+} from '../../shared/agent-desk/desk-records'
+import { parsedJson } from '../../shared/parsed-json'
+import { laneKeyOfFile } from '../../shared/swarm/lane-key'
+import { isInside } from '../folders/path-roots'
+import { deskStateDir } from './desk-folder'
+import { readDeskLockPid, readHeartbeat } from './desk-lock'
+import { readVevevRegistry } from './desk-registry'
+import { readFileTail } from './file-tail'
+import { readSettled } from './settled-reads'
+
+const NEWEST_TICKS = 12
+const [EVENT_BYTES, DOCUMENT_BYTES, LANE_BYTES, ENGINE_LOG_BYTES] = [1_500_000, 40_000, 24_000, 20_000]
+
+const readText = (path: string): Promise<string> => readFile(path, 'utf8').catch(() => '')
+const readJson = async (path: string) => parsedJson(await readText(path))
+
+export async function readVevevManifest(dir: string): Promise<VevevManifest | null> {
+  try {
+    const text = await readFile(join(dir, 'vevev.yaml'), 'utf8')
+    const { parse } = await import('yaml')
+    return readManifest(parse(text)) ?? null
+  } catch {
+    return null
+  }
+}
+
+async function readStatus(dir: string) {
+  const [manifest, state, pid, heartbeatMs] = await Promise.all([
+    readVevevManifest(dir),
+    readJson(join(deskStateDir(dir), 'state.json')),
+    readDeskLockPid(dir),
+    readHeartbeat(dir),
+  ])
+  return { dir, manifest, state: readDeskState(state) ?? null, pid, heartbeatMs }
+}
+
+export const listDesks = (): Promise<VevevRosterRow[]> =>
+  Promise.all(
+    readVevevRegistry().map(async ({ dir, addedAt }) => {
+      const status = await readStatus(dir)
+      return { ...status, addedAt, exists: status.manifest !== null }
+    }),
+  )
+
+const namesIn = (folder: string): Promise<string[]> => readSettled(folder, () => readdir(folder).catch(() => []))
+
+/** The highest numbers that the names begin with, the highest first. */
+function newest(names: readonly string[], numberIn: RegExp): number[] {
+  const numbers = new Set<number>()
+  for (const name of names) {
+    const found = numberIn.exec(name)
+    if (found) numbers.add(Number(found[1]))
+  }
+  return [...numbers].sort((a, b) => b - a).slice(0, NEWEST_TICKS)
+}
+
+async function readTicks(folder: string): Promise<VevevTickRecord[]> {
+  const records = await Promise.all(
+    newest(await namesIn(folder), /^(\d+)/).map(async (tick) => {
+      const record = readTickRecord(await readJson(join(folder, `${tick}.json`)))
+      return record ? [{ ...record, tick }] : []
+    }),
+  )
+  return records.flat()
+}
+
+async function readLane(folder: string, name: string) {
+  const path = join(folder, name)
+  const [written, digest, beside, thinking, transcript] = await Promise.all([
+    stat(`${path}.json`).catch(() => null),
+    readJson(`${path}.json`),
+    readJson(`${path}.forming.json`),
+    readFileTail(`${path}.think.log`, LANE_BYTES),
+    readFileTail(`${path}.log`, LANE_BYTES),
+  ])
+  const sound = readDeskLaneDigest(digest)
+  if (!written || !sound) return []
+  const forming = readDeskLaneDigest(beside)?.forming
+  const lane: DeskLaneDigest = {
+    ...sound,
+    ...(forming?.length && { forming }),
+    ...(thinking && { full_thinking: thinking.text, thinking_bytes: thinking.bytes }),
+    ...(transcript && { full_transcript: transcript.text, transcript_bytes: transcript.bytes }),
+  }
+  return [{ key: laneKeyOfFile(name), lane, mtime: written.mtimeMs }]
+}
+
+/** The lanes of the newest ticks. An old desk has thousands, and only these are looked at. */
+async function readLanes(folder: string) {
+  const names = await namesIn(folder)
+  const shown = new Set(newest(names, /^t(\d+)-/).map(String))
+  const digests = names.filter(
+    (name) =>
+      name.endsWith('.json') && !name.endsWith('.forming.json') && shown.has(/^t0*(\d+)-/.exec(name)?.[1] ?? ''),
+  )
+  return (await Promise.all(digests.map((name) => readLane(folder, name.slice(0, -'.json'.length))))).flat()
+}
+
+/** The end of a document that the manifest names. Whoever wrote that may have meant a file that is none of the desk's. */
+async function readDocument(dir: string, name: string): Promise<string> {
+  try {
+    const [folder, path] = await Promise.all([realpath(dir), realpath(resolve(dir, name))])
+    return isInside(path, folder) ? ((await readFileTail(path, DOCUMENT_BYTES))?.text ?? '') : ''
+  } catch {
+    return ''
+  }
+}
+
+async function readEvents(path: string): Promise<DeskEvent[]> {
+  const log = (await readFileTail(path, EVENT_BYTES))?.text ?? ''
+  const events: DeskEvent[] = []
+  for (const line of log.split('\n')) {
+    const event = line && readDeskEvent(parsedJson(line))
+    if (event) events.push(event)
+  }
+  return events
+}
+
+export async function readDesk(dir: string): Promise<VevevDeskRead> {
+  const state = deskStateDir(dir)
+  const [status, events, ticks, lanes, prepared, asks, ledger, engineLog] = await Promise.all([
+    readStatus(dir),
+    readSettled(join(state, 'run.jsonl'), () => readEvents(join(state, 'run.jsonl'))),
+    readTicks(join(state, 'ticks')),
+    readLanes(join(dir, ...DESK_LANES_FOLDER)),
+    readJson(join(state, 'prepared.json')),
+    readJson(join(state, 'asks.json')),
+    readSettled(join(state, 'ledger.json'), async () => readLedger(await readJson(join(state, 'ledger.json')))),
+    readFileTail(join(state, 'engine.log'), ENGINE_LOG_BYTES),
+  ])
+  const named = { ...DEFAULT_DOCUMENTS, ...status.manifest }
+  const [scratchpad, pending, dailyLog] = await Promise.all(
+    [named.scratchpad, named.pending, named.ledger].map((name) => readDocument(dir, name)),
+  )
+  return {
+    ...status,
+    events,
+    ticks,
+    lanes: Object.fromEntries(lanes.map(({ key, lane }) => [key, lane])),
+    laneMtimes: Object.fromEntries(lanes.map(({ key, mtime }) => [key, mtime])),
+    prepared: readDrafts(prepared) ?? [],
+    asks: readAsks(asks) ?? [],
+    ledger: ledger ?? null,
+    scratchpad: scratchpad!,
+    pending: pending!,
+    dailyLog: dailyLog!,
+    engineLog: engineLog?.text ?? '',
+  }
+}

@@ -1,0 +1,35 @@
+import type { ForgeKitStatus } from '../../../shared/benchmark/tools'
+import { errorText } from '../../../shared/error-text'
+import { handle } from '../../channels'
+import { benchmarkWorkDir } from '../folders'
+import { isBenchmarkActive, runState } from '../run-state'
+import { checkBenchmarkTools } from '../tools/check-tools'
+import { findBenchmarkHarness } from './find-harness'
+import { prepareForgeKit, readForgeKitStatus } from './forge-kit'
+
+async function kitStatus(): Promise<ForgeKitStatus> {
+  const tools = await checkBenchmarkTools(benchmarkWorkDir()).catch((error): ForgeKitStatus => {
+    return { state: 'needs-tools', error: errorText(error) }
+  })
+  return 'state' in tools ? tools : readForgeKitStatus(findBenchmarkHarness(), tools)
+}
+
+let preparing: Promise<ForgeKitStatus> | null = null
+
+/** Whoever asks a second time waits for the same preparation. */
+function prepare(): Promise<ForgeKitStatus> {
+  if (isBenchmarkActive()) throw new Error('Wait for the active benchmark to finish before preparing the Vivod kit.')
+  if (runState.toolsInstallInProgress) throw new Error('Wait for Benchmark tools installation to finish.')
+  preparing ??= checkBenchmarkTools(benchmarkWorkDir())
+    .then((tools) => prepareForgeKit(findBenchmarkHarness(), tools))
+    .then(kitStatus)
+    .finally(() => {
+      preparing = null
+    })
+  return preparing
+}
+
+export function registerKitChannels(): void {
+  handle('benchmark-forge-kit-status', kitStatus)
+  handle('benchmark-forge-kit-prepare', prepare)
+}

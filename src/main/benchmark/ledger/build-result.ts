@@ -1,0 +1,78 @@
+import type { ModelFields } from '../../../shared/benchmark/model-fields'
+import type { BenchmarkResult } from '../../../shared/benchmark/result'
+import { type BenchmarkVerdict, summarizeVerdict } from '../../../shared/benchmark/verdict'
+import { isBoolean, isNumber, isText, numberOrNull } from '../../../shared/checks'
+import { isRecord, membersOf } from '../../../shared/is-record'
+import { seriesComparisonIdentity } from '../series/comparison-identity'
+import { poolModelIdLabel, readRunFacts } from './run-facts'
+
+/** What is known of a scored build beside its verdict. */
+export interface ScoredBuild {
+  verdict: BenchmarkVerdict & { score: number }
+  workdir: string
+  /** Where the scorer left its evidence, when that is not the build's folder. */
+  evidenceWorkdir?: string
+  nodes: number
+  /** Of a build by a single model. */
+  cloud?: { provider: string; model: string }
+  /** ISO times */
+  startedAt: string
+  finishedAt: string
+  sessionRunId: string | null
+  rescoredAt?: string
+  modelFields?: ModelFields
+  seriesId?: string
+  buildIndex?: 1 | 2
+}
+
+/** Reads the build's log, and writes nothing. */
+export async function buildBenchmarkResult(build: ScoredBuild): Promise<BenchmarkResult> {
+  const { verdict, workdir, cloud, modelFields, seriesId, buildIndex, startedAt, finishedAt, rescoredAt } = build
+  const facts = await readRunFacts(workdir)
+  const summary = summarizeVerdict(verdict)
+  const agent = membersOf(verdict.vevev)
+  const { taskFingerprint, hard, excellent, telemetry } = verdict
+  const wallSecs = numberOrNull(agent.secs)
+  const scoringSecs = numberOrNull(membersOf(verdict.scoring).secs)
+  const nodes = numberOrNull(verdict.actual_nodes) ?? build.nodes
+  const isInSeries = seriesId !== undefined && buildIndex !== undefined
+  const model = isText(verdict.model) ? verdict.model : (cloud?.model ?? '')
+  return {
+    label: cloud ? `${model} · single agent` : `Your fleet · ${nodes} node${nodes > 1 ? 's' : ''}`,
+    score: verdict.score,
+    ...(isText(taskFingerprint) && { taskFingerprint }),
+    ...(isInSeries && { seriesComparison: seriesComparisonIdentity(verdict), nativeBuildId: verdict.buildId }),
+    tiers: summary.tiers,
+    nodes,
+    ...(cloud && { provider: cloud.provider }),
+    ...(modelFields && { modelFields }),
+    ...(isInSeries && { seriesId, buildIndex }),
+    mine: true,
+    scorerVersion: summary.scorerVersion,
+    ...(isNumber(hard) && { hard }),
+    ...(isBoolean(excellent) && { excellent }),
+    ...(wallSecs !== null && { wallSecs }),
+    ...(scoringSecs !== null && { scoringSecs }),
+    ...('usage' in agent && { modelUsage: agent.usage }),
+    ...('billed_cost' in agent && { billedCost: agent.billed_cost }),
+    ...('budget' in agent && { budget: agent.budget }),
+    ...(isRecord(telemetry) && { telemetry }),
+    runMeta: {
+      startedAt,
+      finishedAt,
+      engineEvents: facts.engineEvents,
+      repairRounds: facts.repairRounds,
+      ...(rescoredAt && { rescoredAt }),
+    },
+    workdir: build.evidenceWorkdir ?? workdir,
+    candidateWorkdir: workdir,
+    runId: build.sessionRunId,
+    modelId: cloud ? model : poolModelIdLabel(facts.poolModelIds),
+    poolDevices: facts.poolDevices,
+    verdict: {
+      ...summary.verdict,
+      findingsHeld: facts.verifyRounds.at(-1)?.findingTexts.slice(0, 12) ?? [],
+      repairRounds: facts.verifyRounds.map(({ round, findings }) => ({ round, findings })),
+    },
+  }
+}

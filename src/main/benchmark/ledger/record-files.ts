@@ -1,0 +1,21 @@
+import { mkdirSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { isRecord } from '../../../shared/is-record'
+import { writeFileSafely } from '../../files/safe-write'
+
+/** The record that a JSON file holds; nothing for any other file, and for none. */
+export async function readRecordFile(path: string): Promise<Record<string, unknown> | null> {
+  try {
+    const value: unknown = JSON.parse(await readFile(path, 'utf8'))
+    return isRecord(value) ? value : null
+  } catch {
+    return null
+  }
+}
+
+/** For folders of Vesk's own. Where a model has run commands, `writeInside` writes. */
+export function writeRecordFile(path: string, value: object): void {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSafely(path, JSON.stringify(value, null, 2))
+}

@@ -1,0 +1,2 @@
+/** Serves graded recordings to pages. */
+export const closeMediaServer = (): void => {}

@@ -1,0 +1,42 @@
+import { noRecordingReason } from '../../../shared/benchmark/publishability'
+import type { BenchmarkResult } from '../../../shared/benchmark/result'
+import { forgeTierKey, isolatedTierOf } from '../../../shared/benchmark/tiers'
+import { errorText } from '../../../shared/error-text'
+import { benchmarkWorkDir } from '../folders'
+import { evidenceClipFor } from '../media/evidence-clip'
+import { type EvidenceVideo, readMediaManifest } from '../media/media-manifest'
+import { checkBenchmarkTools } from '../tools/check-tools'
+import { PublishRefusal } from './refusal'
+
+async function loadVideoTools() {
+  const { env } = await checkBenchmarkTools(benchmarkWorkDir())
+  return { ffmpeg: env.BENCH_FFMPEG, ffprobe: env.BENCH_FFPROBE }
+}
+
+/**
+ * The one graded recording that must go along; "none" where the build's own checks say why there is none, and nothing
+ * for a benchmark that asks for none.
+ */
+export async function findEvidence(result: BenchmarkResult): Promise<EvidenceVideo | 'none' | undefined> {
+  const { scorerVersion, workdir, verdict } = result
+  const isForge = forgeTierKey(scorerVersion) !== undefined
+  if (!isForge && !isolatedTierOf(scorerVersion)) return
+  if (!workdir && !isForge) throw new PublishRefusal(`${scorerVersion} recording has no run directory`)
+
+  const { videos, error } = workdir ? await readMediaManifest(workdir) : { videos: [], error: 'no run directory' }
+  const [video, ...more] = videos
+  if (!video || more.length > 0 || error) {
+    if (noRecordingReason(scorerVersion, verdict?.checks)) return 'none'
+    const problem = error ?? 'clip count mismatch'
+    throw new PublishRefusal(
+      isForge
+        ? `${scorerVersion} publication requires its graded browser clip, and none could be verified although the app's surfaces were graded (${problem}). Retry scoring re-grades the saved build and records it.`
+        : `${scorerVersion} publication requires one verified graded browser clip: ${problem}`,
+    )
+  }
+  try {
+    return (await evidenceClipFor(workdir!, video, loadVideoTools)).video
+  } catch (failure) {
+    throw new PublishRefusal(errorText(failure))
+  }
+}

@@ -1,0 +1,43 @@
+import { parseReliabilityStep, reliabilityStepProblem } from '../../../shared/benchmark/publishability'
+import type { BenchmarkResult } from '../../../shared/benchmark/result'
+import { forgeScoreTiers, forgeTierKey } from '../../../shared/benchmark/tiers'
+import { type BenchmarkVerdict, scoreBreakdown } from '../../../shared/benchmark/verdict'
+import { isNumber, isText, numberOrZero } from '../../../shared/checks'
+import { isRecord, membersOf } from '../../../shared/is-record'
+import { arrayOrEmpty } from '../../../shared/lists'
+
+/** The tests of a verdict in the short form in which they are published. */
+export const publishedChecks = (verdict: BenchmarkVerdict) =>
+  arrayOrEmpty(verdict.checks).flatMap((entry) => {
+    const { check, tier, score, detail } = membersOf(entry)
+    if (!isText(check) || !isText(tier) || !isNumber(score)) return []
+    return [{ check: check.slice(0, 60), tier, score, detail: isText(detail) ? detail.slice(0, 220) : '' }]
+  })
+
+/** How a Vivod result's score came about. It raises what the refusal of such a result would say. */
+export function forgePublicationFields(result: BenchmarkResult): Record<string, unknown> {
+  const { scorerVersion } = result
+  const key = forgeTierKey(scorerVersion)
+  if (!key) throw new Error(`${scorerVersion} is not a Vivod benchmark this app knows.`)
+  const verdict = membersOf(result.verdict)
+  const letters = forgeScoreTiers[key]
+  const problem = reliabilityStepProblem(scorerVersion, verdict)
+  if (problem) throw new Error(problem)
+
+  const { conditions } = membersOf(verdict.excellence)
+  const step = key === 'forge-2.0' ? parseReliabilityStep(verdict.reliability) : undefined
+  const { ceiling, reasons, failedChecksByBand } = membersOf(verdict.admission)
+  return {
+    tiers: Object.fromEntries(letters.map((letter) => [letter, numberOrZero(result.tiers[letter])])),
+    ...scoreBreakdown(verdict),
+    ...(Array.isArray(conditions) && {
+      gateConditions: conditions.filter(isRecord).map(({ name, ok, share }) => ({ name, ok, value: share })),
+    }),
+    ...(step && { reliability: step.multiplier, reliabilityDefects: step.defects }),
+    ...(isRecord(verdict.admission) && { admission: { ceiling, reasons, failedChecksByBand } }),
+    ...(isNumber(verdict.rawScore) && { rawScore: verdict.rawScore }),
+    checksSummary: publishedChecks(verdict)
+      .filter(({ tier }) => letters.includes(tier))
+      .map(({ detail, ...check }) => (detail.trim() ? { ...check, detail } : check)),
+  }
+}

@@ -1,0 +1,96 @@
+import { BENCHMARK_BOARD_NAME } from '../../../shared/addresses'
+import { isText } from '../../../shared/checks'
+import { membersOf } from '../../../shared/is-record'
+import { parsedJson } from '../../../shared/parsed-json'
+import { silenceLimit } from '../silence-limit'
+import { surroundings } from '../surroundings'
+
+/** Fields without which the board may still take a result. */
+const OPTIONAL = ['billing', 'comparisonCohort', 'tokenUsage'] as const
+export type OptionalField = (typeof OPTIONAL)[number]
+
+/** Which of a body's fields an answer refuses. */
+export function refusedFields(status: number, error: string, fields: readonly string[]): OptionalField[] {
+  if (status < 400 || status > 499) return []
+  const unknown = /Unknown field\(s\):([^.]*)/i.exec(error)?.[1]?.split(/[\s,]+/) ?? []
+  return OPTIONAL.filter((field) => {
+    const isNamed = field === 'billing' ? /\bbilling\b/i.test(error) : new RegExp(`^\\s*${field}\\b`, 'i').test(error)
+    return fields.includes(field) && (isNamed || unknown.includes(field))
+  })
+}
+
+interface BoardAnswer {
+  ok: boolean
+  status: number
+  text: string
+}
+
+async function post(board: string, body: object, operatorKey: string | null): Promise<BoardAnswer> {
+  const limit = silenceLimit()
+  try {
+    const answer = await surroundings.fetch(board, {
+      method: 'POST',
+      headers: {
+        'Content-Type': 'application/json',
+        ...(operatorKey && { 'x-quorvane-operator-key': operatorKey }),
+      },
+      // A redirect would take the key to somebody else.
+      ...(operatorKey && { redirect: 'error' }),
+      body: JSON.stringify(body),
+      signal: limit.signal,
+    })
+    limit.heard()
+    const text = await answer.text().catch(() => '')
+    return { ok: answer.ok, status: answer.status, text }
+  } finally {
+    limit.end()
+  }
+}
+
+export type BoardOutcome =
+  | { ok: true; answer: Record<string, unknown>; refused: Partial<Record<OptionalField, string>> }
+  | { ok: false; status: number; error: string }
+
+const RETRIES = 3
+
+/** Offers a result, and again without the fields that the board refuses. `refused` says why each stayed out. */
+export async function postToBoard(
+  board: string,
+  whole: Record<string, unknown>,
+  operatorKey: string | null,
+): Promise<BoardOutcome> {
+  const body = { ...whole }
+  const refused: Partial<Record<OptionalField, string>> = {}
+  let answer = await post(board, body, operatorKey)
+  for (let retry = 0; !answer.ok && retry < RETRIES; retry++) {
+    const { error: said } = membersOf(parsedJson(answer.text))
+    const error = said ? String(said) : answer.text
+    const fields = refusedFields(answer.status, error, Object.keys(body))
+    if (fields.length === 0) break
+    for (const field of fields) {
+      refused[field] = reasonTexts[field](error.slice(0, 200), whole)
+      delete body[field]
+    }
+    answer = await post(board, body, operatorKey)
+  }
+  if (answer.ok) return { ok: true, answer: membersOf(parsedJson(answer.text)), refused }
+  const message = messageOf(answer.text)
+  return { ok: false, status: answer.status, error: `HTTP ${answer.status}${message && `: ${message}`}` }
+}
+
+const reasonTexts: Record<OptionalField, (error: string, body: Record<string, unknown>) => string> = {
+  billing: (error, { billing }) =>
+    membersOf(billing).source === 'declared-prices'
+      ? `Published without the price: ${BENCHMARK_BOARD_NAME} did not accept the declared-price estimate (${error}).`
+      : `Published without the price: ${BENCHMARK_BOARD_NAME} did not accept this run's bill (${error}).`,
+  comparisonCohort: (error) => `${BENCHMARK_BOARD_NAME} did not accept the comparison receipt (${error})`,
+  tokenUsage: (error) => `${BENCHMARK_BOARD_NAME} did not accept the token counts (${error})`,
+}
+
+function messageOf(text: string): string {
+  const answer = parsedJson(text)
+  if (answer === undefined) return text.slice(0, 300)
+  const { error, message } = membersOf(answer)
+  const said = error ?? message ?? ''
+  return isText(said) ? said : JSON.stringify(said)
+}

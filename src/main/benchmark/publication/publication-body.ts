@@ -1,0 +1,114 @@
+import type { BenchmarkShot } from '../../../shared/benchmark/media'
+import type { BenchmarkResult, RunMeta } from '../../../shared/benchmark/result'
+import { forgeTierKey } from '../../../shared/benchmark/tiers'
+import { scoreBreakdown } from '../../../shared/benchmark/verdict'
+import { isBoolean, isNumber, isText, numberOrZero, textItems } from '../../../shared/checks'
+import { isRecord, membersOf } from '../../../shared/is-record'
+import { arrayOrEmpty } from '../../../shared/lists'
+import type { BenchmarkIdentity } from '../ledger/install-identity'
+import { publicationTaskFingerprint } from '../series/task-receipt'
+import { forgePublicationFields, publishedChecks } from './forge-fields'
+
+/** Built by one model, and not by the fleet. */
+export const isSingleModel = ({ provider, runId }: BenchmarkResult): boolean =>
+  Boolean(provider) || Boolean(runId?.startsWith('cloud-'))
+
+interface PublishedRun extends RunMeta {
+  buildId?: string
+  wrapUpNudge?: number
+}
+
+/** A result of an older version has none. */
+export function runRecordOf({ runMeta, runId, budget }: BenchmarkResult): PublishedRun | null {
+  if (!isRecord(runMeta)) return null
+  const { startedAt, finishedAt, engineEvents, repairRounds, rescoredAt } = runMeta
+  const { wrap_up_nudge, wrap_up_nudge_version: nudge } = membersOf(budget)
+  return {
+    ...{ startedAt, finishedAt, engineEvents, repairRounds },
+    ...(runId && { buildId: runId }),
+    ...(isText(rescoredAt) && { rescoredAt }),
+    ...(wrap_up_nudge === true && isVersion(nudge) && { wrapUpNudge: nudge }),
+  }
+}
+
+const isVersion = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 1
+
+export interface BodyStart {
+  result: BenchmarkResult
+  title: string
+  model: string
+  poster: BenchmarkIdentity
+  screenshots: BenchmarkShot[]
+  runMeta: PublishedRun
+}
+
+/** Who ran what, when, and how it ended. */
+export function startOfBody(start: BodyStart): Record<string, unknown> {
+  const { result, title, model, poster, screenshots, runMeta } = start
+  const { score, tiers, nodes, hard, excellent, wallSecs, scorerVersion, provider, telemetry } = result
+  const isFleet = !isSingleModel(result) && isNumber(nodes)
+  const { installId, handle } = poster
+  return {
+    label: isSingleModel(result) ? `${model} · single agent` : isFleet ? `${nodes}-node Swarm` : 'Swarm',
+    score,
+    tiers: Object.fromEntries(['A', 'B', 'C', 'D'].map((letter) => [letter, numberOrZero(tiers[letter])])),
+    ...(isFleet && { nodes }),
+    ...(isNumber(hard) && { hard }),
+    ...(isBoolean(excellent) && { excellent }),
+    ...(isNumber(wallSecs) && { wallSecs }),
+    ...(isText(scorerVersion) && { scorerVersion }),
+    title,
+    model,
+    ...(isText(provider) && { provider }),
+    poster: { installId, handle },
+    ...(screenshots.length > 0 && { screenshots }),
+    runMeta,
+    ...(isRecord(telemetry) && { telemetry }),
+  }
+}
+
+const MODEL_WORD = /^(\d+(\.\d+)?b$|qwen|llama|mistral|gemma|deepseek|phi|glm|minimax|granite)/i
+
+/** A device's name stands before that of its model: studio-qwen3-32b */
+export function nodeNameOf(deviceId: string): string {
+  const parts = deviceId.split('-').filter(Boolean)
+  const model = parts.findIndex((part) => MODEL_WORD.test(part))
+  return (model > 0 ? parts[model - 1]! : deviceId).slice(0, 40)
+}
+
+export const nodesDetailOf = ({ poolDevices }: BenchmarkResult) =>
+  arrayOrEmpty(poolDevices)
+    .map(membersOf)
+    .filter((device): device is { id: string; modelId: string } => isText(device.id) && isText(device.modelId))
+    .filter(({ modelId }) => modelId !== '')
+    .slice(0, 8)
+    .map(({ id, modelId }) => ({ name: nodeNameOf(id), model: modelId.slice(0, 120) }))
+    .filter(({ name }) => name !== '')
+
+/** How the score came about. */
+export function scoringFields(result: BenchmarkResult): Record<string, unknown> {
+  if (forgeTierKey(result.scorerVersion))
+    return { ...forgePublicationFields(result), ...publicationTaskFingerprint(result) }
+  if (!isRecord(result.verdict)) return {}
+  const { verdict } = result
+  const meanOf = (letter: string) => membersOf(membersOf(verdict.tiers)[letter]).mean
+  const { core, hard, rawScore, admission } = verdict
+  const composition = { core, journey: meanOf('J'), visual: meanOf('V'), perf: meanOf('P'), hard }
+  const checksSummary = publishedChecks(verdict)
+  const repairRounds = arrayOrEmpty(verdict.repairRounds)
+    .map(membersOf)
+    .filter(({ round, findings }) => isNumber(round) && isNumber(findings))
+    .map(({ round, findings }) => ({ round, findings }))
+  const findingsHeld = textItems(verdict.findingsHeld)
+    .slice(0, 12)
+    .map((text) => text.slice(0, 400))
+  return {
+    ...scoreBreakdown(verdict),
+    ...(admission !== undefined && admission !== null && { admission }),
+    ...(isNumber(rawScore) && { rawScore }),
+    ...(checksSummary.length > 0 && { checksSummary }),
+    ...(Object.values(composition).every(isNumber) && { composition }),
+    ...(repairRounds.length > 0 && { repairRounds }),
+    ...(findingsHeld.length > 0 && { findingsHeld }),
+  }
+}

@@ -1,0 +1,43 @@
+import type { PublishAnswer, PublishRequest } from '../../../shared/benchmark/publication'
+import { benchmarkRunKey } from '../../../shared/benchmark/sessions'
+import { readPublishedMap } from '../ledger/published-map'
+import { readSessionIndex } from '../ledger/session-index'
+import { isBenchmarkActive } from '../run-state'
+import { readForgeSeries } from '../series/run-vivod-series'
+import { publishSeriesPair } from './publish-pair'
+import { preflightBenchmarkResult, publishBenchmarkResult } from './publish-result'
+import { planSeriesPublication } from './series-plan'
+
+let isPublishing = false
+
+/** One publication at a time; a second one is refused. */
+export async function publishBenchmark(request: PublishRequest): Promise<PublishAnswer> {
+  if (isPublishing) return { ok: false, error: 'A benchmark publication is already in progress.' }
+  isPublishing = true
+  try {
+    return await publishBenchmarkEntry(request)
+  } finally {
+    isPublishing = false
+  }
+}
+
+/** Publishes a build, and with it the other one of its series. */
+async function publishBenchmarkEntry(request: PublishRequest): Promise<PublishAnswer> {
+  if (isBenchmarkActive()) return { ok: false, error: 'Wait for the benchmark to finish before publishing.' }
+  const { runKey, separately } = request
+  if (!runKey || separately === true) return publishBenchmarkResult(request)
+
+  const rows = readSessionIndex()
+  const row = rows.find((known) => benchmarkRunKey(known) === runKey)
+  const series = row?.seriesId ? await readForgeSeries(row.seriesId).catch(() => null) : null
+  const plan = planSeriesPublication(row, series, rows)
+  if (plan.kind === 'wait') return { ok: false, error: plan.reason }
+  if (plan.kind === 'single') return publishBenchmarkResult(request)
+  return publishSeriesPair({
+    keys: plan.keys,
+    requestedKey: runKey,
+    published: readPublishedMap(),
+    preflight: (key) => preflightBenchmarkResult({ ...request, runKey: key }),
+    publish: (key) => publishBenchmarkResult({ ...request, runKey: key }),
+  })
+}

@@ -1,0 +1,85 @@
+import { OPENROUTER_URL } from '../../../shared/addresses'
+import type { PublishSuggestion, RunRoute } from '../../../shared/benchmark/publication'
+import { benchmarkRunKey } from '../../../shared/benchmark/sessions'
+import { isText, textOrEmpty } from '../../../shared/checks'
+import { membersOf } from '../../../shared/is-record'
+import { lookupBenchmarkResult } from '../ledger/finish-build'
+import { readSessionIndex } from '../ledger/session-index'
+import { surroundings } from '../surroundings'
+import { readRunRoute } from './run-route'
+
+const PROVIDER_NAMES: Record<string, string> = {
+  openrouter: 'OpenRouter',
+  google: 'Google',
+  anthropic: 'Anthropic',
+  aws_bedrock: 'Amazon Bedrock',
+  openai: 'OpenAI',
+  azure_openai: 'Azure',
+  alibaba: 'Alibaba Cloud',
+  minimax: 'MiniMax',
+  ollama_cloud: 'Ollama Cloud',
+}
+
+const LIST_MS = 3_600_000
+const PATIENCE_MS = 8_000
+
+let listed: { models: unknown[]; at: number } | undefined
+
+async function listModels(): Promise<unknown[] | undefined> {
+  if (listed && Date.now() - listed.at <= LIST_MS) return listed.models
+  try {
+    const answer = await surroundings.fetch(`${OPENROUTER_URL}/api/v1/models`, {
+      signal: AbortSignal.timeout(PATIENCE_MS),
+    })
+    const { data } = answer.ok ? membersOf(await answer.json()) : {}
+    if (Array.isArray(data)) listed = { models: data, at: Date.now() }
+  } catch {
+    // An old list is better than none.
+  }
+  return listed?.models
+}
+
+const plainId = (id: string) => id.trim().replace(/^~/, '')
+
+/** How people call a model. */
+export function lookupModelDisplayName(
+  models: readonly unknown[],
+  modelId: string,
+  provider: string | null | undefined,
+): string | null {
+  const wanted = plainId(modelId)
+  const known = models
+    .map(membersOf)
+    .filter((model): model is { id: string; name: string } => isText(model.id) && textOrEmpty(model.name).trim() !== '')
+  const alike = known.filter(({ id }) => !id.includes(':') && id.endsWith(`/${wanted}`))
+  const byEnding = provider !== 'openrouter' && alike.length === 1 ? alike[0] : undefined
+  const found = known.find(({ id }) => plainId(id) === wanted) ?? byEnding
+  const name = (found?.name ?? '').split(': ').at(-1)!.replaceAll(/\s+/g, ' ').trim()
+  return name && name.length <= 60 ? name : null
+}
+
+export function suggestPublishTitle(
+  provider: string | null | undefined,
+  route: RunRoute,
+  name: string | null,
+): string | null {
+  if (!name) return null
+  const served = provider ? (PROVIDER_NAMES[provider] ?? provider) : 'its provider'
+  const titles: Record<RunRoute, string> = {
+    local: `${name}, run locally on a Mac`,
+    cloud: `${name}, single model via ${served}`,
+    unknown: name,
+  }
+  return titles[route].slice(0, 80)
+}
+
+export async function answerPublishSuggestion(runKey: string): Promise<PublishSuggestion | null> {
+  const row = readSessionIndex().find((known) => benchmarkRunKey(known) === runKey)
+  const found = row && (await lookupBenchmarkResult(row))
+  if (!found?.result.modelId) return null
+  const { modelId, provider } = found.result
+  const route = await readRunRoute(found.result)
+  const models = await listModels()
+  const name = models ? lookupModelDisplayName(models, String(modelId), provider) : null
+  return { title: suggestPublishTitle(provider, route, name), local: route === 'local', route }
+}

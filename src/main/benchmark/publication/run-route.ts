@@ -1,0 +1,34 @@
+import { dirname, join } from 'node:path'
+import type { RunRoute } from '../../../shared/benchmark/publication'
+import type { BenchmarkResult } from '../../../shared/benchmark/result'
+import { isNumber, textItems } from '../../../shared/checks'
+import { isRecord, membersOf } from '../../../shared/is-record'
+import { readRecordFile } from '../ledger/record-files'
+
+const LOOPBACK = '(?:127\\.0\\.0\\.1|localhost|\\[::1\\])(?::\\d+)?'
+const LOOPBACK_URL = new RegExp(`^https?://${LOOPBACK}(?:/|$)`, 'i')
+const LOOPBACK_HOST = new RegExp(`^${LOOPBACK}$`, 'i')
+
+/** Where a build's model ran, from what kept the build apart, its bill and its calls. */
+export function classifyRunRoute(
+  isolation: Record<string, unknown> | null,
+  bill: unknown,
+  telemetry: unknown,
+): RunRoute {
+  const providers = textItems(isolation?.direct_providers)
+  if (providers.some((url) => LOOPBACK_URL.test(url))) return 'local'
+  const relayed = textItems(membersOf(isolation?.relay).allow).map((host) => host.trim())
+  const isFar = relayed.some((host) => host && !LOOPBACK_HOST.test(host))
+  if (isFar || providers.some((url) => /^https?:\/\//i.test(url))) return 'cloud'
+  const { provider, status } = membersOf(bill)
+  if (provider === 'openrouter' && (status === 'complete' || status === 'incomplete')) return 'cloud'
+  const { prompt_tokens, nodes } = membersOf(telemetry)
+  return isNumber(prompt_tokens) || isRecord(nodes) ? 'local' : 'unknown'
+}
+
+export async function readRunRoute({ workdir, billedCost, telemetry }: BenchmarkResult): Promise<RunRoute> {
+  const folders = workdir ? [workdir, dirname(workdir)] : []
+  let isolation: Record<string, unknown> | null = null
+  for (const folder of folders) isolation ??= await readRecordFile(join(folder, 'isolation.json'))
+  return classifyRunRoute(isolation, billedCost, telemetry)
+}

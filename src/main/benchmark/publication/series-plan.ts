@@ -1,0 +1,39 @@
+import type { ForgeSeries } from '../../../shared/benchmark/series'
+import { benchmarkRunKey } from '../../../shared/benchmark/sessions'
+import type { BenchmarkSessionRow } from '../ledger/session-rows'
+
+export type SeriesPublicationPlan =
+  | { kind: 'single' }
+  | { kind: 'wait'; reason: string }
+  /** The run keys of both builds, in the order of the builds. */
+  | { kind: 'pair'; seriesId: string; keys: [string, string] }
+
+/** Whether a build is published alone, or with the other one of its series. */
+export function planSeriesPublication(
+  row: BenchmarkSessionRow | undefined,
+  series: ForgeSeries | null,
+  rows: readonly BenchmarkSessionRow[],
+): SeriesPublicationPlan {
+  if (!row?.seriesId || !row.buildIndex || series?.id !== row.seriesId) return { kind: 'single' }
+  const { id, running, stage, summary, builds } = series
+  if (running || ['preparing', 'running', 'between-builds'].includes(stage))
+    return {
+      kind: 'wait',
+      reason:
+        'This build is one of two in a Vivod 2.0 series: both builds publish together, as one entry, once build 2 is scored.',
+    }
+  const scored = builds.filter(({ outcome }) => outcome === 'scored').length
+  if (summary.count !== 2 || summary.provisional || scored !== 2) return { kind: 'single' }
+
+  const keys: string[] = []
+  for (const { index, runId } of [...builds].sort((a, b) => a.index - b.index)) {
+    const own = rows.find((known) => known.seriesId === id && known.buildIndex === index && known.runId === runId)
+    if (!own)
+      return {
+        kind: 'wait',
+        reason: `Build ${index} of this Vivod 2.0 series is no longer in the session list, so the two builds cannot be published together.`,
+      }
+    keys.push(benchmarkRunKey(own))
+  }
+  return { kind: 'pair', seriesId: id, keys: keys as [string, string] }
+}

@@ -1,0 +1,6 @@
+import { BrowserWindow } from 'electron'
+import type { Pushes } from '../../shared/channels'
+import { sendToWindows } from '../windows/reach'
+
+export const pushToPages = <C extends keyof Pushes>(channel: C, ...values: Parameters<Pushes[C]>): void =>
+  void sendToWindows(BrowserWindow.getAllWindows(), channel, ...values)

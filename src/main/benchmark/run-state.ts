@@ -1,0 +1,64 @@
+import type { ChildProcess } from 'node:child_process'
+import type { BenchmarkActivityRecord, BenchmarkPhase } from '../../shared/benchmark/activity'
+import type { ProviderErrorSummary } from '../../shared/benchmark/provider-errors'
+import type { ForgeSeries } from '../../shared/benchmark/series'
+import type { RunSampling } from '../../shared/swarm/run-sampling'
+
+/** Follows a file to which the engine appends. Null as long as there is none. */
+export interface SinkReader<T> {
+  read(): Promise<T | null>
+}
+
+/** What the tray says of a run, beside its phase and its time. */
+export interface BenchmarkTrayState {
+  scorerVersion: string
+  /** Of a build by a single model. */
+  model: string | null
+  rescore: boolean
+  callsUsed: number | null
+  callBudget: number | null
+  /** The harness has counted the calls itself. */
+  callsFinal: boolean
+  counter: SinkReader<number> | null
+}
+
+/** A build, or an attempt to score one again, whose process is there. */
+export interface ActiveBenchmarkRun {
+  child: ChildProcess
+  /** The folder of the build. */
+  workdir: string
+  nodes: number
+  /** ISO time at which the build began, also when it is scored again. */
+  startedAt: string
+  /** Since when it is being scored again. */
+  activityStartedAt?: string
+  /** A build of the fleet has one as soon as its engine has told it. */
+  runId: string | null
+  phase: BenchmarkPhase
+  provider?: string
+  sampling: RunSampling
+  /** A valid verdict was read. */
+  scored: boolean
+  cancelled: boolean
+  lastLine: string | null
+  activity: BenchmarkActivityRecord
+  releasePower(): void
+  tray: BenchmarkTrayState
+  providerErrors: { counter: SinkReader<ProviderErrorSummary>; summary: ProviderErrorSummary | null } | null
+}
+
+/** All that the parts of the benchmark must agree on while they work. There is one run at a time. */
+export const runState = {
+  activeBenchmarkRun: null as ActiveBenchmarkRun | null,
+  activeForgeSeries: null as ForgeSeries | null,
+  /** From the first check of a start until its end is recorded. */
+  benchmarkLaunching: false,
+  /** A new score is taking the place of an old one. */
+  benchmarkResultSaving: false,
+  toolsInstallInProgress: false,
+  /** Nothing is started any more. */
+  isEnding: false,
+}
+
+export const isBenchmarkActive = (): boolean =>
+  Boolean(runState.activeBenchmarkRun || runState.activeForgeSeries || runState.benchmarkLaunching)

@@ -1,0 +1,19 @@
+import type { CloudChoice } from '../../../shared/benchmark/live-run'
+import { isValidModelFields } from '../../../shared/benchmark/model-fields'
+import { isText } from '../../../shared/checks'
+import { isRecord } from '../../../shared/is-record'
+
+/** Its words become arguments of the harness, and folders are named by them. */
+const isValidCloudChoice = (choice: unknown): choice is CloudChoice =>
+  isRecord(choice) &&
+  isText(choice.provider) &&
+  /^[a-zA-Z0-9][a-zA-Z0-9_-]*$/.test(choice.provider) &&
+  isText(choice.model) &&
+  /^[^\0-\x20\x7f-][^\0-\x20\x7f]*$/.test(choice.model)
+
+export function demandValidChoice(choice: unknown): asserts choice is CloudChoice {
+  if (!isValidCloudChoice(choice)) throw new Error('Choose a configured provider and provide a valid model ID.')
+  const { modelFields } = choice
+  if (modelFields !== undefined && modelFields !== null && !isValidModelFields(modelFields))
+    throw new Error("The model's settings are not valid field values.")
+}

@@ -1,0 +1,19 @@
+import type { CloudChoice } from '../../../shared/benchmark/live-run'
+import type { BenchmarkRunAnswer } from '../../../shared/benchmark/result'
+import { tierForRun, tierOf } from '../../../shared/benchmark/tiers'
+import { isBenchmarkActive } from '../run-state'
+import { runVivodSeries } from '../series/run-vivod-series'
+import { runBenchmarkBuild } from './run-benchmark-build'
+
+/** What a page asks for when the person presses Run. */
+export async function runBenchmark(
+  nodes: number,
+  sampling: unknown,
+  choice?: CloudChoice | null,
+): Promise<BenchmarkRunAnswer> {
+  if (!Number.isSafeInteger(nodes) || nodes < 1) throw new Error('Choose a whole number of nodes, 1 or more.')
+  if (isBenchmarkActive()) throw new Error('A benchmark run is already in progress.')
+  const wanted = choice ?? undefined
+  const { family } = tierOf(tierForRun(wanted))
+  return family === 'forge' ? runVivodSeries(wanted) : runBenchmarkBuild(nodes, sampling, wanted)
+}

@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest'
+import { buildEnvironment, buildWords, samplingFromRequest } from './build-command'
+import { demandValidChoice } from './cloud-choice'
+import { benchmarkPidsToKill } from './process-tree'
+
+test('a cancel takes the whole tree, what works in the folder, and the runner last', () => {
+  const list = [
+    '  1     0 /sbin/init',
+    ' 10     1 vesk',
+    ' 20    10 python run_build.py',
+    ' 21    20 qva swarm',
+    ' 22    21 node',
+    ' 30     1 python vendor_sim.py /slot/graded',
+    ' 40     1 python vendor_sim.py /other/graded',
+  ].join('\n')
+  expect(benchmarkPidsToKill(20, '/slot', list, 10)).toEqual([22, 21, 30, 20])
+})
+
+const choice = { provider: 'openrouter', model: 'a/b' }
+const command = {
+  ...{ tierKey: 'sb-7.2' as const, entrant: 'e', outFolder: '/out', slotDir: '/out/e-r0', startedAt: 'now' },
+  ...{ completionReceipt: '/r.json', sampling: { topK: 39.6 }, harness: '/h', renderNode: '/n', engine: '/qva' },
+  tools: { python: '/py', node: '/n', env: { BENCH_FFMPEG: '/f', BENCH_FFPROBE: '/p', PATH: '/tools' } },
+  ...{ browserEnv: {}, runId: null },
+}
+
+test('a harness is told its build by words and variables', () => {
+  expect(buildWords(command).join(' ')).toBe(
+    '-B -u /h/bench/run_build.py --entrant e --only-rep 0 --timeout 0 --out /out --sb72',
+  )
+  const env = buildEnvironment(command, { PATH: '/old', BENCH_MAX_USD: '3' })
+  expect(env).toMatchObject({
+    PATH: '/tools',
+    BENCH_MAX_USD: '3',
+    MARLO_SWARM_TOP_K: '40',
+    BENCH_MEDIA_DIR: '/out/e-r0/bench-media',
+  })
+  expect(env).not.toHaveProperty('MARLO_MODEL_FIELDS')
+
+  const single = {
+    ...command,
+    choice,
+    runId: 'cloud-1',
+    spendLimit: '5',
+    modelFields: { sent: { seed: 1 }, pinnedByTier: [] },
+  }
+  expect(buildWords(single)).toContain('--model')
+  expect(buildEnvironment(single, { BENCH_MAX_USD: '3' })).toMatchObject({
+    ...{ BENCH_MAX_USD: '5', BENCH_RUN_ID: 'cloud-1', MARLO_MODEL_FIELDS: '{"openrouter":{"a/b":{"seed":1}}}' },
+  })
+  const vivod = { ...single, tierKey: 'forge-2.0' as const, spendLimit: undefined }
+  expect(buildEnvironment(vivod, { BENCH_MAX_USD: '3' }).BENCH_MAX_USD).toBeUndefined()
+})
+
+test('only values that are numbers are sampling', () => {
+  expect(samplingFromRequest({ temperature: '0.5', topP: null, topK: 'many', minP: '', other: 1 })).toEqual({
+    temperature: 0.5,
+  })
+})
+
+test('the words of a choice cannot be taken for options or folders', () => {
+  expect(() => demandValidChoice(choice)).not.toThrow()
+  for (const odd of [
+    null,
+    { ...choice, provider: '../x' },
+    { ...choice, model: '--out=/' },
+    { ...choice, model: 'a b' },
+  ])
+    expect(() => demandValidChoice(odd)).toThrow('Choose a configured provider')
+  expect(() => demandValidChoice({ ...choice, modelFields: { A: 1 } })).toThrow('not valid field values')
+})

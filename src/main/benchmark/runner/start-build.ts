@@ -1,0 +1,143 @@
+import { spawn } from 'node:child_process'
+import { powerSaveBlocker } from 'electron'
+import {
+  emptyBenchmarkActivity,
+  foldBenchmarkActivity,
+  type OutputStream,
+  parseBenchPhase,
+} from '../../../shared/benchmark/activity'
+import { familyDisplayNames } from '../../../shared/benchmark/families'
+import { tierOf } from '../../../shared/benchmark/tiers'
+import { updateTray } from '../../engine-monitor/engine-watch'
+import { mainLog } from '../../log/main-log'
+import { benchmarkWorkDir } from '../folders'
+import { endOf, followHarnessOutput, spawnWithPowerHold, writeHarnessPidFile } from '../harness/harness-process'
+import { joinedCalls } from '../joined-calls'
+import { readSwarmRunId } from '../ledger/run-evidence'
+import { updateSessionByLaunchKey } from '../ledger/session-index'
+import { pushToPages } from '../push-to-pages'
+import { type ActiveBenchmarkRun, runState } from '../run-state'
+import { applyBudgetLine, probeCallBudget } from '../tray/budget'
+import { startBenchmarkTray } from '../tray/follow-run'
+import { ProviderErrorSink, sinkPaths, TelemetryCallCounter } from '../tray/sinks'
+import { buildEnvironment, buildWords } from './build-command'
+import type { PreparedBuild } from './prepare-build'
+
+const LOOK_FOR_RUN_ID_MS = 2_000
+
+/** Which build of a series a push speaks of. */
+export const seriesRefOf = ({ context }: PreparedBuild) =>
+  context && { series: structuredClone(context.series), runId: context.build.runId, buildIndex: context.build.index }
+
+/** Starts the harness and follows it to its end. */
+export function startBuild(build: PreparedBuild) {
+  const { command, nodes, launchKey } = build
+  const { tierKey, slotDir, startedAt, sampling, choice, runId, completionReceipt } = command
+  const { scorerVersion, family } = tierOf(tierKey)
+  if (runState.isEnding) throw new Error('run cancelled')
+
+  const { child, releasePower } = spawnWithPowerHold(powerSaveBlocker, () =>
+    spawn(command.tools.python, buildWords(command), {
+      cwd: benchmarkWorkDir(),
+      env: buildEnvironment(command, process.env),
+      stdio: ['ignore', 'pipe', 'pipe'],
+      detached: true,
+    }),
+  )
+  const ended = endOf(child)
+  writeHarnessPidFile(child, `${familyDisplayNames[family]} build run`)
+
+  const run: ActiveBenchmarkRun = {
+    ...{ child, workdir: slotDir, nodes, startedAt, runId, sampling, releasePower },
+    phase: 'boot',
+    ...(choice && { provider: choice.provider }),
+    scored: false,
+    cancelled: false,
+    lastLine: null,
+    activity: emptyBenchmarkActivity(),
+    tray: {
+      scorerVersion,
+      model: choice?.model ?? null,
+      rescore: false,
+      callsUsed: null,
+      callBudget: null,
+      callsFinal: false,
+      counter: choice ? new TelemetryCallCounter(sinkPaths(slotDir, 'telemetry.jsonl'), choice.model) : null,
+    },
+    providerErrors: { counter: new ProviderErrorSink(sinkPaths(slotDir, 'provider-errors.jsonl')), summary: null },
+  }
+  const isActive = () => runState.activeBenchmarkRun === run
+  runState.activeBenchmarkRun = run
+
+  let stream: OutputStream = 'stdout'
+  const tellPages = joinedCalls(() => {
+    const { lastLine: line, activity, scored, phase } = run
+    pushToPages('benchmark-log', { line, stream, activity, scored, phase, ...seriesRefOf(build) })
+  })
+  const output = followHarnessOutput(child, completionReceipt.replace(/\.json$/, '.log'), {
+    line(line, from) {
+      if (!isActive()) return
+      stream = from
+      if (line.trim()) run.lastLine = line
+      run.activity = foldBenchmarkActivity(run.activity, line, from, Date.now())
+      if (from === 'stderr') return
+      const phase = parseBenchPhase(line)
+      if (phase) run.phase = phase
+      if (phase || applyBudgetLine(run.tray, line)) updateTray()
+    },
+    piece: (_from, hasLine) => hasLine && isActive() && tellPages.ask(),
+  })
+
+  startBenchmarkTray()
+  if (choice) void followCallBudget(run, build, isActive)
+  const looksForRunId = watchRunId(slotDir, (found) => {
+    if (isActive()) run.runId = found
+    updateSessionByLaunchKey(launchKey, { runId: found })
+  })
+  pushToPages('benchmark-started', {
+    phase: 'boot',
+    ...(choice && { provider: choice.provider }),
+    ...{ workdir: slotDir, nodes, startedAt, sampling, scored: false, lastLine: null, family, scorerVersion },
+    tier: tierKey,
+    ...seriesRefOf(build),
+  })
+
+  return {
+    run,
+    isActive,
+    tail: output.tail,
+    ended: ended.then(async (end) => {
+      clearInterval(looksForRunId)
+      if (isActive()) tellPages.flush()
+      await output.closeLog().catch(() => {})
+      return end
+    }),
+  }
+}
+
+async function followCallBudget(run: ActiveBenchmarkRun, { command }: PreparedBuild, isActive: () => boolean) {
+  const { tools, harness } = command
+  const budget = await probeCallBudget(tools, harness, run.tray.scorerVersion)
+  if (budget === null || run.tray.callsFinal) return
+  run.tray.callBudget = budget
+  if (isActive()) updateTray()
+}
+
+/** The engine says only some time after its start what it calls the run. */
+function watchRunId(slotDir: string, onFound: (runId: string) => void) {
+  let isReading = false
+  const timer = setInterval(async () => {
+    if (isReading) return
+    isReading = true
+    const runId = await readSwarmRunId(slotDir)
+    isReading = false
+    if (!runId) return
+    clearInterval(timer)
+    try {
+      onFound(runId)
+    } catch (error) {
+      mainLog.warn('The id of a benchmark run could not be recorded:', error)
+    }
+  }, LOOK_FOR_RUN_ID_MS)
+  return timer
+}

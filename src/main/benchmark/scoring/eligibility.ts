@@ -1,0 +1,76 @@
+import { benchmarkFamilyOf } from '../../../shared/benchmark/families'
+import type { Eligibility } from '../../../shared/benchmark/sessions'
+import { rescorableVersions } from '../../../shared/benchmark/tiers'
+import { scorerDisplayName } from '../../../shared/benchmark/titles'
+import { isNumber, isText } from '../../../shared/checks'
+import { isRecord, membersOf } from '../../../shared/is-record'
+import { readRecordFile } from '../ledger/record-files'
+import type { BenchmarkSessionRow } from '../ledger/session-rows'
+
+/** The harness's word that a model's work was completed, with what its scoring needs. Each reader tests what it reads. */
+export type CompletionReceipt = Record<string, unknown>
+
+export const readCompletionReceipt = async ({
+  completionReceipt,
+}: BenchmarkSessionRow): Promise<CompletionReceipt | null> =>
+  completionReceipt ? readRecordFile(completionReceipt) : null
+
+export function completionReceiptProblem(
+  row: BenchmarkSessionRow,
+  scorerVersion: string,
+  receipt: CompletionReceipt | null,
+): string | undefined {
+  if (!isRecord(receipt)) return 'No completed-build receipt was recorded for this run.'
+  const { exit, timed_out, secs } = membersOf(receipt.vevev)
+  const isThisBuild =
+    receipt.schemaVersion === 1 &&
+    receipt.scorerVersion === scorerVersion &&
+    receipt.runId === row.runId &&
+    receipt.startedAt === row.startedAt &&
+    exit === 0 &&
+    timed_out === false &&
+    isNumber(secs) &&
+    secs >= 0
+  if (!isThisBuild) return 'The saved receipt does not prove this build completed.'
+  const { sourceInventory, contracts, fixture_seed: seed, vendor_port: port } = receipt
+  const isWhole =
+    Boolean(sourceInventory) &&
+    Boolean(contracts) &&
+    isText(seed) &&
+    /^[0-9a-f]{16}$/i.test(seed) &&
+    Number.isInteger(port) &&
+    Number(port) >= 1 &&
+    Number(port) <= 65_535
+  if (!isWhole) return 'The original scoring inputs are incomplete.'
+}
+
+const VERSIONS = new Intl.ListFormat('en-GB').format(rescorableVersions.map(scorerDisplayName))
+
+const withoutPilot = (scorerVersion: string) => scorerVersion.replace(/-rc$/, '')
+
+const answer = (reason: string | undefined): Eligibility => (reason ? { ready: false, reason } : { ready: true })
+
+/** For a build whose scoring did not finish, or a finished Vivod build that lacks its recording for no known reason. */
+export function scoringRetryEligibility(
+  row: BenchmarkSessionRow,
+  receipt: CompletionReceipt | null,
+  isClipMissing = false,
+): Eligibility {
+  const regrades = isClipMissing && row.outcome === 'finished' && benchmarkFamilyOf(row.scorerVersion) === 'forge'
+  const version = regrades ? withoutPilot(row.scorerVersion) : row.scorerVersion
+  if (!rescorableVersions.includes(version))
+    return answer(`Only ${VERSIONS} runs can be rescored; this run is ${scorerDisplayName(row.scorerVersion)}.`)
+  if (row.outcome !== 'did_not_finish' && !regrades) return answer('This session is not awaiting a scoring retry.')
+  return answer(completionReceiptProblem(row, version, receipt))
+}
+
+/** For a finished build. */
+export function rescoreEligibility(row: BenchmarkSessionRow, receipt: CompletionReceipt | null): Eligibility {
+  if (row.outcome === 'running') return answer('This run is in progress — re-score it once it has ended.')
+  if (row.outcome !== 'finished') return answer('Only a finished run with a score can be re-scored.')
+  const isVivod = benchmarkFamilyOf(row.scorerVersion) === 'forge'
+  const version = isVivod ? withoutPilot(row.scorerVersion) : row.scorerVersion
+  if (!rescorableVersions.includes(version))
+    return answer(`Only ${VERSIONS} runs can be re-scored; this run is ${scorerDisplayName(row.scorerVersion)}.`)
+  return answer(completionReceiptProblem(row, version, receipt))
+}

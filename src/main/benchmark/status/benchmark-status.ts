@@ -1,0 +1,24 @@
+import type { BenchmarkStatus } from '../../../shared/benchmark/live-run'
+import { runState } from '../run-state'
+
+/** What runs now, for a page that has just opened or has missed something. */
+export function benchmarkStatus(): BenchmarkStatus {
+  const { activeBenchmarkRun: run, activeForgeSeries } = runState
+  const series = activeForgeSeries ? { series: structuredClone(activeForgeSeries) } : {}
+  if (run) {
+    const { workdir, nodes, sampling, scored, lastLine, runId, phase, provider, activity } = run
+    return {
+      ...{ running: true, workdir, nodes, sampling, scored, lastLine, runId, phase, activity },
+      startedAt: run.activityStartedAt ?? run.startedAt,
+      ...(provider && { provider }),
+      providerErrors: run.providerErrors?.summary ?? null,
+      ...series,
+    }
+  }
+  // Between the two builds of a series.
+  if (activeForgeSeries) {
+    const { startedAt } = activeForgeSeries
+    return { running: true, phase: 'boot', nodes: 1, startedAt, scored: false, lastLine: null, ...series }
+  }
+  return { running: false }
+}

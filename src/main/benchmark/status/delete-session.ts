@@ -1,0 +1,37 @@
+import { rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { benchmarkRunKey } from '../../../shared/benchmark/sessions'
+import type { Outcome } from '../../../shared/channels'
+import { benchmarkSessionsDir, benchmarkWorkDir } from '../folders'
+import { isResultOf } from '../ledger/finish-build'
+import { isRunId } from '../ledger/run-id'
+import { changeSessionIndex, readSessionIndex } from '../ledger/session-index'
+import { forgetResult } from '../ledger/stored-results'
+import { runState } from '../run-state'
+import { isActiveRow } from './list-sessions'
+
+const refused = (error: string): Outcome => ({ ok: false, error })
+
+export async function deleteBenchmarkSession(runId: unknown): Promise<Outcome> {
+  if (runState.benchmarkResultSaving) return refused('Wait for the scoring result to finish saving.')
+  if (typeof runId !== 'string' || !runId) return refused('a session runId is required')
+  if (runId.includes('..') || !isRunId(runId)) return refused('invalid session id')
+  const row = readSessionIndex().find((known) => known.runId === runId)
+  if (!row) return refused(`no session ${runId}`)
+  if (row.seriesId && row.seriesId === runState.activeForgeSeries?.id)
+    return refused('This build belongs to the active two-build sequence.')
+  if (isActiveRow(row)) return refused('this session is running — cancel the run before deleting it')
+
+  await rm(join(benchmarkSessionsDir(), runId), { recursive: true, force: true })
+  const { slot, slotDir } = row
+  const isFleetSlot =
+    slot &&
+    slotDir !== undefined &&
+    slotDir !== runState.activeBenchmarkRun?.workdir &&
+    dirname(slotDir) === join(benchmarkWorkDir(), 'runs/build') &&
+    /^swarm-\d+node-r0$/.test(basename(slotDir))
+  if (isFleetSlot) await rm(slotDir, { recursive: true, force: true })
+  await forgetResult(benchmarkRunKey(row), isResultOf(row))
+  changeSessionIndex((rows) => rows.filter((known) => known.runId !== runId))
+  return { ok: true }
+}

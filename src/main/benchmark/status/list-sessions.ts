@@ -1,0 +1,150 @@
+import { stat } from 'node:fs/promises'
+import type { CatalogEntry } from '../../../shared/benchmark/catalog'
+import type { PublishedEntry } from '../../../shared/benchmark/publication'
+import { isPublishedEntryCurrent, matchBoardBaseline } from '../../../shared/benchmark/publishability'
+import type { ForgeSeries } from '../../../shared/benchmark/series'
+import { type BenchmarkSession, benchmarkRunKey } from '../../../shared/benchmark/sessions'
+import { isNumber, textOrEmpty } from '../../../shared/checks'
+import { mainLog } from '../../log/main-log'
+import { readCachedCatalog } from '../catalog/board-catalog'
+import { type FoundResult, lookupBenchmarkResult } from '../ledger/finish-build'
+import { type PublishedMap, readPublishedMap, recordPublished } from '../ledger/published-map'
+import { isCloudRunId, readRunOutcome, runEndedAt } from '../ledger/run-evidence'
+import { changeSessionIndex, readSessionIndex } from '../ledger/session-index'
+import { type BenchmarkSessionRow, isRowOf, sessionRunFolder } from '../ledger/session-rows'
+import { runState } from '../run-state'
+import { readCompletionReceipt, rescoreEligibility, scoringRetryEligibility } from '../scoring/eligibility'
+import { forgeEvidenceMissing } from '../scoring/forge-evidence'
+import { readForgeSeries } from '../series/run-vivod-series'
+
+const isFolder = (path: string | undefined): Promise<boolean> =>
+  path
+    ? stat(path).then(
+        (info) => info.isDirectory(),
+        () => false,
+      )
+    : Promise.resolve(false)
+
+export function isActiveRow(row: BenchmarkSessionRow): boolean {
+  const run = runState.activeBenchmarkRun
+  if (!run) return false
+  return (
+    (run.runId !== null && run.runId === row.runId) || (row.slotDir === run.workdir && row.startedAt === run.startedAt)
+  )
+}
+
+type Repair = Partial<BenchmarkSessionRow>
+
+/** What is wrong with a row whose run ended while nobody watched; nothing when it is right. */
+async function repairOf(row: BenchmarkSessionRow): Promise<Repair | null> {
+  if (isActiveRow(row)) {
+    const runId = row.runId ?? runState.activeBenchmarkRun!.runId
+    return row.outcome === 'running' && row.runId === runId ? null : { outcome: 'running', runId }
+  }
+  // One that is being started has its row before it has a process.
+  if (runState.benchmarkLaunching && row.outcome === 'running') return null
+  const isCloud = isCloudRunId(row.runId)
+  if (row.outcome !== 'running' && !(isCloud && row.outcome === 'did_not_start')) return null
+  const folder = sessionRunFolder(row)
+  if (!folder || !(await isFolder(folder))) return row.outcome === 'running' ? { outcome: 'did_not_finish' } : null
+  const found = await readRunOutcome(folder, isCloud)
+  if (found.outcome === row.outcome) return null
+  return { ...found, endedAt: row.endedAt ?? (await runEndedAt(folder)) }
+}
+
+async function repairedRows(): Promise<BenchmarkSessionRow[]> {
+  const rows = readSessionIndex()
+  const looked = await Promise.all(rows.map(async (row) => ({ row, change: await repairOf(row) })))
+  const repairs = looked.filter(({ change }) => change !== null)
+  if (repairs.length === 0) return rows
+  let repaired = rows
+  changeSessionIndex((stored) => {
+    repaired = stored.map((row) => ({ ...row, ...repairs.find((repair) => stillFits(row, repair))?.change }))
+    return repaired
+  })
+  return repaired
+}
+
+/** While folders were read, a run may have begun or ended, and others may have changed its row. */
+const stillFits = (
+  row: BenchmarkSessionRow,
+  { row: { startedAt, slotDir, runId, outcome }, change }: { row: BenchmarkSessionRow; change: Repair | null },
+) =>
+  isRowOf({ startedAt, slotDir })(row) &&
+  row.runId === runId &&
+  row.outcome === outcome &&
+  isActiveRow(row) === (change?.outcome === 'running')
+
+/** A result that the person published elsewhere is known by its figures. */
+function findOnBoard(
+  row: BenchmarkSessionRow,
+  result: FoundResult['result'],
+  catalog: CatalogEntry[],
+): PublishedEntry | undefined {
+  const modelId = textOrEmpty(result.modelId).trim()
+  if (!modelId || row.score === undefined) return
+  const { scorerVersion, score } = row
+  const startedAt = result.runMeta?.startedAt ?? null
+  const wallSecs = isNumber(result.wallSecs) ? result.wallSecs : null
+  const match = matchBoardBaseline({ scorerVersion, modelId, score, startedAt, wallSecs }, catalog)
+  return match && { ...match, score, publishedAt: null, source: 'board' }
+}
+
+function rememberFound(published: PublishedMap, runKey: string, entry: PublishedEntry) {
+  published[runKey] = entry
+  try {
+    recordPublished(runKey, entry)
+  } catch (error) {
+    mainLog.warn('Published run found on the board could not be recorded:', error)
+  }
+}
+
+export async function listBenchmarkSessions(): Promise<{ sessions: BenchmarkSession[] }> {
+  const rows = await repairedRows()
+  const published = readPublishedMap()
+  const catalog = await readCachedCatalog()
+  const frozen = new Set(
+    catalog?.benchmarks.filter((entry) => entry.frozen === true).map((entry) => entry.scorerVersion),
+  )
+  const found = await Promise.all(rows.map(lookupBenchmarkResult))
+  for (const [at, row] of rows.entries()) {
+    const [runKey, result] = [benchmarkRunKey(row), found[at]?.result]
+    const entry = !published[runKey] && result && catalog && findOnBoard(row, result, catalog.benchmarks)
+    if (entry) rememberFound(published, runKey, entry)
+  }
+  const seriesById = await readSeriesOf(rows)
+
+  const sessions = rows.map(async (row, at): Promise<BenchmarkSession> => {
+    const result = found[at] ?? null
+    const receipt = await readCompletionReceipt(row)
+    const rescoredAt = result?.result.runMeta?.rescoredAt
+    const entry = published[benchmarkRunKey(row)]
+    const dataDir = sessionRunFolder(row)
+    const { runId, scorerVersion, startedAt, endedAt, outcome, score, tiers, nodes, scoringError } = row
+    const isPublishable =
+      outcome === 'finished' &&
+      result !== null &&
+      !frozen.has(scorerVersion) &&
+      !isPublishedEntryCurrent(entry, rescoredAt)
+    return {
+      ...{ runId, scorerVersion, startedAt, endedAt, outcome, score, tiers, nodes, scoringError },
+      ...((await isFolder(dataDir)) && { dataDir }),
+      retryScoring: scoringRetryEligibility(row, receipt, await forgeEvidenceMissing(row, result)),
+      rescore: rescoreEligibility(row, receipt),
+      rescoredAt,
+      ...(row.seriesId && { seriesId: row.seriesId, buildIndex: row.buildIndex, series: seriesById.get(row.seriesId) }),
+      ...(entry && { published: entry }),
+      publishable: isPublishable,
+    }
+  })
+  return { sessions: (await Promise.all(sessions)).sort((a, b) => (a.startedAt < b.startedAt ? 1 : -1)) }
+}
+
+async function readSeriesOf(rows: readonly BenchmarkSessionRow[]): Promise<Map<string, ForgeSeries>> {
+  const series = new Map<string, ForgeSeries>()
+  for (const id of new Set(rows.flatMap(({ seriesId }) => seriesId ?? []))) {
+    const record = await readForgeSeries(id).catch(() => null)
+    if (record) series.set(id, record)
+  }
+  return series
+}

@@ -1,0 +1,62 @@
+import { homedir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { app, net } from 'electron'
+import { BENCHMARK_TOOLS_URL } from '../../shared/addresses'
+import { type Keychain, systemKeychain } from '../settings/secret-at-rest'
+import type { ToolsTable } from './tools/tools-table'
+
+/** The benchmark's only road to what is not Vesk's own. Nothing that a person or a file says changes it. */
+export interface BenchmarkSurroundings {
+  /** The tools to download, by platform and architecture. Where there are none, no benchmark runs. */
+  toolsTables: Readonly<Record<string, ToolsTable | undefined>>
+  /** Where the harness may be, the first place first. */
+  harnessFolders(): string[]
+  fetch(url: string, init?: RequestInit & { cache?: 'no-store' }): Promise<Response>
+  keychain(): Keychain | undefined
+}
+
+export const surroundings: BenchmarkSurroundings = {
+  // No release has put archives there yet, so their digests match nothing.
+  toolsTables: {
+    'darwin-arm64': [
+      {
+        tool: 'python',
+        url: `${BENCHMARK_TOOLS_URL}cpython-3.12.14-20260901-aarch64-apple-darwin.tar.gz`,
+        executable: 'python/bin/python3',
+        stripComponents: 0,
+        downloadBytes: 24_981_445,
+        integrity: 'sha256:none',
+      },
+      {
+        tool: 'ffmpeg',
+        url: `${BENCHMARK_TOOLS_URL}ffmpeg-4.1.5-darwin-arm64.tar.gz`,
+        executable: 'ffmpeg/ffmpeg',
+        stripComponents: 1,
+        downloadBytes: 15_712_439,
+        integrity: 'sha512:none',
+      },
+      {
+        tool: 'ffprobe',
+        url: `${BENCHMARK_TOOLS_URL}ffprobe-5.0.1-darwin-arm64.tar.gz`,
+        executable: 'ffprobe/ffprobe',
+        stripComponents: 1,
+        downloadBytes: 8_398_999,
+        integrity: 'sha512:none',
+      },
+      {
+        tool: 'node',
+        url: `${BENCHMARK_TOOLS_URL}node-24.18.0-darwin-arm64.tar.gz`,
+        executable: 'node/bin/node',
+        stripComponents: 1,
+        downloadBytes: 52_087_559,
+        integrity: 'sha256:none',
+      },
+    ],
+  },
+  harnessFolders: () =>
+    app.isPackaged
+      ? [join(process.resourcesPath, 'zaror-evazu')]
+      : [resolve('../../evals/zaror-evazu'), join(homedir(), 'Projects/marlo/evals/zaror-evazu')],
+  fetch: (url, init) => net.fetch(url, init),
+  keychain: systemKeychain,
+}

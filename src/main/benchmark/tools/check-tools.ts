@@ -1,0 +1,123 @@
+import { execFile } from 'node:child_process'
+import { constants } from 'node:fs'
+import { access, readFile, realpath } from 'node:fs/promises'
+import { delimiter, dirname, isAbsolute, join, resolve } from 'node:path'
+import { promisify } from 'node:util'
+import type { BenchmarkToolsState } from '../../../shared/benchmark/tools'
+import { membersOf } from '../../../shared/is-record'
+import { isInside } from '../../folders/path-roots'
+import { surroundings } from '../surroundings'
+import type { ToolName, ToolsTable } from './tools-table'
+
+export const PLATFORM_REFUSAL = 'Benchmark tools currently require macOS on Apple Silicon.'
+
+/** The tools of an installation, and what whoever uses them has in the environment. */
+export interface BenchmarkTools {
+  python: string
+  node: string
+  env: { BENCH_FFMPEG: string; BENCH_FFPROBE: string; PATH: string }
+}
+
+export const toolsTable = (): ToolsTable | undefined => surroundings.toolsTables[`${process.platform}-${process.arch}`]
+
+export const toolsFolder = (workDir: string): string => join(workDir, 'runtime')
+
+const isExecutable = (path: string) =>
+  access(path, constants.X_OK).then(
+    () => true,
+    () => false,
+  )
+
+/** Runs none of the tools. */
+export async function benchmarkToolsState(workDir: string): Promise<BenchmarkToolsState> {
+  const table = toolsTable()
+  if (!table) return { state: 'unsupported', downloadBytes: 0, error: PLATFORM_REFUSAL }
+  const downloadBytes = table.reduce((sum, tool) => sum + tool.downloadBytes, 0)
+  const folder = toolsFolder(workDir)
+  let text: string
+  try {
+    text = await readFile(join(folder, 'manifest.json'), 'utf8')
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return { state: 'missing', downloadBytes }
+    return { state: 'invalid', downloadBytes, error: 'Benchmark tools cannot be read. Install them again.' }
+  }
+  if (await isInstalled(text, table, folder)) return { state: 'ready', downloadBytes }
+  return { state: 'invalid', downloadBytes, error: 'Benchmark tools are incomplete or outdated. Install them again.' }
+}
+
+async function isInstalled(text: string, table: ToolsTable, folder: string): Promise<boolean> {
+  let manifest: Record<string, unknown>
+  try {
+    manifest = membersOf(JSON.parse(text))
+  } catch {
+    return false
+  }
+  if (manifest.platform !== process.platform || manifest.arch !== process.arch) return false
+  const integrities = membersOf(manifest.integrities)
+  const found = table.map(
+    async ({ tool, executable, integrity }) =>
+      manifest[tool] === executable &&
+      integrities[tool] === integrity &&
+      (await isExecutable(join(folder, executable))),
+  )
+  return (await Promise.all(found)).every(Boolean)
+}
+
+/** Finds the tools and tries each of them. What is wrong is raised as a sentence. */
+export async function checkBenchmarkTools(workDir: string): Promise<BenchmarkTools> {
+  if (!toolsTable()) throw new Error('Benchmark isolation currently requires macOS on Apple Silicon.')
+  const folder = toolsFolder(workDir)
+  let manifest: Record<string, unknown>
+  try {
+    manifest = membersOf(JSON.parse(await readFile(join(folder, 'manifest.json'), 'utf8')))
+  } catch {
+    throw new Error(
+      'Benchmark runtime manifest is missing or invalid. Install or retry Benchmark tools in the Benchmark view.',
+    )
+  }
+  if (manifest.platform !== process.platform || manifest.arch !== process.arch)
+    throw new Error('Benchmark runtime does not match this platform. Install Benchmark tools for this platform.')
+
+  const paths = {} as Record<ToolName, string>
+  for (const tool of ['python', 'node', 'ffmpeg', 'ffprobe'] as const)
+    paths[tool] = await findTool(tool, manifest[tool], folder)
+  const { python, node, ffmpeg, ffprobe } = paths
+  const PATH = [dirname(python), dirname(node), process.env.PATH].filter(Boolean).join(delimiter)
+  const tools = { python, node, env: { BENCH_FFMPEG: ffmpeg, BENCH_FFPROBE: ffprobe, PATH } }
+  await tryTools(tools)
+  return tools
+}
+
+async function findTool(tool: ToolName, path: unknown, folder: string): Promise<string> {
+  if (typeof path !== 'string' || !path || isAbsolute(path))
+    throw new Error(`Benchmark runtime has an invalid ${tool} path.`)
+  const found = resolve(folder, path)
+  if (!isInside(found, folder)) throw new Error(`Benchmark runtime ${tool} escapes its installation.`)
+  const isReal = async () => isInside(await realpath(found), await realpath(folder))
+  if (!(await isExecutable(found)) || !(await isReal().catch(() => false)))
+    throw new Error(
+      `Benchmark runtime ${tool} is missing or not executable. Install or retry Benchmark tools in the Benchmark view.`,
+    )
+  return found
+}
+
+const PYTHON_TEST =
+  'import sys, sqlite3, ssl, zoneinfo; assert sys.version_info >= (3, 11), "Python 3.11 or newer required"'
+const NODE_TEST = 'process.exit(Number(process.versions.node.split(".")[0]) < 22 ? 1 : 0)'
+
+async function tryTools({ python, node, env }: BenchmarkTools): Promise<void> {
+  const tries: [string, string[]][] = [
+    [python, ['-B', '-c', PYTHON_TEST]],
+    [node, ['-e', NODE_TEST]],
+    [env.BENCH_FFMPEG, ['-version']],
+    [env.BENCH_FFPROBE, ['-version']],
+  ]
+  const options = { env: { ...process.env, ...env, PYTHONDONTWRITEBYTECODE: '1' }, timeout: 15_000 }
+  try {
+    for (const [program, words] of tries) await promisify(execFile)(program, words, options)
+  } catch {
+    throw new Error(
+      'Installed benchmark runtime preflight failed (Python 3.11+, sqlite3, SSL, timezone support, Node 22+ or video tools). Install or retry Benchmark tools in the Benchmark view.',
+    )
+  }
+}

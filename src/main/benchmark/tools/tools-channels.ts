@@ -1,0 +1,26 @@
+import { handle } from '../../channels'
+import { benchmarkWorkDir } from '../folders'
+import { pushToPages } from '../push-to-pages'
+import { isBenchmarkActive, runState } from '../run-state'
+import { benchmarkToolsState } from './check-tools'
+import { installBenchmarkTools } from './install-tools'
+
+let installing: Promise<void> | null = null
+
+/** Whoever asks a second time waits for the same installation. */
+function install(): Promise<void> {
+  if (isBenchmarkActive()) throw new Error('Wait for the active benchmark to finish before changing its tools.')
+  runState.toolsInstallInProgress = true
+  installing ??= installBenchmarkTools(benchmarkWorkDir(), (progress) =>
+    pushToPages('benchmark-runtime-progress', progress),
+  ).finally(() => {
+    installing = null
+    runState.toolsInstallInProgress = false
+  })
+  return installing
+}
+
+export function registerToolsChannels(): void {
+  handle('benchmark-runtime-status', () => benchmarkToolsState(benchmarkWorkDir()))
+  handle('benchmark-runtime-install', install)
+}

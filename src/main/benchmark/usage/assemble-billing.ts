@@ -1,0 +1,89 @@
+import { createHash } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
+import {
+  type BillingRecord,
+  cachedPriceProblem,
+  declaredPriceRecord,
+  hasProviderBill,
+  providerBillRecord,
+  tokenCountsForPricing,
+  validateDeclaredPrices,
+} from '../../../shared/benchmark/billing'
+import type { BenchmarkResult } from '../../../shared/benchmark/result'
+import type { BenchmarkVerdict } from '../../../shared/benchmark/verdict'
+import { isRecord, membersOf } from '../../../shared/is-record'
+import { parsedJson } from '../../../shared/parsed-json'
+
+export interface FoundVerdict {
+  verdict: BenchmarkVerdict
+  /** Of the file's bytes. */
+  verdictSha256: string
+}
+
+export interface AssembledBilling extends Partial<FoundVerdict> {
+  record?: BillingRecord
+  /** Why nothing may be published as it is. */
+  error?: string
+}
+
+export const agentOf = (verdict: BenchmarkVerdict | undefined) => membersOf(verdict?.vevev)
+
+const sha256 = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex')
+
+/** The verdict from which a result was made. One with another bill is another build's. */
+async function findVerdict(workdir: string, billedCost: unknown): Promise<FoundVerdict | undefined> {
+  for (const folder of [workdir, dirname(workdir)]) {
+    const bytes = await readFile(join(folder, 'verdict.json')).catch(() => undefined)
+    const verdict = bytes && parsedJson(bytes.toString('utf8'))
+    if (!isRecord(verdict)) continue
+    const isOwn = billedCost === undefined || isDeepStrictEqual(agentOf(verdict).billed_cost, billedCost)
+    if (isOwn) return { verdict, verdictSha256: sha256(bytes!) }
+  }
+}
+
+/** What a published result says of its price: the provider's bill, else an estimate from the person's own prices. */
+export async function assembleBilling(
+  { workdir, billedCost, telemetry }: BenchmarkResult,
+  declared?: unknown,
+): Promise<AssembledBilling> {
+  const isDeclared = declared !== undefined && declared !== null
+  const prices = isDeclared ? validateDeclaredPrices(declared) : undefined
+  if (prices === 'invalid')
+    return {
+      error: 'Declared prices must be USD per 1M tokens, from 0 to 10000, with both an input and an output price.',
+    }
+  const isBilled = hasProviderBill(billedCost)
+  const missing = (ofBill: string, ofPrices: string): AssembledBilling => {
+    if (isBilled) return { error: ofBill }
+    return prices ? { error: ofPrices } : {}
+  }
+  if (typeof workdir !== 'string')
+    return missing(
+      "This run's OpenRouter bill is recorded, but its run folder is not, so the bill cannot be attached. Re-score the run from its saved build to publish it with its price.",
+      "This run's folder is not recorded, so a declared price cannot be attached. Clear the price fields to publish without one.",
+    )
+  const found = await findVerdict(workdir, billedCost)
+  if (!found)
+    return missing(
+      "This run's OpenRouter bill is recorded, but its verdict.json is no longer in the run folder, so the bill cannot be attached. Re-score the run from its saved build to publish it with its price.",
+      "This run's verdict.json is no longer in its folder, so a price cannot be attached. Clear the price fields to publish without one.",
+    )
+
+  const { billed_cost, usage } = agentOf(found.verdict)
+  const bill = providerBillRecord(billed_cost, found.verdictSha256)
+  if (bill) return { ...found, record: bill }
+  if (!prices) return found
+  const tokens = tokenCountsForPricing(usage, telemetry)
+  if (!tokens)
+    return {
+      ...found,
+      error:
+        'This run recorded no complete token counts, so declared prices cannot be turned into a cost. Clear the price fields to publish without one.',
+    }
+  const error = cachedPriceProblem(tokens, prices)
+  if (error) return { ...found, error }
+  const record = declaredPriceRecord(tokens, prices, found.verdictSha256)
+  return record ? { ...found, record } : { ...found, error: 'The declared prices could not be applied to this run.' }
+}

@@ -1,0 +1,73 @@
+import { isRecord, membersOf } from '../../../shared/is-record'
+import { surroundings } from '../surroundings'
+
+/** What OpenRouter keeps of one answer of a model. Each reader tests what it reads. */
+export type GenerationRecord = Record<string, unknown>
+
+export interface GenerationReadResult {
+  /** By id; null for one that could not be read. */
+  records: Map<string, GenerationRecord | null>
+  /** Why the last attempt at an id failed. */
+  failures: Map<string, string>
+  timedOut: boolean
+}
+
+interface Reading {
+  key: string
+  host: string
+  deadlineMs?: number
+  retryDelaysMs?: readonly number[]
+  concurrency?: number
+}
+
+const REQUEST_MS = 30_000
+
+const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
+
+/** Never fails as a whole. Records appear some time after their answer, so what is missing is asked for again. */
+export async function readGenerationRecords(
+  ids: readonly string[],
+  { key, host, deadlineMs = 75_000, retryDelaysMs = [2_000, 8_000], concurrency = 4 }: Reading,
+): Promise<GenerationReadResult> {
+  const deadline = performance.now() + deadlineMs
+  // A timer may end a moment early.
+  const left = () => Math.floor(deadline - performance.now())
+  const records = new Map<string, GenerationRecord | null>(ids.map((id) => [id, null]))
+  const failures = new Map<string, string>()
+  const isPending = (id: string) => !records.get(id)
+  let pending = [...records.keys()]
+
+  async function read(id: string): Promise<void> {
+    if (left() <= 0) {
+      failures.set(id, 'read budget spent')
+      return
+    }
+    try {
+      const url = `${host.replace(/\/$/, '')}/api/v1/generation?id=${encodeURIComponent(id)}`
+      const answer = await surroundings.fetch(url, {
+        headers: { Authorization: `Bearer ${key}` },
+        redirect: 'error',
+        signal: AbortSignal.timeout(Math.min(REQUEST_MS, left())),
+      })
+      const record = answer.ok ? membersOf(await answer.json()).data : undefined
+      if (isRecord(record)) {
+        records.set(id, record)
+        failures.delete(id)
+      } else failures.set(id, answer.ok ? 'no generation record' : `HTTP ${answer.status}`)
+    } catch (error) {
+      failures.set(id, error instanceof Error ? error.name : 'request failed')
+    }
+  }
+
+  for (const delay of [0, ...retryDelaysMs]) {
+    if (pending.length === 0 || left() <= delay) break
+    if (delay > 0) await pause(delay)
+    const queue = [...pending]
+    const work = async () => {
+      for (let id = queue.shift(); id !== undefined; id = queue.shift()) await read(id)
+    }
+    await Promise.all(Array.from({ length: Math.min(concurrency, queue.length) }, work))
+    pending = pending.filter(isPending)
+  }
+  return { records, failures, timedOut: pending.length > 0 && left() <= 0 }
+}

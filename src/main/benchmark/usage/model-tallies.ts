@@ -1,0 +1,110 @@
+import {
+  isPartlyKnown,
+  knownSum,
+  LONGEST_MODEL,
+  MOST_MODELS,
+  type ModelUsage,
+  sumOf,
+  type TokenUsageRecord,
+  tidyNote,
+  type UsageSource,
+  validateTokenUsage,
+} from './token-usage-record'
+
+/** What is counted of one model's calls. */
+export interface ModelTally {
+  model: string
+  prompt: number
+  completion: number
+  cached: number
+  /** Calls whose cached tokens are known. */
+  cachedKnown: number
+  reasoning: number
+  reasoningKnown: number
+  /** Calls whose tokens are in the totals. */
+  counted: number
+  calls: number
+}
+
+export type ModelTallies = Map<string, ModelTally>
+
+/** Notes one call of a model, which may have named none. */
+export function addCall(tallies: ModelTallies, name: string | null | undefined, calls = 1): ModelTally {
+  const model = name?.slice(0, LONGEST_MODEL) || '(model not recorded)'
+  const nothing = { prompt: 0, completion: 0, cached: 0, cachedKnown: 0, reasoning: 0, reasoningKnown: 0 }
+  const tally = tallies.get(model) ?? { model, ...nothing, counted: 0, calls: 0 }
+  tally.calls += calls
+  tallies.set(model, tally)
+  return tally
+}
+
+export function countTokens(tally: ModelTally, prompt: number, completion: number): void {
+  tally.prompt += prompt
+  tally.completion += completion
+  tally.counted++
+}
+
+interface Count {
+  source: UsageSource
+  missingCalls: number
+  notes?: string[]
+  /** Something else says that the counts are not right. */
+  isInexact?: boolean
+}
+
+const PARTLY_KNOWN = 'Cached or reasoning tokens are known for only part of the calls; those totals are lower bounds.'
+
+/** Null where no honest record can be made. */
+export function buildTokenUsage(tallies: ModelTallies, count: Count): TokenUsageRecord | null {
+  const { source, missingCalls, notes = [], isInexact = false } = count
+  const models = [...tallies.values()].filter(({ calls }) => calls > 0)
+  if (models.length === 0 || models.length > MOST_MODELS) return null
+  const knownOf = ({ counted }: ModelTally, known: number, tokens: number) =>
+    counted > 0 && known === counted ? tokens : null
+  const byModel = models
+    .map((tally): ModelUsage => {
+      const { model, prompt, completion, cached, cachedKnown, reasoning, reasoningKnown, calls } = tally
+      return {
+        model,
+        promptTokens: prompt,
+        completionTokens: completion,
+        cachedTokens: knownOf(tally, cachedKnown, cached),
+        reasoningTokens: knownOf(tally, reasoningKnown, reasoning),
+        calls,
+      }
+    })
+    .sort(
+      (a, b) =>
+        b.promptTokens + b.completionTokens - a.promptTokens - a.completionTokens || (a.model < b.model ? -1 : 1),
+    )
+  const isPartly =
+    models.some(({ counted, ...known }) =>
+      [known.cachedKnown, known.reasoningKnown].some((calls) => calls > 0 && calls < counted),
+    ) || (['cachedTokens', 'reasoningTokens'] as const).some((name) => isPartlyKnown(byModel.map((row) => row[name])))
+  return usageRecord(byModel, {
+    source,
+    missingCalls,
+    exact: missingCalls === 0 && !isPartly && !isInexact && source !== 'estimate',
+    note: tidyNote([...notes, ...(isPartly ? [PARTLY_KNOWN] : [])].join(' ')),
+  })
+}
+
+/** The totals of the rows. Null for a record that breaks a rule. */
+export function usageRecord(
+  byModel: ModelUsage[],
+  rest: Pick<TokenUsageRecord, 'source' | 'missingCalls' | 'exact' | 'note'>,
+): TokenUsageRecord | null {
+  const promptTokens = sumOf(byModel.map((row) => row.promptTokens))
+  const completionTokens = sumOf(byModel.map((row) => row.completionTokens))
+  const { source, exact, missingCalls, note } = rest
+  const record: TokenUsageRecord = {
+    promptTokens,
+    completionTokens,
+    cachedTokens: knownSum(byModel.map((row) => row.cachedTokens)),
+    reasoningTokens: knownSum(byModel.map((row) => row.reasoningTokens)),
+    totalTokens: promptTokens + completionTokens,
+    calls: sumOf(byModel.map(({ calls }) => calls)),
+    ...{ source, exact, missingCalls, note, byModel },
+  }
+  return validateTokenUsage(record) ? null : record
+}

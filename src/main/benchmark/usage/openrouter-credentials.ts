@@ -1,0 +1,16 @@
+import { OPENROUTER_URL } from '../../../shared/addresses'
+import { textOrEmpty } from '../../../shared/checks'
+import { snapshotProviderConfig } from '../series/provider-snapshot'
+
+export interface OpenRouterCredentials {
+  key: string
+  host: string
+}
+
+/** As the engine has them. */
+export async function readOpenRouterCredentials(): Promise<OpenRouterCredentials | null> {
+  const choice = { provider: 'openrouter', model: 'token-usage' }
+  const { config, secrets } = await snapshotProviderConfig(choice, { sent: {}, pinnedByTier: [] }, process.env)
+  const key = textOrEmpty(secrets.OPENROUTER_API_KEY).trim()
+  return key ? { key, host: textOrEmpty(config.OPENROUTER_HOST).trim() || OPENROUTER_URL } : null
+}

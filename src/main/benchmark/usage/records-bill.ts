@@ -1,0 +1,70 @@
+import type { BillingRecord } from '../../../shared/benchmark/billing'
+import { isNumber, isText } from '../../../shared/checks'
+import { isRecord, membersOf } from '../../../shared/is-record'
+import { arrayOrEmpty } from '../../../shared/lists'
+import type { GenerationRecord } from './generation-records'
+import type { TokenUsageRecord } from './token-usage-record'
+
+/** A bill made again from OpenRouter's records, for a build whose own bill lacked some when it ended. */
+export interface RecordsBill {
+  billedUsd: number
+  requestCount: number
+  missingAtRunEnd: number
+}
+
+/** Where a build was billed. */
+export function billingHostOf(bill: unknown): string | null {
+  const { source } = membersOf(bill)
+  const host = isText(source) && /^https:\/\/([^\s/]+)\/api\/v1\/generation \(usage per generation id\)$/.exec(source)
+  return host ? `https://${host[1]}` : null
+}
+
+const RECORDS_ARE_LATE = [
+  /^\d+ generation id\(s\) have no billed record$/,
+  /^(marlo|Quorvane Vevev|Vesk) counted tokens no recovered generation id accounts for: [a-z]+ \+\d+(, [a-z]+ \+\d+)*$/,
+]
+
+/** How many records a bill lacked only because OpenRouter writes them after an answer has ended. */
+export function countMissingAtRunEnd(bill: unknown): number {
+  const { missing, incomplete_reasons } = membersOf(bill)
+  const areLate = arrayOrEmpty(incomplete_reasons).every(
+    (reason) => isText(reason) && RECORDS_ARE_LATE.some((form) => form.test(reason)),
+  )
+  return areLate ? arrayOrEmpty(missing).length : 0
+}
+
+const NANOS = 1_000_000_000
+
+/** In whole billionths, so that many small costs add up to the last digit. */
+export function billFromRecords(
+  { exact, source }: TokenUsageRecord,
+  ids: readonly string[],
+  records: ReadonlyMap<string, GenerationRecord | null>,
+): Omit<RecordsBill, 'missingAtRunEnd'> | null {
+  if (!exact || source !== 'provider-records' || ids.length === 0) return null
+  const costs = ids.map((id) => records.get(id)?.usage)
+  if (!costs.every((cost) => isNumber(cost) && cost >= 0)) return null
+  const nanos = (costs as number[]).reduce((sum, cost) => sum + Math.round(cost * NANOS), 0)
+  return { billedUsd: nanos / NANOS, requestCount: ids.length }
+}
+
+export function completeBillFromRecords(billing: BillingRecord, bill: RecordsBill): BillingRecord {
+  if (billing.source !== 'openrouter-generation-records') return billing
+  const { billedUsd, requestCount, missingAtRunEnd } = bill
+  const { source, includesAuxiliaryCalls, nativeVerdictSha256 } = billing
+  return {
+    status: 'complete',
+    source,
+    billedUsd,
+    requestCount,
+    missingCallCount: 0,
+    includesAuxiliaryCalls,
+    reasons: [
+      `Read again at publish: OpenRouter's records for all ${requestCount} generation ids of the run. ${missingAtRunEnd} of them had no record yet when the run ended (OpenRouter writes a record after the stream ends).`,
+    ],
+    nativeVerdictSha256,
+  }
+}
+
+export const isRecordsBill = (value: unknown): value is RecordsBill =>
+  isRecord(value) && isNumber(value.billedUsd) && isNumber(value.requestCount) && isNumber(value.missingAtRunEnd)

@@ -1,0 +1,22 @@
+import { membersOf } from '../../../shared/is-record'
+import { arrayOrEmpty } from '../../../shared/lists'
+import { isTokenCount, sumOf } from './token-usage-record'
+
+/** What the agent counted itself, over all its sessions. */
+export interface CounterTotals {
+  prompt: number
+  completion: number
+  cached: number | null
+}
+
+export function sessionCounterTotals(usage: unknown): CounterTotals | null {
+  const sessions = arrayOrEmpty(membersOf(usage).sessions).map(membersOf)
+  const countsOf = (name: string) => sessions.map((session) => session[name])
+  const prompts = countsOf('accumulated_input_tokens')
+  const completions = countsOf('accumulated_output_tokens')
+  if (sessions.length === 0 || !prompts.every(isTokenCount) || !completions.every(isTokenCount)) return null
+  const cacheReads = countsOf('accumulated_cache_read_tokens')
+  const prompt = sumOf(prompts)
+  const cached = cacheReads.every(isTokenCount) ? sumOf(cacheReads) : null
+  return { prompt, completion: sumOf(completions), cached: cached !== null && cached <= prompt ? cached : null }
+}

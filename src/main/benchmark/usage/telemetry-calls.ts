@@ -1,0 +1,67 @@
+import { readFile } from 'node:fs/promises'
+import { basename, dirname, isAbsolute, join } from 'node:path'
+import type { BenchmarkResult } from '../../../shared/benchmark/result'
+import { isText, textOrNull } from '../../../shared/checks'
+import { isRecord, membersOf } from '../../../shared/is-record'
+import { arrayOrEmpty } from '../../../shared/lists'
+import { parsedJson } from '../../../shared/parsed-json'
+import { isTokenCount, LONGEST_MODEL } from './token-usage-record'
+
+/** One call of a model, as the engine noted it down while it worked. */
+export interface TelemetryCall {
+  model: string | null
+  responseId: string | null
+  /** Both or neither. */
+  promptTokens: number | null
+  completionTokens: number | null
+}
+
+export function parseTelemetryCalls(text: string): TelemetryCall[] {
+  return text
+    .split('\n')
+    .map(parsedJson)
+    .filter(isRecord)
+    .map(({ usage, prompt_tokens: prompt, completion_tokens: completion, model, response_id }) => {
+      const isCounted = usage === true && isTokenCount(prompt) && isTokenCount(completion)
+      return {
+        model: (isText(model) && model.trim().slice(0, LONGEST_MODEL)) || null,
+        responseId: textOrNull(response_id),
+        promptTokens: isCounted ? prompt : null,
+        completionTokens: isCounted ? completion : null,
+      }
+    })
+}
+
+/** The last place is named by the harness, and must look like this run's. */
+function telemetryPaths({ workdir, candidateWorkdir, runId }: BenchmarkResult, bill: unknown): string[] {
+  const sink = (folder: string) => join(folder, '.swarm/telemetry.jsonl')
+  const isOfRun = (folder: string) => Boolean(runId) && basename(folder).includes(runId!)
+  const paths = workdir ? [sink(workdir), sink(dirname(workdir))] : []
+  if (candidateWorkdir && isOfRun(candidateWorkdir)) paths.push(sink(candidateWorkdir))
+  const { path } = membersOf(membersOf(bill).telemetry)
+  if (isText(path) && isAbsolute(path)) {
+    const runFolder = dirname(dirname(path))
+    if (path === sink(runFolder) && isOfRun(runFolder)) paths.push(path)
+  }
+  return [...new Set(paths)]
+}
+
+export async function readTelemetryCalls(result: BenchmarkResult, bill: unknown): Promise<TelemetryCall[] | null> {
+  for (const path of telemetryPaths(result, bill)) {
+    const calls = parseTelemetryCalls(await readFile(path, 'utf8').catch(() => ''))
+    if (calls.length > 0) return calls
+  }
+  return null
+}
+
+export const isGenerationId = (id: unknown): id is string => isText(id) && /^gen-\d+-[A-Za-z0-9]+$/.test(id)
+
+export function collectGenerationIds(calls: readonly TelemetryCall[] | null, bill: unknown): string[] {
+  const { telemetry, missing } = membersOf(bill)
+  const ids = [
+    ...(calls ?? []).map(({ responseId }) => responseId),
+    ...arrayOrEmpty(membersOf(telemetry).ids_outside_telemetry),
+    ...arrayOrEmpty(missing).map((entry) => membersOf(entry).id),
+  ]
+  return [...new Set(ids.filter(isGenerationId))]
+}

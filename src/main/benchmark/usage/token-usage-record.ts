@@ -1,0 +1,110 @@
+import { isAmong, isBoolean, isText } from '../../../shared/checks'
+import { isRecord } from '../../../shared/is-record'
+
+const usageSources = ['provider-records', 'session-counters', 'engine-telemetry', 'estimate'] as const
+export type UsageSource = (typeof usageSources)[number]
+
+interface TokenCounts {
+  promptTokens: number
+  completionTokens: number
+  /** Null where they are not known. */
+  cachedTokens: number | null
+  reasoningTokens: number | null
+  calls: number
+}
+
+export interface ModelUsage extends TokenCounts {
+  model: string
+}
+
+/** How many tokens a run used, and how sure that is. */
+export interface TokenUsageRecord extends TokenCounts {
+  totalTokens: number
+  source: UsageSource
+  exact: boolean
+  /** Calls whose tokens are not in the totals. */
+  missingCalls: number
+  note: string | null
+  byModel: ModelUsage[]
+}
+
+// biome-ignore format: a list of names
+const FIELDS = [
+  'promptTokens', 'completionTokens', 'cachedTokens', 'reasoningTokens', 'totalTokens', 'calls', 'source', 'exact',
+  'missingCalls', 'note', 'byModel',
+]
+export const MOST_MODELS = 32
+export const LONGEST_MODEL = 120
+export const LONGEST_NOTE = 400
+
+const isCountUpTo =
+  (most: number) =>
+  (value: unknown): value is number =>
+    Number.isInteger(value) && (value as number) >= 0 && (value as number) <= most
+export const isTokenCount = isCountUpTo(1e12)
+export const isCallCount = isCountUpTo(1e7)
+const isCountOrNull = (value: unknown) => value === null || isTokenCount(value)
+
+export const sumOf = (counts: readonly number[]) => counts.reduce((sum, count) => sum + count, 0)
+
+/** The sum of what is known; null where nothing is. */
+export function knownSum(counts: readonly (number | null)[]): number | null {
+  const known = counts.filter((count) => count !== null)
+  return known.length > 0 ? sumOf(known) : null
+}
+
+export const isPartlyKnown = (counts: readonly (number | null)[]) =>
+  counts.includes(null) && counts.some((count) => count !== null)
+
+export const tidyNote = (text: string): string | null => text.slice(0, LONGEST_NOTE).trim() || null
+
+const isNote = (value: unknown) =>
+  value === null || (isText(value) && value !== '' && value.length <= LONGEST_NOTE && value.trim() === value)
+
+/** The first rule that a record breaks; null for one that may be published. */
+export function validateTokenUsage(value: unknown): string | null {
+  if (!isRecord(value) || Object.keys(value).some((name) => !FIELDS.includes(name))) return 'unknown field'
+  const record = value as unknown as TokenUsageRecord
+  const { promptTokens, completionTokens, totalTokens, cachedTokens, reasoningTokens } = record
+  const { calls, missingCalls, exact, source } = record
+  if (![promptTokens, completionTokens, totalTokens].every(isTokenCount)) return 'token counts'
+  if (totalTokens !== promptTokens + completionTokens) return 'totalTokens is not prompt + completion'
+  if (!isCallCount(calls) || !isCallCount(missingCalls) || missingCalls > calls) return 'call counts'
+  if (!isAmong(usageSources)(source) || !isBoolean(exact)) return 'source or exact'
+  if (exact && missingCalls > 0) return 'exact with missing calls'
+  if (exact && source === 'estimate') return 'an estimate is never exact'
+  if (!isNote(record.note)) return 'note'
+  if (!isCountOrNull(cachedTokens) || !isCountOrNull(reasoningTokens)) return 'cached or reasoning count'
+  if (cachedTokens !== null && cachedTokens > promptTokens) return 'cached exceeds prompt'
+  return validateModels(record) ?? validateSums(record)
+}
+
+function validateModels({ byModel }: TokenUsageRecord): string | null {
+  if (!Array.isArray(byModel) || byModel.length === 0 || byModel.length > MOST_MODELS) return 'byModel'
+  const models = new Set<string>()
+  for (const row of byModel) {
+    const isNamed = isRecord(row) && isText(row.model) && row.model !== '' && row.model.length <= LONGEST_MODEL
+    if (!isNamed || models.has(row.model)) return 'byModel model'
+    models.add(row.model)
+    const { promptTokens, completionTokens, cachedTokens, reasoningTokens, calls } = row
+    if (!isTokenCount(promptTokens) || !isTokenCount(completionTokens) || !isCallCount(calls)) return 'byModel counts'
+    if (!isCountOrNull(cachedTokens) || !isCountOrNull(reasoningTokens)) return 'byModel cached or reasoning'
+    if (cachedTokens !== null && cachedTokens > promptTokens) return 'byModel cached exceeds prompt'
+  }
+  return null
+}
+
+function validateSums(record: TokenUsageRecord): string | null {
+  const { byModel, exact } = record
+  const isSummed = (['promptTokens', 'completionTokens', 'calls'] as const).every(
+    (name) => sumOf(byModel.map((row) => row[name])) === record[name],
+  )
+  if (!isSummed) return 'byModel sums differ from the totals'
+  const figures = (['cachedTokens', 'reasoningTokens'] as const).map((name) => ({
+    total: record[name],
+    counts: byModel.map((row) => row[name]),
+  }))
+  if (figures.some(({ total, counts }) => knownSum(counts) !== total))
+    return 'byModel cached or reasoning sums differ from the totals'
+  return exact && figures.some(({ counts }) => isPartlyKnown(counts)) ? 'a partly known figure is never exact' : null
+}

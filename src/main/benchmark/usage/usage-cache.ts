@@ -1,0 +1,34 @@
+import { mkdirSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { isSha256 } from '../../../shared/benchmark/series'
+import { writeFileSafely } from '../../files/safe-write'
+import { benchmarkRecordsDir } from '../folders'
+import { readRecordFile } from '../ledger/record-files'
+import { isRecordsBill, type RecordsBill } from './records-bill'
+import { type TokenUsageRecord, validateTokenUsage } from './token-usage-record'
+
+export interface CountedUsage {
+  usage: TokenUsageRecord
+  /** The whole bill, where the harness wrote one that lacked records. */
+  recordsBill?: RecordsBill
+}
+
+const pathOf = (verdictSha256: string) => join(benchmarkRecordsDir(), 'token-usage-v3', `${verdictSha256}.json`)
+
+/** What was counted exactly once is not read from OpenRouter again. */
+export async function readCountedUsage(verdictSha256: string): Promise<CountedUsage | null> {
+  if (!isSha256(verdictSha256)) return null
+  const { usage, recordsBill } = (await readRecordFile(pathOf(verdictSha256))) ?? {}
+  if (validateTokenUsage(usage)) return null
+  return { usage: usage as TokenUsageRecord, ...(isRecordsBill(recordsBill) && { recordsBill }) }
+}
+
+export function keepCountedUsage(verdictSha256: string, counted: CountedUsage): void {
+  const path = pathOf(verdictSha256)
+  try {
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSafely(path, JSON.stringify(counted))
+  } catch {
+    // It is counted again the next time.
+  }
+}

@@ -1,0 +1,134 @@
+import { groupedCount } from '../../../shared/benchmark/billing'
+import { isText } from '../../../shared/checks'
+import type { GenerationRecord } from './generation-records'
+import { addCall, buildTokenUsage, countTokens, type ModelTallies } from './model-tallies'
+import { sessionCounterTotals } from './session-counters'
+import { isGenerationId, type TelemetryCall } from './telemetry-calls'
+import { isCallCount, isTokenCount, type TokenUsageRecord } from './token-usage-record'
+
+interface ReadRun {
+  calls: readonly TelemetryCall[]
+  ids: readonly string[]
+  records: ReadonlyMap<string, GenerationRecord | null>
+  /** How many ids the harness collected. */
+  collected?: unknown
+  /** The engine noted down every call. */
+  isTelemetryWhole: boolean
+  /** What the agent counted itself. */
+  agentUsage: unknown
+  /** The model that was asked to build. */
+  entrant?: string
+}
+
+/** Counts the calls as OpenRouter billed them, and compares that with what others counted. */
+export function usageFromProviderRecords(run: ReadRun): TokenUsageRecord | null {
+  const { calls, ids, records, collected, isTelemetryWhole } = run
+  const tallies: ModelTallies = new Map()
+  const named = new Map<string, string>()
+  const noted = new Map<string, { prompt: number; completion: number }>()
+  for (const { responseId, model, promptTokens, completionTokens } of calls) {
+    if (!responseId) continue
+    if (model && !named.has(responseId)) named.set(responseId, model)
+    if (promptTokens !== null && completionTokens !== null)
+      noted.set(responseId, { prompt: promptTokens, completion: completionTokens })
+  }
+
+  let [missing, malformed] = [0, 0]
+  const matched = { calls: 0, notedIn: 0, notedOut: 0, billedIn: 0, billedOut: 0 }
+  for (const id of ids) {
+    const record = records.get(id)
+    const tally = addCall(tallies, named.get(id) ?? (isText(record?.model) ? record.model : null))
+    const { native_tokens_prompt: prompt, native_tokens_completion: completion } = record ?? {}
+    const isOwn = record && (record.id === undefined || record.id === id)
+    if (!isOwn || !isTokenCount(prompt) || !isTokenCount(completion)) {
+      missing++
+      if (record) malformed++
+      continue
+    }
+    countTokens(tally, prompt, completion)
+    const own = noted.get(id)
+    if (own) {
+      matched.calls++
+      matched.notedIn += own.prompt
+      matched.notedOut += own.completion
+      matched.billedIn += prompt
+      matched.billedOut += completion
+    }
+    const { native_tokens_cached: cached, native_tokens_reasoning: reasoning } = record
+    if (isTokenCount(cached) && cached <= prompt) {
+      tally.cached += cached
+      tally.cachedKnown++
+    }
+    if (isTokenCount(reasoning)) {
+      tally.reasoning += reasoning
+      tally.reasoningKnown++
+    }
+  }
+
+  if (isTelemetryWhole)
+    for (const { responseId, model } of calls)
+      if (!isGenerationId(responseId)) {
+        addCall(tallies, model)
+        missing++
+      }
+  if (isCallCount(collected) && collected > ids.length) {
+    addCall(tallies, null, collected - ids.length)
+    missing += collected - ids.length
+  }
+
+  const doubt = doubtOf(run, tallies, matched)
+  const notes = [missing > 0 ? missingNote(missing, malformed) : null, doubt].filter((note) => note !== null)
+  return buildTokenUsage(tallies, {
+    source: 'provider-records',
+    missingCalls: missing,
+    notes,
+    isInexact: doubt !== null,
+  })
+}
+
+function missingNote(missing: number, malformed: number): string {
+  const [calls, their] = missing === 1 ? ['call of the run has', 'its'] : ['calls of the run have', 'their']
+  const why = malformed > 0 ? ` (${groupedCount(malformed)} malformed)` : ''
+  return `${groupedCount(missing)} ${calls} no readable OpenRouter record${why}; ${their} tokens are not in the totals.`
+}
+
+interface Matched {
+  calls: number
+  notedIn: number
+  notedOut: number
+  billedIn: number
+  billedOut: number
+}
+
+/** Where other counts of the same calls differ from the records; null where they do not. */
+function doubtOf({ agentUsage, entrant }: ReadRun, tallies: ModelTallies, matched: Matched): string | null {
+  const { calls, notedIn, notedOut, billedIn, billedOut } = matched
+  const excess = [
+    ...(notedIn > billedIn ? [`+${groupedCount(notedIn - billedIn)} in`] : []),
+    ...(notedOut > billedOut ? [`+${groupedCount(notedOut - billedOut)} out`] : []),
+  ]
+  if (excess.length > 0)
+    return `Vesk's per-call usage for the same ${groupedCount(calls)} calls is ${groupedCount(notedIn)} in / ${groupedCount(notedOut)} out, more than OpenRouter's records (${excess.join(', ')}): the records are a lower bound.`
+
+  const counters = sessionCounterTotals(agentUsage)
+  if (!counters) return null
+  const own = entrant === undefined ? undefined : tallies.get(entrant)
+  if (own && own.counted > 0) {
+    const isCacheKnown = counters.cached !== null && own.cachedKnown === own.counted
+    const differences = [
+      [own.prompt - counters.prompt, 'in'] as const,
+      [isCacheKnown ? own.cached - counters.cached! : 0, 'cached'] as const,
+      [own.completion - counters.completion, 'out'] as const,
+    ].flatMap(([by, word]) => (by === 0 ? [] : [`${by > 0 ? '+' : '-'}${groupedCount(Math.abs(by))} ${word}`]))
+    return differences.length > 0
+      ? `OpenRouter's records for ${entrant} differ from Vesk's session counters (${differences.join(', ')}), so they are not exact.`
+      : null
+  }
+  const all = [...tallies.values()]
+  const isAbove =
+    counters.prompt > all.reduce((sum, { prompt }) => sum + prompt, 0) ||
+    counters.completion > all.reduce((sum, { completion }) => sum + completion, 0)
+  return isAbove
+    ? `Vesk's session counters (${groupedCount(counters.prompt)} in / ${groupedCount(counters.completion)} out) exceed OpenRouter's records: the records are a lower bound.`
+    : null
+}

@@ -1,0 +1,100 @@
+import { isText } from '../../../shared/checks'
+import { membersOf } from '../../../shared/is-record'
+import { arrayOrEmpty } from '../../../shared/lists'
+import { usageRecord } from './model-tallies'
+import { collectGenerationIds, isGenerationId, type TelemetryCall } from './telemetry-calls'
+import {
+  isCallCount,
+  isTokenCount,
+  LONGEST_MODEL,
+  type ModelUsage,
+  type TokenUsageRecord,
+  tidyNote,
+} from './token-usage-record'
+
+const isRecorded = (bill: Record<string, unknown>) => membersOf(bill.telemetry).status === 'recorded'
+const otherModels = (bill: Record<string, unknown>) => Object.keys(membersOf(membersOf(bill.budget).calls_other_models))
+
+/** Null where a call cannot be told to a model. */
+function callsByModel(calls: readonly TelemetryCall[], bill: Record<string, unknown>): Map<string, number> | null {
+  const { model, generation_ids_collected: collected } = bill
+  if (!isRecorded(bill)) {
+    const isOnlyOne = otherModels(bill).length === 0 && isText(model) && model !== '' && isCallCount(collected)
+    return isOnlyOne ? new Map([[model.slice(0, LONGEST_MODEL), collected]]) : null
+  }
+  const named = new Map(calls.flatMap(({ responseId, model }) => (responseId && model ? [[responseId, model]] : [])))
+  const models = [
+    ...collectGenerationIds(calls, bill).map((id) => named.get(id) ?? null),
+    ...calls.filter(({ responseId }) => !isGenerationId(responseId)).map(({ model }) => model),
+  ]
+  const counts = new Map<string, number>()
+  for (const model of models) {
+    if (!model) return null
+    counts.set(model, (counts.get(model) ?? 0) + 1)
+  }
+  return counts
+}
+
+const countOrNull = (value: unknown) => (isTokenCount(value) ? value : null)
+
+function modelRows(counts: Map<string, number>, bill: Record<string, unknown>): ModelUsage[] | null {
+  const { prompt, completion, cached, reasoning } = membersOf(bill.tokens)
+  if (!isTokenCount(prompt) || !isTokenCount(completion)) return null
+  const [first, second, ...more] = [...counts].map(([model, calls]) => ({ model, calls }))
+  if (!first || more.length > 0) return null
+  if (!second) {
+    const tokens = { promptTokens: prompt, completionTokens: completion }
+    const known = { cachedTokens: countOrNull(cached), reasoningTokens: countOrNull(reasoning) }
+    return [{ model: first.model, ...tokens, ...known, calls: first.calls }]
+  }
+
+  // The agent's own counters tell its model's tokens from those of the one other model.
+  const { status, marlo_tokens, billed_tokens_outside_session_counters } = membersOf(bill.reconciliation)
+  const others = otherModels(bill)
+  const [other, entrant] = first.model === others[0] ? [first, second] : [second, first]
+  if (status !== 'billed_calls_outside_session_counters' || others.length !== 1 || other.model !== others[0])
+    return null
+  const rowOf = ({ model, calls }: typeof first, counted: unknown) => {
+    const { prompt, completion, cached } = membersOf(counted)
+    if (!isTokenCount(prompt) || !isTokenCount(completion) || !isTokenCount(cached)) return null
+    const known = { cachedTokens: cached, reasoningTokens: reasoning === 0 ? 0 : null }
+    return { model, promptTokens: prompt, completionTokens: completion, ...known, calls }
+  }
+  const [own, rest] = [rowOf(entrant, marlo_tokens), rowOf(other, billed_tokens_outside_session_counters)]
+  const isWhole =
+    own &&
+    rest &&
+    own.promptTokens + rest.promptTokens === prompt &&
+    own.completionTokens + rest.completionTokens === completion &&
+    own.cachedTokens + rest.cachedTokens === cached
+  return isWhole ? [own, rest] : null
+}
+
+/** The sums that the harness took of OpenRouter's records when the run ended. */
+export function usageFromRunEndTotals(
+  telemetry: readonly TelemetryCall[] | null,
+  stored: unknown,
+  reason: string,
+): TokenUsageRecord | null {
+  const bill = membersOf(stored)
+  const calls = telemetry ?? []
+  const { provider, status, missing } = bill
+  if (provider !== 'openrouter' || (status !== 'complete' && status !== 'incomplete')) return null
+  const counts = callsByModel(calls, bill)
+  const byModel = counts && modelRows(counts, bill)
+  if (!byModel) return null
+
+  const unidentified = isRecorded(bill) ? calls.filter(({ responseId }) => !isGenerationId(responseId)).length : 0
+  const missingCalls = arrayOrEmpty(missing).length + unidentified
+  const { reasoning } = membersOf(bill.tokens)
+  const isSplit = byModel.length === 2 && isTokenCount(reasoning) && reasoning > 0
+  const lacking = missingCalls === 1 ? ' 1 call had no record then.' : ` ${missingCalls} calls had no record then.`
+  return usageRecord(byModel, {
+    source: 'provider-records',
+    missingCalls,
+    exact: status === 'complete' && missingCalls === 0 && !isSplit,
+    note: tidyNote(
+      `Totals from the OpenRouter records the harness summed at run end; the records could not be read again at publish (${reason.slice(0, 160)}).${missingCalls > 0 ? lacking : ''}`,
+    ),
+  })
+}

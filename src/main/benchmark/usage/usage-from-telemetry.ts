@@ -1,0 +1,36 @@
+import { groupedCount } from '../../../shared/benchmark/billing'
+import { addCall, buildTokenUsage, countTokens, type ModelTallies } from './model-tallies'
+import { sessionCounterTotals } from './session-counters'
+import type { TelemetryCall } from './telemetry-calls'
+import type { TokenUsageRecord, UsageSource } from './token-usage-record'
+
+/** Counts the calls as the engine noted them down. */
+export function usageFromTelemetry(
+  calls: readonly TelemetryCall[],
+  agentUsage: unknown,
+  source: UsageSource,
+): TokenUsageRecord | null {
+  const tallies: ModelTallies = new Map()
+  let missingCalls = 0
+  for (const { model, promptTokens, completionTokens } of calls) {
+    const tally = addCall(tallies, model)
+    if (promptTokens === null || completionTokens === null) missingCalls++
+    else countTokens(tally, promptTokens, completionTokens)
+  }
+
+  const counters = sessionCounterTotals(agentUsage)
+  const alike = [...tallies.values()].filter(
+    ({ counted, prompt, completion }) =>
+      counted > 0 && prompt === counters?.prompt && completion === counters.completion,
+  )
+  const [own] = alike
+  if (own && alike.length === 1 && counters && counters.cached !== null) {
+    own.cached = counters.cached
+    own.cachedKnown = own.counted
+  }
+
+  const one = '1 call carried no usage (a dropped stream); its tokens are not in the totals.'
+  const many = `${groupedCount(missingCalls)} calls carried no usage (a dropped stream); their tokens are not in the totals.`
+  const notes = missingCalls > 0 ? [missingCalls === 1 ? one : many] : []
+  return buildTokenUsage(tallies, { source, missingCalls, notes })
+}

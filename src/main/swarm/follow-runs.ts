@@ -1,0 +1,139 @@
+import { dirname } from 'node:path'
+import type { BrowserWindow, WebContents } from 'electron'
+import type { LiveRun } from '../../shared/channels'
+import { type Heartbeat, heartbeatLiveness } from '../../shared/swarm/heartbeat-liveness'
+import type { RunPosition, SwarmRunNews } from '../../shared/swarm/run-news'
+import type { SwarmRunSnapshot } from '../../shared/swarm/run-snapshot'
+import { push } from '../channels'
+import { type FoundRun, findRun } from './reader/find-run'
+import { createRareError } from './reader/rare-error'
+import { readHeartbeat } from './reader/read-heartbeat'
+import { RunFolder } from './reader/run-folder'
+import { SwarmDirWatcher, type SwarmWatchTarget } from './watch/swarm-dir-watcher'
+
+/** What was read of a run is kept for so long after the last page asked for it. */
+const KEPT_MS = 60_000
+const LOOK_EVERY_MS = 5_000
+/** When a page has not asked for so long, nobody sees the chat. */
+const RESTING_AFTER_MS = 3_000
+
+const swarmRunWatcher = new SwarmDirWatcher()
+/** The last sign of life of each run folder. */
+const swarmHeartbeats = new Map<string, Heartbeat>()
+const reportFailure = createRareError()
+
+const folders = new Map<string, { folder: RunFolder; forget: NodeJS.Timeout }>()
+
+function folderOf(workingDir: string): RunFolder {
+  const known = folders.get(workingDir)
+  if (known) {
+    known.forget.refresh()
+    return known.folder
+  }
+  const folder = new RunFolder(workingDir)
+  folders.set(workingDir, { folder, forget: setTimeout(() => folders.delete(workingDir), KEPT_MS).unref() })
+  return folder
+}
+
+/** A working folder that a page shows or has shown. */
+interface Followed {
+  page: WebContents
+  workingDir: string
+  lastAsked: number
+  swarmDir?: string
+}
+
+const followed = new Map<string, Followed>()
+
+const keyOf = (page: WebContents, workingDir: string) => `${page.id}::${workingDir}`
+
+function follow(page: WebContents, workingDir: string): Followed {
+  const key = keyOf(page, workingDir)
+  const known = followed.get(key)
+  if (known) return known
+  const entry = { page, workingDir, lastAsked: 0 }
+  followed.set(key, entry)
+  page.once('destroyed', () => {
+    followed.delete(key)
+    swarmRunWatcher.release(key)
+  })
+  return entry
+}
+
+/** Takes in where the folder's run is, and whether it lives. */
+function note(entry: Followed, run: { found: FoundRun; heartbeat: Heartbeat } | null) {
+  if (!run) {
+    if (entry.swarmDir) swarmHeartbeats.delete(entry.swarmDir)
+    return
+  }
+  const { page, workingDir } = entry
+  const { swarmDir, log, runId } = run.found
+  entry.swarmDir = swarmDir
+  swarmHeartbeats.set(swarmDir, run.heartbeat)
+  if (page.isDestroyed()) return
+  swarmRunWatcher.ensure(keyOf(page, workingDir), { workingDir, swarmDir, eventsDir: dirname(log), runId }, (delta) => {
+    push(page, 'swarm:delta', delta)
+    void lookAt(entry)
+  })
+}
+
+async function lookAt(entry: Followed) {
+  if (Date.now() - entry.lastAsked < RESTING_AFTER_MS) return
+  const found = await findRun(entry.workingDir)
+  note(entry, found && { found, heartbeat: await readHeartbeat(found.log) })
+}
+
+/** The chats that nobody sees ask for nothing, and a run may begin or end in their folders all the same. */
+export const watchRestingRuns = () =>
+  void setInterval(() => {
+    for (const entry of followed.values()) void lookAt(entry)
+  }, LOOK_EVERY_MS).unref()
+
+/** The whole run, or for a page that says what it holds, the rest of it. */
+export async function readSwarmRun(
+  page: WebContents,
+  workingDir: unknown,
+  held?: RunPosition | null,
+): Promise<SwarmRunSnapshot | SwarmRunNews | null> {
+  if (typeof workingDir !== 'string' || !workingDir) return null
+  const entry = follow(page, workingDir)
+  entry.lastAsked = Date.now()
+  try {
+    const files = await folderOf(workingDir).read()
+    note(entry, files)
+    if (!files) return null
+    return held === undefined ? files.whole() : files.news(held)
+  } catch (error) {
+    reportFailure('[read-swarm-run] poll failed (renderer keeps its last state):', error)
+    throw error
+  }
+}
+
+function liveSwarmTargets(predicate: (key: string) => boolean = () => true): SwarmWatchTarget[] {
+  const watched = new Set(swarmRunWatcher.targetsWhere(() => true).map(({ swarmDir }) => swarmDir))
+  for (const folder of swarmHeartbeats.keys()) if (!watched.has(folder)) swarmHeartbeats.delete(folder)
+  return swarmRunWatcher.targetsWhere(predicate).filter(({ swarmDir }) => {
+    const heartbeat = swarmHeartbeats.get(swarmDir)
+    return heartbeat && heartbeatLiveness(heartbeat).state === 'alive'
+  })
+}
+
+const ofWindow = (window: BrowserWindow) => (key: string) => key.startsWith(`${window.webContents.id}::`)
+
+export const windowHoldsLiveSwarmRun = (window: BrowserWindow | null): boolean =>
+  window !== null && liveSwarmTargets(ofWindow(window)).length > 0
+
+export function liveSwarmRunsOfWindow(window: BrowserWindow): LiveRun[] {
+  const targets = liveSwarmTargets(ofWindow(window))
+  const byFolder = new Map(targets.map((target) => [target.swarmDir, target]))
+  return [...byFolder.values()].map(({ runId, swarmDir, workingDir }) => ({
+    runId,
+    runDir: dirname(swarmDir),
+    workingDir,
+  }))
+}
+
+/** The runs that are alive now in folders that windows show, without repeats. */
+export const liveSwarmRunIds = (): string[] => [...new Set(liveSwarmTargets().map(({ runId }) => runId))]
+
+export const anyLiveSwarmRun = (): boolean => liveSwarmTargets().length > 0

@@ -1,0 +1,65 @@
+import type { Stats } from 'node:fs'
+import { open } from 'node:fs/promises'
+
+/** So much of what was read is compared, to tell a file that grew from one that was written anew. */
+const COMPARED = 256
+
+/** Fewer bytes at the end of the file. */
+export async function readFileRange(path: string, offset: number, length: number): Promise<Buffer> {
+  const file = await open(path)
+  try {
+    const bytes = Buffer.allocUnsafe(length)
+    let read = 0
+    while (read < length) {
+      const { bytesRead } = await file.read(bytes, read, length - read, offset + read)
+      if (bytesRead === 0) break
+      read += bytesRead
+    }
+    return bytes.subarray(0, read)
+  } finally {
+    await file.close()
+  }
+}
+
+export interface Growth {
+  bytes: Buffer
+  /** What was read before is no part of the file, or does not reach to these bytes. */
+  isAnew: boolean
+}
+
+/** A file to which another program appends. */
+export class AppendedFile {
+  size = 0
+  #file = ''
+  #mtime = 0
+  #end = Buffer.alloc(0)
+
+  /** Of a long file only so much of the end is read. */
+  constructor(
+    readonly path: string,
+    private readonly limit = Number.POSITIVE_INFINITY,
+  ) {}
+
+  /** What has come since the last time; nothing when the file is as it was. */
+  async read({ ino, birthtimeMs, size, mtimeMs }: Stats): Promise<Growth | null> {
+    const file = `${ino} ${birthtimeMs}`
+    const isKnown = file === this.#file && size >= this.size
+    if (isKnown && size === this.size && mtimeMs === this.#mtime) return null
+    const added = isKnown ? await this.#readOn(size) : null
+    const start = Math.max(0, size - this.limit)
+    const bytes = added ?? (await readFileRange(this.path, start, size - start))
+    this.size = (added ? this.size : start) + bytes.length
+    this.#end = Buffer.from((added ? Buffer.concat([this.#end, added]) : bytes).subarray(-COMPARED))
+    this.#file = file
+    this.#mtime = mtimeMs
+    return added?.length === 0 ? null : { bytes, isAnew: !added }
+  }
+
+  /** Nothing when the file does not go on where it ended, or has grown by more than is wanted of it. */
+  async #readOn(size: number): Promise<Buffer | null> {
+    const from = this.size - this.#end.length
+    if (size - from > this.limit) return null
+    const bytes = await readFileRange(this.path, from, size - from)
+    return bytes.subarray(0, this.#end.length).equals(this.#end) ? bytes.subarray(this.#end.length) : null
+  }
+}

@@ -1,0 +1,52 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { textOrNull } from '../../../shared/checks'
+import { membersOf } from '../../../shared/is-record'
+import { parsedJson } from '../../../shared/parsed-json'
+import { expandHome } from '../../folders/path-roots'
+import { statsOf, statsOfOne } from './stats-of'
+
+const LOG = /^run-(.*)\.jsonl$/
+/** Of a build that writes its log beside `.swarm`. */
+const OTHER_LOG = 'run.jsonl'
+
+/** The folder in which a run's files are, and which run its engine says is the current one. */
+export async function resolveSwarmDir(workingDir: string) {
+  const own = join(expandHome(workingDir), '.swarm')
+  const said = parsedJson(await readFile(join(own, 'current-run.json'), 'utf8').catch(() => ''))
+  const { run_id, dir } = membersOf(said)
+  const pinnedRunId = textOrNull(run_id)
+  const elsewhere = textOrNull(dir) && join(expandHome(dir as string), '.swarm')
+  const isThere = elsewhere && elsewhere !== own && (await statsOfOne(elsewhere))?.isDirectory()
+  return {
+    swarmDir: isThere ? elsewhere : own,
+    pinnedRunId,
+    pinnedRunFile: pinnedRunId && `run-${pinnedRunId}.jsonl`,
+    hadBreadcrumb: said !== undefined,
+  }
+}
+
+export interface FoundRun {
+  runId: string
+  swarmDir: string
+  /** Its event log, beside which its heartbeat is. */
+  log: string
+  mtime: number
+}
+
+/** The current run of a working folder, or else the newest. */
+export async function findRun(workingDir: string): Promise<FoundRun | null> {
+  const { swarmDir, pinnedRunId, pinnedRunFile, hadBreadcrumb } = await resolveSwarmDir(workingDir)
+  const names = (await readdir(swarmDir).catch(() => [])).filter((name) => LOG.test(name))
+  if (names.length === 0) {
+    const log = join(dirname(swarmDir), OTHER_LOG)
+    const stats = hadBreadcrumb ? await statsOfOne(log) : undefined
+    return stats ? { runId: pinnedRunId ?? 'bench', swarmDir, log, mtime: stats.mtimeMs } : null
+  }
+  const stats = await statsOf(names.map((name) => join(swarmDir, name)))
+  const logs = names.map((name, at) => ({ name, mtime: stats[at]?.mtimeMs ?? 0 }))
+  const { name, mtime } =
+    logs.find((log) => log.name === pinnedRunFile) ??
+    logs.reduce((newest, log) => (log.mtime > newest.mtime ? log : newest))
+  return { runId: LOG.exec(basename(name))![1]!, swarmDir, log: join(swarmDir, name), mtime }
+}

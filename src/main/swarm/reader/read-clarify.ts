@@ -1,0 +1,35 @@
+import { dirname, join } from 'node:path'
+import { isNumber, textOrEmpty, textOrNull } from '../../../shared/checks'
+import { isRecord, membersOf } from '../../../shared/is-record'
+import { arrayOrEmpty, textsOf } from '../../../shared/lists'
+import { readPlanConfidenceBreakdown } from '../../../shared/swarm/plan-confidence'
+import type { ClarifyQuestion, SwarmClarify } from '../../../shared/swarm/run-snapshot'
+
+function questionOf(item: unknown): ClarifyQuestion {
+  if (!isRecord(item)) return { question: typeof item === 'string' ? item : '', options: [] }
+  const resolves = textOrNull(item.resolves)
+  return {
+    question: textOrEmpty(item.question),
+    options: textsOf(item.options),
+    ...(resolves && { resolves }),
+  }
+}
+
+/** What the run asks the person before it builds. */
+export function readClarify(
+  content: unknown,
+  { path, mtime, isAnswered }: { path: string; mtime: number; isAnswered: boolean },
+): SwarmClarify | null {
+  const { questions, plan_confidence, plan_confidence_breakdown } = membersOf(content)
+  const asked = arrayOrEmpty(questions).map(questionOf)
+  const withText = asked.filter(({ question }) => question)
+  if (withText.length === 0) return null
+  return {
+    pending: !isAnswered,
+    questions: withText,
+    ...(isNumber(plan_confidence) && { planConfidence: plan_confidence }),
+    confidence: readPlanConfidenceBreakdown(plan_confidence_breakdown),
+    answerPath: join(dirname(path), 'clarify-answers.json'),
+    mtime,
+  }
+}

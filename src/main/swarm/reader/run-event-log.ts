@@ -1,0 +1,58 @@
+import { StringDecoder } from 'node:string_decoder'
+import { isRecord } from '../../../shared/is-record'
+import { parsedJson } from '../../../shared/parsed-json'
+import type { SwarmRunEvent } from '../../../shared/swarm/run-snapshot'
+import { AppendedFile } from './appended-file'
+import { createRareError } from './rare-error'
+import { statsOfOne } from './stats-of'
+
+let lastGeneration = 0
+const reportFailure = createRareError()
+
+/** The events of a run's log, of which each is read once. */
+export class RunEventLog {
+  events: SwarmRunEvent[] = []
+  /** Another one for each log that begins anew; 0 while there is none to be read. */
+  generation = 0
+  #file: AppendedFile
+  #decoder = new StringDecoder()
+  #unfinished = ''
+
+  constructor(readonly path: string) {
+    this.#file = new AppendedFile(path)
+  }
+
+  async read(): Promise<void> {
+    const stats = await statsOfOne(this.path)
+    if (!stats) {
+      this.#file = new AppendedFile(this.path)
+      this.events = []
+      this.generation = 0
+      return
+    }
+    try {
+      const growth = await this.#file.read(stats)
+      if (growth?.isAnew || this.generation === 0) this.#begin()
+      if (growth) this.#take(growth.bytes)
+    } catch (error) {
+      if (this.generation === 0) throw error
+      reportFailure(`[swarm-read] delta read failed for ${this.path} (serving the accumulated prefix):`, error)
+    }
+  }
+
+  #begin() {
+    this.generation = ++lastGeneration
+    this.events = []
+    this.#decoder = new StringDecoder()
+    this.#unfinished = ''
+  }
+
+  #take(bytes: Buffer) {
+    const lines = (this.#unfinished + this.#decoder.write(bytes)).split('\n')
+    this.#unfinished = lines.pop()!
+    for (const line of lines) {
+      const event = parsedJson(line)
+      if (isRecord(event)) this.events.push(event)
+    }
+  }
+}

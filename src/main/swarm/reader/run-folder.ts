@@ -1,0 +1,112 @@
+import { dirname, join } from 'node:path'
+import { parsedJson } from '../../../shared/parsed-json'
+import type { Heartbeat } from '../../../shared/swarm/heartbeat-liveness'
+import { laneMaps, type RunPosition, type SwarmRunNews } from '../../../shared/swarm/run-news'
+import type { SwarmRunSnapshot } from '../../../shared/swarm/run-snapshot'
+import { type FoundRun, findRun } from './find-run'
+import { KnownFile } from './known-file'
+import { readClarify } from './read-clarify'
+import { readHeartbeat } from './read-heartbeat'
+import { RunEventLog } from './run-event-log'
+import { RunLanes } from './run-lanes'
+import { statsOf } from './stats-of'
+
+/** The files of one run, of which each is read again only when it has changed. */
+class RunFiles {
+  readonly log: RunEventLog
+  readonly #questions: KnownFile<unknown>
+  #state!: Omit<SwarmRunSnapshot, 'events' | 'activity' | 'activityMtimes' | 'generation'>
+
+  constructor(
+    public found: FoundRun,
+    readonly lanes: RunLanes,
+  ) {
+    this.log = new RunEventLog(found.log)
+    this.#questions = new KnownFile(join(found.swarmDir, 'clarify-questions.json'), parsedJson)
+  }
+
+  async read(found: FoundRun): Promise<void> {
+    this.found = found
+    const { mtime, runId, swarmDir } = found
+    const [questions, answers, pause] = await statsOf([
+      this.#questions.path,
+      join(swarmDir, 'clarify-answers.json'),
+      join(swarmDir, 'pause'),
+    ])
+    const [asked, heartbeat] = await Promise.all([
+      this.#questions.read(questions),
+      readHeartbeat(found.log),
+      this.log.read(),
+      this.lanes.read(),
+    ])
+    this.#state = {
+      runId,
+      dir: dirname(swarmDir),
+      mtime: Math.max(mtime, this.lanes.mtime),
+      ...heartbeat,
+      clarify: readClarify(asked, {
+        path: this.#questions.path,
+        mtime: questions?.mtimeMs ?? 0,
+        isAnswered: answers !== undefined,
+      }),
+      pauseRequested: pause !== undefined,
+    }
+  }
+
+  whole(): SwarmRunSnapshot {
+    const { events, generation } = this.log
+    return { ...this.#state, events: [...events], generation, ...laneMaps(this.lanes.files) }
+  }
+
+  news(held: RunPosition | null): SwarmRunNews {
+    const { events, generation } = this.log
+    const keepsEvents = held?.generation === generation ? Math.min(held.events, events.length) : 0
+    const { id, revision } = this.lanes
+    return {
+      ...this.#state,
+      generation,
+      position: { lanes: id, revision, generation, events: events.length },
+      keepsEvents,
+      events: events.slice(keepsEvents),
+      ...this.lanes.since(held?.lanes === id ? held.revision : -1),
+    }
+  }
+
+  get heartbeat(): Heartbeat {
+    return this.#state
+  }
+}
+
+/** What is known of the current run of a working folder. Everybody who asks at the same time gets the same read. */
+export class RunFolder {
+  #files: RunFiles | null = null
+  #lastRead: Promise<unknown> = Promise.resolve()
+  /** One that has not begun yet, and so will see whatever is there now. */
+  #nextRead: Promise<RunFiles | null> | null = null
+
+  constructor(private readonly workingDir: string) {}
+
+  read(): Promise<RunFiles | null> {
+    if (this.#nextRead) return this.#nextRead
+    const next = this.#lastRead.then(() => {
+      this.#nextRead = null
+      return this.#read()
+    })
+    this.#nextRead = next
+    this.#lastRead = next.catch(() => {})
+    return next
+  }
+
+  async #read() {
+    const found = await findRun(this.workingDir)
+    const known = this.#files?.found
+    if (!found) this.#files = null
+    else if (known?.log !== found.log || known.swarmDir !== found.swarmDir) {
+      const lanes =
+        known?.swarmDir === found.swarmDir ? this.#files!.lanes : new RunLanes(join(found.swarmDir, 'activity'))
+      this.#files = new RunFiles(found, lanes)
+    }
+    if (found) await this.#files!.read(found)
+    return this.#files
+  }
+}

@@ -1,0 +1,80 @@
+import type { Stats } from 'node:fs'
+import { StringDecoder } from 'node:string_decoder'
+import type { LaneText, TextGrowth } from '../../../shared/swarm/run-news'
+import { AppendedFile } from './appended-file'
+
+/** For pages that are further behind, the whole text is sent again. */
+const KNOWN_ENDS = 64
+
+const bytesOf = (codePoint: number) => (codePoint < 0x80 ? 1 : codePoint < 0x800 ? 2 : codePoint < 0x1_0000 ? 3 : 4)
+
+/** How many of a character's bytes stand at the start, when the cut went through it. */
+function halfCharacter(bytes: Buffer) {
+  let length = 0
+  while (length < 3 && (bytes[length]! & 0xc0) === 0x80) length++
+  return length
+}
+
+/** The end of a transcript that grows. */
+export class TextTail {
+  text = ''
+  /** Of the text, which is at most as long as the limit. */
+  #bytes = 0
+  /** How many characters stood before the text. */
+  #dropped = 0
+  /** Where the text ended after a change, the oldest first. */
+  #ends: { revision: number; end: number }[] = []
+  #decoder = new StringDecoder()
+  readonly #file: AppendedFile
+
+  constructor(
+    path: string,
+    private readonly limit: number,
+  ) {
+    this.#file = new AppendedFile(path, limit)
+  }
+
+  get held(): LaneText {
+    return { text: this.text, bytes: this.#file.size }
+  }
+
+  /** Takes what has come, as the given change of the run. */
+  async read(stats: Stats, revision: number): Promise<boolean> {
+    const growth = await this.#file.read(stats)
+    if (!growth) return false
+    let { bytes } = growth
+    if (growth.isAnew) {
+      this.text = ''
+      this.#bytes = 0
+      this.#dropped = 0
+      this.#ends = []
+      this.#decoder = new StringDecoder()
+      if (this.#file.size > bytes.length) bytes = bytes.subarray(halfCharacter(bytes))
+    }
+    const added = this.#decoder.write(bytes)
+    this.text += added
+    this.#bytes += Buffer.byteLength(added)
+    this.#drop()
+    this.#ends = [...this.#ends, { revision, end: this.#dropped + this.text.length }].slice(-KNOWN_ENDS)
+    return true
+  }
+
+  #drop() {
+    let at = 0
+    while (this.#bytes > this.limit) {
+      const letter = this.text.codePointAt(at)!
+      this.#bytes -= bytesOf(letter)
+      at += letter > 0xffff ? 2 : 1
+    }
+    this.text = this.text.slice(at)
+    this.#dropped += at
+  }
+
+  /** What has changed for whoever heard of the given change last. */
+  since(revision: number): TextGrowth | undefined {
+    if (this.#ends.every((end) => end.revision <= revision)) return undefined
+    const known = this.#ends.findLast((end) => end.revision <= revision)?.end ?? 0
+    const keeps = Math.max(0, known - this.#dropped)
+    return { keeps, added: this.text.slice(keeps), bytes: this.#file.size }
+  }
+}

@@ -1,0 +1,70 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { SwarmDirWatcher } from './swarm-dir-watcher'
+
+const KEY = '1::/work'
+const target = { workingDir: '/work', swarmDir: '/work/.swarm', eventsDir: '/work/.swarm', runId: 'a' }
+
+/** The folders that are watched, with what tells of a change and of a failure there. */
+const folders = new Map<string, { change: () => void; fail: () => void }>()
+const missing = new Set<string>()
+const deliver = vi.fn()
+let watcher: SwarmDirWatcher
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.setSystemTime(1_000_000)
+  folders.clear()
+  missing.clear()
+  deliver.mockReset()
+  watcher = new SwarmDirWatcher({
+    watch(folder, change, fail) {
+      if (missing.has(folder)) throw new Error('It is not there')
+      folders.set(folder, { change, fail })
+      return { close: () => void folders.delete(folder) }
+    },
+  })
+})
+afterEach(() => void vi.useRealTimers())
+
+test('the first change is told at once, and those that follow it closely with one notice', () => {
+  watcher.ensure(KEY, { ...target, eventsDir: '/work' }, deliver)
+  const sources = () => deliver.mock.calls.map(([{ source }]) => source)
+  for (let at = 0; at < 10; at++) {
+    folders.get(at % 2 ? '/work/.swarm' : '/work')!.change()
+    vi.advanceTimersByTime(5)
+  }
+  expect(sources()).toEqual(['/work'])
+  vi.advanceTimersByTime(49)
+  expect(sources()).toEqual(['/work'])
+  vi.advanceTimersByTime(1)
+  expect(sources()).toEqual(['/work', '/work/.swarm'])
+  expect(deliver).toHaveBeenLastCalledWith({ workingDir: '/work', runId: 'a', source: '/work/.swarm' })
+})
+
+test('watches where the run is now, and tries again what could not be watched', () => {
+  missing.add('/work/.swarm')
+  expect(watcher.ensure(KEY, target, deliver)).toBe(true)
+  expect(watcher.watchedDirs(KEY)).toEqual([])
+  missing.clear()
+  expect(watcher.ensure(KEY, target, deliver)).toBe(false)
+  folders.get('/work/.swarm')!.fail()
+  expect(watcher.watchedDirs(KEY)).toEqual([])
+  watcher.ensure(KEY, target, deliver)
+  expect(watcher.watchedDirs(KEY)).toEqual(['/work/.swarm'])
+
+  watcher.ensure(KEY, { ...target, swarmDir: '/other/.swarm', eventsDir: '/other' }, deliver)
+  expect([...folders.keys()].sort()).toEqual(['/other', '/other/.swarm'])
+})
+
+test('nothing is told any more to a page that has gone', () => {
+  watcher.ensure(KEY, target, deliver)
+  const { change } = folders.get('/work/.swarm')!
+  change()
+  change()
+  watcher.release(KEY)
+  watcher.release(KEY)
+  change()
+  vi.runAllTimers()
+  expect(deliver).toHaveBeenCalledOnce()
+  expect([watcher.size(), folders.size]).toEqual([0, 0])
+})

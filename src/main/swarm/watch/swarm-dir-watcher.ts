@@ -1,0 +1,144 @@
+import { watch } from 'node:fs'
+import type { SwarmDelta } from '../../../shared/channels'
+
+export interface SwarmWatchTarget {
+  /** As the page named it. */
+  workingDir: string
+  swarmDir: string
+  /** That of the event log. */
+  eventsDir: string
+  runId: string
+}
+
+interface DirWatch {
+  close(): void
+}
+
+type Deliver = (delta: SwarmDelta) => void
+
+interface Entry {
+  target: SwarmWatchTarget
+  deliver: Deliver
+  watches: Map<string, DirWatch>
+  timer: unknown
+  lastDelivery: number
+  source: string
+}
+
+const DEBOUNCE_MS = 100
+
+function closeWatcher(handle: DirWatch): void {
+  try {
+    handle.close()
+  } catch {
+    // It is closed already.
+  }
+}
+
+function defaultDirWatch(folder: string, onChange: () => void, onError: () => void): DirWatch {
+  const handle = watch(folder, { persistent: false }, onChange)
+  handle.on('error', () => {
+    closeWatcher(handle)
+    onError()
+  })
+  return handle
+}
+
+/**
+ * Tells pages that something has changed in the folders of the runs that they show, at once and then at most ten times a
+ * second. They read the runs now and then all the same, so a notice that never comes costs only time.
+ */
+export class SwarmDirWatcher {
+  readonly #entries = new Map<string, Entry>()
+  readonly #watch: typeof defaultDirWatch
+  readonly #debounceMs: number
+  readonly #now: () => number
+  readonly #setTimer: (run: () => void, ms: number) => unknown
+  readonly #clearTimer: (timer: unknown) => void
+
+  constructor({
+    watch = defaultDirWatch,
+    debounceMs = DEBOUNCE_MS,
+    now = Date.now,
+    setTimer = setTimeout as (run: () => void, ms: number) => unknown,
+    clearTimer = clearTimeout as (timer: unknown) => void,
+  } = {}) {
+    this.#watch = watch
+    this.#debounceMs = debounceMs
+    this.#now = now
+    this.#setTimer = setTimer
+    this.#clearTimer = clearTimer
+  }
+
+  /** Whether the key is a new one. */
+  ensure(key: string, target: SwarmWatchTarget, deliver: Deliver): boolean {
+    const known = this.#entries.get(key)
+    const entry = known ?? { target, deliver, watches: new Map(), timer: null, lastDelivery: 0, source: '' }
+    Object.assign(entry, { target, deliver })
+    this.#entries.set(key, entry)
+    this.#arm(key, entry)
+    return !known
+  }
+
+  release(key: string): void {
+    const entry = this.#entries.get(key)
+    if (!entry) return
+    this.#entries.delete(key)
+    for (const handle of entry.watches.values()) closeWatcher(handle)
+    if (entry.timer !== null) this.#clearTimer(entry.timer)
+  }
+
+  releaseAll(): void {
+    for (const key of [...this.#entries.keys()]) this.release(key)
+  }
+
+  watchedDirs = (key: string): string[] => [...(this.#entries.get(key)?.watches.keys() ?? [])].sort()
+
+  size = (): number => this.#entries.size
+
+  targetsWhere = (predicate: (key: string) => boolean): SwarmWatchTarget[] =>
+    [...this.#entries].filter(([key]) => predicate(key)).map(([, { target }]) => target)
+
+  wantedDirs = ({ swarmDir, eventsDir }: SwarmWatchTarget): string[] => [...new Set([swarmDir, eventsDir])]
+
+  #arm(key: string, entry: Entry) {
+    const { watches, target } = entry
+    const wanted = this.wantedDirs(target)
+    for (const [folder, handle] of watches)
+      if (!wanted.includes(folder)) {
+        watches.delete(folder)
+        closeWatcher(handle)
+      }
+    for (const folder of wanted) {
+      if (watches.has(folder)) continue
+      const onChange = () => this.#schedule(key, folder)
+      try {
+        watches.set(
+          folder,
+          this.#watch(folder, onChange, () => void watches.delete(folder)),
+        )
+      } catch {
+        // It may be there the next time.
+      }
+    }
+  }
+
+  #schedule(key: string, source: string) {
+    const entry = this.#entries.get(key)
+    if (!entry) return
+    entry.source = source
+    if (entry.timer !== null) return
+    const left = this.#debounceMs - (this.#now() - entry.lastDelivery)
+    if (left <= 0) return this.#deliver(entry)
+    entry.timer = this.#setTimer(() => {
+      entry.timer = null
+      this.#deliver(entry)
+    }, left)
+  }
+
+  #deliver(entry: Entry) {
+    const { deliver, source, target } = entry
+    entry.lastDelivery = this.#now()
+    deliver({ workingDir: target.workingDir, runId: target.runId, source })
+  }
+}

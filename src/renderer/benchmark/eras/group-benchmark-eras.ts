@@ -1,0 +1,69 @@
+import {
+  type BenchmarkBaseline,
+  type CatalogEntry,
+  catalogEntryFamily,
+  isFamilyCurrent,
+} from '../../../shared/benchmark/catalog.ts'
+import { type BenchmarkFamily, benchmarkFamilies, benchmarkFamilyOf } from '../../../shared/benchmark/families.ts'
+import { type BenchmarkSession, benchmarkSessionStartMs } from '../../../shared/benchmark/sessions.ts'
+import { isRecord } from '../../../shared/is-record.ts'
+import { arrayOrEmpty } from '../../../shared/lists.ts'
+
+/** One benchmark, with the runs that this machine has made of it. */
+export interface BenchmarkEra {
+  scorerVersion: string
+  title: string
+  family: BenchmarkFamily
+  current: boolean
+  frozen: boolean
+  baselines: BenchmarkBaseline[]
+  fromCatalog: boolean
+  /** The newest first. */
+  sessions: BenchmarkSession[]
+}
+
+const naturalOrder = new Intl.Collator('en', { numeric: true })
+
+/** Tarrock before Vivod, the current benchmark of each first, then the newer versions. */
+export function groupBenchmarkEras(
+  sessions: readonly BenchmarkSession[],
+  catalog: readonly CatalogEntry[] = [],
+): BenchmarkEra[] {
+  const eras = new Map<string, BenchmarkEra>()
+  for (const entry of catalog) {
+    const { scorerVersion, title } = entry
+    if (!scorerVersion) continue
+    eras.set(scorerVersion, {
+      scorerVersion,
+      title: title ?? scorerVersion,
+      family: catalogEntryFamily(entry),
+      current: isFamilyCurrent(entry),
+      frozen: entry.frozen === true,
+      baselines: arrayOrEmpty(entry.baselines).filter((row): row is BenchmarkBaseline => isRecord(row)),
+      fromCatalog: true,
+      sessions: [],
+    })
+  }
+  for (const session of sessions) {
+    const { scorerVersion } = session
+    const known = eras.get(scorerVersion) ?? {
+      scorerVersion,
+      title: scorerVersion,
+      family: benchmarkFamilyOf(scorerVersion),
+      ...{ current: false, frozen: false, baselines: [], fromCatalog: false, sessions: [] },
+    }
+    eras.set(scorerVersion, { ...known, sessions: [...known.sessions, session] })
+  }
+  const placeOf = ({ family }: BenchmarkEra) => benchmarkFamilies.indexOf(family)
+  return [...eras.values()]
+    .map((era) => ({
+      ...era,
+      sessions: era.sessions.toSorted((a, b) => benchmarkSessionStartMs(b) - benchmarkSessionStartMs(a)),
+    }))
+    .sort(
+      (a, b) =>
+        placeOf(a) - placeOf(b) ||
+        Number(b.current) - Number(a.current) ||
+        naturalOrder.compare(b.scorerVersion, a.scorerVersion),
+    )
+}

@@ -1,0 +1,37 @@
+import { type BenchmarkFamily, benchmarkFamilyOf, isBenchmarkFamily } from '../../../shared/benchmark/families.ts'
+import { type BenchmarkSession, benchmarkRunKey, benchmarkSessionStartMs } from '../../../shared/benchmark/sessions.ts'
+import type { BenchmarkEra } from './group-benchmark-eras.ts'
+
+const newest = (sessions: readonly BenchmarkSession[]) =>
+  sessions.toSorted((a, b) => benchmarkSessionStartMs(b) - benchmarkSessionStartMs(a))[0]
+
+/** Which family and which session an address shows. What it names and is not there is passed over. */
+export function shownSession(
+  query: URLSearchParams,
+  sessions: readonly BenchmarkSession[],
+  eras: readonly BenchmarkEra[],
+): { family: BenchmarkFamily; session: BenchmarkSession | undefined } {
+  const [wantedFamily, runKey, seriesId, wantedEra] = ['family', 'run', 'series', 'era'].map((name) => query.get(name))
+  const familyOf = (version: string) =>
+    eras.find(({ scorerVersion }) => scorerVersion === version)?.family ?? benchmarkFamilyOf(version)
+  const named = sessions.find((session) => benchmarkRunKey(session) === runKey)
+  const running = sessions.find(({ outcome }) => outcome === 'running')
+
+  const family = isBenchmarkFamily(wantedFamily)
+    ? wantedFamily
+    : seriesId
+      ? 'forge'
+      : familyOf(named?.scorerVersion ?? (wantedEra || running?.scorerVersion) ?? '')
+
+  const builds = sessions.filter((session) => seriesId && session.seriesId === seriesId)
+  const build =
+    builds.find(({ outcome }) => outcome === 'running') ??
+    builds.toSorted((a, b) => (b.buildIndex ?? 0) - (a.buildIndex ?? 0))[0]
+  if (build ?? named) return { family, session: build ?? named }
+
+  const own = sessions.filter(({ scorerVersion }) => familyOf(scorerVersion) === family)
+  const live = own.find(({ outcome }) => outcome === 'running')
+  if (live || query.get('new') === '1') return { family, session: live }
+  const ofEra = own.filter(({ scorerVersion }) => !wantedEra || scorerVersion === wantedEra)
+  return { family, session: newest(ofEra) }
+}

@@ -1,0 +1,104 @@
+import Check from 'lucide-react/icons/check'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { benchmarkNames } from '../../../shared/benchmark/titles.ts'
+import type { BenchmarkToolsState, ToolsInstallProgress } from '../../../shared/benchmark/tools.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { Panel } from '../../foundation/kit/panel.tsx'
+import { fontWeight, tabularNums, toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { usePush } from '../../foundation/window/use-push.ts'
+
+const formatMiB = (bytes: number) => `${(bytes / 1_048_576).toFixed(1)} MiB`
+
+/** Downloads the programs that a benchmark needs, once and when the person asks for it. */
+export function BenchmarkToolsSetup({
+  onReady,
+  disabled,
+  benchmarkName = benchmarkNames.sb,
+}: {
+  onReady: (isReady: boolean) => void
+  /** A run is live. */
+  disabled: boolean
+  benchmarkName?: string
+}) {
+  const [tools, setTools] = useState<BenchmarkToolsState | null>(null)
+  const [error, setError] = useState<string | null>(null)
+  const [isInstalling, setInstalling] = useState(false)
+  const [progress, setProgress] = useState<ToolsInstallProgress | null>(null)
+  usePush('benchmark-runtime-progress', setProgress)
+
+  const read = async () => {
+    try {
+      const state = await window.desktopBridge.benchmarkRuntimeStatus()
+      setTools(state)
+      setError(state.error ?? null)
+      onReady(state.state === 'ready')
+    } catch (problem) {
+      setError(`Runtime status unavailable: ${errorText(problem)}`)
+      onReady(false)
+    }
+  }
+  const readFirst = useEffectEvent(read)
+  useEffect(() => void readFirst(), [])
+
+  const install = async () => {
+    setError(null)
+    setProgress(null)
+    setInstalling(true)
+    onReady(false)
+    try {
+      await window.desktopBridge.benchmarkRuntimeInstall()
+      await read()
+    } catch (problem) {
+      setError(`Installation failed: ${errorText(problem)}`)
+    }
+    setInstalling(false)
+  }
+
+  const isReady = tools?.state === 'ready'
+  const canInstall = !isReady && tools?.state !== 'unsupported'
+  const installLabel = isInstalling ? 'Installing…' : error ? 'Retry installation' : 'Install benchmark tools'
+  return (
+    <Panel title="Benchmark tools">
+      <div className="flex flex-col items-start gap-3">
+        <p className={typeScale.bodyMuted}>
+          {`Python, Node and video tools are optional downloads required to run ${benchmarkName}. The app checks its browser before each launch.`}
+        </p>
+        {isReady && (
+          <p className={cn('flex items-center gap-1.5 text-qv-body', fontWeight.medium, toneText.ok)}>
+            <Check aria-hidden className="size-4" />
+            Benchmark tools ready
+          </p>
+        )}
+        {tools && canInstall && (
+          <p className={cn(typeScale.meta, tabularNums)}>
+            {`${formatMiB(tools.downloadBytes)} download · installed only when you choose Install`}
+          </p>
+        )}
+        {isInstalling && (
+          <p role="status" className={cn(typeScale.body, tabularNums)}>
+            {progressText(progress)}
+          </p>
+        )}
+        {canInstall && (
+          <Button data-tour="bench-tools" disabled={disabled || isInstalling || !tools} onClick={install}>
+            {installLabel}
+          </Button>
+        )}
+        {!tools && !isInstalling && error && <Button onClick={read}>Retry status check</Button>}
+        {error && (
+          <p role="alert" className={cn('wrap-anywhere text-qv-body', toneText.err)}>
+            {error}
+          </p>
+        )}
+      </div>
+    </Panel>
+  )
+}
+
+function progressText(progress: ToolsInstallProgress | null): string {
+  if (!progress) return 'Preparing installation'
+  const { phase, receivedBytes, totalBytes } = progress
+  return `${phase} · ${formatMiB(receivedBytes)} / ${formatMiB(totalBytes)}`
+}

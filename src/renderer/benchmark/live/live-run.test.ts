@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import type { BenchmarkStarted, BenchmarkStatus } from '../../../shared/benchmark/live-run.ts'
+import type { ForgeSeries } from '../../../shared/benchmark/series.ts'
+import { displayedStage, foldLiveRun, isCancelMessage, type LiveRun, NO_RUN, type RunNews } from './live-run.ts'
+
+const fold = (news: RunNews[], run: LiveRun = NO_RUN) => news.reduce(foldLiveRun, run)
+const now = Date.parse('2026-12-26T12:00:00Z')
+
+const started: RunNews = {
+  kind: 'started',
+  run: {
+    phase: 'boot',
+    workdir: '/slot',
+    startedAt: '2026-12-26T11:00:00Z',
+    scorerVersion: 'sb-7.2',
+  } as BenchmarkStarted,
+  now,
+}
+const status: BenchmarkStatus = {
+  ...{ running: true, phase: 'build', nodes: 3, startedAt: '2026-12-26T11:00:00Z', scored: false, lastLine: null },
+  workdir: '/slot',
+}
+const finished: RunNews = { kind: 'finished', end: { error: 'no verdict produced. cancelled by the model' } }
+
+test('a status that arrives after the end does not wake the run again', () => {
+  const live = fold([started])
+  const asked = live.generation
+  const ended = fold([finished], live)
+  expect(ended).toMatchObject({ running: false, workdir: null, note: 'Benchmark did not finish.' })
+  expect(fold([{ kind: 'polled', status, asked }], ended)).toBe(ended)
+  expect(fold([{ kind: 'found', status, asked, now }], ended)).toBe(ended)
+})
+
+test('a status is older than the lines that came since it was asked for', () => {
+  const asked = NO_RUN.generation
+  const log: RunNews = { kind: 'log', log: { phase: 'score', stream: 'stdout', line: 'almost' }, now }
+  const found = fold([log, { kind: 'found', status, asked, now }])
+  expect(found).toMatchObject({ running: true, workdir: '/slot', phase: 'score', activity: { raw: 'almost\n' } })
+  expect(fold([{ kind: 'found', status, asked, now }])).toMatchObject({ phase: 'build', startedAtMs: now - 3_600_000 })
+})
+
+test('a poll that finds nothing ends the live state', () => {
+  const live = fold([started])
+  const after = fold([{ kind: 'polled', status: { running: false }, asked: live.generation }], live)
+  expect(after).toMatchObject({ running: false, sessionsEdition: live.sessionsEdition + 1 })
+})
+
+test('a series stays live between its builds, and its old records are passed over', () => {
+  const series = (running: boolean, currentBuild: 1 | 2, stage: string) =>
+    ({ id: 's', running, currentBuild, stage }) as ForgeSeries
+  const between = fold([started, { kind: 'finished', end: { series: series(true, 1, 'between-builds') } }])
+  expect(between).toMatchObject({ running: true, workdir: null, phase: 'boot' })
+  const ended = fold([{ kind: 'series', series: series(false, 2, 'finished') }], between)
+  expect(ended).toMatchObject({ running: false, note: { seriesStage: 'finished' } })
+  expect(fold([{ kind: 'series', series: series(true, 2, 'running') }], ended)).toBe(ended)
+})
+
+test('only the exact sentences count as a cancel', () => {
+  expect(['run cancelled', 'no verdict produced. run cancelled'].map(isCancelMessage)).toEqual([true, false])
+})
+
+test('the stage is told by the harness, else by the swarm', () => {
+  const swarm = { present: true, finished: false }
+  expect(displayedStage({ scored: false, phase: 'boot' }, swarm)).toBe('build')
+  expect(displayedStage({ scored: false, phase: 'boot' }, { present: true, finished: true })).toBe('score')
+  expect(displayedStage({ scored: false, phase: 'score' }, swarm)).toBe('score')
+  expect(displayedStage({ scored: true, phase: 'score' }, swarm)).toBe('done')
+})

@@ -1,0 +1,251 @@
+import {
+  type BenchmarkActivityRecord,
+  type BenchmarkPhase,
+  emptyBenchmarkActivity,
+  foldBenchmarkActivity,
+} from '../../../shared/benchmark/activity.ts'
+import type {
+  BenchmarkFinished,
+  BenchmarkLog,
+  BenchmarkStarted,
+  BenchmarkStatus,
+} from '../../../shared/benchmark/live-run.ts'
+import type { ProviderErrorSummary } from '../../../shared/benchmark/provider-errors.ts'
+import type { BenchmarkResult, BenchmarkRunAnswer } from '../../../shared/benchmark/result.ts'
+import { type ForgeSeries, type SeriesStage, seriesUpdateApplies } from '../../../shared/benchmark/series.ts'
+import { isNumber } from '../../../shared/checks.ts'
+import type { RunSampling } from '../../../shared/swarm/run-sampling.ts'
+
+/** How the last run ended: a sentence, or the stage of a series, which has its own. */
+export type RunNote = string | { seriesStage: SeriesStage }
+
+/** What the page knows of the run that is live, and of the one that was. */
+export interface LiveRun {
+  running: boolean
+  cancelling: boolean
+  phase: BenchmarkPhase
+  scored: boolean
+  workdir: string | null
+  startedAtMs: number | null
+  /** The values with which the run was started. */
+  sampling: RunSampling | null
+  activity: BenchmarkActivityRecord
+  providerErrors: ProviderErrorSummary | null
+  series: ForgeSeries | null
+  /** Of a run by a single model. */
+  provider: string | null
+  note: RunNote | null
+  details: string | null
+  latest: BenchmarkResult | null
+  /** Goes up whenever the list of sessions has to be read again. */
+  sessionsEdition: number
+  /** Goes up when a start was refused: another window's run may be live. */
+  lookEdition: number
+  /** What a question about the status was asked under. An answer that comes after newer news is old. */
+  generation: Generation
+}
+
+export interface Generation {
+  starts: number
+  logs: number
+}
+
+export const NO_RUN: LiveRun = {
+  running: false,
+  cancelling: false,
+  phase: 'boot',
+  scored: false,
+  workdir: null,
+  startedAtMs: null,
+  sampling: null,
+  activity: emptyBenchmarkActivity(),
+  providerErrors: null,
+  series: null,
+  provider: null,
+  note: null,
+  details: null,
+  latest: null,
+  sessionsEdition: 0,
+  lookEdition: 0,
+  generation: { starts: 0, logs: 0 },
+}
+
+export type RunNews =
+  | { kind: 'started'; run: BenchmarkStarted; now: number }
+  | { kind: 'log'; log: BenchmarkLog; now: number }
+  | { kind: 'finished'; end: BenchmarkFinished }
+  | { kind: 'series'; series: ForgeSeries }
+  /** What runs already when the page opens. */
+  | { kind: 'found'; status: BenchmarkStatus; asked: Generation; now: number }
+  | { kind: 'polled'; status: BenchmarkStatus; asked: Generation }
+  | { kind: 'latest'; result: BenchmarkResult }
+  /** The person started a run here, or the scoring of a saved build. */
+  | { kind: 'launched'; phase: 'boot' | 'score'; sampling?: RunSampling }
+  | { kind: 'run-answered'; answer: BenchmarkRunAnswer; note: string }
+  | { kind: 'run-failed'; note: string; details: string }
+  | { kind: 'cancelling'; isCancelling: boolean }
+  | { kind: 'noted'; note: string }
+  | { kind: 'sessions-changed' }
+
+const CLEARED = { workdir: null, startedAtMs: null, sampling: null }
+const ENDED = { ...CLEARED, running: false, cancelling: false, providerErrors: null }
+const BETWEEN_BUILDS = { phase: 'boot' as const, scored: false, workdir: null, activity: emptyBenchmarkActivity() }
+
+const timeOf = (isoTime: string | undefined, now: number) => Date.parse(isoTime ?? '') || now
+
+const withStart = ({ generation, ...run }: LiveRun): LiveRun => ({
+  ...run,
+  generation: { ...generation, starts: generation.starts + 1 },
+})
+const withSessions = (run: LiveRun): LiveRun => ({ ...run, sessionsEdition: run.sessionsEdition + 1 })
+
+export function foldLiveRun(run: LiveRun, news: RunNews): LiveRun {
+  switch (news.kind) {
+    case 'started':
+      return foldStarted(run, news.run, news.now)
+    case 'log':
+      return foldLog(run, news.log, news.now)
+    case 'finished':
+      return foldFinished(withStart(run), news.end)
+    case 'series':
+      return seriesUpdateApplies(run.series, news.series) ? foldSeries(withStart(run), news.series) : run
+    case 'found':
+      return news.asked.starts === run.generation.starts ? foldFound(run, news) : run
+    case 'polled':
+      return news.asked.starts === run.generation.starts ? foldPolled(run, news) : run
+    case 'latest':
+      return { ...run, latest: news.result }
+    case 'launched': {
+      const { phase, sampling = null } = news
+      const series = phase === 'boot' ? null : run.series
+      return { ...run, running: true, phase, scored: false, note: null, details: null, sampling, series }
+    }
+    case 'run-answered': {
+      const { answer, note } = news
+      const { series } = answer
+      const latest = isNumber(answer.score) ? (answer as BenchmarkResult) : run.latest
+      const shown = series
+        ? { series, note: { seriesStage: series.stage }, details: series.error ?? null }
+        : { note, details: null }
+      return withSessions({ ...run, ...ENDED, ...shown, latest })
+    }
+    case 'run-failed':
+      return withSessions({
+        ...run,
+        ...ENDED,
+        note: news.note,
+        details: news.details,
+        lookEdition: run.lookEdition + 1,
+      })
+    case 'cancelling':
+      return { ...run, cancelling: news.isCancelling }
+    case 'noted':
+      return { ...run, note: news.note }
+    case 'sessions-changed':
+      return withSessions(run)
+  }
+}
+
+function foldStarted(run: LiveRun, started: BenchmarkStarted, now: number): LiveRun {
+  const series = started.series ?? run.series
+  if (!seriesUpdateApplies(run.series, started.series)) return run
+  if (!started.workdir) return { ...run, series }
+  return withSessions(
+    withStart({
+      ...run,
+      series,
+      running: true,
+      phase: started.phase ?? 'boot',
+      provider: started.provider ?? null,
+      workdir: started.workdir,
+      startedAtMs: timeOf(started.startedAt, now),
+      sampling: started.sampling ?? {},
+      scored: false,
+      activity: emptyBenchmarkActivity(),
+      details: null,
+    }),
+  )
+}
+
+function foldLog(before: LiveRun, log: BenchmarkLog, now: number): LiveRun {
+  const { starts, logs } = before.generation
+  const run = { ...before, generation: { starts, logs: logs + 1 } }
+  if (!seriesUpdateApplies(run.series, log.series)) return run
+  const { line, stream = 'stdout' } = log
+  const activity = log.activity ?? (line ? foldBenchmarkActivity(run.activity, line, stream, now) : run.activity)
+  return {
+    ...run,
+    series: log.series ?? run.series,
+    phase: log.phase ?? run.phase,
+    activity,
+    scored: log.scored === true || run.scored,
+  }
+}
+
+function foldFinished(run: LiveRun, end: BenchmarkFinished): LiveRun {
+  if (!seriesUpdateApplies(run.series, end.series)) return run
+  const series = end.series ?? run.series
+  const latest = end.row ?? run.latest
+  if (end.series?.running) return withSessions({ ...run, ...BETWEEN_BUILDS, series, latest, running: true })
+
+  const ended = withSessions({ ...run, ...ENDED, series, latest })
+  if (end.series) {
+    const details = end.series.error ?? end.details ?? end.error ?? null
+    return { ...ended, note: { seriesStage: end.series.stage }, details }
+  }
+  if (end.cancelled) return { ...ended, note: 'Run cancelled.' }
+  if (end.row) return { ...ended, note: 'Run complete.', details: null }
+  if (end.error) return { ...ended, note: 'Benchmark did not finish.', details: end.details ?? end.error }
+  return ended
+}
+
+function foldSeries(run: LiveRun, series: ForgeSeries): LiveRun {
+  const isBetween = series.stage === 'between-builds' || series.stage === 'preparing'
+  const next = { ...run, series, running: series.running, ...(isBetween && BETWEEN_BUILDS) }
+  if (series.running) return withSessions(next)
+  const said = { note: { seriesStage: series.stage }, details: series.error ?? null }
+  return withSessions({ ...next, ...CLEARED, ...said, cancelling: false })
+}
+
+function foldFound(run: LiveRun, { status, asked, now }: RunNews & { kind: 'found' }): LiveRun {
+  if (!status.running) return run
+  const { workdir = null, startedAt, provider = null, sampling = {}, providerErrors = null } = status
+  const series = status.series ?? run.series
+  if (!workdir && !status.series) return run
+  const startedAtMs = timeOf(startedAt, now)
+  const live = { ...run, running: true, note: null, series, workdir, provider, sampling, startedAtMs, providerErrors }
+  if (asked.logs !== run.generation.logs) return live
+  const { phase, scored, activity, lastLine } = status
+  return { ...live, phase, scored: scored === true, activity: activity ?? emptyBenchmarkActivity(lastLine ?? '') }
+}
+
+function foldPolled(run: LiveRun, { status, asked }: RunNews & { kind: 'polled' }): LiveRun {
+  const series = status.running ? status.series : undefined
+  if (status.running) {
+    const heard = { ...run, providerErrors: status.providerErrors ?? null }
+    if (!series || !seriesUpdateApplies(run.series, series)) return heard
+    const next = { ...heard, series, workdir: status.workdir ?? null }
+    if (asked.logs !== run.generation.logs) return next
+    const { phase, scored, activity = run.activity } = status
+    return { ...next, phase, scored: scored === true, activity }
+  }
+  return withSessions({ ...run, ...ENDED })
+}
+
+export type DisplayedStage = BenchmarkPhase | 'done'
+
+/** A harness that says nothing of its phase is known by its swarm. */
+export function displayedStage(
+  { scored, phase }: Pick<LiveRun, 'scored' | 'phase'>,
+  swarm: { present: boolean; finished: boolean },
+): DisplayedStage {
+  if (scored) return 'done'
+  if (phase !== 'boot') return phase
+  if (!swarm.present) return 'boot'
+  return swarm.finished ? 'score' : 'build'
+}
+
+const CANCELLED = ['run cancelled', 'Two-build sequence cancelled.', 'Scoring cancelled.']
+
+/** Others may quote the harness, whatever that says of cancelling. */
+export const isCancelMessage = (message: string) => CANCELLED.includes(message)

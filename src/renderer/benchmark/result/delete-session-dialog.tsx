@@ -1,0 +1,57 @@
+import { useState } from 'react'
+import type { BenchmarkSession } from '../../../shared/benchmark/sessions.ts'
+import { formatBenchmarkScore } from '../../../shared/benchmark/titles.ts'
+import { isNumber } from '../../../shared/checks.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
+import { outcomeLabels } from '../status/benchmark-status-chip.tsx'
+import { formatBenchmarkTime } from '../status/benchmark-times.ts'
+
+/** Asks before a session and all that is stored of it go. Without a session it is closed. */
+export function DeleteSessionDialog({
+  session,
+  onClose,
+  onDeleted,
+  onFailure,
+}: {
+  session: BenchmarkSession | null
+  onClose: () => void
+  onDeleted: () => void
+  onFailure: (sentence: string) => void
+}) {
+  const [isDeleting, setDeleting] = useState(false)
+
+  const remove = async () => {
+    if (!session?.runId) return
+    setDeleting(true)
+    try {
+      const answer = await window.desktopBridge.benchmarkDeleteSession(session.runId)
+      if (answer.ok) onDeleted()
+      else onFailure(`Delete failed: ${answer.error || 'the delete handler gave no reason'}`)
+    } catch (error) {
+      onFailure(`Delete failed: ${errorText(error)}`)
+    }
+    setDeleting(false)
+    onClose()
+  }
+
+  return (
+    <ConfirmationModal
+      isOpen={session !== null}
+      title="Delete this benchmark session?"
+      message={session && messageOf(session)}
+      confirmLabel="Delete session"
+      cancelLabel="Keep it"
+      confirmVariant="destructive"
+      isSubmitting={isDeleting}
+      onCancel={onClose}
+      onConfirm={remove}
+    />
+  )
+}
+
+function messageOf({ startedAt, outcome, score, scorerVersion }: BenchmarkSession): string {
+  const result = outcome === 'finished' && isNumber(score) ? ` at ${formatBenchmarkScore(score, scorerVersion)}` : ''
+  const start = formatBenchmarkTime(startedAt) ?? startedAt
+  return `Started ${start} · ${outcomeLabels[outcome]}${result}. The session and its stored result are removed from this machine — anything already published stays on the board.`
+}

@@ -1,0 +1,31 @@
+import type { IntlShape } from 'react-intl'
+import { parseCadence } from '../../../shared/loops/cadence.ts'
+import type { LoopCadence, TickOrigin } from '../../../shared/protocol/loops.ts'
+import { loopCadenceMessages as cadences, loopOriginMessages as origins } from './messages.ts'
+
+const units = { s: cadences.seconds, m: cadences.minutes, h: cadences.hours }
+
+/** How the ticks of a loop follow each other, such as "every 10 min". */
+export function cadenceLabel({ formatMessage }: IntlShape, cadence: LoopCadence): string {
+  if (cadence.kind !== 'every')
+    return formatMessage(cadence.kind === 'self_paced' ? cadences.selfPaced : cadences.backToBack)
+  const every = cadence.every.trim()
+  const [, count, unit] = /^(\d+)([smh])$/.exec(every) ?? []
+  if (!count || parseCadence(every) === null) return formatMessage(cadences.asTyped, { every })
+  return formatMessage(units[unit as keyof typeof units], { n: String(BigInt(count)) })
+}
+
+const ownWords = {
+  first: origins.first,
+  after_your_turn: origins.afterYourTurn,
+  after_your_answer: origins.afterYourAnswer,
+  on_wake: origins.onWake,
+  resume: origins.resume,
+  now: origins.now,
+}
+
+/** What started a tick. One that came by itself came by the loop's cadence. */
+export const tickOriginLabel = (intl: IntlShape, origin: TickOrigin, cadence: LoopCadence): string =>
+  Object.hasOwn(ownWords, origin)
+    ? intl.formatMessage(ownWords[origin as keyof typeof ownWords])
+    : cadenceLabel(intl, cadence)

@@ -1,0 +1,100 @@
+import { type Tone, tabularNums, toneText } from '../look/class-maps'
+import { cn } from '../look/cn'
+
+export type GaugeTone = Extract<Tone, 'ok' | 'warn' | 'err'> | 'none'
+
+const RADIUS = 32
+const LENGTH = 2 * Math.PI * RADIUS
+const SWEEP = 270
+/** A circle's dash begins at the right; the ring begins at the lower left. */
+const START = 135
+const LINE_HEIGHT = 11
+
+const clamp = (share: number) => Math.min(Math.max(share, 0), 1)
+const dash = (share: number) => `${(share * LENGTH * SWEEP) / 360} ${LENGTH}`
+const turned = (share: number) => `rotate(${START + share * SWEEP} 40 40)`
+
+/** A share of one as a ring with its figure inside. Without a `label` the ring is empty, and `words` say why. */
+export function ArcGauge({
+  fraction,
+  label,
+  sub,
+  words = '',
+  tone,
+  marker = null,
+  size = 76,
+  testId,
+  'aria-label': name,
+}: {
+  fraction: number
+  label: string | null
+  sub?: string
+  /** Lines that stand in the place of the figure. */
+  words?: string
+  tone: GaugeTone
+  /** Where on the ring a threshold is marked, from 0 to 1. */
+  marker?: number | null
+  size?: number
+  testId?: string
+  'aria-label': string
+}) {
+  const ring = { cx: 40, cy: 40, r: RADIUS, fill: 'none', strokeWidth: 8, transform: turned(0) }
+  const ink = tone === 'none' ? 'text-qv-ink-2' : toneText[tone]
+  const lines = words.split('\n')
+  return (
+    <svg
+      role="img"
+      aria-label={name}
+      data-testid={testId}
+      data-tone={tone}
+      data-label={label ?? ''}
+      viewBox="0 0 80 80"
+      width={size}
+      height={size}
+      textAnchor="middle"
+      dominantBaseline="central"
+      className={cn('shrink-0 fill-current select-none', tabularNums, label === null ? 'text-qv-ink-2' : ink)}
+    >
+      <circle {...ring} strokeDasharray={dash(1)} className="stroke-qv-border" />
+      {label !== null && (
+        <circle
+          {...ring}
+          // As a style, since only that is animated.
+          style={{ strokeDasharray: dash(clamp(fraction)) }}
+          className={cn(
+            'transition-[stroke-dasharray] duration-500 ease-out',
+            tone === 'none' ? 'stroke-qv-border' : 'stroke-current',
+          )}
+        />
+      )}
+      {marker !== null && (
+        <rect x={65.5} y={38.6} width={13} height={2.8} transform={turned(clamp(marker))} className="fill-qv-ink" />
+      )}
+      {label === null ? (
+        lines.map((line, index) => (
+          <text
+            // biome-ignore lint/suspicious/noArrayIndexKey: two lines may read the same
+            key={index}
+            x={40}
+            y={40 + (index - (lines.length - 1) / 2) * LINE_HEIGHT}
+            fontSize={10}
+            fontWeight={700}
+          >
+            {line}
+          </text>
+        ))
+      ) : (
+        <>
+          <text x={40} y={39} fontSize={24} fontWeight={800} letterSpacing={-0.6}>
+            {label}
+          </text>
+          {sub && (
+            <text x={40} y={55.5} fontSize={9} fontWeight={700} letterSpacing={0.5}>
+              {sub}
+            </text>
+          )}
+        </>
+      )}
+    </svg>
+  )
+}

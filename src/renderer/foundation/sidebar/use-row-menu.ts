@@ -1,0 +1,21 @@
+import { type KeyboardEvent, type MouseEvent, useState } from 'react'
+
+/** The place of a row's context menu while it is open, and what opens it there. */
+export function useRowMenu() {
+  const [menuAt, setMenuAt] = useState<{ x: number; y: number }>()
+  const openers = {
+    onContextMenu: (event: MouseEvent) => {
+      event.preventDefault()
+      event.stopPropagation()
+      setMenuAt({ x: event.clientX, y: event.clientY })
+    },
+    onKeyDown: (event: KeyboardEvent) => {
+      // Not every keyboard has a key for menus.
+      if (event.key !== 'ContextMenu' && !(event.key === 'F10' && event.shiftKey)) return
+      event.preventDefault()
+      const { left, bottom } = event.currentTarget.getBoundingClientRect()
+      setMenuAt({ x: left + 8, y: bottom })
+    },
+  }
+  return { menuAt, openers, closeMenu: () => setMenuAt(undefined) }
+}

@@ -1,0 +1,36 @@
+import type { VevevRosterRow } from '../../../shared/agent-desk/desk-records.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { deskTitle } from './desk-identity.ts'
+import { deskViewModel } from './model/desk-view-model.ts'
+
+/** How much of a desk waits for the person. */
+export interface DeskAsks {
+  dir: string
+  name: string
+  asks: number
+  drafts: number
+  /** Why nobody knows */
+  error?: string
+}
+
+/** The desks that wait for the person, in the order of the roster. */
+export async function collectDeskAsks(rows: readonly VevevRosterRow[]): Promise<DeskAsks[]> {
+  const found = await Promise.all(
+    rows
+      .filter(({ exists }) => exists)
+      .map(async (row): Promise<DeskAsks[]> => {
+        const desk = { dir: row.dir, name: deskTitle(row) }
+        try {
+          const { openAsks, pendingDrafts } = deskViewModel(
+            await window.desktopBridge.vevevWorkRead(row.dir),
+            Date.now(),
+          )
+          const [asks, drafts] = [openAsks.length, pendingDrafts.length]
+          return asks + drafts > 0 ? [{ ...desk, asks, drafts }] : []
+        } catch (error) {
+          return [{ ...desk, asks: 0, drafts: 0, error: errorText(error) }]
+        }
+      }),
+  )
+  return found.flat()
+}

@@ -1,0 +1,169 @@
+import { expect, it } from 'vitest'
+import { parse } from 'yaml'
+import type { DeskEvent, VevevDeskRead } from '../../../shared/agent-desk/desk-records.ts'
+import { deskAskPrompt, deskRoute, deskTitle } from './desk-identity.ts'
+import { liveLineOf, parseDeskLaneKey } from './model/desk-lanes.ts'
+import { deskScheduleLine, formatTickCountdown } from './model/desk-texts.ts'
+import { deskViewModel } from './model/desk-view-model.ts'
+import { sourceUrlsOf, tickResultOf } from './model/tick-result.ts'
+import { buildVevevYaml } from './new-agent/build-vevev-yaml.ts'
+import { newVevevProblem } from './new-agent/check-new-vevev.ts'
+import { newVevevForm } from './new-agent/new-vevev-form.ts'
+import { escapeTagsOutsideCode } from './result/report-text.tsx'
+
+const NOW = Date.parse('2025-03-01T10:00:00Z')
+const at = (seconds: number) => new Date(NOW + seconds * 1000).toISOString()
+
+const readOf = (known: Partial<VevevDeskRead> = {}): VevevDeskRead => ({
+  ...{ dir: '/a/desk', manifest: null, state: null, pid: 7, heartbeatMs: NOW, events: [], ticks: [], lanes: {} },
+  ...{ laneMtimes: {}, prepared: [], asks: [], ledger: null, scratchpad: '', pending: '', dailyLog: '', engineLog: '' },
+  ...known,
+})
+
+it.each([
+  ['t3-access', { tick: 3, kind: 'lane', laneId: 'access' }],
+  ['t3-orient', { tick: 3, kind: 'orient', laneId: 'orient' }],
+  ['t12-a-lens-b-lens-no-doubt', { tick: 12, kind: 'lens', laneId: 'a-lens-b', lens: 'no-doubt' }],
+  ['t1-a-lens-', { tick: 1, kind: 'lane', laneId: 'a-lens-' }],
+  ['t1-a-lens-b--c', { tick: 1, kind: 'lane', laneId: 'a-lens-b--c' }],
+  ['t1-', null],
+  ['other', null],
+])('takes the lane key %s apart', (key, parts) => expect(parseDeskLaneKey(key)).toEqual(parts))
+
+it('tells whether a desk lives', () => {
+  const of = (known: Partial<VevevDeskRead>) => {
+    const { liveness, status, tick, phase, nextTickAt, nodes } = deskViewModel(readOf(known), NOW)
+    return [liveness, status, tick, phase, nextTickAt, nodes.length]
+  }
+  const state = { tick: 4, status: 'waiting', phase: 'idle', next_tick_at: at(90), devices: [{}] }
+  expect(of({ pid: null, heartbeatMs: null })).toEqual(['stopped', 'stopped', 0, 'idle', null, 0])
+  expect(of({ heartbeatMs: null })).toEqual(['stale', 'unknown', 0, 'idle', null, 0])
+  expect(of({ state, heartbeatMs: NOW - 20_000 })).toEqual(['running', 'waiting', 4, 'idle', NOW + 90_000, 1])
+  expect(of({ state, heartbeatMs: NOW - 20_001 })[0]).toBe('stale')
+  expect(of({ state, pid: null })).toEqual(['stopped', 'stopped', 4, 'idle', null, 1])
+})
+
+/** The phases of tick 1 as words, with their seconds. */
+function phasesOf(events: DeskEvent[], known: Partial<VevevDeskRead> = {}, state = {}) {
+  const read = readOf({
+    events: events.map((event) => ({ tick: 1, ...event })),
+    state: { tick: 1, ...state },
+    ...known,
+  })
+  return deskViewModel(read, NOW).phases?.map(({ label, state: how, ms, note }) =>
+    [label, how, ms === null ? '' : ms / 1000, note].filter((part) => part !== '' && part !== undefined).join(' '),
+  )
+}
+const enter = (phase: string, seconds: number): DeskEvent => ({ event: 'tick_phase', phase, ts: at(seconds) })
+
+it('lays the phases of a tick out in their order', () => {
+  const begun = [enter('poll', -9), { event: 'poll_absent' }, enter('lanes', -7)]
+  const before = ['Guard skipped', 'Poll done 2 no poll command', 'Orient skipped']
+  const after = ['Review', 'Synthesis', 'Post', 'Close']
+  expect(phasesOf(begun)).toEqual([...before, 'Lanes live 7', ...after.map((label) => `${label} next`)])
+  expect(phasesOf(begun, { pid: null })).toEqual([
+    ...before,
+    'Lanes interrupted',
+    ...after.map((label) => `${label} skipped`),
+  ])
+  const ended = [...begun, enter('handoff', -4), { event: 'tick_done', outcome: 'failed', ts: at(-1) }]
+  expect(phasesOf(ended, { pid: null })).toEqual([
+    ...[...before, 'Lanes done 3', 'Review skipped', 'Handoff failed 3', 'Post skipped', 'Close skipped'],
+  ])
+  const state = { phase: 'poll', phase_started_at: at(-5) }
+  expect(phasesOf([], {}, state)?.slice(0, 3)).toEqual(['Guard done', 'Poll live 5', 'Orient next'])
+  expect(phasesOf([], {}, { phase: 'idle' })).toBeUndefined()
+})
+
+it('follows the lanes of a tick, and calls what was cut off interrupted', () => {
+  const event = (kind: string, key: string, more: DeskEvent = {}) => ({ event: kind, tick: 2, key, ...more })
+  const read = readOf({
+    state: { tick: 2, phase: 'lanes', devices: [{ id: 'n', model_id: 'm', weight: 3 }], planner_model: 'p' },
+    events: [
+      event('lane_queued', 't2-b'),
+      event('lane_queued', 't2-a'),
+      event('lane_dispatched', 't2-a', { model: 'm', surgeon: 'sam', ts: at(-5) }),
+      event('lane_done', 't2-c', { secs: 4, confidence: 2 }),
+      event('lane_done', 't2-d', { error: 'no key' }),
+      event('lane_done', 't1-e', { tick: 1 }),
+    ],
+    lanes: { 't2-a': { last_thinking: 'hm', last_text: 'One\nTwo ' }, 't2-orient': {}, 't1-f': {} },
+    ticks: [
+      { tick: 2, lanes: [{ key: 't2-c', finding: 'Found it' }], orient: { lanes: [{ id: 'b', objective: 'Look' }] } },
+    ],
+  })
+  const { lanes, nodes, queue } = deskViewModel(read, NOW)
+  expect(lanes.map(({ key, status, liveLine }) => `${key} ${status} ${liveLine}`.trim())).toEqual([
+    ...['t2-orient done', 't2-a running hm', 't2-b queued', 't2-c done Found it', 't2-d failed'],
+  ])
+  expect(lanes[0]).toMatchObject({ model: 'p' })
+  expect(lanes[2]).toMatchObject({ objective: 'Look' })
+  expect([queue.length, nodes[0]!.running.length, nodes[0]!.free]).toEqual([1, 1, 2])
+  const stopped = deskViewModel({ ...read, pid: null }, NOW).lanes.map(({ status }) => status)
+  expect(stopped).toEqual(['done', 'interrupted', 'interrupted', 'done', 'failed'])
+  expect(deskViewModel(read, NOW, 1).lanes.map(({ key, status }) => `${key} ${status}`)).toEqual([
+    ...['t1-e done', 't1-f interrupted'],
+  ])
+})
+
+it('finds what a tick delivered', () => {
+  const lanes = [{ key: 't1-a', finding: ' Found ', evidence: ['see https://a.b/c.', '(https://a.b/c)'] }]
+  const synthesis = { source: { mode: 'lane_report', key: 't1-a' }, handoff: 'Hand', log_line: 'Line' }
+  expect(tickResultOf({ tick: 1, lanes, synthesis })).toMatchObject({
+    ...{ mode: 'lane_report', lead: 'Found', sources: ['https://a.b/c'] },
+  })
+  expect(tickResultOf({ tick: 1, synthesis })).toMatchObject({ mode: 'handoff', lead: 'Hand', lane: null })
+  expect(tickResultOf({ tick: 1, summary: 'Sum' })).toMatchObject({ mode: 'none', lead: 'Sum' })
+  expect(sourceUrlsOf(['http://a?!, "https://b/x?y=1"'])).toEqual(['http://a', 'https://b/x?y=1'])
+})
+
+it('puts a desk into words', () => {
+  const times = [null, 90_000, 0, -1499, -1500].map(formatTickCountdown)
+  expect(times).toEqual(['—', 'in 1m 30s', 'now', 'now', 'overdue 2s'])
+  expect(deskScheduleLine({ cadence: '1h', window: { days: ['mon', 'wed', 'fri'] }, timezone: 'UTC' })).toBe(
+    'every 1h · Mon–Fri 00:00–24:00 UTC',
+  )
+  expect(deskScheduleLine({ window: { always: true } })).toBe('every ? · always open')
+  expect(liveLineOf(`a\n ${'b'.repeat(300)} \n \n`)).toBe(`…${'b'.repeat(240)}`)
+  expect(deskTitle({ dir: '/a/b/', manifest: {} })).toBe('b')
+  expect(deskRoute('/a b&c', 0)).toBe('/vevev-work?desk=%2Fa+b%26c&tick=0')
+  const prompt = deskAskPrompt({ dir: '/a/b', manifest: null, state: { status: 'waiting', tick: 3, phase: 'idle' } })
+  expect(prompt.split('\n').slice(0, 2)).toEqual([
+    'I want to work on my Voruv Ozod desk "b" at /a/b.',
+    'The app could not read /a/b/vevev.yaml (it is missing or not valid YAML) — find out why before anything else. Its run state is /a/b/.swarm/vevev/state.json: status waiting, tick 3, phase idle. The app reads its tick records from /a/b/.swarm/vevev/ticks/<n>.json. Read vevev.yaml first with the developer tools.',
+  ])
+  expect(escapeTagsOutsideCode('<b>a</b> `<i>` 1 < 2\n```\n<u>\n```')).toBe(
+    '&lt;b&gt;a&lt;/b&gt; `<i>` 1 < 2\n```\n<u>\n```',
+  )
+})
+
+it('writes a definition that reads as it was meant', () => {
+  const form = { ...newVevevForm(), timezone: 'UTC' }
+  const written = buildVevevYaml({ ...form, name: 'web-research' })
+  expect(written.split('\n').slice(0, 4)).toEqual([
+    ...['name: web-research', 'title: "web-research"', 'charter: CHARTER.md', 'timezone: "UTC"'],
+  ])
+  expect(written).not.toMatch(/env_file|post:/)
+  for (const name of ['true', '123', 'null', 'no', '1_000', '-', 'a']) {
+    const hostile = 'a: "b"\n- #c\u2028\\'
+    const text = buildVevevYaml({ ...form, name, title: hostile, postCommand: ` ${hostile} `, poll: [hostile, ''] })
+    expect(parse(text)).toMatchObject({ name, title: hostile, poll: [hostile], post: { command: hostile } })
+  }
+})
+
+it('names the first thing that is wrong with a new desk', () => {
+  const form = { ...newVevevForm(), name: 'a', timezone: 'UTC' }
+  const worker = form.surgeons[0]!
+  const problem = (changed: Partial<typeof form>) => newVevevProblem('/a', 'Work', { ...form, ...changed })
+  expect([problem({}), problem({ cadence: ' 90m ' }), problem({ always: true, to: '24:00' })]).toEqual(
+    Array(3).fill(undefined),
+  )
+  expect(newVevevProblem(' ', 'Work', form)).toContain('directory')
+  expect(newVevevProblem('/a', ' ', form)).toContain('charter')
+  expect(problem({ name: 'a b' })).toContain('name must be')
+  for (const cadence of ['0m', '5', '1.5h']) expect(problem({ cadence })).toContain('Cadence')
+  expect(problem({ timezone: 'Mars/Base' })).toContain('timezone')
+  for (const changed of [{ days: [] }, { to: '24:00' }, { from: '9:00' }]) expect(problem(changed)).toContain('one day')
+  for (const surgeons of [[], [{ ...worker, name: '' }]]) expect(problem({ surgeons })).toContain('assignment')
+  expect(problem({ surgeons: [worker, worker] })).toContain('unique')
+})

@@ -1,0 +1,106 @@
+import type { DeskEvent } from '../../../../shared/agent-desk/desk-records.ts'
+
+/** What a tick goes through, in its order. */
+export const DESK_PHASES = [
+  { key: 'guard', label: 'Guard' },
+  { key: 'poll', label: 'Poll' },
+  { key: 'orient', label: 'Orient' },
+  { key: 'lanes', label: 'Lanes' },
+  { key: 'review', label: 'Review' },
+  { key: 'synthesis', label: 'Synthesis' },
+  { key: 'post', label: 'Post' },
+  { key: 'close', label: 'Close' },
+] as const
+
+/** What some events say about the phase in which they come. */
+const DESK_PHASE_NOTES: Record<string, string> = {
+  poll_absent: 'no poll command',
+  synthesis_not_needed: 'report passed on as written',
+}
+
+export type DeskPhaseState = 'done' | 'live' | 'next' | 'skipped' | 'failed' | 'interrupted'
+
+export interface DeskPhaseRow {
+  key: string
+  label: string
+  state: DeskPhaseState
+  /** How long it took */
+  ms: number | null
+  note?: string
+}
+
+const HANDOFF = { key: 'handoff', label: 'Handoff' }
+
+/** The place of a phase in the table; -1 for any other word, such as "idle". */
+export const deskPhaseIndex = (phase: string): number =>
+  DESK_PHASES.findIndex(({ key }) => key === (phase === HANDOFF.key ? 'synthesis' : phase))
+
+const labelOf = (phase: string) =>
+  phase === HANDOFF.key ? HANDOFF.label : (DESK_PHASES[deskPhaseIndex(phase)]?.label ?? phase)
+
+const timeOf = ({ ts }: DeskEvent): number | null => {
+  const time = Date.parse(ts ?? '')
+  return Number.isNaN(time) ? null : time
+}
+
+interface LiveFacts {
+  isLive: boolean
+  now: number
+  /** The phase of the desk now */
+  phase: string
+  phaseElapsedMs: number | null
+  /** From the tick's record */
+  outcome: string | undefined
+}
+
+/** The phases of one tick; null when nothing is known of them. */
+export function buildTickPhases(events: readonly DeskEvent[], tick: number, live: LiveFacts): DeskPhaseRow[] | null {
+  const own = events.filter((event) => event.tick === tick)
+  const entered = own.filter((event) => event.event === 'tick_phase' && event.phase !== undefined)
+  return entered.length > 0 ? rowsOfEvents(own, entered, live) : rowsOfPhase(live)
+}
+
+/** For a tick whose events are out of sight: the phase that runs tells of the others. */
+function rowsOfPhase({ isLive, phase, phaseElapsedMs }: LiveFacts): DeskPhaseRow[] | null {
+  const current = deskPhaseIndex(phase)
+  if (!isLive || current < 0) return null
+  return DESK_PHASES.map((each, at) => {
+    if (at !== current) return { ...each, state: at < current ? 'done' : 'next', ms: null }
+    return { ...(phase === HANDOFF.key ? HANDOFF : each), state: 'live', ms: phaseElapsedMs }
+  })
+}
+
+function rowsOfEvents(own: DeskEvent[], entered: DeskEvent[], { isLive, now, outcome }: LiveFacts): DeskPhaseRow[] {
+  const done = own.findLast(({ event }) => event === 'tick_done')
+  const end = (done && timeOf(done)) ?? (isLive ? now : null)
+  const notes = new Map<DeskEvent, string>()
+  let phase: DeskEvent | undefined
+  for (const event of own) {
+    if (entered.includes(event)) phase = event
+    const note = DESK_PHASE_NOTES[event.event ?? '']
+    if (note && phase) notes.set(phase, note)
+  }
+
+  const lastState = (): DeskPhaseState => {
+    if (done) return done.outcome === 'failed' || outcome === 'failed' ? 'failed' : 'done'
+    return isLive ? 'live' : 'interrupted'
+  }
+  const rows = entered.map((event, at): DeskPhaseRow => {
+    const next = entered[at + 1]
+    const [from, to] = [timeOf(event), (next && timeOf(next)) ?? end]
+    return {
+      key: event.phase!,
+      label: labelOf(event.phase!),
+      state: next ? 'done' : lastState(),
+      ms: from === null || to === null ? null : Math.max(0, to - from),
+      note: notes.get(event),
+    }
+  })
+
+  const reached = rows.map(({ key }) => deskPhaseIndex(key))
+  const furthest = Math.max(...reached)
+  const others = DESK_PHASES.flatMap((each, at): DeskPhaseRow[] =>
+    reached.includes(at) ? [] : [{ ...each, state: isLive && at > furthest ? 'next' : 'skipped', ms: null }],
+  )
+  return [...rows, ...others].sort((a, b) => deskPhaseIndex(a.key) - deskPhaseIndex(b.key))
+}

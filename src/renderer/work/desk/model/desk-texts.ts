@@ -1,0 +1,30 @@
+import type { VevevManifest } from '../../../../shared/agent-desk/desk-records.ts'
+import { formatDeskDuration } from '../../../../shared/time/durations.ts'
+
+/** Less is the time that a runner takes to notice. */
+const OVERDUE_MS = 1500
+
+export function formatTickCountdown(dueInMs: number | null | undefined): string {
+  if (dueInMs === null || dueInMs === undefined) return '—'
+  if (dueInMs > 0) return `in ${formatDeskDuration(dueInMs)}`
+  return dueInMs > -OVERDUE_MS ? 'now' : `overdue ${formatDeskDuration(-dueInMs)}`
+}
+
+/** A moment as the person's own clock reads it. */
+export function formatClockTime(ms: number | null | undefined): string {
+  if (ms === null || ms === undefined || !Number.isFinite(ms)) return '—'
+  const time = new Date(ms)
+  return [time.getHours(), time.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
+}
+
+/** "mon" as Mon */
+export const dayLabel = (day: string) => day.slice(0, 1).toUpperCase() + day.slice(1, 3)
+
+/** When a desk wakes. Of its days only the first and the last are told. */
+export function deskScheduleLine(manifest: VevevManifest | null): string {
+  if (!manifest) return ''
+  const { days = [], from = '00:00', to = '24:00', always } = manifest.window ?? {}
+  const ends = days.length > 0 ? [days[0]!, days.at(-1)!].map(dayLabel).join('–') : 'every day'
+  const zone = manifest.timezone ? ` ${manifest.timezone}` : ''
+  return `every ${manifest.cadence ?? '?'} · ${always ? 'always open' : `${ends} ${from}–${to}`}${zone}`
+}

@@ -1,0 +1,144 @@
+import type {
+  DeskAsk,
+  DeskDraft,
+  VevevDeskRead,
+  VevevDeskState,
+  VevevTickRecord,
+} from '../../../../shared/agent-desk/desk-records.ts'
+import { buildDeskLanes, type DeskLane } from './desk-lanes.ts'
+import { type DeskLiveness, deskLiveness } from './desk-liveness.ts'
+import { buildTickPhases, type DeskPhaseRow } from './desk-phases.ts'
+
+type Device = NonNullable<VevevDeskState['devices']>[number]
+
+export interface DeskNode extends Device {
+  weight: number
+  running: DeskLane[]
+  free: number
+}
+
+export interface DeskFact {
+  tick: number
+  fact: string
+  at?: string
+}
+
+export interface DeskTotals {
+  ticks: number
+  lanes: number
+  staged: number
+  posted: number
+  laneMinutes: number
+  asks: number
+}
+
+/** A desk as its page shows it, at one moment and for one tick. */
+export interface DeskModel {
+  liveness: DeskLiveness
+  status: string
+  tick: number
+  viewTick: number
+  viewRecord: VevevTickRecord | null
+  phases: DeskPhaseRow[] | null
+  phase: string
+  phaseElapsedMs: number | null
+  nextTickAt: number | null
+  nextTickInMs: number | null
+  nextTickReason: string
+  nextTickLocal: string
+  windowOpen: boolean
+  holdReason: string | null
+  /** Of the tick in view */
+  lanes: DeskLane[]
+  /** What waits for a node in the current tick */
+  queue: DeskLane[]
+  nodes: DeskNode[]
+  openAsks: DeskAsk[]
+  pendingDrafts: DeskDraft[]
+  /** The newest first */
+  ticks: VevevTickRecord[]
+  totals: DeskTotals
+  facts: DeskFact[]
+}
+
+const timeOf = (text: string | undefined): number | null => {
+  const time = Date.parse(text ?? '')
+  return Number.isNaN(time) ? null : time
+}
+
+export const isOpenAsk = ({ status }: DeskAsk) => status === 'open'
+export const isPendingDraft = ({ status }: DeskDraft) =>
+  status === 'staged' || status === 'approved' || status === 'failed'
+
+function totalsOf({ ledger }: VevevDeskRead): DeskTotals {
+  const { tick: entries = [], ask = [] } = ledger?.kinds ?? {}
+  const sum = (field: 'lanes' | 'staged' | 'posted' | 'lane_secs') =>
+    entries.reduce((total, entry) => total + (entry[field] ?? 0), 0)
+  return {
+    ticks: entries.length,
+    lanes: sum('lanes'),
+    staged: sum('staged'),
+    posted: sum('posted'),
+    laneMinutes: sum('lane_secs') / 60,
+    asks: ask.length,
+  }
+}
+
+export function deskViewModel(read: VevevDeskRead, now: number, asked?: number): DeskModel
+export function deskViewModel(read: VevevDeskRead | null, now: number, asked?: number): DeskModel | null
+export function deskViewModel(read: VevevDeskRead | null, now: number, asked?: number): DeskModel | null {
+  if (!read) return null
+  const state = read.state ?? {}
+  const liveness = deskLiveness(read.pid, read.heartbeatMs, now)
+  const isStopped = liveness === 'stopped'
+  const tick = state.tick ?? 0
+  const viewTick = asked ?? tick
+  const isCurrent = viewTick === tick
+
+  const current = buildDeskLanes(read, tick, { isCurrent: true, liveness, now })
+  const lanes = isCurrent ? current : buildDeskLanes(read, viewTick, { isCurrent: false, liveness, now })
+  const running = liveness === 'running' ? current.filter(({ status }) => status === 'running') : []
+  const nodes = (state.devices ?? []).map((device) => {
+    const own = running.filter(({ model }) => model === device.model_id)
+    const weight = device.weight ?? 0
+    return { ...device, weight, running: own, free: Math.max(0, weight - own.length) }
+  })
+
+  const viewRecord = read.ticks.find((record) => record.tick === viewTick) ?? null
+  const phase = isStopped ? 'idle' : (state.phase ?? 'idle')
+  const phaseStart = timeOf(state.phase_started_at)
+  const phaseElapsedMs = phaseStart === null ? null : Math.max(0, now - phaseStart)
+  const nextTickAt = isStopped ? null : timeOf(state.next_tick_at)
+  return {
+    liveness,
+    status: isStopped ? 'stopped' : (state.status ?? 'unknown'),
+    tick,
+    viewTick,
+    viewRecord,
+    phases: buildTickPhases(read.events, viewTick, {
+      isLive: isCurrent && liveness === 'running',
+      now,
+      phase: isCurrent ? phase : 'idle',
+      phaseElapsedMs,
+      outcome: viewRecord?.outcome,
+    }),
+    phase,
+    phaseElapsedMs,
+    nextTickAt,
+    nextTickInMs: nextTickAt === null ? null : nextTickAt - now,
+    nextTickReason: state.next_tick_reason ?? '',
+    nextTickLocal: state.next_tick_local ?? '',
+    windowOpen: state.window_open ?? false,
+    holdReason: state.hold_reason || null,
+    lanes,
+    queue: current.filter(({ status }) => status === 'queued'),
+    nodes,
+    openAsks: read.asks.filter(isOpenAsk),
+    pendingDrafts: read.prepared.filter(isPendingDraft),
+    ticks: read.ticks,
+    totals: totalsOf(read),
+    facts: (read.ledger?.kinds?.fact ?? [])
+      .map(({ tick: of = 0, fact = '', at }) => ({ tick: of, fact, at }))
+      .reverse(),
+  }
+}

@@ -1,0 +1,42 @@
+import type { DeskLaneReport, VevevTickRecord } from '../../../../shared/agent-desk/desk-records.ts'
+
+/** What a tick delivered. */
+export interface TickResult {
+  mode: 'lane_report' | 'handoff' | 'none'
+  lead: string
+  nextStep: string
+  homework: string
+  evidence: string[]
+  /** Addresses, each once */
+  sources: string[]
+  confidence: number | null
+  /** The report that was passed on as written */
+  lane: DeskLaneReport | null
+}
+
+const ADDRESS = /https?:\/\/[^\s<>"'`|[\]()]+/g
+
+/** The addresses in some texts, without the marks that end a sentence. */
+export const sourceUrlsOf = (texts: readonly string[]): string[] => [
+  ...new Set(texts.flatMap((text) => text.match(ADDRESS) ?? []).map((url) => url.replace(/[.,;:!?]+$/, ''))),
+]
+
+export function tickResultOf(record: VevevTickRecord | null): TickResult {
+  const { synthesis, lanes = [], summary = '' } = record ?? {}
+  const { source, handoff = '', log_line = '' } = synthesis ?? {}
+  const lane =
+    (source?.mode === 'lane_report' && lanes.find(({ key }) => key !== undefined && key === source.key)) || null
+  const finding = lane?.finding?.trim() ?? ''
+  const evidence = lane?.evidence ?? []
+  const lead = finding || handoff.trim() || log_line.trim() || summary.trim()
+  return {
+    mode: finding ? 'lane_report' : handoff.trim() ? 'handoff' : 'none',
+    lead,
+    nextStep: lane?.next_step?.trim() ?? '',
+    homework: lane?.homework?.trim() ?? '',
+    evidence,
+    sources: sourceUrlsOf([lane?.item ?? '', lead, ...evidence]),
+    confidence: lane?.confidence ?? null,
+    lane,
+  }
+}

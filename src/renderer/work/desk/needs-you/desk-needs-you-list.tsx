@@ -1,0 +1,35 @@
+import { Panel } from '../../../foundation/kit/panel.tsx'
+import type { DeskModel } from '../model/desk-view-model.ts'
+import { DeskAskItem } from './desk-ask-item.tsx'
+import { DeskDraftItem, type PostingRules } from './desk-draft-item.tsx'
+import type { Decide } from './use-decision.ts'
+
+const NEEDS_YOU_ID = 'vevev-work-needs-you'
+
+export const showNeedsYou = () =>
+  document.getElementById(NEEDS_YOU_ID)?.scrollIntoView({ behavior: 'smooth', block: 'start' })
+
+/** What waits for the person: questions first, then drafts. */
+export function DeskNeedsYouList({
+  model: { openAsks, pendingDrafts },
+  dir,
+  onDecide,
+  ...rules
+}: PostingRules & { model: DeskModel; dir: string; onDecide: Decide }) {
+  const count = openAsks.length + pendingDrafts.length
+  if (count === 0) return null
+  return (
+    <div id={NEEDS_YOU_ID} className="scroll-mt-3">
+      <Panel title="Needs you" count={count} padded={false}>
+        <ul data-testid="needs-you-list" className="flex flex-col divide-y divide-qv-border">
+          {openAsks.map((ask, i) => (
+            <DeskAskItem key={ask.id ?? i} ask={ask} dir={dir} onDecide={onDecide} />
+          ))}
+          {pendingDrafts.map((draft, i) => (
+            <DeskDraftItem key={draft.id ?? i} draft={draft} onDecide={onDecide} {...rules} />
+          ))}
+        </ul>
+      </Panel>
+    </div>
+  )
+}

@@ -1,0 +1,18 @@
+import type { ComboboxOption } from '../../../foundation/kit/combobox.tsx'
+
+function offsetOf(timeZone: string): string | undefined {
+  try {
+    const parts = new Intl.DateTimeFormat('en', { timeZone, timeZoneName: 'shortOffset' }).formatToParts()
+    return parts.find(({ type }) => type === 'timeZoneName')?.value
+  } catch {
+    return undefined
+  }
+}
+
+let options: ComboboxOption[] | undefined
+
+/** All time zones that this computer knows. Finding their offsets takes a moment, so it is done once. */
+export function timeZoneOptions(): readonly ComboboxOption[] {
+  options ??= (Intl.supportedValuesOf?.('timeZone') ?? []).map((value) => ({ value, hint: offsetOf(value) }))
+  return options
+}

@@ -1,0 +1,47 @@
+import type { ComponentProps } from 'react'
+import {
+  disabledControl,
+  focusRing,
+  fontWeight,
+  radii,
+  surfaces,
+  type Tone,
+  toneFill,
+  transitionColors,
+} from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+
+/** A choice that is on or off by itself. */
+export function ToggleButton({
+  pressed,
+  tone = 'accent',
+  offTone,
+  className,
+  ...rest
+}: ComponentProps<'button'> & {
+  pressed: boolean
+  tone?: Tone
+  /** Where being off matters as much. */
+  offTone?: Tone
+}) {
+  const shown = pressed ? tone : offTone
+  return (
+    <button
+      type="button"
+      aria-pressed={pressed}
+      {...rest}
+      className={cn(
+        'inline-flex h-8 shrink-0 items-center border px-3 text-qv-body whitespace-nowrap',
+        radii.control,
+        fontWeight.medium,
+        shown
+          ? `border-transparent ${toneFill[shown]}`
+          : `bg-qv-surface text-qv-ink-2 ${surfaces.outline} ${surfaces.hover}`,
+        disabledControl,
+        focusRing,
+        transitionColors,
+        className,
+      )}
+    />
+  )
+}

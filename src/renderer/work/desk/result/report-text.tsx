@@ -1,0 +1,98 @@
+import { memo, type ReactNode } from 'react'
+import { CollapsibleSection } from '../../../foundation/kit/collapsible-section.tsx'
+import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { MarkdownContent } from '../../../foundation/markdown/markdown-content.tsx'
+
+/* Agents write what they like: JSON, fenced JSON, Markdown with stray tags, or the logs of several attempts. */
+
+const CODE = /```[\s\S]*?```|`[^`]*`/g
+const TAG = /<(\/?[a-z][a-z\d-]*(?:\s[^<>]*)?\/?)>/gi
+
+/** Makes what looks like a tag readable, so that it is not taken for one. */
+export function escapeTagsOutsideCode(text: string): string {
+  const withoutTags = (part: string) => part.replace(TAG, '&lt;$1&gt;')
+  let from = 0
+  let escaped = ''
+  for (const code of text.matchAll(CODE)) {
+    escaped += withoutTags(text.slice(from, code.index)) + code[0]
+    from = code.index + code[0].length
+  }
+  return escaped + withoutTags(text.slice(from))
+}
+
+const Markdown = ({ text }: { text: string }) => <MarkdownContent content={escapeTagsOutsideCode(text)} />
+
+const titleOf = (key: string) => {
+  const words = key.replaceAll('_', ' ')
+  return words.slice(0, 1).toUpperCase() + words.slice(1)
+}
+
+export function StructuredValue({ value }: { value: unknown }): ReactNode {
+  if (typeof value === 'string') return <Markdown text={value} />
+  if (value === null) return <p className={typeScale.bodyMuted}>Not provided</p>
+  if (Array.isArray(value))
+    return value.length === 0 ? (
+      <p className={typeScale.bodyMuted}>None</p>
+    ) : (
+      <ul className="flex list-disc flex-col gap-1 pl-5">
+        {value.map((item, i) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the items have nothing else to be known by
+          <li key={i}>
+            <StructuredValue value={item} />
+          </li>
+        ))}
+      </ul>
+    )
+  if (typeof value === 'object')
+    return (
+      <div className="flex flex-col gap-3">
+        {Object.entries(value as object).map(([key, member]) => (
+          <section key={key} className="flex flex-col gap-1">
+            <h4 className={cn(typeScale.meta, fontWeight.semibold)}>{titleOf(key)}</h4>
+            <StructuredValue value={member} />
+          </section>
+        ))}
+      </div>
+    )
+  return <p className={typeScale.body}>{String(value)}</p>
+}
+
+const FENCED = /^```(?:json)?[ \t]*\r?\n([\s\S]*?)\r?\n```$/i
+
+export function ReportPiece({ text }: { text: string }) {
+  const whole = text.trim()
+  const inside = (FENCED.exec(whole)?.[1] ?? whole).trim()
+  if (!/^[{[]/.test(inside)) return <Markdown text={text} />
+  try {
+    return <StructuredValue value={JSON.parse(inside)} />
+  } catch {
+    return <pre className={cn('wrap-anywhere whitespace-pre-wrap', typeScale.mono)}>{text}</pre>
+  }
+}
+
+const ATTEMPT = /^(===== swarm attempt .* =====)\r?$/m
+
+/** A text of a desk's agents, drawn by what it is. */
+export const ReportText = memo(function ReportText({ text, raw = false }: { text: string; raw?: boolean }) {
+  return (
+    <div className={cn('flex min-w-0 flex-col gap-3 wrap-anywhere', typeScale.body)}>
+      {text.split(ATTEMPT).map((piece, i) => {
+        // Every other piece is a line between two attempts.
+        const key = `${i}`
+        if (i % 2 === 1)
+          return (
+            <div key={key} className={cn('border-b border-qv-border pb-1', typeScale.meta)}>
+              {piece.replace(/^===== | =====$/g, '')}
+            </div>
+          )
+        return piece.trim() && <ReportPiece key={key} text={piece} />
+      })}
+      {raw && (
+        <CollapsibleSection label="Original text">
+          <pre className={cn('px-3 py-2 break-words whitespace-pre-wrap', typeScale.mono)}>{text}</pre>
+        </CollapsibleSection>
+      )}
+    </div>
+  )
+})

@@ -1,0 +1,199 @@
+import ChevronDown from 'lucide-react/icons/chevron-down'
+import ChevronRight from 'lucide-react/icons/chevron-right'
+import Copy from 'lucide-react/icons/copy'
+import FolderMinus from 'lucide-react/icons/folder-minus'
+import FolderSearch from 'lucide-react/icons/folder-search'
+import PanelTop from 'lucide-react/icons/panel-top'
+import Sparkles from 'lucide-react/icons/sparkles'
+import { useIntl } from 'react-intl'
+import type { VevevRosterRow } from '../../../../shared/agent-desk/desk-records.ts'
+import { errorText } from '../../../../shared/error-text.ts'
+import { copyText } from '../../../foundation/clipboard/copy-text.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { Chip } from '../../../foundation/kit/chip.tsx'
+import { StatusDot } from '../../../foundation/kit/status-dot.tsx'
+import { TreeContextMenu, type TreeMenuItem } from '../../../foundation/kit/tree-context-menu.tsx'
+import { surfaces, tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { SessionRunningPill } from '../../../foundation/session-activity/session-pills.tsx'
+import {
+  SidebarList,
+  sidebarFolderRowClass,
+  sidebarHintClass,
+  sidebarRowClass,
+} from '../../../foundation/sidebar/sidebar-kit.tsx'
+import { SIDEBAR_TICK_LIMIT } from '../../../foundation/sidebar/tick-limit.ts'
+import { useRowMenu } from '../../../foundation/sidebar/use-row-menu.ts'
+import { toastError, toastSuccess } from '../../../foundation/toast/toast.ts'
+import { deskTitle } from '../desk-identity.ts'
+import { DESK_LIVENESS_TONE, deskLiveness } from '../model/desk-liveness.ts'
+import { formatTickCountdown } from '../model/desk-texts.ts'
+import { vevevWorkSectionMessages as messages } from './messages.ts'
+import { TickRow } from './tick-row.tsx'
+import type { DeskTicks } from './use-desk-ticks.ts'
+
+export interface DeskRowProps {
+  row: VevevRosterRow
+  now: number
+  isActive: boolean
+  activeTick: number | undefined
+  isExpanded: boolean
+  ticks: DeskTicks | undefined
+  showsAll: boolean
+  onToggle: () => void
+  onOpen: (tick?: number) => void
+  onAsk: () => void
+  onRemove: () => void
+  onRetry: () => void
+  onShowAll: (showsAll: boolean) => void
+}
+
+function statusOf({ row, now, ticks }: DeskRowProps) {
+  const { state, pid, heartbeatMs } = row
+  const liveness = deskLiveness(pid, heartbeatMs, now)
+  const word = liveness === 'running' ? (state?.status ?? 'unknown') : liveness
+  const isTicking = word === 'ticking'
+  const record = ticks?.ticks.find(({ tick, ended_at }) => tick === state?.tick && !ended_at)
+  const due = liveness === 'stopped' ? Number.NaN : Date.parse(state?.next_tick_at ?? '')
+  return {
+    liveness,
+    word,
+    isTicking,
+    since: isTicking ? (record?.started_at ?? state?.phase_started_at) : undefined,
+    dueInMs: Number.isNaN(due) ? null : due - now,
+  }
+}
+
+/** A desk in the sidebar, which opens to its ticks. */
+export function DeskRow(props: DeskRowProps) {
+  const { row, isActive, isExpanded, onToggle, onOpen, onAsk, onRemove } = props
+  const { formatMessage } = useIntl()
+  const { menuAt, openers, closeMenu } = useRowMenu()
+  const { dir, exists, state } = row
+  const { liveness, word, isTicking, since, dueInMs } = statusOf(props)
+
+  const item = (key: string, label: string, icon: TreeMenuItem['icon'], work: () => void): TreeMenuItem => ({
+    key,
+    label,
+    icon,
+    onClick: () => {
+      closeMenu()
+      work()
+    },
+  })
+  const copyPath = () =>
+    copyText(dir).then(
+      () => toastSuccess(formatMessage(messages.pathCopied)),
+      (error) => toastError('Failed to copy', errorText(error)),
+    )
+  const items: TreeMenuItem[] = [
+    item('open', formatMessage(messages.openDesk), <PanelTop />, () => onOpen()),
+    item('ask', formatMessage(messages.askAbout), <Sparkles />, onAsk),
+    item('reveal', formatMessage(messages.revealInFinder), <FolderSearch />, () => {
+      void window.desktopBridge.revealInFinder(dir)
+    }),
+    item('copy', formatMessage(messages.copyPath), <Copy />, copyPath),
+    {
+      ...item('remove', formatMessage(messages.remove), <FolderMinus />, onRemove),
+      danger: true,
+      separator: true,
+      confirmLabel: formatMessage(messages.confirmRemove),
+    },
+  ]
+
+  const Chevron = isExpanded ? ChevronDown : ChevronRight
+  const ending = isTicking ? `tick ${state?.tick ?? 0}` : dueInMs === null ? word : formatTickCountdown(dueInMs)
+  return (
+    <div>
+      <button
+        type="button"
+        data-testid={`desk-row-${dir}`}
+        title={dir}
+        aria-expanded={isExpanded}
+        onClick={onToggle}
+        {...openers}
+        className={cn(
+          sidebarFolderRowClass,
+          surfaces.hover,
+          isActive && surfaces.selectedRing,
+          menuAt && surfaces.inset,
+        )}
+      >
+        <Chevron aria-hidden className="size-3.5 shrink-0 text-qv-ink-3" />
+        <StatusDot tone={DESK_LIVENESS_TONE[liveness]} live={isTicking} label={word} />
+        <span className="min-w-0 flex-1 truncate">{deskTitle(row)}</span>
+        {!exists && <Chip tone="err">{formatMessage(messages.noManifest)}</Chip>}
+        {since ? (
+          <SessionRunningPill since={since} />
+        ) : (
+          <span className={cn('shrink-0 font-normal', typeScale.meta, tabularNums)}>{ending}</span>
+        )}
+      </button>
+      {menuAt && <TreeContextMenu {...menuAt} items={items} testId="desk-context-menu" onClose={closeMenu} />}
+      {isExpanded && <DeskTickList {...props} isTicking={isTicking} />}
+    </div>
+  )
+}
+
+function DeskTickList({
+  row: { dir, state },
+  isActive,
+  activeTick,
+  ticks: known,
+  showsAll,
+  isTicking,
+  onOpen,
+  onRetry,
+  onShowAll,
+}: DeskRowProps & { isTicking: boolean }) {
+  const { formatMessage } = useIntl()
+  const ticks = known?.ticks ?? []
+  const shown = showsAll ? ticks : ticks.slice(0, SIDEBAR_TICK_LIMIT)
+  const more = (text: string, next: boolean) => (
+    <button
+      type="button"
+      onClick={() => onShowAll(next)}
+      className={cn(sidebarRowClass, 'text-qv-meta text-qv-ink-3', surfaces.hover)}
+    >
+      {text}
+    </button>
+  )
+  const ending = () => {
+    if (known?.error)
+      return (
+        <div className={cn('flex items-center justify-between gap-2', sidebarHintClass)}>
+          {formatMessage(messages.ticksFailed)}
+          <Button size="sm" onClick={onRetry}>
+            {formatMessage(messages.retry)}
+          </Button>
+        </div>
+      )
+    // What is known already does not make room for a sign each time that it is read again.
+    if (!known?.loaded) return <div className={sidebarHintClass}>{formatMessage(messages.loadingTicks)}</div>
+    if (ticks.length === 0) return <div className={sidebarHintClass}>{formatMessage(messages.noTicks)}</div>
+    if (ticks.length > shown.length) return more(formatMessage(messages.showMore), true)
+    return ticks.length > SIDEBAR_TICK_LIMIT && more(formatMessage(messages.showLess), false)
+  }
+  return (
+    <SidebarList>
+      <button
+        type="button"
+        data-testid={`desk-open-${dir}`}
+        onClick={() => onOpen()}
+        className={cn(sidebarRowClass, surfaces.hover)}
+      >
+        {formatMessage(messages.openDesk)}
+      </button>
+      {shown.map((record) => (
+        <TickRow
+          key={record.tick}
+          record={record}
+          isCurrent={isActive && record.tick === activeTick}
+          isRunning={isTicking && record.tick === state?.tick && !record.ended_at}
+          onOpen={() => onOpen(record.tick)}
+        />
+      ))}
+      {ending()}
+    </SidebarList>
+  )
+}

@@ -1,0 +1,144 @@
+import Plus from 'lucide-react/icons/plus'
+import { useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useLocation, useNavigate } from 'react-router'
+import { errorText } from '../../../../shared/error-text.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { SectionHeader } from '../../../foundation/kit/section-header.tsx'
+import { useSecondClock } from '../../../foundation/kit/use-second-clock.ts'
+import { useStartSessionFromPrompt } from '../../../foundation/sessions/use-start-session-from-prompt.ts'
+import {
+  SectionFoldButton,
+  SidebarNavItem,
+  sidebarHintClass,
+  useSectionFolded,
+  useSectionFoldLabel,
+} from '../../../foundation/sidebar/sidebar-kit.tsx'
+import { toastError } from '../../../foundation/toast/toast.ts'
+import { deskAskPrompt, deskRoute, parseTickParam, VEVEV_WORK_PATH } from '../desk-identity.ts'
+import { refreshRoster, useVevevRoster, type VevevRoster } from '../roster.ts'
+import { DeskRow, type DeskRowProps } from './desk-row.tsx'
+import { vevevWorkSectionMessages as messages } from './messages.ts'
+import { useDeskTicks } from './use-desk-ticks.ts'
+
+const ROSTER_MS = 10_000
+
+const toggled = (set: ReadonlySet<string>, member: string, isIn = !set.has(member)) => {
+  const next = new Set(set)
+  if (isIn) next.add(member)
+  else next.delete(member)
+  return next
+}
+
+/** The agents that wake by themselves, with their ticks. */
+export function VevevWorkSection({ className }: { className?: string }) {
+  const { formatMessage } = useIntl()
+  const navigate = useNavigate()
+  const { pathname } = useLocation()
+  const [isFolded, toggleFold] = useSectionFolded('vevev-work')
+  const title = formatMessage(messages.title)
+  const foldLabel = useSectionFoldLabel(isFolded, title)
+  const roster = useVevevRoster(ROSTER_MS)
+  return (
+    <section data-testid="vevev-work-section" className={className}>
+      <SectionHeader
+        tourId="vevev-work"
+        className="px-2"
+        title={
+          <span className="flex items-center gap-1">
+            <SectionFoldButton collapsed={isFolded} onToggle={toggleFold} label={foldLabel} testId="vevev-work-fold" />
+            <SidebarNavItem
+              label={title}
+              active={pathname === VEVEV_WORK_PATH}
+              onClick={() => navigate(VEVEV_WORK_PATH)}
+              testId="vevev-work-title"
+            />
+          </span>
+        }
+        count={roster.rows.length}
+        right={
+          <Button
+            variant="ghost"
+            size="sm"
+            iconOnly
+            icon={<Plus />}
+            aria-label={formatMessage(messages.newVevev)}
+            title={formatMessage(messages.newVevev)}
+            className="text-qv-accent-text"
+            onClick={() => navigate(`${VEVEV_WORK_PATH}?new=1`)}
+          />
+        }
+      />
+      {!isFolded && roster.loaded && roster.rows.length === 0 && (
+        <p className={sidebarHintClass}>{formatMessage(messages.empty)}</p>
+      )}
+      {!isFolded && roster.rows.length > 0 && <DeskRows roster={roster} />}
+    </section>
+  )
+}
+
+/** Where nothing runs, no second counts. */
+const RunningDeskRow = (props: Omit<DeskRowProps, 'now'>) => <DeskRow {...props} now={useSecondClock()} />
+const StillDeskRow = (props: Omit<DeskRowProps, 'now'>) => <DeskRow {...props} now={Date.now()} />
+
+function DeskRows({ roster: { rows } }: { roster: VevevRoster }) {
+  const { formatMessage } = useIntl()
+  const navigate = useNavigate()
+  const { pathname, search } = useLocation()
+  const query = new URLSearchParams(pathname === VEVEV_WORK_PATH ? search : '')
+  const activeDesk = query.get('desk')
+  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set())
+  const [showingAll, setShowingAll] = useState<ReadonlySet<string>>(new Set())
+  const { known, load } = useDeskTicks()
+  const startFromPrompt = useStartSessionFromPrompt()
+
+  // The rows are new with every answer of the roster. The ticks of the desk that is shown follow at that pace, and those
+  // of others when a tick of theirs begins or ends.
+  const seen = useRef(new Map<string, string>())
+  useEffect(() => {
+    for (const { dir, state } of rows) {
+      const mark = `${state?.tick} ${state?.status}`
+      const isNews = seen.current.has(dir) && seen.current.get(dir) !== mark
+      seen.current.set(dir, mark)
+      if (expanded.has(dir) && (dir === activeDesk || isNews)) void load(dir)
+    }
+  }, [activeDesk, expanded, rows, load])
+
+  const toggle = (dir: string) => {
+    if (!expanded.has(dir) && !known.get(dir)?.loaded && dir !== activeDesk) void load(dir)
+    setExpanded(toggled(expanded, dir))
+  }
+  const remove = async (dir: string) => {
+    try {
+      if (!(await window.desktopBridge.vevevWorkRemove(dir))) throw new Error('the engine refused to remove the agent')
+      await refreshRoster()
+    } catch (error) {
+      console.error('Failed to remove the agent:', error)
+      toastError(formatMessage(messages.removeFailed), errorText(error))
+    }
+  }
+  const ask = (prompt: string) =>
+    startFromPrompt(prompt).catch((error) => toastError('Could not start a session', errorText(error)))
+
+  return rows.map((row) => {
+    const { dir, pid } = row
+    const Row = pid === null ? StillDeskRow : RunningDeskRow
+    return (
+      <Row
+        key={dir}
+        row={row}
+        isActive={dir === activeDesk}
+        activeTick={parseTickParam(query.get('tick'))}
+        isExpanded={expanded.has(dir)}
+        ticks={known.get(dir)}
+        showsAll={showingAll.has(dir)}
+        onToggle={() => toggle(dir)}
+        onOpen={(tick) => navigate(deskRoute(dir, tick))}
+        onAsk={() => void ask(deskAskPrompt(row))}
+        onRemove={() => void remove(dir)}
+        onRetry={() => void load(dir)}
+        onShowAll={(showsAll) => setShowingAll(toggled(showingAll, dir, showsAll))}
+      />
+    )
+  })
+}

@@ -1,0 +1,41 @@
+import Compass from 'lucide-react/icons/compass'
+import Merge from 'lucide-react/icons/merge'
+import ScanEye from 'lucide-react/icons/scan-eye'
+import Wrench from 'lucide-react/icons/wrench'
+import type { ReactNode } from 'react'
+import { type NodeColor, swatchIndex, type Tone, toneFill } from '../../../foundation/look/class-maps.ts'
+import type { DeskLaneKind, DeskLaneStatus } from '../model/desk-lanes.ts'
+import type { DeskModel } from '../model/desk-view-model.ts'
+
+export const LANE_KIND_LABEL: Record<DeskLaneKind, string> = {
+  orient: 'Orchestrator',
+  lane: 'Surgeon',
+  lens: 'Reviewer',
+  synthesis: 'Synthesis',
+}
+
+export const LANE_KIND_ICON: Record<DeskLaneKind, ReactNode> = {
+  orient: <Compass />,
+  lane: <Wrench />,
+  lens: <ScanEye />,
+  synthesis: <Merge />,
+}
+
+export const LANE_KIND_CLASS: Record<DeskLaneKind, string> = {
+  orient: toneFill.secondary,
+  lane: toneFill.accent,
+  lens: toneFill.stopped,
+  synthesis: toneFill.secondary,
+}
+
+export const LANE_STATUS_TONE: Record<DeskLaneStatus, Tone> = {
+  queued: 'warn',
+  running: 'ok',
+  done: 'accent',
+  failed: 'err',
+  interrupted: 'warn',
+}
+
+/** One colour for a model wherever the desk's page names it. */
+export const deskNodeColor = ({ nodes }: Pick<DeskModel, 'nodes'>, modelId: string | undefined): NodeColor =>
+  swatchIndex(nodes.findIndex(({ model_id }) => model_id === modelId))

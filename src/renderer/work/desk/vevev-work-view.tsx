@@ -1,0 +1,199 @@
+import Bot from 'lucide-react/icons/bot'
+import FolderPlus from 'lucide-react/icons/folder-plus'
+import Plus from 'lucide-react/icons/plus'
+import RefreshCw from 'lucide-react/icons/refresh-cw'
+import { lazy, Suspense, useEffect, useState } from 'react'
+import { useLocation, useNavigate, useSearchParams } from 'react-router'
+import { errorText } from '../../../shared/error-text.ts'
+import { isRecord } from '../../../shared/is-record.ts'
+import { AlertBox } from '../../foundation/kit/alert-box.tsx'
+import { Button } from '../../foundation/kit/button.tsx'
+import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
+import { EmptyState } from '../../foundation/kit/empty-state.tsx'
+import { PageHeader } from '../../foundation/kit/page-header.tsx'
+import { PageLayout } from '../../foundation/kit/page-layout.tsx'
+import { ScrollArea } from '../../foundation/kit/scroll-area.tsx'
+import { toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { DeskBody } from './desk-body.tsx'
+import { deskRoute, parseTickParam } from './desk-identity.ts'
+import { refreshRoster, useVevevRoster } from './roster.ts'
+import { useVevevDesk } from './use-vevev-desk.ts'
+
+const COLUMN = 'mx-auto w-full max-w-[1120px]'
+
+const NewVevevDialog = lazy(() => import('./new-agent/new-vevev-dialog.tsx'))
+
+/** The folder whose desk is shown: the one that was last asked for, unless it has left the roster. */
+function useShownDesk({ rows, loaded, error }: ReturnType<typeof useVevevRoster>): string | null {
+  const asked = useSearchParams()[0].get('desk')
+  const [last, setLast] = useState(asked)
+  if (asked && asked !== last) setLast(asked)
+  const wanted = asked || last
+  // A roster that could not be read says nothing about who is gone.
+  const isListed = rows.some(({ dir }) => dir === wanted) || !loaded || error !== null
+  return (isListed && wanted) || (rows[0]?.dir ?? null)
+}
+
+/** The path as the roster has it: the person may have typed "~". */
+async function fullPathOf(folder: string): Promise<string> {
+  const definition = '/vevev.yaml'
+  const { filePath } = await window.desktopBridge.readFile(folder.replace(/\/+$/, '') + definition)
+  return filePath.slice(0, -definition.length)
+}
+
+/** Runs what the person asked of a desk, and tells when it did not work. */
+function useActions(refresh: () => Promise<void>) {
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const act = async (work: () => Promise<unknown>) => {
+    setBusy(true)
+    setError(null)
+    try {
+      const answer = await work()
+      const refusal = isRecord(answer) && answer.ok === false ? answer.error : undefined
+      if (answer === false || refusal !== undefined)
+        throw new Error(refusal ? String(refusal) : 'The action could not be completed.')
+      await refresh()
+      await refreshRoster()
+    } catch (reason) {
+      setError(errorText(reason))
+      throw reason
+    } finally {
+      setBusy(false)
+    }
+  }
+  return { act, busy, error }
+}
+
+/** The agents that wake by themselves, one at a time. */
+export default function VevevWorkView() {
+  const navigate = useNavigate()
+  const { key } = useLocation()
+  const [query] = useSearchParams()
+  const roster = useVevevRoster()
+  const dir = useShownDesk(roster)
+  const desk = useVevevDesk(dir, query.get('desk') === dir ? parseTickParam(query.get('tick')) : undefined)
+  const { act, busy, error } = useActions(desk.refresh)
+  const [removing, setRemoving] = useState<string | null>(null)
+
+  // Each navigation asks anew, also one to the address that is open already.
+  const isNew = query.get('new') === '1'
+  const [isCreating, setCreating] = useState(isNew)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the navigation
+  useEffect(() => {
+    if (isNew) setCreating(true)
+  }, [isNew, key])
+
+  const bridge = window.desktopBridge
+  const openDeskTick = (folder: string, tick?: number) => navigate(deskRoute(folder, tick))
+  const addExisting = async () => {
+    const folder = await bridge.vevevWorkPickDir()
+    if (!folder) return
+    await act(() => bridge.vevevWorkAdd(folder))
+    openDeskTick(folder)
+  }
+  const remove = () => {
+    setRemoving(null)
+    // What goes wrong is told above the desk.
+    if (removing) act(() => bridge.vevevWorkRemove(removing)).catch(() => {})
+  }
+
+  return (
+    <PageLayout>
+      <div className="px-qv-page pt-4 pb-4">
+        <PageHeader
+          className={COLUMN}
+          title="Voruv Ozod"
+          subtitle="Recurring assignments: what each agent found, and what it needs from you."
+          actions={
+            <>
+              <Button
+                variant="ghost"
+                icon={<RefreshCw />}
+                disabled={busy}
+                onClick={() => Promise.all([refreshRoster(), desk.refresh()])}
+              >
+                Refresh
+              </Button>
+              <Button data-tour="agentwork-add" icon={<FolderPlus />} disabled={busy} onClick={addExisting}>
+                Add existing
+              </Button>
+              <Button
+                data-tour="agentwork-new"
+                variant="primary"
+                icon={<Plus />}
+                disabled={busy}
+                onClick={() => setCreating(true)}
+              >
+                New agent
+              </Button>
+            </>
+          }
+        />
+      </div>
+      <ScrollArea data-testid="vevev-work-scroll" className="min-h-0 flex-1">
+        <div className="px-qv-page pb-10">
+          <div className={cn('flex flex-col gap-qv-section', COLUMN)}>
+            {roster.error !== null && (
+              <p role="alert" className={cn('wrap-anywhere', typeScale.body, toneText.err)}>
+                {roster.error}
+              </p>
+            )}
+            {error !== null && <AlertBox>{error}</AlertBox>}
+            {dir === null ? (
+              roster.loaded && (
+                <EmptyState
+                  icon={<Bot />}
+                  title="No agents yet"
+                  body="Create one, or add a directory that already has an vevev.yaml. Your agents and their ticks are listed in the sidebar."
+                />
+              )
+            ) : desk.read && desk.model ? (
+              <DeskBody
+                key={dir}
+                dir={dir}
+                read={desk.read}
+                model={desk.model}
+                controls={{
+                  busy,
+                  onStart: () => act(() => bridge.vevevWorkStart(dir, false)),
+                  onRunOnce: () => act(() => bridge.vevevWorkStart(dir, true)),
+                  onStop: () => act(() => bridge.vevevWorkStop(dir, true)),
+                  onTickNow: () => act(() => bridge.vevevWorkTickNow(dir)),
+                  onPause: (isPaused) => act(() => bridge.vevevWorkSetPaused(dir, isPaused)),
+                }}
+                onOpenTick={(tick) => openDeskTick(dir, tick)}
+                onDecide={(id, decision, text) => act(() => bridge.vevevWorkDecide(dir, id, decision, text))}
+                onNote={(text) => act(() => bridge.vevevWorkNote(dir, text))}
+                onRemove={() => setRemoving(dir)}
+              />
+            ) : (
+              <p className={cn('wrap-anywhere', typeScale.bodyMuted)}>{desk.error ?? 'reading the desk…'}</p>
+            )}
+          </div>
+        </div>
+      </ScrollArea>
+      <ConfirmationModal
+        isOpen={removing !== null}
+        title="Remove this agent from the roster?"
+        message="The directory and everything in it stay on disk. Only the roster entry goes."
+        confirmLabel="Remove"
+        onConfirm={remove}
+        onCancel={() => setRemoving(null)}
+      />
+      {isCreating && (
+        <Suspense>
+          <NewVevevDialog
+            onClose={() => setCreating(false)}
+            onCreated={async (folder) => {
+              setCreating(false)
+              const [dir] = await Promise.all([fullPathOf(folder), refreshRoster()])
+              openDeskTick(dir)
+            }}
+          />
+        </Suspense>
+      )}
+    </PageLayout>
+  )
+}

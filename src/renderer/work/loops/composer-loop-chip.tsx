@@ -1,0 +1,97 @@
+import Repeat from 'lucide-react/icons/repeat'
+import { useContext } from 'react'
+import { type IntlShape, useIntl } from 'react-intl'
+import { isBuildChoice } from '../../../shared/nodes/model-target.ts'
+import { useComposerScope } from '../../chat/composer/scope.ts'
+import type { ModelTarget } from '../../chat/composer/target.ts'
+import { ChatLoopContext, type LoopState } from '../../chat/loop/chat-loop-context.ts'
+import { requestLoopPanel } from '../../chat/loop/loop-panel-requests.ts'
+import { requestStartLoopDialog } from '../../chat/loop/start-loop-dialog.ts'
+import { SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { useSecondClock } from '../../foundation/kit/use-second-clock.ts'
+import { focusRing, fontWeight, radii, tabularNums, toneFill } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { useEndedLoopSeen } from './ended-loops.ts'
+import { isLiveLoopStatus } from './loop-facts.ts'
+import { loopPill, type Toned } from './loop-words.ts'
+import { loopChipMessages as messages, loopPillMessages as pills } from './messages.ts'
+
+export const isSwarmBuildTarget = ({ provider, model }: Partial<ModelTarget>) =>
+  provider === SWARM_PROVIDER && isBuildChoice(model)
+
+/** A pill for the loop that there is, or the way to begin one. Nothing while nobody knows. */
+export function loopChipView(
+  intl: IntlShape,
+  state: LoopState,
+  isEndSeen: boolean,
+  nowMs: number,
+): 'button' | Toned | undefined {
+  if (state.kind === 'loading') return
+  if (state.kind === 'unreadable') return { tone: 'err', label: intl.formatMessage(pills.unreadable) }
+  if (state.kind === 'none' || (state.status === 'ended' && isEndSeen)) return 'button'
+  return loopPill(intl, state.loop, state, nowMs)
+}
+
+/** Keeps the time for what a loop's words say of it, while that changes. */
+export const useLoopClock = (state: LoopState): number => {
+  const isLive = state.kind === 'loop' && isLiveLoopStatus(state.status)
+  const second = useSecondClock(isLive)
+  return isLive ? second : Date.now()
+}
+
+export function ComposerLoopChip() {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const chatLoop = useContext(ChatLoopContext)
+  const { target } = useComposerScope()
+  const state = chatLoop?.state ?? { kind: 'loading' }
+  const isEndSeen = useEndedLoopSeen(state.kind === 'loop' ? state.loop.id : undefined)
+  const nowMs = useLoopClock(state)
+  const view = loopChipView(intl, state, isEndSeen, nowMs)
+  if (!chatLoop || !view) return null
+
+  const { sessionId } = chatLoop
+  if (view === 'button') {
+    const isBuild = isSwarmBuildTarget(target)
+    const title = formatMessage(isBuild ? messages.swarmBuild : messages.loopTitle)
+    return (
+      // A disabled button shows no tooltip.
+      <span data-testid="composer-loop-trigger" data-tour="composer-loop" title={title}>
+        <Button
+          size="sm"
+          variant="ghost"
+          data-testid="composer-loop-button"
+          icon={<Repeat />}
+          aria-label={title}
+          disabled={isBuild}
+          onClick={() => void requestStartLoopDialog({ sessionId, mode: 'start' })}
+        >
+          {formatMessage(messages.loop)}
+        </Button>
+      </span>
+    )
+  }
+  return (
+    <button
+      type="button"
+      data-testid="composer-loop-chip"
+      data-tour="composer-loop"
+      data-tone={view.tone}
+      title={view.label}
+      aria-label={formatMessage(pills.open, { label: view.label })}
+      onClick={() => void requestLoopPanel(sessionId)}
+      className={cn(
+        'inline-flex h-6 min-w-0 max-w-64 items-center gap-1.5 px-2 text-qv-meta [&_svg]:size-3 [&_svg]:shrink-0',
+        fontWeight.semibold,
+        tabularNums,
+        radii.control,
+        toneFill[view.tone],
+        focusRing,
+      )}
+    >
+      <Repeat aria-hidden />
+      <span className="truncate">{view.label}</span>
+    </button>
+  )
+}

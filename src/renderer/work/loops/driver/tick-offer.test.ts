@@ -1,0 +1,103 @@
+import { expect, test, vi } from 'vitest'
+import type { ChatMessage } from '../../../engine/chat/chat-message.ts'
+import type { ChatSessionSnapshot } from '../../../engine/chat/chat-session-store.ts'
+import type { SubmitOptions } from '../../../engine/sessions/session-actions.ts'
+import { createTickOffer, type TickOfferResult, tickWaitCleared } from './create-tick-offer.ts'
+
+const due = { sessionId: 's', loopId: 'lp_00000001', n: 2, messageId: 'looptick_lp_00000001_2_a', prompt: 'Go' }
+
+const idle = {
+  session: {},
+  messages: [],
+  chatState: 'idle',
+  activePromptAttemptId: null,
+  pendingCancelPromptAttemptId: null,
+}
+
+interface Setting {
+  chat?: object
+  queued?: number
+  elsewhere?: boolean
+  /** Another window runs this very tick. */
+  taken?: boolean
+  /** How the engine takes the prompt. */
+  submit?: (options: SubmitOptions, chat: { messages: ChatMessage[] }) => unknown
+}
+
+async function offered({ chat = {}, queued = 0, elsewhere = false, taken = false, submit = () => {} }: Setting) {
+  const state = { ...idle, ...chat } as unknown as ChatSessionSnapshot & { messages: ChatMessage[] }
+  const tickRefused = vi.fn(async () => {})
+  const offer = createTickOffer({
+    getSnapshot: () => state,
+    loadSession: async () => {},
+    submitMessage: async (_id, message, options) => {
+      state.messages = [...state.messages, message]
+      submit(options, state)
+      return 'submitted'
+    },
+    setMessages: (_id, messages) => {
+      state.messages = [...messages]
+    },
+    clearSubmitError: () => {},
+    pendingUserInput: () => queued,
+    isUserInputWaiting: async () => elsewhere,
+    isTaken: async () => taken,
+    tickRefused,
+  })
+  const result = await offer(due)
+  return { result, again: () => offer(due), messages: state.messages.map(({ id }) => id), tickRefused }
+}
+
+test.each<[string, Setting, TickOfferResult]>([
+  ['runs in a free chat', {}, { kind: 'submitted' }],
+  ['waits for a turn', { chat: { chatState: 'streaming' } }, refused('turn_running', 'turn')],
+  ['waits for a stop', { chat: { pendingCancelPromptAttemptId: 'a' } }, refused('pending_cancel', 'turn')],
+  ['waits for what is queued here', { queued: 1 }, refused('queued_message', 'turn')],
+  ['waits for what is queued in another window', { elsewhere: true }, refused('queued_message', 'turn')],
+  ['gives way to a quicker prompt', { submit: ({ onOvertaken }) => onOvertaken?.() }, refused('turn_running', 'turn')],
+  [
+    'stays when another window runs it',
+    { taken: true, submit: ({ onOvertaken }) => onOvertaken?.() },
+    { kind: 'duplicate' },
+  ],
+  [
+    'needs its chat',
+    { chat: { session: undefined, sessionLoadError: 'Gone' } },
+    { kind: 'refused', reason: { kind: 'load_failed', error: 'Gone' }, waitsOn: 'session' },
+  ],
+  [
+    'is taken back when the engine refuses it',
+    { submit: ({ onFinish }) => onFinish('No') },
+    { kind: 'refused', reason: { kind: 'submit_failed', error: 'No' } },
+  ],
+  [
+    'stays when it was answered in part',
+    {
+      submit: ({ onFinish }, chat) => {
+        chat.messages = [...chat.messages, { id: 'answer' } as ChatMessage]
+        onFinish('Cut')
+      },
+    },
+    { kind: 'failed', error: 'Cut' },
+  ],
+])('a tick %s', async (_, setting, expected) => {
+  const { result, again, messages, tickRefused } = await offered(setting)
+  expect(result).toEqual(expected)
+  const isRefused = expected.kind === 'refused'
+  expect(tickRefused).toHaveBeenCalledTimes(isRefused ? 1 : 0)
+  expect(messages.includes(due.messageId)).toBe(!isRefused)
+  expect((await again()).kind).toBe(expected.kind === 'submitted' ? 'duplicate' : expected.kind)
+})
+
+function refused(kind: 'turn_running' | 'pending_cancel' | 'queued_message', waitsOn: 'turn'): TickOfferResult {
+  return { kind: 'refused', reason: { kind }, waitsOn }
+}
+
+test('what a refused tick waits for', () => {
+  const chat = (members: object) => ({ ...idle, ...members }) as unknown as ChatSessionSnapshot
+  expect(tickWaitCleared('turn', undefined, 0)).toBe(true)
+  expect(tickWaitCleared('turn', chat({}), 1)).toBe(false)
+  expect(tickWaitCleared('turn', chat({ activePromptAttemptId: 'a' }), 0)).toBe(false)
+  expect(tickWaitCleared('session', chat({ sessionLoadError: 'No' }), 0)).toBe(false)
+  expect(tickWaitCleared('session', chat({}), 3)).toBe(true)
+})

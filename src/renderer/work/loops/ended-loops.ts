@@ -1,0 +1,23 @@
+import { useSyncExternalStore } from 'react'
+import { createListeners } from '../../stores/listeners.ts'
+import { readStored, writeStored } from '../../stores/page-storage.ts'
+
+const keyOf = (loopId: string) => `marlo.sessionRail.endedSeen.${loopId}`
+
+/** Those that storage did not take, for as long as the page lives. */
+const seenHere = new Set<string>()
+const changed = createListeners<void>('ended-loop-seen')
+
+const isSeen = (loopId: string | undefined) =>
+  loopId !== undefined && (seenHere.has(loopId) || readStored(keyOf(loopId)) === '1')
+
+/** Whether the person has looked at a loop since it ended. */
+export const useEndedLoopSeen = (loopId: string | undefined): boolean =>
+  useSyncExternalStore(changed.add, () => isSeen(loopId))
+
+export function markEndedLoopSeen(loopId: string) {
+  if (isSeen(loopId)) return
+  writeStored(keyOf(loopId), '1')
+  if (readStored(keyOf(loopId)) !== '1') seenHere.add(loopId)
+  changed.tell()
+}

@@ -1,0 +1,94 @@
+import type { IntlShape } from 'react-intl'
+import { isLoopControlCommand, type LoopCommand, loopControlAction } from '../../../shared/loops/loop-command.ts'
+import { firstLineOf } from '../../../shared/loops/state-file.ts'
+import type { LoopAnswer, LoopRead, LoopRecord } from '../../../shared/protocol/loops.ts'
+import { parseRfc3339 } from '../../../shared/time/times.ts'
+import type { LoopReply } from '../../chat/loop/chat-loop-context.ts'
+import { loopsControl, loopsGet } from '../../engine/loops/loops-client.ts'
+import { lastTickOf } from './loop-facts.ts'
+import { localTimeOfDay, loopSentence, utcOffsetMinutesAt } from './loop-words.ts'
+import { loopReplyMessages as messages } from './messages.ts'
+import { stateOfRead } from './use-loop-state.ts'
+
+export type LoopCommandOutcome = { kind: 'status'; answer: LoopRead } | { kind: 'control'; answer: LoopAnswer }
+
+/** Carries out a command about the loop that there is. Any other is none of its business. */
+export async function handleLoopCommand(
+  sessionId: string,
+  command: LoopCommand,
+  calls = { loopsGet, loopsControl },
+): Promise<LoopCommandOutcome | undefined> {
+  if (!isLoopControlCommand(command)) return
+  const action = loopControlAction(command)
+  if (!action) return { kind: 'status', answer: await calls.loopsGet(sessionId) }
+  return { kind: 'control', answer: await calls.loopsControl(sessionId, action) }
+}
+
+const said = (text: string): LoopReply => ({ text, refused: false })
+const refused = (text: string): LoopReply => ({ text, refused: true })
+
+function loopStatusSentence(
+  intl: IntlShape,
+  loop: LoopRecord,
+  nowMs: number,
+  { status, statusReason: reason } = loop,
+): string {
+  const sentence = loopSentence(intl, loop, status, reason, nowMs)
+  return sentence.ok ? sentence.value : intl.formatMessage(messages.statusUnreadable, { error: sentence.error })
+}
+
+/** The line that answers a command typed while a turn runs. */
+export function loopReplyText(
+  intl: IntlShape,
+  command: LoopCommand,
+  outcome: LoopCommandOutcome,
+  nowMs: number,
+): LoopReply {
+  if (outcome.kind === 'status') return statusReply(intl, outcome.answer, nowMs)
+  const { loop, refusal } = outcome.answer
+  if (refusal) return refused(refusal.reason)
+  if (!loop) return refused(intl.formatMessage(messages.neither))
+  if (command.kind === 'now')
+    return said(
+      loop.offer
+        ? intl.formatMessage(messages.tickNow, { n: String(loop.offer.n) })
+        : loopStatusSentence(intl, loop, nowMs),
+    )
+  if (command.kind === 'resume') return said(resumedText(intl, loop, nowMs))
+  return said(pausedOrStoppedReply(intl, loop, command.kind === 'pause' ? 'paused' : 'stopped'))
+}
+
+function statusReply(intl: IntlShape, answer: LoopRead, nowMs: number): LoopReply {
+  const state = stateOfRead(answer)
+  if (state.kind === 'unreadable') return refused(state.error)
+  if (state.kind !== 'loop') return said(intl.formatMessage(messages.noLoop, { command: '/loop <goal>' }))
+  const { loop, status, reason } = state
+  const sentence = loopStatusSentence(intl, loop, nowMs, { ...loop, status, statusReason: reason })
+  const facts = { goal: firstLineOf(loop.goal), sentence }
+  const last = lastTickOf(loop)
+  return said(
+    last
+      ? intl.formatMessage(messages.statusTick, { ...facts, n: String(last.n) })
+      : intl.formatMessage(messages.status, facts),
+  )
+}
+
+function resumedText(intl: IntlShape, loop: LoopRecord, nowMs: number): string {
+  if (loop.status !== 'waiting' || !loop.nextTick)
+    return intl.formatMessage(messages.resumedSentence, { sentence: loopStatusSentence(intl, loop, nowMs) })
+  const at = parseRfc3339(loop.nextTick.at)
+  const time = at.ok ? localTimeOfDay(intl, at.value, utcOffsetMinutesAt(at.value)) : at
+  return time.ok
+    ? intl.formatMessage(messages.resumedAt, { time: time.value })
+    : intl.formatMessage(messages.resumedUnreadable, { error: time.error })
+}
+
+export function pausedOrStoppedReply(
+  { formatMessage }: IntlShape,
+  loop: LoopRecord,
+  what: 'paused' | 'stopped',
+): string {
+  const last = lastTickOf(loop)
+  if (!last) return formatMessage(messages[`${what}Before`])
+  return formatMessage(messages[`${what}After`], { n: String(last.n) })
+}

@@ -1,0 +1,135 @@
+import { createIntl } from 'react-intl'
+import { describe, expect, test } from 'vitest'
+import { LoopRecord, type LoopStatus, type LoopStatusReason, LoopTick } from '../../../shared/protocol/loops.ts'
+import { sample } from '../../../shared/protocol/sample.ts'
+import { cadenceLabel } from '../../chat/loop/cadence-label.ts'
+import type { LoopState } from '../../chat/loop/chat-loop-context.ts'
+import { isQuietTick, loopActiveSeconds, resolveStateFilePath, tickOutcomeKind } from './loop-facts.ts'
+import { loopReplyText } from './loop-replies.ts'
+import { loopPill } from './loop-words.ts'
+import { tickCheckLine } from './panel/tick-texts.ts'
+import { checkLoopForm, loopFormFromTemplate, setLoopGoal, stepSlotSegments } from './start/loop-form.ts'
+import { stateOfRead, withKnownTicks } from './use-loop-state.ts'
+
+const intl = createIntl({ locale: 'en', timeZone: 'UTC' })
+const NOW = Date.parse('2025-01-02T03:25:00Z')
+const at = (minutes: number) => new Date(NOW + minutes * 60_000).toISOString()
+const tickOf = (members: Partial<LoopTick>) => sample(LoopTick, { n: 1, startedAt: at(-2), ...members })
+const loopOf = (members: Partial<LoopRecord> = {}) => sample(LoopRecord, { goal: 'Go\non', ticks: [], ...members })
+const cadence = { kind: 'cadence' as const }
+
+test.each<[LoopStatus, LoopStatusReason | undefined, Partial<LoopRecord>, string]>([
+  ['running', undefined, { ticks: [tickOf({ n: 4 })] }, 'ok: Tick 4 running · 2m'],
+  ['running', undefined, {}, 'ok: Running'],
+  ['waiting', undefined, { nextTick: { at: at(0), reason: cadence } }, 'accent: Next tick starts now'],
+  ['waiting', undefined, { nextTick: { at: 'soon', reason: cadence } }, 'accent: Waiting'],
+  [
+    'waiting_turn',
+    { kind: 'refused', refused: { kind: 'pending_cancel' } },
+    {},
+    'secondary: Next tick after your turn',
+  ],
+  [
+    'waiting_turn',
+    { kind: 'refused', refused: { kind: 'submit_failed', error: '' } },
+    {},
+    'warn: Next tick could not start',
+  ],
+])('a loop that is %s (%j) shows %j as its pill', (status, reason, members, expected) => {
+  const { tone, label } = loopPill(intl, loopOf(members), { status, reason }, NOW)
+  expect(`${tone}: ${label}`).toBe(expected)
+})
+
+test.each([
+  [' 010m ', 'every 10 min'],
+  ['0m', 'every 0m'],
+  ['5 minutes', 'every 5 minutes'],
+])('a cadence typed as %j reads %s', (every, text) => expect(cadenceLabel(intl, { kind: 'every', every })).toBe(text))
+
+test('what a tick came to, and whether it is worth more than a line', () => {
+  const report = { verdict: 'progress' as const, summary: 'Yes', nextStep: 'More' }
+  const quiet = tickOf({ n: 2, outcome: { kind: 'progress' }, report, wrote: [], check: null })
+  const met = { statusReason: { kind: 'goal_met' as const, n: 2, check: 'x' } }
+  expect(tickOutcomeKind(quiet, met)).toBe('goalMet')
+  expect(isQuietTick(quiet, undefined, met)).toBe(false)
+  expect(isQuietTick(quiet, undefined, {})).toBe(true)
+  const check = { command: 'x', startedAt: at(0), endedAt: at(0), ran: true, exit: 1, outputTail: 'a\nTwo failed \n\n' }
+  expect(isQuietTick({ ...quiet, check }, undefined, {})).toBe(false)
+  expect(isQuietTick({ ...quiet, check }, { ...quiet, check }, {})).toBe(true)
+  expect(tickCheckLine(intl, check)).toBe('Check x exited 1 — "Two failed"')
+  expect(tickCheckLine(intl, { ...check, exit: null })).toBe('Check x ended without an exit code')
+  const ticks = [tickOf({ endedAt: at(-1) }), tickOf({ endedAt: 'once' }), tickOf({ startedAt: 'once' })]
+  expect(loopActiveSeconds(loopOf({ ticks }), NOW)).toBe(60)
+  expect(resolveStateFilePath('a.md', '/w//')).toBe('/w/a.md')
+})
+
+describe('the state of a chat’s loop', () => {
+  test('is the effective one, and an error counts more than a loop', () => {
+    const loop = loopOf({ status: 'paused', statusReason: { kind: 'by_you', afterTick: 1 } })
+    expect(stateOfRead({ loop, effectiveStatus: 'waiting_turn', effectiveReason: null })).toMatchObject({
+      status: 'waiting_turn',
+      reason: null,
+    })
+    expect(stateOfRead({ loop, error: 'No' })).toEqual({ kind: 'unreadable', error: 'No' })
+  })
+  test('keeps the records of past ticks, and itself when nothing has changed', () => {
+    const state = (loop: LoopRecord): LoopState => ({ kind: 'loop', loop, status: loop.status })
+    const ended = tickOf({ endedAt: at(0), check: null })
+    const known = state(loopOf({ ticks: [ended] }))
+    expect(withKnownTicks(known, structuredClone(known))).toBe(known)
+    const next = withKnownTicks(known, state(loopOf({ ticks: [structuredClone(ended), tickOf({ n: 2 })] })))
+    expect(next.kind === 'loop' && next.loop.ticks[0]).toBe(ended)
+  })
+})
+
+test('answers to /loop', () => {
+  const loop = loopOf({ status: 'paused', statusReason: { kind: 'by_you', afterTick: 0 }, offer: null })
+  const control = (kind: 'pause' | 'now', answer: object) =>
+    loopReplyText(intl, { kind }, { kind: 'control', answer }, NOW).text
+  expect(control('pause', { loop })).toBe('Loop paused before its first tick.')
+  expect(control('now', { loop })).toBe('Paused by you before the first tick.')
+  expect(control('now', {})).toBe('The loop runner answered with neither a loop nor a refusal.')
+  const status = loopReplyText(intl, { kind: 'status' }, { kind: 'status', answer: { loop } }, NOW)
+  expect(status).toEqual({ text: 'Loop: Go · Paused by you before the first tick.', refused: false })
+})
+
+describe('the form', () => {
+  const template = {
+    ...{ id: 'blank' as const, name: '', description: '', steps: '', slots: [], needsCheck: false },
+    suggestedCadence: { kind: 'self_paced' as const },
+  }
+  const form = loopFormFromTemplate(template, 'Go')
+  const check = (changes: object) =>
+    checkLoopForm(intl, { ...form, ...changes }, { workingDir: '/w', swarmBuild: false })
+
+  test.each([
+    [{ stopAfter: ' 3 ', check: ' ' }, { stopAfterTicks: 3 }],
+    [{ cadenceKind: 'every', every: 'custom', customEvery: ' 90m ' }, { cadence: { kind: 'every', every: '90m' } }],
+  ])('%j is sent', (changes, expected) => {
+    const { settings } = check(changes)
+    expect(settings).toMatchObject(expected)
+    expect(settings).not.toHaveProperty('check')
+  })
+
+  test.each([
+    [{ stopAfter: '1.5' }, 'stopAfter', 'Use a whole number of ticks, 1 or more.'],
+    [{ steps: '{state_file} {foo}' }, 'steps', '{foo} is not a fact Vesk knows'],
+    [{ stateFile: '/elsewhere/NOW.md' }, 'stateFile', 'Keep the state file inside /w.'],
+  ])('%j is wrong in its field', (changes, field, text) => expect(check(changes).error).toEqual({ field, text }))
+
+  test('names the state file by the goal until the person names it', () => {
+    expect(setLoopGoal(form, 'Fix flaky tests in api').stateFile).toBe('.marlo/loops/fix-flaky-tests-in/NOW.md')
+    expect(setLoopGoal({ ...form, stateFile: 'a.md', stateFileTouched: true }, 'Other').stateFile).toBe('a.md')
+  })
+
+  test('shows the steps with their facts', () => {
+    const lastNextStep = { kind: 'first' as const }
+    const facts = { stateFile: 'a.md', check: null, goalFirstLine: '', workingDir: '/w', lastNextStep }
+    expect(stepSlotSegments('Read {state_file}, {what}', facts)).toEqual([
+      { kind: 'text', text: 'Read ' },
+      { kind: 'slot', name: 'state_file', value: 'a.md' },
+      { kind: 'text', text: ', ' },
+      { kind: 'unknown', slot: '{what}' },
+    ])
+  })
+})

@@ -1,0 +1,243 @@
+import Repeat from 'lucide-react/icons/repeat'
+import { useContext, useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { formatCompactTokens } from '../../../../shared/figures/counts.ts'
+import { firstLineOf } from '../../../../shared/loops/state-file.ts'
+import type { LoopRecord } from '../../../../shared/protocol/loops.ts'
+import { formatDurationShort } from '../../../../shared/time/durations.ts'
+import { composerLoopMessages } from '../../../chat/composer/messages.ts'
+import { useChat } from '../../../chat/controller/chat-scope.ts'
+import { cadenceLabel } from '../../../chat/loop/cadence-label.ts'
+import { type ChatLoop, ChatLoopContext, type LoopState } from '../../../chat/loop/chat-loop-context.ts'
+import { loopControlMessages as dialogMessages } from '../../../chat/loop/messages.ts'
+import { requestStartLoopDialog, type StartLoopRequest } from '../../../chat/loop/start-loop-dialog.ts'
+import type { LoopControlAction } from '../../../engine/loops/loops-client.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { Chip } from '../../../foundation/kit/chip.tsx'
+import { fontWeight, tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { useLoopClock } from '../composer-loop-chip.tsx'
+import { markEndedLoopSeen } from '../ended-loops.ts'
+import { endedTicksOf, lastTickOf, loopActiveSeconds, loopTokenTotal } from '../loop-facts.ts'
+import { loopStatusTone, timeOfDayOf } from '../loop-words.ts'
+import {
+  loopControlMessages as controls,
+  loopHeaderMessages as header,
+  loopEmptyMessages,
+  loopPanelMessages as messages,
+} from '../messages.ts'
+import { LoopNowSection } from './loop-now-section.tsx'
+import { LoopStateFileLine } from './loop-state-file-line.tsx'
+import { LoopStopDialog } from './loop-stop-dialog.tsx'
+import { LoopTickRow } from './loop-tick-row.tsx'
+import { PanelSection } from './panel-section.tsx'
+
+/** What came of the last thing that the person asked for, when nothing did. */
+function useActions({ sessionId, control }: ChatLoop) {
+  const { formatMessage } = useIntl()
+  const [said, setSaid] = useState<string>()
+  const act = async (action: LoopControlAction) => {
+    setSaid(undefined)
+    const result = await control(action)
+    if (result.kind === 'refused') setSaid(formatMessage(controls.refused, { reason: result.refusal.reason }))
+    if (result.kind === 'failed') setSaid(formatMessage(composerLoopMessages.failed, { error: result.error }))
+  }
+  const openDialog = (request: Omit<StartLoopRequest, 'sessionId'>) =>
+    setSaid(
+      requestStartLoopDialog({ sessionId, ...request }) ? undefined : formatMessage(dialogMessages.startDialogAbsent),
+    )
+  return { said, act, openDialog }
+}
+
+type Actions = ReturnType<typeof useActions>
+
+const SaidLine = ({ said }: Pick<Actions, 'said'>) =>
+  said !== undefined && (
+    <p
+      role="alert"
+      data-testid="loop-said"
+      className={cn('text-qv-body wrap-anywhere', toneText.err, fontWeight.semibold)}
+    >
+      {said}
+    </p>
+  )
+
+/** Everything about the chat's loop. */
+export function LoopTab() {
+  const chatLoop = useContext(ChatLoopContext)
+  return chatLoop && <LoopTabOf chatLoop={chatLoop} />
+}
+
+function LoopTabOf({ chatLoop }: { chatLoop: ChatLoop }) {
+  const { formatMessage } = useIntl()
+  const { state } = chatLoop
+  const actions = useActions(chatLoop)
+  const [isStopping, setStopping] = useState(false)
+
+  const endedId = state.kind === 'loop' && state.status === 'ended' ? state.loop.id : undefined
+  useEffect(() => {
+    if (endedId !== undefined) markEndedLoopSeen(endedId)
+  }, [endedId])
+
+  if (state.kind === 'loading') return null
+  const last = state.kind === 'loop' ? lastTickOf(state.loop) : undefined
+  const isBusy = state.kind === 'loop' && (state.status === 'running' || state.status === 'checking')
+  return (
+    <>
+      {state.kind === 'none' && (
+        <div data-testid="loop-panel-empty" className="flex flex-col items-start gap-3 overflow-y-auto p-5">
+          <h3 className={cn(typeScale.h2, fontWeight.semibold)}>{formatMessage(loopEmptyMessages.title)}</h3>
+          <p className={typeScale.bodyMuted}>{formatMessage(loopEmptyMessages.body, { command: '/loop <goal>' })}</p>
+          <Button size="sm" variant="primary" icon={<Repeat />} onClick={() => actions.openDialog({ mode: 'start' })}>
+            {formatMessage(controls.startLoop)}
+          </Button>
+          <SaidLine {...actions} />
+        </div>
+      )}
+      {state.kind === 'unreadable' && (
+        <div data-testid="loop-panel-unreadable" className="flex flex-col items-start gap-3 overflow-y-auto p-5">
+          <p data-testid="loop-now" className={cn('text-qv-body wrap-anywhere', toneText.err)}>
+            {formatMessage(messages.unreadable, { error: state.error })}
+          </p>
+          <Button size="sm" variant="destructive" onClick={() => setStopping(true)}>
+            {formatMessage(controls.stopLoop)}
+          </Button>
+          <SaidLine {...actions} />
+        </div>
+      )}
+      {state.kind === 'loop' && <LoopPanel state={state} {...actions} onStop={() => setStopping(true)} />}
+      <LoopStopDialog
+        open={isStopping}
+        running={isBusy}
+        after={last?.n}
+        onKeep={() => setStopping(false)}
+        onStop={() => {
+          setStopping(false)
+          void actions.act('stop')
+        }}
+      />
+    </>
+  )
+}
+
+interface LoopPanelProps extends Actions {
+  state: Extract<LoopState, { kind: 'loop' }>
+  onStop: () => void
+}
+
+function LoopPanel({ state, said, act, openDialog, onStop }: LoopPanelProps) {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const { loop, status, reason } = state
+  const workingDir = useChat((chat) => chat.session?.working_dir)
+  const ended = endedTicksOf(loop)
+  const tone = loopStatusTone(intl, status)
+  const isBusy = status === 'running' || status === 'checking'
+  const edit = () => openDialog({ mode: 'edit', from: loop })
+  return (
+    <div data-testid="loop-panel" className="flex min-h-0 flex-1 flex-col overflow-y-auto">
+      <div className="flex flex-col gap-1 px-4 pt-3.5 pb-4">
+        <div className="flex items-center gap-2.5">
+          <h3
+            data-testid="loop-goal"
+            title={loop.goal}
+            className={cn('min-w-0 flex-1 truncate', typeScale.h2, fontWeight.semibold)}
+          >
+            {firstLineOf(loop.goal)}
+          </h3>
+          <span data-testid="loop-status-chip" data-tone={tone.tone} className="contents">
+            <Chip tone={tone.tone}>{tone.label}</Chip>
+          </span>
+        </div>
+        <LineTwo state={state} />
+        <p data-testid="loop-check-line" title={loop.check ?? undefined} className={cn('truncate', typeScale.meta)}>
+          {loop.check ? formatMessage(header.check, { command: loop.check }) : formatMessage(header.noCheck)}
+        </p>
+        <LoopStateFileLine path={loop.stateFile} workingDir={workingDir} endedTicks={ended.length} />
+        {status !== 'ended' && (
+          <div data-testid="loop-controls" className="flex flex-wrap gap-2 pt-1.5">
+            <Button
+              size="sm"
+              disabled={isBusy}
+              title={isBusy ? formatMessage(controls.tickAlreadyRunning) : undefined}
+              onClick={() => act('tickNow')}
+            >
+              {formatMessage(controls.tickNow)}
+            </Button>
+            <Button size="sm" onClick={() => act(status === 'paused' ? 'resume' : 'pause')}>
+              {formatMessage(status === 'paused' ? controls.resume : controls.pause)}
+            </Button>
+            <Button size="sm" variant="destructive" onClick={onStop}>
+              {formatMessage(controls.stopLoop)}
+            </Button>
+            <Button size="sm" variant="ghost" onClick={edit}>
+              {formatMessage(controls.edit)}
+            </Button>
+          </div>
+        )}
+        <SaidLine said={said} />
+      </div>
+      <NowSection state={state} reason={reason} act={act} onStop={onStop} onEdit={edit} openDialog={openDialog} />
+      <PanelSection title={formatMessage(messages.ticks)} isFlush>
+        <TickList loop={loop} />
+      </PanelSection>
+    </div>
+  )
+}
+
+type NowProps = Pick<LoopPanelProps, 'state' | 'act' | 'onStop' | 'openDialog'> & {
+  reason: Extract<LoopState, { kind: 'loop' }>['reason']
+  onEdit: () => void
+}
+
+/** Only what tells a time is drawn with every second. */
+const NowSection = ({ state, openDialog, ...rest }: NowProps) => (
+  <LoopNowSection
+    {...rest}
+    loop={state.loop}
+    status={state.status}
+    nowMs={useLoopClock(state)}
+    onStartNew={() => openDialog({ mode: 'start', from: state.loop })}
+  />
+)
+
+function LineTwo({ state }: Pick<LoopPanelProps, 'state'>) {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const nowMs = useLoopClock(state)
+  const { loop } = state
+  const last = lastTickOf(loop)
+  const n = String(last?.n)
+  const since = timeOfDayOf(intl, loop.startedAt)
+  const seconds = loopActiveSeconds(loop, nowMs)
+  const tokens = loopTokenTotal(loop)
+  const parts = [
+    cadenceLabel(intl, loop.cadence),
+    last &&
+      (loop.stopAfterTicks
+        ? formatMessage(header.tickOf, { n, k: String(loop.stopAfterTicks) })
+        : formatMessage(header.tick, { n })),
+    since && formatMessage(header.since, { time: since }),
+    seconds !== undefined && formatDurationShort(seconds),
+    tokens !== undefined && formatMessage(header.tokens, { tokens: formatCompactTokens(intl, tokens) }),
+  ]
+  return (
+    <p data-testid="loop-line-two" className={cn(typeScale.meta, tabularNums)}>
+      {parts.filter(Boolean).join(' · ')}
+    </p>
+  )
+}
+
+function TickList({ loop }: { loop: LoopRecord }) {
+  const { formatMessage } = useIntl()
+  const ended = endedTicksOf(loop)
+  if (ended.length === 0) return <p className={cn('px-4 pb-3', typeScale.meta)}>{formatMessage(messages.noTicks)}</p>
+  const byNumber = new Map(loop.ticks.map((tick) => [tick.n, tick]))
+  return (
+    <ul data-testid="loop-ticks" className="border-t border-qv-border">
+      {ended.toReversed().map((tick) => (
+        <LoopTickRow key={tick.n} tick={tick} prev={byNumber.get(tick.n - 1)} loop={loop} />
+      ))}
+    </ul>
+  )
+}

@@ -1,0 +1,11 @@
+import { scrollToCard } from '../../chat/tool-calls/reveal-tool-call.ts'
+
+/** The marker of a tick carries this id. */
+export const tickAnchorId = (messageId: string) => `loop-tick-${messageId}`
+
+/** Scrolls the chat to where a tick begins; false when the chat no longer holds it. */
+export function scrollToTickMessage(messageId: string): boolean {
+  const marker = document.getElementById(tickAnchorId(messageId))
+  if (marker) scrollToCard(marker)
+  return marker !== null
+}

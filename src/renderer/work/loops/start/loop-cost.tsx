@@ -1,0 +1,93 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { WakelockState } from '../../../../shared/channels.ts'
+import { errorText } from '../../../../shared/error-text.ts'
+import { parseModelTarget } from '../../../../shared/nodes/model-target.ts'
+import { residencyOf } from '../../../../shared/nodes/nodes-view.ts'
+import type { ModelTarget } from '../../../chat/composer/target.ts'
+import { SWARM_PROVIDER } from '../../../engine/providers/provider-names.ts'
+import { Checkbox } from '../../../foundation/kit/checkbox.tsx'
+import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
+import { surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { useNodeStatusWhen } from '../../../serving/nodes/node-status.ts'
+import type { NodeStatusRead } from '../../../serving/nodes/node-status-read.ts'
+import { startLoopMessages as messages } from './messages.ts'
+
+/** The node that a tick would load, and what has to stop for it. */
+export function tickSwapLine(
+  status: NodeStatusRead,
+  { provider, model }: ModelTarget,
+): { node: string; way: string } | undefined {
+  const target = provider === SWARM_PROVIDER ? parseModelTarget(model) : null
+  if (status.kind !== 'read' || target?.kind !== 'node') return
+  const state = residencyOf(status.residency, target.id)
+  if (state?.kind !== 'notRunning' || !state.otherWay) return
+  const node = status.read.nodes.find(({ def }) => def.id === target.id)?.def.name ?? target.id
+  return { node, way: state.otherWay }
+}
+
+/** What it means for the person and their Mac that ticks run. */
+export function LoopCost({ served, target }: { served?: string; target: ModelTarget }) {
+  const { formatMessage } = useIntl()
+  const swap = tickSwapLine(useNodeStatusWhen(target.provider === SWARM_PROVIDER), target)
+  return (
+    <div data-testid="loop-cost" className={cn('flex flex-col gap-2 p-4', surfaces.card)}>
+      <p data-testid="loop-cost-line" className={typeScale.bodyMuted}>
+        {served ? formatMessage(messages.costLine, { served }) : formatMessage(messages.costLineNoModel)}
+      </p>
+      {swap && (
+        <p data-testid="loop-swap-line" className={cn('text-qv-body', toneText.warn)}>
+          {formatMessage(messages.swapLine, swap)}
+        </p>
+      )}
+      <p data-testid="loop-sleep-line" className={typeScale.bodyMuted}>
+        {formatMessage(messages.sleepLine)}
+      </p>
+      <KeepAwake />
+    </div>
+  )
+}
+
+function KeepAwake(): ReactNode {
+  const { formatMessage } = useIntl()
+  const [state, setState] = useState<WakelockState>()
+  const [failure, setFailure] = useState<string>()
+  const take = (asked: Promise<WakelockState>, isWanted = () => true) =>
+    asked.then(
+      (next) => {
+        if (!isWanted()) return
+        setState(next)
+        setFailure(undefined)
+      },
+      (error) => isWanted() && setFailure(errorText(error)),
+    )
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is read once
+  useEffect(() => {
+    let isOpen = true
+    void take(window.desktopBridge.getWakelockState(), () => isOpen)
+    return () => {
+      isOpen = false
+    }
+  }, [])
+
+  const reason = failure ?? state?.error
+  return (
+    <>
+      <Checkbox
+        testId="loop-keep-awake"
+        checked={state?.enabled === true}
+        disabled={!state && failure === undefined}
+        onChange={(isOn) => void take(window.desktopBridge.setWakelock(isOn))}
+        label={formatMessage(messages.keepAwake)}
+        description={formatMessage(messages.keepAwakeHelp)}
+      />
+      {reason && (
+        <ErrorLine data-testid="loop-keep-awake-failed">
+          {formatMessage(messages.keepAwakeFailed, { reason })}
+        </ErrorLine>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,205 @@
+import Repeat from 'lucide-react/icons/repeat'
+import X from 'lucide-react/icons/x'
+import { useCallback, useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../../shared/error-text.ts'
+import { lastNextStepOf } from '../../../../shared/loops/last-next-step.ts'
+import { firstLineOf } from '../../../../shared/loops/state-file.ts'
+import type { LoopTemplate } from '../../../../shared/protocol/loops.ts'
+import { composerLoopMessages } from '../../../chat/composer/messages.ts'
+import type { ModelTarget } from '../../../chat/composer/target.ts'
+import type { LoopState } from '../../../chat/loop/chat-loop-context.ts'
+import type { StartLoopRequest } from '../../../chat/loop/start-loop-dialog.ts'
+import { loopsStart, loopsTemplates, loopsUpdate } from '../../../engine/loops/loops-client.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { DialogTitle } from '../../../foundation/kit/dialog.tsx'
+import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
+import { ModalDialog } from '../../../foundation/kit/modal-dialog.tsx'
+import { Spinner } from '../../../foundation/kit/spinner.tsx'
+import { fontWeight, surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { iconButtonClass } from '../../../foundation/look/field-classes.ts'
+import { isSwarmBuildTarget } from '../composer-loop-chip.tsx'
+import { loopControlMessages, loopReplyMessages } from '../messages.ts'
+import { LoopCost } from './loop-cost.tsx'
+import { checkLoopForm, type LoopForm, loopFormFromLoop, loopFormFromTemplate } from './loop-form.ts'
+import { LoopFormFields } from './loop-form-fields.tsx'
+import { startLoopMessages as messages } from './messages.ts'
+import { ReplaceLoopDialog } from './replace-loop-dialog.tsx'
+
+type Templates = { kind: 'loading' } | { kind: 'read'; list: LoopTemplate[] } | { kind: 'failed'; error: string }
+
+/** An empty list is as good as none: there would be nothing to begin with. */
+const NO_TEMPLATES = 'there are none'
+
+function useTemplates() {
+  const [templates, setTemplates] = useState<Templates>({ kind: 'loading' })
+  const read = useCallback(() => {
+    setTemplates({ kind: 'loading' })
+    loopsTemplates().then(
+      (list) => setTemplates(list.length > 0 ? { kind: 'read', list } : { kind: 'failed', error: NO_TEMPLATES }),
+      (error) => setTemplates({ kind: 'failed', error: errorText(error) }),
+    )
+  }, [])
+  useEffect(read, [read])
+  return { templates, read }
+}
+
+export interface StartLoopDialogProps {
+  request: StartLoopRequest
+  workingDir: string
+  /** Who answers the chat, as the person knows it. */
+  served?: string
+  target: ModelTarget
+  state: LoopState
+  /** The chat's loop has changed. */
+  reload: () => void
+  close: () => void
+}
+
+/** Makes a goal recur in a chat, or changes how it does. */
+export function StartLoopDialog({ request, workingDir, served, target, state, reload, close }: StartLoopDialogProps) {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const { sessionId, mode, from } = request
+  const isEdit = mode === 'edit'
+  const { templates, read } = useTemplates()
+  const [typed, setTyped] = useState<LoopForm | undefined>(() =>
+    from ? { ...loopFormFromLoop(from), stateFileTouched: isEdit } : undefined,
+  )
+  const [isGoalTouched, setGoalTouched] = useState(false)
+  const [isSending, setSending] = useState(false)
+  const [said, setSaid] = useState<string>()
+  const [isAsking, setAsking] = useState(false)
+
+  const list = templates.kind === 'read' ? templates.list : []
+  const first = list.find(({ id }) => id === 'quality') ?? list[0]
+  const form = typed ?? (first && loopFormFromTemplate(first, request.goal))
+  const context = { workingDir, swarmBuild: isSwarmBuildTarget(target) }
+  const { settings, error } = form ? checkLoopForm(intl, form, context) : {}
+  const isQuiet = error?.field === 'goal' && !isGoalTouched
+
+  const send = async (isConfirmed: boolean) => {
+    if (!settings || isSending) return
+    const isInTheWay = state.kind === 'unreadable' || (state.kind === 'loop' && state.status !== 'ended')
+    if (!isEdit && isInTheWay && !isConfirmed) return setAsking(true)
+    setAsking(false)
+    setSending(true)
+    setSaid(undefined)
+    const failed = (reason: string) => setSaid(formatMessage(composerLoopMessages.failed, { error: reason }))
+    try {
+      const { loop, refusal } = await (isEdit ? loopsUpdate(sessionId, settings) : loopsStart(sessionId, settings))
+      if (refusal) setSaid(formatMessage(loopControlMessages.refused, { reason: refusal.reason }))
+      else if (!loop) failed(formatMessage(loopReplyMessages.neither))
+      else {
+        reload()
+        close()
+      }
+    } catch (failure) {
+      failed(errorText(failure))
+    } finally {
+      setSending(false)
+    }
+  }
+
+  const problem = templates.kind === 'failed' && (
+    <div data-testid="loop-templates-failed" className="flex flex-wrap items-center gap-3">
+      <ErrorLine className="text-qv-body">
+        {formatMessage(messages.templatesFailed, { error: templates.error })}
+      </ErrorLine>
+      <Button size="sm" onClick={read}>
+        {formatMessage(messages.retry)}
+      </Button>
+    </div>
+  )
+  const closeLabel = formatMessage(messages.close)
+  return (
+    <ModalDialog
+      open
+      onClose={close}
+      data-testid="start-loop-dialog"
+      panelClassName={cn('flex max-h-[calc(100dvh-2rem)] w-[40rem] flex-col overflow-hidden', surfaces.overlay)}
+    >
+      <header className="flex items-center gap-2.5 border-b border-qv-border px-5 py-3.5">
+        <Repeat aria-hidden className="size-4.5 text-qv-accent-text" />
+        <DialogTitle className="flex-1">{formatMessage(isEdit ? messages.titleEdit : messages.title)}</DialogTitle>
+        <button
+          type="button"
+          aria-label={closeLabel}
+          title={closeLabel}
+          onClick={close}
+          className={cn(iconButtonClass, 'border-transparent')}
+        >
+          <X />
+        </button>
+      </header>
+
+      <div className="flex min-h-0 flex-1 flex-col gap-6 overflow-y-auto px-5 py-5">
+        {!isEdit && <p className={typeScale.bodyMuted}>{formatMessage(messages.intro)}</p>}
+        {form ? (
+          <LoopFormFields
+            form={form}
+            change={setTyped}
+            templates={list}
+            templatesProblem={problem}
+            error={error}
+            isGoalTouched={isGoalTouched}
+            touchGoal={() => setGoalTouched(true)}
+            facts={{
+              stateFile: form.stateFile.trim(),
+              check: form.check.trim() || null,
+              goalFirstLine: firstLineOf(form.goal),
+              lastNextStep: lastNextStepOf(isEdit ? from : undefined),
+              workingDir,
+            }}
+          />
+        ) : (
+          problem || (
+            <p data-testid="loop-templates-loading" className={cn('flex items-center gap-2', typeScale.bodyMuted)}>
+              <Spinner />
+              {formatMessage(messages.templatesLoading)}
+            </p>
+          )
+        )}
+        <LoopCost served={served} target={target} />
+      </div>
+
+      <footer className="flex flex-wrap items-center gap-x-3 gap-y-2 border-t border-qv-border px-5 py-3.5">
+        <div className="min-w-0 flex-1 basis-56 text-qv-meta wrap-anywhere">
+          {said !== undefined ? (
+            <p role="alert" data-testid="loop-start-said" className={cn(toneText.err, fontWeight.semibold)}>
+              {said}
+            </p>
+          ) : error ? (
+            <p data-testid="loop-start-blocked" className={isQuiet ? 'text-qv-ink-3' : toneText.err}>
+              {error.text}
+            </p>
+          ) : (
+            !isEdit && (
+              <p data-testid="loop-first-tick-now" className="text-qv-ink-3">
+                {formatMessage(messages.firstTickNow)}
+              </p>
+            )
+          )}
+        </div>
+        <Button data-testid="loop-cancel" onClick={close}>
+          {formatMessage(messages.cancel)}
+        </Button>
+        <Button
+          variant="primary"
+          data-testid="loop-start"
+          disabled={!settings || isSending}
+          onClick={() => send(false)}
+        >
+          {formatMessage(isEdit ? messages.save : messages.start)}
+        </Button>
+      </footer>
+      <ReplaceLoopDialog
+        open={isAsking}
+        state={state}
+        onKeep={() => setAsking(false)}
+        onReplace={() => void send(true)}
+      />
+    </ModalDialog>
+  )
+}

@@ -1,0 +1,87 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { errorText } from '../../../shared/error-text.ts'
+import type { LoopRead, LoopRecord, LoopTick } from '../../../shared/protocol/loops.ts'
+import type { LoopControlResult, LoopState } from '../../chat/loop/chat-loop-context.ts'
+import { onLoopsChanged } from '../../engine/connection/engine-connection.ts'
+import { type LoopControlAction, loopsControl, loopsGet } from '../../engine/loops/loops-client.ts'
+
+export const NEITHER = 'Vesk answered with neither a loop nor a refusal'
+
+export function stateOfRead({ loop, effectiveStatus, effectiveReason, error }: LoopRead): LoopState {
+  if (typeof error === 'string') return { kind: 'unreadable', error }
+  if (!loop) return { kind: 'none' }
+  return effectiveStatus ? { kind: 'loop', loop, status: effectiveStatus, reason: effectiveReason } : stateOfLoop(loop)
+}
+
+const stateOfLoop = (loop: LoopRecord): LoopState => ({
+  kind: 'loop',
+  loop,
+  status: loop.status,
+  reason: loop.statusReason,
+})
+
+const isSettled = ({ endedAt, check }: LoopTick) => Boolean(endedAt) && (!check || Boolean(check.endedAt))
+const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
+
+/** The ticks of the past stay the records that they were, so that a long list of them is not drawn anew. */
+export function withKnownTicks(known: LoopState, next: LoopState): LoopState {
+  if (known.kind !== 'loop' || next.kind !== 'loop' || known.loop.id !== next.loop.id)
+    return isSame(known, next) ? known : next
+  const before = known.loop.ticks
+  const ticks = next.loop.ticks.map((tick, at) => {
+    const old = before[at]
+    const isKnown =
+      old && (old === tick || (old.n === tick.n && isSettled(old) && isSettled(tick)) || isSame(old, tick))
+    return isKnown ? old : tick
+  })
+  const isUnchanged = ticks.length === before.length && ticks.every((tick, at) => tick === before[at])
+  const loop = { ...next.loop, ticks: isUnchanged ? before : ticks }
+  const rest = ({ loop: { ticks: _, ...other }, ...state }: typeof next) => ({ ...state, other })
+  return isUnchanged && isSame(rest(known), rest(next)) ? known : { ...next, loop }
+}
+
+/** One chat's loop, kept fresh. It is read again whenever `refreshKey` changes. */
+export function useLoopState(sessionId: string, refreshKey: string) {
+  const [state, setState] = useState<LoopState>({ kind: 'loading' })
+  /** Counts what has told how the loop stands: an older read must not undo it. */
+  const newest = useRef(0)
+  const take = useCallback((next: LoopState) => setState((known) => withKnownTicks(known, next)), [])
+
+  const reload = useCallback(async () => {
+    const mine = ++newest.current
+    const next = await loopsGet(sessionId).then(
+      stateOfRead,
+      (error): LoopState => ({ kind: 'unreadable', error: errorText(error) }),
+    )
+    if (mine === newest.current) take(next)
+  }, [sessionId, take])
+
+  useEffect(() => {
+    setState({ kind: 'loading' })
+    return onLoopsChanged(({ sessionId: changed, loop }) => {
+      if (changed !== sessionId) return
+      newest.current++
+      take(stateOfLoop(loop))
+    })
+  }, [sessionId, take])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key says when
+  useEffect(() => void reload(), [reload, refreshKey])
+
+  const control = useCallback(
+    async (action: LoopControlAction): Promise<LoopControlResult> => {
+      try {
+        const { loop, refusal } = await loopsControl(sessionId, action)
+        if (refusal) return { kind: 'refused', refusal }
+        if (!loop) return { kind: 'failed', error: NEITHER }
+        newest.current++
+        take(stateOfLoop(loop))
+        return { kind: 'done', loop }
+      } catch (error) {
+        return { kind: 'failed', error: errorText(error) }
+      }
+    },
+    [sessionId, take],
+  )
+  return { state, control, reload }
+}

@@ -1,0 +1,104 @@
+import CircleCheck from 'lucide-react/icons/circle-check'
+import RefreshCw from 'lucide-react/icons/refresh-cw'
+import TriangleAlert from 'lucide-react/icons/triangle-alert'
+import { memo, useMemo, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { inParts } from '../../../../shared/lists.ts'
+import { AUDIT_CLASSES, type AuditChainCheck, type AuditClass } from '../../../../shared/supervisor/audit.ts'
+import { AlertBox } from '../../../foundation/kit/alert-box.tsx'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { EmptyState } from '../../../foundation/kit/empty-state.tsx'
+import { PageHeader } from '../../../foundation/kit/page-header.tsx'
+import { Segmented } from '../../../foundation/kit/segmented.tsx'
+import { useDrawn } from '../../../foundation/kit/use-drawn.ts'
+import { radii, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { SupervisorPageShell } from '../console/supervisor-page-shell.tsx'
+import { SupervisorTabs } from '../console/supervisor-tabs.tsx'
+import { AuditEventCard } from './audit-event-card.tsx'
+import { auditMessages as messages } from './messages.ts'
+import { type ClassedEvent, useSupervisorAudit } from './use-supervisor-audit.ts'
+
+type Filter = 'all' | AuditClass
+const filters: readonly Filter[] = ['all', ...AUDIT_CLASSES]
+
+/** What the supervisor, and whoever had to do with it, did: read whole, and checked. */
+export default function SupervisorAuditView() {
+  const { formatMessage } = useIntl()
+  const { events, chain, error, reads, refresh } = useSupervisorAudit()
+  const [filter, setFilter] = useState<Filter>('all')
+  const shown = useMemo(
+    () => (filter === 'all' ? events : events?.filter((event) => event.class === filter)),
+    [events, filter],
+  )
+
+  return (
+    <SupervisorPageShell testId="supervisor-audit-view">
+      <PageHeader
+        title={formatMessage(messages.title)}
+        subtitle={formatMessage(messages.subtitle)}
+        actions={
+          <Button icon={<RefreshCw />} onClick={refresh}>
+            {formatMessage(messages.refresh)}
+          </Button>
+        }
+      />
+      <SupervisorTabs current="audit" />
+      {chain && <ChainBox chain={chain} />}
+      {error !== undefined && <AlertBox>{formatMessage(messages.loadFailed, { error })}</AlertBox>}
+      <div className="-m-1 overflow-x-auto p-1">
+        <Segmented
+          size="sm"
+          aria-label={formatMessage(messages.aria)}
+          value={filter}
+          onChange={setFilter}
+          options={filters.map((value) => ({ value, label: formatMessage(messages[`class.${value}`]) }))}
+        />
+      </div>
+      {shown?.length === 0 && <EmptyState title={formatMessage(messages.empty)} />}
+      {/* Another list begins anew with few rows, since all at once would hold up the page. */}
+      {shown && <AuditList key={`${filter} ${reads}`} events={shown} />}
+    </SupervisorPageShell>
+  )
+}
+
+function ChainBox({ chain: { ok, events, brokenAtSeq, problem } }: { chain: AuditChainCheck }) {
+  const { formatMessage } = useIntl()
+  const Icon = ok ? CircleCheck : TriangleAlert
+  return (
+    <div
+      role={ok ? 'status' : 'alert'}
+      data-testid="supervisor-audit-chain"
+      data-ok={ok}
+      className={cn(
+        'flex items-start gap-2.5 border px-3 py-2.5 wrap-anywhere',
+        ok ? 'border-qv-ok-solid bg-qv-diff-add' : 'border-qv-err-solid bg-qv-diff-del',
+        radii.control,
+        typeScale.body,
+      )}
+    >
+      <Icon aria-hidden className={cn('mt-0.5 size-4 shrink-0', toneText[ok ? 'ok' : 'err'])} />
+      {ok
+        ? formatMessage(messages.chainOk, { n: events })
+        : formatMessage(messages.chainBroken, { seq: brokenAtSeq ?? '?', problem: problem ?? '' })}
+    </div>
+  )
+}
+
+const ROWS_AT_ONCE = 20
+
+function AuditList({ events }: { events: readonly ClassedEvent[] }) {
+  const parts = useMemo(() => inParts(events, ROWS_AT_ONCE), [events])
+  const drawn = useDrawn(parts.length, 1)
+  return parts.slice(0, drawn).map((part) => <AuditRows key={part[0]!.seq} events={part} />)
+}
+
+const AuditRows = memo(function AuditRows({ events }: { events: readonly ClassedEvent[] }) {
+  return (
+    <ul className="flex flex-col gap-2 [contain-intrinsic-size:auto_2000px] [content-visibility:auto]">
+      {events.map((event) => (
+        <AuditEventCard key={event.seq} event={event} />
+      ))}
+    </ul>
+  )
+})

@@ -1,0 +1,9 @@
+import ShieldCheck from 'lucide-react/icons/shield-check'
+import { SUPERVISOR_ROUTES } from './supervisor-routes.ts'
+
+export const supervisorNavItem = () => ({
+  id: 'supervisor',
+  path: SUPERVISOR_ROUTES.jobs,
+  label: 'Supervisor',
+  icon: ShieldCheck,
+})

@@ -1,0 +1,43 @@
+import Scale from 'lucide-react/icons/scale'
+import ScrollText from 'lucide-react/icons/scroll-text'
+import { useEffect, useRef } from 'react'
+import { useIntl } from 'react-intl'
+import { useNavigate } from 'react-router'
+import { Segmented } from '../../../foundation/kit/segmented.tsx'
+import { supervisorTabsMessages as messages } from '../messages.ts'
+import { supervisorNavItem } from './supervisor-nav-item.ts'
+import { SUPERVISOR_ROUTES, type SupervisorTab } from './supervisor-routes.ts'
+
+const { icon: JobsIcon } = supervisorNavItem()
+const icons = { jobs: <JobsIcon />, rules: <Scale />, audit: <ScrollText /> }
+
+/** Each tab is a page with a strip of its own, and whoever came by the strip goes on in it. */
+let cameByStrip = false
+
+export function SupervisorTabs({ current }: { current: SupervisorTab }) {
+  const { formatMessage } = useIntl()
+  const navigate = useNavigate()
+  const strip = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (cameByStrip) strip.current?.querySelector<HTMLElement>('[aria-checked="true"]')?.focus({ preventScroll: true })
+    cameByStrip = false
+  }, [])
+  return (
+    <Segmented
+      ref={strip}
+      data-testid="supervisor-tabs"
+      data-clear-of-chrome="true"
+      aria-label={formatMessage(messages.aria)}
+      value={current}
+      onChange={(tab) => {
+        cameByStrip = true
+        navigate(SUPERVISOR_ROUTES[tab])
+      }}
+      options={(['jobs', 'rules', 'audit'] as const).map((tab) => ({
+        value: tab,
+        label: formatMessage(messages[tab]),
+        icon: icons[tab],
+      }))}
+    />
+  )
+}

@@ -1,0 +1,80 @@
+import type { IntlShape } from 'react-intl'
+import type { SupervisorCheck, SupervisorJobCard } from '../../../../shared/supervisor/job-card.ts'
+import { plainText } from '../../../../shared/supervisor/plain-text.ts'
+import type { TimelineEntry } from '../../../../shared/supervisor/presence.ts'
+import { overseerDot, toneDot } from '../../../foundation/look/class-maps.ts'
+import { jobStateMessages } from '../messages.ts'
+import { presenceMessages } from '../presence/messages.ts'
+import { jobsMessages } from './messages.ts'
+
+export function jobStateLabel(
+  { formatMessage }: IntlShape,
+  { state, green }: Pick<SupervisorJobCard, 'state' | 'green'>,
+): string {
+  if (state === 'done' && !green) return formatMessage(jobStateMessages.doneUnproven)
+  return Object.hasOwn(jobStateMessages, state)
+    ? formatMessage(jobStateMessages[state as keyof typeof jobStateMessages])
+    : state
+}
+
+export const checkReadsText = (
+  { formatMessage }: IntlShape,
+  { reads, exit }: Pick<SupervisorCheck, 'reads' | 'exit'>,
+): string => (exit === null ? reads : `${reads} · ${formatMessage(jobsMessages.exit, { code: exit })}`)
+
+const LONGEST_DETAIL = 140
+
+function cut(value: unknown): string {
+  const text = plainText(value)
+  return text.length > LONGEST_DETAIL ? `${text.slice(0, LONGEST_DETAIL - 1)}…` : text
+}
+
+type Told = Pick<TimelineEntry, 'kind' | 'detail'>
+
+export function timelineEntryText({ formatMessage }: IntlShape, { kind, detail }: Told): string {
+  const [validator, verdict] = [plainText(detail.validator), plainText(detail.verdict)]
+  switch (kind) {
+    case 'wake_delivered':
+      return formatMessage(presenceMessages['tl.wake'], { state: plainText(detail.state) })
+    case 'rided_trip':
+      return formatMessage(presenceMessages['tl.trip'], {
+        detector: plainText(detail.detector),
+        detail: cut(detail.detail),
+      })
+    case 'steer_sent':
+      return formatMessage(presenceMessages['tl.steer'], { text: cut(detail.text) })
+    case 'nudge_sent':
+      return formatMessage(presenceMessages['tl.nudge'], { text: cut(detail.text) })
+    case 'proof_recorded':
+      return formatMessage(presenceMessages[detail.by === 'verdict' ? 'tl.verdict' : 'tl.proof'], {
+        validator,
+        verdict,
+      })
+    case 'takeover_granted':
+      return formatMessage(presenceMessages['tl.granted'])
+    case 'takeover_refused':
+      return formatMessage(presenceMessages['tl.refused'])
+    case 'takeover_ended':
+      return formatMessage(presenceMessages['tl.ended'])
+    default:
+      return kind
+  }
+}
+
+/** The class of an entry's mark. */
+export function timelineEntryTone({ kind, detail }: Told): string {
+  switch (kind) {
+    case 'takeover_granted':
+    case 'takeover_refused':
+      return toneDot.err
+    case 'proof_recorded':
+      return detail.verdict === 'pass' ? toneDot.ok : toneDot.warn
+    case 'rided_trip':
+      return toneDot.warn
+    case 'nudge_sent':
+    case 'takeover_ended':
+      return toneDot.stopped
+    default:
+      return overseerDot
+  }
+}

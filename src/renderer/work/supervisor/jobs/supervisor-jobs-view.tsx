@@ -1,0 +1,74 @@
+import RefreshCw from 'lucide-react/icons/refresh-cw'
+import ShieldCheck from 'lucide-react/icons/shield-check'
+import { useIntl } from 'react-intl'
+import { useSearchParams } from 'react-router'
+import { AlertBox } from '../../../foundation/kit/alert-box.tsx'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { EmptyState } from '../../../foundation/kit/empty-state.tsx'
+import { PageHeader } from '../../../foundation/kit/page-header.tsx'
+import { typeScale } from '../../../foundation/look/class-maps.ts'
+import { SupervisorPageShell } from '../console/supervisor-page-shell.tsx'
+import { SupervisorTabs } from '../console/supervisor-tabs.tsx'
+import { OverseerLauncherCard } from '../presence/overseer-launcher-card.tsx'
+import { useSupervisorPresence } from '../presence/use-supervisor-presence.ts'
+import { SupervisorJobCardView } from './job-card-view.tsx'
+import { jobsMessages as messages } from './messages.ts'
+import { useFocusedCard } from './use-focused-card.ts'
+import { useSupervisorJobs } from './use-supervisor-jobs.ts'
+
+/** Every job that the engine supervises, as one card. */
+export default function SupervisorJobsView() {
+  const { formatMessage } = useIntl()
+  const [query] = useSearchParams()
+  const { cards, error, reload } = useSupervisorJobs()
+  const presence = useSupervisorPresence()
+  const wanted = query.get('job')
+  const focusedAt = cards?.findIndex(({ jobId }) => jobId === wanted) ?? -1
+  const focusedCard = useFocusedCard(wanted, focusedAt >= 0)
+
+  return (
+    <SupervisorPageShell testId="supervisor-jobs-view">
+      <PageHeader
+        title={formatMessage(messages.title)}
+        subtitle={
+          <>
+            <p>{formatMessage(messages.subtitle)}</p>
+            <p data-testid="supervisor-levels-note" className={typeScale.meta}>
+              {formatMessage(messages.levelsNote)}
+            </p>
+          </>
+        }
+        actions={
+          <Button icon={<RefreshCw />} onClick={reload}>
+            {formatMessage(messages.refresh)}
+          </Button>
+        }
+      />
+      <SupervisorTabs current="jobs" />
+      {presence?.connected === false && <OverseerLauncherCard launcher={presence.launcher} />}
+      {error !== undefined && (
+        <AlertBox isSticky testId="supervisor-jobs-error">
+          {formatMessage(messages.loadFailed, { error })}
+        </AlertBox>
+      )}
+      {cards?.length === 0 && (
+        <EmptyState
+          icon={<ShieldCheck />}
+          title={formatMessage(messages.empty)}
+          body={formatMessage(messages.emptyBody)}
+        />
+      )}
+      {cards?.map((card, at) => {
+        const isFirst = cards.findIndex(({ jobId }) => jobId === card.jobId) === at
+        return (
+          <SupervisorJobCardView
+            key={isFirst ? card.jobId : `${card.jobId} ${at}`}
+            ref={at === focusedAt ? focusedCard : undefined}
+            card={card}
+            focused={at === focusedAt}
+          />
+        )
+      })}
+    </SupervisorPageShell>
+  )
+}

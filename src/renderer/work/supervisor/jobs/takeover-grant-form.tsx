@@ -1,0 +1,121 @@
+import KeyRound from 'lucide-react/icons/key-round'
+import { useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../../shared/error-text.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { FormField } from '../../../foundation/kit/form-field.tsx'
+import { Input } from '../../../foundation/kit/input.tsx'
+import { fontWeight, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { monoTextareaClass } from '../../../foundation/look/field-classes.ts'
+import { SupervisorClient } from '../supervisor-client.ts'
+import { useKeptText } from '../use-kept-text.ts'
+import { jobsMessages as messages } from './messages.ts'
+
+interface Answer {
+  ok: boolean
+  line: string
+}
+
+/** Lets the person give some paths of a job to the overseer. What is typed outlasts the form. */
+export function TakeoverGrantForm({ jobId }: { jobId: string }) {
+  const { formatMessage } = useIntl()
+  const [isOpen, setOpen] = useState(false)
+  const { text: reason, setText: setReason } = useKeptText(`grant reason ${jobId}`)
+  const { text: typedPaths, setText: setTypedPaths } = useKeptText(`grant paths ${jobId}`)
+  const [answer, setAnswer] = useState<Answer>()
+  const hasBeenOpen = useRef(false)
+  const paths = typedPaths
+    .split('\n')
+    .map((path) => path.trim())
+    .filter(Boolean)
+
+  function open() {
+    hasBeenOpen.current = true
+    setOpen(true)
+  }
+  async function grant() {
+    try {
+      const { line } = await SupervisorClient.grantTakeover(jobId, reason.trim(), paths)
+      setAnswer({ ok: true, line })
+      setOpen(false)
+    } catch (error) {
+      setAnswer({ ok: false, line: errorText(error) })
+    }
+  }
+
+  const answerLine = answer && <GrantAnswerLine answer={answer} />
+  if (!isOpen)
+    return (
+      <div className="flex flex-col items-start gap-2">
+        <Button
+          size="sm"
+          icon={<KeyRound />}
+          data-testid="supervisor-grant-open"
+          autoFocus={hasBeenOpen.current}
+          onClick={open}
+        >
+          {formatMessage(messages.grantOpen)}
+        </Button>
+        {answerLine}
+      </div>
+    )
+  return (
+    <div data-testid="supervisor-grant" className="flex flex-col gap-3 border-t border-qv-border pt-4">
+      <div className="flex flex-col gap-0.5">
+        <h3 className={cn(typeScale.body, fontWeight.semibold)}>{formatMessage(messages.grantTitle)}</h3>
+        <p className={typeScale.meta}>{formatMessage(messages.grantBody)}</p>
+      </div>
+      <FormField label={formatMessage(messages.grantReason)}>
+        {(control) => (
+          <Input
+            {...control}
+            autoFocus
+            data-testid="supervisor-grant-reason"
+            value={reason}
+            onChange={({ target }) => setReason(target.value)}
+          />
+        )}
+      </FormField>
+      <FormField label={formatMessage(messages.grantPaths)}>
+        {(control) => (
+          <textarea
+            {...control}
+            data-testid="supervisor-grant-paths"
+            spellCheck={false}
+            value={typedPaths}
+            onChange={({ target }) => setTypedPaths(target.value)}
+            className={monoTextareaClass}
+          />
+        )}
+      </FormField>
+      {answerLine}
+      <div className="flex flex-wrap justify-end gap-2">
+        <Button variant="ghost" onClick={() => setOpen(false)}>
+          {formatMessage(messages.grantCancel)}
+        </Button>
+        <Button
+          variant="destructive"
+          data-testid="supervisor-grant-confirm"
+          disabled={!reason.trim() || paths.length === 0}
+          onClick={grant}
+        >
+          {formatMessage(messages.grantConfirm)}
+        </Button>
+      </div>
+    </div>
+  )
+}
+
+function GrantAnswerLine({ answer: { ok, line } }: { answer: Answer }) {
+  const { formatMessage } = useIntl()
+  return (
+    <p
+      role={ok ? 'status' : 'alert'}
+      data-testid="supervisor-grant-answer"
+      className={cn('wrap-anywhere', typeScale.body, toneText[ok ? 'accent' : 'err'])}
+    >
+      {formatMessage(messages.grantAnswer, { line })}
+    </p>
+  )
+}

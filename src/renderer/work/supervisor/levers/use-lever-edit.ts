@@ -1,0 +1,29 @@
+import { leverEditText, leverValueOfText, sameLeverValue } from '../../../../shared/supervisor/lever-values.ts'
+import type { LeverValue, SupervisorLever } from '../../../../shared/supervisor/levers.ts'
+import { createMapStore } from '../../../stores/map-store.ts'
+import { useStore } from '../../../stores/use-store.ts'
+
+/** What a person has typed or chosen, and the value from which they began. */
+interface Edit {
+  base: LeverValue
+  held: string | readonly string[]
+}
+
+/** Outside the tab, which a person may leave with half of it still to be saved. */
+const edits = createMapStore<Edit>()
+
+/** What a lever's editor holds. It begins again when its own base has changed, and only then. */
+export function useLeverEdit(lever: SupervisorLever, base: LeverValue) {
+  const edit = useStore(edits, (all) => all.get(lever.name))
+  const fresh = lever.control === 'multi' ? (Array.isArray(base) ? base : []) : leverEditText(lever, base)
+  const held = edit && sameLeverValue(edit.base, base) ? edit.held : fresh
+  const value = typeof held === 'string' ? leverValueOfText(lever, held) : held
+  return {
+    held,
+    hold: (next: Edit['held']) => edits.put(lever.name, { base, held: next }),
+    /** In the form in which it is sent. */
+    value,
+    isChanged: !sameLeverValue(value, Array.isArray(value) ? base : leverEditText(lever, base)),
+    forget: () => edits.put(lever.name, undefined),
+  }
+}

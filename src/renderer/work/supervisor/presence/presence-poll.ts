@@ -1,0 +1,87 @@
+import {
+  agePresence,
+  failPresence,
+  parsePresence,
+  type SupervisorPresence,
+} from '../../../../shared/supervisor/presence.ts'
+import { createStore, type Store } from '../../../stores/create-store.ts'
+import { boundedRead, pollReadLimit } from '../../../stores/polled-store.ts'
+import { startVisibilityInterval } from '../../../stores/visibility-interval.ts'
+import { SupervisorClient } from '../supervisor-client.ts'
+
+export const PRESENCE_POLL_DEFAULT_S = 5
+
+export interface PresenceQuery {
+  jobId?: string
+  sessionId?: string
+}
+
+interface Read {
+  presence: SupervisorPresence
+  /** By the page's clock, like the time of the last try. */
+  readAt: number
+}
+
+export interface PresencePoll {
+  presence: Store<SupervisorPresence | undefined>
+  /** Keeps it fresh until the answered function is called. */
+  watch: () => () => void
+}
+
+const polls = new Map<string, PresencePoll>()
+
+/** One question is asked once, however many places show its answer. */
+export function presencePoll(query: PresenceQuery): PresencePoll {
+  const key = JSON.stringify([query.jobId, query.sessionId])
+  const known = polls.get(key)
+  if (known) return known
+  const poll = createPresencePoll(query)
+  polls.set(key, poll)
+  return poll
+}
+
+function createPresencePoll(query: PresenceQuery): PresencePoll {
+  const presence = createStore<SupervisorPresence | undefined>(undefined)
+  let last: Read | undefined
+  let watchers = 0
+  let isAsking = false
+  let periodS = PRESENCE_POLL_DEFAULT_S
+  let stop = () => {}
+
+  async function ask() {
+    if (isAsking) return
+    isAsking = true
+    try {
+      const limitMs = pollReadLimit(periodS * 1000)
+      const answer = await boundedRead(SupervisorClient.presence(query), 'who supervises', limitMs)
+      last = { presence: parsePresence(answer.presence), readAt: Date.now() }
+    } catch {
+      // Whoever shows it sees that nobody is connected, and keeps the rest of what was known.
+      if (last) last = { ...last, presence: failPresence(last.presence) }
+    }
+    isAsking = false
+    if (!last) return
+    presence.set(agePresence(last.presence, Date.now() - last.readAt))
+    const wantedS = last.presence.pollS > 0 ? last.presence.pollS : PRESENCE_POLL_DEFAULT_S
+    if (wantedS === periodS) return
+    periodS = wantedS
+    if (watchers > 0) start()
+  }
+
+  function start() {
+    stop()
+    stop = startVisibilityInterval(periodS * 1000, (isHidden) => {
+      if (!isHidden) void ask()
+    })
+  }
+
+  return {
+    presence,
+    watch: () => {
+      if (watchers++ === 0) start()
+      return () => {
+        if (--watchers === 0) stop()
+      }
+    },
+  }
+}

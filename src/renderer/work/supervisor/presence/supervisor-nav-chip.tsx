@@ -1,0 +1,71 @@
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { countOpenJobs, readJobList } from '../../../../shared/supervisor/job-card.ts'
+import { fontWeight, overseerDot, overseerText, tabularNums } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { SupervisorClient } from '../supervisor-client.ts'
+import { presenceMessages as messages } from './messages.ts'
+import { useSupervisorPresence } from './use-supervisor-presence.ts'
+
+/** How many jobs are open, asked anew with each answer about who supervises them. */
+function useOpenJobs(answeredAt: number | undefined): number | undefined {
+  const [count, setCount] = useState<number>()
+  useEffect(() => {
+    if (answeredAt === undefined) return setCount(undefined)
+    let isWanted = true
+    SupervisorClient.jobs().then(
+      ({ jobs }) => isWanted && setCount(countOpenJobs(readJobList(jobs).map(({ state }) => state))),
+      () => isWanted && setCount(undefined),
+    )
+    return () => {
+      isWanted = false
+    }
+  }, [answeredAt])
+  return count
+}
+
+/** Beside the sidebar's item: whether an overseer is connected, and how much it has to watch. */
+export function SupervisorNavChip({ active }: { active: boolean }) {
+  const { formatMessage } = useIntl()
+  const presence = useSupervisorPresence()
+  const isConnected = presence?.connected === true
+  const count = useOpenJobs(isConnected ? presence.now : undefined)
+  if (!presence) return null
+  const text = isConnected
+    ? formatMessage(messages.navConnected, { jobs: count ?? 0 })
+    : formatMessage(messages.navNone)
+  return (
+    <span
+      role="img"
+      aria-label={text}
+      title={text}
+      data-testid="supervisor-nav-chip"
+      data-connected={isConnected}
+      className="inline-flex shrink-0 items-center gap-1.5"
+    >
+      {isConnected && (
+        <>
+          <span
+            className={cn(
+              'size-2 rounded-full motion-safe:animate-qv-live',
+              active ? 'bg-qv-accent-text' : overseerDot,
+            )}
+          />
+          {count !== undefined && (
+            <span
+              data-testid="supervisor-nav-count"
+              className={cn(
+                'text-qv-meta',
+                tabularNums,
+                fontWeight.semibold,
+                active ? 'text-qv-accent-text' : overseerText,
+              )}
+            >
+              {count}
+            </span>
+          )}
+        </>
+      )}
+    </span>
+  )
+}

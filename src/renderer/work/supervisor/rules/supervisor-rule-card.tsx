@@ -1,0 +1,127 @@
+import { useRef } from 'react'
+import { useIntl } from 'react-intl'
+import { type SupervisorRule, shortRuleId } from '../../../../shared/supervisor/rule.ts'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { Chip } from '../../../foundation/kit/chip.tsx'
+import { Input } from '../../../foundation/kit/input.tsx'
+import { fontWeight, surfaces, toneFill, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { auditActorLabel } from '../actor-label.ts'
+import { SupervisorClient } from '../supervisor-client.ts'
+import { useKeptText } from '../use-kept-text.ts'
+import { rulesMessages as messages } from './messages.ts'
+import { RuleSaveCard } from './rule-save-card.tsx'
+import { ruleBand, ruleScopeText } from './rule-texts.ts'
+import type { Act } from './use-supervisor-rules.ts'
+
+export function SupervisorRuleCard({
+  rule,
+  isSaveOpen,
+  openSave,
+  cancel,
+  act,
+}: {
+  rule: SupervisorRule
+  isSaveOpen: boolean
+  openSave: () => void
+  cancel: () => void
+  act: Act
+}) {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const { ruleId, state, scope, fired } = rule
+  const band = ruleBand(intl, state)
+  const hasBeenOpen = useRef(false)
+  if (isSaveOpen) hasBeenOpen.current = true
+  return (
+    <section
+      data-testid="supervisor-rule"
+      data-clear-of-chrome="true"
+      data-rule-id={ruleId}
+      data-state={state}
+      className={cn('@container overflow-hidden', surfaces.card)}
+    >
+      <div title={ruleId} className={cn('px-4 py-1 text-qv-meta', fontWeight.semibold, toneFill[band.tone])}>
+        {band.text}
+      </div>
+      <div className="flex flex-col gap-4 p-4">
+        <p
+          data-testid="supervisor-rule-text"
+          className={cn('wrap-anywhere whitespace-pre-wrap', typeScale.h2, fontWeight.medium)}
+        >
+          {rule.text}
+        </p>
+        <div className="flex flex-wrap items-center gap-1.5">
+          <Chip fit>{ruleScopeText(intl, rule)}</Chip>
+          <Chip fit>{formatMessage(messages.applies, { where: rule.applies })}</Chip>
+          {fired > 0 ? (
+            <Chip tone="accent">{formatMessage(messages.fired, { n: fired })}</Chip>
+          ) : (
+            <Chip>{formatMessage(messages.unproven)}</Chip>
+          )}
+          <Chip fit>{formatMessage(messages.writtenBy, { who: auditActorLabel(intl, rule.writtenBy) })}</Chip>
+          <span
+            data-testid="supervisor-rule-id"
+            title={ruleId}
+            className={cn('ml-1 wrap-anywhere', typeScale.mono, 'text-qv-ink-3')}
+          >
+            {formatMessage(messages.ruleId, { id: shortRuleId(ruleId) })}
+          </span>
+        </div>
+
+        {state === 'proposed' &&
+          (isSaveOpen ? (
+            <RuleSaveCard rule={rule} cancel={cancel} act={act} />
+          ) : (
+            <Button
+              variant="primary"
+              data-testid="supervisor-rule-open-save"
+              autoFocus={hasBeenOpen.current}
+              className="self-start"
+              onClick={openSave}
+            >
+              {formatMessage(messages.save)}
+            </Button>
+          ))}
+
+        {state === 'active' && rule.confirmDue && scope.kind === 'while' && (
+          <div className="flex flex-wrap items-center gap-2">
+            <p className={cn('min-w-0 flex-1 basis-60 wrap-anywhere', typeScale.body, fontWeight.medium)}>
+              {formatMessage(messages.confirmDue, { condition: scope.condition })}
+            </p>
+            <Button onClick={() => act(() => SupervisorClient.confirmRule(ruleId, true))}>
+              {formatMessage(messages.stillHolds)}
+            </Button>
+            <Button onClick={() => act(() => SupervisorClient.confirmRule(ruleId, false))}>
+              {formatMessage(messages.ended)}
+            </Button>
+          </div>
+        )}
+        {state === 'active' && <RevokeRow ruleId={ruleId} act={act} />}
+      </div>
+    </section>
+  )
+}
+
+function RevokeRow({ ruleId, act }: { ruleId: string; act: Act }) {
+  const { formatMessage } = useIntl()
+  const { text: why, setText: setWhy, clear } = useKeptText(`revoke ${ruleId}`)
+  return (
+    <div className="flex gap-2">
+      <Input
+        aria-label={formatMessage(messages.revokeWhy)}
+        placeholder={formatMessage(messages.revokeWhy)}
+        value={why}
+        onChange={({ target }) => setWhy(target.value)}
+      />
+      <Button
+        disabled={!why.trim()}
+        onClick={async () => {
+          if (await act(() => SupervisorClient.revokeRule(ruleId, why.trim()))) clear(why)
+        }}
+      >
+        {formatMessage(messages.revoke)}
+      </Button>
+    </div>
+  )
+}

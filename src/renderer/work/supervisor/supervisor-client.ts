@@ -1,0 +1,58 @@
+import type { MethodName, Methods } from '../../../shared/protocol/methods.ts'
+import type { LeverValue } from '../../../shared/supervisor/levers.ts'
+import type { RuleScope } from '../../../shared/supervisor/rule.ts'
+import { askEngine } from '../../engine/extension-client/ask-engine.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
+
+type Method<M = MethodName> = M extends `_marlo/unstable/supervisor/${infer Name}` ? Name : never
+type Params<N extends Method> = Methods[`_marlo/unstable/supervisor/${N}`]['params']
+type Answer<N extends Method> = Methods[`_marlo/unstable/supervisor/${N}`]['result']
+
+export class NotAClickError extends Error {
+  override name = 'NotAClickError'
+
+  constructor() {
+    super('This needs your click in this window.')
+  }
+}
+
+/** Answers come as the engine gave them: whoever reads one expects anything to be missing. */
+const callEngineMethod = <N extends Method>(method: N, params: Params<N>): Promise<Answer<N>> =>
+  answerInTime(askEngine(`_marlo/unstable/supervisor/${method}` as MethodName, params as never, 'raw')) as Promise<
+    Answer<N>
+  >
+
+/**
+ * For what only the person may do. Vesk tells a page the value that proves it only while the person clicks or presses a
+ * key there, so this has to be called by the handler of that, and asks for it before anything else.
+ */
+async function callWithPersonCapability<N extends Method>(method: N, params: Params<N>): Promise<Answer<N>> {
+  const personCapability = await window.desktopBridge.supervisorPersonCapability()
+  if (!personCapability) throw new NotAClickError()
+  return callEngineMethod(method, { ...params, personCapability })
+}
+
+/** The pages' only way to the engine's supervisor. */
+export const SupervisorClient = {
+  jobs: () => callEngineMethod('job/list', {}),
+  job: (jobId: string) => callEngineMethod('job/get', { jobId }),
+  proofs: (jobId: string) => callEngineMethod('job/proofs', { jobId }),
+  events: (sinceSeq: number, limit?: number) => callEngineMethod('events/list', { sinceSeq, ...(limit && { limit }) }),
+  presence: (query: { jobId?: string; sessionId?: string }) => callEngineMethod('presence', query),
+  verify: () => callEngineMethod('audit/verify', {}),
+  levers: () => callEngineMethod('levers/get', {}),
+  rules: () => callEngineMethod('rule/list', {}),
+  takeovers: (jobId: string) => callEngineMethod('takeover/status', { jobId }),
+  proposeRule: (draft: { text: string; source: string; applies: string }) =>
+    callEngineMethod('rule/propose', { draft }),
+
+  grantTakeover: (jobId: string, reason: string, paths: string[]) =>
+    callWithPersonCapability('takeover/request', { jobId, reason, paths }),
+  setLever: (name: string, value: LeverValue, reason?: string) =>
+    callWithPersonCapability('levers/set', { name, value, ...(reason && { reason }) }),
+  saveRule: (ruleId: string, scope: RuleScope, overlapAnswer?: string) =>
+    callWithPersonCapability('rule/save', { ruleId, scope, ...(overlapAnswer && { overlapAnswer }) }),
+  revokeRule: (ruleId: string, why: string) => callWithPersonCapability('rule/revoke', { ruleId, why }),
+  confirmRule: (ruleId: string, stillHolds: boolean, newConfirmBy?: string) =>
+    callWithPersonCapability('rule/confirm', { ruleId, stillHolds, ...(newConfirmBy && { newConfirmBy }) }),
+}

@@ -1,0 +1,96 @@
+import { createIntl } from 'react-intl'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { auditEventLine } from './audit/audit-event-line'
+import { createChangeOrder } from './change-order'
+import { checkReadsText, jobStateLabel, timelineEntryText } from './jobs/job-texts'
+import { launcherLine } from './presence/launcher-line'
+import { buildRuleScope } from './rules/build-rule-scope'
+import { SupervisorClient } from './supervisor-client'
+
+const intl = createIntl({ locale: 'en' })
+
+const ask = vi.hoisted(() => vi.fn(async () => ({ line: 'granted' })))
+vi.mock('../../engine/extension-client/ask-engine.ts', () => ({ askEngine: ask }))
+beforeEach(() => ask.mockClear())
+
+test('what only the person may do needs their click, and nothing is sent without it', async () => {
+  const supervisorPersonCapability = vi.fn(async (): Promise<string | null> => null)
+  vi.stubGlobal('window', { desktopBridge: { supervisorPersonCapability } })
+  const refusal = { name: 'NotAClickError', message: 'This needs your click in this window.' }
+  await expect(SupervisorClient.setLever('barrier_off', true, 'why')).rejects.toMatchObject(refusal)
+  supervisorPersonCapability.mockResolvedValue('')
+  await expect(SupervisorClient.revokeRule('r', 'why')).rejects.toMatchObject(refusal)
+  expect(ask).not.toHaveBeenCalled()
+
+  supervisorPersonCapability.mockResolvedValue('c')
+  await SupervisorClient.setLever('auto_nudges', null, '')
+  await SupervisorClient.events(0)
+  await SupervisorClient.proposeRule({ text: 't', source: 's', applies: 'a' })
+  expect(ask.mock.calls.map(([method, params]: unknown[]) => [String(method).split('supervisor/')[1], params])).toEqual(
+    [
+      ['levers/set', { name: 'auto_nudges', value: null, personCapability: 'c' }],
+      ['events/list', { sinceSeq: 0 }],
+      ['rule/propose', { draft: { text: 't', source: 's', applies: 'a' } }],
+    ],
+  )
+  expect(supervisorPersonCapability).toHaveBeenCalledTimes(3)
+})
+
+test.each([
+  ['/Apps/My Vesk/overseer.sh', '"/Apps/My Vesk/overseer.sh" --name vesk-overseer'],
+  ["/it's/overseer.sh", `"/it's/overseer.sh" --name vesk-overseer`],
+  ['/$(rm -rf ~)/overseer.sh', "'/$(rm -rf ~)/overseer.sh' --name vesk-overseer"],
+  ["/`a`'b/overseer.sh", "'/`a`'\\''b/overseer.sh' --name vesk-overseer"],
+  ['/a"; rm b; "/overseer.sh', `'/a"; rm b; "/overseer.sh' --name vesk-overseer`],
+  ['/a!b\\c', "'/a!b\\c' --name vesk-overseer"],
+  ['/a\nrm b', null],
+  [null, null],
+])('%j is started by %j', (path, line) => expect(launcherLine(path)).toBe(line))
+
+test('a scope is complete, or none', () => {
+  const noon = new Date(2030, 4, 1, 12).toISOString()
+  expect(buildRuleScope('permanent', '', '', '')).toBe('Permanent')
+  expect(buildRuleScope('until', '2030-05-01T12:00', '', '')).toEqual({ TemporaryUntil: noon })
+  expect(buildRuleScope('while', '', ' it rains ', '2030-05-01T12:00')).toEqual({
+    TemporaryWhile: { condition: 'it rains', confirm_by: noon },
+  })
+  expect(buildRuleScope('until', '', '', '2030-05-01T12:00')).toBeNull()
+  expect(buildRuleScope('while', '2030-05-01T12:00', 'it rains', '')).toBeNull()
+  expect(buildRuleScope('while', '', ' ', '2030-05-01T12:00')).toBeNull()
+})
+
+test.each([
+  [
+    'lever_set',
+    { lever: 'auto_nudges', value: true, reason: ' ', why: 'It stops' },
+    ['Set Automatic nudges from the default to on, applies from the next launch', 'It stops'],
+  ],
+  ['lever_refused', { lever: 'of_tomorrow' }, ['Refused a value for of_tomorrow', null]],
+  ['rule_saved', { rule_id: '123456789', scope: {} }, ['Saved rule 12345678, permanent', null]],
+  ['policy_denied', { tool: ' ' }, ['Denied a call under a rule', null]],
+  ['job_refused', { code: 'full' }, ['Refused the job (full)', null]],
+  ['guard_error', { tools: 1 }, ['A guard failed while checking 1 tool call', null]],
+  ['compaction_stalled', { why: 'silence' }, ['Compaction cut (silence) after 0 s with no sign of life', 'silence']],
+  ['rule_revoked', {}, ['Recorded rule_revoked', null]],
+])('%s reads as a line', (kind, data, [text, reason]) =>
+  expect(auditEventLine(intl, { kind, data })).toEqual({ text, reason }),
+)
+
+test('jobs, checks and their past are told in words', () => {
+  expect(jobStateLabel(intl, { state: 'done', green: false })).toBe('Done, not every check proven')
+  expect(jobStateLabel(intl, { state: 'toString', green: false })).toBe('toString')
+  expect(checkReadsText(intl, { reads: 'fail', exit: 0 })).toBe('fail · exit 0')
+  const told = (kind: string, detail: Record<string, unknown>) => timelineEntryText(intl, { kind, detail })
+  expect(told('steer_sent', { text: 'a'.repeat(141) })).toBe(`Steered: “${'a'.repeat(139)}…”`)
+  expect(told('proof_recorded', { by: 'verdict', validator: 'tests' })).toBe('Verdict on tests: ')
+  expect(told('moon_rise', {})).toBe('moon_rise')
+})
+
+test('the answer to a change is newer than every read that began before it', () => {
+  const order = createChangeOrder()
+  const [slowRead, first, second] = [order.read(), order.change(), order.change()]
+  expect(second()).toBe(true)
+  expect(first()).toBe(false)
+  expect(slowRead()).toBe(false)
+  expect(order.read()()).toBe(true)
+})

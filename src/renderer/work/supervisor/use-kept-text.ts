@@ -1,0 +1,17 @@
+import { createMapStore } from '../../stores/map-store.ts'
+import { useStore } from '../../stores/use-store.ts'
+
+const typed = createMapStore<string>()
+
+/** What the person types somewhere. It is still there when they come back from another page. */
+export function useKeptText(place: string) {
+  const text = useStore(typed, (texts) => texts.get(place)) ?? ''
+  return {
+    text,
+    setText: (next: string) => typed.put(place, next || undefined),
+    /** After it was sent: what has been typed since then stays. */
+    clear: (sent: string) => {
+      if (typed.at(place) === sent) typed.put(place, undefined)
+    },
+  }
+}

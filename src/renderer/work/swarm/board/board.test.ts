@@ -1,0 +1,85 @@
+import { expect, it } from 'vitest'
+import type { SwarmLane } from '../lane-records.ts'
+import type { PhaseTodoKey } from '../phase-records.ts'
+import { runPhaseTodo } from '../phases/run-phase-todo.ts'
+import { buildWorkBoard } from './build-work-board.ts'
+import { parseStructuredContent } from './parse-structured-content.ts'
+import { planningFanSection } from './planning-fan-section.ts'
+
+const lane = (taskId: string, seq = 0, status: SwarmLane['status'] = 'running'): SwarmLane => ({
+  taskId,
+  device: 'studio',
+  description: `About ${taskId}`,
+  status,
+  seq,
+})
+
+it('the board shows each task once, whatever its name', () => {
+  const tasks = ['stuck', 'replan-3', 'verify-login', 'first', 'second'].map((id) => ({ id, description: `Do ${id}` }))
+  const done = (task_id: string) => ({ event: 'task_completed', task_id, status: 'ok' })
+  const phaseTodo = runPhaseTodo(
+    [
+      { event: 'plan_loaded', tasks },
+      { event: 'task_dispatched', task_id: 'verify-login' },
+      ...['second', 'first', 'replan-3'].map(done),
+      { event: 'replanned', added: [1, 2, 3] },
+      { event: 'replanned', added: [1, 2] },
+      { event: 'scheduler_stuck', remaining: 1 },
+      { event: 'defects_rated', critical: 2 },
+    ],
+    {},
+    { clarifyPending: false },
+  )
+  const board = buildWorkBoard({
+    plan: [{ id: 'stuck', files: ['a.ts'], deps: ['first'], difficulty: '' }],
+    phaseTodo,
+    lanes: [lane('verify-login', 4), lane('second', 2, 'done'), lane('first', 9, 'done')],
+    fixLanes: [lane('complete-fix::twin2'), lane('first'), lane('complete-fix::ui', 1, 'error')],
+  })
+  const written = (cards: typeof board.done) => cards.map(({ kind, state, title }) => `${kind} ${state} ${title}`)
+  expect(board).toMatchObject({ addedByReplan: 5, stuck: 'Scheduler blocked — 1 task(s) unschedulable' })
+  expect(written(board.running)).toEqual(['repair running Repair twin 2', 'verify running Verify login'])
+  expect(written(board.queued)).toEqual(['build blocked Stuck', 'verify pending End-to-end verify'])
+  expect(board.queued[0]).toMatchObject({ deps: ['first'], files: ['a.ts'], description: 'Do stuck' })
+  expect(written(board.done)).toEqual([
+    'repair failed Complete fix::ui',
+    'build unverified Second',
+    'build unverified First',
+    'build unverified Replan 3',
+    'repair failed 2 critical defects remain',
+  ])
+})
+
+it.each([
+  ['  some words  ', { kind: 'prose' }],
+  ['{not json', { kind: 'prose' }],
+  ['42', { kind: 'prose' }],
+  [undefined, { kind: 'prose' }],
+  ['[1]', { kind: 'json', pretty: '[\n  1\n]' }],
+  ['{"subtasks":[{"id":""}]}', { kind: 'json' }],
+  [
+    '{"subtasks":[{"id":"a","files":["x.ts",3]},null],"integration":7}',
+    { kind: 'plan', subtasks: [{ id: 'a', files: ['x.ts'] }] },
+  ],
+])('a model’s text is read as what it is: %s', (text, parsed) => {
+  expect(parseStructuredContent(text)).toMatchObject(parsed)
+})
+
+it('the calls of planning stand with their stage', () => {
+  const fans = {
+    sliceLanes: [lane('slice-ui')],
+    contractLanes: [],
+    researchLanes: [],
+    planningLanes: [lane('open'), lane('open-coverage-ui'), lane('split-ui'), lane('rate')],
+  }
+  const written = (stage: PhaseTodoKey) => {
+    const fan = planningFanSection(stage, fans)
+    return fan && `${fan.label}: ${fan.lanes.map(({ taskId }) => taskId).join(' ')}`
+  }
+  expect((['research', 'open', 'split', 'build'] as const).map(written)).toEqual([
+    'Slice specs: slice-ui',
+    'Opener calls: open open-coverage-ui',
+    'Split calls: split-ui',
+    undefined,
+  ])
+})

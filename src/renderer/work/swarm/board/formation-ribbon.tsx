@@ -1,0 +1,237 @@
+import { Check } from 'lucide-react'
+import {
+  fontWeight,
+  nodeColorClass,
+  radii,
+  surfaces,
+  swatchIndex,
+  type Tone,
+  tabularNums,
+  toneFill,
+  toneText,
+} from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { nodeOfDevice } from '../fleet/node-of-device.ts'
+import { HintTooltip } from '../panel/lanes/hint-tooltip.tsx'
+import { nodeLetter } from '../panel/lanes/node-dot.tsx'
+import type { PhaseSpans, RunPhaseKey, RunPhasesObserved } from '../phase-records.ts'
+import { formatPhaseDuration, phaseElapsedMs, phaseSpanClock } from '../phases/phase-durations.ts'
+import {
+  type RunPhase,
+  type RunPhaseStepState,
+  runPhaseIndex,
+  runPhaseStepState,
+  visibleRunPhases,
+} from '../phases/run-phases.ts'
+import { RunSectionHeader } from '../run/run-section-header.tsx'
+import { plural } from '../texts/plural.ts'
+
+export interface FormationNode {
+  device: string
+  working: boolean
+}
+
+export interface FormationRibbonProps {
+  phase: RunPhaseKey | null
+  nodes: readonly FormationNode[]
+  /** The tone of the step that goes on. */
+  activeTone?: Tone
+  /** The steps that were seen so far. */
+  evidence: RunPhasesObserved
+  spans: PhaseSpans
+  /** Given only while the run is live. */
+  now?: number
+  /** The run waits at the end of a task. */
+  held?: boolean
+}
+
+type Look = RunPhaseStepState | 'held'
+
+const chipLook = (look: Look, activeTone: Tone): string =>
+  ({
+    complete: 'text-qv-ink-2',
+    active: `${toneFill[activeTone]} ${fontWeight.semibold}`,
+    upcoming: `${surfaces.outline} border-qv-border-strong text-qv-ink-3`,
+    skipped: toneText.stopped,
+    held: `${toneFill.stopped} ${fontWeight.semibold}`,
+  })[look]
+
+const durationLook = (look: Look, activeTone: Tone): string =>
+  ({
+    complete: 'text-qv-ink-3',
+    active: toneText[activeTone],
+    upcoming: 'text-qv-ink-3',
+    skipped: toneText.stopped,
+    held: toneText.stopped,
+  })[look]
+
+const SUFFIX: Partial<Record<Look, string>> = { skipped: ' — skipped', held: ' — held' }
+
+function NodeMark({ device, working, index }: FormationNode & { index: number }) {
+  const name = nodeOfDevice(device)
+  const state = working ? 'working' : 'idle'
+  const color = swatchIndex(index)
+  return (
+    <span
+      role="img"
+      aria-label={`Node ${nodeLetter(index)}, ${name}, ${state}`}
+      title={`${name} · ${state}`}
+      data-testid="formation-node"
+      data-node-state={state}
+      className={cn(
+        'size-2 shrink-0 rounded-full',
+        working ? nodeColorClass(color, 'dot') : `border-[1.5px] border-current ${nodeColorClass(color, 'text')}`,
+      )}
+    />
+  )
+}
+
+/** How steps are set by their number: in one row or, where the run is too narrow for it, in two halves. */
+const LAYOUTS = [
+  { upTo: 7, boxed: '@2xl:bg-qv-surface-2 @2xl:px-2' },
+  {
+    upTo: 8,
+    boxed: '@3xl:bg-qv-surface-2 @3xl:px-2',
+    turn: 'after:order-1 after:basis-full @lg:after:hidden',
+    secondHalf: 'order-2 @lg:order-none',
+    turned: '@lg:grow',
+  },
+  {
+    upTo: 9,
+    boxed: '@3xl:bg-qv-surface-2 @3xl:px-2',
+    turn: 'after:order-1 after:basis-full @xl:after:hidden',
+    secondHalf: 'order-2 @xl:order-none',
+    turned: '@xl:grow',
+  },
+  {
+    upTo: Number.POSITIVE_INFINITY,
+    boxed: '@5xl:bg-qv-surface-2 @5xl:px-2',
+    turn: 'after:order-1 after:basis-full @3xl:after:hidden',
+    secondHalf: 'order-2 @3xl:order-none',
+    turned: '@3xl:grow',
+  },
+]
+
+interface Step extends Pick<FormationRibbonProps, 'activeTone' | 'spans' | 'now'> {
+  step: RunPhase
+  state: RunPhaseStepState
+  isHeld: boolean
+  /** For its place, and for its box once it is complete. */
+  className: string
+  boxed: string
+  /** Those to show below this step. */
+  nodes: readonly FormationNode[]
+}
+
+function PhaseStep({ step, state, isHeld, className, boxed, activeTone = 'accent', spans, now, nodes }: Step) {
+  const { key, label, tip } = step
+  const look = isHeld ? 'held' : state
+  const span = spans.phases[key]
+  const elapsed = key === 'done' ? null : phaseElapsedMs(spans, key, now)
+  const duration = elapsed === null ? '' : formatPhaseDuration(elapsed)
+  const times =
+    span && duration && `${label} · ${duration}${look === 'active' ? ' so far' : ''} · ${phaseSpanClock(span, now)}`
+  return (
+    <li
+      data-state={state}
+      data-held={isHeld || undefined}
+      aria-current={state === 'active' ? 'step' : undefined}
+      className={cn('group flex items-start', className)}
+    >
+      <span
+        aria-hidden
+        className={cn(
+          'mt-3 h-px min-w-1.5 grow group-first:hidden',
+          state === 'upcoming' ? 'bg-qv-border' : 'bg-qv-border-strong',
+        )}
+      />
+      <div className="flex flex-col items-center">
+        <HintTooltip label={times ? `${times}\n${tip}` : tip}>
+          <span
+            className={cn(
+              'mx-0.5 inline-flex h-6 items-center gap-0.5 @2xl:mx-1 @2xl:gap-1 text-qv-meta whitespace-nowrap group-first:ml-0 group-last:mr-0',
+              radii.control,
+              chipLook(look, activeTone),
+              state === 'complete' ? boxed : state !== 'skipped' && 'px-1.5 @2xl:px-2',
+            )}
+          >
+            {state === 'complete' && <Check role="img" aria-label="complete" className="size-3 text-qv-ok" />}
+            {label}
+            {SUFFIX[look]}
+          </span>
+        </HintTooltip>
+        <span
+          data-testid="formation-duration"
+          data-duration-phase={key}
+          className={cn('-mx-3 mt-0.5 h-4 text-qv-meta', tabularNums, durationLook(look, activeTone))}
+        >
+          {duration}
+        </span>
+        <span
+          data-formation-phase={key}
+          className={cn(
+            'mt-1 -mx-12 flex max-w-11 flex-wrap justify-center gap-1 @2xl:max-w-24',
+            'group-first:ml-0 group-first:justify-start group-first:self-start',
+            'group-last:mr-0 group-last:justify-end group-last:self-end',
+          )}
+        >
+          {nodes.map((node, index) => (
+            <NodeMark key={node.device} {...node} index={index} />
+          ))}
+        </span>
+      </div>
+    </li>
+  )
+}
+
+/** Where a run stands, how long each step took, and which nodes are at work. */
+export function FormationRibbon({
+  phase,
+  nodes,
+  activeTone,
+  evidence,
+  spans,
+  now,
+  held = false,
+}: FormationRibbonProps) {
+  const phases = visibleRunPhases(evidence)
+  const current = runPhaseIndex(phase, phases)
+  const states = phases.map((_phase, at) => runPhaseStepState(phase, at, evidence, phases))
+  // One that is skipped or held says so, and takes the room of two.
+  const room = phases.length + states.filter((state) => state === 'skipped' || (held && state === 'active')).length
+  const { boxed, turn, secondHalf, turned } = LAYOUTS.find(({ upTo }) => room <= upTo)!
+  const half = Math.ceil(phases.length / 2)
+  return (
+    <section
+      data-testid="formation-ribbon"
+      data-active-phase={phase ?? 'none'}
+      aria-label="Formation"
+      className="@container"
+    >
+      <RunSectionHeader
+        label="Formation"
+        right={
+          <span aria-live="polite" className={cn('text-qv-meta text-qv-ink-3', tabularNums)}>
+            {plural(nodes.length, 'node')}
+          </span>
+        }
+      />
+      <ol aria-label="Run phases" className={cn('flex flex-wrap gap-y-1 pt-1', turn)}>
+        {phases.map((step, at) => (
+          <PhaseStep
+            key={step.key}
+            step={step}
+            state={states[at]!}
+            isHeld={held && at === current}
+            className={cn(at >= half && secondHalf, turned && at === half ? turned : at > 0 && 'grow')}
+            boxed={boxed}
+            activeTone={activeTone}
+            spans={spans}
+            now={now}
+            nodes={at === current ? nodes : []}
+          />
+        ))}
+      </ol>
+    </section>
+  )
+}

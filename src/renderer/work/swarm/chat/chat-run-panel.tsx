@@ -1,0 +1,31 @@
+import { useEffect, useRef } from 'react'
+import { useChat } from '../../../chat/controller/chat-scope.ts'
+import { ScrollEnd, scrollIntoViewWithIntent } from '../../../foundation/kit/scroll-area.tsx'
+import { SwarmSamplingControls } from '../panel/sampling/swarm-sampling-controls.tsx'
+import { SwarmRunPanel } from '../panel/swarm-run-panel.tsx'
+import { useChatRun } from './chat-run.tsx'
+
+/** The run of the chat's folder, and above it the values with which its models write. */
+export default function ChatRunPanel() {
+  const { run, isLive } = useChatRun()
+  const workingDir = useChat((chat) => chat.session?.working_dir)
+  const sessionModel = useChat((chat) => chat.session?.model_config?.model_name)
+  const panel = useRef<HTMLDivElement>(null)
+
+  // The result comes where the person looks, unless they are reading further up.
+  const isResult = run.present && !isLive
+  useEffect(() => {
+    const { current: element } = panel
+    if (isResult && element?.closest('[data-following="true"]')) scrollIntoViewWithIntent(element, { block: 'start' })
+  }, [isResult])
+
+  return (
+    <div className="flex flex-col">
+      <SwarmSamplingControls workingDir={workingDir} active={isLive} sessionModel={sessionModel} className="pb-4" />
+      {isResult && <ScrollEnd />}
+      <div ref={panel} className="scroll-mt-28">
+        <SwarmRunPanel workingDir={workingDir} run={run} />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,128 @@
+import { textOrEmpty } from '../../../../shared/checks.ts'
+import type { LaneDigest } from '../../../../shared/swarm/lane-digest.ts'
+import type { NodeAssignment, SupervisionItem } from '../fleet-records.ts'
+import type { SwarmLane } from '../lane-records.ts'
+import { digestOf, laneKeysOf } from '../lanes/lane-keys.ts'
+import { planningLaneLabel } from '../lanes/lane-labels.ts'
+import { isLastCallRunning, mergeLaneDigest } from '../lanes/merge-lane-digest.ts'
+import { nodeOfModel } from '../texts/pool-canon.ts'
+import { nodeOfDevice } from './node-of-device.ts'
+
+export interface LanesAndDigests {
+  /** Task lanes, plan drafts, scouts, contracts, details, slices, research, planning, repairs: in this order. */
+  laneSources: readonly SwarmLane[]
+  digests: Readonly<Record<string, LaneDigest>>
+  digestMtimes: Readonly<Record<string, number>>
+  now: number
+  scope?: string
+  poolNodes: Readonly<Record<string, string>>
+}
+
+export interface FleetMoment extends LanesAndDigests {
+  pool: readonly string[]
+  supervision: readonly SupervisionItem[]
+  busyNodes: readonly string[]
+  /** Missing while no node has reported its state. */
+  reportedNodes?: readonly string[]
+}
+
+/** A call that writes nothing for so long has stopped. A tool may run for longer. */
+const LANE_STALE_MS = 120_000
+const LANE_STALE_INFLIGHT_MS = 900_000
+const SUPERVISION_STALE_MS = 600_000
+
+const patienceWith = (digest: LaneDigest | undefined) =>
+  isLastCallRunning(digest) ? LANE_STALE_INFLIGHT_MS : LANE_STALE_MS
+
+/** Whether a lane has written lately. */
+export const isFresh = ({ digests, digestMtimes, now }: LanesAndDigests, key: string) =>
+  now - (digestOf(digestMtimes, key) ?? 0) < patienceWith(digestOf(digests, key))
+
+/** A lane of which there is nothing but its digest. */
+export function laneOfDigest(
+  { digests, poolNodes, scope = '' }: LanesAndDigests,
+  key: string,
+  status: SwarmLane['status'],
+): SwarmLane {
+  const digest = digestOf(digests, key)
+  const model = textOrEmpty(digest?.model)
+  return {
+    taskId: key,
+    description: planningLaneLabel(key),
+    device: nodeOfModel(model, poolNodes),
+    model: model || undefined,
+    status,
+    seq: 0,
+    ...mergeLaneDigest({ scope, key }, digest),
+  }
+}
+
+/** Tells the running lanes that have stopped without a word, as far as the nodes' states show it. */
+function staleLanes({ digests, digestMtimes, now, pool, busyNodes, reportedNodes }: FleetMoment) {
+  const nameOf = (node: string) => (pool.includes(node) ? node : nodeOfDevice(node))
+  const busy = new Set(busyNodes.map(nameOf))
+  const reported = reportedNodes && new Set(reportedNodes.map(nameOf))
+  const canTell = (reported ?? busy).size > 0
+  return ({ device, taskId }: SwarmLane) =>
+    canTell &&
+    !busy.has(nameOf(device)) &&
+    (!reported || reported.has(nameOf(device))) &&
+    now - (digestOf(digestMtimes, taskId) ?? 0) > patienceWith(digestOf(digests, taskId))
+}
+
+/** Which node works on what. */
+export function assignLanesToNodes(fleet: FleetMoment): NodeAssignment {
+  const { laneSources, digests, now, pool } = fleet
+  const devices = [...new Set([...pool, ...laneSources.map(({ device }) => device)])].sort()
+  const working = new Map<string, SwarmLane>()
+  const alsoRunning = new Map<string, SwarmLane[]>()
+
+  const place = (lane: SwarmLane) => {
+    const first = working.get(lane.device)
+    if (!first) return working.set(lane.device, lane)
+    const others = alsoRunning.get(lane.device) ?? []
+    if ([first, ...others].every(({ taskId }) => taskId !== lane.taskId))
+      alsoRunning.set(lane.device, [...others, lane])
+  }
+
+  const isStale = staleLanes(fleet)
+  const claimed = new Set<string>()
+  for (const lane of laneSources) {
+    if (lane.status === 'running' && isStale(lane)) continue
+    claimed.add(lane.taskId)
+    if (lane.status === 'running') place(lane)
+  }
+
+  for (const key of laneKeysOf(digests)) {
+    if (claimed.has(key) || digestOf(digests, key)?.phase === 'done' || !isFresh(fleet, key)) continue
+    const lane = laneOfDigest(fleet, key, 'running')
+    if (devices.includes(lane.device)) place(lane)
+  }
+
+  const free = fleet.busyNodes.filter((node) => devices.includes(node) && !working.has(node) && !node.endsWith('-mlx'))
+  const unattributed: SupervisionItem[] = []
+  for (const step of fleet.supervision) {
+    const elapsedMs = step.sinceMs === null ? undefined : now - step.sinceMs
+    const hasLane = Object.hasOwn(digests, `judge-${step.taskId}`)
+    if (hasLane || (elapsedMs !== undefined && elapsedMs >= SUPERVISION_STALE_MS)) continue
+    const device = free.shift()
+    if (device === undefined) unattributed.push(step)
+    else
+      working.set(device, {
+        taskId: `supervision:${step.kind}:${step.taskId}`,
+        description: step.label,
+        device,
+        status: 'running',
+        phase: 'supervision',
+        elapsedMs,
+        seq: 0,
+      })
+  }
+
+  return {
+    devices,
+    workingByDevice: Object.fromEntries(working),
+    alsoRunningByDevice: Object.fromEntries(alsoRunning),
+    unattributed,
+  }
+}

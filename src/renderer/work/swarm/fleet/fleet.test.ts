@@ -1,0 +1,207 @@
+import { describe, expect, it } from 'vitest'
+import type { LaneDigest } from '../../../../shared/swarm/lane-digest.ts'
+import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
+import type { PoolDevice } from '../../../serving/pool/pool-config.ts'
+import type { SwarmLane } from '../lane-records.ts'
+import { assignLanesToNodes, type FleetMoment } from './assign-lanes-to-nodes.ts'
+import { fleetDeviceNotes } from './fleet-device-notes.ts'
+import { fleetNodeStatusOf, localSidecarDevices, needsFleetStatus, sidecarNodeLabels } from './fleet-node-status.ts'
+import { nodeLaneHistory } from './node-lane-history.ts'
+import { openSupervision } from './open-supervision.ts'
+import { runPoolNodes } from './run-pool-nodes.ts'
+
+const NOW = 10_000_000
+const ago = (seconds: number) => NOW - seconds * 1000
+
+const lane = (taskId: string, device: string, more: Partial<SwarmLane> = {}): SwarmLane => ({
+  taskId,
+  device,
+  description: taskId,
+  status: 'running',
+  seq: 0,
+  ...more,
+})
+
+const fleet = (more: Partial<FleetMoment> = {}): FleetMoment => ({
+  pool: ['studio', 'mini'],
+  laneSources: [],
+  digests: {},
+  digestMtimes: {},
+  now: NOW,
+  poolNodes: {},
+  supervision: [],
+  busyNodes: [],
+  reportedNodes: ['studio', 'mini'],
+  ...more,
+})
+
+const workOf = (more: Partial<FleetMoment>) =>
+  Object.fromEntries(
+    Object.entries(assignLanesToNodes(fleet(more)).workingByDevice).map(([node, it]) => [node, it.taskId]),
+  )
+
+const CALLING: LaneDigest = { calls: [{ ok: true }, { ok: null }] }
+
+describe('what the nodes work on', () => {
+  it.each<[string, Partial<FleetMoment>, boolean]>([
+    ['has written lately', { digestMtimes: { api: ago(119) } }, true],
+    ['has long been silent', { digestMtimes: { api: ago(121) } }, false],
+    ['is silent while a tool runs', { digestMtimes: { api: ago(121) }, digests: { api: CALLING } }, true],
+    ['waits too long for a tool', { digestMtimes: { api: ago(901) }, digests: { api: CALLING } }, false],
+    ['is silent on a busy node', { digestMtimes: { api: ago(5000) }, busyNodes: ['studio-2'] }, true],
+    ['is on a node that reports nothing', { reportedNodes: ['mini'] }, true],
+    ['cannot be judged', { reportedNodes: [] }, true],
+  ])('a lane counts or not when it %s', (_what, more, isWorking) => {
+    expect(workOf({ laneSources: [lane('api', 'studio')], ...more })).toEqual(isWorking ? { studio: 'api' } : {})
+  })
+
+  it('several calls of one node stand below each other, each once', () => {
+    const digest: LaneDigest = { model: 'studio-qwen' }
+    const { workingByDevice, alsoRunningByDevice } = assignLanesToNodes(
+      fleet({
+        laneSources: [
+          lane('api', 'studio'),
+          lane('web', 'studio'),
+          lane('web', 'studio'),
+          lane('db', 'mini', { status: 'done' }),
+        ],
+        digests: {
+          api: digest,
+          'judge-a~sb': digest,
+          'judge-a/b': digest,
+          db: digest,
+          old: digest,
+          over: { ...digest, phase: 'done' },
+        },
+        digestMtimes: {
+          api: ago(1),
+          web: ago(2),
+          'judge-a~sb': ago(30),
+          'judge-a/b': ago(30),
+          db: ago(1),
+          old: ago(200),
+          over: ago(1),
+        },
+      }),
+    )
+    expect(workingByDevice.studio?.taskId).toBe('api')
+    expect(alsoRunningByDevice.studio?.map(({ taskId, description }) => [taskId, description])).toEqual([
+      ['web', 'web'],
+      ['judge-a/b', 'Supervising · a/b'],
+    ])
+  })
+
+  it('supervision takes the busy nodes that nothing else explains', () => {
+    const step = (taskId: string, secondsAgo: number) =>
+      ({ kind: 'judge', taskId, label: `Judging · ${taskId}`, sinceMs: ago(secondsAgo) }) as const
+    const { workingByDevice, unattributed } = assignLanesToNodes(
+      fleet({
+        supervision: [step('old', 660), step('seen', 1), step('a', 5), step('b', 5)],
+        digests: { 'judge-seen': {} },
+        busyNodes: ['mini'],
+      }),
+    )
+    expect(workingByDevice).toMatchObject({ mini: { taskId: 'supervision:judge:a', elapsedMs: 5000 } })
+    expect(unattributed.map(({ taskId }) => taskId)).toEqual(['b'])
+  })
+
+  it('what they did before stays, also what was left half done', () => {
+    const history = nodeLaneHistory({
+      laneSources: [lane('api', 'studio', { status: 'done' }), lane('web', 'studio')],
+      digests: {
+        api: {},
+        open: { model: 'studio-x', phase: 'done' },
+        review: { model: 'studio-x' },
+        rate: { model: 'studio-x' },
+        synthesis: { model: 'studio-x' },
+      },
+      digestMtimes: { api: ago(400), review: ago(500), rate: ago(5) },
+      now: NOW,
+      poolNodes: {},
+    })
+    expect(history.studio!.map(({ lane: { taskId, status, interrupted } }) => [taskId, status, interrupted])).toEqual([
+      ['review', 'error', true],
+      ['api', 'done', undefined],
+      ['open', 'done', undefined],
+    ])
+  })
+})
+
+it('a run keeps the pool with which it began', () => {
+  const resolved = (...nodes: string[]) => ({ event: 'pool_resolved', devices: nodes.map((id) => ({ id })) })
+  const started = { event: 'run_started', pool: [{ node: 'Z' }, { model_id: 'glm-4', id: 'x' }, { id: 'glm-5' }] }
+  expect(runPoolNodes([started, resolved('b-1', 'a-1'), resolved('c')])).toEqual(['a', 'b'])
+  expect(runPoolNodes([started, resolved()])).toEqual(['Z', 'glm'])
+})
+
+it('notes stand with the nodes that they are about', () => {
+  const events: SwarmRunEvent[] = [
+    { event: 'fleet-probe-failed', engine: 'mlx-sidecar', error: 'timed out' },
+    { event: 'sidecar-device-excluded', id: 'd1', reason: 'no memory', ts: 'T' },
+    { event: 'sidecar-device-excluded' },
+    { event: 'lm-probe-unauthorized', host: 'h', token_present: true },
+    { event: 'lms-load-failed', model: 'glm-4', error: 3 },
+    {
+      event: 'pool_resolved',
+      devices: [
+        { id: 'd1', node: 'Studio', engine: 'mlx-sidecar' },
+        { id: 'd2', node: 'Mini' },
+      ],
+    },
+  ]
+  const { byDevice, fleet: shared } = fleetDeviceNotes(events)
+  expect(byDevice.Studio).toEqual([
+    { kind: 'probe-failed', text: 'residency probe failed on mlx-sidecar — timed out', seq: 0 },
+    { kind: 'excluded', text: 'excluded from the pool — no memory', seq: 1, at: 'T' },
+  ])
+  expect(byDevice.glm?.[0]?.text).toBe('loading glm-4 failed — no error text')
+  expect(shared.map(({ text }) => text)).toEqual([
+    'excluded from the pool — no reason given',
+    'LM Studio at h refused the probe — wants an API token (token present but refused)',
+  ])
+})
+
+it('supervision is open until its answer comes', () => {
+  const event = (kind: string, task_id: unknown) => ({ event: kind, task_id })
+  const events = [
+    event('judge_observed', 'a'),
+    event('judge_look_dispatched', 'a'),
+    event('judge_look_dispatched', 'b'),
+    event('judge_observed', 3),
+    event('judge_look_failed', 'a'),
+  ]
+  const open = (...more: SwarmRunEvent[]) => openSupervision([...events, ...more]).map(({ label }) => label)
+  expect(open()).toEqual(['Judging · a', 'Reading · b'])
+  expect(open(event('judge_skipped', 'a'), event('task_completed', 'b'))).toEqual([])
+})
+
+describe('which nodes are at work', () => {
+  const device = (id: string, more: Partial<PoolDevice> = {}): PoolDevice => ({
+    id,
+    model_id: '',
+    weight: 1,
+    enabled: true,
+    engine: 'mlx-sidecar',
+    ...more,
+  })
+
+  it('LM Studio is asked only for what it may serve', () => {
+    const devices = [device('b-1'), device('b-2'), device('c', { host: 'mini' }), device('d', { enabled: false })]
+    expect(sidecarNodeLabels(localSidecarDevices(devices), { 'b-1': 'Studio' })).toEqual(['Studio', 'b'])
+    expect([
+      needsFleetStatus(devices),
+      needsFleetStatus([]),
+      needsFleetStatus([device('x', { engine: 'lmstudio' })]),
+    ]).toEqual([false, true, true])
+  })
+
+  it.each([
+    ['busy', { activeRequests: 2 }, { busyNodes: ['mini', 'studio'], busyUnknownNodes: [] }],
+    ['idle', { activeRequests: 0 }, { busyNodes: ['mini'], reportedNodes: ['air', 'mini', 'studio'] }],
+    ['silent about it', { activeRequestsError: 'old' }, { busyUnknownNodes: ['studio'], busyUnknownReason: 'old' }],
+    ['not to be reached', { activeRequests: 2, probeError: 'x' }, { mlxNodes: [], reportedNodes: ['air', 'mini'] }],
+  ])('this Mac’s engine is %s', (_what, engine, status) => {
+    const states = { mini: 'processingPrompt', air: 'idle' }
+    expect(fleetNodeStatusOf(states, ['studio'], { state: 'running', ...engine })).toMatchObject(status)
+  })
+})

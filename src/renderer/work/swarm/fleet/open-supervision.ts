@@ -1,0 +1,33 @@
+import { textOrNull, timeOrNull } from '../../../../shared/checks.ts'
+import type { SupervisionItem } from '../fleet-records.ts'
+import { createLogFold } from '../log-fold.ts'
+
+const OPENS = new Map<unknown, [SupervisionItem['kind'], label: string]>([
+  ['judge_observed', ['judge', 'Judging · ']],
+  ['judge_look_dispatched', ['look', 'Reading · ']],
+])
+
+const CLOSES = new Map<unknown, SupervisionItem['kind'][]>([
+  ['judge_look', ['look']],
+  ['judge_look_abandoned', ['look']],
+  ['judge_look_failed', ['look']],
+  ['judge_verdict', ['judge']],
+  ['judge_skipped', ['judge']],
+  ['task_completed', ['judge', 'look']],
+])
+
+/** The steps of supervisors that go on, in the order of their first beginning. */
+export const openSupervision = createLogFold<Map<string, SupervisionItem>, SupervisionItem[]>({
+  start: () => new Map(),
+  absorb(open, event) {
+    const taskId = textOrNull(event.task_id)
+    if (taskId === null) return
+    const opens = OPENS.get(event.event)
+    if (opens) {
+      const [kind, label] = opens
+      open.set(`${kind}:${taskId}`, { kind, taskId, label: label + taskId, sinceMs: timeOrNull(event.ts) })
+    }
+    for (const kind of CLOSES.get(event.event) ?? []) open.delete(`${kind}:${taskId}`)
+  },
+  answerOf: (open) => [...open.values()],
+})

@@ -1,0 +1,28 @@
+import { textOrEmpty, textOrNull } from '../../../../shared/checks.ts'
+import { membersOf } from '../../../../shared/is-record.ts'
+import { arrayOrEmpty } from '../../../../shared/lists.ts'
+import { createLogFold } from '../log-fold.ts'
+import { modelFamily } from '../texts/pool-canon.ts'
+
+/** The name of a node as an item of the pool has it. */
+export function nodeNameOf(item: unknown): string {
+  const { node, model_id, id } = membersOf(item)
+  return textOrNull(node) ?? modelFamily(textOrEmpty(model_id) || textOrEmpty(id))
+}
+
+const namesIn = (items: unknown) => [...new Set(arrayOrEmpty(items).map(nodeNameOf).filter(Boolean))].sort()
+
+interface Pool {
+  resolved: string[] | null
+  started: string[] | null
+}
+
+/** The names of the nodes that a run began with. */
+export const runPoolNodes = createLogFold<Pool, string[]>({
+  start: () => ({ resolved: null, started: null }),
+  absorb(pool, event) {
+    if (event.event === 'pool_resolved') pool.resolved ??= namesIn(event.devices)
+    if (event.event === 'run_started') pool.started ??= namesIn(event.pool)
+  },
+  answerOf: ({ resolved, started }) => (resolved?.length ? resolved : (started ?? [])),
+})

@@ -1,0 +1,42 @@
+import { useContext, useEffect, useMemo, useState } from 'react'
+import { ChatScopeContext } from '../../../chat/controller/chat-scope.ts'
+import { useEngineStatus } from '../../../serving/macs/engine-status-store.ts'
+import { readPool } from '../../../serving/pool/pool-client.ts'
+import { type PoolDevice, poolDevicesOf } from '../../../serving/pool/pool-config.ts'
+import type { DeviceLabels } from '../../../serving/pool/pool-rows.ts'
+import { useFleetStatus } from '../../../serving/pool/use-fleet.ts'
+import type { FleetNodeStatus } from '../fleet-records.ts'
+import { usePageVisible } from '../run/use-page-visible.ts'
+import { fleetNodeStatusOf, localSidecarDevices, needsFleetStatus, sidecarNodeLabels } from './fleet-node-status.ts'
+
+/** The pool's devices, read once. Null until then. */
+function usePoolDevices(): PoolDevice[] | null {
+  const [devices, setDevices] = useState<PoolDevice[] | null>(null)
+  useEffect(() => {
+    let isHere = true
+    readPool()
+      .then(poolDevicesOf)
+      .catch(() => [])
+      .then((read) => isHere && setDevices(read))
+    return () => {
+      isHere = false
+    }
+  }, [])
+  return devices
+}
+
+const NO_LABELS: DeviceLabels = {}
+
+/**
+ * Which nodes are at work now. It asks nobody while the person sees neither the window nor the chat, nor when the
+ * caller does not want to know.
+ */
+export function useFleetNodeStatus(intervalMs = 1500, poolNodes = NO_LABELS, isWanted = true): FleetNodeStatus {
+  const devices = usePoolDevices()
+  const isChatSeen = useContext(ChatScopeContext)?.isActiveSession !== false
+  const isSeen = usePageVisible() && isChatSeen && isWanted
+  const nodeStatus = useFleetStatus(intervalMs, isSeen && devices !== null && needsFleetStatus(devices), poolNodes)
+  const sidecars = useMemo(() => sidecarNodeLabels(localSidecarDevices(devices ?? []), poolNodes), [devices, poolNodes])
+  const { status } = useEngineStatus(isSeen && sidecars.length > 0)
+  return useMemo(() => fleetNodeStatusOf(nodeStatus, sidecars, status), [nodeStatus, sidecars, status])
+}

@@ -1,0 +1,132 @@
+import { textOrNull } from '../../../../shared/checks.ts'
+import type { LaneDigest } from '../../../../shared/swarm/lane-digest.ts'
+import type { LaneGroups, SwarmLane, SwarmResearchQuestion } from '../lane-records.ts'
+import { nodeLabelResolver } from '../texts/pool-canon.ts'
+import { questionKindSummary } from '../texts/question-kind-summary.ts'
+import type { LaneFoldCarry, TaskRecord } from './lane-carry.ts'
+import { digestOf, laneKeysOf } from './lane-keys.ts'
+import { PLANNING_LANE_FOLLOWERS, PLANNING_LANE_KEYS, planningLaneLabel, researchLaneLabel } from './lane-labels.ts'
+import { mergeLaneDigest } from './merge-lane-digest.ts'
+import type { ResearchLane } from './research-lanes.ts'
+
+const hasContent = ({ answerWindow, reasoning, lastText, fullTranscript, calls, thinkingChars, phase }: SwarmLane) =>
+  (answerWindow || reasoning || lastText || fullTranscript || '').trim() !== '' ||
+  (calls?.length ?? 0) > 0 ||
+  (thinkingChars ?? 0) > 0 ||
+  phase === 'processing'
+
+const STATUS_ORDER = { done: 0, error: 1, running: 2 }
+
+const byStatus = (a: SwarmLane, b: SwarmLane) => STATUS_ORDER[a.status] - STATUS_ORDER[b.status] || a.seq - b.seq
+
+function readResearch(lane: ResearchLane | undefined) {
+  const questions = [...(lane?.questions.values() ?? [])].sort((a, b) => a.qIndex - b.qIndex)
+  const landed = questions.filter(({ status }) => status === 'answered').length
+  const isSettled = questions.length > 0 && questions.every(({ status }) => status !== 'dispatched')
+  const isFailed = isSettled && questions.every(({ status }) => status === 'unanswered')
+  return { questions, landed, isSettled, isFailed }
+}
+
+function researchLabel(key: string, questions: SwarmResearchQuestion[], lane: ResearchLane | undefined) {
+  const kinds = questionKindSummary(questions.map(({ kind }) => kind))
+  const info = lane?.derives || kinds ? { derived: lane?.derives === true, kinds } : undefined
+  return researchLaneLabel(key, questions.length, info)
+}
+
+/** Lays what the lanes do now over what the log says of them. */
+export function buildLanes(
+  carry: LaneFoldCarry,
+  digests: Readonly<Record<string, LaneDigest>>,
+  scope: string,
+): LaneGroups {
+  const nodeOf = nodeLabelResolver(carry.canon)
+  const { tasks, fixTasks, judgeEta, research } = carry
+
+  const ofTask = (key: string, record: TaskRecord, description: string): SwarmLane => ({
+    ...record,
+    taskId: key,
+    description,
+    device: nodeOf(record.device),
+    judgeEtaMins: judgeEta.get(key),
+    ...mergeLaneDigest({ scope, key, isDone: record.status === 'done' }, digestOf(digests, key)),
+  })
+  const lanes = [...tasks].map(([key, record]) => ofTask(key, record, carry.briefs.get(key) ?? key)).sort(byStatus)
+  const fixLanes = [...fixTasks].map(([key, record]) => ofTask(key, record, record.description))
+
+  const ofCall = (key: string, seq: number, isOver: boolean, description = planningLaneLabel(key)): SwarmLane => {
+    const digest = digestOf(digests, key)
+    const model = textOrNull(digest?.model) ?? undefined
+    return {
+      taskId: key,
+      description,
+      device: nodeOf(model ?? 'planner'),
+      model,
+      status: isOver || digest?.phase === 'done' ? 'done' : 'running',
+      seq,
+      judgeEtaMins: judgeEta.get(key),
+      ...mergeLaneDigest({ scope, key }, digest),
+    }
+  }
+
+  // What a task's lane shows already is no planning call.
+  const keys = laneKeysOf(digests)
+    .filter((key) => !tasks.has(key) && !fixTasks.has(key))
+    .sort()
+  const family = (prefix: string, isOver: boolean) =>
+    keys
+      .filter((key) => key.startsWith(prefix))
+      .map((key, at) => ofCall(key, at, isOver))
+      .filter(hasContent)
+
+  const ofResearch = (key: string, seq: number): SwarmLane => {
+    const lane = research.get(key)
+    const { questions, landed, isSettled, isFailed } = readResearch(lane)
+    const call = ofCall(key, seq, carry.researchOver || isSettled || lane?.close !== undefined)
+    return {
+      ...call,
+      description: researchLabel(key, questions, lane),
+      device: nodeOf(call.model ?? (lane?.model || 'planner')),
+      model: call.model ?? (lane?.model || undefined),
+      status: isFailed ? 'error' : call.status,
+      researchQuestions: questions,
+      researchRaisedFolded: lane?.raisedFolded.length ? lane.raisedFolded : undefined,
+      researchClose: lane?.close && { ...lane.close, landed },
+      elapsedMs: lane?.close?.secs === undefined ? undefined : lane.close.secs * 1000,
+    }
+  }
+  const researchLanes = [...new Set([...keys.filter((key) => key.startsWith('research-')), ...research.keys()])]
+    .sort()
+    .map(ofResearch)
+    .filter((lane) => research.has(lane.taskId) || hasContent(lane))
+
+  const followersOf = (step: string) => {
+    const prefix = PLANNING_LANE_FOLLOWERS[step]
+    return prefix === undefined ? [] : keys.filter((key) => key.startsWith(prefix))
+  }
+  const planningLanes = PLANNING_LANE_KEYS.flatMap((step) => [
+    ...keys.filter((key) => key === step),
+    ...followersOf(step),
+  ])
+    // Defects are rated when the plan has long been there.
+    .map((key, at) => ofCall(key, at, key === 'rate' ? carry.finished : carry.planned))
+    .filter(hasContent)
+
+  const planLanes = keys
+    .filter((key) => /^plandraft-\d+$/.test(key))
+    .map((key, at) => ofCall(key, at, carry.planned, `Drafting the plan skeleton (candidate ${at + 1})`))
+    .filter(hasContent)
+
+  const count = (status: SwarmLane['status']) => lanes.filter((lane) => lane.status === status).length
+  return {
+    lanes,
+    planLanes,
+    scoutLanes: family('scout-', carry.researchOver),
+    contractLanes: family('contract-', carry.contractsOver),
+    detailLanes: family('detail-', carry.planned),
+    sliceLanes: family('slice-', carry.researchOver),
+    researchLanes,
+    planningLanes,
+    fixLanes,
+    totals: { tasks: lanes.length, running: count('running'), done: count('done'), failed: count('error') },
+  }
+}

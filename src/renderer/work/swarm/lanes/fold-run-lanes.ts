@@ -1,0 +1,18 @@
+import type { LaneDigest } from '../../../../shared/swarm/lane-digest.ts'
+import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
+import type { LaneGroups } from '../lane-records.ts'
+import { createLogFold } from '../log-fold.ts'
+import { buildLanes } from './build-lanes.ts'
+import { foldLaneEvent, newLaneFoldCarry } from './lane-carry.ts'
+import { forgetLiveChannels } from './merge-lane-digest.ts'
+
+const carryOf = createLogFold({ start: newLaneFoldCarry, absorb: foldLaneEvent, answerOf: (carry) => carry })
+
+/** The lanes of a run. Which text of a lane grows is remembered by `scope`, the run's folder. */
+export const foldRunLanes = (
+  events: readonly SwarmRunEvent[],
+  digests: Readonly<Record<string, LaneDigest>>,
+  scope = '',
+): LaneGroups => buildLanes(carryOf(events), digests, scope)
+
+export const forgetRunLanes = forgetLiveChannels

@@ -1,0 +1,188 @@
+import { textOrEmpty } from '../../../../shared/checks.ts'
+import { groupBy } from '../../../../shared/group-by.ts'
+import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
+import type { SwarmLane } from '../lane-records.ts'
+import { type EventFields, readFields } from '../narration/event-fields.ts'
+import { laneBrief } from '../texts/lane-brief.ts'
+import { absorbPoolEvent, newPoolCanon, type PoolCanon } from '../texts/pool-canon.ts'
+import { newResearchCarry, type ResearchCarry, researchLaneEvents } from './research-lanes.ts'
+
+/** What the log says of a task's lane. Its device is an id still. */
+export type TaskRecord = Pick<
+  SwarmLane,
+  'device' | 'model' | 'status' | 'seq' | 'attempt' | 'attempts' | 'error' | 'restreams' | 'toolCalls' | 'elapsedMs'
+>
+
+export interface FixRecord extends TaskRecord {
+  description: string
+}
+
+/** What the log says of a run's lanes. Their records are replaced, never changed. */
+export interface LaneFoldCarry extends ResearchCarry {
+  tasks: Map<string, TaskRecord>
+  fixTasks: Map<string, FixRecord>
+  /** What each task of the plan is about, in one line. */
+  briefs: Map<string, string>
+  /** How many minutes a supervisor gives a task. */
+  judgeEta: Map<string, number>
+  canon: PoolCanon
+  /** A lane that changes moves behind those that changed before. */
+  seq: number
+  planned: boolean
+  researchOver: boolean
+  contractsOver: boolean
+  finished: boolean
+}
+
+export const newLaneFoldCarry = (): LaneFoldCarry => ({
+  ...newResearchCarry(),
+  tasks: new Map(),
+  fixTasks: new Map(),
+  briefs: new Map(),
+  judgeEta: new Map(),
+  canon: newPoolCanon(),
+  seq: 0,
+  planned: false,
+  researchOver: false,
+  contractsOver: false,
+  finished: false,
+})
+
+type Handler = (carry: LaneFoldCarry, event: EventFields) => void
+
+function endFix(carry: LaneFoldCarry, taskId: string) {
+  const fix = carry.fixTasks.get(taskId)
+  if (fix) carry.fixTasks.set(taskId, { ...fix, status: 'done', seq: carry.seq++ })
+}
+
+function endAllFixes(carry: LaneFoldCarry) {
+  for (const [taskId, { status }] of carry.fixTasks) if (status === 'running') endFix(carry, taskId)
+}
+
+const runEvents: Record<string, Handler> = {
+  plan_loaded(carry, { records }) {
+    carry.planned = true
+    carry.researchOver = true
+    for (const { value, text } of records('tasks'))
+      if (text('description')) carry.briefs.set(value('id'), laneBrief(text('description'), value('id')))
+  },
+  research_completed(carry) {
+    carry.researchOver = true
+  },
+  phase(carry, { text }) {
+    carry.contractsOver ||= text('phase') === 'build'
+  },
+  task_dispatched(carry) {
+    carry.planned = true
+    carry.researchOver = true
+    carry.contractsOver = true
+  },
+  spec_repair_wave: endAllFixes,
+  complete_result: endAllFixes,
+  run_finished(carry) {
+    carry.finished = true
+    endAllFixes(carry)
+  },
+}
+
+/** A repair's completion names its lane by what it worked on when it has no id. */
+function fixTaskIdOf({ number, text }: EventFields): string {
+  if (number('twin') !== null) return `complete-fix::twin${number('twin')}`
+  const shard = text('shard')
+  return shard && `complete-fix::${shard === '(cross-file)' ? 'cross-file' : shard}`
+}
+
+type TaskHandler = (carry: LaneFoldCarry, event: EventFields, taskId: string) => void
+
+const servedBy = (device: string, model: string, old?: TaskRecord) => ({
+  device: device || (old?.device ?? '?'),
+  model: model || old?.model,
+})
+
+const changeTask =
+  (change: (event: EventFields, old: TaskRecord | undefined) => Omit<TaskRecord, 'seq'>): TaskHandler =>
+  (carry, event, taskId) => {
+    carry.tasks.set(taskId, { ...change(event, carry.tasks.get(taskId)), seq: carry.seq++ })
+  }
+
+function restream({ tasks, fixTasks }: LaneFoldCarry, taskId: string) {
+  const again = <T extends TaskRecord>(lane: T): T => ({ ...lane, restreams: (lane.restreams ?? 0) + 1 })
+  const task = tasks.get(taskId)
+  const fix = fixTasks.get(taskId)
+  if (task) tasks.set(taskId, again(task))
+  else if (fix) fixTasks.set(taskId, again(fix))
+}
+
+const taskEvents: Record<string, TaskHandler> = {
+  complete_fix_dispatched: (carry, { count, text }, taskId) =>
+    carry.fixTasks.set(taskId, {
+      description: `Repairing verify findings (round ${count('round')})`,
+      ...servedBy(text('model'), text('model')),
+      status: 'running',
+      seq: carry.seq++,
+    }),
+  complete_fix_completed: (carry, _event, taskId) => endFix(carry, taskId),
+  task_dispatched: changeTask(({ text, number }, old) => ({
+    ...servedBy(text('device'), text('model'), old),
+    status: 'running',
+    attempt: number('attempt') ?? old?.attempt,
+    error: old?.error,
+    restreams: old?.restreams,
+  })),
+  task_retry: changeTask(({ text }, old) => ({
+    ...servedBy(text('from_device'), '', old),
+    status: 'running',
+    attempt: old?.attempt,
+    attempts: old?.attempts,
+    error: text('error') || old?.error,
+    restreams: old?.restreams,
+  })),
+  task_completed: changeTask(({ all, text, number, list }, old) => {
+    const hasFailed = /fail|error/i.test(text('status'))
+    return {
+      ...servedBy(text('device'), text('model'), old),
+      status: hasFailed ? 'error' : 'done',
+      attempts: number('attempts') ?? old?.attempts,
+      error: hasFailed ? old?.error || text('error') || undefined : undefined,
+      restreams: old?.restreams,
+      toolCalls: Array.isArray(all.tool_calls) ? list('tool_calls').length : old?.toolCalls,
+      elapsedMs: number('elapsed_ms') ?? undefined,
+    }
+  }),
+  judge_restream: (carry, _event, taskId) => restream(carry, taskId),
+  judge_verdict({ tasks }, { text }, taskId) {
+    // Its sub-tasks take its place.
+    if (text('action') === 'split') tasks.delete(taskId)
+  },
+  judge_look({ judgeEta }, { number }, taskId) {
+    const minutes = number('eta_mins')
+    if (minutes !== null) judgeEta.set(taskId, minutes)
+  },
+}
+
+const ofTask =
+  (handle: TaskHandler): Handler =>
+  (carry, event) => {
+    const isNamedByWork = event.all.event === 'complete_fix_completed'
+    const taskId = event.value('task_id') || (isNamedByWork ? fixTaskIdOf(event) : '')
+    if (taskId) handle(carry, event, taskId)
+  }
+
+const HANDLERS = groupBy(
+  [
+    ...Object.entries(runEvents),
+    ...Object.entries(researchLaneEvents),
+    ...Object.entries(taskEvents).map(([kind, handle]): [string, Handler] => [kind, ofTask(handle)]),
+  ],
+  ([kind]) => kind,
+)
+
+export const laneEventKinds = [...HANDLERS.keys()]
+
+export function foldLaneEvent(carry: LaneFoldCarry, event: SwarmRunEvent): void {
+  absorbPoolEvent(carry.canon, event)
+  const handlers = HANDLERS.get(textOrEmpty(event.event))
+  if (!handlers) return
+  const fields = readFields(event)
+  for (const [, handle] of handlers) handle(carry, fields)
+}

@@ -1,0 +1,137 @@
+import { isNumber } from '../../../../shared/checks.ts'
+import type { SwarmLane, SwarmResearchQuestion } from '../lane-records.ts'
+import type { EventFields } from '../narration/event-fields.ts'
+
+export interface ResearchLane {
+  slice: string
+  model: string
+  /** It finds the questions of its slice itself. */
+  derives: boolean
+  questions: Map<string, SwarmResearchQuestion>
+  raisedFolded: NonNullable<SwarmLane['researchRaisedFolded']>
+  close?: { reason: string; detail?: string; secs?: number }
+}
+
+/** What the log says of a run's research. Its questions are replaced, never changed. */
+export interface ResearchCarry {
+  research: Map<string, ResearchLane>
+  /** The key of the lane that has a question. */
+  researchByQuestion: Map<string, string>
+  /** The key of the lane that derives a slice's questions. */
+  researchBySlice: Map<string, string>
+}
+
+export const newResearchCarry = (): ResearchCarry => ({
+  research: new Map(),
+  researchByQuestion: new Map(),
+  researchBySlice: new Map(),
+})
+
+const researchQuestionKey = (slice: string, question: number) => `${slice}::${question}`
+
+function laneOf({ research }: ResearchCarry, key: string, slice: string) {
+  const lane = research.get(key) ?? { slice, model: '', derives: false, questions: new Map(), raisedFolded: [] }
+  research.set(key, lane)
+  return lane
+}
+
+interface Asked {
+  slice: string
+  qIndex: number
+  key: string
+  /** The lane that has the question, or is to have it. */
+  laneKey: string | undefined
+}
+
+const askedIn = (carry: ResearchCarry, slice: string, qIndex: number): Asked => {
+  const key = researchQuestionKey(slice, qIndex)
+  return { slice, qIndex, key, laneKey: carry.researchByQuestion.get(key) ?? carry.researchBySlice.get(slice) }
+}
+
+function setQuestion(
+  carry: ResearchCarry,
+  { slice, qIndex, key, laneKey }: Asked,
+  changes: Partial<SwarmResearchQuestion>,
+) {
+  if (laneKey === undefined) return
+  const { questions } = laneOf(carry, laneKey, slice)
+  const known = questions.get(key) ?? { slice, qIndex, question: '', status: 'dispatched' }
+  questions.set(key, { ...known, ...changes })
+  carry.researchByQuestion.set(key, laneKey)
+}
+
+/** For the events about one question. */
+const ofQuestion =
+  (change: (carry: ResearchCarry, asked: Asked, event: EventFields) => void) =>
+  (carry: ResearchCarry, event: EventFields) => {
+    const qIndex = event.number('q_index')
+    if (qIndex !== null) change(carry, askedIn(carry, event.text('slice'), qIndex), event)
+  }
+
+/** Those of the fields that the event has. */
+const given = <T extends object>(fields: T): Partial<T> =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== null && value !== '')) as Partial<T>
+
+function dispatch(carry: ResearchCarry, { text, number, list, isTrue }: EventFields) {
+  const slice = text('slice')
+  const single = number('q_index')
+  const laneKey = text('activity_key') || (single === null ? `research-${slice}` : `research-${slice}-q${single}`)
+  const lane = laneOf(carry, laneKey, slice)
+  lane.model ||= text('model')
+  lane.derives ||= isTrue('derives')
+  if (lane.derives) carry.researchBySlice.set(slice, laneKey)
+  for (const qIndex of single === null ? list('q_indexes').filter(isNumber) : [single]) {
+    const asked = { ...askedIn(carry, slice, qIndex), laneKey }
+    if (!lane.questions.has(asked.key)) setQuestion(carry, asked, { question: text('question') })
+  }
+}
+
+const settle = ofQuestion((carry, asked, { text, number, all }) =>
+  setQuestion(carry, asked, {
+    ...given({ kind: text('kind'), reason: text('reason'), detail: text('detail') }),
+    ...given({ chars: number('chars'), raised: number('raised'), secs: number('secs') }),
+    status: all.event === 'research_answered' && text('status') !== 'unanswered' ? 'answered' : 'unanswered',
+  } as Partial<SwarmResearchQuestion>),
+)
+
+export const researchLaneEvents: Record<string, (carry: ResearchCarry, event: EventFields) => void> = {
+  research_dispatched: dispatch,
+  research_question_kind: ofQuestion((carry, asked, { text }) =>
+    setQuestion(carry, asked, {
+      ...given({ question: text('question'), kindSource: text('source'), modelKind: text('model_kind') }),
+      kind: text('kind') || undefined,
+      cite: text('cite') || undefined,
+    }),
+  ),
+  research_question_covered: ofQuestion((carry, asked, { text, number }) =>
+    setQuestion(
+      carry,
+      { ...asked, laneKey: asked.laneKey ?? `research-${asked.slice}` },
+      {
+        ...given({ question: text('question') }),
+        status: 'covered',
+        covered: {
+          by: text('by'),
+          mini: text('by_mini') || undefined,
+          decision: number('decision') ?? undefined,
+          rule: text('rule'),
+        },
+      },
+    ),
+  ),
+  research_raised_folded: ofQuestion((carry, { slice, key, qIndex }, { text }) => {
+    const lane = carry.research.get(carry.researchBySlice.get(slice) ?? carry.researchByQuestion.get(key) ?? '')
+    if (!lane) return
+    const raised = { qIndex, raisedBy: text('raised_by'), question: text('question') }
+    lane.raisedFolded = [...lane.raisedFolded, raised]
+  }),
+  research_answered: settle,
+  research_unanswered(carry, event) {
+    const { text, number } = event
+    const reason = text('reason')
+    if (reason !== 'remainder_empty') return settle(carry, event)
+    // There was nothing left to find out.
+    const lane = carry.research.get(carry.researchBySlice.get(text('slice')) ?? '')
+    if (lane) lane.close = { reason, detail: text('detail') || undefined, secs: number('secs') ?? undefined }
+  },
+}

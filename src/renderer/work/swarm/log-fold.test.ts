@@ -1,0 +1,48 @@
+import { expect, it } from 'vitest'
+import type { SwarmRunEvent } from '../../../shared/swarm/run-snapshot.ts'
+import { fleetDeviceNotes } from './fleet/fleet-device-notes.ts'
+import { openSupervision } from './fleet/open-supervision.ts'
+import { runPoolNodes } from './fleet/run-pool-nodes.ts'
+import { foldRunLanes } from './lanes/fold-run-lanes.ts'
+import { laneEventKinds } from './lanes/lane-carry.ts'
+import { foldRunEvents } from './narration/fold-run-events.ts'
+import { newFoldingRun } from './narration/folding-run.ts'
+import { handlersOf } from './narration/handlers-of.ts'
+import { oddLog } from './odd-log.fixture.ts'
+import { runPhaseSpans } from './phases/run-phase-spans.ts'
+import { runPhaseTodo } from './phases/run-phase-todo.ts'
+import { timelineEventKinds } from './phases/timeline/collect-timeline-facts.ts'
+
+const KINDS = [
+  ...new Set([
+    ...handlersOf(newFoldingRun(String)).keys(),
+    ...timelineEventKinds,
+    ...laneEventKinds,
+    'judge_observed',
+    'judge_look_dispatched',
+    'judge_skipped',
+    'unheard_of',
+    'constructor',
+  ]),
+]
+
+it.each<[string, (events: readonly SwarmRunEvent[]) => unknown]>([
+  ['what is told', foldRunEvents],
+  ['its phases', runPhaseSpans],
+  ['its checklist', (events) => runPhaseTodo(events, {}, { clarifyPending: true })],
+  ['its lanes', (events) => foldRunLanes(events, {})],
+  ['its pool', runPoolNodes],
+  ['the notes about its nodes', fleetDeviceNotes],
+  ['its supervision', openSupervision],
+])('a log that was followed gives the same as one read at once, whatever it holds: %s', (_what, fold) => {
+  for (let seed = 1; seed <= 40; seed++) {
+    const log = oddLog(seed, KINDS, fold)
+    const early = fold(log.slice(0, 20))
+    const asItWas = structuredClone(early)
+    for (let length = 20; length <= log.length; length += 1 + (seed % 7)) {
+      const followed = fold(log.slice(0, length))
+      expect(followed).toEqual(fold(structuredClone(log.slice(0, length))))
+    }
+    expect(early).toEqual(asItWas)
+  }
+})

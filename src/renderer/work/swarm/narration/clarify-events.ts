@@ -1,0 +1,140 @@
+import type { PlanConfidenceBreakdown } from '../../../../shared/swarm/plan-confidence.ts'
+import { joined, numbered } from '../texts/joined.ts'
+import { plural } from '../texts/plural.ts'
+import type { EventFields } from './event-fields.ts'
+import type { EventHandlers, FoldingRun } from './folding-run.ts'
+import { recordPlanConfidence, takePlanConfidence } from './plan-confidence-facts.ts'
+
+const SIGNALS = new Map([
+  ['spec_clarity', 'spec clarity'],
+  ['agreement', 'agreement'],
+])
+
+const ACTIONS = new Map([
+  ['redraft', 're-drafting a consensus plan'],
+  ['re_research', 'researching the open decisions'],
+  ['proceed_at_cap', 'proceeding at the round cap'],
+  ['', 'improving'],
+])
+
+/** What the person is asked, how sure the planner is, and what the reviews of the plan find. */
+export function clarifyEvents(run: FoldingRun): EventHandlers {
+  const { facts, tell } = run
+  let reviewRounds = 0
+
+  function adjustConfidence(scores: Partial<PlanConfidenceBreakdown>) {
+    if (!facts.confidence) return
+    const changed = { ...facts.confidence, ...scores }
+    facts.confidence = { ...changed, final: Math.min(changed.agreement, changed.specClarity) }
+  }
+
+  const roundOf = ({ number }: EventFields) => {
+    reviewRounds++
+    return number('round') ?? reviewRounds
+  }
+
+  return {
+    low_confidence_ask(event) {
+      const { number, records, count, texts } = event
+      takePlanConfidence(run, event)
+      const questions = records('questions').map(({ text }) => text('question'))
+      const list = numbered(questions)
+      tell.compact('plan/warn', `Paused — asking you ${plural(questions.length, 'question')}`, list)
+      tell.verbose(
+        'plan/warn',
+        `Low confidence (${number('plan_confidence') ?? '?'}/100) — asking the user ${plural(questions.length, 'clarifying question')} before building`,
+        list,
+      )
+      const notAsked = count('open_decisions_not_asked')
+      if (notAsked <= 0) return
+      tell.both(
+        'fail/warn',
+        `${notAsked} of ${plural(number('open_decisions_total'), 'open decision')} never asked — Vesk will guess ${notAsked === 1 ? 'it' : 'them'}`,
+        numbered(texts('open_decisions_not_asked_detail')),
+      )
+    },
+
+    low_confidence_ask_timeout({ count }) {
+      const waitedSecs = count('waited_secs')
+      facts.proxy = { timedOut: { questions: count('questions_unanswered'), waitedSecs } }
+      tell.detailed(
+        'plan/info',
+        `Unanswered at the ${waitedSecs}s window — Vesk chose conventional options; the build continues`,
+        'Each open decision was folded into every worker brief as "choose the most conventional option and note the choice in a code comment".',
+      )
+    },
+
+    low_confidence_answered() {
+      tell.compact('plan/good', 'Got your answers — re-planning')
+      tell.verbose('plan/good', 'Answers received — re-planning with your input')
+    },
+
+    confidence_rescored({ number, count }) {
+      const after = number('conf_after')
+      const clarityBefore = number('spec_clarity_before')
+      const clarity = number('spec_clarity_after')
+      if (clarity !== null) adjustConfidence({ specClarity: clarity })
+      if (after !== null) recordPlanConfidence(run, after)
+      const change = clarityBefore !== null && clarity !== null ? `spec clarity ${clarityBefore} → ${clarity}` : ''
+      tell.compact('retarget/good', 'Re-scored after your answers', change)
+      tell.verbose(
+        'retarget/good',
+        `Re-scored with your ${plural(count('answered'), 'answer')}${after === null ? '' : ` — confidence now ${after}/100`}`,
+        change,
+      )
+    },
+
+    confidence_retarget({ text, number }) {
+      const before = number('conf_before')
+      const after = number('conf_after')
+      const round = number('round')
+      const signal = text('binding_signal')
+      if (after !== null) {
+        recordPlanConfidence(run, after)
+        adjustConfidence({
+          ...(signal === 'agreement' && { agreement: after }),
+          ...(signal === 'spec_clarity' && { specClarity: after }),
+        })
+      }
+      const look = before !== null && after !== null && after > before ? 'retarget/good' : 'retarget/info'
+      const told = `Retargeting confidence: ${ACTIONS.get(text('action')) ?? text('action')}`
+      const detail = joined(
+        ' · ',
+        before !== null &&
+          `${SIGNALS.get(signal) ?? 'confidence'} ${after === null ? `at ${before}` : `${before} → ${after}`}`,
+        text('detail'),
+      )
+      tell.compact(look, told, detail)
+      tell.verbose(look, round === null ? told : `${told} (round ${round})`, detail)
+    },
+
+    review_failed: (event) =>
+      tell.detailed(
+        'review/warn',
+        `Review round ${roundOf(event)} FAILED — the model call died; the plan proceeds unreviewed`,
+        event.text('error'),
+      ),
+
+    review_findings(event) {
+      const { texts, number, count } = event
+      const findings = texts('findings')
+      const touched = count('patch_touches')
+      const repeated = count('repeated')
+      const round = `Review round ${roundOf(event)}`
+      tell.detailed(
+        touched > 0 ? 'review/warn' : 'review/good',
+        touched > 0
+          ? `${round} — ${plural(number('new') ?? findings.length, 'finding')}, patching ${plural(touched, 'task')}`
+          : `${round} — settled, no change requested`,
+        joined('\n', numbered(findings), repeated > 0 && `(${repeated} repeated from an earlier round)`),
+      )
+    },
+
+    plan_patch_rejected: ({ count, text }) =>
+      tell.detailed(
+        'review/warn',
+        `Review patch rejected (round ${count('round')}) — dropped, plan unchanged`,
+        text('diagnostic'),
+      ),
+  }
+}

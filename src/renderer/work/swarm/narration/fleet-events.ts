@@ -1,0 +1,55 @@
+import { eventFieldsLine } from '../texts/event-fields-line.ts'
+import type { EventFields } from './event-fields.ts'
+import type { EventHandlers, FoldingRun } from './folding-run.ts'
+import type { Look } from './line-list.ts'
+
+/** What goes wrong with the fleet's engines, each with all that the engine reported. */
+export function fleetEvents({ tell }: FoldingRun): EventHandlers {
+  const told = (look: Look, textOf: (event: EventFields) => string) => (event: EventFields) =>
+    tell.both(look, textOf(event), eventFieldsLine(event.all))
+
+  return {
+    'fleet-probe-failed': told('fail/bad', ({ text }) => `Residency probe failed on ${text('engine') || 'an engine'}`),
+
+    'fleet-residency-empty': told(
+      'fail/bad',
+      ({ text }) => `${text('engine') || 'An engine'} reports no resident model`,
+    ),
+
+    'fleet-slots-snapshot-fallback': told(
+      'fail/warn',
+      ({ text }) => `Slot snapshot fell back — ${text('reason') || 'no reason given'}`,
+    ),
+
+    'lm-probe-unauthorized': told(
+      'fail/bad',
+      ({ text, isTrue }) =>
+        `LM Studio at ${text('host') || '?'} refused the probe — API token ${isTrue('token_present') ? 'present but refused' : 'absent'}`,
+    ),
+
+    'lms-load-failed': told('fail/bad', ({ text }) => `Loading ${text('model') || 'a model'} failed`),
+
+    'sidecar-device-excluded': told(
+      'fail/bad',
+      ({ text }) => `${text('id') || 'A device'} excluded from the pool — ${text('reason') || 'no reason given'}`,
+    ),
+
+    'sidecar-unmounted-and-load-disabled': told(
+      'fail/bad',
+      ({ texts }) =>
+        `The mlx-sidecar serves nothing and loading is disabled — ${texts('devices').join(', ') || 'its devices'} excluded`,
+    ),
+
+    'sidecar-device-serves-other-alias': told(
+      'fail/bad',
+      ({ text }) =>
+        `${text('id') || 'A device'} wants ${text('wanted') || '?'} but the mlx-sidecar serves ${text('serving') || 'nothing'} — excluded`,
+    ),
+
+    'sidecar-admission-cap': told(
+      'retry/warn',
+      ({ text, number }) =>
+        `${text('device') || 'The sidecar'} refused admission for ${text('task_id') || 'a task'} (${number('in_flight') ?? '?'} in flight) — re-dispatched after backoff`,
+    ),
+  }
+}

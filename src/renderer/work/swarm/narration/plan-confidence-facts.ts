@@ -1,0 +1,17 @@
+import { readPlanConfidenceBreakdown } from '../../../../shared/swarm/plan-confidence.ts'
+import type { EventFields } from './event-fields.ts'
+import type { FoldingRun } from './folding-run.ts'
+
+export function recordPlanConfidence({ facts }: FoldingRun, confidence: number) {
+  if (facts.confidenceTrail.at(-1) !== confidence) facts.confidenceTrail = [...facts.confidenceTrail, confidence]
+  facts.planConfidence = confidence
+}
+
+/** What an event says of the plan's confidence. */
+export function takePlanConfidence(run: FoldingRun, { all, number }: EventFields) {
+  const { facts } = run
+  facts.confidence = readPlanConfidenceBreakdown(all.plan_confidence_breakdown) ?? facts.confidence
+  const confidence = number('plan_confidence')
+  if (confidence !== null) recordPlanConfidence(run, confidence)
+  facts.askFloor = number('ask_floor') ?? facts.askFloor
+}

@@ -1,0 +1,261 @@
+import { isText } from '../../../../shared/checks.ts'
+import type { RepairFinding } from '../run-records.ts'
+import { joined } from '../texts/joined.ts'
+import { plural } from '../texts/plural.ts'
+import type { EventFields } from './event-fields.ts'
+import type { EventHandlers, FoldingRun } from './folding-run.ts'
+
+const UNTOUCHED: Omit<RepairFinding, 'round' | 'shard'> = {
+  finding: '',
+  check: null,
+  repro: null,
+  decision: null,
+  failsBefore: null,
+  failsAfter: null,
+  promoted: null,
+  conflicted: false,
+  unavailable: false,
+  promotionLost: false,
+  setupError: null,
+}
+
+const nameOf = ({ shard, round }: RepairFinding) => `${shard} (round ${round})`
+const checkOf = ({ check }: RepairFinding) => check || 'its check'
+
+/** The rounds of repair. Each finding has a shard in each round, which reproduces it, mends it and is graded. */
+export function repairEvents({ facts, tell }: FoldingRun): EventHandlers {
+  const places = new Map<string, number>()
+
+  /** The record of the event's finding, with what this event changes in it. */
+  function record({ all, text, count }: EventFields, change: Partial<RepairFinding> = {}): RepairFinding {
+    const round = count('round')
+    const shard = text('shard') || text('task_id') || '?'
+    const key = `${round}::${shard}`
+    const place = places.get(key) ?? facts.repairFindings.length
+    places.set(key, place)
+    const known = facts.repairFindings[place] ?? { ...UNTOUCHED, round, shard }
+    const finding: RepairFinding = {
+      ...known,
+      finding: known.finding || text('finding'),
+      check: known.check ?? (isText(all.check) ? all.check : null),
+      ...change,
+    }
+    facts.repairFindings = [...facts.repairFindings]
+    facts.repairFindings[place] = finding
+    return finding
+  }
+
+  const checkLine = ({ text }: EventFields, { check }: RepairFinding) => {
+    const said = text('check') || check
+    return said && `check: ${said}`
+  }
+
+  function tellUnproven(event: EventFields, claim: string, why: string) {
+    const finding = record(event)
+    const number = event.value('finding_n')
+    tell.both(
+      'fail/warn',
+      `${claim} — ${nameOf(finding)}${number && ` finding ${number}`}: ${why}`,
+      event.text('said') || finding.finding,
+    )
+  }
+
+  return {
+    complete_verify({ count }) {
+      facts.phase = count('findings') > 0 ? 'Repairing' : 'Integrating'
+    },
+
+    complete_fix_wave() {
+      facts.phase = 'Repairing'
+    },
+
+    complete_fix_dispatched(event) {
+      const afresh = { repro: null, decision: null, failsBefore: null, failsAfter: null }
+      record(event, { promoted: null, ...(event.isTrue('conflict_retry') && afresh) })
+      facts.phase = 'Repairing'
+    },
+
+    complete_fix_completed(event) {
+      const { isTrue, text } = event
+      record(event, {
+        promoted: isTrue('promoted'),
+        ...(isTrue('conflicted') && { conflicted: true }),
+        ...(isTrue('merge_unavailable') && { unavailable: true }),
+        ...(text('setup_failed') && { setupError: text('setup_failed') }),
+      })
+      facts.phase = 'Repairing'
+    },
+
+    repro_confirmed(event) {
+      const finding = record(event, { repro: 'confirmed' })
+      tell.verbose(
+        'done/good',
+        `Repro confirmed — ${nameOf(finding)}: the finding's own check ran before any edit`,
+        event.record('detail').text('call') || event.text('check') || finding.check || '',
+      )
+    },
+
+    edit_before_repro(event) {
+      const finding = record(event, { repro: 'edited_first' })
+      const edit = event.record('detail').text('first_edit')
+      tell.both(
+        'fail/warn',
+        `Edited before repro — ${nameOf(finding)}: the first edit came before the finding's check`,
+        joined(' · ', edit && `first edit ${edit}`, checkLine(event, finding), finding.finding),
+      )
+    },
+
+    repro_never_ran(event) {
+      const finding = record(event, { repro: 'never_ran' })
+      tell.both(
+        'fail/warn',
+        `Repro never ran — ${nameOf(finding)}: the finding's check was not re-run`,
+        joined(' · ', checkLine(event, finding), finding.finding),
+      )
+    },
+
+    repro_unobservable(event) {
+      const finding = record(event, { repro: 'unobservable' })
+      tell.verbose('judge/info', `Repro unobservable — ${nameOf(finding)}`, event.record('detail').text('why'))
+    },
+
+    finding_flipped(event) {
+      const finding = record(event, {
+        decision: 'flipped',
+        failsBefore: event.number('fails_before'),
+        failsAfter: event.number('fails_after'),
+      })
+      tell.both(
+        'done/good',
+        `Finding flipped — ${nameOf(finding)}: ${checkOf(finding)} fails ${finding.failsBefore ?? '?'} → ${finding.failsAfter ?? '?'} on the preview`,
+        finding.finding,
+      )
+    },
+
+    finding_still_failing(event) {
+      const finding = record(event, { decision: 'still_failing', failsAfter: event.number('fails_on_preview') })
+      tell.both(
+        'fail/warn',
+        `Finding still failing — ${nameOf(finding)}: ${checkOf(finding)} fails ${finding.failsAfter ?? '?'} on the preview — not promoted`,
+        event.text('quote') || finding.finding,
+      )
+    },
+
+    preview_regressed(event) {
+      const finding = record(event, { decision: 'regressed' })
+      const failures = event.records('new_failures')
+      tell.both(
+        'fail/bad',
+        `Preview regressed — ${nameOf(finding)}: ${plural(failures.length, 'new failure')} — not promoted`,
+        joined('\n', ...failures.map(({ text }) => joined(': ', text('check'), text('quote')))),
+      )
+    },
+
+    finding_closed_by_sibling(event) {
+      const finding = record(event, { decision: 'closed_by_sibling' })
+      tell.verbose(
+        'done/good',
+        `Finding closed by a sibling's landed fix — ${nameOf(finding)}; this shard is discarded`,
+        finding.finding,
+      )
+    },
+
+    finding_unverifiable(event) {
+      const finding = record(event, { decision: 'unverifiable' })
+      const verified = event.number('verified_findings')
+      tell.both(
+        'fail/warn',
+        `Finding unverifiable — ${nameOf(finding)}: no authoring check recorded, nothing vouches for the fix — never promotes`,
+        joined(
+          ' · ',
+          finding.finding,
+          verified !== null && `preview ${verified} vs tree ${event.number('baseline_findings') ?? '?'} findings`,
+        ),
+      )
+    },
+
+    shard_promotion_lost(event) {
+      const finding = record(event, { promotionLost: true })
+      tell.both(
+        'fail/bad',
+        `Promotion lost — ${nameOf(finding)}: the tree moved between grade and landing; nothing was written`,
+      )
+    },
+
+    merge_conflict(event) {
+      const finding = record(event, { conflicted: true })
+      const files = event.records('files').map(({ text, number }) => {
+        const hunks = number('hunks')
+        return hunks === null ? text('file') : `${text('file')} (${plural(hunks, 'hunk')})`
+      })
+      tell.both(
+        'fail/bad',
+        `Merge conflict — ${nameOf(finding)}: ${plural(files.length, 'file')} — the finding re-arms on the new tree`,
+        joined(', ', ...files),
+      )
+    },
+
+    merge_unavailable(event) {
+      const finding = record(event, { unavailable: true })
+      tell.both(
+        'fail/warn',
+        `Merge unavailable — ${nameOf(finding)}: the three-way merge could not run`,
+        joined('\n', ...event.records('said').map(({ text }) => joined(': ', text('file'), text('why')))),
+      )
+    },
+
+    fix_claimed_without_edit: (event) =>
+      tellUnproven(event, 'FIXED claimed without an edit', 'the shadow never diverged from the tree'),
+
+    dismissed_without_replay: (event) =>
+      tellUnproven(
+        event,
+        'NOT REAL without a replay',
+        'a probe/render finding dismissed without quoting the request and response',
+      ),
+
+    repair_shard_setup_failed(event) {
+      const setupError = event.text('error') || 'the harness failed this shard'
+      const finding = record(event, { setupError })
+      tell.both(
+        'fail/bad',
+        `Repair shard setup failed — ${nameOf(finding)}: the harness, not the model`,
+        joined(' · ', setupError, finding.finding),
+      )
+    },
+
+    finding_shards: ({ number, count }) =>
+      tell.verbose(
+        'dispatch/info',
+        `Repair round ${number('round') ?? '?'} — ${plural(count('shards'), 'finding shard')} across ${plural(count('files'), 'file')}`,
+      ),
+
+    repair_tree_regraded({ number, value }) {
+      const findings = number('findings')
+      const after = value('after_finding')
+      const version = value('tree_version')
+      tell.verbose(
+        findings === null ? 'judge/warn' : 'judge/info',
+        findings === null
+          ? `Tree re-grade could not run — the previous count (${number('baseline_in_force') ?? '?'}) stays in force`
+          : `Tree re-graded — ${plural(findings, 'finding')} after a landed fix`,
+        joined(' · ', after && `after: ${after}`, version && `tree v${version}`),
+      )
+    },
+
+    shard_promoted({ text, texts, count, isTrue }) {
+      const files = texts('files')
+      const created = count('created_copied')
+      tell.verbose(
+        'done/good',
+        joined(
+          '',
+          `Shard ${text('task_id') || '?'} promoted — ${plural(files.length, 'file')} written`,
+          isTrue('three_way_merged') && ' (three-way merged)',
+          created !== 0 && `, ${plural(created, 'created file')} copied`,
+        ),
+        files.join(', '),
+      )
+    },
+  }
+}

@@ -1,0 +1,35 @@
+import { joined } from '../texts/joined.ts'
+import { plural } from '../texts/plural.ts'
+import { questionKindSummary } from '../texts/question-kind-summary.ts'
+import { sliceLabel } from '../texts/slice-label.ts'
+
+export interface ResearchLane {
+  compactSeq: number
+  verboseSeq: number
+  slice: string
+  node: string
+  /** Whether it finds its questions itself. */
+  derives: boolean
+  questions: Map<number, { text: string; kind?: string }>
+}
+
+export const sliceNamed = (slice: string) => sliceLabel(slice) || 'a slice'
+
+/** The one line that stands for a research lane, and what both lists tell below it. */
+export function researchLaneText({ slice, node, derives, questions }: ResearchLane) {
+  const asked = [...questions].sort(([a], [b]) => a - b).map(([index, question]) => ({ index, ...question }))
+  const [only] = asked
+  const on = node && `on ${node}`
+  const researching = `Researching ${sliceNamed(slice)}`
+  if (!only) return { text: `${researching} · deriving its questions from the spec`, compact: on, verbose: on }
+  if (asked.length === 1 && !derives)
+    return { text: `${researching} q${only.index}`, compact: on, verbose: joined(' — ', on, only.text) }
+  const count = `${plural(asked.length, 'question')}${derives ? ' derived' : ''}`
+  const labels = asked.map(({ index }) => `q${index}`).join(', ')
+  const lines = asked.map(({ index, kind, text }) => joined(' ', `[q${index}]`, kind && `(${kind})`, text))
+  return {
+    text: joined(' — ', `${researching} · ${count} (${labels})`, questionKindSummary(asked.map(({ kind }) => kind))),
+    compact: on,
+    verbose: joined('\n', on, ...lines),
+  }
+}

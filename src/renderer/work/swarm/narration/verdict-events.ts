@@ -1,0 +1,199 @@
+import { isText } from '../../../../shared/checks.ts'
+import { textsOf } from '../../../../shared/lists.ts'
+import type { KnownBug, RunSummary } from '../run-records.ts'
+import { joined, numbered } from '../texts/joined.ts'
+import { plural } from '../texts/plural.ts'
+import type { EventFields } from './event-fields.ts'
+import type { EventHandlers, FoldingRun } from './folding-run.ts'
+
+/** A bug's severity is known only when there is one for each bug. */
+const bugsOf = (texts: readonly string[], severities: readonly string[]): KnownBug[] =>
+  texts.map((text, at) => ({ text, severity: (texts.length === severities.length && severities[at]) || null }))
+
+/** How the build ended: what was tested, what still fails and ships, and what was built. */
+export function verdictEvents({ facts, tell, nodeLabel }: FoldingRun): EventHandlers {
+  function summaryOf({ record }: EventFields): RunSummary {
+    const report = record('report')
+    const bonus = new Set(report.texts('bonus'))
+    const devices = report.record('per_device')
+    return {
+      done: report.list('done').length,
+      failed: report.texts('failed').filter((task) => !bonus.has(task)).length,
+      totalMin: record('phases').number('total_min'),
+      perDevice: Object.keys(devices.all)
+        .map((device) => {
+          const { count } = devices.record(device)
+          const [dispatched, toolCalls, busyMs] = [count('dispatched'), count('tool_calls'), count('busy_ms')]
+          return { node: nodeLabel(device), device, dispatched, toolCalls, busyMs }
+        })
+        .filter(({ dispatched, toolCalls }) => dispatched !== 0 || toolCalls !== 0)
+        .sort((a, b) => a.node.localeCompare(b.node)),
+    }
+  }
+
+  return {
+    smoke({ record }) {
+      const result = record('result')
+      const tests = result.record('tests')
+      const filesTested = result.count('py_files')
+      const haveFailed = 'kind' in tests.all && tests.text('kind') !== 'pass'
+      const isEntryBroken = result.all.entry_ok === false
+      facts.phase = 'Integrating'
+      tell.compact('phase', 'Running end-to-end smoke tests')
+      tell.verbose(
+        haveFailed || isEntryBroken ? 'smoke/bad' : 'smoke/good',
+        'End-to-end smoke test',
+        joined(
+          ' · ',
+          'kind' in tests.all && (haveFailed ? 'tests fail' : 'tests pass'),
+          isEntryBroken && 'entry broken',
+          result.isTrue('entry_ok') && 'entry ok',
+          filesTested !== 0 && `${filesTested} files`,
+        ),
+      )
+    },
+
+    defects_rated({ count, texts }) {
+      const [critical, minor, forced] = [count('critical'), count('minor'), count('engine_forced')]
+      const minors = texts('minors')
+      facts.knownActiveBugs = bugsOf(minors, [])
+      facts.phase = 'Repairing'
+      tell.detailed(
+        critical === 0 ? 'review/good' : 'fail/bad',
+        critical === 0
+          ? `Every critical defect closed — shipping with ${plural(minor, 'known active bug')}`
+          : `${plural(critical, 'critical defect')} remain · ${minor} minor`,
+        joined('\n', forced > 0 && `${forced} forced critical by the engine, not the rater`, numbered(minors)),
+      )
+    },
+
+    complete_result({ all, text, texts, number, isTrue }) {
+      const verdict = {
+        passed: isTrue('passed'),
+        verified: isTrue('verified'),
+        passedMeans: text('passed_means') || null,
+        remainingFindings: number('remaining_findings'),
+        shipped: text('shipped') || null,
+        renderClassKnownBugs: number('render_class_known_bugs'),
+      }
+      facts.verdict = verdict
+      if (Array.isArray(all.known_active_bugs))
+        facts.knownActiveBugs = bugsOf(texts('known_active_bugs'), texts('known_active_bugs_severities'))
+      facts.phase = 'Wrapping up'
+      const bugs = facts.knownActiveBugs.length
+      const { remainingFindings: remaining, renderClassKnownBugs: render } = verdict
+      const passed = joined(
+        ' · ',
+        `Verdict — PASSED${verdict.verified ? ', verified end-to-end' : ' (not verified)'}`,
+        bugs > 0 && `${plural(bugs, 'known bug')} ship`,
+      )
+      const failed = joined(
+        ' · ',
+        'Verdict — FAILED',
+        remaining !== null && `${plural(remaining, 'finding')} remain`,
+        render !== null && render > 0 && `${plural(render, 'render-class finding')} blocked the green`,
+      )
+      tell.detailed(
+        verdict.passed ? 'done/good' : 'fail/bad',
+        verdict.passed ? passed : failed,
+        joined('\n', verdict.passedMeans, verdict.shipped && `shipped: ${verdict.shipped}`),
+      )
+    },
+
+    complete_result_revised({ text, texts, isTrue }) {
+      const evidence = texts('evidence')
+      const reason = text('reason')
+      if (facts.verdict) facts.verdict = { ...facts.verdict, verified: isTrue('verified') }
+      tell.detailed(
+        'fail/bad',
+        reason === 'unwired-module-unfixed'
+          ? `Not verified — ${plural(evidence.length, 'module')} built but imported by nothing`
+          : `Not verified — the engine retracted its green (${reason || 'revised'})`,
+        evidence.join('\n'),
+      )
+    },
+
+    known_bugs({ texts, number }) {
+      const found = bugsOf(texts('findings'), texts('severities'))
+      const known = new Set(facts.knownActiveBugs.map(({ text }) => text))
+      const added = found.filter(({ text }) => !known.has(text) && known.add(text))
+      facts.knownActiveBugs = [...facts.knownActiveBugs, ...added]
+      const round = number('round')
+      const ships =
+        found.length === 1
+          ? '1 unattributed finding ships as known bug'
+          : `${found.length} unattributed findings ship as known bugs`
+      tell.verbose(
+        'review/warn',
+        round === null ? ships : `${ships} (round ${round})`,
+        found.map(({ text, severity }) => joined(': ', severity, text)).join('\n'),
+      )
+    },
+
+    boot_repair_exhausted({ text, number }) {
+      const gaveUp = `Boot repair gave up after ${plural(number('attempts'), 'attempt')} — the app does not start`
+      tell.compact('fail/bad', gaveUp, text('boot_error'))
+      tell.verbose('fail/bad', gaveUp, joined('\n', text('detail'), text('boot_error')))
+    },
+
+    boot_repaired: ({ text, number }) =>
+      tell.verbose(
+        'done/good',
+        `Boot repaired after ${plural(number('attempts'), 'attempt')} — the app binds and answers`,
+        text('detail'),
+      ),
+
+    best_tree_restored({ number, isTrue }) {
+      const round = number('from_round') ?? '?'
+      if (isTrue('restored'))
+        tell.both(
+          'review/warn',
+          `Rolled back to the round-${round} tree — ${plural(number('best_findings'), 'established finding')} vs ${number('final_findings') ?? '?'} in the final tree`,
+        )
+      else
+        tell.both(
+          'review/bad',
+          `Tried to roll back to the round-${round} tree and the restore FAILED — the final tree ships`,
+        )
+    },
+
+    complete_fix_converged: ({ text, number }) =>
+      tell.both(
+        'review/warn',
+        `Fix waves stopped — converged with ${plural(number('findings'), 'finding')} standing`,
+        text('detail'),
+      ),
+
+    persona_learned({ text, isTrue }) {
+      const stack = text('stack_key')
+      if (isTrue('written'))
+        tell.verbose('done/good', `Learned a reusable skill for the ${stack || 'app'} stack`, text('path'))
+      else tell.verbose('review/warn', `Stack skill not written${stack && ` (${stack})`}`, text('reason'))
+    },
+
+    run_finished(event) {
+      const summary = summaryOf(event)
+      const look = summary.failed > 0 ? 'phase/warn' : 'phase/good'
+      facts.summary = summary
+      facts.finished = true
+      facts.phase = 'Done'
+      tell.detailed(
+        look,
+        'Build complete',
+        joined(' · ', `${summary.done} done`, summary.failed > 0 && `${summary.failed} failed`),
+      )
+    },
+
+    run_overview({ all, isTrue }) {
+      const textOrNull = (value: unknown) => (isText(value) ? value : null)
+      facts.overview = {
+        generated: isTrue('generated'),
+        runCommand: textOrNull(all.run_command),
+        runCommandVerified: isTrue('run_command_verified'),
+        features: textsOf(all.features),
+        engage: textOrNull(all.engage),
+        next: textsOf(all.next),
+      }
+    },
+  }
+}

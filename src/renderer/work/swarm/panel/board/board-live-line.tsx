@@ -1,0 +1,58 @@
+import type { ReactNode } from 'react'
+import { ClippedText } from '../../../../foundation/kit/clipped-text.tsx'
+import type { TextContext } from '../../../../foundation/kit/reveal-text-dialog.tsx'
+import { Spinner } from '../../../../foundation/kit/spinner.tsx'
+import { toneText, typeScale } from '../../../../foundation/look/class-maps.ts'
+import { cn } from '../../../../foundation/look/cn.ts'
+import type { SwarmLane } from '../../lane-records.ts'
+import { classifyToolCall } from '../../texts/classify-tool-call.ts'
+import { splitLaneCalls } from '../../texts/lane-calls.ts'
+import { TOOL_KIND_COLORS } from '../calls/tool-call-kinds.ts'
+import { ToolKindIcon } from '../calls/tool-kind-icon.tsx'
+import { formingSummary, inflightSummary, laneNowLine } from '../lanes/lane-texts.ts'
+
+const turning = <Spinner className="size-3.5 shrink-0" />
+
+/** What a running task does this second. */
+export function BoardLiveLine({ lane, context }: { lane: SwarmLane | undefined; context: readonly TextContext[] }) {
+  const forming = formingSummary(lane?.forming)
+  const { running, completed } = splitLaneCalls(lane?.calls, lane?.inflight)
+  const latest = completed.at(-1)
+  const shared = { context, testId: 'board-row-live' }
+
+  if (forming)
+    return (
+      <Line className={toneText.warn}>
+        {turning}
+        <ClippedText {...shared} text={forming} label="Call forming" mono className="font-mono" />
+      </Line>
+    )
+  if (running.length > 0)
+    return (
+      <Line>
+        {turning}
+        <ClippedText {...shared} text={inflightSummary(running)} label="Call in flight" mono className="font-mono" />
+      </Line>
+    )
+  if (latest) {
+    const { kind, icon, action } = classifyToolCall(latest)
+    return (
+      <Line>
+        <ToolKindIcon icon={icon} tone={TOOL_KIND_COLORS[kind]} />
+        <span className="shrink-0">{action}</span>
+        {latest.summary && (
+          <ClippedText {...shared} text={latest.summary} prefix="· " label="Latest call" mono className="font-mono" />
+        )}
+      </Line>
+    )
+  }
+  return (
+    <Line>
+      <ClippedText {...shared} text={(lane && laneNowLine(lane)) || 'generating…'} label="Working on" />
+    </Line>
+  )
+}
+
+const Line = ({ className, children }: { className?: string; children: ReactNode }) => (
+  <div className={cn('flex min-w-0 items-center gap-1.5 pb-1.5 pl-4', typeScale.meta, className)}>{children}</div>
+)

@@ -1,0 +1,211 @@
+import Gavel from 'lucide-react/icons/gavel'
+import Wrench from 'lucide-react/icons/wrench'
+import { memo, useState } from 'react'
+import { isSameList } from '../../../../../shared/lists.ts'
+import { Chip } from '../../../../foundation/kit/chip.tsx'
+import { ClippedText } from '../../../../foundation/kit/clipped-text.tsx'
+import { StatusDot } from '../../../../foundation/kit/status-dot.tsx'
+import { fontWeight, toneText, typeScale } from '../../../../foundation/look/class-maps.ts'
+import { cn } from '../../../../foundation/look/cn.ts'
+import type { WorkBoardCard } from '../../board-records.ts'
+import type { SwarmLane } from '../../lane-records.ts'
+import { spaced } from '../../texts/joined.ts'
+import { splitLaneCalls } from '../../texts/lane-calls.ts'
+import { plural } from '../../texts/plural.ts'
+import { besideTitle, FoldingLine, lineDot } from '../folding-line.tsx'
+import { HintTooltip } from '../lanes/hint-tooltip.tsx'
+import { laneSaidText } from '../lanes/lane-texts.ts'
+import { deviceIndex, NodeDot } from '../lanes/node-dot.tsx'
+import { BoardLiveLine } from './board-live-line.tsx'
+import { BoardRowDetails } from './board-row-details.tsx'
+import { boardRowContext, isInterrupted, STATE_CHIPS, stateWords, TASK_STATE_TONE } from './task-state.ts'
+
+export interface BoardRowProps {
+  card: WorkBoardCard
+  deviceOrder: readonly string[]
+  /** The run's engine has ended or is silent. */
+  stale: boolean
+  /** Shows all that a running task does. */
+  dev: boolean
+  workingDir?: string
+  /** A call that works on the task, when the task does not know of one. */
+  lanelessLane?: SwarmLane
+}
+
+/** Why a task did not come to its end. */
+function failureOf({ state, lane }: WorkBoardCard, interrupted: boolean): string {
+  return interrupted || state === 'failed' || state === 'judge_failed' ? (lane?.error?.trim() ?? '') : ''
+}
+
+const isSameRecord = (a: object | undefined, b: object | undefined) =>
+  a === b || (a && b && isSameList(Object.keys(a), Object.keys(b)) && isSameList(Object.values(a), Object.values(b)))
+
+/** The records of a card are new after each read of the run, and mostly say what they said before. */
+function isSameRow(before: BoardRowProps, after: BoardRowProps): boolean {
+  const { card, lanelessLane, ...others } = before
+  const { card: nextCard, lanelessLane: nextLaneless, ...nextOthers } = after
+  return Boolean(
+    isSameRecord(others, nextOthers) &&
+      isSameRecord(card.lane, nextCard.lane) &&
+      isSameRecord({ ...card, lane: null }, { ...nextCard, lane: null }) &&
+      isSameRecord(lanelessLane, nextLaneless),
+  )
+}
+
+/** One task of the plan: a line about it and, when opened, all that is known of it. */
+export const BoardRow = memo(function BoardRow({
+  card,
+  deviceOrder,
+  stale,
+  dev,
+  workingDir,
+  lanelessLane,
+}: BoardRowProps) {
+  const [isOpened, setOpened] = useState(false)
+  const { id, title, summary, description, state, kind, files, judge, deps, difficulty, lane, device } = card
+  const interrupted = isInterrupted(state, stale)
+  const isRunning = state === 'running' && !interrupted
+  const failure = failureOf(card, interrupted)
+  const canOpen = Boolean(
+    description ||
+      files?.length ||
+      judge ||
+      deps.length ||
+      difficulty ||
+      failure ||
+      lanelessLane ||
+      (lane && (splitLaneCalls(lane.calls, lane.inflight).completed.length > 0 || laneSaidText(lane))),
+  )
+  const isOpen = canOpen && (isOpened || (dev && isRunning))
+  const words = stateWords(state, stale)
+  const context = boardRowContext(id, words, device)
+  const chip = interrupted ? 'interrupted' : STATE_CHIPS[state]
+  return (
+    <li data-testid="board-row" data-state={state}>
+      <FoldingLine
+        before={
+          <>
+            <StatusDot tone={interrupted ? 'stopped' : TASK_STATE_TONE[state]} live={isRunning} label={words} />
+            {device && <NodeDot index={deviceIndex(device, deviceOrder)} />}
+          </>
+        }
+        title={title}
+        titleClass={cn(
+          'text-qv-body',
+          fontWeight.medium,
+          state === 'failed' ? toneText.err : state === 'pending' ? 'text-qv-ink-2' : 'text-qv-ink',
+        )}
+        isOpen={isOpen}
+        onToggle={canOpen ? () => setOpened(!isOpened) : undefined}
+        more={<BoardRowNotes card={card} context={context} />}
+        end={<BoardRowFigures card={card} />}
+      >
+        {kind === 'repair' && <Chip>repair</Chip>}
+        {state === 'skipped' && <Chip>skipped</Chip>}
+        {summary && (
+          <ClippedText
+            text={summary}
+            full={description?.trim() || summary}
+            prefix="· "
+            label="Task brief"
+            context={context}
+            testId="board-row-summary"
+            className={cn(besideTitle, typeScale.meta)}
+          />
+        )}
+        {chip && <Chip>{chip}</Chip>}
+      </FoldingLine>
+      {isRunning && !isOpen && <BoardLiveLine lane={lane} context={context} />}
+      {isOpen && (
+        <BoardRowDetails
+          card={card}
+          failure={failure}
+          interrupted={interrupted}
+          dev={dev}
+          workingDir={workingDir}
+          lanelessLane={lanelessLane}
+        />
+      )}
+    </li>
+  )
+}, isSameRow)
+
+type Context = ReturnType<typeof boardRowContext>
+
+/** What came of the task so far, and what it waits for. */
+function BoardRowNotes({ card, context }: { card: WorkBoardCard; context: Context }) {
+  const { judge, lane, detail, state, deps } = card
+  return (
+    <>
+      {judge && <JudgeMark judge={judge} context={context} />}
+      {lane?.restreams ? <RestreamedChip times={lane.restreams} /> : null}
+      {detail && (
+        <ClippedText text={detail} prefix={lineDot} label="Detail" context={context} testId="board-row-detail" />
+      )}
+      {state === 'pending' && deps.length > 0 && (
+        <ClippedText
+          text={`after ${deps.join(', ')}`}
+          label="Waits on"
+          context={context}
+          mono
+          testId="board-row-deps"
+          className="font-mono"
+        />
+      )}
+    </>
+  )
+}
+
+const HINT_CHARS = 140
+const CONTENT = new Set(['', 'ok', 'accept'])
+
+function JudgeMark({ judge, context }: { judge: NonNullable<WorkBoardCard['judge']>; context: Context }) {
+  const { verdict, action, hint } = judge
+  if (CONTENT.has(verdict)) return null
+  const words = spaced(verdict)
+  return (
+    <span className={cn('flex min-w-0 items-center gap-1 text-qv-meta', toneText.warn)}>
+      <Gavel aria-hidden className="size-3.5 shrink-0" />
+      <HintTooltip label={`The judge intervened: ${words}${hint && ` — ${hint.slice(0, HINT_CHARS)}`}`}>
+        <ClippedText
+          text={words}
+          full={`${words} → ${spaced(action)}${hint && `\n\n${hint}`}`}
+          label="Judge"
+          context={context}
+          hoverTitle={false}
+          testId="board-row-judge"
+        />
+      </HintTooltip>
+    </span>
+  )
+}
+
+const RestreamedChip = ({ times }: { times: number }) => (
+  <HintTooltip
+    label={`The judge wiped and re-streamed this call ${plural(times, 'time')} — the live reasoning and its counter restart; the durable thinking log keeps everything.`}
+  >
+    <span data-testid="lane-restreamed" className="inline-flex">
+      <Chip tone="stopped">{`re-streamed ×${times}`}</Chip>
+    </span>
+  </HintTooltip>
+)
+
+/** How much a task did, how long it took or how hard it is. */
+function BoardRowFigures({ card: { state, lane, elapsedMs, attempts = 1, difficulty } }: { card: WorkBoardCard }) {
+  const isRunning = state === 'running'
+  return (
+    <>
+      {isRunning && lane?.toolCalls ? (
+        <span className="flex items-center gap-1">
+          <Wrench aria-hidden className="size-3" />
+          <span className="sr-only">tool calls</span>
+          {lane.toolCalls}
+        </span>
+      ) : null}
+      {isRunning && lane?.errors ? <span className={toneText.err}>{`${lane.errors}✕`}</span> : null}
+      {!isRunning && elapsedMs !== undefined && <span>{`${Math.round(elapsedMs / 1000)}s`}</span>}
+      {attempts > 1 && <span>{`×${attempts}`}</span>}
+      {state === 'pending' && difficulty && <span>{difficulty}</span>}
+    </>
+  )
+}

@@ -1,0 +1,21 @@
+import Gavel from 'lucide-react/icons/gavel'
+import { fontWeight, toneText, typeScale } from '../../../../foundation/look/class-maps.ts'
+import { cn } from '../../../../foundation/look/cn.ts'
+import type { PhaseTodoItem } from '../../phase-records.ts'
+import { spaced } from '../../texts/joined.ts'
+import { InlineMarkdown } from '../content/inline-markdown.tsx'
+
+/** What the judge thought of a task's work, and did about it. */
+export const JudgeNote = ({ judge: { verdict, action, hint } }: { judge: NonNullable<PhaseTodoItem['judge']> }) => (
+  <div className={cn('flex items-start gap-2 wrap-anywhere', typeScale.bodyMuted)}>
+    <Gavel aria-hidden className="mt-0.5 size-4 shrink-0" />
+    <div className="min-w-0">
+      <p className="flex flex-wrap gap-x-2">
+        <span className={cn('text-qv-ink', fontWeight.semibold)}>Judge</span>
+        {verdict && <span className={toneText.warn}>{spaced(verdict)}</span>}
+        {action && <span>{`→ ${spaced(action)}`}</span>}
+      </p>
+      {hint && <InlineMarkdown content={hint} />}
+    </div>
+  </div>
+)

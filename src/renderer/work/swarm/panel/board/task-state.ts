@@ -1,0 +1,36 @@
+import type { Tone } from '../../../../foundation/look/class-maps.ts'
+import { nodeOfDevice } from '../../fleet/node-of-device.ts'
+import type { PhaseTodoState } from '../../phase-records.ts'
+import { spaced } from '../../texts/joined.ts'
+
+export const TASK_STATE_TONE: Record<PhaseTodoState, Tone> = {
+  pending: 'stopped',
+  running: 'warn',
+  done: 'ok',
+  unverified: 'stopped',
+  failed: 'err',
+  judge_failed: 'warn',
+  blocked: 'stopped',
+  skipped: 'stopped',
+  advisory: 'accent',
+}
+
+/** Chips for the states that a row's sign alone would not tell. */
+export const STATE_CHIPS: Partial<Record<PhaseTodoState, string>> = {
+  unverified: 'unverified',
+  judge_failed: 'judge',
+  blocked: 'blocked',
+}
+
+/** A run whose engine is gone does not go on with what it was at. */
+export const isInterrupted = (state: PhaseTodoState, isStale: boolean) => isStale && state === 'running'
+
+export const stateWords = (state: PhaseTodoState, isStale: boolean) =>
+  isInterrupted(state, isStale) ? 'interrupted' : spaced(state)
+
+/** Where a text of a task belongs, for the dialog that shows the whole of it. */
+export const boardRowContext = (task: string, state: string, device?: string) => [
+  { label: 'task', value: task },
+  { label: 'state', value: state },
+  ...(device ? [{ label: 'node', value: nodeOfDevice(device) }] : []),
+]

@@ -1,0 +1,117 @@
+import TriangleAlert from 'lucide-react/icons/triangle-alert'
+import type { ReactNode } from 'react'
+import { StatusDot } from '../../../../foundation/kit/status-dot.tsx'
+import {
+  fontWeight,
+  radii,
+  type Tone,
+  tabularNums,
+  toneFill,
+  toneText,
+  typeScale,
+} from '../../../../foundation/look/class-maps.ts'
+import { cn } from '../../../../foundation/look/cn.ts'
+import type { WorkBoardCard, WorkBoardModel } from '../../board-records.ts'
+import type { SwarmLane } from '../../lane-records.ts'
+import { RunSectionHeader } from '../../run/run-section-header.tsx'
+import { BoardRow, type BoardRowProps } from './board-row.tsx'
+
+/** The plan's tasks: those at work, those that wait and those that ended. */
+export function WorkBoard({
+  board,
+  live,
+  lanelessLanes,
+  ...shared
+}: Omit<BoardRowProps, 'card' | 'lanelessLane'> & {
+  board: WorkBoardModel
+  /** The run goes on, and its engine is alive. */
+  live: boolean
+  /** Where the call of a task is looked for that has none of its own. */
+  lanelessLanes: readonly SwarmLane[]
+}) {
+  const { running, queued, done, addedByReplan, stuck } = board
+  const total = running.length + queued.length + done.length
+  const failed = done.filter(({ state }) => state === 'failed' || state === 'judge_failed').length
+  const groups: (GroupHeader & { cards: readonly WorkBoardCard[] })[] = [
+    { label: 'Running', tone: 'warn', live, cards: running },
+    { label: 'Queued', tone: 'stopped', extra: '— waiting on dependencies', cards: queued },
+    {
+      label: 'Done',
+      tone: 'ok',
+      extra: failed > 0 && <span className={toneText.err}>{`· ${failed} failed`}</span>,
+      cards: done,
+    },
+  ]
+  return (
+    <section aria-label="Work">
+      <RunSectionHeader
+        label="Work"
+        explain="the plan as a live board — running, queued, done"
+        count={total || undefined}
+        right={
+          total > 0 && (
+            <span className={cn('whitespace-nowrap', typeScale.meta, tabularNums)}>
+              {`${running.length} running · ${queued.length} queued · ${done.length} done${addedByReplan > 0 ? ` · +${addedByReplan} re-planned` : ''}`}
+            </span>
+          )
+        }
+      />
+      {stuck && (
+        <p
+          className={cn(
+            'mb-2 flex items-start gap-2 px-3 py-2 text-qv-body wrap-anywhere',
+            radii.control,
+            toneFill.err,
+            fontWeight.medium,
+          )}
+        >
+          <TriangleAlert aria-hidden className="mt-0.5 size-4 shrink-0" />
+          {stuck}
+        </p>
+      )}
+      {total === 0 && (
+        <p className={cn('py-1', typeScale.bodyMuted)}>
+          {live
+            ? 'The plan lands here once it is agreed — tasks appear the moment the first one is dispatched.'
+            : 'No tasks were dispatched in this run.'}
+        </p>
+      )}
+      {/* One list, so that a row stays as it is when its task goes on to the next group. */}
+      <ul>
+        {groups.flatMap(({ cards, ...header }) =>
+          cards.length === 0
+            ? []
+            : [
+                <li key={`group ${header.label}`}>
+                  <BoardGroupHeader {...header} count={cards.length} />
+                </li>,
+                ...cards.map((card) => (
+                  <BoardRow
+                    key={`task ${card.id}`}
+                    card={card}
+                    lanelessLane={card.lane ? undefined : lanelessLanes.find(({ taskId }) => taskId === card.id)}
+                    {...shared}
+                  />
+                )),
+              ],
+        )}
+      </ul>
+    </section>
+  )
+}
+
+interface GroupHeader {
+  label: string
+  tone: Tone
+  live?: boolean
+  extra?: ReactNode
+}
+
+const BoardGroupHeader = ({ label, tone, live, count, extra }: GroupHeader & { count: number }) => (
+  <div className={cn('flex h-7 items-center gap-2', typeScale.meta, tabularNums)}>
+    <StatusDot tone={tone} live={live} label={`${label} tasks`} />
+    <span className={cn('text-qv-ink', fontWeight.semibold)}>{label}</span>
+    <span>{count}</span>
+    {extra}
+  </div>
+)

@@ -1,0 +1,34 @@
+import { useState } from 'react'
+import { copyText } from '../../../../foundation/clipboard/copy-text.ts'
+import { useCopied } from '../../../../foundation/clipboard/use-copied.ts'
+import { PreformattedText } from '../content/preformatted-text.tsx'
+import { TextButton } from '../content/text-button.tsx'
+
+const SHORT_LINES = 24
+const COPIED_MS = 1200
+
+/** What a command wrote. A long text is cut until the person asks for all of it. */
+export function ExpandableOutput({ text, failed = false }: { text: string; failed?: boolean }) {
+  const [isWhole, setIsWhole] = useState(false)
+  const [isCopied, noteCopy] = useCopied(COPIED_MS)
+  const lines = text.split('\n').length
+  const isLong = lines > SHORT_LINES
+
+  return (
+    <div>
+      <div className="relative">
+        <div className={isLong && !isWhole ? 'max-h-64 overflow-hidden mask-b-from-85%' : undefined}>
+          <PreformattedText text={text} wrap tone={failed ? 'error' : 'normal'} className="pr-16" />
+        </div>
+        <TextButton onClick={() => void copyText(text).then(noteCopy)} className="absolute top-2 right-3">
+          {isCopied ? 'copied' : 'copy'}
+        </TextButton>
+      </div>
+      {isLong && (
+        <TextButton aria-expanded={isWhole} onClick={() => setIsWhole(!isWhole)} className="mt-1">
+          {isWhole ? 'Show less' : `Show all (${lines} lines)`}
+        </TextButton>
+      )}
+    </div>
+  )
+}

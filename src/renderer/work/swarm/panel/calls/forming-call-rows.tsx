@@ -1,0 +1,53 @@
+import { isNumber, textOrEmpty } from '../../../../../shared/checks.ts'
+import type { FormingCall } from '../../../../../shared/swarm/lane-digest.ts'
+import { useSecondClock } from '../../../../foundation/kit/use-second-clock.ts'
+import { fontWeight, tabularNums, toneText, typeScale } from '../../../../foundation/look/class-maps.ts'
+import { cn } from '../../../../foundation/look/cn.ts'
+import { elapsedSince } from '../../texts/elapsed-since.ts'
+import { groupDigits } from '../../texts/group-digits.ts'
+import { UnfinishedCall } from './call-line.tsx'
+import { toolVerb } from './tool-call-kinds.ts'
+
+const isoTime = (ms: unknown) => (isNumber(ms) && Math.abs(ms) <= 8.64e15 ? new Date(ms).toISOString() : undefined)
+
+function FormingCallRow({ call, now }: { call: FormingCall; now: number }) {
+  const bytes = isNumber(call.args_bytes) ? call.args_bytes : 0
+  const preview = textOrEmpty(call.args_preview)
+  return (
+    <UnfinishedCall
+      data-testid="forming-row"
+      data-call-id={call.id}
+      icon="tool"
+      verb={toolVerb(textOrEmpty(call.name))}
+      state="forming…"
+      elapsed={elapsedSince(isoTime(call.since_ms), now)}
+      facts={
+        bytes > 0 && (
+          <span
+            className={cn('text-qv-meta', toneText.warn, tabularNums, fontWeight.semibold)}
+          >{`${groupDigits(bytes)} bytes of arguments`}</span>
+        )
+      }
+    >
+      {bytes > 0 && preview ? (
+        <div data-testid="forming-preview">
+          <p
+            className={cn('text-qv-meta', toneText.warn)}
+          >{`forming — last ${preview.length} chars of the arguments so far`}</p>
+          <p className={cn('wrap-anywhere whitespace-pre-wrap', typeScale.mono, 'text-qv-ink-2')}>{preview}</p>
+        </div>
+      ) : (
+        <p className={cn(typeScale.mono, 'text-qv-ink-3')}>the model is still generating this call's arguments</p>
+      )}
+    </UnfinishedCall>
+  )
+}
+
+function Ticking({ calls }: { calls: readonly FormingCall[] }) {
+  const now = useSecondClock()
+  return calls.map((call, at) => <FormingCallRow key={call.id ?? at} call={call} now={now} />)
+}
+
+/** The calls that the model is still writing. */
+export const FormingCallRows = ({ calls }: { calls: readonly FormingCall[] | undefined }) =>
+  calls && calls.length > 0 && <Ticking calls={calls} />

@@ -1,0 +1,34 @@
+import { textOrEmpty } from '../../../../../shared/checks.ts'
+import type { InflightCall } from '../../../../../shared/swarm/lane-digest.ts'
+import { useSecondClock } from '../../../../foundation/kit/use-second-clock.ts'
+import { typeScale } from '../../../../foundation/look/class-maps.ts'
+import { cn } from '../../../../foundation/look/cn.ts'
+import { classifyToolCall } from '../../texts/classify-tool-call.ts'
+import { elapsedSince } from '../../texts/elapsed-since.ts'
+import { UnfinishedCall } from './call-line.tsx'
+import { toolVerb } from './tool-call-kinds.ts'
+
+function InflightCallRow({ call, now }: { call: InflightCall; now: number }) {
+  const [tool, args] = [textOrEmpty(call.tool), textOrEmpty(call.args)]
+  return (
+    <UnfinishedCall
+      data-testid="inflight-row"
+      data-call-id={call.id}
+      icon={classifyToolCall({ name: tool, summary: args, ok: null }).icon}
+      verb={toolVerb(tool)}
+      state="running"
+      elapsed={elapsedSince(call.since, now)}
+    >
+      <p className={cn('wrap-anywhere whitespace-pre-wrap', typeScale.mono, 'text-qv-ink-2')}>{args}</p>
+    </UnfinishedCall>
+  )
+}
+
+function Ticking({ calls }: { calls: readonly InflightCall[] }) {
+  const now = useSecondClock()
+  return calls.map((call, at) => <InflightCallRow key={call.id ?? at} call={call} now={now} />)
+}
+
+/** The calls that run now. */
+export const InflightCallRows = ({ calls }: { calls: readonly InflightCall[] }) =>
+  calls.length > 0 && <Ticking calls={calls} />

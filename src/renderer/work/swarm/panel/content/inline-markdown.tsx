@@ -1,0 +1,74 @@
+import { memo, type ReactNode } from 'react'
+import Markdown, { type Components } from 'react-markdown'
+import remarkGfm from 'remark-gfm'
+import { fontWeight, surfaces } from '../../../../foundation/look/class-maps.ts'
+import { cn } from '../../../../foundation/look/cn.ts'
+import { stripUnsafeUrl } from '../../../../foundation/markdown/link-policy.ts'
+import { isTangled } from '../../../../foundation/markdown/outline.ts'
+
+type Inner = { children?: ReactNode }
+
+const Bare = ({ children }: Inner) => children
+const Item = ({ children }: Inner) => <>{children} </>
+const Heading = ({ children }: Inner) => <strong className="font-bold">{children}</strong>
+const Code = ({ children }: Inner) => (
+  <code className={cn('rounded-sm px-1 py-px text-[0.92em] break-all', surfaces.inset)}>{children}</code>
+)
+
+const components: Components = {
+  p: Bare,
+  pre: Bare,
+  blockquote: Bare,
+  ul: Bare,
+  ol: Bare,
+  li: Item,
+  td: Item,
+  th: Item,
+  h1: Heading,
+  h2: Heading,
+  h3: Heading,
+  h4: Heading,
+  h5: Heading,
+  h6: Heading,
+  strong: ({ children }) => <strong className={cn(fontWeight.semibold, 'text-qv-ink')}>{children}</strong>,
+  code: Code,
+  a: ({ href, children }) => (
+    <span className="underline underline-offset-2" title={href}>
+      {children}
+    </span>
+  ),
+  br: () => ' ',
+  hr: () => null,
+}
+
+const LEFT_OUT = ['img', 'input', 'table', 'thead', 'tbody', 'tr', 'section', 'sup']
+
+/** Whether a text holds anything that markdown would draw otherwise. Most lines of a model do not. */
+const isMarked = (text: string) => /[*_`~[\]<>#&\\|]|\n|https?:|www\.|@|^\s*(?:[-+]|\d+[.)])\s/.test(text)
+
+/** Markdown as running text, for a place of one or a few lines. */
+export const InlineMarkdown = memo(function InlineMarkdown({
+  content,
+  className,
+}: {
+  content: string
+  className?: string
+}) {
+  return (
+    <span className={className}>
+      {isMarked(content) && !isTangled(content) ? (
+        <Markdown
+          remarkPlugins={[remarkGfm]}
+          components={components}
+          disallowedElements={LEFT_OUT}
+          unwrapDisallowed
+          urlTransform={stripUnsafeUrl}
+        >
+          {content}
+        </Markdown>
+      ) : (
+        content
+      )}
+    </span>
+  )
+})

@@ -1,0 +1,45 @@
+import { memo, useMemo } from 'react'
+import { cn } from '../../../../foundation/look/cn.ts'
+
+const LINES = 60
+const LINE_PX = 18
+
+const isBlank = (line: string | undefined) => line?.trim() === ''
+
+/** The text in blocks of some lines. None ends with a blank line, which a block would not show. */
+export function blocksOfLines(text: string, size = LINES): string[] {
+  const lines = text.split('\n')
+  const blocks: string[] = []
+  for (let start = 0, end = 0; start < lines.length; start = end) {
+    end = start + size
+    while (end < lines.length && isBlank(lines[end - 1])) end++
+    blocks.push(lines.slice(start, end).join('\n'))
+  }
+  return blocks
+}
+
+const Block = memo(function Block({ text }: { text: string }) {
+  return (
+    <span
+      className="block [content-visibility:auto]"
+      style={{ containIntrinsicBlockSize: `auto ${text.split('\n').length * LINE_PX}px` }}
+    >
+      {text}
+    </span>
+  )
+})
+
+/** A text as it was written, of any length: only what can be seen is laid out. */
+export function LongText({ text, className }: { text: string; className?: string }) {
+  const blocks = useMemo(() => blocksOfLines(text), [text])
+  return (
+    <pre className={cn('text-qv-mono wrap-anywhere whitespace-pre-wrap', className)}>
+      {blocks.length === 1
+        ? text
+        : blocks.map((block, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a growing text changes in its last block
+            <Block key={at} text={block} />
+          ))}
+    </pre>
+  )
+}

@@ -1,0 +1,31 @@
+import { type ReactNode, useState } from 'react'
+import { RunSectionHeader } from '../../run/run-section-header.tsx'
+
+/** A list of what the run found, which can be folded away. */
+export function FindingsSection({
+  label,
+  explain,
+  right,
+  testId,
+  children,
+}: {
+  label: string
+  explain: string
+  right: ReactNode
+  testId: string
+  children: ReactNode
+}) {
+  const [isOpen, setOpen] = useState(true)
+  return (
+    <section data-testid={testId}>
+      <RunSectionHeader
+        label={label}
+        explain={explain}
+        right={right}
+        collapsed={!isOpen}
+        onToggle={() => setOpen(!isOpen)}
+      />
+      {isOpen && <ol className="flex flex-col gap-2 pt-1">{children}</ol>}
+    </section>
+  )
+}

@@ -1,0 +1,54 @@
+import Bug from 'lucide-react/icons/bug'
+import { Chip } from '../../../../foundation/kit/chip.tsx'
+import { type Tone, toneText, typeScale } from '../../../../foundation/look/class-maps.ts'
+import { cn } from '../../../../foundation/look/cn.ts'
+import type { KnownBug, RunVerdict } from '../../run-records.ts'
+import { InlineMarkdown } from '../content/inline-markdown.tsx'
+import { renderClassSuffix } from '../verdict/verdict-texts.ts'
+import { FindingsSection } from './findings-section.tsx'
+
+const severityTones: Partial<Record<string, Tone>> = { critical: 'err', high: 'warn', medium: 'accent' }
+
+/** What was wrong with the program when the run ended. */
+export function KnownActiveBugs({ bugs, verdict }: { bugs: readonly KnownBug[]; verdict: RunVerdict | null }) {
+  if (bugs.length === 0) return null
+  const renderClass = verdict?.renderClassKnownBugs ?? 0
+  const explain =
+    verdict && !verdict.passed
+      ? `still active when the run ended${renderClassSuffix(verdict, ' — ')}`
+      : 'the run passed — these are what it passed WITH'
+  return (
+    <FindingsSection
+      testId="known-active-bugs"
+      label="Known active bugs"
+      explain={explain}
+      right={
+        <>
+          {renderClass > 0 && (
+            <span data-testid="known-bugs-render-class-chip" className="inline-flex">
+              <Chip tone="err" className="uppercase">{`${renderClass} render-class`}</Chip>
+            </span>
+          )}
+          <span data-testid="known-bugs-count-chip" className="inline-flex">
+            <Chip tone="warn">{bugs.length}</Chip>
+          </span>
+        </>
+      }
+    >
+      {bugs.map(({ text, severity }, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: two may read the same
+        <li key={at} className={cn('flex items-start gap-2', typeScale.bodyMuted)}>
+          <Bug aria-hidden className={cn('mt-0.5 size-4 shrink-0', toneText.warn)} />
+          {severity && (
+            <span data-testid="known-bug-class" className="inline-flex">
+              <Chip tone={severityTones[severity] ?? 'stopped'} className="uppercase">
+                {severity}
+              </Chip>
+            </span>
+          )}
+          <InlineMarkdown content={text} className="min-w-0 wrap-anywhere" />
+        </li>
+      ))}
+    </FindingsSection>
+  )
+}

@@ -1,0 +1,407 @@
+import { memo, type ReactNode } from 'react'
+import { formatCompactCount } from '../../../../../shared/figures/counts.ts'
+import { ClippedText } from '../../../../foundation/kit/clipped-text.tsx'
+import { FoldChevron } from '../../../../foundation/kit/fold-chevron.tsx'
+import { StatusDot } from '../../../../foundation/kit/status-dot.tsx'
+import {
+  fontWeight,
+  surfaces,
+  tabularNums,
+  toneText,
+  transitionColors,
+} from '../../../../foundation/look/class-maps.ts'
+import { cn } from '../../../../foundation/look/cn.ts'
+import { EXCLUDING_NOTE_KINDS } from '../../fleet/fleet-device-notes.ts'
+import { nodeOfDevice } from '../../fleet/node-of-device.ts'
+import type { DeviceNote } from '../../fleet-records.ts'
+import type { SwarmLane } from '../../lane-records.ts'
+import { judgeLookLabel } from '../../lanes/lane-labels.ts'
+import type { RunPlanTask } from '../../run-records.ts'
+import { classifyToolCall } from '../../texts/classify-tool-call.ts'
+import { splitLaneCalls } from '../../texts/lane-calls.ts'
+import { TOOL_KIND_COLORS } from '../calls/tool-call-kinds.ts'
+import { ToolKindIcon } from '../calls/tool-kind-icon.tsx'
+import { RowButton } from '../content/row-button.tsx'
+import { HintTooltip } from '../lanes/hint-tooltip.tsx'
+import { isSameRecord } from '../lanes/is-same-record.ts'
+import { laneContext } from '../lanes/lane-context.ts'
+import { laneGenerationText, laneNowLine, laneShortTitle } from '../lanes/lane-texts.ts'
+import { NodeDot, nodeLetter } from '../lanes/node-dot.tsx'
+import { fleetNodeState, isGenerating, isSupervision, lmStudioStateBadge } from './fleet-node-state.ts'
+import { ClampedGenerationText, LiveGenerationText } from './generation-text.tsx'
+import { SupervisionMark } from './supervision-mark.tsx'
+
+export interface FleetNodeRowProps {
+  device: string
+  index: number
+  lane: SwarmLane | undefined
+  alsoRunning: readonly SwarmLane[]
+  live: boolean
+  developer: boolean
+  /** What LM Studio says of the node. */
+  status: string | undefined
+  hasHistory: boolean
+  lastNote: DeviceNote | undefined
+  isBusyUnknown: boolean
+  busyUnknownReason: string | undefined
+  plan: readonly RunPlanTask[]
+  /** Opens what the node did for a task, or all that it did. */
+  onOpen: (chosen: { device: string; taskId: string }) => void
+}
+
+/** Beside a chat a row is two lines: the node with its state and figures, and what it works on. */
+export const fleetRow =
+  'grid grid-cols-[minmax(6rem,auto)_minmax(0,1fr)_auto_auto] items-start gap-x-3 gap-y-1 px-3 @3xl:grid-cols-[148px_160px_minmax(0,1fr)_72px_88px] @3xl:gap-x-0 @3xl:px-1'
+
+export const fleetCell = 'min-w-0 @3xl:px-3'
+
+const NO_LANE_HINT =
+  'LM Studio reports this node generating, but no lane digest is on disk for the call. Current engines write a lane for every call — supervision included — at dispatch; older engines ran supervision calls keyless, leaving only the event log.'
+
+const OpenButton = ({ label }: { label: string }) => (
+  <RowButton aria-label={label} aria-haspopup="dialog" className="ml-auto self-start">
+    <FoldChevron isOpen={false} className="mt-0.5" />
+  </RowButton>
+)
+
+function taskTitle(lane: SwarmLane): string {
+  const elapsed = isSupervision(lane) && lane.elapsedMs !== undefined ? `${Math.round(lane.elapsedMs / 1000)}s` : null
+  return [lane.description || lane.taskId, elapsed, judgeLookLabel(lane)].filter(Boolean).join(' · ')
+}
+
+function nowLine(lane: SwarmLane): string {
+  const line = laneNowLine(lane)
+  if (line) return line
+  if (lane.phase === 'processing') return 'processing the prompt…'
+  return lane.status === 'running' ? 'generating…' : ''
+}
+
+function LatestCall({ lane }: { lane: SwarmLane }) {
+  const call = splitLaneCalls(lane.calls, lane.inflight).completed.at(-1)
+  if (!call) return null
+  const { icon, kind, action } = classifyToolCall(call)
+  return (
+    <p className="flex min-w-0 items-center gap-1.5 text-qv-meta">
+      <ToolKindIcon icon={icon} tone={TOOL_KIND_COLORS[kind]} />
+      <span className="shrink-0 text-qv-ink-2">{action}</span>
+      {call.summary && (
+        <ClippedText
+          text={call.summary}
+          prefix="· "
+          label="Latest call"
+          context={laneContext(lane)}
+          mono
+          testId="fleet-node-call"
+          className="font-mono text-qv-ink-3"
+        />
+      )}
+    </p>
+  )
+}
+
+function WorkingOn({
+  lane,
+  live,
+  developer,
+  brief,
+  openLabel,
+}: {
+  lane: SwarmLane
+  live: boolean
+  developer: boolean
+  brief: string
+  /** Missing for a lane of which there is nothing to see. */
+  openLabel: string | undefined
+}) {
+  const title = taskTitle(lane)
+  const now = nowLine(lane)
+  const context = laneContext(lane)
+  const supervises = isSupervision(lane)
+  const lines = developer ? 5 : 2
+  const reveal = { label: 'Working on', text: now, context }
+  return (
+    <div className="relative space-y-0.5">
+      <div className="flex min-w-0 items-center gap-1.5">
+        {supervises && <SupervisionMark className={live ? undefined : toneText.stopped} />}
+        <ClippedText
+          text={title}
+          full={brief || title}
+          label="Task brief"
+          context={context}
+          testId="fleet-node-task"
+          className={cn(
+            !live && toneText.stopped,
+            live && (supervises ? `${toneText.accent} ${fontWeight.semibold}` : fontWeight.medium),
+          )}
+        />
+        {openLabel && <OpenButton label={openLabel} />}
+      </div>
+      {developer && <LatestCall lane={lane} />}
+      {now &&
+        (live ? (
+          <LiveGenerationText text={now} lines={lines} reveal={reveal} />
+        ) : (
+          <ClampedGenerationText text={now} lines={lines} reveal={reveal} />
+        ))}
+    </div>
+  )
+}
+
+function AlsoRunning({
+  lane,
+  node,
+  brief,
+  onOpen,
+}: {
+  lane: SwarmLane
+  node: string
+  brief: string
+  onOpen: () => void
+}) {
+  const title = laneShortTitle(lane)
+  const now = laneNowLine(lane)
+  const written = laneGenerationText(lane).length
+  const context = laneContext(lane)
+  const supervises = isSupervision(lane)
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: it holds a button for the keyboard
+    <div
+      data-testid="fleet-node-also"
+      data-task-id={lane.taskId}
+      data-expandable={written > 0}
+      data-generation-length={written}
+      onClick={(event) => {
+        event.stopPropagation()
+        if (written > 0) onOpen()
+      }}
+      className={cn('relative flex min-w-0 items-center gap-1.5 text-qv-meta', written === 0 && 'cursor-default')}
+    >
+      <span aria-hidden className="text-qv-ink-3">
+        +
+      </span>
+      {supervises && <SupervisionMark className="size-3" />}
+      <ClippedText
+        text={title}
+        full={brief || lane.description.trim() || title}
+        label="Task brief"
+        context={context}
+        testId="fleet-also-title"
+        className={cn(
+          'max-w-[40%] shrink-0',
+          supervises ? `${toneText.accent} ${fontWeight.semibold}` : 'text-qv-ink-2',
+        )}
+      />
+      {now && (
+        <ClippedText
+          text={now}
+          label="Working on"
+          context={context}
+          testId="fleet-also-live"
+          className="text-qv-ink-3"
+        />
+      )}
+      {written > 0 && <OpenButton label={`Open the full stream of ${title} on ${node}`} />}
+    </div>
+  )
+}
+
+function WhyNothing({
+  node,
+  live,
+  status,
+  lastNote,
+  isBusyUnknown,
+  busyUnknownReason,
+}: Pick<FleetNodeRowProps, 'live' | 'status' | 'lastNote' | 'isBusyUnknown' | 'busyUnknownReason'> & {
+  node: string
+}): ReactNode {
+  if (live && isGenerating(status))
+    return (
+      <HintTooltip label={NO_LANE_HINT}>
+        <span className={toneText.ok}>generating — no lane on disk for this call yet</span>
+      </HintTooltip>
+    )
+  if (lastNote)
+    return (
+      <span data-testid="fleet-node-why" data-note-kind={lastNote.kind} className="flex min-w-0">
+        <ClippedText
+          text={lastNote.text}
+          label="Why"
+          context={[
+            { label: 'node', value: node },
+            { label: 'event', value: lastNote.kind },
+          ]}
+          clamp="line-clamp-2"
+          align="start"
+          testId="fleet-node-why-text"
+          className={EXCLUDING_NOTE_KINDS.has(lastNote.kind) ? toneText.err : toneText.warn}
+        />
+      </span>
+    )
+  if (isBusyUnknown)
+    return (
+      <span data-testid="fleet-node-busy-unknown" className="flex min-w-0">
+        <ClippedText
+          text={`in flight: unknown — ${busyUnknownReason || 'the engine reported no count'}`}
+          label="In flight"
+          testId="fleet-node-busy-unknown-text"
+          className={toneText.warn}
+        />
+      </span>
+    )
+  return <span className="text-qv-ink-3">{live ? 'no task' : '—'}</span>
+}
+
+/** A figure with its unit where no heading stands above it. */
+function Figure({ value, unit, place }: { value: string; unit: string; place: string }) {
+  return (
+    <td
+      className={cn(
+        fleetCell,
+        'row-start-1 text-right text-qv-meta leading-5 @3xl:text-qv-body',
+        place,
+        tabularNums,
+        value ? 'text-qv-ink-2' : 'text-qv-ink-3 @max-3xl:hidden',
+      )}
+    >
+      {value || '—'}
+      <span className="text-qv-ink-3 @3xl:hidden">{` ${unit}`}</span>
+    </td>
+  )
+}
+
+/** The plan's words for a task, or nothing. */
+export const planBrief = (plan: readonly RunPlanTask[], taskId: string) =>
+  plan.find((task) => task.id === taskId)?.description?.trim() ?? ''
+
+function isSameRow(a: FleetNodeRowProps, b: FleetNodeRowProps): boolean {
+  const lanesOf = ({ lane, alsoRunning }: FleetNodeRowProps) => [lane, ...alsoRunning]
+  const before = lanesOf(b)
+  const rest = ({ lane, alsoRunning, lastNote, plan, ...others }: FleetNodeRowProps) => others
+  return (
+    isSameRecord(rest(a), rest(b)) &&
+    isSameRecord(a.lastNote, b.lastNote) &&
+    lanesOf(a).length === before.length &&
+    lanesOf(a).every((lane, at) => isSameRecord(lane, before[at])) &&
+    before.every((lane) => !lane || planBrief(a.plan, lane.taskId) === planBrief(b.plan, lane.taskId))
+  )
+}
+
+/** What one node does now. */
+export const FleetNodeRow = memo(function FleetNodeRow({
+  device,
+  index,
+  lane,
+  alsoRunning,
+  live,
+  developer,
+  status,
+  hasHistory,
+  lastNote,
+  isBusyUnknown,
+  busyUnknownReason,
+  plan,
+  onOpen,
+}: FleetNodeRowProps) {
+  const node = nodeOfDevice(device)
+  const state = fleetNodeState({ lane, live, status, lastNote, isBusyUnknown })
+  const badge = status ? lmStudioStateBadge(status) : undefined
+  const written = lane ? laneGenerationText(lane).length : 0
+  const canOpen = written > 0 || hasHistory
+  const isQuiet = !lane && !lastNote && !isBusyUnknown && !(live && isGenerating(status))
+
+  return (
+    <tr
+      data-testid="fleet-node"
+      data-device={device}
+      data-task-id={lane?.taskId ?? ''}
+      data-expandable={canOpen}
+      data-generation-length={written}
+      onClick={canOpen ? () => onOpen({ device, taskId: lane?.taskId ?? '' }) : undefined}
+      className={cn(
+        fleetRow,
+        'border-t border-qv-border py-2 first:border-t-0 @3xl:first:border-t',
+        canOpen && `cursor-pointer ${surfaces.hover}`,
+        transitionColors,
+      )}
+    >
+      <td className={cn(fleetCell, 'flex items-center gap-2')}>
+        <NodeDot index={index} />
+        <ClippedText
+          text={node}
+          label="Node"
+          context={[{ label: 'node', value: nodeLetter(index) }]}
+          testId="fleet-node-name"
+          className={fontWeight.medium}
+        />
+      </td>
+      <td className={cn(fleetCell, 'flex items-center gap-2')}>
+        <StatusDot tone={state.tone} live={state.live} label={state.label} />
+        <ClippedText
+          text={state.label}
+          label="State"
+          context={[{ label: 'node', value: node }]}
+          testId="fleet-node-state"
+          className={state.tone === 'stopped' ? 'text-qv-ink-3' : toneText[state.tone]}
+        />
+        {badge && (
+          <HintTooltip label={`LM Studio: ${badge.label}`}>
+            <span className="inline-flex">
+              <StatusDot tone={badge.tone} label={`LM Studio: ${badge.label}`} />
+            </span>
+          </HintTooltip>
+        )}
+      </td>
+      <td
+        className={cn(
+          fleetCell,
+          '@3xl:col-span-1 @3xl:col-start-3 @3xl:row-start-1',
+          isQuiet ? 'col-span-2 col-start-3 row-start-1' : 'col-span-full row-start-2',
+        )}
+      >
+        {lane ? (
+          <div className="space-y-1">
+            <WorkingOn
+              lane={lane}
+              live={live}
+              developer={developer}
+              brief={planBrief(plan, lane.taskId)}
+              openLabel={canOpen ? `Open the full stream from ${node}` : undefined}
+            />
+            {alsoRunning.map((also) => (
+              <AlsoRunning
+                key={also.taskId}
+                lane={also}
+                node={node}
+                brief={planBrief(plan, also.taskId)}
+                onOpen={() => onOpen({ device, taskId: also.taskId })}
+              />
+            ))}
+          </div>
+        ) : (
+          <div className="relative flex min-w-0 items-start gap-1.5">
+            <WhyNothing
+              node={node}
+              live={live}
+              status={status}
+              lastNote={lastNote}
+              isBusyUnknown={isBusyUnknown}
+              busyUnknownReason={busyUnknownReason}
+            />
+            {canOpen && <OpenButton label={`Open the calls ${node} ran this run`} />}
+          </div>
+        )}
+      </td>
+      <Figure
+        value={lane?.toolCalls ? String(lane.toolCalls) : ''}
+        unit={lane?.toolCalls === 1 ? 'call' : 'calls'}
+        place="col-start-3 @3xl:col-start-4"
+      />
+      <Figure
+        value={lane?.thinkingChars && lane.thinkingChars > 0 ? formatCompactCount(lane.thinkingChars) : ''}
+        unit="thinking"
+        place="col-start-4 @3xl:col-start-5"
+      />
+    </tr>
+  )
+}, isSameRow)

@@ -1,0 +1,58 @@
+import type { Tone } from '../../../../foundation/look/class-maps.ts'
+import { EXCLUDING_NOTE_KINDS } from '../../fleet/fleet-device-notes.ts'
+import type { DeviceNote } from '../../fleet-records.ts'
+import type { SwarmLane } from '../../lane-records.ts'
+
+export interface NodeState {
+  tone: Tone
+  label: string
+  /** Something moves there. */
+  live: boolean
+}
+
+/** What LM Studio calls a node that is at work. */
+export const isGenerating = (status: string | undefined) => status === 'generating' || status === 'processingPrompt'
+
+export const isSupervision = (lane: SwarmLane) => lane.phase === 'supervision' || lane.supervision === true
+
+const NODE_NOTE_LABELS: Partial<Record<string, string>> = {
+  excluded: 'excluded',
+  unmounted: 'unmounted',
+  'other-alias': 'wrong alias',
+  'load-failed': 'load failed',
+}
+
+/** The one word that says how a node stands. */
+export function fleetNodeState({
+  lane,
+  live,
+  status,
+  lastNote,
+  isBusyUnknown,
+}: {
+  lane: SwarmLane | undefined
+  live: boolean
+  /** What LM Studio says of it. */
+  status: string | undefined
+  lastNote: DeviceNote | undefined
+  /** Its engine runs, and does not say how many requests it serves. */
+  isBusyUnknown: boolean
+}): NodeState {
+  if (lane && !live) return { tone: 'stopped', label: 'stopped', live: false }
+  if (lane) {
+    if (isSupervision(lane)) return { tone: 'accent', label: 'supervising', live: true }
+    return { tone: 'warn', label: lane.phase === 'processing' ? 'processing prompt' : 'working', live: true }
+  }
+  if (live && isGenerating(status)) return { tone: 'ok', label: 'generating', live: true }
+  if (lastNote && EXCLUDING_NOTE_KINDS.has(lastNote.kind))
+    return { tone: 'err', label: NODE_NOTE_LABELS[lastNote.kind] ?? 'excluded', live: false }
+  if (live && isBusyUnknown) return { tone: 'warn', label: 'in flight unknown', live: false }
+  return { tone: 'stopped', label: 'idle', live: false }
+}
+
+export function lmStudioStateBadge(status: string): { tone: Tone; label: string } {
+  if (status === 'generating') return { tone: 'ok', label: 'generating' }
+  return status === 'processingPrompt'
+    ? { tone: 'warn', label: 'processing prompt' }
+    : { tone: 'stopped', label: 'idle' }
+}

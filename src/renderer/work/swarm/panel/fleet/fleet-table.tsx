@@ -1,0 +1,168 @@
+import TriangleAlert from 'lucide-react/icons/triangle-alert'
+import { useState } from 'react'
+import { ClippedText } from '../../../../foundation/kit/clipped-text.tsx'
+import { fontWeight, radii, toneText, typeScale } from '../../../../foundation/look/class-maps.ts'
+import { cn } from '../../../../foundation/look/cn.ts'
+import { nodeOfDevice } from '../../fleet/node-of-device.ts'
+import type { DeviceNotes, NodeAssignment, NodeHistory } from '../../fleet-records.ts'
+import type { SwarmLane } from '../../lane-records.ts'
+import type { RunPlanTask } from '../../run-records.ts'
+import { deviceIndex, nodeLetter } from '../lanes/node-dot.tsx'
+import { FleetNodeRow, fleetCell, fleetRow, planBrief } from './fleet-node-row.tsx'
+import { NodeInspector } from './node-inspector.tsx'
+import { SupervisionMark } from './supervision-mark.tsx'
+
+export interface FleetTableProps {
+  /** The run's devices in order, which gives each its letter and colour. */
+  deviceOrder: readonly string[]
+  workingByDevice: NodeAssignment['workingByDevice']
+  alsoRunningByDevice: NodeAssignment['alsoRunningByDevice']
+  /** The run goes on, and its engine is alive. */
+  live: boolean
+  developer: boolean
+  /** What LM Studio says of each node, by the node's name. */
+  nodeStatus: Record<string, string>
+  unattributed: NodeAssignment['unattributed']
+  history: NodeHistory
+  /** The run's folder, whose logs can be read whole. */
+  runDir: string
+  plan: readonly RunPlanTask[]
+  deviceNotes: DeviceNotes
+  busyUnknownNodes: readonly string[]
+  busyUnknownReason?: string
+}
+
+const NONE: readonly SwarmLane[] = []
+
+const HEADINGS = ['Node', 'State', 'Working on', 'Calls', 'Thinking']
+
+const FleetHead = () => (
+  <thead className="block">
+    <tr className={cn(fleetRow, 'h-8 items-center @max-3xl:sr-only')}>
+      {HEADINGS.map((heading, at) => (
+        <th
+          key={heading}
+          scope="col"
+          className={cn(
+            fleetCell,
+            typeScale.zone,
+            fontWeight.semibold,
+            'text-qv-ink-3',
+            at > 2 ? 'text-right' : 'text-left',
+          )}
+        >
+          {heading}
+        </th>
+      ))}
+    </tr>
+  </thead>
+)
+
+const noteLine = 'flex min-w-0 items-start gap-1.5 border-t border-qv-border px-3 py-2 text-qv-meta @3xl:px-4'
+
+/** What each node of the run is doing now. */
+export function FleetTable({
+  deviceOrder,
+  workingByDevice,
+  alsoRunningByDevice,
+  live,
+  developer,
+  nodeStatus,
+  unattributed,
+  history,
+  runDir,
+  plan,
+  deviceNotes,
+  busyUnknownNodes,
+  busyUnknownReason,
+}: FleetTableProps) {
+  const [chosen, setChosen] = useState<{ device: string; taskId: string }>()
+  if (deviceOrder.length === 0) return null
+
+  const laneOf = ({ device, taskId }: { device: string; taskId: string }): SwarmLane | undefined => {
+    const working = workingByDevice[device]
+    const lanes = [
+      ...(working ? [working] : []),
+      ...(alsoRunningByDevice[device] ?? []),
+      ...(history[device] ?? []).map(({ lane }) => lane),
+    ]
+    return lanes.find((lane) => lane.taskId === taskId) ?? working
+  }
+
+  const index = chosen ? Math.max(0, deviceOrder.indexOf(chosen.device)) : 0
+
+  return (
+    <div className={cn('@container overflow-hidden border border-qv-border', radii.control)}>
+      <table aria-label="Fleet" data-testid="fleet-table" className="block">
+        <FleetHead />
+        <tbody className="block">
+          {deviceOrder.map((device) => {
+            const node = nodeOfDevice(device)
+            const lane = workingByDevice[device]
+            return (
+              <FleetNodeRow
+                key={device}
+                device={device}
+                index={deviceIndex(device, deviceOrder)}
+                lane={lane}
+                alsoRunning={alsoRunningByDevice[device] ?? NONE}
+                live={live}
+                developer={developer}
+                status={nodeStatus[node]}
+                hasHistory={(history[device]?.length ?? 0) > 0}
+                lastNote={deviceNotes.byDevice[device]?.at(-1)}
+                isBusyUnknown={!lane && busyUnknownNodes.includes(device)}
+                busyUnknownReason={busyUnknownReason}
+                plan={plan}
+                onOpen={setChosen}
+              />
+            )
+          })}
+        </tbody>
+      </table>
+
+      {live && unattributed.length > 0 && (
+        <p data-testid="fleet-unattributed" className={noteLine}>
+          <SupervisionMark />
+          <span className={toneText.accent}>{unattributed.map(({ label }) => label).join(' · ')}</span>
+          <span className="text-qv-ink-3">
+            {unattributed.length === 1
+              ? ' — on an idle node (the verdict names it when it lands)'
+              : ' — on idle nodes (each verdict names its node when it lands)'}
+          </span>
+        </p>
+      )}
+
+      {deviceNotes.fleet.length > 0 && (
+        <div data-testid="fleet-notes" className={noteLine}>
+          <TriangleAlert aria-hidden className={cn('size-3.5 shrink-0', toneText.err)} />
+          {deviceNotes.fleet.map(({ kind, text, seq }, at) => (
+            <ClippedText
+              key={seq}
+              text={text}
+              prefix={at > 0 && '· '}
+              label="Fleet"
+              context={[{ label: 'event', value: kind }]}
+              testId="fleet-notes-text"
+              className={toneText.err}
+            />
+          ))}
+        </div>
+      )}
+
+      {chosen && (
+        <NodeInspector
+          device={chosen.device}
+          letter={nodeLetter(index)}
+          index={index}
+          lane={laneOf(chosen)}
+          status={nodeStatus[nodeOfDevice(chosen.device)]}
+          history={history[chosen.device] ?? []}
+          runDir={runDir}
+          briefOf={(taskId) => planBrief(plan, taskId)}
+          onClose={() => setChosen(undefined)}
+        />
+      )}
+    </div>
+  )
+}

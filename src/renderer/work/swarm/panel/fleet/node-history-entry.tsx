@@ -1,0 +1,166 @@
+import { useEffect, useState } from 'react'
+import { formatMinutesShort } from '../../../../../shared/time/durations.ts'
+import { Chip } from '../../../../foundation/kit/chip.tsx'
+import { ClippedText } from '../../../../foundation/kit/clipped-text.tsx'
+import { FoldChevron } from '../../../../foundation/kit/fold-chevron.tsx'
+import { LoadingLine } from '../../../../foundation/kit/spinner.tsx'
+import { surfaces, tabularNums, toneText, transitionColors, typeScale } from '../../../../foundation/look/class-maps.ts'
+import { cn } from '../../../../foundation/look/cn.ts'
+import type { NodeHistory } from '../../fleet-records.ts'
+import type { SwarmLane } from '../../lane-records.ts'
+import { judgeLookLabel } from '../../lanes/lane-labels.ts'
+import { groupDigits } from '../../texts/group-digits.ts'
+import { laneBrief } from '../../texts/lane-brief.ts'
+import { RowButton } from '../content/row-button.tsx'
+import { laneContext } from '../lanes/lane-context.ts'
+import { collapsedBlankNote, tidyBlankLines } from '../lanes/lane-logs.ts'
+import { type LogChannel, LogTextView, StreamPane } from './stream-pane.tsx'
+
+export type HistoryItem = NodeHistory[string][number]
+
+export interface DurableLog {
+  text: string
+  bytes: number
+}
+
+const MINUTE = 60_000
+
+/** How long a call took, as far as its files tell. */
+export function historyDuration({ lane, lastWriteMs }: HistoryItem): string | null {
+  if (lane.elapsedMs !== undefined) return formatMinutesShort(lane.elapsedMs / MINUTE)
+  const began = Date.parse(lane.dispatchedAt ?? '')
+  if (lastWriteMs === null || !(lastWriteMs > began)) return null
+  const took = formatMinutesShort((lastWriteMs - began) / MINUTE)
+  return lane.superseded?.length ? `${took} (last call)` : took
+}
+
+const logSizes = ({ thinkingBytes, transcriptBytes }: SwarmLane) =>
+  [
+    ...(thinkingBytes !== undefined ? [`thought ${groupDigits(thinkingBytes)} B`] : []),
+    ...(transcriptBytes !== undefined ? [`said ${groupDigits(transcriptBytes)} B`] : []),
+  ].join(' · ') || 'no durable log'
+
+function DurableLogPane({
+  title,
+  log,
+  hasFailed,
+  emptyText,
+  channel,
+}: {
+  title: string
+  log: DurableLog | null
+  hasFailed: boolean
+  emptyText: string
+  channel: LogChannel
+}) {
+  const text = log ? tidyBlankLines(log.text) : ''
+  return (
+    <StreamPane
+      title={title}
+      channel={channel}
+      count={log ? `all ${groupDigits(log.bytes)} bytes${collapsedBlankNote(log.text, text)}` : ''}
+      isEmpty={text === ''}
+      emptyText={
+        hasFailed
+          ? 'Reading the durable log FAILED — not the same as it not existing. Retry by collapsing and expanding this entry.'
+          : emptyText
+      }
+    >
+      <LogTextView text={text} label={title} isWhole />
+    </StreamPane>
+  )
+}
+
+type Reading = 'reading' | 'failed' | { think: DurableLog | null; said: DurableLog | null }
+
+/** Both logs of a call, read while they are looked at. */
+function DurableLogs({ runDir, taskId }: { runDir: string; taskId: string }) {
+  const [reading, setReading] = useState<Reading>('reading')
+  useEffect(() => {
+    let isOver = false
+    const answer = (read: Reading) => !isOver && setReading(read)
+    const read = (channel: string) => window.desktopBridge.readSwarmActivityLog(runDir, taskId, channel)
+    Promise.all([read('thinking'), read('transcript')]).then(
+      ([think, said]) => answer({ think, said }),
+      () => answer('failed'),
+    )
+    return () => {
+      isOver = true
+    }
+  }, [runDir, taskId])
+
+  if (reading === 'reading') return <LoadingLine className="px-4 pb-2">Reading the durable logs…</LoadingLine>
+  const hasFailed = reading === 'failed'
+  const { think, said } = hasFailed ? { think: null, said: null } : reading
+  return (
+    <div className="grid h-88 auto-rows-fr gap-2 px-4 pt-1 pb-3 md:grid-cols-2">
+      <DurableLogPane
+        title="Thinking"
+        log={think}
+        hasFailed={hasFailed}
+        emptyText="No .think.log on disk — this call never wrote the reasoning channel."
+        channel="reasoning"
+      />
+      <DurableLogPane
+        title="Said"
+        log={said}
+        hasFailed={hasFailed}
+        emptyText="No .log on disk — this call never wrote the answer channel."
+        channel="answer"
+      />
+    </div>
+  )
+}
+
+function standingOf({ interrupted, status }: SwarmLane) {
+  if (interrupted) return { tone: 'stopped', word: 'interrupted' } as const
+  return status === 'error' ? ({ tone: 'err', word: 'failed' } as const) : ({ tone: 'ok', word: 'finished' } as const)
+}
+
+/** A call that its node has left behind, with its logs when opened. */
+export function NodeHistoryEntry({ item, runDir, brief }: { item: HistoryItem; runDir: string; brief: string }) {
+  const [isOpen, setIsOpen] = useState(false)
+  const { lane } = item
+  const title = laneBrief(lane.description || lane.taskId, lane.taskId)
+  const { tone, word } = standingOf(lane)
+  const attempts = lane.superseded?.length ? `${lane.superseded.length + 1} calls on this lane` : null
+  const facts = [judgeLookLabel(lane) ?? attempts, historyDuration(item), logSizes(lane)].filter(Boolean)
+
+  return (
+    <li data-testid="node-history-entry" data-task-id={lane.taskId}>
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: it holds a button for the keyboard */}
+      <div
+        data-testid="node-history-row"
+        onClick={() => setIsOpen(!isOpen)}
+        className={cn(
+          'relative flex min-h-9 cursor-pointer items-start gap-2 py-1.5 pr-3 pl-4',
+          surfaces.hover,
+          transitionColors,
+        )}
+      >
+        <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-0.5">
+          <Chip tone={tone}>{word}</Chip>
+          <ClippedText
+            text={title}
+            full={brief || lane.description.trim() || title}
+            label="Task brief"
+            context={laneContext(lane)}
+            testId="history-row-title"
+            className="flex-1 basis-40"
+          />
+          {lane.interrupted && (
+            <span className={cn('text-qv-meta', toneText.stopped)}>went quiet mid-call — no completion stamp</span>
+          )}
+          <span className={cn('ml-auto', typeScale.meta, tabularNums)}>{facts.join(' · ')}</span>
+        </div>
+        <RowButton
+          aria-expanded={isOpen}
+          aria-label={`${isOpen ? 'Collapse' : 'Expand'} the full durable log of ${title}`}
+        >
+          <FoldChevron isOpen={isOpen} className="mt-0.5" />
+        </RowButton>
+      </div>
+      {isOpen && <DurableLogs runDir={runDir} taskId={lane.taskId} />}
+    </li>
+  )
+}

@@ -1,0 +1,78 @@
+import { type ReactNode, useState } from 'react'
+import { Button } from '../../../../foundation/kit/button.tsx'
+import { fontWeight, radii, tabularNums, toneText, typeScale } from '../../../../foundation/look/class-maps.ts'
+import { cn } from '../../../../foundation/look/cn.ts'
+import { FollowScrollBox } from '../content/follow-scroll-box.tsx'
+import { LongText } from '../content/long-text.tsx'
+
+export type LogChannel = 'reasoning' | 'answer'
+
+/** One of a lane's two streams, filling its place. */
+export function StreamPane({
+  title,
+  count,
+  emptyText,
+  isEmpty,
+  action,
+  channel,
+  children,
+}: {
+  title: string
+  count: string
+  emptyText: string
+  isEmpty: boolean
+  action?: ReactNode
+  channel: LogChannel
+  children: ReactNode
+}) {
+  return (
+    <section className={cn('flex min-h-0 min-w-0 flex-col border border-qv-border', radii.control)}>
+      <header className="flex min-h-9 flex-wrap items-center gap-x-3 gap-y-1 border-b border-qv-border px-3 py-1">
+        <h3
+          data-testid="pane-title"
+          className={cn('mr-auto', typeScale.zone, fontWeight.semibold, channel === 'reasoning' && toneText.secondary)}
+        >
+          {title}
+        </h3>
+        {action}
+        <span className={cn(typeScale.meta, tabularNums)}>{count}</span>
+      </header>
+      {isEmpty ? <p className="px-3 py-3 text-qv-ink-3">{emptyText}</p> : children}
+    </section>
+  )
+}
+
+export const PaneActionButton = ({
+  label,
+  caption,
+  onClick,
+}: {
+  label: string
+  caption: string
+  onClick: () => unknown
+}) => (
+  <Button
+    size="sm"
+    aria-label={label}
+    onClick={(event) => {
+      event.stopPropagation()
+      return onClick()
+    }}
+  >
+    {caption}
+  </Button>
+)
+
+/** Stands still while the person reads further up, where the newest part of a growing text would move away. */
+function HeldText({ text, isHeld }: { text: string; isHeld: boolean }) {
+  const [held, setHeld] = useState(text)
+  if (!isHeld && held !== text) setHeld(text)
+  return <LongText text={held} className="px-3 py-2" />
+}
+
+/** A log as it was written: a whole one has a way to its start. */
+export const LogTextView = ({ text, label, isWhole = false }: { text: string; label: string; isWhole?: boolean }) => (
+  <FollowScrollBox growth={text} hasStart={isWhole} label={label}>
+    {(isFollowing) => <HeldText text={text} isHeld={!isFollowing && !isWhole} />}
+  </FollowScrollBox>
+)

@@ -1,0 +1,78 @@
+import type { ReactNode } from 'react'
+import { FoldChevron } from '../../../foundation/kit/fold-chevron.tsx'
+import { surfaces, tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { RowButton } from './content/row-button.tsx'
+
+/** Parts what shares a line, and stands nowhere else. */
+export const lineDot = <span className="hidden @2xl:inline">· </span>
+
+/** For a text beside the title, which has what room that leaves. */
+export const besideTitle = 'flex-1'
+
+/** The line of a row that opens and closes it. */
+export function FoldingLine({
+  before,
+  title,
+  titleClass,
+  isOpen,
+  onToggle,
+  more,
+  end,
+  children,
+}: {
+  before?: ReactNode
+  title: string
+  titleClass?: string
+  isOpen: boolean
+  /** None when the row has nothing to open. */
+  onToggle?: () => void
+  /** Follows on the same line where there is room, and below it where there is not. */
+  more?: ReactNode
+  end?: ReactNode
+  children?: ReactNode
+}) {
+  const name = (
+    <span title={title} className={cn('truncate', titleClass)}>
+      {title}
+    </span>
+  )
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has the button
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard has the button
+    <div
+      onClick={onToggle}
+      className={cn(
+        'relative -mx-2 flex flex-wrap items-center gap-x-2 rounded-qv-control px-2 @2xl:flex-nowrap',
+        onToggle && `cursor-pointer ${surfaces.hover}`,
+      )}
+    >
+      <div className="flex min-h-7 min-w-0 flex-1 items-center gap-2 @2xl:flex-[0_1_auto]">
+        {before}
+        {onToggle ? (
+          <RowButton aria-label={title} aria-expanded={isOpen} className="min-w-0 shrink">
+            {name}
+          </RowButton>
+        ) : (
+          <span className="flex min-w-0">{name}</span>
+        )}
+        {children}
+      </div>
+      {more && (
+        <div
+          className={cn(
+            'order-last flex min-w-0 basis-full items-center gap-2 pb-1 pl-4 empty:hidden',
+            '@2xl:order-none @2xl:basis-auto @2xl:pb-0 @2xl:pl-0',
+            typeScale.meta,
+          )}
+        >
+          {more}
+        </div>
+      )}
+      <div className={cn('ml-auto flex shrink-0 items-center gap-2', typeScale.meta, tabularNums)}>
+        {end}
+        {onToggle && <FoldChevron isOpen={isOpen} />}
+      </div>
+    </div>
+  )
+}

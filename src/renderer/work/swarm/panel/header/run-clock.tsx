@@ -1,0 +1,23 @@
+import { useSecondClock } from '../../../../foundation/kit/use-second-clock.ts'
+import { fontWeight, tabularNums } from '../../../../foundation/look/class-maps.ts'
+import { cn } from '../../../../foundation/look/cn.ts'
+import type { PhaseTodoStage } from '../../phase-records.ts'
+import { HintTooltip } from '../lanes/hint-tooltip.tsx'
+import { formatWallClock, timeLeftText } from './time-left.ts'
+
+/** How long a run has gone on, and roughly how long it still will. */
+export function RunClock({ startedAt, phaseTodo }: { startedAt: number | null; phaseTodo: readonly PhaseTodoStage[] }) {
+  const now = useSecondClock()
+  if (startedAt === null) return null
+  const elapsed = Math.max(0, now - startedAt) / 60_000
+  return (
+    <span className={cn('flex items-baseline gap-1.5 whitespace-nowrap', tabularNums)}>
+      <HintTooltip label="Total wall-clock time since the run started.">
+        <span className={cn('text-qv-body text-qv-ink', fontWeight.semibold)}>{formatWallClock(elapsed)}</span>
+      </HintTooltip>
+      <HintTooltip label="A deliberately rough range — the local fleet is variable, so a precise figure would lie.">
+        <span>{timeLeftText(elapsed, phaseTodo)}</span>
+      </HintTooltip>
+    </span>
+  )
+}

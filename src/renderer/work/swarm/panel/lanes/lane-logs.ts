@@ -1,0 +1,65 @@
+import type { SwarmLane } from '../../lane-records.ts'
+import { groupDigits } from '../../texts/group-digits.ts'
+import { liveTranscriptText } from './lane-texts.ts'
+
+/** A text that falls short of its log by no more than this is the whole of it. */
+const LOG_TAIL_SLACK_BYTES = 8
+
+/** Whether a text takes fewer bytes than that. A long one is only counted when its length leaves it open. */
+function isShorterThan(text: string, bytes: number): boolean {
+  if (text.length >= bytes) return false
+  return text.length * 3 < bytes || new TextEncoder().encode(text).length < bytes
+}
+
+/** Whether a loaded text is only the end of its log. */
+export function isLogTail(text: string | undefined, bytes: number | undefined, clipped?: boolean): boolean {
+  if (clipped !== undefined) return clipped
+  if (bytes === undefined || !text) return false
+  return isShorterThan(text, bytes - LOG_TAIL_SLACK_BYTES)
+}
+
+export const tailNote = (text: string | undefined, bytes: number | undefined, clipped?: boolean) =>
+  isLogTail(text, bytes, clipped) ? ` · tail of ${groupDigits(Math.round((bytes ?? 0) / 1024))}KB` : ''
+
+/** How much of what a lane thought is `shown`. */
+export function thinkingCountText(
+  shown: string,
+  { fullThinking, thinkingBytes, thinkingChars }: Partial<SwarmLane>,
+): string {
+  const length = groupDigits(shown.length)
+  const tail = tailNote(fullThinking, thinkingBytes)
+  if (tail) return `${length} chars${tail}`
+  return !fullThinking && (thinkingChars ?? 0) > shown.length
+    ? `${length} of ${groupDigits(thinkingChars!)} chars · rolling window, no durable log yet`
+    : `${length} chars`
+}
+
+export const answerWindowNote = (lane: SwarmLane): string | null =>
+  !liveTranscriptText(lane) && lane.answerWindow?.trim()
+    ? "answer window — the digest's rolling tail; no durable log for this call"
+    : null
+
+export const thinkingAnswerWindowNote = (lane: SwarmLane): string | null =>
+  lane.fullThinking?.trim() ? null : answerWindowNote(lane)
+
+export function answerWindowSuffix(lane: SwarmLane): string {
+  const note = answerWindowNote(lane)
+  return note ? ` · ${note}` : ''
+}
+
+const isBlank = (line: string) => line.trim() === ''
+
+/** The text with one blank line where it has several, and none at its ends. */
+export function tidyBlankLines(text: string): string {
+  const lines = text.split('\n')
+  const tidy = lines.filter((line, at) => !isBlank(line) || (at > 0 && !isBlank(lines[at - 1]!)))
+  if (tidy.length > 0 && isBlank(tidy.at(-1)!)) tidy.pop()
+  return tidy.join('\n')
+}
+
+const blankLines = (text: string) => (text === '' ? 0 : text.split('\n').filter(isBlank).length)
+
+export function collapsedBlankNote(before: string, after: string): string {
+  const collapsed = blankLines(before) - blankLines(after)
+  return collapsed > 0 ? ` · ${collapsed} blank lines collapsed` : ''
+}

@@ -1,0 +1,119 @@
+import { describe, expect, it } from 'vitest'
+import type { SwarmLane } from '../../lane-records.ts'
+import { answerWindowNote, collapsedBlankNote, isLogTail, thinkingCountText, tidyBlankLines } from './lane-logs.ts'
+import { laneGenerationText, laneNowLine, laneSaidText, laneShortTitle, laneThinkingText } from './lane-texts.ts'
+import { splitLaneSaid } from './split-lane-said.ts'
+
+const lane = (work: Partial<SwarmLane>): SwarmLane => ({
+  taskId: 'tides',
+  description: '',
+  device: 'qwen3-32b',
+  status: 'running',
+  seq: 0,
+  ...work,
+})
+
+const banner = (attempt: number) => `===== swarm attempt ${attempt} · dispatched 2026-03-01T10:00:00Z =====\n`
+
+describe('what a lane does now', () => {
+  // Each lane has one text more than the next, and shows that one.
+  const said = { lastText: 'its last text', recent: ['something recent'] }
+  const thinks = { ...said, thinkingChars: 40, lastThinking: 'a thought of its own\nok.' }
+  const reasons = { ...thinks, reasoning: 'the reasoning so far' }
+  const writes = { ...reasons, fullTranscript: `${banner(0)}given up early\n${banner(1)}the answer begins\nDone` }
+  const prefersThinking = { ...writes, liveChannel: 'thinking' as const }
+  const runs = { ...prefersThinking, inflight: [{ args: 'npm ci' }, { args: 'npm test' }] }
+  const forming = [{ name: 'developer__write', args_bytes: 2431, args_preview: 'const heights = []\n}' }]
+
+  it.each([
+    ['forming write · 2,431 bytes · const heights = []', { ...runs, forming }],
+    ['running: npm test +1', { ...runs, forming: [{ name: 'write', args_bytes: 0, args_preview: 'const' }] }],
+    ['💭 a thought of its own', prefersThinking],
+    ['the answer begins', writes],
+    ['the reasoning so far', reasons],
+    ['💭 a thought of its own', thinks],
+    ['its last text', said],
+    ['something recent', { ...said, lastText: 'Done' }],
+    ['', { recent: ['ok.'] }],
+  ])('%s', (line, work) => {
+    expect(laneNowLine(lane(work))).toBe(line)
+  })
+
+  it('takes a last thought only from a model that thinks', () => {
+    expect(laneThinkingText(lane({ thinkingChars: 0, lastThinking: 'left from before' }))).toBe('')
+  })
+
+  it('tells the live attempt with the last of its thoughts', () => {
+    expect(laneGenerationText(lane(writes))).toBe('the answer begins\nDone\n\n💭 a thought of its own\nok.')
+    expect(laneSaidText(lane({ ...reasons, answerWindow: ' the window ' }))).toBe('the window')
+  })
+
+  it('is known by the first words of a planning step, and by the brief of a task', () => {
+    const description = 'Opening · cutting the request into slices'
+    expect(laneShortTitle(lane({ taskId: 'open', description }))).toBe('Opening')
+    expect(laneShortTitle(lane({ description }))).toBe(description)
+  })
+})
+
+describe('attempts', () => {
+  const refusal = 'Please resend your message to try again.'
+
+  it('come from the log, and the last one that was put aside names its error', () => {
+    const fullTranscript = `before\n${banner(0)}half\n${refusal}\n${banner(1)}whole`
+    expect(splitLaneSaid(lane({ fullTranscript, error: 'cut off' }))).toEqual({
+      live: { attempt: 1, text: 'whole', kind: 'said' },
+      superseded: [
+        { attempt: null, text: 'before', kind: 'said' },
+        { attempt: 0, text: `half\n${refusal}`, kind: 'error', retried: 'cut off' },
+      ],
+    })
+  })
+
+  it('come from the digest when the log has none', () => {
+    const superseded = [{ attempt: 2, last_text: ' ' }, { last_text: 'first' }, { attempt: 1, last_text: refusal }]
+    expect(splitLaneSaid(lane({ attempt: 2, lastText: 'now', superseded }))).toEqual({
+      live: { attempt: 2, text: 'now', kind: 'said' },
+      superseded: [
+        { attempt: null, text: 'first', kind: 'said' },
+        { attempt: 1, text: refusal, kind: 'error' },
+      ],
+    })
+  })
+})
+
+describe('logs', () => {
+  it.each([
+    [false, 'abc', 11, undefined],
+    [true, 'abc', 12, undefined],
+    [false, 'äöü', 14, undefined],
+    [true, 'äöü', 15, undefined],
+    [false, 'abc', 5000, false],
+    [true, 'abc', 3, true],
+    [false, '', 5000, undefined],
+  ])('is a tail: %s for %j of %s bytes, clipped: %s', (isTail, text, bytes, clipped) => {
+    expect(isLogTail(text, bytes, clipped)).toBe(isTail)
+  })
+
+  it('says how much of the thinking is shown', () => {
+    const shown = 'x'.repeat(1200)
+    expect(thinkingCountText(shown, { fullThinking: shown, thinkingBytes: 5_000_000 })).toBe(
+      '1,200 chars · tail of 4,883KB',
+    )
+    expect(thinkingCountText(shown, { thinkingChars: 4000 })).toBe(
+      '1,200 of 4,000 chars · rolling window, no durable log yet',
+    )
+    expect(thinkingCountText(shown, { fullThinking: shown, thinkingBytes: 1205 })).toBe('1,200 chars')
+  })
+
+  it('keeps one blank line of several, and says how many went', () => {
+    const text = '\n \nA\n\n\n\n\nB\n\n'
+    expect(tidyBlankLines(text)).toBe('A\n\nB')
+    expect(collapsedBlankNote(text, 'A\n\nB')).toBe(' · 7 blank lines collapsed')
+    expect(tidyBlankLines('\n\n')).toBe('')
+  })
+
+  it('owns up to a window that no log backs', () => {
+    expect(answerWindowNote(lane({ answerWindow: 'text' }))).toContain('no durable log')
+    expect(answerWindowNote(lane({ answerWindow: 'text', fullTranscript: 'text' }))).toBeNull()
+  })
+})

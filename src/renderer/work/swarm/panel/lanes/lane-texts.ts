@@ -1,0 +1,87 @@
+import type { FormingCall, InflightCall } from '../../../../../shared/swarm/lane-digest.ts'
+import type { SwarmLane } from '../../lane-records.ts'
+import { isPlanningLaneKey } from '../../lanes/lane-labels.ts'
+import { splitAttempts } from '../../lanes/split-attempts.ts'
+import { groupDigits } from '../../texts/group-digits.ts'
+import { laneBrief } from '../../texts/lane-brief.ts'
+import { markRepeats } from '../../texts/mark-repeats.ts'
+import { meaningfulText } from '../../texts/meaningful-text.ts'
+
+/*
+ * A lane has several texts that tell much the same: its log, a window on its answer, what it thinks, its last line.
+ * Here stands which of them is shown where.
+ */
+
+/** Enough to hold a last line that says something. */
+const TAIL_CHARS = 2400
+/** So much is shown of a text that grows: nobody reads further back while it does. */
+export const REASONING_VIEW_CHARS = 24_000
+
+const trimmed = (text: string | undefined) => text?.trim() ?? ''
+
+const liveTexts = new WeakMap<SwarmLane, string>()
+
+/** What the lane has said in the attempt that counts. */
+export function liveTranscriptText(lane: SwarmLane): string {
+  let text = liveTexts.get(lane)
+  if (text === undefined) {
+    text = splitAttempts(lane.fullTranscript).live.text.trim()
+    liveTexts.set(lane, text)
+  }
+  return text
+}
+
+export const laneNarration = (lane: SwarmLane) =>
+  liveTranscriptText(lane) || trimmed(lane.answerWindow) || trimmed(lane.lastText)
+
+export const laneSaidText = (lane: SwarmLane) =>
+  liveTranscriptText(lane) || trimmed(lane.answerWindow) || trimmed(lane.reasoning) || trimmed(lane.lastText)
+
+/** An engine may write a last thought for a model that has none. */
+const lastIfThinking = (lane: SwarmLane) => ((lane.thinkingChars ?? 0) > 0 ? trimmed(lane.lastThinking) : '')
+
+export const laneThinkingText = (lane: SwarmLane) => trimmed(lane.fullThinking) || lastIfThinking(lane)
+
+const thinkingTail = (lane: SwarmLane) => markRepeats(laneThinkingText(lane).slice(-TAIL_CHARS))
+
+export const lastMeaningfulLine = (text: string) =>
+  text.split('\n').map(meaningfulText).findLast(Boolean) ?? meaningfulText(text)
+
+const thought = (text: string) => (text ? `💭 ${text}` : '')
+const thinkingNowLine = (lane: SwarmLane) => thought(lastMeaningfulLine(thinkingTail(lane)))
+
+/** What the last call that is being written looks like so far. */
+export function formingSummary(forming: readonly FormingCall[] | undefined): string {
+  const { name = '', args_bytes = 0, args_preview } = forming?.at(-1) ?? {}
+  if (!args_preview || args_bytes <= 0) return ''
+  const line = lastMeaningfulLine(args_preview)
+  return `forming ${name.replace(/^developer__/, '')} · ${groupDigits(args_bytes)} bytes${line && ` · ${line}`}`
+}
+
+export function inflightSummary(inflight: readonly InflightCall[] | undefined): string {
+  const last = inflight?.at(-1)
+  if (!inflight || !last) return ''
+  return `running: ${last.args ?? ''}${inflight.length > 1 ? ` +${inflight.length - 1}` : ''}`
+}
+
+/** The one line that says what the lane is doing now. */
+export const laneNowLine = (lane: SwarmLane) =>
+  formingSummary(lane.forming) ||
+  inflightSummary(lane.inflight) ||
+  (lane.liveChannel === 'thinking' && thinkingNowLine(lane)) ||
+  lastMeaningfulLine(liveTranscriptText(lane).slice(-TAIL_CHARS)) ||
+  meaningfulText(lane.reasoning ?? '') ||
+  thinkingNowLine(lane) ||
+  meaningfulText(lane.lastText ?? '') ||
+  meaningfulText(lane.recent?.at(-1) ?? '')
+
+export function laneShortTitle(lane: SwarmLane): string {
+  const brief = laneBrief(lane.description || lane.taskId, lane.taskId)
+  return isPlanningLaneKey(lane.taskId) ? brief.split(' · ', 1)[0]! : brief
+}
+
+export const laneGenerationText = (lane: SwarmLane) =>
+  [liveTranscriptText(lane) || trimmed(lane.answerWindow), thought(thinkingTail(lane))].filter(Boolean).join('\n\n')
+
+export const laneStreamText = (lane: SwarmLane) =>
+  (trimmed(lane.fullThinking) || laneSaidText(lane) || laneThinkingText(lane)).slice(-REASONING_VIEW_CHARS)

@@ -1,0 +1,28 @@
+import { fontWeight, nodeColorClass, swatchIndex } from '../../../../foundation/look/class-maps.ts'
+import { cn } from '../../../../foundation/look/cn.ts'
+
+/** The place of a device in the run's order; one that is not in it comes after all others. */
+export function deviceIndex(device: string, order: readonly string[]): number {
+  const at = order.indexOf(device)
+  return at < 0 ? order.length : at
+}
+
+export const nodeLetter = (index: number) => String.fromCharCode(65 + (index % 26))
+
+/** The mark by which a node is known all over the run. */
+export function NodeDot({ index, size = 8 }: { index: number; size?: 8 | 10 }) {
+  const letter = nodeLetter(index)
+  return (
+    <span
+      role="img"
+      aria-label={`node ${letter}`}
+      data-testid="node-dot"
+      className={cn(
+        'inline-block shrink-0 rounded-full',
+        size === 10 ? 'size-2.5' : 'size-2',
+        nodeColorClass(swatchIndex(index), 'dot'),
+        fontWeight.semibold,
+      )}
+    />
+  )
+}

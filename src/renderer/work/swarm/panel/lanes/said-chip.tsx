@@ -1,0 +1,32 @@
+import type { ReactNode } from 'react'
+import { radii, type Tone, tabularNums, toneFill } from '../../../../foundation/look/class-maps.ts'
+import { cn } from '../../../../foundation/look/cn.ts'
+import type { SaidKind } from './split-lane-said.ts'
+
+/** Says whose words follow: of which attempt, and whether they are the model's. */
+export const SaidChip = ({
+  tone,
+  kind,
+  title,
+  children,
+}: {
+  tone: Tone
+  kind: SaidKind
+  title?: string
+  children: ReactNode
+}) => (
+  <span
+    data-said-kind={kind}
+    data-tone={tone}
+    title={title}
+    className={cn(
+      'inline-flex h-4.5 items-center px-1.5 text-qv-zone tracking-normal whitespace-nowrap',
+      'font-bold',
+      toneFill[tone],
+      radii.control,
+      tabularNums,
+    )}
+  >
+    {children}
+  </span>
+)

@@ -1,0 +1,43 @@
+import type { SwarmLane } from '../../lane-records.ts'
+import { splitAttempts } from '../../lanes/split-attempts.ts'
+import { saidKindOf } from '../../texts/said-kind-of.ts'
+
+export type SaidKind = 'said' | 'error'
+
+export interface SaidSegment {
+  /** Counted from 0; null for a call before any attempt was counted. */
+  attempt: number | null
+  text: string
+  kind: SaidKind
+  /** The error after which it was tried again. */
+  retried?: string
+}
+
+export interface LaneSaid {
+  live: SaidSegment
+  /** Oldest first. */
+  superseded: SaidSegment[]
+}
+
+/** What the lane says now, and what newer attempts have put aside. */
+export function splitLaneSaid(lane: SwarmLane): LaneSaid {
+  const log = splitAttempts(lane.fullTranscript)
+  const text = log.live.text.trim() || (lane.lastText?.trim() ?? '')
+  const attempt = log.live.attempt ?? lane.attempt ?? null
+
+  const earlier = (number: number | null | undefined, said: string, kind = saidKindOf(said)): SaidSegment => ({
+    attempt: number === undefined || number === attempt ? null : number,
+    text: said,
+    kind,
+  })
+  let superseded = log.superseded.map((segment) => earlier(segment.attempt, segment.text.trim()))
+  if (superseded.length === 0)
+    superseded = (lane.superseded ?? []).flatMap(({ attempt: number, last_text, said_kind }) => {
+      const said = last_text?.trim()
+      if (!said) return []
+      return [earlier(number, said, said_kind === 'error' || said_kind === 'said' ? said_kind : undefined)]
+    })
+  const last = superseded.at(-1)
+  if (last && lane.error) last.retried = lane.error
+  return { live: { attempt, text, kind: saidKindOf(text) }, superseded }
+}

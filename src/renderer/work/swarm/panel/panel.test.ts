@@ -1,0 +1,86 @@
+import { describe, expect, it, test } from 'vitest'
+import type { PhaseTodoStage } from '../phase-records.ts'
+import type { RunVerdict } from '../run-records.ts'
+import { EMPTY_SWARM_RUN_VIEW, type SwarmRunView } from '../run-view.ts'
+import { confidenceHeadline, confidenceToneAtFloor, holdBackText } from './confidence/confidence-texts.ts'
+import { pauseTexts } from './header/pause-control.tsx'
+import { formatWallClock, timeLeftText } from './header/time-left.ts'
+import { runStanding } from './run-standing.ts'
+import { verdictTitle, wrapUpText } from './verdict/verdict-texts.ts'
+
+const NOW = 1_000_000
+const verdict = (facts: Partial<RunVerdict>): RunVerdict => ({
+  passed: false,
+  verified: false,
+  passedMeans: null,
+  remainingFindings: null,
+  shipped: null,
+  renderClassKnownBugs: null,
+  ...facts,
+})
+const integrated = { key: 'integrate', items: [{ id: 'v-e2e', state: 'done' }] } as unknown as PhaseTodoStage
+const withFailures = { totals: { tasks: 3, running: 0, done: 1, failed: 2 } }
+
+describe('a run', () => {
+  it.each<[string, Partial<SwarmRunView>, Partial<ReturnType<typeof runStanding>>]>([
+    ['goes on without a heartbeat', {}, { isLive: true, outcome: null, tone: 'accent' }],
+    ['is silent', { heartbeat: NOW - 46_000 }, { isLive: false, isStale: true, silentMs: 46_000, outcome: null }],
+    ['has stopped', { heartbeat: NOW, heartbeatExited: true }, { isLive: false, outcome: 'stopped', silentMs: null }],
+    ['is done though tasks failed', { finished: true, ...withFailures, phaseTodo: [integrated] }, { outcome: 'done' }],
+    ['has failed', { finished: true, ...withFailures }, { outcome: 'failed', tone: 'err' }],
+    [
+      'has failed by its verdict, though every task ended',
+      { finished: true, verdict: verdict({}) },
+      { outcome: 'done', toldOutcome: 'failed', tone: 'err' },
+    ],
+    [
+      'has failed by its summary, whatever its totals say',
+      { finished: true, summary: { done: 2, failed: 1, totalMin: 2.51, perDevice: [] } },
+      { outcome: 'failed', durationLabel: '2m 31s' },
+    ],
+  ])('%s', (_, facts, standing) => {
+    const run = { ...EMPTY_SWARM_RUN_VIEW, present: true, inProgress: !facts.finished, ...facts }
+    expect(runStanding(run, NOW)).toMatchObject(standing)
+  })
+})
+
+test.each([
+  [20, 2, 10, '~20–80 min left'],
+  [100, 1, 4, '~1–5 h left'],
+  [5, 0, 4, 'estimating…'],
+  [5, 4, 4, 'wrapping up'],
+])('after %d minutes with %d of %d steps done it says %s', (minutes, done, total, text) => {
+  expect(timeLeftText(minutes, [{ counts: { done, total } }])).toBe(text)
+})
+
+test.each([
+  [1.5, '1m 30s'],
+  [3700 / 60, '1h 1m'],
+  [49 * 60, '2d 1h'],
+])('%d minutes are %s', (minutes, text) => expect(formatWallClock(minutes)).toBe(text))
+
+test('the confidence is measured by the person’s bar, and by fixed steps without one', () => {
+  expect([80, 60, 59].map((score) => confidenceToneAtFloor(score, 80))).toEqual(['ok', 'warn', 'err'])
+  expect([70, 40, 39].map((score) => confidenceToneAtFloor(score, null))).toEqual(['ok', 'warn', 'err'])
+  expect(confidenceHeadline(59, 80)).toBe('Below your bar of 80 — Vesk asked before building')
+  expect(holdBackText(55, true, 'Two ways to cut it.', true)).toBe(
+    'Agreement caps the score at 55. Two ways to cut it.',
+  )
+})
+
+test('the verdict is told with what is left of it', () => {
+  const failed = verdict({ remainingFindings: 2, renderClassKnownBugs: 1 })
+  expect(verdictTitle(failed)).toBe('FAILED — 2 findings remain · 1 render-class finding blocked the green')
+  expect(wrapUpText(verdict({ passed: true }), 1)).toBe('Verdict is in — PASSED (not verified) · 1 known bug ship')
+})
+
+test('a pause that nobody will end says so', () => {
+  const label = (pauseRequested: boolean, held: boolean, isStale: boolean) =>
+    pauseTexts({ pauseRequested, held, isStale }).label
+  expect([label(false, false, false), label(true, false, false), label(true, false, true)]).toEqual([
+    'Pause',
+    'Pausing…',
+    'Pause requested',
+  ])
+  expect(pauseTexts({ pauseRequested: true, held: true, isStale: true }).title).toContain('only clears the pause')
+})

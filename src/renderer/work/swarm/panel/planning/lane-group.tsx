@@ -1,0 +1,51 @@
+import Network from 'lucide-react/icons/network'
+import { fontWeight, tabularNums, typeScale } from '../../../../foundation/look/class-maps.ts'
+import { cn } from '../../../../foundation/look/cn.ts'
+import type { SwarmLane } from '../../lane-records.ts'
+import type { SwarmLogMode } from '../../run/log-mode.ts'
+import { joined } from '../../texts/joined.ts'
+import { plural } from '../../texts/plural.ts'
+import { TurnLaneCard } from '../lanes/lane-card.tsx'
+
+export interface LaneGroupProps {
+  label: string
+  lanes: readonly SwarmLane[]
+  deviceOrder: readonly string[]
+  stale: boolean
+  mode: SwarmLogMode
+  /** What the person opened or closed, by the lane's task. */
+  toggled: ReadonlyMap<string, boolean>
+  onToggle: (taskId: string, isOpen: boolean) => void
+}
+
+/** The model calls of one planning step. */
+export function LaneGroup({ label, lanes, toggled, onToggle, ...shared }: LaneGroupProps) {
+  const questions = lanes.reduce((sum, { researchQuestions = [] }) => sum + researchQuestions.length, 0)
+  const head = joined(
+    ' · ',
+    label,
+    plural(lanes.length, 'lane'),
+    questions > 0 && plural(questions, 'question'),
+    lanes.some(({ status }) => status === 'running') && 'thinking…',
+  )
+  return (
+    <div className="flex flex-col gap-1.5">
+      <p className={cn('flex items-center gap-1.5', typeScale.meta, tabularNums, fontWeight.medium)}>
+        <Network aria-hidden className="size-3.5 shrink-0" />
+        {head}
+      </p>
+      {lanes.map((lane) => {
+        const isOpen = toggled.get(lane.taskId) ?? lane.status === 'running'
+        return (
+          <TurnLaneCard
+            key={lane.taskId}
+            lane={lane}
+            open={isOpen}
+            onToggle={() => onToggle(lane.taskId, !isOpen)}
+            {...shared}
+          />
+        )
+      })}
+    </div>
+  )
+}

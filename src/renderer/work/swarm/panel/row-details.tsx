@@ -1,0 +1,23 @@
+import type { ReactNode } from 'react'
+import { surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+
+/** What an opened row holds: a line of facts, and what belongs to it. */
+export function RowDetails({ facts, children }: { facts: (string | false | undefined)[]; children: ReactNode }) {
+  const known = facts.filter((fact): fact is string => Boolean(fact))
+  return (
+    <div className={cn('mb-3 ml-1 flex flex-col gap-3 border-l-2 py-1 pl-4', surfaces.hairline)}>
+      {known.length > 0 && (
+        <p className={cn('flex flex-wrap gap-x-3', typeScale.meta)}>
+          {known.map((fact) => (
+            <span key={fact}>{fact}</span>
+          ))}
+        </p>
+      )}
+      {children}
+    </div>
+  )
+}
+
+export const difficultyFact = (difficulty: string | undefined) => difficulty && `difficulty ${difficulty}`
+export const afterFact = (deps: readonly string[] = []) => deps.length > 0 && `after ${deps.join(', ')}`

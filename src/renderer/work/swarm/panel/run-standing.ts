@@ -1,0 +1,64 @@
+import { heartbeatLiveness } from '../../../../shared/swarm/heartbeat-liveness.ts'
+import { formatMinutesShort } from '../../../../shared/time/durations.ts'
+import type { Tone } from '../../../foundation/look/class-maps.ts'
+import type { PhaseTodoStage } from '../phase-records.ts'
+import type { SwarmRunView } from '../run-view.ts'
+
+export type RunOutcome = 'done' | 'failed' | 'stopped'
+
+/** Whether the finished program was run, and worked. */
+export const isVerifiedEndToEnd = (phaseTodo: readonly PhaseTodoStage[]) =>
+  phaseTodo.some(
+    ({ key, items }) => key === 'integrate' && items.some(({ id, state }) => id === 'v-e2e' && state === 'done'),
+  )
+
+function outcomeOf(run: SwarmRunView, hasExited: boolean): RunOutcome | null {
+  if (!run.finished) return hasExited ? 'stopped' : null
+  const failed = run.summary?.failed ?? run.totals.failed
+  return failed === 0 || isVerifiedEndToEnd(run.phaseTodo) ? 'done' : 'failed'
+}
+
+function minutesTaken({ summary, startedAt, mtime }: SwarmRunView): number | null {
+  if (summary && summary.totalMin !== null) return summary.totalMin
+  return startedAt === null || mtime === null ? null : (mtime - startedAt) / 60_000
+}
+
+const outcomeTones: Record<RunOutcome, Tone> = { done: 'ok', failed: 'err', stopped: 'stopped' }
+
+export interface RunStanding {
+  /** For how long the engine was silent, in ms; null while it is heard, or has ended. */
+  silentMs: number | null
+  /** The engine has ended or is silent. */
+  isStale: boolean
+  /** The engine waits for answers. */
+  isAsking: boolean
+  /** It decides which sections show. */
+  outcome: RunOutcome | null
+  /** The outcome as a person is told it: no build whose verdict is a failure is called done. */
+  toldOutcome: RunOutcome | null
+  isLive: boolean
+  hasBuildBegun: boolean
+  durationLabel: string | null
+  /** Of the step that the run is in, or ended in. */
+  tone: Tone
+}
+
+/** Where a run stands at a moment. */
+export function runStanding(run: SwarmRunView, now: number): RunStanding {
+  const liveness = heartbeatLiveness(run, now)
+  const isStale = liveness.state === 'exited' || liveness.state === 'silent'
+  const outcome = outcomeOf(run, liveness.state === 'exited')
+  const toldOutcome = run.finished && run.verdict && !run.verdict.passed ? 'failed' : outcome
+  const minutes = minutesTaken(run)
+  return {
+    silentMs: liveness.state === 'silent' ? liveness.since : null,
+    isStale,
+    isAsking: run.clarify?.pending === true && !run.proxy.timedOut,
+    outcome,
+    toldOutcome,
+    isLive: run.inProgress && !isStale && !outcome,
+    hasBuildBegun: run.totals.tasks > 0 || ['build', 'integrate', 'repair', 'done'].includes(run.runPhase ?? ''),
+    durationLabel: minutes === null ? null : formatMinutesShort(minutes),
+    tone: toldOutcome ? outcomeTones[toldOutcome] : 'accent',
+  }
+}

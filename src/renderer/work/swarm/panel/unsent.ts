@@ -1,0 +1,13 @@
+import type { RunAnswers } from '../../../../shared/channels.ts'
+import { createMapStore } from '../../../stores/map-store.ts'
+
+/*
+ * What a person has typed for a run and not sent. It belongs to the run, not to the fields that show it: these come and
+ * go with the chat and with what the run does.
+ */
+
+/** By the run's folder. */
+export const unsentNotes = createMapStore<string>()
+
+/** By the run's folder and its questions: another run asks others. */
+export const unsentAnswers = createMapStore<RunAnswers>()

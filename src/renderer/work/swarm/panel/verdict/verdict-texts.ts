@@ -1,0 +1,28 @@
+import type { Tone } from '../../../../foundation/look/class-maps.ts'
+import type { RunVerdict } from '../../run-records.ts'
+import { plural } from '../../texts/plural.ts'
+
+export function verdictTone({ passed, verified }: RunVerdict): Tone {
+  if (!passed) return 'err'
+  return verified ? 'ok' : 'warn'
+}
+
+/** With the joint before it; nothing when no such bug was left. */
+export const renderClassSuffix = ({ renderClassKnownBugs: bugs }: RunVerdict, joint: string): string =>
+  bugs ? `${joint}${plural(bugs, 'render-class finding')} blocked the green` : ''
+
+const findingsLeft = ({ remainingFindings: left }: RunVerdict, joint: string) =>
+  left === null ? '' : `${joint}${plural(left, 'finding')} remain`
+
+/** While the engine still closes the record of the run. */
+export function wrapUpText(verdict: RunVerdict, bugCount: number): string {
+  if (!verdict.passed)
+    return `Verdict is in — FAILED${findingsLeft(verdict, ' · ')}${renderClassSuffix(verdict, ' · ')}`
+  const bugs = bugCount > 0 ? ` · ${plural(bugCount, 'known bug')} ship` : ''
+  return `Verdict is in — PASSED${verdict.verified ? ', verified end-to-end' : ' (not verified)'}${bugs}`
+}
+
+export function verdictTitle(verdict: RunVerdict): string {
+  if (!verdict.passed) return `FAILED${findingsLeft(verdict, ' — ')}${renderClassSuffix(verdict, ' · ')}`
+  return verdict.verified ? 'PASSED — verified end-to-end' : 'PASSED — but the engine retracted its verification'
+}

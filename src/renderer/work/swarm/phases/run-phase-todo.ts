@@ -1,0 +1,63 @@
+import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
+import type { PhaseTodoItem, PhaseTodoKey, PhaseTodoStage, PhaseTodoState } from '../phase-records.ts'
+import { isBuiltState } from '../texts/is-built-state.ts'
+import { nodeLabelResolver } from '../texts/pool-canon.ts'
+import { buildRows, doneRows, integrateRows } from './timeline/build-rows.ts'
+import { collectTimelineFacts } from './timeline/collect-timeline-facts.ts'
+import { askRows, contractRows, openRows, reviewRows, synthesisRows } from './timeline/planning-rows.ts'
+import { repairRows } from './timeline/repair-rows.ts'
+import { researchNote, researchRows } from './timeline/research-rows.ts'
+import { splitRows } from './timeline/split-rows.ts'
+
+function stageState(items: readonly PhaseTodoItem[], hasFinished: boolean): PhaseTodoState {
+  const states = new Set(items.map(({ state }) => state))
+  states.delete('advisory')
+  const has = (...some: PhaseTodoState[]) => some.some((state) => states.has(state))
+  const areAll = (state: PhaseTodoState) => states.size === 1 && states.has(state)
+  if (states.size === 0 || (!hasFinished && areAll('pending'))) return 'pending'
+  if (!hasFinished && has('running', 'pending')) return 'running'
+  if (has('failed', 'judge_failed', 'blocked')) return 'failed'
+  if (has('running')) return 'running'
+  if (areAll('skipped')) return 'skipped'
+  if (has('done')) return 'done'
+  return has('unverified') ? 'unverified' : 'pending'
+}
+
+const countsOf = (items: readonly PhaseTodoItem[]) => ({
+  done: items.filter(({ state }) => isBuiltState(state)).length,
+  total: items.filter(({ state }) => state !== 'advisory' && state !== 'skipped').length,
+})
+
+/** The run as a checklist: what was done, what goes on, what is to come. */
+export function runPhaseTodo(
+  events: readonly SwarmRunEvent[],
+  laneDigests: Readonly<Record<string, unknown>>,
+  { clarifyPending }: { clarifyPending: boolean },
+): PhaseTodoStage[] {
+  const facts = collectTimelineFacts(events)
+  const nodeOf = nodeLabelResolver(facts.canon)
+  const drafts = Object.keys(laneDigests).filter((key) => /^plandraft-\d+$/.test(key)).length
+  const stages: [PhaseTodoKey, label: string, PhaseTodoItem[]][] = [
+    ['open', 'Open', openRows(facts)],
+    ['ask', 'Ask', askRows(facts, clarifyPending)],
+    ['research', 'Research', researchRows(facts, nodeOf)],
+    ['synthesis', 'Synthesize', synthesisRows(facts, drafts)],
+    ['review', 'Review', reviewRows(facts)],
+    ['contracts', 'Contracts', contractRows(facts)],
+    ['split', 'Split', splitRows(facts)],
+    ['build', 'Build', buildRows(facts, nodeOf)],
+    ['integrate', 'Integrate', integrateRows(facts, nodeOf)],
+    ['repair', 'Repair', repairRows(facts)],
+    ['done', 'Done', doneRows(facts)],
+  ]
+  const active = stages.findLastIndex(([, , items]) => items.some(({ state }) => state !== 'pending'))
+  return stages.map(([key, label, items], at) => ({
+    key,
+    label,
+    items,
+    note: key === 'research' ? researchNote(facts) : undefined,
+    state: stageState(items, facts.course.hasFinished),
+    active: at === active,
+    counts: countsOf(items),
+  }))
+}

@@ -1,0 +1,89 @@
+import { addTo, type FactHandlers, type Tally } from './fact-handlers.ts'
+
+/** What the repair of the found defects brought. */
+export interface RepairFacts {
+  rating: { critical: number; minor: number; forced: number } | null
+  waves: number
+  findingShards: number
+  /** Outcomes, by the kind of their event. */
+  repros: Tally
+  flips: Tally
+  faults: Tally
+  promotedShards: number
+  regrade: { findings: number | null; inForce: number | null; version: number | null } | null
+  reproduced: number | null
+  fixes: { reproduced: number; accepted: number } | null
+  unwired: number | null
+}
+
+export const newRepairFacts = (): RepairFacts => ({
+  rating: null,
+  waves: 0,
+  findingShards: 0,
+  repros: new Map(),
+  flips: new Map(),
+  faults: new Map(),
+  promotedShards: 0,
+  regrade: null,
+  reproduced: null,
+  fixes: null,
+  unwired: null,
+})
+
+const OUTCOMES = {
+  repros: ['repro_confirmed', 'edit_before_repro', 'repro_never_ran', 'repro_unobservable'],
+  flips: [
+    'finding_flipped',
+    'finding_still_failing',
+    'preview_regressed',
+    'finding_closed_by_sibling',
+    'finding_unverifiable',
+  ],
+  faults: [
+    'merge_conflict',
+    'merge_unavailable',
+    'shard_promotion_lost',
+    'repair_shard_setup_failed',
+    'fix_claimed_without_edit',
+    'dismissed_without_replay',
+  ],
+} as const
+
+const outcomeEvents = (tally: keyof typeof OUTCOMES): FactHandlers<RepairFacts> =>
+  Object.fromEntries(OUTCOMES[tally].map((kind) => [kind, (repair) => addTo(repair[tally], kind)]))
+
+const countWave: FactHandlers<RepairFacts>[string] = (repair) => repair.waves++
+
+const countUnwired: FactHandlers<RepairFacts>[string] = (repair, { number, list }) => {
+  repair.unwired = number('new_findings') ?? list('new_findings').length
+}
+
+export const repairEvents: FactHandlers<RepairFacts> = {
+  ...outcomeEvents('repros'),
+  ...outcomeEvents('flips'),
+  ...outcomeEvents('faults'),
+  defects_rated(repair, { count }) {
+    repair.rating = { critical: count('critical'), minor: count('minor'), forced: count('engine_forced') }
+  },
+  complete_fix_wave: countWave,
+  spec_repair_wave: countWave,
+  finding_shards(repair, { count }) {
+    repair.findingShards += count('shards')
+  },
+  shard_promoted: (repair) => repair.promotedShards++,
+  repair_tree_regraded(repair, { number }) {
+    repair.regrade = {
+      findings: number('findings'),
+      inForce: number('baseline_in_force'),
+      version: number('tree_version'),
+    }
+  },
+  review_repro(repair, { number }) {
+    repair.reproduced = number('reproduced') ?? repair.reproduced
+  },
+  review_fix_summary(repair, { count }) {
+    repair.fixes = { reproduced: count('reproduced'), accepted: count('accepted') }
+  },
+  review: countUnwired,
+  review_after_fix: countUnwired,
+}

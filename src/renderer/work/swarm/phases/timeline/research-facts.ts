@@ -1,0 +1,122 @@
+import { numberOrZero } from '../../../../../shared/checks.ts'
+import type { EventFields } from '../../narration/event-fields.ts'
+import { type ResearchPlan, researchPlanOf } from '../../texts/research-plan.ts'
+import { addTo, type FactHandlers, type Tally } from './fact-handlers.ts'
+
+export interface ResearchLaneFacts {
+  /** The id of the model that works on it. */
+  host: string
+  /** Why it ended before all its questions did. */
+  closedFor: string | null
+}
+
+interface SliceQuestions {
+  /** The kind of each question that was given one. */
+  kinds: Map<string, string>
+  derived: Set<string>
+  landed: Set<string>
+  unanswered: number
+}
+
+/** Engines have planned research by lanes, by questions and by scouts. */
+export interface ResearchFacts {
+  lanePlan: ResearchPlan | null
+  questionPlan: { dispatching: number; resumed: number; facts: number; lanes: number | null } | null
+  dispatchedLanes: number
+  dispatchedQuestions: number
+  lanes: Map<string, ResearchLaneFacts>
+  questions: Map<string, SliceQuestions>
+  answered: number
+  unanswered: number
+  reasons: Tally
+  hasCrashed: boolean
+  specs: { sizes: number[]; secs: number | null } | null
+  scouts: number | null
+  scoped: number | null
+  findings: number | null
+}
+
+export const newResearchFacts = (): ResearchFacts => ({
+  lanePlan: null,
+  questionPlan: null,
+  dispatchedLanes: 0,
+  dispatchedQuestions: 0,
+  lanes: new Map(),
+  questions: new Map(),
+  answered: 0,
+  unanswered: 0,
+  reasons: new Map(),
+  hasCrashed: false,
+  specs: null,
+  scouts: null,
+  scoped: null,
+  findings: null,
+})
+
+/** The questions of the event's slice, its own among those that the lane derived. */
+function questionsOf({ questions }: ResearchFacts, { text, value }: EventFields) {
+  const known = questions.get(text('slice'))
+  const ofSlice = known ?? { kinds: new Map(), derived: new Set(), landed: new Set(), unanswered: 0 }
+  if (!known) questions.set(text('slice'), ofSlice)
+  return { ofSlice, index: value('q_index') }
+}
+
+export const researchEvents: FactHandlers<ResearchFacts> = {
+  scouts_planned(research, { list, count }) {
+    research.scouts = list('lenses').length || count('count')
+  },
+  research_planned(research, { all, number, count, list }) {
+    const isByLanes = (all.per_slice_sections ?? null) !== null || Array.isArray(all.resumed_slices)
+    if (isByLanes) research.lanePlan = researchPlanOf(all)
+    else if (number('questions') !== null || (all.dispatching ?? null) !== null)
+      research.questionPlan = {
+        dispatching: count('dispatching'),
+        resumed: count('resumed'),
+        facts: count('facts'),
+        lanes: number('lanes'),
+      }
+    else research.scoped = number('count') ?? list('questions').length
+  },
+  research_dispatched(research, { number, text }) {
+    if (number('q_index') !== null) {
+      research.dispatchedQuestions++
+      return
+    }
+    research.dispatchedLanes++
+    const lane = research.lanes.get(text('slice')) ?? { host: '', closedFor: null }
+    lane.host ||= text('model')
+    research.lanes.set(text('slice'), lane)
+  },
+  research_question_kind(research, event) {
+    const { ofSlice, index } = questionsOf(research, event)
+    ofSlice.derived.add(index)
+    if (event.text('kind')) ofSlice.kinds.set(index, event.text('kind'))
+  },
+  research_answered(research, event) {
+    const { ofSlice, index } = questionsOf(research, event)
+    research.answered++
+    ofSlice.derived.add(index)
+    ofSlice.landed.add(index)
+  },
+  research_unanswered(research, event) {
+    const reason = event.text('reason')
+    if (reason === 'remainder_empty') {
+      const lane = research.lanes.get(event.text('slice'))
+      if (lane) lane.closedFor = reason
+      return
+    }
+    const { ofSlice, index } = questionsOf(research, event)
+    research.unanswered++
+    ofSlice.unanswered++
+    ofSlice.derived.add(index)
+    if (reason) addTo(research.reasons, reason)
+  },
+  research_fan_panicked(research) {
+    research.hasCrashed = true
+  },
+  research_completed(research, { all, list, number, count }) {
+    const sizes = list('brief_chars').map(numberOrZero)
+    if (sizes.length > 0 || (all.slices ?? null) !== null) research.specs = { sizes, secs: number('secs') }
+    else research.findings = count('findings')
+  },
+}

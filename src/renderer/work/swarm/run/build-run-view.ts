@@ -1,0 +1,74 @@
+import type { SwarmClarify, SwarmRunEvent, SwarmRunSnapshot } from '../../../../shared/swarm/run-snapshot.ts'
+import { fleetDeviceNotes } from '../fleet/fleet-device-notes.ts'
+import { openSupervision } from '../fleet/open-supervision.ts'
+import { runPoolNodes } from '../fleet/run-pool-nodes.ts'
+import { foldRunLanes } from '../lanes/fold-run-lanes.ts'
+import { createLogFold } from '../log-fold.ts'
+import { foldRunEvents } from '../narration/fold-run-events.ts'
+import { runPhaseSpans } from '../phases/run-phase-spans.ts'
+import { runPhaseTodo } from '../phases/run-phase-todo.ts'
+import type { SwarmRunView } from '../run-view.ts'
+import { poolNodesOf } from '../texts/pool-canon.ts'
+
+/** Without what was written before the run: an earlier one left it. The same map when all of it stays. */
+export function dropOlderThanRun<T>(
+  map: Record<string, T>,
+  mtimes: Record<string, number>,
+  startedAt: number | null,
+): Record<string, T> {
+  if (startedAt === null) return map
+  const all = Object.entries(map)
+  const kept = all.filter(([key]) => !(mtimes[key]! < startedAt))
+  return kept.length === all.length ? map : Object.fromEntries(kept)
+}
+
+export const clarifyOfRun = (clarify: SwarmClarify | null, startedAt: number | null): SwarmClarify | null =>
+  clarify && startedAt !== null && clarify.mtime !== null && clarify.mtime < startedAt ? null : clarify
+
+/** Whether the engine has said last that it paused. */
+const isHeld = createLogFold({
+  start: () => ({ held: false }),
+  absorb: (run, { event }: SwarmRunEvent) => {
+    if (event === 'run_paused' || event === 'run_unpaused') run.held = event === 'run_paused'
+  },
+  answerOf: ({ held }) => held,
+})
+
+/** What the files of a run come to. `scope` names the folder whose run it is. */
+export function buildRunView(run: SwarmRunSnapshot, scope: string): SwarmRunView {
+  const { events, activityMtimes: mtimes, runId } = run
+  const { verbose, ...fold } = foldRunEvents(events)
+  const { startedAt } = fold
+  const activityDigests = dropOlderThanRun(run.activity, mtimes, startedAt)
+  const clarify = clarifyOfRun(run.clarify, startedAt)
+  const steps = runPhaseSpans(events)
+  const held = isHeld(events)
+  return {
+    ...fold,
+    ...foldRunLanes(events, activityDigests, scope),
+    present: true,
+    runId,
+    runDir: run.dir,
+    pool: runPoolNodes(events),
+    poolNodes: poolNodesOf(events),
+    deviceNotes: fleetDeviceNotes(events),
+    supervision: openSupervision(events),
+    phaseTodo: runPhaseTodo(events, activityDigests, { clarifyPending: clarify?.pending ?? false }),
+    verboseActivity: verbose,
+    activityDigests,
+    activityMtimes: dropOlderThanRun(mtimes, mtimes, startedAt),
+    phase: held ? 'Paused' : fold.phase,
+    inProgress: !fold.finished,
+    runPhase: steps.phase,
+    runPhasesObserved: steps.observed,
+    runPhaseSpans: steps.spans,
+    clarify,
+    sourceMissing: false,
+    mtime: run.mtime,
+    heartbeat: run.heartbeat,
+    heartbeatExited: run.heartbeatExited,
+    pauseRequested: run.pauseRequested,
+    held,
+    loading: false,
+  }
+}

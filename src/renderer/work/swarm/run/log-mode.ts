@@ -1,0 +1,40 @@
+import { useSyncExternalStore } from 'react'
+import { isAmong } from '../../../../shared/checks.ts'
+import { readStored, writeStored } from '../../../stores/page-storage.ts'
+
+/** How much of a run is told. */
+export const SWARM_LOG_MODES = ['compact', 'verbose', 'developer'] as const
+export type SwarmLogMode = (typeof SWARM_LOG_MODES)[number]
+
+const isLogMode = isAmong(SWARM_LOG_MODES)
+
+const KEY = 'marlo.swarm.logMode'
+/** Older versions had a switch here. */
+const SWITCH_KEY = 'marlo.swarm.verboseActivity'
+const CHANGED = 'marlo-swarm-logmode-changed'
+
+export function readSwarmLogMode(): SwarmLogMode {
+  const stored = readStored(KEY)
+  if (isLogMode(stored)) return stored
+  return readStored(SWITCH_KEY) === '0' ? 'compact' : 'verbose'
+}
+
+export function setSwarmLogMode(mode: SwarmLogMode): void {
+  writeStored(KEY, mode)
+  window.dispatchEvent(new CustomEvent(CHANGED, { detail: mode }))
+}
+
+function subscribe(listener: () => void) {
+  window.addEventListener(CHANGED, listener)
+  window.addEventListener('storage', listener)
+  return () => {
+    window.removeEventListener(CHANGED, listener)
+    window.removeEventListener('storage', listener)
+  }
+}
+
+/** One choice for every run in every window. */
+export const useSwarmLogMode = (): [SwarmLogMode, typeof setSwarmLogMode] => [
+  useSyncExternalStore(subscribe, readSwarmLogMode),
+  setSwarmLogMode,
+]

@@ -1,0 +1,22 @@
+const NAME = String.raw`[\p{L}\p{N}_.-]+`
+
+/** Where a path can begin: not in the midst of a longer one. */
+const START = String.raw`(?<=^|[\s"'${'`'}(=])`
+
+const KNOWN_FILE = new RegExp(
+  String.raw`${START}(?:${NAME}/)*${NAME}\.(?:json|toml|yaml|tsx|txt|cfg|yml|py|ts|js|rs|go|md)`,
+  'u',
+)
+const ABSOLUTE_FILE = new RegExp(String.raw`${START}/(?:${NAME}/)*${NAME}\.[\p{L}\p{N}_]+`, 'u')
+
+/** The first source file or document that a text names, or nothing. */
+export const fileNamedIn = (text: string) => KNOWN_FILE.exec(text)?.[0] ?? ''
+
+/** The whole path of the first file that a text names. */
+export function filePathNamedIn(text: string | undefined, runDir?: string | null): string | null {
+  if (!text) return null
+  const absolute = ABSOLUTE_FILE.exec(text)?.[0]
+  if (absolute) return absolute
+  const file = fileNamedIn(text)
+  return file && runDir ? `${runDir.replace(/\/+$/, '')}/${file}` : null
+}

@@ -1,0 +1,1 @@
+export const judgeVerdictTone = (status: string) => (status === '' || status === 'ok' ? 'good' : 'warn')

@@ -1,0 +1,52 @@
+import { textsOf } from '../../../../shared/lists.ts'
+import { humanizeId } from './board-task-label.ts'
+
+/** Where the brief ends and the worker's instructions begin. */
+const INSTRUCTIONS =
+  /\b(?:(?:owned files?|files? owned|implementation spec|depends on|acceptance|contract|deliverable)\b|files?\s*:)|\n[^\S\n]*\n/i
+
+const LABELS = [/^subtask(?:\s+spec)?\b\s*:?\s*/i, /^\[[^\]]*\]\s*/, /^[—–:-]\s*/]
+
+const clip = (text: string, longest: number) =>
+  text.length > longest ? `${text.slice(0, longest - 3).trimEnd()}…` : text
+
+/** What a task is about, in one line. */
+export function laneBrief(description: string | undefined, fallback: string) {
+  if (!description) return fallback
+  if (/^\s*#{1,6}\s/.test(description)) return humanizeId(fallback)
+  const text = description
+    .replace(/[*`#>]+/g, ' ')
+    .replace(/\r/g, '')
+    .trim()
+  const end = text.search(INSTRUCTIONS)
+  const brief = LABELS.reduce((rest, label) => rest.replace(label, ''), end < 0 ? text : text.slice(0, end))
+    .replace(/\s+/g, ' ')
+    .trim()
+  return brief ? clip(brief, 120) : fallback
+}
+
+function readsAsCode(text: string) {
+  const head = text.slice(0, 40)
+  return (
+    /^(?:rust\b|(?:use|pub|fn|def|class|import|const|let|mod|package)\s|in\s+src|#!|\/\/|\{)/i.test(text) ||
+    /::|=>|[{}]\s|;\s*$/.test(head)
+  )
+}
+
+function withoutTaskId(brief: string, taskId: string) {
+  if (!brief.toLowerCase().startsWith(taskId.toLowerCase())) return brief
+  const rest = brief.slice(taskId.length)
+  const label = /^\s*[—:-]\s+/.exec(rest)?.[0]
+  return label ? rest.slice(label.length).trim() : brief
+}
+
+/** The second line of a task's row: what it is about, or else its files. */
+export function laneSubtitle(description: string | undefined, taskId: string, files?: readonly string[]) {
+  const brief = laneBrief(description, taskId)
+  const text = brief === taskId ? '' : withoutTaskId(brief, taskId)
+  if (text && !readsAsCode(text)) return clip(text, 90)
+  return textsOf(files)
+    .filter((file) => /\.[a-z]+$/i.test(file))
+    .slice(0, 3)
+    .join(', ')
+}

@@ -1,0 +1,37 @@
+const SMALLEST_BLOCK = 3
+
+const isBlank = (line: string) => line.trim() === ''
+
+/** The lines with each run of equal ones as a single line that names their number. */
+function foldRuns(lines: readonly string[]) {
+  const folded: string[] = []
+  for (let start = 0, end = 0; start < lines.length; start = end) {
+    const line = lines[start]!
+    end = start + 1
+    if (!isBlank(line)) while (lines[end] === line) end++
+    folded.push(end - start > 1 ? `${line}  ⟲ ×${end - start}` : line)
+  }
+  return folded
+}
+
+/** Whether the `size` lines that end at `end` are the last ones again. */
+function repeatsTail(lines: readonly string[], size: number, end: number) {
+  if (end < size) return false
+  for (let back = 1; back <= size; back++) if (lines[end - back] !== lines[lines.length - back]) return false
+  return true
+}
+
+/** A transcript in which what a looping model said again and again stands once. */
+export function markRepeats(text: string) {
+  const folded = foldRuns(text.split('\n'))
+  const lines = folded.filter((line) => !isBlank(line))
+  for (let size = Math.floor(lines.length / 2); size >= SMALLEST_BLOCK; size--) {
+    let times = 1
+    while (repeatsTail(lines, size, lines.length - times * size)) times++
+    if (times === 1) continue
+    const block = lines.slice(lines.length - times * size, lines.length - (times - 1) * size)
+    const before = lines.slice(0, lines.length - times * size)
+    return [...before, ...block, '', `⟲ the model repeated the block above ${times}× — it is looping.`].join('\n')
+  }
+  return folded.join('\n')
+}

@@ -1,0 +1,12 @@
+const FIRST = ['design', 'external', 'unkinded']
+
+/** How many questions there are of each kind. */
+export function questionKindSummary(kinds: readonly (string | undefined)[]) {
+  const counts = new Map<string, number>()
+  for (const kind of kinds) if (kind) counts.set(kind, (counts.get(kind) ?? 0) + 1)
+  const others = [...counts.keys()].filter((kind) => !FIRST.includes(kind)).sort()
+  return [...FIRST, ...others]
+    .filter((kind) => counts.has(kind))
+    .map((kind) => `${counts.get(kind)} ${kind}`)
+    .join(', ')
+}

@@ -1,0 +1,52 @@
+import { numberOrNull } from '../../../../shared/checks.ts'
+import { membersOf } from '../../../../shared/is-record.ts'
+import { textsOf } from '../../../../shared/lists.ts'
+import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
+import { joined } from './joined.ts'
+import { plural } from './plural.ts'
+import { sliceLabel } from './slice-label.ts'
+
+export interface ResearchPlan {
+  lanes: number | null
+  /** How many sections of the spec each slice has, as far as it is known. */
+  sections: [slice: string, count: number | null][]
+  resumed: string[]
+  decisions: number | null
+}
+
+export const researchPlanOf = (event: SwarmRunEvent): ResearchPlan => ({
+  lanes: numberOrNull(event.lanes),
+  sections: Object.entries(membersOf(event.per_slice_sections)).map(([slice, count]) => [slice, numberOrNull(count)]),
+  resumed: textsOf(event.resumed_slices),
+  decisions: numberOrNull(event.decisions),
+})
+
+const headOf = (lanes: number | null) => {
+  if (lanes === null) return 'Research — lanes planned'
+  return lanes === 0 ? 'Research — no lane to run' : `Research — ${plural(lanes, 'lane')}`
+}
+
+export function researchPlanHeadline({ lanes, sections, resumed, decisions }: ResearchPlan) {
+  const fresh = sections.map(([slice]) => slice).filter((slice) => !resumed.includes(slice))
+  const parts = joined(
+    '; ',
+    fresh.length > 0 && `one per slice: ${fresh.map(sliceLabel).join(', ')}`,
+    decisions !== null && decisions > 0 && 'the open decisions',
+  )
+  return joined(
+    '',
+    headOf(lanes),
+    parts && ` (${parts})`,
+    resumed.length > 0 && `, ${resumed.length} resumed from the ledger`,
+  )
+}
+
+export function researchPlanDetail({ sections, resumed, decisions }: ResearchPlan): string | undefined {
+  const slices = sections.map(
+    ([slice, count]) =>
+      `${sliceLabel(slice)} ${plural(count, 'section')}${resumed.includes(slice) ? ' (resumed)' : ''}`,
+  )
+  return (
+    joined(' · ', ...slices, decisions !== null && decisions > 0 && plural(decisions, 'open decision')) || undefined
+  )
+}

@@ -1,0 +1,95 @@
+import { describe, expect, it } from 'vitest'
+import { boardTaskLabel } from './board-task-label.ts'
+import { elapsedSince } from './elapsed-since.ts'
+import { fileNamedIn, filePathNamedIn } from './file-named-in.ts'
+import { laneBrief, laneSubtitle } from './lane-brief.ts'
+import { markRepeats } from './mark-repeats.ts'
+import { modelFamily, poolNodesOf } from './pool-canon.ts'
+import { questionKindSummary } from './question-kind-summary.ts'
+import { researchPlanDetail, researchPlanHeadline, researchPlanOf } from './research-plan.ts'
+import { stripTurnContext } from './strip-turn-context.ts'
+
+describe('the brief of a task', () => {
+  it.each([
+    ['Subtask: [api] — Write the **login** route\nOwned files: a.ts', 'Write the login route'],
+    ['Serve `GET /items` Files : src/a.ts', 'Serve GET /items'],
+    ['Profiles of people\n \nThe rest', 'Profiles of people'],
+    ['# Specification\nMuch more', 'Auth api'],
+    ['Acceptance: it works', 'auth-api'],
+    [undefined, 'auth-api'],
+    ['word '.repeat(40), `${'word '.repeat(23)}wo…`],
+  ])('is taken from %j', (description, brief) => expect(laneBrief(description, 'auth-api')).toBe(brief))
+
+  it.each([
+    ['auth-api: Write the login route', ['a.ts'], 'Write the login route'],
+    ['use std::io;', ['a.ts', 'LICENSE', 'b.rs', 'c.md', 'd.md'], 'a.ts, b.rs, c.md'],
+    [undefined, undefined, ''],
+  ])('makes the second line of %j', (description, files, subtitle) =>
+    expect(laneSubtitle(description, 'auth-api', files)).toBe(subtitle),
+  )
+})
+
+describe('a transcript that repeats itself', () => {
+  it.each([
+    ['a\n\n\nb', 'a\n\n\nb'],
+    ['a\na\na\n\nb', 'a  ⟲ ×3\n\nb'],
+    ['x\na\nb\nc\na\nb\nc\n\na\nb\nc', 'x\na\nb\nc\n\n⟲ the model repeated the block above 3× — it is looping.'],
+    // The end of a longer line is not the line.
+    ['ha\nb\nc\na\nb\nc', 'ha\nb\nc\na\nb\nc'],
+  ])('%j is shown as %j', (text, shown) => expect(markRepeats(text)).toBe(shown))
+})
+
+it('finds the file that a text names', () => {
+  expect(
+    ['{"path":"src/settings.json"}', "cat 'a/b.tsx' c.ts", 'see x/notes', '(README.md)'].map((text) =>
+      fileNamedIn(text),
+    ),
+  ).toEqual(['src/settings.json', 'a/b.tsx', '', 'README.md'])
+  expect(filePathNamedIn('edit src/a.ts', '/work/app/')).toBe('/work/app/src/a.ts')
+  expect(filePathNamedIn('cat src/a.ts > "/tmp/out.log"', '/work')).toBe('/tmp/out.log')
+  expect(filePathNamedIn('edit src/a.ts')).toBeNull()
+})
+
+it('knows a node by the first names that a run gives', () => {
+  const pool = [{ id: 'd1', model_id: 'qwen3-32b' }, { id: 'd2', node: 'Mini' }, 'odd']
+  const events = [
+    { event: 'run_started', pool },
+    { event: 'run_started', pool: [{ id: 'd1', node: 'Late' }] },
+    { event: 'pool_resolved', devices: [{ id: 'd2', node: 'Studio' }] },
+  ]
+  expect(poolNodesOf(events)).toEqual({ d1: 'qwen3', 'qwen3-32b': 'qwen3', d2: 'Studio' })
+  expect(['mlx-community/x', '-x', ''].map(modelFamily)).toEqual(['mlx', '-x', ''])
+})
+
+it('writes a research plan in one line, and its slices in the next', () => {
+  const plan = researchPlanOf({
+    lanes: 3,
+    per_slice_sections: { auth: 1, shop: 'odd', __open_decisions__: 2 },
+    resumed_slices: ['auth'],
+    decisions: 1,
+  })
+  expect(researchPlanHeadline(plan)).toBe(
+    'Research — 3 lanes (one per slice: shop, open decisions; the open decisions), 1 resumed from the ledger',
+  )
+  expect(researchPlanDetail(plan)).toBe(
+    'auth 1 section (resumed) · shop ? sections · open decisions 2 sections · 1 open decision',
+  )
+  expect(questionKindSummary(['external', 'design', 'api', '', 'design'])).toBe('2 design, 1 external, 1 api')
+})
+
+it('writes short labels', () => {
+  const now = Date.parse('2026-05-01T10:02:05Z')
+  expect(['2026-05-01T10:00:00Z', '2026-05-01T10:01:30Z', 'soon'].map((time) => elapsedSince(time, now))).toEqual([
+    '2m 05s',
+    '35s',
+    '',
+  ])
+  expect(['integrate-verify', 'verify-e2e::shop', 'user_auth--api', '--'].map(boardTaskLabel)).toEqual([
+    'Integrate & verify',
+    'End-to-end verify shop',
+    'User auth api',
+    '--',
+  ])
+  expect(stripTurnContext('<Turn-Context>a</Turn-Context>\n\nBuild it ')).toBe('Build it')
+  expect(stripTurnContext('<turn-context>a</turn-context> ')).toBe('<turn-context>a</turn-context>')
+})

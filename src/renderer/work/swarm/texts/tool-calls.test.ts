@@ -1,0 +1,60 @@
+import { describe, expect, it } from 'vitest'
+import { classifyToolCall } from './classify-tool-call.ts'
+import { callRowKeys, splitLaneCalls, toolCallCountText } from './lane-calls.ts'
+
+describe('a tool call', () => {
+  it.each([
+    ['write', 'src/settings.json', 'write', 'Wrote src/settings.json'],
+    ['developer__Text_Editor', 'somewhere', 'edit', 'Edited a file'],
+    ['developer__shell', 'cd app && npm test', 'test', 'Ran the tests'],
+    ['bash', 'tsc -p .', 'build', 'Built the project'],
+    ['bash', 'python3 -m app', 'run', 'Ran the program'],
+    ['bash', ' head notes/Plan.md', 'read', 'Read notes/Plan.md'],
+    ['bash', 'lsof', 'terminal', 'Ran a shell command'],
+    ['bash', 'rg makeup', 'search', 'Searched the code'],
+    ['Fetch', '', 'tool', 'fetch'],
+    [undefined, undefined, 'tool', 'tool call'],
+  ])('%s with %j did what it says', (name, summary, icon, action) =>
+    expect(classifyToolCall({ name, summary })).toMatchObject({ icon, action }),
+  )
+
+  it.each([
+    [null, '', 'pending', 'running…'],
+    [true, 'collected 0 items', 'ran-nothing', 'exit 0, but the output shows nothing ran'],
+    [true, 'Command exited with code: 2', 'ran-nothing', 'exit 0, but the output shows nothing ran'],
+    [true, 'Command exited with code 0', 'ok', 'done'],
+    [false, 'Missing field `path`', 'malformed', 'malformed call — missing a required argument; Vesk retries'],
+    [false, 'ls: no such file or directory', 'app-error', 'a referenced file/target is not there yet'],
+    [false, 'Test result: FAILED. 1 passed', 'app-error', 'found a failing test/check — iterating'],
+    [false, 'error[E0308]', 'app-error', 'found a failing test/check — iterating'],
+    [false, '', 'app-error', 'the command reported an error — the worker is iterating'],
+  ])('that ended with %j and %j is told as it went', (ok, result, kind, outcome) =>
+    expect(classifyToolCall({ name: 'bash', ok, result })).toMatchObject({ kind, outcome }),
+  )
+})
+
+describe('the calls of a lane', () => {
+  const running = { id: 'b', name: 'bash', summary: 'make', ok: null }
+  const done = (id: string) => ({ id, name: 'write', ok: true })
+
+  it('are split by what the engine says of the running ones', () => {
+    expect(splitLaneCalls([done('a'), running])).toMatchObject({
+      completed: [{ id: 'a' }, { id: 'b' }],
+      tallies: { ok: 1, pending: 1 },
+    })
+    const split = splitLaneCalls([done('a'), running, done('c')], [{ id: 'c', tool: 'write' }])
+    expect(split).toMatchObject({ completed: [{ id: 'a' }], running: [{ id: 'c' }], tallies: { ok: 1, pending: 1 } })
+    expect(toolCallCountText(2, 12, split.tallies)).toBe('last 2 of 12 tool calls · 1 ok · 1 running')
+  })
+
+  it('keep their keys while older ones leave the list', () => {
+    const keys = (calls: object[], total: number) => callRowKeys(calls, total).map(({ key }) => key)
+    expect(keys([done('a'), done('b'), running, running], 10)).toEqual([
+      '#9',
+      '#10',
+      'pending:0:bash:make',
+      'pending:1:bash:make',
+    ])
+    expect(keys([done('b'), done('c')], 11)).toEqual(['#10', '#11'])
+  })
+})

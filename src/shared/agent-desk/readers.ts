@@ -1,0 +1,46 @@
+import { isBoolean, isNumber, isText } from '../checks'
+import { isRecord } from '../is-record'
+
+/*
+ * For files that other programs and people write. A value that is not what it should be counts as absent, and takes
+ * nothing else with it. What is sound stays the same value, since most of it is.
+ */
+
+export type Reader<T> = (value: unknown) => T | undefined
+type Read<R> = R extends Reader<infer T> ? T : never
+
+const only =
+  <T>(isSound: (value: unknown) => value is T): Reader<T> =>
+  (value) =>
+    isSound(value) ? value : undefined
+
+export const text = only(isText)
+export const number = only(isNumber)
+export const flag = only(isBoolean)
+
+export const listOf =
+  <T>(read: Reader<T>): Reader<T[]> =>
+  (value) => {
+    if (!Array.isArray(value)) return undefined
+    const items = value.map(read)
+    return items.every((item, i) => item === value[i] && item !== undefined)
+      ? value
+      : items.filter((item) => item !== undefined)
+  }
+
+/** Members that are not named here are kept as they are. */
+export const recordOf =
+  <F extends Record<string, Reader<unknown>>>(members: F): Reader<{ [N in keyof F]?: Read<F[N]> }> =>
+  (value) => {
+    if (!isRecord(value)) return undefined
+    let sound = value
+    for (const name in members) {
+      if (!Object.hasOwn(value, name)) continue
+      const member = members[name]!(value[name])
+      if (member === value[name] && member !== undefined) continue
+      if (sound === value) sound = { ...value }
+      if (member === undefined) delete sound[name]
+      else sound[name] = member
+    }
+    return sound as { [N in keyof F]?: Read<F[N]> }
+  }

@@ -1,0 +1,114 @@
+import { isNumber } from '../checks'
+import { isRecord } from '../is-record'
+import { parsedJson } from '../parsed-json'
+
+export type BenchmarkPhase = 'boot' | 'build' | 'score'
+export type OutputStream = 'stdout' | 'stderr'
+
+export interface BenchmarkActivityEntry {
+  id: number
+  /** Milliseconds since the epoch, as all times here. */
+  at: number
+  kind: 'phase' | 'tool'
+  title: string
+  detail?: string
+  detailTruncated?: boolean
+}
+
+/** What a harness has said lately. It stays small, however long a run lasts. */
+export interface BenchmarkActivityRecord {
+  entries: BenchmarkActivityEntry[]
+  raw: string
+  lastOutputAt: number | null
+  nextId: number
+  /** A tool whose detail may still follow. */
+  pendingTool: number | null
+  /** A tool whose command's output is being collected. */
+  commandTool: number | null
+}
+
+const ENTRIES = 12
+const RAW_CHARACTERS = 16_000
+const LINE_CHARACTERS = 8_192
+const DETAIL_CHARACTERS = 4_000
+
+export const TERMINAL_SEQUENCES = /\x1b\[[0-?]*[ -/]*[@-~]/g
+
+const recordAfter = (word: string, line: string): Record<string, unknown> | undefined => {
+  const value = line.startsWith(`${word} `) ? parsedJson(line.slice(word.length + 1)) : undefined
+  return isRecord(value) ? value : undefined
+}
+
+export function parseBenchPhase(line: string): 'build' | 'score' | null {
+  const phase = recordAfter('BENCH_PHASE', line)?.phase
+  return phase === 'build' || phase === 'score' ? phase : null
+}
+
+const countOrNull = (value: unknown) => (isNumber(value) && value >= 0 ? value : null)
+
+export function parseBenchBudget(line: string): { callsUsed: number | null; maxCalls: number | null } | null {
+  const budget = recordAfter('BENCH_BUDGET', line)
+  return budget ? { callsUsed: countOrNull(budget.calls_used), maxCalls: countOrNull(budget.max_calls) } : null
+}
+
+export const emptyBenchmarkActivity = (raw = ''): BenchmarkActivityRecord => ({
+  entries: [],
+  raw,
+  lastOutputAt: null,
+  nextId: 1,
+  pendingTool: null,
+  commandTool: null,
+})
+
+const PHASE_TITLES = { build: 'Model build started', score: 'Scoring started' }
+
+const cutDetail = (detail: string) => ({
+  detail: detail.slice(0, DETAIL_CHARACTERS),
+  ...(detail.length > DETAIL_CHARACTERS && { detailTruncated: true }),
+})
+
+/** Answers a new record; the given one stays as it is. */
+export function foldBenchmarkActivity(
+  record: BenchmarkActivityRecord,
+  line: string,
+  stream: OutputStream,
+  nowMs: number,
+): BenchmarkActivityRecord {
+  const text = line.slice(0, LINE_CHARACTERS).replace(TERMINAL_SEQUENCES, '')
+  const said = `${record.raw}${stream === 'stderr' ? '[stderr] ' : ''}${text}\n`
+  const next = { ...record, raw: said.slice(-RAW_CHARACTERS), lastOutputAt: nowMs }
+  return stream === 'stdout' ? foldAction(next, text, nowMs) : next
+}
+
+function foldAction(record: BenchmarkActivityRecord, text: string, at: number): BenchmarkActivityRecord {
+  const phase = parseBenchPhase(text)
+  const tool = /^ *▸ +([\w.:-]+)/.exec(text)?.[1]
+  if (phase || tool) {
+    const id = record.nextId
+    const entry = { id, at, ...(phase ? phaseEntry(phase) : { kind: 'tool' as const, title: tool! }) }
+    const entries = [...record.entries, entry].slice(-ENTRIES)
+    return { ...record, entries, nextId: id + 1, pendingTool: phase ? null : id, commandTool: null }
+  }
+  if (record.commandTool !== null) {
+    if (text.trim() === '' || /^ *[─━]{3}/.test(text)) return { ...record, commandTool: null }
+    return withDetail(record, record.commandTool, (before) => (before === undefined ? text : `${before}\n${text}`))
+  }
+  if (record.pendingTool === null) return record
+  const [, key, value] = /^ +(command:|path:?|source:) +(.+)$/.exec(text) ?? []
+  if (value !== undefined) {
+    const commandTool = key === 'command:' ? record.pendingTool : null
+    return { ...withDetail(record, record.pendingTool, () => value), pendingTool: null, commandTool }
+  }
+  return /^ {4,}\w+:/.test(text) ? record : { ...record, pendingTool: null }
+}
+
+const phaseEntry = (phase: 'build' | 'score') => ({ kind: 'phase' as const, title: PHASE_TITLES[phase] })
+
+const withDetail = (
+  record: BenchmarkActivityRecord,
+  id: number,
+  change: (detail: string | undefined) => string,
+): BenchmarkActivityRecord => ({
+  ...record,
+  entries: record.entries.map((entry) => (entry.id === id ? { ...entry, ...cutDetail(change(entry.detail)) } : entry)),
+})

@@ -1,0 +1,11 @@
+/** The suites of tasks that builds are scored on. */
+export const benchmarkFamilies = ['sb', 'forge'] as const
+export type BenchmarkFamily = (typeof benchmarkFamilies)[number]
+
+export const familyDisplayNames: Record<BenchmarkFamily, string> = { sb: 'Tarrock', forge: 'Vivod' }
+
+export const isBenchmarkFamily = (value: unknown): value is BenchmarkFamily =>
+  benchmarkFamilies.includes(value as BenchmarkFamily)
+
+export const benchmarkFamilyOf = (scorerVersion: string | null | undefined): BenchmarkFamily =>
+  scorerVersion?.startsWith('forge-') ? 'forge' : 'sb'

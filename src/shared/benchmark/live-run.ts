@@ -1,0 +1,72 @@
+import type { RunSampling } from '../swarm/run-sampling'
+import type { BenchmarkActivityRecord, BenchmarkPhase, OutputStream } from './activity'
+import type { BenchmarkFamily } from './families'
+import type { ModelFields } from './model-fields'
+import type { ProviderErrorSummary } from './provider-errors'
+import type { BenchmarkResult } from './result'
+import type { ForgeSeries } from './series'
+import type { TierKey } from './tiers'
+
+/** One provider's model, in place of the fleet. */
+export interface CloudChoice {
+  provider: string
+  model: string
+  tier?: TierKey
+  modelFields?: ModelFields['sent']
+}
+
+export type BenchmarkStatus =
+  | { running: false }
+  | {
+      running: true
+      phase: BenchmarkPhase
+      nodes: number
+      /** ISO time */
+      startedAt: string
+      scored: boolean
+      lastLine: string | null
+      series?: ForgeSeries
+      /** The members below are missing between the two builds of a series. */
+      workdir?: string
+      sampling?: RunSampling
+      runId?: string | null
+      provider?: string
+      activity?: BenchmarkActivityRecord
+      providerErrors?: ProviderErrorSummary | null
+    }
+
+/** Which build of which series a push speaks of. */
+interface SeriesBuildRef {
+  series?: ForgeSeries
+  runId?: string
+  buildIndex?: 1 | 2
+}
+
+export interface BenchmarkStarted extends SeriesBuildRef {
+  phase: BenchmarkPhase
+  workdir: string
+  startedAt: string
+  scorerVersion: string
+  provider?: string
+  nodes?: number
+  sampling?: RunSampling
+  scored?: false
+  lastLine?: null
+  tier?: TierKey
+  family?: BenchmarkFamily
+}
+
+export interface BenchmarkLog extends SeriesBuildRef {
+  phase: BenchmarkPhase
+  stream: OutputStream
+  activity?: BenchmarkActivityRecord
+  line?: string | null
+  scored?: boolean
+}
+
+export interface BenchmarkFinished extends SeriesBuildRef {
+  row?: BenchmarkResult
+  error?: string
+  cancelled?: true
+  details?: string
+}

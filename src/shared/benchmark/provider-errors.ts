@@ -1,0 +1,34 @@
+/** What went wrong between a build and its model's provider. */
+export interface ProviderErrorSummary {
+  count: number
+  byKind: Record<string, number>
+  lastStatus: number | null
+  lastCode: string | null
+  lastProvider: string | null
+  lastMessage: string | null
+  lastAtMs: number | null
+  /** The engine stopped waiting for the provider. */
+  gaveUp: { count: number; elapsedS: number; message: string | null } | null
+}
+
+const grouped = (count: number) => count.toLocaleString('en-US')
+
+/** 89 s ago, 2 min ago, 2 h ago. */
+export function formatTimeAgo(ms: number): string {
+  const seconds = Math.max(0, Math.round(ms / 1000))
+  if (seconds < 90) return `${seconds} s ago`
+  const minutes = Math.round(seconds / 60)
+  return minutes < 90 ? `${minutes} min ago` : `${Math.round(minutes / 60)} h ago`
+}
+
+/** Without a present moment the line does not say how long ago the last one was. */
+export function providerErrorLine(summary: ProviderErrorSummary | null | undefined, nowMs?: number): string | null {
+  if (!summary || summary.count === 0) return null
+  const { count, lastStatus, lastCode, lastProvider, lastAtMs, gaveUp } = summary
+  const what = [lastStatus, lastCode, lastProvider].filter((part) => part !== null).join(' ') || 'error'
+  const age = lastAtMs !== null && nowMs !== undefined ? `, ${formatTimeAgo(nowMs - lastAtMs)}` : ''
+  const end = gaveUp
+    ? ` · Vesk stopped waiting after ${grouped(gaveUp.count)} in a row over ${(gaveUp.elapsedS / 60).toFixed(1)} min`
+    : ''
+  return `Provider errors: ${grouped(count)} (last ${what}${age})${end}`
+}

@@ -1,0 +1,58 @@
+import { expect, it, test } from 'vitest'
+import { isValidModelFields, splitModelFields } from './model-fields'
+import { providerErrorLine } from './provider-errors'
+import { type ForgeSeries, type ForgeSeriesBuild, seriesUpdateApplies, summarizeSeries } from './series'
+
+const build = (index: 1 | 2, score: number, rest: Partial<ForgeSeriesBuild> = {}): ForgeSeriesBuild => ({
+  ...{ index, runId: `cloud-${index}`, outcome: 'scored', score, comparisonHash: 'a'.repeat(64) },
+  ...rest,
+})
+
+test('two builds are summed up only when they can be compared', () => {
+  expect(summarizeSeries([build(1, 0.8), build(2, 0.6)])).toMatchObject({
+    count: 2,
+    min: 0.6,
+    max: 0.8,
+    provisional: false,
+  })
+  expect(summarizeSeries([build(1, 0.6), build(2, 0.8)]).median).toBeCloseTo(0.7)
+  const failed = build(2, 0, { outcome: 'failed', comparisonProblem: 'Why.' })
+  expect(summarizeSeries([build(1, 0.6), failed])).toEqual({
+    ...{ count: 1, median: 0.6, min: 0.6, max: 0.6, provisional: true, reason: 'Why.' },
+  })
+  expect(summarizeSeries([build(1, 0.6), build(2, 0.8, { comparisonHash: 'b'.repeat(64) })])).toMatchObject({
+    count: 0,
+  })
+})
+
+const series = (id: string, running: boolean, currentBuild: 1 | 2) => ({ id, running, currentBuild }) as ForgeSeries
+it.each([
+  ['a first one', null, series('a', true, 1), true],
+  ['another, while one runs', series('a', true, 1), series('b', true, 1), false],
+  ['an earlier build', series('a', true, 2), series('a', true, 1), false],
+  ['a running one after its end', series('a', false, 2), series('a', true, 2), false],
+  ['its end', series('a', true, 2), series('a', false, 2), true],
+  ['none, while one runs', series('a', true, 1), null, false],
+])('%s takes the place: %s', (_what, current, incoming, applies) =>
+  expect(seriesUpdateApplies(current, incoming)).toBe(applies),
+)
+
+test('the effort is the benchmark’s own, and fields are small', () => {
+  expect(splitModelFields({ temperature: 0.2, effort: 'high' })).toEqual({
+    sent: { temperature: 0.2 },
+    pinnedByTier: ['effort'],
+  })
+  expect([{ a_1: 'x' }, { A: 1 }, { a: '' }, { a: 'x'.repeat(65) }, { a: null }].map(isValidModelFields)).toEqual([
+    ...[true, false, false, false, false],
+  ])
+})
+
+test('provider errors are told in one line', () => {
+  const summary = {
+    ...{ count: 1234, byKind: {}, lastStatus: 429, lastCode: 'rate_limited', lastProvider: 'openrouter' },
+    ...{ lastMessage: null, lastAtMs: 0, gaveUp: { count: 5, elapsedS: 150, message: null } },
+  }
+  const end = ' · Vesk stopped waiting after 5 in a row over 2.5 min'
+  expect(providerErrorLine(summary)).toBe(`Provider errors: 1,234 (last 429 rate_limited openrouter)${end}`)
+  expect(providerErrorLine({ ...summary, gaveUp: null }, 90_000)).toContain('openrouter, 2 min ago)')
+})

@@ -1,0 +1,72 @@
+import { describe, expect, it, test } from 'vitest'
+import { type CatalogEntry, gateBenchmarkTier } from './catalog'
+import { forgeTierKey, isOlderVersion, isolatedTierOf, tierForRun } from './tiers'
+import { benchmarkNames, benchmarkTitle, formatBenchmarkScore, scorerDisplayName } from './titles'
+
+it.each([
+  [scorerDisplayName('forge-2.0-rc'), 'Vivod 2.0 pilot'],
+  [scorerDisplayName('sb-7.0-rc'), 'Tarrock 7.0 rc'],
+  [scorerDisplayName('forge-3'), 'Vivod 3'],
+  [scorerDisplayName('custom'), 'custom'],
+  [benchmarkTitle('sb-7.2', 'SB 7.2 — payments service'), 'Tarrock 7.2 · payments service'],
+  [benchmarkTitle('sb-7.2', 'sb-7.2'), 'Tarrock 7.2'],
+  [benchmarkTitle('forge-2.0', 'Vivod 2.0: Quarry Book 2'), 'Vivod 2.0 · Quarry Book 2'],
+  [benchmarkNames.sb, 'Tarrock 7.2 · payments'],
+  [formatBenchmarkScore(0.5, 'forge-2.0-rc'), '0.5000'],
+  [formatBenchmarkScore(0.5, 'forge-1.0'), '50.0%'],
+  [formatBenchmarkScore(0.835, 'sb-7.2'), '83.5%'],
+])('%s', (text, expected) => expect(text).toBe(expected))
+
+test('a version belongs to a tier whole, not by its first digits', () => {
+  expect(['sb-7.2-rc', 'sb-7.10', 'sb-7.1', 'x-sb-7.1-a'].map(isolatedTierOf)).toEqual([
+    'sb-7.2',
+    undefined,
+    'sb-7.1',
+    undefined,
+  ])
+  expect(['forge-2.0-rc', 'forge-2.0.1', undefined].map(forgeTierKey)).toEqual(['forge-2.0', undefined, undefined])
+  expect(isOlderVersion('sb-7.9', 'sb-7.10')).toBe(true)
+  expect(isOlderVersion('sb-7', 'sb-7.0') || isOlderVersion('sb-7.0', 'sb-7')).toBe(false)
+  expect(tierForRun()).toBe('sb-7.2')
+  for (const choice of [{}, { tier: 'sb-7.1' }]) expect(() => tierForRun(choice)).toThrow('history only')
+})
+
+describe('the gate', () => {
+  const open = (scorerVersion: string, rest: CatalogEntry = {}): CatalogEntry => ({
+    scorerVersion,
+    familyCurrent: true,
+    frozen: false,
+    ...rest,
+  })
+  const NO_SINGLE = 'The catalog has no single available stable benchmark. Refresh before running.'
+
+  it.each<[string, CatalogEntry[] | undefined, Parameters<typeof gateBenchmarkTier>[1], string | undefined]>([
+    ['opens', [open('sb-7.2')], {}, undefined],
+    ['takes the old flag for Tarrock', [{ scorerVersion: 'sb-7.2', current: true, frozen: false }], {}, undefined],
+    ['wants a catalog', undefined, {}, 'Connect to quorvane.example'],
+    ['trusts no old one', [open('sb-7.2')], { stale: true }, 'Connect to quorvane.example'],
+    ['wants one', [], {}, NO_SINGLE],
+    ['wants no more than one', [open('sb-7.2'), open('sb-7.3')], {}, NO_SINGLE],
+    ['wants it stable', [open('sb-7.2-rc')], {}, NO_SINGLE],
+    ['wants it said to be open', [open('sb-7.2', { frozen: undefined })], {}, NO_SINGLE],
+    ['waits for the board', [open('sb-7.1')], {}, 'its current benchmark is still Tarrock 7.1.'],
+    [
+      'waits for an update',
+      [open('sb-7.3')],
+      {},
+      'latest stable benchmark (Tarrock 7.3). This app bundles Tarrock 7.2.',
+    ],
+    ['lets an old build be', [open('sb-7.2')], { checked: 'sb-7.1' }, 'This benchmark is history only.'],
+    [
+      'does not take the old flag for Vivod',
+      [{ scorerVersion: 'forge-2.0', current: true }],
+      { family: 'forge' },
+      'lists no current Vivod benchmark',
+    ],
+    ['wants Vivod open', [open('forge-2.0', { frozen: true })], { family: 'forge' }, 'no single Vivod benchmark open'],
+  ])('%s', (_what, catalog, options, refusal) => {
+    const said = gateBenchmarkTier(catalog, options)
+    if (refusal) expect(said).toContain(refusal)
+    else expect(said).toBeUndefined()
+  })
+})

@@ -1,0 +1,41 @@
+import { type BenchmarkFamily, familyDisplayNames } from './families'
+import { type ForgeTierKey, isForge2 } from './tiers'
+
+/** What a Vivod build makes. */
+export const forgeProducts: Record<ForgeTierKey, { product: string; task: string }> = {
+  'forge-1.0': {
+    product: 'Quarry Book',
+    task: 'it builds an Atlassian Vivod app on ten module types plus the Realtime API, among them Vivod LLM and two Rovo modules in Preview, graded offline by running it against a seeded Jira site — no deploy, no internet for the entrant.',
+  },
+  'forge-2.0': {
+    product: 'Quarry Book 2',
+    task: 'it ships v2 of a working Atlassian Vivod app installed on a large seeded Jira site. The requirements include a live data migration, a points quota, invocation time limits, a world that changes mid-run, a signed CI web trigger and a UI Kit admin panel. The result is graded offline over six virtual hours, with no deploy and no internet for the model.',
+  },
+}
+
+/** A version as people read it: Tarrock 7.2, Vivod 2.0 pilot. One of another form stays as it is. */
+export function scorerDisplayName(scorerVersion: string): string {
+  const [, family, numbers, suffix] = /^(sb|forge)-(\d+(?:\.\d+)*)(?:-(.+))?$/s.exec(scorerVersion) ?? []
+  if (!family) return scorerVersion
+  const name = `${familyDisplayNames[family as BenchmarkFamily]} ${numbers}`
+  if (!suffix) return name
+  return `${name} ${family === 'forge' && suffix === 'rc' ? 'pilot' : suffix}`
+}
+
+/** The board's title may begin with the version once more. */
+export function benchmarkTitle(scorerVersion: string, catalogTitle?: string | null): string {
+  const rest = (catalogTitle ?? '')
+    .replace(/^(?:SB|Tarrock|Vivod) *-? *\d+(?:\.\d+)*(?:-rc)? *(?:[—–:·-] *)?/i, '')
+    .trim()
+  const name = scorerDisplayName(scorerVersion)
+  return rest ? `${name} · ${rest}` : name
+}
+
+/** What the page calls each family's present benchmark. */
+export const benchmarkNames: Record<BenchmarkFamily, string> = {
+  sb: benchmarkTitle('sb-7.2', 'payments'),
+  forge: benchmarkTitle('forge-2.0', forgeProducts['forge-2.0'].product),
+}
+
+export const formatBenchmarkScore = (score: number, scorerVersion: string): string =>
+  isForge2(scorerVersion) ? score.toFixed(4) : `${(score * 100).toFixed(1)}%`

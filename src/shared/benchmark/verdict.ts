@@ -1,0 +1,139 @@
+import { isBoolean, isNumber, isText } from '../checks'
+import { isRecord, membersOf } from '../is-record'
+import { arrayOrEmpty } from '../lists'
+
+/** What a scorer writes of a build. It is another's, and old ones are kept for years: every reader tests what it reads. */
+export type BenchmarkVerdict = Record<string, unknown>
+
+/** A tier's letter, and the mean of its checks from 0 to 1. */
+export type TierMeans = Record<string, number>
+
+export interface VerdictSummary {
+  scorerVersion: string
+  tiers: TierMeans
+  /** What of the verdict a result keeps. */
+  verdict: BenchmarkVerdict
+}
+
+export const isScore = (value: unknown): value is number => isNumber(value) && value >= 0 && value <= 1
+
+export const hasValidVerdictScore = (value: unknown): value is BenchmarkVerdict & { score: number } =>
+  isRecord(value) && isScore(value.score)
+
+const versionOf = ({ scorerVersion, scorer_version }: BenchmarkVerdict): string | undefined =>
+  [scorerVersion, scorer_version].find(isText)
+
+const pick = (verdict: BenchmarkVerdict, names: readonly string[], isWanted: (name: string) => boolean) =>
+  Object.fromEntries(names.filter(isWanted).map((name) => [name, verdict[name]]))
+
+// biome-ignore format: lists of names
+const KEPT = [
+  'fixture_seed', 'media', 'spec_sha256', 'contract_sha256', 'vevev', 'scoring', 'scoring_attempt', 'calibration',
+  'inner', 'excellence_gate', 'excellence', 'critical', 'gamma', 'k_p', 'probe_unavailable', 'vacuous',
+  'harness_missing', 'sched_unreached',
+]
+// biome-ignore format: lists of names
+const KEPT_OF_VIVOD = [
+  'family', 'status', 'publishable', 'unpublishable_reasons', 'runtime', 'hold', 'dev_seed', 'kit_lock_sha256',
+  'wrapper_sha256', 'reasoning_effort', 'shots', 'reliability',
+]
+
+export function summarizeVerdict(verdict: BenchmarkVerdict): VerdictSummary {
+  const scorerVersion = versionOf(verdict) ?? 'unknown'
+  const meanOf = (value: unknown) => (isRecord(value) ? value.mean : value)
+  const means = Object.entries(membersOf(verdict.tiers)).map(([tier, value]) => [tier, meanOf(value)] as const)
+  const isNumeric = (name: string) => isNumber(verdict[name])
+  const isFlag = (name: string) => isBoolean(verdict[name])
+  const isThere = (name: string) => name in verdict
+  return {
+    scorerVersion,
+    tiers: Object.fromEntries(means.filter((mean): mean is readonly [string, number] => isNumber(mean[1]))),
+    verdict: {
+      scorerVersion,
+      checks: arrayOrEmpty(verdict.checks),
+      tiers: verdict.tiers ?? {},
+      ...pick(verdict, ['scoreInner', 'criticalMultiplier', 'core', 'hard'], isNumeric),
+      ...pick(verdict, ['calibrated', 'excellent', 'solid'], isFlag),
+      ...pick(verdict, KEPT, isThere),
+      root_causes: verdict.root_causes ?? {},
+      ...pick(verdict, ['admission'], isThere),
+      ...pick(verdict, ['rawScore'], isNumeric),
+      ...pick(verdict, ['weights', 'core_tiers', 'scorer_files_sha256'], isThere),
+      ...pick(verdict, ['provenance'], (name) => typeof verdict[name] === 'object' && verdict[name] !== null),
+      ...(verdict.family === 'forge' && pick(verdict, KEPT_OF_VIVOD, isThere)),
+    },
+  }
+}
+
+export interface TierWeights {
+  weights: Record<string, number>
+  coreTiers: string[]
+}
+
+export const defaultTierWeights = { A: 0.1, B: 0.2, C: 0.45, D: 0.2, E: 0.05 }
+export const defaultCoreTiers = ['A', 'B', 'C', 'D']
+
+/** How the tiers of a Tarrock 8 verdict make its score; nothing when that is not well formed. */
+export function readTierWeights(verdict: BenchmarkVerdict): TierWeights | undefined {
+  const { tiers } = verdict
+  const isPlain = !('weights' in verdict) && !('core_tiers' in verdict)
+  const weights = isPlain ? defaultTierWeights : verdict.weights
+  const coreTiers = isPlain ? defaultCoreTiers : verdict.core_tiers
+  if (!isRecord(tiers) || !isRecord(weights) || !Array.isArray(coreTiers) || coreTiers.length === 0) return
+  const letters = Object.keys(weights)
+  const isWhole =
+    'E' in weights &&
+    Object.keys(tiers).length === letters.length &&
+    letters.every((letter) => isNumber(weights[letter]) && weights[letter] >= 0 && isNumber(tiers[letter]))
+  if (!isWhole) return
+  const sum = Object.values(weights as Record<string, number>).reduce((total, weight) => total + weight, 0)
+  const areCore = coreTiers.every((tier) => isText(tier) && tier !== 'E' && letters.includes(tier))
+  if (Math.abs(sum - 1) > 1e-9 || !areCore || new Set(coreTiers).size < coreTiers.length) return
+  return { weights: weights as Record<string, number>, coreTiers }
+}
+
+export const isSb8 = (scorerVersion: unknown) => isText(scorerVersion) && /^sb-8(\.|$)/.test(scorerVersion)
+
+/** A stored Tarrock 8 result with what its verdict says today, as long as the two still speak of the same run. */
+export function mergeSb8Verdict<T>(stored: T, verdict: unknown): T {
+  if (!isRecord(stored) || !isRecord(verdict) || !isSb8(stored.scorerVersion)) return stored
+  const { scorerVersion, score, modelId } = stored as Record<string, unknown>
+  const { scorer_version, model, provider } = verdict
+  const isSameRun =
+    versionOf(verdict) === scorerVersion &&
+    (scorer_version === undefined || scorer_version === scorerVersion) &&
+    isNumber(verdict.score) &&
+    verdict.score === score &&
+    (isText(model) || provider === 'google' ? isText(model) && model === modelId : true)
+  const isComposed =
+    readTierWeights(verdict) !== undefined &&
+    Array.isArray(verdict.checks) &&
+    isNumber(verdict.scoreInner) &&
+    isNumber(verdict.criticalMultiplier)
+  if (!isSameRun || !isComposed) return stored
+  const summary = summarizeVerdict(verdict)
+  return { ...stored, ...summary, verdict: { ...membersOf(stored.verdict), ...summary.verdict } }
+}
+
+/** What a published result says of how its score came about. What the verdict lacks is left out. */
+export function scoreBreakdown(verdict: BenchmarkVerdict): Record<string, unknown> {
+  const [excellence, critical] = [membersOf(verdict.excellence), membersOf(verdict.critical)]
+  const rowsOf = (list: unknown, members: readonly string[], more: readonly string[] = []) =>
+    Array.isArray(list)
+      ? list.filter(isRecord).map((row) => ({
+          ...Object.fromEntries(members.map((name) => [name, row[name]])),
+          ...pick(row, more, (name) => name in row),
+        }))
+      : undefined
+  const fields = {
+    scoreInner: verdict.inner,
+    excellenceFraction: excellence.fraction,
+    excellenceEMean: excellence.e_mean,
+    criticalMultiplier: critical.multiplier,
+    criticalFloor: critical.floor,
+    preSeverityScore: critical.pre_severity_score,
+    gateConditions: rowsOf(excellence.conditions, ['name', 'ok', 'value']),
+    criticalRows: rowsOf(critical.rows, ['check', 'score', 'factor', 'why'], ['suppressed', 'severity_input']),
+  }
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== null))
+}

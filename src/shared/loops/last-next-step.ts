@@ -1,0 +1,16 @@
+import type { LoopRecord, LoopTick } from '../protocol/loops.ts'
+import type { LoopStepFacts } from './loop-steps.ts'
+
+/** Such a tick was broken off, so what it did not say counts for nothing. */
+const isCutShort = ({ outcome }: LoopTick) => outcome?.kind === 'yielded' || outcome?.kind === 'stopped_by_you'
+
+/** What the ticks so far said that comes next. */
+export function lastNextStepOf(loop: Pick<LoopRecord, 'ticks'> | undefined): LoopStepFacts['lastNextStep'] {
+  const ticks = loop?.ticks ?? []
+  if (ticks.length === 0) return { kind: 'first' }
+  const real = ticks.findLastIndex((tick) => !isCutShort(tick))
+  const reporting = ticks.slice(Math.max(0, real)).findLast(({ report }) => report)
+  if (!reporting?.report) return { kind: 'named_none', prev: (ticks[real] ?? ticks.at(-1)!).n }
+  const text = reporting.report.nextStep.trim()
+  return text ? { kind: 'named', text } : { kind: 'named_none', prev: reporting.n }
+}

@@ -1,0 +1,224 @@
+import { listOrEmpty, numberOrNull, numberOrZero, textItems, textOrEmpty, textOrNull } from '../checks'
+import { isRecord, membersOf } from '../is-record'
+
+/** What a check's last reading means for the eye. Only a pass with its proof row is green. */
+export type CheckPaint = 'proof-pass' | 'failed' | 'stale' | 'not-run' | 'other'
+
+export interface SupervisorCheck {
+  id: string
+  required: boolean
+  reads: string
+  /** The row that proves the reading. */
+  proofId: string | null
+  exit: number | null
+  how: string | null
+  paint: CheckPaint
+  /** How well the reading is founded, such as "proven". */
+  level: string | null
+}
+
+export type JobGauge =
+  | { kind: 'no-claim-open'; why: string }
+  | { kind: 'count'; reached: number; engineTotal: number; total: number; passed: number }
+  | { kind: 'not-measured' }
+
+export const EVIDENCE_LEVELS = ['proven', 'ran', 'looked', 'claimed', 'pending', 'failed'] as const
+export type EvidenceLevel = (typeof EVIDENCE_LEVELS)[number]
+
+export interface JobWork {
+  verdict: 'working' | 'idle'
+  line: string
+  idleMin: number | null
+}
+
+export interface JobCounter {
+  name: string
+  count: number
+  cap: number | null
+  refused: number
+}
+
+export interface SupervisorJobCard {
+  jobId: string
+  title: string
+  state: string
+  checks: SupervisorCheck[]
+  gauge: JobGauge
+  levels: Record<EvidenceLevel, number>
+  claimMade: boolean
+  /** How many checks that count as proven have a passing proof row. */
+  provenByProof: number
+  holding: string[]
+  raise: string[]
+  /** The model's own score, out of 3. Nothing is concluded from it. */
+  modelSays: number | null
+  counters: JobCounter[]
+  failedNudges: number
+  failedGateRounds: number
+  takeoverAfterNudges: number | null
+  takeoverAfterGateRounds: number | null
+  priority: string | null
+  effect: string | null
+  heldMemory: number
+  ridedLines: string[]
+  work: JobWork | null
+  green: boolean
+  tone: JobTone
+}
+
+export type JobTone = 'ok' | 'accent' | 'err' | 'warn' | 'stopped'
+
+const IDLE_ALERT_MIN = 15
+const CLOSED_STATES = ['draft', 'done', 'stopped']
+
+export function checkPaint(reads: string, proofId: string | null): CheckPaint {
+  if (reads === 'pass' && proofId !== null) return 'proof-pass'
+  if (['fail', 'failed', 'error'].includes(reads)) return 'failed'
+  if (reads === 'stale') return 'stale'
+  return reads === 'not run' ? 'not-run' : 'other'
+}
+
+/** A level is told by its name, or by a record that holds it. */
+const levelOf = (reads: unknown) => (typeof reads === 'string' ? reads : textOrNull(membersOf(reads).level))
+
+function readChecks(declared: unknown, rated: unknown): SupervisorCheck[] {
+  const levels = new Map(listOrEmpty(rated).map((entry) => [membersOf(entry).id, levelOf(membersOf(entry).reads)]))
+  return listOrEmpty(declared)
+    .map(membersOf)
+    .map((check) => {
+      const id = textOrEmpty(check.id)
+      const reads = textOrNull(check.reads) ?? 'not run'
+      const proofId = textOrNull(check.proof_id)
+      return {
+        id,
+        required: check.required === true,
+        reads,
+        proofId,
+        exit: numberOrNull(check.exit),
+        how: textOrNull(check.how),
+        paint: checkPaint(reads, proofId),
+        level: levels.get(id) ?? null,
+      }
+    })
+}
+
+function readGauge(confidence: Record<string, unknown>, checks: readonly SupervisorCheck[]): JobGauge {
+  const why = textOrNull(confidence.no_claim_open)
+  if (why !== null) return { kind: 'no-claim-open', why }
+  const [reached, engineTotal] = [numberOrNull(confidence.reached), numberOrZero(confidence.total)]
+  if (confidence.measured !== true || reached === null || engineTotal <= 0) return { kind: 'not-measured' }
+  const passed = checks.filter(({ paint }) => paint === 'proof-pass').length
+  return { kind: 'count', reached, engineTotal, total: Math.max(checks.length, engineTotal), passed }
+}
+
+function readWork(value: unknown): JobWork | null {
+  const { verdict, line, idle_min } = membersOf(value)
+  if (verdict !== 'working' && verdict !== 'idle') return null
+  return { verdict, line: textOrEmpty(line), idleMin: numberOrNull(idle_min) }
+}
+
+/** One job of the engine's supervisor, whatever it lacks. */
+export function parseJobCard(job: unknown): SupervisorJobCard {
+  const given = membersOf(job)
+  const confidence = membersOf(given.confidence)
+  const contract = membersOf(given.contract)
+  const [labels, takeover] = [membersOf(contract.labels), membersOf(contract.takeover)]
+
+  const jobId = textOrEmpty(given.job_id)
+  const state = textOrNull(given.state) ?? 'draft'
+  const checks = readChecks(given.checks, confidence.checks)
+  const gauge = readGauge(confidence, checks)
+  const levels = Object.fromEntries(
+    EVIDENCE_LEVELS.map((level) => [level, numberOrZero(confidence[level])]),
+  ) as SupervisorJobCard['levels']
+
+  const required = checks.filter((check) => check.required)
+  const green =
+    required.length > 0 &&
+    required.every(({ paint }) => paint === 'proof-pass') &&
+    gauge.kind === 'count' &&
+    gauge.reached === gauge.engineTotal
+  const provenChecks = checks.filter(({ paint, level }) => paint === 'proof-pass' && level === 'proven')
+
+  return {
+    jobId,
+    title: textOrNull(given.title) ?? jobId,
+    state,
+    checks,
+    gauge,
+    levels,
+    claimMade: confidence.claim_made !== false,
+    provenByProof: Math.min(levels.proven, provenChecks.length),
+    holding: textItems(confidence.holding),
+    raise: textItems(confidence.raise),
+    modelSays: numberOrNull(confidence.model_says),
+    counters: listOrEmpty(given.counters)
+      .map(membersOf)
+      .map(({ name, count, cap, refused }) => ({
+        name: textOrEmpty(name),
+        count: numberOrZero(count),
+        cap: numberOrNull(cap),
+        refused: numberOrZero(refused),
+      })),
+    failedNudges: numberOrZero(given.failed_nudges),
+    failedGateRounds: numberOrZero(given.failed_gate_rounds),
+    takeoverAfterNudges: numberOrNull(takeover.after_failed_nudges),
+    takeoverAfterGateRounds: numberOrNull(takeover.after_failed_gate_rounds),
+    priority: textOrNull(labels.priority),
+    effect: textOrNull(labels.effect),
+    heldMemory: listOrEmpty(given.held_memory).length,
+    ridedLines: textItems(given.rided_lines),
+    work: readWork(given.work),
+    green,
+    tone: jobCardTone(state, green, hasFailure({ checks, levels })),
+  }
+}
+
+const hasFailure = ({ checks, levels }: Pick<SupervisorJobCard, 'checks' | 'levels'>) =>
+  levels.failed > 0 || checks.some(({ paint }) => paint === 'failed')
+
+export function jobCardTone(state: string, green: boolean, anyFailed: boolean): JobTone {
+  if (state === 'done') return green ? 'ok' : 'accent'
+  if (state === 'failed' || state === 'takeover') return 'err'
+  if (['stalled', 'waiting', 'pending'].includes(state)) return 'warn'
+  if (state === 'stopped' || state === 'draft') return 'stopped'
+  return anyFailed ? 'err' : 'accent'
+}
+
+export function gaugeTone(card: Pick<SupervisorJobCard, 'green' | 'checks' | 'levels'>): 'ok' | 'err' | 'warn' {
+  if (card.green) return 'ok'
+  return hasFailure(card) ? 'err' : 'warn'
+}
+
+export function workTone({ verdict, idleMin }: Pick<JobWork, 'verdict' | 'idleMin'>): 'ok' | 'err' | 'warn' {
+  if (verdict === 'working') return 'ok'
+  return idleMin !== null && idleMin >= IDLE_ALERT_MIN ? 'err' : 'warn'
+}
+
+const isReached = (count: number, cap: number | null) => cap !== null && count >= cap
+
+/** Whether the overseer may ask to take the job over. */
+export const takeoverReached = (
+  card: Pick<
+    SupervisorJobCard,
+    'failedNudges' | 'failedGateRounds' | 'takeoverAfterNudges' | 'takeoverAfterGateRounds'
+  >,
+): boolean =>
+  isReached(card.failedNudges, card.takeoverAfterNudges) ||
+  isReached(card.failedGateRounds, card.takeoverAfterGateRounds)
+
+/** Whether the person can let the overseer take the job over. */
+export const isGrantable = ({ state }: Pick<SupervisorJobCard, 'state'>): boolean =>
+  ['running', 'failed', 'stalled'].includes(state)
+
+export const countOpenJobs = (states: readonly string[]): number =>
+  states.filter((state) => !CLOSED_STATES.includes(state)).length
+
+/** The entries of the engine's list of jobs. Some engines spell the id's member otherwise. */
+export const readJobList = (jobs: unknown): { jobId: string; state: string }[] =>
+  listOrEmpty(jobs)
+    .filter(isRecord)
+    .map(({ jobId, job_id, state }) => ({
+      jobId: textOrNull(jobId) ?? textOrEmpty(job_id),
+      state: textOrEmpty(state),
+    }))

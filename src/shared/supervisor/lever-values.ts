@@ -1,0 +1,36 @@
+import { isSameList } from '../lists'
+import type { LeverValue, SupervisorLever } from './levers'
+import { plainText } from './plain-text'
+
+/** What a value looks like to whoever reads it. `itemLabel` names the items of a list. */
+export function formatLeverValue(
+  value: unknown,
+  off: string,
+  on: string,
+  itemLabel: (item: string) => string = (item) => item,
+): string {
+  if (Array.isArray(value)) return value.map((item) => itemLabel(plainText(item))).join(', ') || off
+  if (typeof value === 'boolean') return value ? on : off
+  return plainText(value) || off
+}
+
+/** The text with which an editor begins: a list has an item on each line. */
+export function leverEditText({ control }: Pick<SupervisorLever, 'control'>, value: unknown): string {
+  if (control === 'list' || control === 'multi') return Array.isArray(value) ? value.map(plainText).join('\n') : ''
+  return plainText(value)
+}
+
+/** What an editor's text stands for. Numbers stay texts: the engine reads them. */
+export function leverValueOfText({ control }: Pick<SupervisorLever, 'control'>, text: string): LeverValue {
+  if (control !== 'list') return text.trim()
+  return text
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean)
+}
+
+/** 20 and "20" are the same, and so are nothing and the empty text. */
+export function sameLeverValue(a: unknown, b: unknown): boolean {
+  if (Array.isArray(a) && Array.isArray(b)) return isSameList(a.map(plainText), b.map(plainText))
+  return Array.isArray(a) === Array.isArray(b) && plainText(a) === plainText(b)
+}

@@ -1,0 +1,136 @@
+import { isText, listOrEmpty, numberOrZero, textOrEmpty, textOrNull, timeOrNull } from '../checks'
+import { isRecord, membersOf } from '../is-record'
+
+export interface Follower {
+  kind: 'claude-code' | 'other'
+  /** In milliseconds, by the engine's clock. */
+  lastSeen: number
+  timeoutS: number
+}
+
+export interface TimelineEntry {
+  seq: number
+  at: number
+  kind: string
+  detail: Record<string, unknown>
+}
+
+export interface Supervision {
+  wakes: number
+  steers: number
+  takeovers: number
+  verdicts: number
+  lastWakeAt: number | null
+  lastSteerAt: number | null
+  takeoverActive: boolean
+}
+
+/** Whether an overseer follows the engine, and what it did for the job that was asked about. */
+export interface SupervisorPresence {
+  /** The engine's clock. Every age is measured by it, never by the page's. */
+  now: number
+  timeoutS: number
+  followers: Follower[]
+  connected: boolean
+  /** For how long after a wake the overseer counts as reviewing. */
+  reviewingS: number
+  /** How often the engine wants to be asked. */
+  pollS: number
+  /** Whether the session that was asked about belongs to a job. */
+  sessionBound: boolean | null
+  /** The script that starts the overseer, where the engine knows it. */
+  launcher: string | null
+  job: { jobId: string; supervision: Supervision; timeline: TimelineEntry[]; timelineTotal: number } | null
+}
+
+export type PresenceState =
+  { kind: 'took-over' | 'disconnected' | 'reviewing' | 'watching' } | { kind: 'steered'; minutes: number }
+
+export type OverseerKind = 'claude-code' | 'other' | 'none'
+
+export const minutesSince = (now: number, then: number): number => Math.max(0, Math.floor((now - then) / 60_000))
+
+const heardWithin = (now: number) => (follower: Follower) => now - follower.lastSeen <= follower.timeoutS * 1000
+
+function readJob(value: unknown): SupervisorPresence['job'] {
+  const { jobId, supervision, timeline, timelineTotal } = membersOf(value)
+  if (!isText(jobId)) return null
+  const done = membersOf(supervision)
+  return {
+    jobId,
+    supervision: {
+      wakes: numberOrZero(done.wakes),
+      steers: numberOrZero(done.steers),
+      takeovers: numberOrZero(done.takeovers),
+      verdicts: numberOrZero(done.verdicts),
+      lastWakeAt: timeOrNull(done.lastWakeAt),
+      lastSteerAt: timeOrNull(done.lastSteerAt),
+      takeoverActive: done.takeoverActive === true,
+    },
+    timeline: listOrEmpty(timeline)
+      .filter(isRecord)
+      .map(({ seq, at, kind, detail }) => ({
+        seq: numberOrZero(seq),
+        at: timeOrNull(at) ?? 0,
+        kind: textOrEmpty(kind),
+        detail: membersOf(detail),
+      })),
+    timelineTotal: numberOrZero(timelineTotal),
+  }
+}
+
+export function parsePresence(presence: unknown): SupervisorPresence {
+  const given = membersOf(presence)
+  const now = timeOrNull(given.now) ?? 0
+  const timeoutS = numberOrZero(given.timeoutS)
+  const followers = listOrEmpty(given.followers)
+    .filter(isRecord)
+    .map(
+      (follower): Follower => ({
+        kind: follower.kind === 'claude-code' ? 'claude-code' : 'other',
+        lastSeen: timeOrNull(follower.lastSeen) ?? 0,
+        timeoutS: numberOrZero(follower.timeoutS) || timeoutS,
+      }),
+    )
+    .filter(heardWithin(now))
+  return {
+    now,
+    timeoutS,
+    followers,
+    connected: given.connected === true && followers.length > 0,
+    reviewingS: numberOrZero(given.reviewingS),
+    pollS: numberOrZero(given.pollS),
+    sessionBound: typeof given.sessionBound === 'boolean' ? given.sessionBound : null,
+    launcher: textOrNull(given.launcher),
+    job: readJob(given.job),
+  }
+}
+
+/** What is left of a presence when the engine can no longer be asked. */
+export const failPresence = (presence: SupervisorPresence): SupervisorPresence => ({
+  ...presence,
+  connected: false,
+  followers: [],
+})
+
+/** The presence so many milliseconds after it was read: whoever was not heard since drops out. */
+export function agePresence(presence: SupervisorPresence, ageMs: number): SupervisorPresence {
+  const followers = presence.followers.filter(heardWithin(presence.now + ageMs))
+  if (followers.length === presence.followers.length) return presence
+  return { ...presence, followers, connected: presence.connected && followers.length > 0 }
+}
+
+export function presenceState({ job, connected, now, reviewingS }: SupervisorPresence): PresenceState {
+  const { takeoverActive = false, lastSteerAt = null, lastWakeAt = null } = job?.supervision ?? {}
+  if (takeoverActive) return { kind: 'took-over' }
+  if (!connected) return { kind: 'disconnected' }
+  // A steer stays what was done last until something else needs the overseer.
+  if (lastSteerAt !== null && (lastWakeAt === null || lastSteerAt >= lastWakeAt))
+    return { kind: 'steered', minutes: minutesSince(now, lastSteerAt) }
+  return { kind: lastWakeAt !== null && now - lastWakeAt <= reviewingS * 1000 ? 'reviewing' : 'watching' }
+}
+
+export function overseerKind({ connected, followers }: SupervisorPresence): OverseerKind {
+  if (!connected) return 'none'
+  return followers.some(({ kind }) => kind === 'claude-code') ? 'claude-code' : 'other'
+}

@@ -1,0 +1,163 @@
+import { expect, test } from 'vitest'
+import { auditEventClass, parseAuditActor } from './audit'
+import {
+  checkPaint,
+  countOpenJobs,
+  gaugeTone,
+  type JobWork,
+  jobCardTone,
+  parseJobCard,
+  readJobList,
+  takeoverReached,
+  workTone,
+} from './job-card'
+import { formatLeverValue, leverEditText, leverValueOfText, sameLeverValue } from './lever-values'
+import { SUPERVISOR_WAKE_KINDS, SupervisorLevers } from './levers'
+import { agePresence, minutesSince, overseerKind, parsePresence, presenceState } from './presence'
+import { parseRule, readRuleScope, shortRuleId } from './rule'
+
+const passed = (id: string) => ({ id, required: true, reads: 'pass', proof_id: `p-${id}` })
+const measured = (reached: number, total: number, more = {}) => ({ measured: true, reached, total, ...more })
+
+test('green comes only from proof rows of all required checks, and from a count that is complete', () => {
+  const isGreen = (checks: object[], confidence: object) => parseJobCard({ checks, confidence }).green
+  expect(isGreen([passed('a')], measured(1, 1))).toBe(true)
+  expect(isGreen([passed('a'), { id: 'b', reads: 'fail' }], measured(1, 1))).toBe(true)
+  expect(isGreen([{ ...passed('a'), proof_id: undefined }], measured(1, 1))).toBe(false)
+  expect(isGreen([{ ...passed('a'), required: 'yes' }], measured(1, 1))).toBe(false)
+  expect(isGreen([passed('a')], measured(1, 2))).toBe(false)
+  expect(isGreen([passed('a')], measured(1, 1, { no_claim_open: 'Not sealed' }))).toBe(false)
+  expect(isGreen([], measured(0, 0))).toBe(false)
+})
+
+test('a gauge counts what has proof, and never more proven checks than have it', () => {
+  const checks = [passed('a'), passed('b'), { id: 'c' }, { id: 'd', reads: 'fail' }, { id: 'e' }]
+  const rated = ['a', 'b'].map((id) => ({ id, reads: { level: 'proven' } }))
+  const card = parseJobCard({ checks, confidence: measured(2, 3, { proven: 4, checks: [...rated, { reads: 'ran' }] }) })
+  expect(card.gauge).toEqual({ kind: 'count', reached: 2, engineTotal: 3, total: 5, passed: 2 })
+  expect([card.provenByProof, gaugeTone(card)]).toEqual([2, 'err'])
+  expect(parseJobCard({ confidence: measured(0, 0) }).gauge).toEqual({ kind: 'not-measured' })
+})
+
+test('what is missing or of the wrong kind takes its default', () => {
+  for (const job of [
+    undefined,
+    'job',
+    { checks: {}, confidence: [], counters: 7, contract: null, work: { verdict: 'ill' } },
+  ])
+    expect(parseJobCard(job)).toMatchObject({
+      jobId: '',
+      state: 'draft',
+      checks: [],
+      counters: [],
+      work: null,
+      green: false,
+    })
+  expect(parseJobCard({ job_id: 'j', title: '', checks: [null] })).toMatchObject({
+    ...{ title: 'j', checks: [{ id: '', required: false, reads: 'not run', paint: 'not-run' }] },
+  })
+  expect(readJobList([{ job_id: 'a', state: 'done' }, null, {}])).toEqual([
+    { jobId: 'a', state: 'done' },
+    { jobId: '', state: '' },
+  ])
+  expect(parsePresence(null)).toMatchObject({ connected: false, followers: [], job: null, launcher: null })
+  expect(parseRule(null)).toMatchObject({ state: 'proposed', scope: { kind: 'permanent' }, applies: 'Global' })
+})
+
+test.each([
+  ['done', true, false, 'ok'],
+  ['done', false, false, 'accent'],
+  ['running', false, true, 'err'],
+  ['takeover', false, false, 'err'],
+  ['pending', false, true, 'warn'],
+  ['draft', false, false, 'stopped'],
+  ['queued', false, false, 'accent'],
+])('a job that is %s (green %s, something failed %s) is %s', (state, green, failed, tone) =>
+  expect(jobCardTone(state, green, failed)).toBe(tone),
+)
+
+test('thresholds count from their value on, and not at all when they are unknown', () => {
+  const idle = (idleMin: number | null): JobWork => ({ verdict: 'idle', line: '', idleMin })
+  expect([15, 14.9, null].map((minutes) => workTone(idle(minutes)))).toEqual(['err', 'warn', 'warn'])
+  const card = { failedNudges: 3, failedGateRounds: 9, takeoverAfterNudges: null, takeoverAfterGateRounds: null }
+  expect(takeoverReached(card)).toBe(false)
+  expect(takeoverReached({ ...card, takeoverAfterNudges: 3 })).toBe(true)
+  expect(countOpenJobs(['running', 'done', 'draft', 'takeover', ''])).toBe(3)
+  expect(['pass', 'error', 'stale', 'skipped'].map((reads) => checkPaint(reads, null))).toEqual([
+    ...['other', 'failed', 'stale', 'other'],
+  ])
+})
+
+const NOW = Date.parse('2026-01-05T12:00:00Z')
+const ago = (seconds: number) => new Date(NOW - seconds * 1000).toISOString()
+const presence = (job: object = {}, follower: object = { lastSeen: ago(15) }) =>
+  parsePresence({
+    ...{ now: ago(0), connected: true, timeoutS: 15, reviewingS: 120, followers: [follower] },
+    job: { jobId: 'j', supervision: job },
+  })
+
+test.each([
+  [
+    { lastSteerAt: ago(90), lastWakeAt: ago(90) },
+    { kind: 'steered', minutes: 1 },
+  ],
+  [{ lastSteerAt: ago(200), lastWakeAt: ago(120) }, { kind: 'reviewing' }],
+  [{ lastSteerAt: ago(200), lastWakeAt: ago(121) }, { kind: 'watching' }],
+  [{ lastSteerAt: 'at noon' }, { kind: 'watching' }],
+])('with %j the overseer is %j', (job, state) => expect(presenceState(presence(job))).toEqual(state))
+
+test('an overseer is connected for as long as it is heard, by the engine’s clock', () => {
+  expect(overseerKind(presence())).toBe('other')
+  expect(overseerKind(presence({}, { kind: 'claude-code', lastSeen: ago(15), timeoutS: 0 }))).toBe('claude-code')
+  const silent = presence({ takeoverActive: true }, { lastSeen: ago(16) })
+  expect([silent.connected, presenceState(silent).kind]).toEqual([false, 'took-over'])
+  const known = presence()
+  expect(agePresence(known, 0)).toBe(known)
+  expect(agePresence(known, 1)).toMatchObject({ connected: false, followers: [] })
+  expect([59_000, -5000].map((ms) => minutesSince(NOW, NOW - ms))).toEqual([0, 0])
+})
+
+test('scopes, places and examples of a rule are read from all their forms', () => {
+  expect(readRuleScope({ TemporaryUntil: 5 })).toEqual({ kind: 'permanent' })
+  expect(readRuleScope({ TemporaryWhile: { condition: 'it rains' } })).toEqual({
+    ...{ kind: 'while', condition: 'it rains', confirmBy: '' },
+  })
+  const applies = [{ Project: 'bakery' }, { Everywhere: '' }, {}, 'Here'].map(
+    (given) => parseRule({ applies: given }).applies,
+  )
+  expect(applies).toEqual(['Project bakery', 'Everywhere', 'Global', 'Here'])
+  const examples = { should_block: ['rm', { tool: 'shell', args: { a: 1 } }, { args: null }] }
+  expect(parseRule({ examples }).examples).toEqual({ shouldBlock: ['rm', 'shell {"a":1}', ''], shouldAllow: [] })
+  expect(['123456789', '12345678'].map(shortRuleId)).toEqual(['12345678', '12345678'])
+})
+
+test.each([
+  ['lever_set', 'person', 'person'],
+  ['lever_set', { Person: {} }, 'person'],
+  ['lever_set', 'engine', null],
+  ['override_used', 'person', 'person'],
+  ['override_used', 'overseer', 'override'],
+  ['takeover_granted', 'person', 'person'],
+  ['policy_denied', 'person', 'denial'],
+  ['constructor', 'engine', null],
+])('%s by %j belongs to %s', (kind, actor, own) => expect(auditEventClass({ kind, actor })).toBe(own))
+
+test('an actor is a name, or a name with details', () => {
+  expect(parseAuditActor({ cli: { version: 4, client: 'qva' } })).toEqual({ raw: 'cli', kind: 'cli', detail: 'qva' })
+  for (const nobody of [null, 7, {}, []])
+    expect(parseAuditActor(nobody)).toMatchObject({ raw: 'unknown', kind: 'unknown' })
+})
+
+test('lever values are shown, edited and compared by what they say', () => {
+  const shown = (value: unknown) => formatLeverValue(value, 'Off', 'On', (item) => item.toUpperCase())
+  expect([0, 0.7, '', null, [], ['a', 'b'], true].map(shown)).toEqual(['0', '0.7', 'Off', 'Off', 'Off', 'A, B', 'On'])
+
+  const lever = (name: string) => SupervisorLevers.find((known) => known.name === name)!
+  expect(leverEditText(lever('barrier_deny_ports'), ['1', '2'])).toBe('1\n2')
+  expect(leverValueOfText(lever('barrier_deny_ports'), ' 1 \n\n2\n')).toEqual(['1', '2'])
+  expect(leverValueOfText(lever('auto_nudges'), ' 30 ')).toBe('30')
+  expect(sameLeverValue(20, '20') && sameLeverValue(null, '')).toBe(true)
+  expect(sameLeverValue('.7', 0.7) || sameLeverValue(['a'], 'a') || sameLeverValue([], '')).toBe(false)
+  expect(sameLeverValue(lever('wake_kinds').default, SUPERVISOR_WAKE_KINDS)).toBe(false)
+  expect(new Set(lever('wake_kinds').default as string[])).toEqual(new Set(SUPERVISOR_WAKE_KINDS))
+})

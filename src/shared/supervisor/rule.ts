@@ -1,0 +1,84 @@
+import { isText, listOrEmpty, numberOrZero, textOrEmpty, textOrNull } from '../checks'
+import { isRecord, membersOf } from '../is-record'
+import { plainText } from './plain-text'
+
+/** For how long a rule holds, as the engine is told it. */
+export type RuleScope =
+  'Permanent' | { TemporaryUntil: string } | { TemporaryWhile: { condition: string; confirm_by: string } }
+
+export type ScopeRead =
+  { kind: 'permanent' } | { kind: 'until'; until: string } | { kind: 'while'; condition: string; confirmBy: string }
+
+export interface RuleOverlap {
+  ruleId: string
+  text: string
+  /** The share of words in common. */
+  overlap: number
+}
+
+export interface SupervisorRule {
+  ruleId: string
+  text: string
+  /** "proposed", "active", "expired", "revoked", or a word of a later engine. */
+  state: string
+  scope: ScopeRead
+  applies: string
+  fired: number
+  /** An actor, as the audit writes them. */
+  writtenBy: unknown
+  /** The person is to say whether its condition still holds. */
+  confirmDue: boolean
+  overlaps: RuleOverlap[]
+  examples: { shouldBlock: string[]; shouldAllow: string[] }
+}
+
+export function readRuleScope(scope: unknown): ScopeRead {
+  const { TemporaryUntil: until, TemporaryWhile: held } = membersOf(scope)
+  if (isText(until)) return { kind: 'until', until }
+  const { condition, confirm_by } = membersOf(held)
+  return isText(condition) ? { kind: 'while', condition, confirmBy: textOrEmpty(confirm_by) } : { kind: 'permanent' }
+}
+
+function readApplies(applies: unknown): string {
+  if (isText(applies)) return applies
+  const [first] = Object.entries(membersOf(applies))
+  if (!first) return 'Global'
+  const [place, name] = [first[0], plainText(first[1])]
+  return name ? `${place} ${name}` : place
+}
+
+function readExample(example: unknown): string {
+  if (!isRecord(example)) return plainText(example)
+  const { tool, args } = example
+  const call = textOrEmpty(tool)
+  return args === undefined || args === null ? call : `${call} ${JSON.stringify(args)}`
+}
+
+export function parseRule(rule: unknown): SupervisorRule {
+  const given = membersOf(rule)
+  const { should_block, should_allow } = membersOf(given.examples)
+  return {
+    ruleId: textOrEmpty(given.rule_id),
+    text: textOrEmpty(given.text),
+    state: textOrNull(given.state) ?? 'proposed',
+    scope: readRuleScope(given.scope),
+    applies: readApplies(given.applies),
+    fired: numberOrZero(given.fired),
+    writtenBy: given.written_by ?? null,
+    confirmDue: given.confirm_due === true,
+    overlaps: listOrEmpty(given.overlaps)
+      .filter(isRecord)
+      .map(({ rule_id, text, overlap }) => ({
+        ruleId: textOrEmpty(rule_id),
+        text: textOrEmpty(text),
+        overlap: numberOrZero(overlap),
+      })),
+    examples: {
+      shouldBlock: listOrEmpty(should_block).map(readExample),
+      shouldAllow: listOrEmpty(should_allow).map(readExample),
+    },
+  }
+}
+
+const SHORT_ID = 8
+export const shortRuleId = (id: string): string => id.slice(0, SHORT_ID)

@@ -1,0 +1,67 @@
+import { readFileSync } from 'node:fs'
+import { resolve } from 'node:path'
+import { Readable } from 'node:stream'
+import { setTimeout as wait } from 'node:timers/promises'
+import { net } from 'electron'
+import type { BenchmarkSurroundings } from '../../src/main/benchmark/surroundings.ts'
+import { OPENROUTER_URL } from '../../src/shared/addresses.ts'
+import { OPENROUTER_MODELS } from '../practice/openrouter-models.ts'
+import { answerAsBoard, isBoard } from './board.ts'
+import { playedKeychain } from './keychain.ts'
+import { practiceFile, readOrders } from './orders.ts'
+import { playedTools } from './tool-archives.ts'
+
+let tools: ReturnType<typeof playedTools> | undefined
+const played = () => (tools ??= playedTools())
+
+/** In pieces, so that there is a progress to see. */
+async function* downloaded({ tool, bytes }: { tool: string; bytes: Buffer }, signal?: AbortSignal | null) {
+  const isDamaged = readOrders().download?.damages === tool
+  for (let at = 0; at < bytes.length; at += 65_536) {
+    while (readOrders().download?.holds) await wait(50, undefined, { signal: signal ?? undefined })
+    const piece = Buffer.from(bytes.subarray(at, at + 65_536))
+    if (isDamaged && at === 0) piece[piece.length - 1]! ^= 1
+    yield piece
+  }
+}
+
+/** The harness leaves a record of each call that it plays. */
+function answerAsOpenRouter({ pathname, searchParams }: URL, headers: Headers): Response {
+  if (pathname === '/api/v1/models')
+    return Response.json({ data: OPENROUTER_MODELS.map(({ id }) => ({ id, name: `Practice: ${nameOf(id)}` })) })
+  if (headers.get('authorization') !== 'Bearer practice')
+    return Response.json({ error: 'No such key' }, { status: 401 })
+  try {
+    const id = searchParams.get('id')?.replaceAll(/[^\w-]/g, '') ?? ''
+    return Response.json({ data: JSON.parse(readFileSync(practiceFile('generations', `${id}.json`), 'utf8')) })
+  } catch {
+    return Response.json({ error: 'Not found' }, { status: 404 })
+  }
+}
+
+const nameOf = (id: string) =>
+  id
+    .replace(/^.+\/|:.+$/g, '')
+    .split('-')
+    .map((word) => (/^\d+b$/.test(word) ? word.toUpperCase() : word.replace(/^./, (letter) => letter.toUpperCase())))
+    .join(' ')
+
+const LOOPBACK = ['127.0.0.1', 'localhost', '[::1]']
+
+/** What the benchmark finds around it in the practice world. */
+export const surroundings: BenchmarkSurroundings = {
+  get toolsTables() {
+    return process.platform === 'win32' ? {} : { [`${process.platform}-${process.arch}`]: played().table }
+  },
+  harnessFolders: () => [resolve('stand-ins/benchmark/harness')],
+  async fetch(address, init) {
+    const url = new URL(address)
+    if (LOOPBACK.includes(url.hostname)) return net.fetch(address, init)
+    if (isBoard(url)) return answerAsBoard(url, init)
+    if (url.origin === OPENROUTER_URL) return answerAsOpenRouter(url, new Headers(init?.headers))
+    const archive = played().archives.get(address)
+    if (archive) return new Response(Readable.toWeb(Readable.from(downloaded(archive, init?.signal))) as BodyInit)
+    throw new Error(`The practice world does not reach ${url.host}.`)
+  },
+  keychain: () => playedKeychain,
+}

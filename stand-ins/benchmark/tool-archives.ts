@@ -1,0 +1,66 @@
+import { createCipheriv, createHash } from 'node:crypto'
+import { accessSync, constants } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import type { ToolName, ToolSource } from '../../src/main/benchmark/tools/tools-table.ts'
+import { BENCHMARK_TOOLS_URL } from '../../src/shared/addresses.ts'
+import { archiveOf } from './archive.ts'
+
+function findProgram(name: string): string | undefined {
+  const places = (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, name))
+  return places.find((path) => {
+    try {
+      accessSync(path, constants.X_OK)
+      return true
+    } catch {
+      return false
+    }
+  })
+}
+
+/** Runs this machine's own program. What is not there says so when it is run. */
+function script(name: string, words = ''): string {
+  const program = findProgram(name)
+  if (!program) return `#!/bin/sh\necho "${name} is not installed on this machine." >&2\nexit 127\n`
+  return `#!/bin/sh\nexec '${program}' ${words}"$@"\n`
+}
+
+/** The benchmark asks for a newer Node than Vesk runs on here. */
+const NEWER = `Object.defineProperty(process.versions, 'node', { value: '24.18.0' })
+Object.defineProperty(process, 'version', { value: 'v24.18.0' })
+`
+
+/** Bytes that no archive makes smaller, always the same, so that there is something to download. */
+const ballast = () => createCipheriv('aes-128-ctr', Buffer.alloc(16), Buffer.alloc(16)).update(Buffer.alloc(600_000))
+
+/** What each archive unpacks to, below the folders that the benchmark's tables name. */
+const contents = (): Record<
+  ToolName,
+  { files: Record<string, string>; executable: string; stripComponents: number }
+> => ({
+  python: { files: { 'python/bin/python3': script('python3') }, executable: 'python/bin/python3', stripComponents: 0 },
+  ffmpeg: { files: { 'package/ffmpeg': script('ffmpeg') }, executable: 'ffmpeg/ffmpeg', stripComponents: 1 },
+  ffprobe: { files: { 'package/ffprobe': script('ffprobe') }, executable: 'ffprobe/ffprobe', stripComponents: 1 },
+  node: {
+    files: {
+      'node/bin/node': script('node', `--require "$(dirname "$0")/newer.cjs" `),
+      'node/bin/newer.cjs': NEWER,
+    },
+    executable: 'node/bin/node',
+    stripComponents: 1,
+  },
+})
+
+/** The archives by their addresses, and the table that fits them. */
+export function playedTools() {
+  const archives = new Map<string, { tool: string; bytes: Buffer }>()
+  const table: ToolSource[] = Object.entries(contents()).map(([name, { files, ...place }]) => {
+    const tool = name as ToolName
+    const [folder] = Object.keys(files)[0]!.split('/')
+    const bytes = archiveOf({ ...files, [`${folder}/ballast-${tool}`]: ballast() })
+    const url = `${BENCHMARK_TOOLS_URL}practice-${tool}.tar.gz`
+    archives.set(url, { tool, bytes })
+    const integrity = `sha256:${createHash('sha256').update(bytes).digest('hex')}`
+    return { tool, url, ...place, downloadBytes: bytes.length, integrity }
+  })
+  return { archives, table }
+}

@@ -1,0 +1,45 @@
+import { expect, it } from 'vitest'
+import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
+import { isWindowOpen, localTime, planTick } from './calendar.ts'
+
+const office = { days: ['mon', 'tue', 'wed', 'thu', 'fri'], from: '09:00', to: '18:00' }
+const night = { days: ['fri'], from: '22:00', to: '06:30' }
+const desk = (window: VevevManifest['window'], more: VevevManifest = {}) => ({ timezone: 'UTC', window, ...more })
+
+// 2025-06-06 is a Friday.
+it.each([
+  [desk(office), '2025-06-06T09:00Z', true],
+  [desk(office), '2025-06-06T18:00Z', false],
+  [desk(office), '2025-06-07T12:00Z', false],
+  [desk(office, { timezone: 'Asia/Tokyo' }), '2025-06-06T00:00Z', true],
+  [desk(office, { timezone: 'Asia/Tokyo' }), '2025-06-06T09:00Z', false],
+  [desk(night), '2025-06-06T22:00Z', true],
+  [desk(night), '2025-06-07T06:29Z', true],
+  [desk(night), '2025-06-07T22:00Z', false],
+  [desk(night), '2025-06-06T06:00Z', false],
+  [desk({ from: '00:00', to: '24:00' }), '2025-06-08T23:59Z', true],
+  [desk({ ...office, always: true }), '2025-06-08T23:59Z', true],
+  [{}, '2025-06-08T23:59Z', true],
+])('knows whether %j works at %s', (manifest, moment, isOpen) => {
+  expect(isWindowOpen(manifest, Date.parse(moment))).toBe(isOpen)
+})
+
+it.each([
+  ['a first tick', office, undefined, '2025-06-06T10:00Z', '2025-06-06T10:00Z'],
+  ['the next one', office, '2025-06-06T10:00Z', '2025-06-06T10:05Z', '2025-06-06T10:30Z'],
+  ['one that is overdue', office, '2025-06-06T10:00Z', '2025-06-06T15:00Z', '2025-06-06T15:00Z'],
+  ['one after the weekend', office, '2025-06-06T17:45Z', '2025-06-06T17:50Z', '2025-06-09T09:00Z'],
+  ['a first one at night', night, undefined, '2025-06-06T10:00Z', '2025-06-06T22:00Z'],
+  ['none', { ...office, days: ['someday'] }, undefined, '2025-06-06T10:00Z', undefined],
+] as const)('plans %s', (_, window, lastStart, now, due) => {
+  const manifest = desk({ ...window, days: [...window.days] }, { cadence: '30m' })
+  const plan = planTick(manifest, lastStart && Date.parse(lastStart), Date.parse(now))
+  expect(plan && new Date(plan.at)).toEqual(due && new Date(due))
+})
+
+it('tells a moment by the clock of the desk', () => {
+  const now = Date.parse('2025-06-06T10:00Z')
+  const inRome = (time: string) => localTime({ timezone: 'Europe/Rome' }, Date.parse(time), now)
+  expect([inRome('2025-06-06T11:00Z'), inRome('2025-06-06T22:00Z')]).toEqual(['13:00', 'Sat 00:00'])
+  expect(() => planTick({ cadence: 'daily' }, undefined, now)).toThrow('“daily”')
+})

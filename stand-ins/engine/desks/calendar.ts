@@ -1,0 +1,72 @@
+import { cadenceMs } from '../../../src/shared/agent-desk/desk-files.ts'
+import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
+
+const MINUTE_MS = 60_000
+const DAY_MINUTES = 24 * 60
+const DAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat']
+const USUAL_CADENCE = '30m'
+/** A window that opens at all opens within a week. */
+const SEARCHED_MS = 8 * DAY_MINUTES * MINUTE_MS
+
+export interface Plan {
+  at: number
+  reason: string
+}
+
+/** The clock of a desk. A zone that nobody knows is this computer's. */
+function clockOf({ timezone }: VevevManifest) {
+  const parts = { weekday: 'short', hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
+  let format: Intl.DateTimeFormat
+  try {
+    format = new Intl.DateTimeFormat('en', { ...parts, timeZone: timezone })
+  } catch {
+    format = new Intl.DateTimeFormat('en', parts)
+  }
+  return (moment: number) => {
+    const found = Object.fromEntries(format.formatToParts(moment).map(({ type, value }) => [type, value]))
+    return { day: found.weekday!, time: `${found.hour}:${found.minute}` }
+  }
+}
+
+const minutesOf = (time: string | undefined, otherwise: number) => {
+  const [, hours, minutes] = /^(\d{1,2}):(\d{2})$/.exec(time ?? '') ?? []
+  return hours && minutes ? Number(hours) * 60 + Number(minutes) : otherwise
+}
+
+/** Tells of any moment whether the desk works then. A window that passes midnight belongs to the day on which it opens. */
+function windowOf(manifest: VevevManifest): (moment: number) => boolean {
+  const { days = [], from, to, always } = manifest.window ?? { always: true }
+  if (always) return () => true
+  const clock = clockOf(manifest)
+  const [opens, closes] = [minutesOf(from, 0), minutesOf(to, DAY_MINUTES)]
+  const works = (day: number) => days.length === 0 || days.includes(DAYS[(day + 7) % 7]!)
+  return (moment) => {
+    const { day, time } = clock(moment)
+    const [today, minute] = [DAYS.indexOf(day.toLowerCase()), minutesOf(time, 0)]
+    if (opens < closes) return works(today) && minute >= opens && minute < closes
+    return (works(today) && minute >= opens) || (works(today - 1) && minute < closes)
+  }
+}
+
+export const isWindowOpen = (manifest: VevevManifest, moment: number) => windowOf(manifest)(moment)
+
+/** When the desk wakes next, if it ever does. Its first tick comes as soon as its window lets it. */
+export function planTick(manifest: VevevManifest, lastStart: number | undefined, now: number): Plan | undefined {
+  const cadence = manifest.cadence?.trim() ?? USUAL_CADENCE
+  const every = cadenceMs(cadence)
+  if (!every) throw new Error(`The cadence “${cadence}” is not a number and s, m or h.`)
+  const wanted = Math.max(now, (lastStart ?? 0) + every)
+  const isOpen = windowOf(manifest)
+  if (isOpen(wanted)) return { at: wanted, reason: lastStart === undefined ? 'its first tick' : `every ${cadence}` }
+  const firstMinute = Math.ceil(wanted / MINUTE_MS) * MINUTE_MS
+  for (let at = firstMinute; at < wanted + SEARCHED_MS; at += MINUTE_MS)
+    if (isOpen(at)) return { at, reason: 'its working window opens' }
+  return undefined
+}
+
+/** A moment as the desk's own clock reads it, with the day when it is another one. */
+export function localTime(manifest: VevevManifest, moment: number, now: number): string {
+  const clock = clockOf(manifest)
+  const { day, time } = clock(moment)
+  return day === clock(now).day && moment - now < DAY_MINUTES * MINUTE_MS ? time : `${day} ${time}`
+}

@@ -1,0 +1,34 @@
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
+import { DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
+
+const run = promisify(execFile)
+const TIME_LIMIT_MS = 60_000
+/** These belong to the process that runs, and mean nothing later. */
+const PASSING = ['lock', 'heartbeat', 'engine.log', 'stop', 'tick-now'].map((name) =>
+  [...DESK_STATE_FOLDER, name].join('/'),
+)
+
+/** Commits a desk's folder, and nothing else of the repository in which it lies. A folder in none gets one. */
+export async function commitDesk(dir: string, message: string, without: readonly string[]): Promise<void> {
+  const git = (...words: string[]) =>
+    run('git', words, { cwd: dir, timeout: TIME_LIMIT_MS, env: { ...process.env, GIT_TERMINAL_PROMPT: '0' } })
+  const succeeds = (...words: string[]) =>
+    git(...words).then(
+      () => true,
+      () => false,
+    )
+  const paths = ['.', ...[...PASSING, ...without].map((path) => `:(exclude,literal)${path}`)]
+
+  try {
+    if (!(await succeeds('rev-parse', '--is-inside-work-tree'))) await git('init', '--quiet')
+    await git('add', '--all', '--', ...paths)
+    if (await succeeds('diff', '--cached', '--quiet', '--', ...paths)) return
+    const isNamed = await succeeds('config', 'user.email')
+    const author = isNamed ? [] : ['-c', 'user.name=Vesk desk', '-c', 'user.email=desk@localhost']
+    await git(...author, 'commit', '--quiet', '--only', '--message', message, '--', ...paths)
+  } catch (error) {
+    const { stderr, message: reason } = error as Error & { stderr?: string }
+    throw new Error(`The folder was not committed: ${stderr?.trim().split('\n')[0] || reason}`)
+  }
+}

@@ -1,0 +1,207 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { appendFileSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join, resolve } from 'node:path'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
+import { stringify } from 'yaml'
+import { builtParts } from '../../../scripts/build.mjs'
+import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
+import { type Asked, type Reply, startCompatibleServer } from '../compatible-server.ts'
+
+let out: string
+let root: string
+let dir: string
+let server: Awaited<ReturnType<typeof startCompatibleServer>>
+let respond: (asked: Asked) => Reply
+const running = new Set<ChildProcess>()
+
+beforeAll(async () => {
+  out = await builtParts('engine')
+  server = await startCompatibleServer((asked) => respond(asked))
+})
+afterAll(() => server.stop())
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), 'desk-runner-'))
+  dir = join(root, 'my desk')
+  const endpoint = { engine: 'openai_compatible', displayName: 'Own', apiUrl: server.url, models: ['tiny'] }
+  put('../config/config.yaml', stringify({ MARLO_PROVIDER: 'custom_own', MARLO_MODEL: 'tiny' }))
+  put('../config/custom_providers/custom_own.json', JSON.stringify({ ...endpoint, requiresAuth: false }))
+  put('CHARTER.md', 'Be kind.')
+  server.asked.length = 0
+})
+afterEach(async () => {
+  for (const child of running) {
+    child.kill('SIGKILL')
+    await once(child, 'exit')
+  }
+  rmSync(root, { recursive: true, force: true })
+})
+
+function put(name: string, text: string) {
+  const path = join(dir, name)
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, text)
+}
+const read = (name: string) => readFileSync(join(dir, name), 'utf8')
+const state = (name: string) => JSON.parse(read(`.swarm/vevev/${name}.json`))
+const define = (manifest: VevevManifest = {}) =>
+  put('vevev.yaml', stringify({ name: 'a', cadence: '1h', surgeons: [{ name: 'sam', brief: 'Look' }], ...manifest }))
+
+function start(...words: string[]) {
+  const env = { ...process.env, MARLO_PATH_ROOT: root, HOME: root, VESK_OUT: out, VESK_ENGINE: undefined }
+  const child = spawn(resolve('src/bin/qva'), ['swarm', 'vevev', 'run', dir, ...words], { env, cwd: dir })
+  running.add(child)
+  child.once('exit', () => running.delete(child))
+  return child
+}
+
+/** Runs one tick, and answers its record. */
+async function tick() {
+  const child = start('--once')
+  let log = ''
+  for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (log += text))
+  const [code] = await once(child, 'close')
+  expect([code, log]).toEqual([0, expect.not.stringContaining('rror')])
+  return state(`ticks/${state('state').tick}`)
+}
+const decide = (id: string, decision: string, text = '') =>
+  appendFileSync(join(dir, '.swarm/vevev/decisions.jsonl'), `${JSON.stringify({ ts: '', id, decision, text })}\n`)
+
+const report = (more: object = {}): Reply => ({
+  calls: [{ name: 'desk__report', input: { finding: 'All is well.', evidence: ['e'], next_step: 'Rest', ...more } }],
+})
+/** Reports once, and ends after it. */
+const reporting = (more?: object) => (asked: Asked) =>
+  asked.body.messages.at(-1)?.role === 'tool' ? { text: 'Done.' } : report(more)
+const isReview = ({ body }: Asked) => JSON.stringify(body.messages[0]).includes('You review a draft')
+const DRAFT = { kind: 'mail', target: 'Ann', body: "It's $HOME" }
+
+it('does what its workers are for, and posts only what the person approved, once', async () => {
+  define({
+    env_file: 'keys.env',
+    poll: ['echo "mail for $WHO"'],
+    post: { command: 'cat {file} >> posted.txt; echo " {id}" >> posted.txt' },
+    review: { lenses: ['voice'] },
+    commit: true,
+  })
+  put('keys.env', 'WHO=Ann\n')
+  const steps: Reply[] = [
+    { calls: [{ name: 'developer__text_editor', input: { command: 'write', path: 'a.txt', file_text: 'a' } }] },
+    { calls: [{ name: 'developer__shell', input: { command: 'echo seen' } }] },
+    report({ draft: DRAFT, question: { question: 'May I?' }, facts: ['Ann writes.'], scratchpad: 'Wait for Ann' }),
+  ]
+  respond = (asked) => (isReview(asked) ? { text: 'PASS' } : (steps.shift() ?? { text: 'Done.' }))
+  const first = await tick()
+  expect(first).toMatchObject({
+    ...{ outcome: 'done', summary: 'All is well.', lanes: [{ key: 't1-sam', model: 'tiny' }] },
+    synthesis: { source: { mode: 'lane_report', key: 't1-sam' }, staged: ['t1-sam'], facts: ['Ann writes.'] },
+  })
+  expect(JSON.stringify(server.asked[0]!.body)).toMatch(/Be kind\..*mail for Ann/)
+  const [editor, shell] = JSON.parse(read('.swarm/activity/t1-sam.json')).calls
+  expect([editor.ok, shell.ok, shell.result]).toEqual([false, true, 'seen'])
+  expect(existsSync(join(dir, 'a.txt'))).toBe(false)
+  expect([state('prepared')[0].status, state('asks')[0].status]).toEqual(['staged', 'open'])
+  expect([read('SCRATCHPAD.md'), read('PENDING.md')]).toEqual(['Wait for Ann', expect.stringContaining('May I?')])
+  const committed = execFileSync('git', ['ls-files'], { cwd: dir, encoding: 'utf8' })
+  expect(committed).toContain('CHARTER.md')
+  expect(committed).not.toMatch(/keys\.env|lock|heartbeat/)
+  expect(existsSync(join(root, 'data/sessions'))).toBe(false)
+
+  decide('t1-sam', 'approve')
+  decide('t1-sam-ask', 'reply', 'Yes, do')
+  put('.swarm/vevev/inbox/1.json', '{"text":"Mind the cat"}')
+  respond = reporting()
+  server.asked.length = 0
+  expect(await tick()).toMatchObject({ tick: 2, posted: [{ id: 't1-sam' }] })
+  expect(JSON.stringify(server.asked[0]!.body)).toMatch(/Mind the cat.*Yes, do/)
+  expect(read('posted.txt')).toBe("It's $HOME t1-sam\n")
+
+  decide('t1-sam', 'approve')
+  server.asked.length = 0
+  await tick()
+  expect(JSON.stringify(server.asked[0]!.body)).not.toMatch(/Mind the cat|Yes, do/)
+  expect(read('posted.txt')).toBe("It's $HOME t1-sam\n")
+  expect(state('ledger').kinds.tick.map((entry: { posted: number }) => entry.posted)).toEqual([0, 1, 0])
+})
+
+it('holds a tick when the guard says so, and keeps what it could not tell', async () => {
+  define({ guard: ['test ! -f closed || { echo "It is closed."; exit 3; }'] })
+  put('closed', '')
+  put('.swarm/vevev/inbox/1.json', '{"text":"Later"}')
+  expect(await tick()).toMatchObject({ outcome: 'held', summary: 'Held: It is closed.' })
+  expect([state('state').hold_reason, server.asked.length]).toEqual(['It is closed.', 0])
+  rmSync(join(dir, 'closed'))
+  respond = () => ({ status: 401, body: {} })
+  expect(await tick()).toMatchObject({ outcome: 'failed', summary: expect.stringMatching(/key|401/i) })
+  respond = reporting()
+  expect(await tick()).toMatchObject({ outcome: 'done' })
+  expect(JSON.stringify(server.asked.at(-2)!.body)).toContain('Later')
+  expect(state('state')).not.toHaveProperty('hold_reason')
+})
+
+it('stages no draft to which a lens objects, and sets several reports under one another', async () => {
+  const surgeons = [{ name: 'sam' }, { name: 'synthesis' }]
+  define({ surgeons, review: { lenses: ['factual', 'voice'] }, post: { command: 'false', approval: 'none' } })
+  const answer = reporting({ draft: DRAFT })
+  respond = (asked) => {
+    if (!isReview(asked)) return answer(asked)
+    return { text: JSON.stringify(asked.body).includes('Attack its voice') ? 'FAIL\nToo loud.' : 'PASS' }
+  }
+  const { notes, synthesis } = await tick()
+  expect(notes).toEqual(Array(2).fill(expect.stringMatching(/for Ann was not staged\. voice: Too loud\./)))
+  expect(synthesis).toMatchObject({
+    source: { mode: 'handoff' },
+    staged: [],
+    handoff: expect.stringContaining('## sam'),
+  })
+  respond = (asked) => (isReview(asked) ? { text: 'PASS' } : answer(asked))
+  expect((await tick()).synthesis.staged).toHaveLength(2)
+  respond = reporting()
+  expect((await tick()).posted).toEqual([])
+  expect(state('prepared').map(({ status }: { status: string }) => status)).toEqual(['failed', 'failed'])
+})
+
+it('says why it cannot work', async () => {
+  define()
+  put('../config/config.yaml', '')
+  expect(await tick()).toMatchObject({ outcome: 'failed', summary: expect.stringContaining('No model is chosen') })
+  respond = () => ({ text: 'I would rather talk.' })
+  put('../config/config.yaml', stringify({ MARLO_PROVIDER: 'custom_own', MARLO_MODEL: 'tiny' }))
+  expect(await tick()).toMatchObject({ outcome: 'failed', summary: 'It ended without a report.' })
+  expect(server.asked).toHaveLength(2)
+})
+
+it('keeps its schedule until it is stopped, and never posts again what was cut off', async () => {
+  define({ post: { command: 'echo once >> posted.txt; sleep 60' } })
+  respond = reporting({ draft: DRAFT })
+  await tick()
+  decide('t1-sam', 'approve')
+  const first = start()
+  await expect.poll(() => state('state').status).toBe('waiting')
+  expect(state('state')).toMatchObject({ window_open: true, next_tick_reason: 'every 1h' })
+  const second = start()
+  let complaint = ''
+  second.stderr.on('data', (text) => (complaint += text))
+  expect([(await once(second, 'close'))[0], complaint]).toEqual([1, `Error: already running (pid ${first.pid})\n`])
+
+  put('.swarm/vevev/paused', '')
+  await expect.poll(() => state('state').status).toBe('paused')
+  rmSync(join(dir, '.swarm/vevev/paused'))
+  put('vevev.yaml', 'half: [')
+  put('.swarm/vevev/tick-now', '')
+  await expect.poll(() => state('state').hold_reason ?? state('ticks/2').outcome).toBe('failed')
+  define({ post: { command: 'echo once >> posted.txt; sleep 60' } })
+  put('.swarm/vevev/tick-now', '')
+  await expect.poll(() => existsSync(join(dir, 'posted.txt'))).toBe(true)
+  expect(state('prepared')[0].status).toBe('posting')
+  put('.swarm/vevev/stop', '')
+  expect(await once(first, 'exit')).toEqual([0, null])
+  expect(state('state')).toMatchObject({ status: 'stopped', phase: 'idle' })
+  expect(state('ticks/3')).not.toHaveProperty('outcome')
+  expect([state('prepared')[0].status, existsSync(join(dir, '.swarm/vevev/lock'))]).toEqual(['failed', false])
+
+  rmSync(join(dir, '.swarm/vevev/stop'))
+  await tick()
+  expect(read('posted.txt')).toBe('once\n')
+})

@@ -1,0 +1,11 @@
+import type { SavedRecord } from '../world/saved-file.ts'
+import { World } from '../world/world.ts'
+
+/** What the person has set up, for reading: the engine beside Vesk has it open too, and is the one that writes it. */
+export class DeskWorld extends World {
+  override part<T extends object>(name: string, fresh: () => T): SavedRecord<T> {
+    const part = super.part(name, fresh)
+    part.changed = () => {}
+    return part
+  }
+}

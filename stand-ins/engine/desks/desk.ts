@@ -1,0 +1,144 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, realpathSync } from 'node:fs'
+import { join, relative, resolve, sep } from 'node:path'
+import { parse } from 'yaml'
+import { appendInside, removeInside, writeInside } from '../../../src/main/files/guarded-write.ts'
+import { isInside } from '../../../src/main/folders/path-roots.ts'
+import { DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
+import {
+  type DeskAsk,
+  type DeskDraft,
+  readAsks,
+  readDeskState,
+  readDrafts,
+  readLedger,
+  readManifest,
+  readTickRecord,
+  type VevevDeskState,
+  type VevevManifest,
+  type VevevTickRecord,
+} from '../../../src/shared/agent-desk/desk-records.ts'
+import { parsedJson } from '../../../src/shared/parsed-json.ts'
+
+/** An ask with what the person said, and the tick that was told of it. */
+export type Ask = DeskAsk & { answer?: string; told_tick?: number }
+
+/** The folder of a desk: what the person and Vesk write there, and what its runner keeps. */
+export class Desk {
+  readonly dir: string
+  state: VevevDeskState
+
+  constructor(dir: string) {
+    this.dir = realpathSync(dir)
+    this.state = readDeskState(this.#json('state.json')) ?? {}
+  }
+
+  path = (...names: string[]) => join(this.dir, ...DESK_STATE_FOLDER, ...names)
+
+  /** Read anew for each tick, since it may have been edited. */
+  manifest(): VevevManifest {
+    const path = join(this.dir, 'vevev.yaml')
+    let text: string
+    try {
+      text = readFileSync(path, 'utf8')
+    } catch {
+      throw new Error(`There is no ${path}.`)
+    }
+    const manifest = readManifest(parse(text))
+    if (!manifest) throw new Error(`${path} must hold keys with their values.`)
+    return manifest
+  }
+
+  has = (name: string) => existsSync(this.path(name))
+  remove = (name: string) => removeInside(this.dir, [...DESK_STATE_FOLDER, ...split(name)])
+
+  write(name: string, value: unknown) {
+    const text = typeof value === 'string' ? value : JSON.stringify(value, null, 1)
+    writeInside(this.dir, [...DESK_STATE_FOLDER, ...split(name)], text)
+  }
+
+  tell(event: string, facts: object) {
+    const line = JSON.stringify({ event, tick: this.state.tick, ts: new Date().toISOString(), ...facts })
+    appendInside(this.dir, [...DESK_STATE_FOLDER, 'run.jsonl'], `${line}\n`)
+  }
+
+  /** An undefined value takes the field away. */
+  setState(changed: VevevDeskState) {
+    const next = JSON.parse(JSON.stringify({ ...this.state, ...changed })) as VevevDeskState
+    if (JSON.stringify(next) === JSON.stringify(this.state)) return
+    this.state = next
+    this.write('state.json', next)
+  }
+
+  text(name: string): string {
+    try {
+      return readFileSync(this.path(name), 'utf8')
+    } catch {
+      return ''
+    }
+  }
+
+  #json = (name: string): unknown => parsedJson(this.text(name))
+
+  drafts = (): DeskDraft[] => readDrafts(this.#json('prepared.json')) ?? []
+  asks = (): Ask[] => readAsks(this.#json('asks.json')) ?? []
+  ledger = () => readLedger(this.#json('ledger.json')) ?? {}
+
+  /** The number of the last tick, also when the state was lost. */
+  lastTick(): number {
+    const numbers = this.#names('ticks').map((name) => Number.parseInt(name, 10) || 0)
+    return Math.max(0, this.state.tick ?? 0, ...numbers)
+  }
+
+  tick = (n: number): Partial<VevevTickRecord> => readTickRecord(this.#json(`ticks/${n}.json`)) ?? {}
+
+  /** The person's notes that no lane has read yet, the oldest first. */
+  notes() {
+    const names = this.#names('inbox').filter((name) => /^\d+\.json$/.test(name))
+    return names.sort().map((name) => {
+      const note = this.#json(`inbox/${name}`) as { text?: unknown } | undefined
+      return { name: `inbox/${name}`, text: typeof note?.text === 'string' ? note.text : '' }
+    })
+  }
+
+  /** What was decided since a place in the file, and the place up to which it was read. */
+  decisionsSince(from: number): { lines: string[]; end: number } {
+    if (!this.has('decisions.jsonl')) return { lines: [], end: 0 }
+    const all = readFileSync(this.path('decisions.jsonl'))
+    const end = all.lastIndexOf('\n') + 1
+    // A file that has become shorter was begun anew.
+    return {
+      lines: all
+        .subarray(from > end ? 0 : from, end)
+        .toString()
+        .split('\n'),
+      end,
+    }
+  }
+
+  #names(folder: string): string[] {
+    mkdirSync(this.path(folder), { recursive: true })
+    return readdirSync(this.path(folder))
+  }
+
+  /** A document that the manifest names. It may lie nowhere but in the desk's folder. */
+  readDocument(name: string): string {
+    const path = this.#documentPath(name)
+    try {
+      return isInside(realpathSync(path), this.dir) ? readFileSync(path, 'utf8') : ''
+    } catch {
+      return ''
+    }
+  }
+
+  writeDocument(name: string, text: string) {
+    writeInside(this.dir, split(relative(this.dir, this.#documentPath(name))), text)
+  }
+
+  #documentPath(name: string): string {
+    const path = resolve(this.dir, name)
+    if (!isInside(path, this.dir)) throw new Error(`“${name}” in vevev.yaml lies outside the desk’s folder.`)
+    return path
+  }
+}
+
+const split = (path: string) => path.split(sep === '/' ? sep : /[\\/]/) as [...string[], string]

@@ -1,0 +1,103 @@
+import { appendInside, writeInside } from '../../../src/main/files/guarded-write.ts'
+import { DESK_LANES_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
+import type { DeskLaneCall, DeskLaneDigest } from '../../../src/shared/agent-desk/desk-records.ts'
+import type { SessionUpdate } from '../../../src/shared/protocol/acp.ts'
+import { laneFileName } from '../../../src/shared/swarm/lane-key.ts'
+import { Audience } from '../audience.ts'
+import { wordsOf } from '../world/conversation.ts'
+
+const WRITE_MS = 300
+const MOST_CALLS = 40
+const LONGEST_RESULT = 8000
+const LONGEST_TAIL = 4000
+
+/** Hears what a lane says, thinks and calls, and leaves it in the desk's folder while it does. */
+export class LaneActivity extends Audience {
+  readonly #dir: string
+  readonly #name: string
+  readonly #calls: DeskLaneCall[] = []
+  #digest: DeskLaneDigest
+  #timer: NodeJS.Timeout | undefined
+  /** What it says next is a text of its own. */
+  #hasCalled = false
+  /** What is still to be added to the transcripts. */
+  #unwritten = { '.log': '', '.think.log': '' }
+
+  constructor(dir: string, key: string, model: string) {
+    super()
+    this.#dir = dir
+    this.#name = laneFileName(key)
+    const dispatched_at = new Date().toISOString()
+    this.#digest = {
+      model,
+      phase: 'processing',
+      attempt: 1,
+      dispatched_at,
+      tool_calls: 0,
+      errors: 0,
+      calls: this.#calls,
+    }
+    this.#unwritten['.log'] = `===== swarm attempt 1 · dispatched ${dispatched_at} =====\n`
+    this.#write()
+  }
+
+  override tell(_sessionId: string, update: SessionUpdate) {
+    const digest = this.#digest
+    if (update.sessionUpdate === 'vevev_message_chunk') {
+      const text = wordsOf([update.content]) && (update.content as { text: string }).text
+      const before = this.#hasCalled ? '' : (digest.last_text ?? '')
+      this.#hasCalled = false
+      digest.last_text = (before + text).slice(-LONGEST_TAIL)
+      digest.said_at = new Date().toISOString()
+      digest.phase = 'working'
+      this.#unwritten['.log'] += text
+    } else if (update.sessionUpdate === 'vevev_thought_chunk') {
+      const text = (update.content as { text?: string }).text ?? ''
+      digest.last_thinking = ((digest.last_thinking ?? '') + text).slice(-LONGEST_TAIL)
+      digest.thinking_chars = (digest.thinking_chars ?? 0) + text.length
+      // What it thinks now is newer than what it said.
+      delete digest.said_at
+      digest.phase = 'working'
+      this.#unwritten['.think.log'] += text
+    } else if (update.sessionUpdate === 'tool_call') this.#begin(update)
+    else if (update.sessionUpdate === 'tool_call_update') this.#finish(update)
+    else return
+    this.#timer ??= setTimeout(() => this.#write(), WRITE_MS)
+  }
+
+  #begin({ toolCallId, title, rawInput, _meta }: Extract<SessionUpdate, { sessionUpdate: 'tool_call' }>) {
+    const { toolCall } = (_meta as { marlo?: { toolCall?: { toolName?: string } } } | undefined)?.marlo ?? {}
+    const input = (rawInput ?? {}) as Record<string, unknown>
+    const args = JSON.stringify(input, null, 2)
+    const summary = typeof input.command === 'string' ? input.command : args.slice(0, 200)
+    this.#calls.push({ id: toolCallId, name: toolCall?.toolName ?? title, summary, args })
+    if (this.#calls.length > MOST_CALLS) this.#calls.shift()
+    this.#digest.tool_calls! += 1
+    if (this.#digest.last_text && !this.#hasCalled) this.#unwritten['.log'] += '\n\n'
+    this.#hasCalled = true
+  }
+
+  #finish({ toolCallId, status, content, rawOutput }: Extract<SessionUpdate, { sessionUpdate: 'tool_call_update' }>) {
+    const call = this.#calls.find(({ id }) => id === toolCallId)
+    if (status !== 'completed' && status !== 'failed') return
+    if (status === 'failed') this.#digest.errors! += 1
+    if (!call) return
+    const said = (content ?? []).map((item) => ('content' in item ? wordsOf([item.content as never]) : '')).join('\n')
+    call.ok = status === 'completed'
+    call.result = (said || (typeof rawOutput === 'string' ? rawOutput : '')).slice(0, LONGEST_RESULT)
+  }
+
+  end() {
+    this.#digest.phase = 'done'
+    this.#write()
+  }
+
+  #write() {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
+    for (const [ending, text] of Object.entries(this.#unwritten))
+      if (text) appendInside(this.#dir, [...DESK_LANES_FOLDER, this.#name + ending], text)
+    this.#unwritten = { '.log': '', '.think.log': '' }
+    writeInside(this.#dir, [...DESK_LANES_FOLDER, `${this.#name}.json`], JSON.stringify(this.#digest))
+  }
+}

@@ -1,0 +1,66 @@
+import type { ChatServers } from '../tools/chat-servers.ts'
+import { scenesIn } from '../turns/practice-model.ts'
+import type { Model, Turn } from '../turns/turn.ts'
+import type { DeskWorld } from './desk-world.ts'
+
+/** What a lane was told that is new since the last tick. */
+export interface News {
+  poll: string
+  notes: string[]
+  answers: string[]
+}
+
+const has = (text: string, word: string) => new RegExp(`#${word}(?![\\w-])`).test(text)
+const count = (n: number, word: string) => `${n} ${word}${n === 1 ? '' : 's'}`
+
+async function callReport(turn: Turn, input: Record<string, unknown>) {
+  const [tool] = turn.tools
+  if (tool) await turn.runTool(tool.use(input), (notify) => tool.run(input, notify))
+}
+
+/**
+ * The practice model at a desk. It plays the scenes that the charter and the brief name, and then reports: with `#draft`
+ * also a draft, with `#ask` a question, and with `#silent` nothing at all.
+ */
+export const practiseWorker =
+  (world: DeskWorld, wishes: string, news: News) =>
+  (servers: ChatServers): Model => ({
+    answer: async (turn) => {
+      for (const { scene, argument } of scenesIn(wishes)) {
+        await scene.play(turn, argument, world, servers)
+        turn.signal.throwIfAborted()
+      }
+      if (has(wishes, 'silent')) return turn.say('I have nothing to report.')
+      const { poll, notes, answers } = news
+      const told = [...notes.map((note) => `Your note: “${note}”`), ...answers]
+      await callReport(turn, {
+        finding: [
+          `I read the charter, ${count(poll ? poll.split('\n').length : 0, 'line')} of the inbox and ${count(told.length, 'message')} from you. I'm the practice model, so this is no real finding.`,
+          ...told.map((line) => `- ${line}`),
+        ].join('\n'),
+        evidence: poll ? poll.split('\n').slice(0, 3) : ['The charter.'],
+        next_step: 'Choose a real model under Providers, and let this desk do real work.',
+        homework: 'Nothing was looked up.',
+        confidence: 2,
+        facts: has(wishes, 'fact') ? ['The practice model has been here.'] : [],
+        scratchpad: `Last looked at on ${new Date().toDateString()}.\n`,
+        ...(has(wishes, 'draft') && {
+          draft: {
+            kind: 'comment',
+            target: 'the practice thread',
+            body: 'Thank you for your message. We look into it.',
+          },
+        }),
+        ...(has(wishes, 'ask') && {
+          question: { question: 'May I answer in your name?', why: 'The charter does not say who speaks.' },
+        }),
+      })
+      turn.say('I have reported.')
+    },
+  })
+
+/** It lets every draft pass, except by a lens that the charter names, as in `#fail:voice`. */
+export const practiseLens = (wishes: string, lens: string) => (): Model => ({
+  answer: async (turn) =>
+    turn.say(has(wishes, `fail:${lens}`) ? `FAIL\nThe charter of this desk wants the ${lens} lens to object.` : 'PASS'),
+})

@@ -1,0 +1,85 @@
+import { isRecord } from '../../../src/shared/is-record.ts'
+import type { Tool } from '../tools/toolbox.ts'
+
+/** What a worker hands back. */
+export interface Report {
+  finding: string
+  evidence: string[]
+  next_step: string
+  homework: string
+  confidence?: number
+  facts: string[]
+  /** The whole new text */
+  scratchpad?: string
+  draft?: { kind: string; target: string; body: string }
+  question?: { question: string; why: string }
+}
+
+const NAME = 'desk__report'
+
+const text = (description: string) => ({ type: 'string', description })
+const texts = (description: string) => ({ type: 'array', items: { type: 'string' }, description })
+
+const inputSchema = {
+  type: 'object',
+  properties: {
+    finding: text('What you found or did, in full. The person reads it as it is, in Markdown.'),
+    evidence: texts('What the finding rests on: identifiers, figures, addresses.'),
+    next_step: text('What should happen next.'),
+    homework: text('How you checked it.'),
+    confidence: { type: 'integer', enum: [1, 2, 3], description: '1 is a guess, 2 is well founded, 3 is certain.' },
+    facts: texts('What the desk must remember for good.'),
+    scratchpad: text('The whole new text of the scratchpad, if it should change.'),
+    draft: {
+      type: 'object',
+      description: 'Something to be sent or published. Never send it yourself: it is reviewed and posted later.',
+      properties: {
+        kind: text('Such as comment, mail or post.'),
+        target: text('Where it goes.'),
+        body: text('Its whole text.'),
+      },
+      required: ['kind', 'target', 'body'],
+    },
+    question: {
+      type: 'object',
+      description: 'Something that only the person can decide. A later tick brings the answer.',
+      properties: { question: text('One question.'), why: text('Why you need to know.') },
+      required: ['question'],
+    },
+  },
+  required: ['finding', 'evidence', 'next_step'],
+}
+
+const wordsOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
+/** Models give a single text for a list of one. */
+const listOf = (value: unknown) => (Array.isArray(value) ? value : [value]).map(wordsOf).filter(Boolean)
+
+function readReport(input: Record<string, unknown>): Report {
+  const finding = wordsOf(input.finding)
+  if (!finding) throw new Error('“finding” is missing; it must be a text.')
+  const [draft, question] = [input.draft, input.question].map((value) => (isRecord(value) ? value : {}))
+  const [body, asked] = [wordsOf(draft!.body), wordsOf(question!.question)]
+  return {
+    finding,
+    evidence: listOf(input.evidence),
+    next_step: wordsOf(input.next_step),
+    homework: wordsOf(input.homework),
+    ...(typeof input.confidence === 'number' && { confidence: input.confidence }),
+    facts: listOf(input.facts),
+    ...(typeof input.scratchpad === 'string' && { scratchpad: input.scratchpad }),
+    ...(body && { draft: { kind: wordsOf(draft!.kind) || 'draft', target: wordsOf(draft!.target) || 'you', body } }),
+    ...(asked && { question: { question: asked, why: wordsOf(question!.why) } }),
+  }
+}
+
+/** The tool by which a worker reports. It may correct itself: the last report counts. */
+export const reportTool = (take: (report: Report) => void): Tool => ({
+  name: NAME,
+  description: 'Hands your report to the person and to later ticks. Call it once, when your work is done.',
+  inputSchema,
+  use: (input) => ({ name: NAME, title: 'Report', kind: 'other', input, isFree: true }),
+  run: (input) => {
+    take(readReport(input))
+    return { content: [{ type: 'text', text: 'Reported. There is nothing more to do.' }] }
+  },
+})

@@ -1,0 +1,448 @@
+import { DEFAULT_DOCUMENTS, PENDING_HEADING } from '../../../src/shared/agent-desk/desk-files.ts'
+import type {
+  DeskDraft,
+  DeskLaneReport,
+  VevevManifest,
+  VevevTickRecord,
+} from '../../../src/shared/agent-desk/desk-records.ts'
+import { commitDesk } from './commit.ts'
+import { takeDecisions } from './decisions.ts'
+import type { Ask, Desk } from './desk.ts'
+import { DeskWorld } from './desk-world.ts'
+import { defaultModel, extensionsOf, type LaneModel, runLane } from './lane.ts'
+import { lensInstructions, REPORT_REMINDER, workerInstructions, workerTask } from './lane-texts.ts'
+import { type News, practiseLens, practiseWorker } from './practise-lane.ts'
+import { type Report, reportTool } from './report-tool.ts'
+import { environmentPathsInside, type Script, scriptsOf, shellWord } from './scripts.ts'
+
+const HOLDS = 3
+const LONGEST_RESULT = 4000
+
+type Outcome = 'done' | 'held' | 'failed'
+type Worker = NonNullable<VevevManifest['surgeons']>[number]
+interface Delivered {
+  key: string
+  id: string
+  worker: Worker
+  report: Report
+  secs: number
+}
+
+/** The guard wants no tick now. */
+class Held extends Error {}
+
+const firstSentence = (text: string) =>
+  (/^[\s\S]*?[.!?](?=\s|$)/.exec(text.trim())?.[0] ?? text.trim()).replace(/\s+/g, ' ').slice(0, 240)
+const secondsSince = (start: number) => Math.round((performance.now() - start) / 100) / 10
+
+/** A key tells the kind of a lane, so a worker whose name would say another kind goes by a longer one. */
+const laneIdOf = (name: string) =>
+  /^(orient|synthesis)$|-lens-/.test(name) ? `worker_${name.replaceAll('-lens-', '-lens_')}` : name
+
+/** One waking of a desk. It ends when the signal says so, and then leaves its record without an outcome. */
+export class Tick {
+  readonly #desk: Desk
+  readonly #n: number
+  readonly #signal: AbortSignal
+  readonly #began = performance.now()
+  readonly #notes: string[] = []
+  readonly #lanes: DeskLaneReport[] = []
+  readonly #posted: { id?: string }[] = []
+  readonly #record: VevevTickRecord
+  #laneSecs = 0
+  #laneCount = 0
+
+  constructor(desk: Desk, n: number, signal: AbortSignal) {
+    this.#desk = desk
+    this.#n = n
+    this.#signal = signal
+    this.#record = {
+      tick: n,
+      started_at: new Date().toISOString(),
+      notes: this.#notes,
+      lanes: this.#lanes,
+      posted: this.#posted,
+    }
+  }
+
+  #save() {
+    this.#desk.write(`ticks/${this.#n}.json`, this.#record)
+  }
+
+  #enter(phase: string) {
+    this.#signal.throwIfAborted()
+    this.#desk.tell('tick_phase', { phase })
+    this.#desk.setState({ phase, phase_started_at: new Date().toISOString() })
+  }
+
+  /** Answers why ticks are held, if the guard holds them. */
+  async run(): Promise<string | undefined> {
+    const desk = this.#desk
+    let held: string | undefined
+    let outcome: Outcome = 'done'
+    let manifest: VevevManifest = {}
+    desk.setState({
+      tick: this.#n,
+      status: 'ticking',
+      phase: 'idle',
+      next_tick_at: undefined,
+      next_tick_reason: undefined,
+      next_tick_local: undefined,
+    })
+    this.#save()
+    try {
+      manifest = desk.manifest()
+      await this.#work(manifest)
+    } catch (error) {
+      if (this.#signal.aborted) {
+        this.#notes.push('The desk was stopped during this tick.')
+        this.#save()
+        throw error
+      }
+      const reason = (error as Error).message
+      if (error instanceof Held) held = reason
+      outcome = held ? 'held' : 'failed'
+      this.#record.summary = held ? `Held: ${reason}` : reason
+    }
+    await this.#close(manifest, outcome)
+    return held
+  }
+
+  async #work(manifest: VevevManifest) {
+    const desk = this.#desk
+    const script = scriptsOf(manifest, desk.dir)
+    await this.#guard(manifest.guard ?? [], script)
+    const poll = await this.#poll(manifest.poll ?? [], script)
+    const { asks, drafts, settled } = takeDecisions(desk)
+    const untold = asks.filter(({ status, told_tick }) => status !== 'open' && !told_tick)
+    const notes = desk.notes()
+    const news: News = {
+      poll,
+      notes: notes.map(({ text }) => text).filter(Boolean),
+      answers: [...untold.map(tellAnswer), ...settled],
+    }
+
+    let failure: Error | undefined
+    try {
+      const delivered = await this.#ask(manifest, news)
+      // What no worker has read is told again.
+      for (const { name } of notes) desk.remove(name)
+      for (const ask of untold) ask.told_tick = this.#n
+      const staged = await this.#review(manifest, delivered)
+      this.#synthesize(delivered, staged, asks)
+      drafts.push(...staged)
+    } catch (error) {
+      this.#signal.throwIfAborted()
+      failure = error as Error
+    }
+    desk.write('asks.json', asks)
+    desk.write('prepared.json', drafts)
+    await this.#post(manifest, drafts, script)
+    if (failure) throw failure
+  }
+
+  async #guard(commands: readonly string[], script: Script) {
+    if (commands.length === 0) return
+    this.#enter('guard')
+    for (const command of commands) {
+      const { code, output, complaint } = await script(command, this.#signal)
+      if (code === HOLDS) throw new Held(output.split('\n')[0] || `the guard “${command}” asks for it.`)
+      // Nobody knows what a guard would say that does not run.
+      if (code !== 0) throw new Error(`The guard “${command}” failed. ${complaint}`)
+    }
+  }
+
+  async #poll(commands: readonly string[], script: Script): Promise<string> {
+    this.#enter('poll')
+    if (commands.length === 0) this.#desk.tell('poll_absent', {})
+    const found: string[] = []
+    for (const command of commands) {
+      const { code, output, complaint } = await script(command, this.#signal)
+      if (code !== 0) this.#notes.push(`The poll “${command}” failed. ${complaint}`)
+      found.push(output)
+    }
+    return found.filter(Boolean).join('\n').trim()
+  }
+
+  /** Each worker in its turn, since there is one node. */
+  async #ask(manifest: VevevManifest, news: News): Promise<Delivered[]> {
+    const desk = this.#desk
+    this.#enter('lanes')
+    const workers = manifest.surgeons ?? []
+    if (workers.length === 0) throw new Error('This desk has no worker. Add one under “surgeons” in vevev.yaml.')
+    const world = new DeskWorld()
+    const chosen = defaultModel(world)
+    desk.setState({ devices: [deviceOf(chosen)] })
+    const charter = desk.readDocument(manifest.charter ?? 'CHARTER.md')
+    const scratchpad = manifest.scratchpad ?? DEFAULT_DOCUMENTS.scratchpad
+    const extensions = extensionsOf(world, manifest, (name) =>
+      this.#notes.push(`The extension “${name}” is not set up, so its tools were missing.`),
+    )
+    const lanes = workers.map((worker) => {
+      const id = laneIdOf(worker.name ?? 'general')
+      return { worker, id, key: `t${this.#n}-${id}` }
+    })
+    for (const { key } of lanes) desk.tell('lane_queued', { key })
+
+    const delivered: Delivered[] = []
+    const failures: string[] = []
+    for (const { worker, id, key } of lanes) {
+      desk.tell('lane_dispatched', { key, model: chosen.model, surgeon: worker.name })
+      const start = performance.now()
+      let report: Report | undefined
+      const wishes = `${charter}\n${worker.brief ?? ''}`
+      const lane = {
+        key,
+        system: workerInstructions(manifest.title || manifest.name || 'this desk', charter, worker),
+        task: workerTask(news, desk.readDocument(scratchpad)),
+        extensions,
+        isRestricted: worker.read_only !== false,
+        tools: [reportTool((given) => (report = given))],
+        missing: () => (report ? undefined : REPORT_REMINDER),
+        practise: practiseWorker(world, wishes, news),
+        onDenied: (title: string) => this.#notes.push(`Denied to ${worker.name}: “${title}” needs your permission.`),
+      }
+      let failure: string | undefined
+      try {
+        await runLane(world, desk.dir, chosen, lane, this.#signal)
+      } catch (error) {
+        this.#signal.throwIfAborted()
+        failure = (error as Error).message
+      }
+      const secs = this.#count(start)
+      if (!report) {
+        failure ??= 'It ended without a report.'
+        failures.push(failure)
+        desk.tell('lane_failed', { key, secs, error: failure })
+        continue
+      }
+      delivered.push({ key, id, worker, report, secs })
+      const { finding, evidence, next_step, homework, confidence, scratchpad: notes, question, draft } = report
+      this.#lanes.push({
+        key,
+        surgeon: worker.name,
+        model: chosen.model,
+        secs,
+        finding,
+        evidence,
+        next_step,
+        homework,
+        confidence,
+      })
+      if (notes !== undefined) desk.writeDocument(scratchpad, notes)
+      desk.tell('lane_done', { key, secs, has_draft: !!draft, confidence, ask: question?.question })
+      this.#save()
+    }
+    if (delivered.length === 0) throw new Error([...new Set(failures)].join(' '))
+    return delivered
+  }
+
+  #count(start: number): number {
+    const secs = secondsSince(start)
+    this.#laneSecs += secs
+    this.#laneCount += 1
+    return secs
+  }
+
+  /** Every lens looks at every draft. Those that pass are staged. */
+  async #review({ review, charter = 'CHARTER.md' }: VevevManifest, delivered: Delivered[]): Promise<DeskDraft[]> {
+    const desk = this.#desk
+    const drafting = delivered.filter(({ report }) => report.draft)
+    const lenses = review?.enabled === false ? [] : (review?.lenses ?? [])
+    if (drafting.length > 0 && lenses.length > 0) this.#enter('review')
+    const world = new DeskWorld()
+    const text = desk.readDocument(charter)
+    const staged: DeskDraft[] = []
+    for (const { id, worker, report } of drafting) {
+      const draft: DeskDraft = {
+        id: `t${this.#n}-${id}`,
+        tick: this.#n,
+        ...report.draft!,
+        status: 'staged',
+        surgeon: worker.name,
+        review: [],
+      }
+      for (const lens of lenses) draft.review!.push(await this.#look(world, `t${this.#n}-${id}`, lens, text, draft))
+      const objections = draft.review!.filter(({ verdict }) => verdict !== 'PASS')
+      if (objections.length === 0) staged.push(draft)
+      else {
+        const reasons = objections.map(({ lens, notes }) => `${lens}: ${notes}`).join(' ')
+        this.#notes.push(`The draft of ${worker.name} for ${draft.target} was not staged. ${reasons}`)
+      }
+    }
+    return staged
+  }
+
+  async #look(world: DeskWorld, lane: string, lens: string, charter: string, draft: DeskDraft) {
+    const desk = this.#desk
+    const key = `${lane}-lens-${lens}`
+    const chosen = defaultModel(world)
+    desk.tell('lens_dispatched', { key, model: chosen.model, lens, item: draft.target })
+    const start = performance.now()
+    let [verdict, notes] = ['FAIL', '']
+    let error: string | undefined
+    try {
+      const task = `# A ${draft.kind} for ${draft.target}\n\n${draft.body}`
+      const lane = { key, system: lensInstructions(lens, charter), task, practise: practiseLens(charter, lens) }
+      const answer = await runLane(world, desk.dir, chosen, lane, this.#signal)
+      const found = /\b(PASS|FAIL)\b/.exec(answer)
+      verdict = found?.[1] ?? 'FAIL'
+      notes = found ? answer.slice(found.index + verdict.length).replace(/^[\s:.*—-]+/, '') : 'It gave no verdict.'
+    } catch (reason) {
+      this.#signal.throwIfAborted()
+      error = (reason as Error).message
+      notes = `It could not look: ${error}`
+    }
+    const secs = this.#count(start)
+    desk.tell('lens_done', { key, secs, ...(error ? { error } : { verdict }) })
+    return { lens, verdict, notes }
+  }
+
+  /** One report is delivered as it was written; several stand under one another. */
+  #synthesize(delivered: Delivered[], staged: DeskDraft[], asks: Ask[]) {
+    const desk = this.#desk
+    this.#enter('synthesis')
+    const single = delivered.length === 1 ? delivered[0] : undefined
+    if (single) desk.tell('synthesis_not_needed', {})
+    const handoff = delivered
+      .map(({ worker, report: { finding, next_step } }) =>
+        [!single && `## ${worker.name}`, finding, next_step && `**Next step:** ${next_step}`]
+          .filter(Boolean)
+          .join('\n\n'),
+      )
+      .join('\n\n')
+    const log_line = delivered.map(({ report }) => firstSentence(report.finding)).join(' ')
+    const facts = delivered.flatMap(({ report }) => report.facts)
+    for (const { id, report } of delivered)
+      if (report.question) asks.push({ id: `t${this.#n}-${id}-ask`, tick: this.#n, ...report.question, status: 'open' })
+    const pending = asks.flatMap(({ status, question }) => (status === 'open' && question ? [question] : []))
+    this.#record.synthesis = {
+      source: single ? { mode: 'lane_report', key: single.key } : { mode: 'handoff' },
+      handoff,
+      log_line,
+      facts,
+      pending,
+      staged: staged.map(({ id }) => id),
+    }
+    this.#record.summary = log_line
+    desk.tell('synthesis_done', { log_line })
+  }
+
+  /** Posts what the person approved, or what waits since an earlier tick where nobody has to approve. */
+  async #post({ post }: VevevManifest, drafts: DeskDraft[], script: Script) {
+    const command = post?.command?.trim()
+    const isFree = post?.approval === 'none'
+    const ready = drafts.filter(
+      ({ status, tick = 0 }) => status === 'approved' || (isFree && status === 'staged' && tick < this.#n),
+    )
+    if (!command || ready.length === 0) return
+    this.#enter('post')
+    const desk = this.#desk
+    const store = (draft: DeskDraft, changed: Partial<DeskDraft>) => {
+      Object.assign(draft, changed)
+      desk.write('prepared.json', drafts)
+    }
+    for (const draft of ready) {
+      const { id = '', body = '' } = draft
+      const file = `drafts/${id.replace(/[^\w.-]/g, '_')}.md`
+      desk.write(file, body)
+      const values: Record<string, string> = { '{id}': id, '{file}': desk.path(file) }
+      // Whoever ends this process now leaves a draft that is not posted again by itself.
+      store(draft, { status: 'posting', result: undefined })
+      const { code, output, complaint } = await script(
+        command.replace(/\{(?:id|file)\}/g, (name) => shellWord(values[name]!)),
+        this.#signal,
+      )
+      if (code === 0) {
+        store(draft, { status: 'posted', posted_tick: this.#n })
+        this.#posted.push({ id })
+      } else {
+        store(draft, {
+          status: 'failed',
+          result: [output, complaint].filter(Boolean).join('\n').slice(-LONGEST_RESULT),
+        })
+        this.#notes.push(`The post of ${id} failed.`)
+      }
+    }
+  }
+
+  async #close(manifest: VevevManifest, outcome: Outcome) {
+    const desk = this.#desk
+    this.#enter('close')
+    const record = this.#record
+    Object.assign(record, {
+      outcome,
+      ended_at: new Date().toISOString(),
+      wall_secs: secondsSince(this.#began),
+      lane_secs: this.#laneSecs,
+    })
+    this.#save()
+    this.#keepLedger()
+    try {
+      this.#writeDocuments(manifest, outcome)
+      const without = environmentPathsInside(manifest, desk.dir)
+      if (manifest.commit) await commitDesk(desk.dir, `Tick ${this.#n}: ${record.summary || outcome}`, without)
+    } catch (error) {
+      this.#notes.push((error as Error).message)
+      this.#save()
+    }
+    desk.tell('tick_done', { outcome })
+    console.log(`${record.ended_at} tick ${this.#n} ${outcome}: ${record.summary ?? ''}`)
+  }
+
+  #keepLedger() {
+    const { kinds = {}, ...rest } = this.#desk.ledger()
+    const { synthesis } = this.#record
+    const [tick, at] = [this.#n, this.#record.ended_at]
+    const asked = this.#desk.asks().filter((ask) => ask.tick === tick)
+    const entry = {
+      tick,
+      at,
+      lanes: this.#laneCount,
+      staged: synthesis?.staged?.length ?? 0,
+      posted: this.#posted.length,
+      lane_secs: this.#laneSecs,
+    }
+    this.#desk.write('ledger.json', {
+      ...rest,
+      kinds: {
+        ...kinds,
+        tick: [...(kinds.tick ?? []), entry],
+        ask: [...(kinds.ask ?? []), ...asked.map(({ question }) => ({ tick, question, at }))],
+        fact: [...(kinds.fact ?? []), ...(synthesis?.facts ?? []).map((fact) => ({ tick, fact, at }))],
+      },
+    })
+  }
+
+  #writeDocuments(manifest: VevevManifest, outcome: Outcome) {
+    const desk = this.#desk
+    const { ledger, pending } = { ...DEFAULT_DOCUMENTS, ...manifest }
+    const { summary = '', ended_at = '' } = this.#record
+    const log = desk.readDocument(ledger)
+    const line = `- ${ended_at.slice(0, 16).replace('T', ' ')} UTC · tick ${this.#n} ${outcome}: ${firstSentence(summary)}\n`
+    desk.writeDocument(ledger, `${log}${log && !log.endsWith('\n') ? '\n' : ''}${line}`)
+
+    const open = desk.asks().flatMap(({ status, question }) => (status === 'open' ? [`Answer: ${question}`] : []))
+    const waiting = desk
+      .drafts()
+      .flatMap(({ id, kind, target, status }) =>
+        status === 'staged' || status === 'failed' ? [`Decide about the ${kind} for ${target} (${id})`] : [],
+      )
+    desk.writeDocument(
+      pending,
+      `${PENDING_HEADING}\n${[...open, ...waiting].map((item) => `\n- ${item}`).join('')}${open.length + waiting.length ? '\n' : ''}`,
+    )
+  }
+}
+
+export const deviceOf = ({ provider, model }: LaneModel) => ({
+  id: provider,
+  model_id: model,
+  weight: 1,
+  supervision: false,
+})
+
+function tellAnswer({ question, answer = '', status }: Ask): string {
+  if (status === 'answered') return `You asked “${question}”. The answer: “${answer}”`
+  return `You asked “${question}”. The person put the question aside${answer ? `: “${answer}”` : '.'}`
+}

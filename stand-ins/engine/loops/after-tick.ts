@@ -1,0 +1,82 @@
+import { parseCadence } from '../../../src/shared/loops/cadence.ts'
+import type { LoopNextTick, LoopRecord, LoopStatusReason, LoopTick } from '../../../src/shared/protocol/loops.ts'
+
+/** What a loop does now, and why. */
+export type Standing = Pick<LoopRecord, 'status' | 'statusReason' | 'nextTick'>
+
+export const WINDOW_CLOSED = 'window_closed'
+
+/** RFC 3339 has years of four digits, and a cadence can be longer than all of them. */
+const LATEST_MS = Date.parse('9999-12-31T23:59:59Z')
+
+export const failedTick = (errorClass: string, error: string) => ({ kind: 'failed' as const, errorClass, error })
+
+export const timeText = (ms: number) => new Date(Math.min(ms, LATEST_MS)).toISOString()
+
+export const waitingFor = (ms: number, reason: LoopNextTick['reason']): Standing => ({
+  status: 'waiting',
+  statusReason: null,
+  nextTick: { at: timeText(ms), reason },
+})
+
+const stopped = (status: 'waiting_you' | 'needs_you' | 'paused' | 'ended', reason: LoopStatusReason): Standing => ({
+  status,
+  statusReason: reason,
+  nextTick: null,
+})
+
+/** Two errors are the same when they differ in figures only, such as the number of a request. */
+const isSameError = (a: string, b: string) => a.replace(/\d+/g, '0') === b.replace(/\d+/g, '0')
+
+const stepOf = ({ report }: LoopTick) => report?.nextStep.trim().toLowerCase()
+
+/** By the loop's cadence, when its last tick has ended and nothing keeps the next one back. */
+export function nextByCadence({ cadence, ticks }: LoopRecord, nowMs: number): Standing {
+  const { n, report, startedAt } = ticks.at(-1)!
+  if (cadence.kind === 'back_to_back') return waitingFor(nowMs, { kind: 'back_to_back' })
+  if (cadence.kind === 'every') {
+    const at = Date.parse(startedAt) + (parseCadence(cadence.every) ?? 0) * 1000
+    return at < nowMs ? waitingFor(nowMs, { kind: 'overdue' }) : waitingFor(at, { kind: 'cadence' })
+  }
+  const given = report?.nextIn?.trim()
+  if (!given) return stopped('waiting_you', { kind: 'no_delay', n })
+  const seconds = parseCadence(given)
+  if (seconds === null) return stopped('waiting_you', { kind: 'bad_delay', n, given })
+  const reason = report?.nextReason?.trim() || null
+  return waitingFor(nowMs + seconds * 1000, { kind: 'self_paced', interval: given, reason })
+}
+
+/**
+ * How the loop stands after its last tick and that tick's check. What would go on spending for nothing pauses it. To
+ * watch and find nothing new is no such thing.
+ */
+export function standingAfterTick(loop: LoopRecord, nowMs: number): Standing {
+  const [tick, before] = [loop.ticks.at(-1)!, loop.ticks.at(-2)]
+  const { n, outcome, report, check, wrote } = tick
+  if (outcome?.kind === 'stopped_by_you') return stopped('paused', { kind: 'you_stopped_tick', n })
+  if (check && !check.ran) return stopped('paused', { kind: 'check_could_not_run', n, error: check.error ?? '' })
+  if (outcome?.kind === 'done') {
+    if (!loop.check) return stopped('ended', { kind: 'reported_done', n })
+    if (check?.exit === 0) return stopped('ended', { kind: 'goal_met', n, check: check.command })
+  }
+  if (loop.stopAfterTicks && n >= loop.stopAfterTicks)
+    return stopped('ended', { kind: 'reached_count', k: loop.stopAfterTicks })
+  if (outcome?.kind === 'asked') return stopped('needs_you', { ...outcome, n })
+  if (outcome?.kind === 'blocked')
+    return stopped('paused', { kind: 'blocked', n, blockedOn: report?.blockedOn?.trim() || report?.summary || '' })
+
+  const pair = { prev: before?.n ?? 0, n }
+  if (outcome?.kind === 'failed' && before?.outcome?.kind === 'failed') {
+    const { error } = outcome
+    if (isSameError(error, before.outcome.error))
+      return stopped('paused', { kind: 'same_failure_twice', ...pair, error })
+  }
+  // Another window can do at once what was cut off.
+  if (outcome?.kind === 'failed' && outcome.errorClass === WINDOW_CLOSED) return waitingFor(nowMs, { kind: 'overdue' })
+  if (outcome?.kind === 'no_report' && before?.outcome?.kind === 'no_report')
+    return stopped('paused', { kind: 'no_report_twice', ...pair })
+  const wroteNothing = wrote.every((path) => path === loop.stateFile)
+  if (report && before?.report && wroteNothing && loop.template !== 'watch' && stepOf(tick) === stepOf(before))
+    return stopped('paused', { kind: 'stalled', ...pair })
+  return nextByCadence(loop, nowMs)
+}

@@ -1,0 +1,228 @@
+import { randomBytes } from 'node:crypto'
+import { validateLoopForm } from '../../../src/shared/loops/loop-form.ts'
+import { isBuildChoice } from '../../../src/shared/nodes/model-target.ts'
+import type {
+  LoopAnswer,
+  LoopRead,
+  LoopRecord,
+  LoopRefusal,
+  LoopSettings,
+  LoopStatusSummary,
+} from '../../../src/shared/protocol/loops.ts'
+import { titleFrom } from '../turns/title.ts'
+import type { Turns } from '../turns/turns.ts'
+import { questionsOf } from '../world/questions.ts'
+import type { Session } from '../world/sessions.ts'
+import { SWARM, type World } from '../world/world.ts'
+import { nextByCadence, timeText, waitingFor } from './after-tick.ts'
+import { KeptLoop, KeptLoops } from './kept-loops.ts'
+import { type Surroundings, TickOffers } from './tick-offers.ts'
+import { TickRuns } from './tick-runs.ts'
+
+const refusal = (code: LoopRefusal['code'], reason: string): { refusal: LoopRefusal } => ({ refusal: { code, reason } })
+
+const STARTED_AT = Math.floor(Date.now() / 1000 - process.uptime())
+
+const newLoopId = () => `lp_${randomBytes(4).toString('hex')}`
+
+/** The loops of all chats, and what the person can do with them. */
+export class Loops {
+  readonly offers: TickOffers
+  readonly runs: TickRuns
+  readonly #world: World
+  readonly #turns: Turns
+  readonly #loops: KeptLoops
+  /** Chats in which the answer to a tick's question is being worked on. */
+  readonly #answering = new Set<string>()
+
+  constructor(around: Surroundings & { nodeName: (id: string) => string }) {
+    const { world, audience, turns, nodeName } = around
+    this.#world = world
+    this.#turns = turns
+    this.#loops = new KeptLoops(world, audience)
+    this.offers = new TickOffers(this.#loops, around)
+    const onSettled = () => this.offers.lookSoon()
+    this.runs = new TickRuns(this.#loops, { world, turns, nodeName, onBegun: this.offers.taken, onSettled })
+    turns.watchers.add((session) => this.#followAnswer(session))
+    questionsOf(world).watchers.add(() => this.#questionsChanged())
+  }
+
+  read(sessionId: string): LoopRead {
+    const { loop, error } = this.#loops.of(sessionId) ?? {}
+    return error === undefined ? { loop } : { error }
+  }
+
+  list(): LoopStatusSummary[] {
+    return this.#loops.all.flatMap(({ sessionId, loop, error }) => {
+      if (error !== undefined) return { sessionId, error }
+      if (!loop || loop.status === 'ended') return []
+      return { sessionId, status: loop.status, nextTickAt: loop.status === 'waiting' ? loop.nextTick?.at : null }
+    })
+  }
+
+  /** How many loops wait for a time. */
+  get waiting(): number {
+    return this.#loops.all.filter(({ loop }) => loop?.status === 'waiting').length
+  }
+
+  /** Takes the place of the loop that the chat had. */
+  start(session: Session, given: LoopSettings): LoopAnswer {
+    const settings = checkSettings(session, given)
+    if ('refusal' in settings) return settings
+    const now = Date.now()
+    const loop: LoopRecord = {
+      id: newLoopId(),
+      ...settings.ok,
+      ...waitingFor(now, { kind: 'first' }),
+      owner: { marlodPid: process.pid, marlodStartedAt: STARTED_AT, appPid: process.ppid },
+      createdAt: timeText(now),
+      startedAt: timeText(now),
+      ticks: [],
+    }
+    this.end(session.facts.id)
+    this.put(session.facts.id, loop)
+    // Otherwise the first words of the first tick would name the chat.
+    if (!session.facts.title) this.#turns.rename(session, titleFrom(given.goal) || 'A loop')
+    return { loop }
+  }
+
+  update(session: Session, patch: LoopSettings): LoopAnswer {
+    const kept = this.#loops.of(session.facts.id)
+    if (!kept?.loop || kept.loop.status === 'ended') return whyNone(kept)
+    const settings = checkSettings(session, patch)
+    if ('refusal' in settings) return settings
+    const { loop } = kept
+    const hadCadence = JSON.stringify(loop.cadence)
+    Object.assign(loop, { check: null, stopAfterTicks: null }, settings.ok)
+    const isByCadence = ['cadence', 'overdue', 'self_paced', 'back_to_back'].includes(loop.nextTick?.reason.kind ?? '')
+    const followsCadence = loop.status === 'waiting_you' || (loop.status === 'waiting' && isByCadence)
+    if (followsCadence && JSON.stringify(loop.cadence) !== hadCadence)
+      Object.assign(loop, nextByCadence(loop, Date.now()))
+    return this.#answer(kept)
+  }
+
+  control(session: Session, action: 'pause' | 'resume' | 'stop' | 'tickNow' | 'stopCheck'): LoopAnswer {
+    const kept = this.#loops.of(session.facts.id)
+    if (action === 'stop' && kept?.error !== undefined) return this.#stopUnreadable(kept)
+    if (!kept?.loop) return whyNone(kept)
+    if (action === 'stopCheck')
+      return this.runs.stopCheck(kept.sessionId) ? { loop: kept.loop } : refusal('refused', 'No check is running.')
+    if (kept.loop.status === 'ended') return refusal('no_loop', 'This loop has ended. Start a new one.')
+    const obstacle = this.#obstacleTo(action, kept)
+    if (obstacle) return refusal('refused', obstacle)
+    if (action === 'stop') this.#stop(kept, kept.loop)
+    else if (action === 'pause') this.#pause(kept, kept.loop)
+    else if (action === 'resume') this.#resume(kept, kept.loop)
+    else this.#tickNow(kept, kept.loop)
+    return this.#answer(kept)
+  }
+
+  #obstacleTo(action: 'pause' | 'resume' | 'stop' | 'tickNow', kept: KeptLoop): string | undefined {
+    const isPaused = kept.loop?.status === 'paused'
+    if (action === 'pause' && isPaused) return 'This loop is paused already.'
+    if (action === 'resume' && !isPaused) return 'This loop is not paused.'
+    if (action === 'tickNow' && this.runs.stageOf(kept)) return 'A tick is already running.'
+  }
+
+  #stop(kept: KeptLoop, loop: LoopRecord) {
+    const statusReason = { kind: 'stopped_by_you', n: loop.ticks.at(-1)?.n ?? 0 }
+    Object.assign(loop, { status: 'ended', statusReason, nextTick: null, endedAt: timeText(Date.now()) })
+    this.offers.withdraw(kept)
+    this.runs.stop(kept.sessionId)
+  }
+
+  /** A tick that runs goes on to its end. */
+  #pause(kept: KeptLoop, loop: LoopRecord) {
+    const statusReason = { kind: 'by_you', afterTick: loop.ticks.at(-1)?.n ?? 0 }
+    Object.assign(loop, { status: 'paused', statusReason })
+    kept.isSingle = false
+    this.offers.withdraw(kept)
+  }
+
+  #resume(kept: KeptLoop, loop: LoopRecord) {
+    const stage = this.runs.stageOf(kept)
+    const isAhead = loop.nextTick && Date.parse(loop.nextTick.at) > Date.now()
+    kept.isSingle = false
+    if (stage || isAhead) Object.assign(loop, { status: stage ?? 'waiting', statusReason: null })
+    else Object.assign(loop, waitingFor(Date.now(), { kind: 'resume' }))
+  }
+
+  /** One that was paused is paused again after it, unless only the engine's end had paused it. */
+  #tickNow(kept: KeptLoop, loop: LoopRecord) {
+    kept.isSingle = loop.status === 'paused' && loop.statusReason?.kind !== 'closed'
+    this.offers.withdraw(kept)
+    Object.assign(loop, waitingFor(Date.now(), { kind: loop.ticks.length === 0 ? 'first' : 'now' }))
+  }
+
+  /** Gives a chat a loop as it stands. */
+  put(sessionId: string, loop: LoopRecord) {
+    const kept = this.#loops.of(sessionId) ?? new KeptLoop(this.#world, sessionId)
+    kept.loop = loop
+    this.#loops.put(kept)
+    this.offers.lookSoon()
+  }
+
+  /** Ends whatever the chat's loop is doing, and forgets it. */
+  end(sessionId: string) {
+    const kept = this.#loops.of(sessionId)
+    if (!kept) return
+    this.#loops.remove(sessionId)
+    this.offers.withdraw(kept)
+    this.runs.stop(sessionId)
+  }
+
+  #answer(kept: KeptLoop): LoopAnswer {
+    this.#loops.changed(kept)
+    this.offers.lookSoon()
+    return { loop: kept.loop }
+  }
+
+  /** Nothing of it can be told, except that it has ended. */
+  #stopUnreadable(kept: KeptLoop): LoopAnswer {
+    const now = timeText(Date.now())
+    kept.loop = {
+      ...{ id: newLoopId(), goal: 'A loop that could not be read', template: 'blank', steps: '', stateFile: 'NOW.md' },
+      ...{ cadence: { kind: 'self_paced' }, status: 'ended', statusReason: { kind: 'stopped_by_you', n: 0 } },
+      ...{ createdAt: now, startedAt: now, endedAt: now, ticks: [] },
+    }
+    return this.#answer(kept)
+  }
+
+  /** The person has answered a tick's question, or put it away. */
+  #questionsChanged() {
+    const { items } = questionsOf(this.#world).value
+    for (const kept of this.#loops.all) {
+      const reason = kept.loop?.statusReason
+      if (!kept.loop || reason?.kind !== 'asked') continue
+      const status = items.find(({ id }) => id === reason.itemId)?.status
+      if (status === 'open') continue
+      if (status === 'answered') kept.loop.statusReason = { kind: 'answer_running', n: reason.n }
+      else Object.assign(kept.loop, nextByCadence(kept.loop, Date.now()))
+      this.#answer(kept)
+    }
+  }
+
+  /** The next tick comes when the turn with the answer has ended. */
+  #followAnswer({ facts: { id } }: Session) {
+    const kept = this.#loops.of(id)
+    const turn = this.#turns.of(id)
+    if (kept?.loop?.statusReason?.kind !== 'answer_running') this.#answering.delete(id)
+    else if (turn?.answers.length) this.#answering.add(id)
+    else if (!turn && this.#answering.delete(id)) {
+      Object.assign(kept.loop, waitingFor(Date.now(), { kind: 'after_your_answer' }))
+      this.#answer(kept)
+    }
+  }
+}
+
+function checkSettings({ facts }: Session, settings: LoopSettings): { ok: LoopSettings } | { refusal: LoopRefusal } {
+  const { check, stopAfterTicks, ...rest } = settings
+  const form = { ...rest, check: check ?? undefined, stopAfterTicks: stopAfterTicks ?? undefined }
+  const swarmBuild = facts.provider === SWARM && isBuildChoice(facts.model)
+  return validateLoopForm(form, { workingDir: facts.cwd, swarmBuild })
+}
+
+const whyNone = (kept: KeptLoop | undefined): LoopAnswer =>
+  kept?.error === undefined
+    ? refusal('no_loop', 'This chat has no loop.')
+    : refusal('record_unreadable', `The loop of this chat could not be read: ${kept.error}`)

@@ -1,0 +1,54 @@
+import { editorUse, editText } from '../tools/text-editor.ts'
+import type { Tool } from '../tools/toolbox.ts'
+import type { Turn } from '../turns/turn.ts'
+
+const WORD = /#(done|blocked|ask|no-report|in|stuck)(?::(\w+))?(?![\w-])/g
+
+/** What the words of a goal make of a tick. Those with a number count from that tick on, `#ask` in that tick alone. */
+function wishesOf(goal: string, n: number) {
+  const words = new Map([...goal.matchAll(WORD)].map(([, word, argument]) => [word, argument]))
+  const isDue = (word: string) => words.has(word) && n >= Number(words.get(word) ?? 1)
+  return {
+    isSilent: isDue('no-report'),
+    asks: words.has('ask') && n === Number(words.get('ask') ?? 1),
+    isStuck: words.has('stuck'),
+    verdict: isDue('done') ? 'done' : isDue('blocked') ? 'blocked' : 'progress',
+    next_in: words.get('in') ?? '10m',
+  }
+}
+
+/** Ends a practised tick as a real model would: it rewrites the state file, and then it reports. */
+export async function practiseTick(turn: Turn, report: Tool, goal: string) {
+  const n = Number(/^This is tick (\d+)/.exec(turn.text)?.[1] ?? 1)
+  const path = /^The state file is `(.+?)`/m.exec(turn.text)?.[1]
+  const { isSilent, asks, isStuck, verdict, next_in } = wishesOf(goal, n)
+  const { cwd } = turn.session.facts
+  const next_step = isStuck ? 'Look again' : `Take step ${n + 1}`
+  if (path) {
+    const input = {
+      command: 'write',
+      path,
+      file_text: `# After tick ${n}\n\nThis was only practice.\n\nNext: ${next_step}.\n`,
+    }
+    const use = { name: 'developer__text_editor', title: 'Rewrite the state file', input, ...editorUse(cwd, input) }
+    await turn.runTool(use, () => editText(cwd, input))
+  }
+  if (isSilent) return turn.say('That was all for now.')
+  const input = asks
+    ? {
+        question: 'Which way shall the loop go on?',
+        summary: 'Both are good.',
+        recommended_answer: 'Left',
+        options: ['Left', 'Right'],
+      }
+    : {
+        verdict,
+        summary: `Practised step ${n}.`,
+        next_step,
+        next_in,
+        next_reason: 'There is no hurry',
+        blocked_on: 'a delivery',
+      }
+  await turn.runTool(report.use(input), (notify) => report.run(input, notify))
+  turn.say(asks ? 'I have asked you.' : `That was step ${n}.`)
+}

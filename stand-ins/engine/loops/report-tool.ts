@@ -1,0 +1,79 @@
+import type { LoopCadence, TickReport } from '../../../src/shared/protocol/loops.ts'
+import type { Tool } from '../tools/toolbox.ts'
+
+type Input = Record<string, unknown>
+
+export const LOOP_REPORT = 'loop__report'
+
+export interface TickQuestion {
+  question: string
+  why: string
+  recommendedAnswer: string
+  options: string[]
+}
+
+interface Listener {
+  onReport: (report: TickReport) => void
+  onQuestion: (question: TickQuestion) => void
+}
+
+const textOf = (input: Input, name: string) => (typeof input[name] === 'string' ? (input[name] as string).trim() : '')
+
+const DESCRIPTION = `Ends this tick of the loop. Call it once, as the last thing you do: with a verdict, or with a question when you cannot go on without the person.`
+
+/** With this a tick says how it went. Nothing else tells the loop what to do next. */
+export const reportTool = (cadence: LoopCadence, { onReport, onQuestion }: Listener): Tool => ({
+  name: LOOP_REPORT,
+  description: DESCRIPTION,
+  inputSchema: {
+    type: 'object',
+    properties: {
+      verdict: {
+        type: 'string',
+        enum: ['progress', 'done', 'blocked'],
+        description:
+          '“done” only when the whole goal is reached; “blocked” when no tick can go on before something changes.',
+      },
+      summary: { type: 'string', description: 'What this tick found and did, in one or two sentences.' },
+      next_step: { type: 'string', description: 'The one thing that the next tick should do.' },
+      blocked_on: { type: 'string', description: 'For “blocked”: what has to change first.' },
+      ...(cadence.kind === 'self_paced' && {
+        next_in: { type: 'string', description: 'When the next tick should run: a number and s, m or h, such as 20m.' },
+        next_reason: { type: 'string', description: 'Why then, in a few words.' },
+      }),
+      question: { type: 'string', description: 'In the place of a verdict: what the person has to decide.' },
+      recommended_answer: { type: 'string', description: 'For a question: what you would choose.' },
+      options: { type: 'array', items: { type: 'string' }, description: 'For a question: the possible answers.' },
+    },
+  },
+  use: (input) => ({ name: LOOP_REPORT, title: 'Report on this tick', kind: 'other', input, isFree: true }),
+  run: (input) => {
+    const question = textOf(input, 'question')
+    if (question) {
+      const options = Array.isArray(input.options) ? input.options.map(String).filter(Boolean) : []
+      onQuestion({
+        question,
+        why: textOf(input, 'summary'),
+        recommendedAnswer: textOf(input, 'recommended_answer'),
+        options,
+      })
+      return said('The question is put to the person. This tick is over; the loop goes on after the answer.')
+    }
+    const verdict = textOf(input, 'verdict')
+    if (verdict !== 'progress' && verdict !== 'done' && verdict !== 'blocked')
+      throw new Error('“verdict” is “progress”, “done” or “blocked”. Give it, or a question.')
+    const summary = textOf(input, 'summary')
+    if (!summary) throw new Error('“summary” is missing; it must be a text.')
+    onReport({
+      verdict,
+      summary,
+      nextStep: textOf(input, 'next_step'),
+      nextIn: textOf(input, 'next_in') || null,
+      nextReason: textOf(input, 'next_reason') || null,
+      blockedOn: textOf(input, 'blocked_on') || null,
+    })
+    return said('The report is taken. This tick is over.')
+  },
+})
+
+const said = (text: string) => ({ content: [{ type: 'text' as const, text }] })

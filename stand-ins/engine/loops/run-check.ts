@@ -1,0 +1,59 @@
+import { createWriteStream, mkdirSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { stripVTControlCharacters } from 'node:util'
+import type { LoopCheckRun } from '../../../src/shared/protocol/loops.ts'
+import { runInShell } from '../tools/shell.ts'
+
+const LONGEST_SECONDS = 30 * 60
+const LONGEST_TAIL = 4000
+const LONGEST_LOG = 10 * 1024 * 1024
+
+interface Check {
+  command: string
+  cwd: string
+  logPath: string
+  signal: AbortSignal
+}
+
+type CheckEnd = Pick<LoopCheckRun, 'ran' | 'exit' | 'outputTail' | 'logPath' | 'error'>
+
+/** The shell's own words when there is no program of that name. What the command itself lacks is a failure like others. */
+const NO_PROGRAM = /^\S*sh: (?:line \d+: )?(.+: (?:command )?not found)$/
+
+/** Runs the command that proves a goal, and keeps what it prints. */
+export async function runCheck({ command, cwd, logPath, signal }: Check): Promise<CheckEnd> {
+  let tail = ''
+  let logged = 0
+  try {
+    mkdirSync(dirname(logPath), { recursive: true, mode: 0o700 })
+    const log = createWriteStream(logPath, { mode: 0o600 })
+    // A log that cannot be written is no reason to distrust the check.
+    const written = new Promise<boolean>((resolve) => {
+      log.on('error', () => resolve(false))
+      log.on('finish', () => resolve(true))
+    })
+    const hear = (text: string) => {
+      tail = (tail + text).slice(-LONGEST_TAIL)
+      if (logged < LONGEST_LOG) log.write(text)
+      logged += text.length
+    }
+    const { code, isLate } = await runInShell({
+      command,
+      cwd,
+      seconds: LONGEST_SECONDS,
+      signal,
+      hear: (...streams) => {
+        for (const stream of streams) stream.on('data', hear)
+      },
+    })
+    if (isLate) hear(`\nIt was stopped, because ${LONGEST_SECONDS / 60} minutes were over.\n`)
+    log.end()
+    const outputTail = stripVTControlCharacters(tail).trimEnd()
+    const path = (await written) ? logPath : null
+    const missing = code === 127 ? NO_PROGRAM.exec(outputTail)?.[1] : undefined
+    if (missing) return { ran: false, exit: code, outputTail, logPath: path, error: missing }
+    return { ran: true, exit: code, outputTail, logPath: path }
+  } catch (error) {
+    return { ran: false, exit: null, outputTail: '', logPath: null, error: (error as Error).message }
+  }
+}

@@ -1,0 +1,190 @@
+import { randomUUID } from 'node:crypto'
+import type { LoopRecord, TickRefusal } from '../../../src/shared/protocol/loops.ts'
+import type { Audience } from '../audience.ts'
+import { Connection } from '../connection.ts'
+import { namedChat } from '../notes/kept-notes.ts'
+import type { Turn } from '../turns/turn.ts'
+import type { Turns } from '../turns/turns.ts'
+import type { World } from '../world/world.ts'
+import { timeText } from './after-tick.ts'
+import type { KeptLoop, KeptLoops } from './kept-loops.ts'
+import { tickPrompt } from './tick-prompt.ts'
+
+/** The clock is looked at so often, since a timer stands still while the computer sleeps. */
+const LOOK_MS = 1000
+/** Between two looks the computer can only have slept. */
+const SLEEP_MS = 30_000
+/** A window that neither runs an offered tick nor refuses it by then may be one that runs none. */
+const SILENT_MS = 20_000
+
+export interface Surroundings {
+  world: World
+  audience: Audience
+  turns: Turns
+  /** The windows that show a chat. */
+  showing: (sessionId: string) => Connection[]
+}
+
+/** A tick that a window was asked to run. */
+interface Offer {
+  to: Connection
+  silence: NodeJS.Timeout
+}
+
+/** Knows when a tick is due, and has one window run it, once no turn of the person goes first. */
+export class TickOffers {
+  readonly #loops: KeptLoops
+  readonly #around: Surroundings
+  readonly #offers = new Map<string, Offer>()
+  #timer: NodeJS.Timeout | undefined
+  /** None while no loop waits for a time. */
+  #lastLook: number | undefined
+
+  constructor(loops: KeptLoops, around: Surroundings) {
+    this.#loops = loops
+    this.#around = around
+    around.audience.watchers.add(() => this.#windowsChanged())
+    around.turns.watchers.add(() => this.#turnsChanged())
+  }
+
+  /** Whoever has changed a loop gets its answer first. */
+  lookSoon() {
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(() => this.look(), 0)
+  }
+
+  look() {
+    const now = Date.now()
+    const hasSlept = this.#lastLook !== undefined && now - this.#lastLook > SLEEP_MS
+    this.#lastLook = undefined
+    let earliest = Number.POSITIVE_INFINITY
+    for (const kept of this.#loops.all) {
+      const { loop } = kept
+      if (loop?.status !== 'waiting' || !loop.nextTick || this.#offers.has(kept.sessionId)) continue
+      const at = Date.parse(loop.nextTick.at)
+      if (at > now) earliest = Math.min(earliest, at)
+      else {
+        const isLate = hasSlept && now - at > LOOK_MS && loop.nextTick.reason.kind !== 'first'
+        if (isLate) loop.nextTick.reason = { kind: 'on_wake' }
+        this.#offer(kept)
+      }
+    }
+    clearTimeout(this.#timer)
+    if (earliest === Number.POSITIVE_INFINITY) return
+    this.#lastLook = now
+    this.#timer = setTimeout(() => this.look(), Math.min(LOOK_MS, Math.max(0, earliest - Date.now()))).unref()
+  }
+
+  /** For tests: as if the computer had slept for so long. */
+  sleep(ms: number) {
+    for (const kept of this.#loops.all) {
+      const { nextTick } = kept.loop ?? {}
+      if (!nextTick) continue
+      nextTick.at = timeText(Date.parse(nextTick.at) - ms)
+      this.#loops.changed(kept)
+    }
+    if (this.#lastLook !== undefined) this.#lastLook -= ms
+  }
+
+  /** The window cannot run the tick now, and says so again when its chat is free. */
+  refused(sessionId: string, loopId: string, n: number, reason: TickRefusal, by: Connection) {
+    const kept = this.#loops.of(sessionId)
+    const offer = this.#offers.get(sessionId)
+    // Another window has it by now, or nobody wants it any more.
+    if (kept?.loop?.id !== loopId || kept.loop.offer?.n !== n || offer?.to !== by) return
+    clearTimeout(offer.silence)
+    kept.loop.offer.refused = reason
+    Object.assign(kept.loop, { status: 'waiting_turn', statusReason: { kind: 'refused', refused: reason } })
+    this.#loops.changed(kept)
+  }
+
+  /** Answers whether the tick was offered again. */
+  ready(sessionId: string): boolean {
+    const kept = this.#loops.of(sessionId)
+    if (kept?.loop?.status !== 'waiting_turn' || kept.loop.statusReason?.kind !== 'refused') return false
+    comesAfterThePerson(kept.loop)
+    return this.#offer(kept)
+  }
+
+  /** The tick has begun. */
+  taken = (sessionId: string) => {
+    clearTimeout(this.#offers.get(sessionId)?.silence)
+    this.#offers.delete(sessionId)
+  }
+
+  /** A window that has the tick already finds out that nobody wants it any more. */
+  withdraw({ sessionId, loop }: KeptLoop) {
+    this.taken(sessionId)
+    if (loop) loop.offer = null
+  }
+
+  #offer(kept: KeptLoop, except?: Connection): boolean {
+    const { sessionId } = kept
+    const loop = kept.loop!
+    const first = this.#turnOfPerson()
+    if (first) {
+      const chat = namedChat(first.session)
+      this.withdraw(kept)
+      const statusReason = { kind: 'user_turn', sessionId: chat.sessionId, chat: chat.name }
+      Object.assign(loop, { status: 'waiting_turn', statusReason })
+      this.#loops.changed(kept)
+      return false
+    }
+    const to = this.#windowFor(sessionId, except)
+    if (!to) return false
+    const n = (loop.ticks.at(-1)?.n ?? 0) + 1
+    // The same id, so that a tick that two windows send is one message.
+    const known = loop.offer?.n === n ? loop.offer.messageId : undefined
+    const messageId = known ?? `looptick_${loop.id}_${n}_${randomUUID()}`
+    loop.offer = { n, messageId, offeredAt: timeText(Date.now()) }
+    Object.assign(loop, { status: 'waiting', statusReason: null })
+    this.taken(sessionId)
+    const silence = setTimeout(() => {
+      if (this.#around.audience.noticing.length > 1) this.#offer(kept, to)
+    }, SILENT_MS).unref()
+    this.#offers.set(sessionId, { to, silence })
+    this.#loops.changed(kept)
+    const prompt = tickPrompt(loop, n, this.#around.world.sessions.get(sessionId).facts.cwd)
+    to.notify('_marlo/unstable/loops/tickDue', { sessionId, loopId: loop.id, n, messageId, prompt })
+    return true
+  }
+
+  /** Who shows the chat can also answer its questions. */
+  #windowFor(sessionId: string, except?: Connection): Connection | undefined {
+    const { audience, showing } = this.#around
+    const others = audience.noticing.filter((client) => client !== except)
+    const shown = showing(sessionId).find((client) => others.includes(client))
+    return shown ?? others.find((client) => audience.isIn(client, sessionId)) ?? others.at(-1)
+  }
+
+  #turnOfPerson(): Turn | undefined {
+    return this.#around.turns.running.find(({ asker, isOwnWork }) => asker instanceof Connection && !isOwnWork)
+  }
+
+  #turnsChanged() {
+    if (this.#turnOfPerson()) return
+    for (const { loop } of this.#loops.all) {
+      if (loop?.statusReason?.kind !== 'user_turn') continue
+      comesAfterThePerson(loop)
+      Object.assign(loop, { status: 'waiting', statusReason: null })
+      this.lookSoon()
+    }
+  }
+
+  #windowsChanged() {
+    const windows = this.#around.audience.noticing
+    for (const [sessionId, { to }] of this.#offers) {
+      if (windows.includes(to)) continue
+      this.taken(sessionId)
+      const loop = this.#loops.of(sessionId)?.loop
+      if (loop?.status === 'waiting_turn') Object.assign(loop, { status: 'waiting', statusReason: null })
+    }
+    this.lookSoon()
+  }
+}
+
+/** What the person asked for keeps its reason. */
+function comesAfterThePerson({ nextTick }: LoopRecord) {
+  const kind = nextTick?.reason.kind
+  if (nextTick && kind !== 'first' && kind !== 'now') nextTick.reason = { kind: 'after_your_turn' }
+}

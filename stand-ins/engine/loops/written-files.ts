@@ -1,0 +1,15 @@
+import { relative } from 'node:path'
+import { isRecord } from '../../../src/shared/is-record.ts'
+import type { Session } from '../world/sessions.ts'
+
+/** The files that were written since a message, as seen from the chat's folder. */
+export function writtenIn({ entries, facts }: Session, messageId: string): string[] {
+  const from = entries.findIndex((entry) => entry.messageId === messageId)
+  const written = entries.slice(Math.max(0, from)).flatMap(({ update }) => {
+    if (update.sessionUpdate !== 'tool_call_update') return []
+    const marlo = (update._meta as { marlo?: Record<string, unknown> } | undefined)?.marlo
+    const diff = marlo?.fileDiff
+    return isRecord(diff) && typeof diff.path === 'string' ? [relative(facts.cwd, diff.path)] : []
+  })
+  return [...new Set(written)]
+}

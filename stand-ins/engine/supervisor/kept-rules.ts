@@ -1,0 +1,140 @@
+import { randomUUID } from 'node:crypto'
+import { isText, textOrNull, timeOrNull } from '../../../src/shared/checks.ts'
+import { membersOf } from '../../../src/shared/is-record.ts'
+import { type RuleScope, readRuleScope } from '../../../src/shared/supervisor/rule.ts'
+import { notFound, refused } from '../failures.ts'
+import type { World } from '../world/world.ts'
+import type { Actor } from './audit-chain.ts'
+
+const WEEK_MS = 7 * 24 * 3_600_000
+const KEEP_OLD = 'keep_old:'
+
+export interface KeptRule {
+  rule_id: string
+  text: string
+  state: 'proposed' | 'active' | 'expired' | 'revoked'
+  scope: RuleScope
+  applies: string
+  written_by: Actor
+  fired?: number
+  examples?: { should_block: unknown[]; should_allow: unknown[] }
+}
+
+export const keptRules = (world: World) => world.part<{ rules: KeptRule[] }>('supervisor-rules', () => ({ rules: [] }))
+
+const wordsOf = (text: string) => new Set(text.toLowerCase().match(/[\p{L}\p{N}]+/gu))
+
+/** The share of the words of two texts that they have in common. */
+export function overlapOf(a: string, b: string): number {
+  const [ours, theirs] = [wordsOf(a), wordsOf(b)]
+  const common = [...ours].filter((word) => theirs.has(word)).length
+  return common === 0 ? 0 : (2 * common) / (ours.size + theirs.size)
+}
+
+const isPast = (time: string) => Date.parse(time) <= Date.now()
+
+/** A rule's state by the clock. */
+function stateOf({ state, scope }: KeptRule) {
+  const read = readRuleScope(scope)
+  return state === 'active' && read.kind === 'until' && isPast(read.until) ? 'expired' : state
+}
+
+/** Of a rule that holds while something does: it is time to ask the person whether that is still so. */
+function isConfirmDue(rule: KeptRule): boolean {
+  const read = readRuleScope(rule.scope)
+  return stateOf(rule) === 'active' && read.kind === 'while' && isPast(read.confirmBy)
+}
+
+export function ruleBook(world: World, overlapThreshold: number) {
+  const kept = keptRules(world)
+  const all = () => kept.value.rules
+
+  const inState = (id: string, state: KeptRule['state'], wish: string): KeptRule => {
+    const rule = all().find(({ rule_id }) => rule_id === id)
+    if (!rule) throw notFound(`There is no rule “${id}”.`)
+    if (stateOf(rule) !== state) throw refused(`This rule is ${stateOf(rule)}, so it cannot be ${wish}.`)
+    return rule
+  }
+
+  const overlapsOf = (rule: KeptRule) =>
+    all()
+      .filter((other) => other !== rule && stateOf(other) === 'active')
+      .map(({ rule_id, text }) => ({ rule_id, text, overlap: overlapOf(text, rule.text) }))
+      .filter(({ overlap }) => overlap >= overlapThreshold)
+
+  return {
+    /** As the pages read them, the newest first. */
+    list: () =>
+      all()
+        .toReversed()
+        .map((rule) => ({
+          fired: 0,
+          examples: { should_block: [], should_allow: [] },
+          ...rule,
+          state: stateOf(rule),
+          confirm_due: isConfirmDue(rule),
+          overlaps: rule.state === 'proposed' ? overlapsOf(rule) : [],
+        })),
+
+    propose(draft: unknown, written_by: Actor): KeptRule {
+      const { text, applies } = membersOf(draft)
+      if (!isText(text) || !text.trim()) throw refused('A rule needs words.')
+      const rule: KeptRule = {
+        rule_id: randomUUID(),
+        text: text.trim(),
+        state: 'proposed',
+        scope: 'Permanent',
+        applies: textOrNull(applies) ?? 'Global',
+        written_by,
+      }
+      all().push(rule)
+      kept.changed()
+      return rule
+    },
+
+    /** Makes a proposed rule active. Where it is close to others, the answer says which of them stay. */
+    save(id: string, scope: unknown, overlapAnswer: string | null | undefined) {
+      const rule = inState(id, 'proposed', 'saved')
+      const checked = checkScope(scope)
+      const overlaps = overlapsOf(rule).map(({ rule_id }) => rule_id)
+      const stays = overlapAnswer?.startsWith(KEEP_OLD) ? overlapAnswer.slice(KEEP_OLD.length) : undefined
+      if (overlaps.length > 0 && overlapAnswer !== 'keep_new' && !(stays && overlaps.includes(stays)))
+        throw refused('This rule is close to others. Say which of them stays.')
+      rule.scope = checked
+      rule.state = overlaps.length > 0 && stays ? 'revoked' : 'active'
+      if (rule.state === 'active')
+        for (const other of all()) if (overlaps.includes(other.rule_id)) other.state = 'revoked'
+      kept.changed()
+    },
+
+    revoke(id: string) {
+      inState(id, 'active', 'revoked').state = 'revoked'
+      kept.changed()
+    },
+
+    confirm(id: string, stillHolds: boolean, newConfirmBy: string | null | undefined) {
+      const rule = inState(id, 'active', 'confirmed')
+      const scope = readRuleScope(rule.scope)
+      if (scope.kind !== 'while') throw refused('This rule holds for no condition.')
+      const confirm_by = newConfirmBy ? timeToCome(newConfirmBy) : new Date(Date.now() + WEEK_MS).toISOString()
+      if (stillHolds) rule.scope = { TemporaryWhile: { condition: scope.condition, confirm_by } }
+      else rule.state = 'expired'
+      kept.changed()
+    },
+  }
+}
+
+function timeToCome(time: string): string {
+  if (timeOrNull(time) === null) throw refused(`“${time}” is no date and time.`)
+  if (isPast(time)) throw refused('That time has passed already.')
+  return time
+}
+
+function checkScope(scope: unknown): RuleScope {
+  if (scope === 'Permanent') return scope
+  const read = readRuleScope(scope)
+  if (read.kind === 'until') return { TemporaryUntil: timeToCome(read.until) }
+  if (read.kind === 'while' && read.condition.trim())
+    return { TemporaryWhile: { condition: read.condition.trim(), confirm_by: timeToCome(read.confirmBy) } }
+  throw refused('A rule is permanent, holds until a date, or holds while something does.')
+}

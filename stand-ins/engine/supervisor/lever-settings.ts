@@ -1,0 +1,106 @@
+import { createHash } from 'node:crypto'
+import { isText } from '../../../src/shared/checks.ts'
+import type { LeversAnswer } from '../../../src/shared/protocol/supervisor.ts'
+import { failed, ok, type Result } from '../../../src/shared/result.ts'
+import {
+  type LeverName,
+  type LeverValue,
+  SUPERVISOR_CONFIDENCE_FLOORS,
+  SUPERVISOR_WAKE_KINDS,
+  type SupervisorLever,
+  SupervisorLevers,
+} from '../../../src/shared/supervisor/levers.ts'
+import { plainText } from '../../../src/shared/supervisor/plain-text.ts'
+import type { World } from '../world/world.ts'
+
+const MOST_U32 = 2 ** 32 - 1
+const SWITCHES = new Map(Object.entries({ true: true, 1: true, on: true, false: false, 0: false, off: false }))
+
+const quoted = (value: unknown) => `“${plainText(value)}”`
+
+function readNumber(value: unknown, isWhole: boolean): Result<number> {
+  const text = plainText(value).trim()
+  const number = text === '' || typeof value === 'boolean' ? Number.NaN : Number(text)
+  if (isWhole && !(Number.isInteger(number) && number >= 0 && number <= MOST_U32))
+    return failed(`${quoted(value)} is not a whole number from 0 to ${MOST_U32}.`)
+  if (!Number.isFinite(number) || number < 0) return failed(`${quoted(value)} is not a number from 0 upwards.`)
+  return ok(number)
+}
+
+function readList(value: unknown, allowed: readonly string[] | undefined): Result<string[]> {
+  // As a variable of the environment has it.
+  const items = isText(value) ? value.split(',').map((item) => item.trim()) : value
+  if (!Array.isArray(items) || !items.every(isText)) return failed(`${quoted(value)} is no list of texts.`)
+  const given = items.filter(Boolean)
+  const strange = allowed && given.find((item) => !allowed.includes(item))
+  return strange ? failed(`${quoted(strange)} is no kind of event.`) : ok(given)
+}
+
+/** The value in the form that the lever's kind has, whether a page, a file or the environment gave it. */
+export function readLever({ kind, control }: SupervisorLever, value: unknown): Result<LeverValue> {
+  if (kind === 'OptU32' && plainText(value).trim() === '') return ok(null)
+  if (kind === 'U32' || kind === 'OptU32') return readNumber(value, true)
+  if (kind === 'F64') return readNumber(value, false)
+  if (kind === 'List') return readList(value, control === 'multi' ? SUPERVISOR_WAKE_KINDS : undefined)
+  if (kind === 'Bool') {
+    const isOn = SWITCHES.get(plainText(value).trim().toLowerCase())
+    return isOn === undefined ? failed(`${quoted(value)} is neither true nor false.`) : ok(isOn)
+  }
+  if (!isText(value)) return failed(`${quoted(value)} is no text.`)
+  const choices: readonly string[] = SUPERVISOR_CONFIDENCE_FLOORS
+  if (control === 'dropdown' && !choices.includes(value))
+    return failed(`${quoted(value)} is none of ${choices.join(', ')}.`)
+  return ok(value)
+}
+
+interface InForce {
+  name: string
+  value: LeverValue
+  source: 'env' | 'config' | 'default'
+  key?: string
+  rejected?: string
+}
+
+const variableOf = (name: string) => `MARLO_SV_${name.toUpperCase()}`
+
+/** The environment comes first, then what was saved. What does not fit is passed over, and told. */
+function valueInForce(lever: SupervisorLever, saved: Readonly<Record<string, unknown>>): InForce {
+  const key = variableOf(lever.name)
+  const rejected: string[] = []
+  const sources = [
+    { source: 'env' as const, value: process.env[key] },
+    { source: 'config' as const, value: Object.hasOwn(saved, lever.name) ? saved[lever.name] : undefined },
+  ]
+  for (const { source, value } of sources) {
+    if (value === undefined) continue
+    const read = readLever(lever, value)
+    const told = rejected.length > 0 && { rejected: rejected.join(' ') }
+    if (read.ok) return { name: lever.name, value: read.value, source, ...(source === 'env' && { key }), ...told }
+    rejected.push(source === 'env' ? `${key}: ${read.error}` : read.error)
+  }
+  const told = rejected.length > 0 && { rejected: rejected.join(' ') }
+  return { name: lever.name, value: lever.default, source: 'default', ...told }
+}
+
+export type LeverSettings = ReturnType<typeof leverSettings>
+
+/** What is saved holds from the next start on. Until then everything stays as it was when this engine began. */
+export function leverSettings(world: World) {
+  const saved = world.part<Record<string, LeverValue>>('supervisor-levers', () => ({}))
+  const inForce = SupervisorLevers.map((lever) => valueInForce(lever, saved.value))
+  const values = inForce.map(({ name, value }) => [name, value])
+  const sha256 = createHash('sha256').update(JSON.stringify(values)).digest('hex')
+
+  return {
+    sha256,
+    valueOf: <T extends LeverValue>(name: LeverName) => inForce.find((lever) => lever.name === name)!.value as T,
+    savedValue: (name: string) => (Object.hasOwn(saved.value, name) ? saved.value[name] : null),
+    /** Null forgets what was saved. */
+    save(name: string, value: LeverValue) {
+      if (value === null) delete saved.value[name]
+      else saved.value[name] = value
+      saved.changed()
+    },
+    answer: (): LeversAnswer => ({ sha256, levers: inForce, saved: saved.value }),
+  }
+}

@@ -1,0 +1,104 @@
+import { errorText } from '../../../src/shared/error-text.ts'
+import { SupervisorLevers } from '../../../src/shared/supervisor/levers.ts'
+import type { Area } from '../area.ts'
+import type { Engine } from '../engine.ts'
+import { notFound, refused } from '../failures.ts'
+import { ruleBook } from './kept-rules.ts'
+import { readLever } from './lever-settings.ts'
+
+const PERSON = 'person'
+const CLIENT = { cli: { client: 'acp' } }
+
+/** Levers, rules and the audit are real. There are no jobs to use them on, and nobody follows this engine. */
+export function supervisorMethods({ world, supervisor }: Engine): Area {
+  const { levers, audit } = supervisor
+  const book = ruleBook(world, levers.valueOf<number>('rule_overlap_threshold'))
+
+  /** What the person does is written down, and so is why it was refused. */
+  function act(done: { kind: string; data: object }, refusal: { kind: string; data: object }, run: () => void) {
+    try {
+      run()
+    } catch (error) {
+      audit.add({ kind: refusal.kind, actor: PERSON, data: { ...refusal.data, error: errorText(error) } })
+      throw error
+    }
+    audit.add({ ...done, actor: PERSON })
+  }
+
+  const actOnRule = (verb: string, ruleId: string, done: { kind: string; data: object }, run: () => void) => {
+    act(
+      { kind: done.kind, data: { rule_id: ruleId, ...done.data } },
+      { kind: 'rule_refused', data: { rule_id: ruleId, verb } },
+      run,
+    )
+    return { rules: book.list() }
+  }
+
+  return {
+    '_marlo/unstable/supervisor/levers/get': () => levers.answer(),
+    '_marlo/unstable/supervisor/levers/set': ({ name, value, reason, personCapability }) => {
+      supervisor.requirePerson(personCapability)
+      const lever = SupervisorLevers.find((known) => known.name === name)
+      if (!lever) throw notFound(`There is no lever “${name}”.`)
+      const read = value === null ? undefined : readLever(lever, value)
+      const why = reason?.trim()
+      const data = { lever: name, old: levers.savedValue(name), value, ...(why && { reason: why }) }
+      act({ kind: 'lever_set', data }, { kind: 'lever_refused', data: { lever: name, value } }, () => {
+        if (read?.ok === false) throw refused(read.error)
+        if (name === 'barrier_off' && read?.value === true && !why)
+          throw refused('Turning the barrier off needs a reason.')
+        levers.save(name, read ? read.value : null)
+      })
+      return levers.answer()
+    },
+
+    '_marlo/unstable/supervisor/rule/list': () => ({ rules: book.list() }),
+    '_marlo/unstable/supervisor/rule/propose': ({ draft, personCapability }) => {
+      const actor = supervisor.isPerson(personCapability) ? PERSON : CLIENT
+      const { rule_id, text } = book.propose(draft, actor)
+      audit.add({ kind: 'rule_proposed', actor, data: { rule_id, text } })
+      return { rules: book.list() }
+    },
+    '_marlo/unstable/supervisor/rule/save': ({ ruleId, scope, overlapAnswer, personCapability }) => {
+      supervisor.requirePerson(personCapability)
+      const data = { scope, ...(overlapAnswer && { overlap_answer: overlapAnswer }) }
+      return actOnRule('save', ruleId, { kind: 'rule_saved', data }, () => book.save(ruleId, scope, overlapAnswer))
+    },
+    '_marlo/unstable/supervisor/rule/revoke': ({ ruleId, why, personCapability }) => {
+      supervisor.requirePerson(personCapability)
+      return actOnRule('revoke', ruleId, { kind: 'rule_revoked', data: { why } }, () => {
+        if (!why.trim()) throw refused('Say why the rule is revoked.')
+        book.revoke(ruleId)
+      })
+    },
+    '_marlo/unstable/supervisor/rule/confirm': ({ ruleId, stillHolds, newConfirmBy, personCapability }) => {
+      supervisor.requirePerson(personCapability)
+      const done = { kind: 'rule_confirmed', data: { still_holds: stillHolds } }
+      return actOnRule('confirm', ruleId, done, () => book.confirm(ruleId, stillHolds, newConfirmBy))
+    },
+
+    '_marlo/unstable/supervisor/events/list': ({ sinceSeq, limit }) => {
+      const most = Math.max(1, Math.min(limit ?? Number.POSITIVE_INFINITY, levers.valueOf<number>('events_page_max')))
+      return { events: audit.events.filter(({ seq }) => seq > sinceSeq).slice(0, most) }
+    },
+    '_marlo/unstable/supervisor/audit/verify': () => audit.verify(),
+
+    '_marlo/unstable/supervisor/presence': ({ sessionId }) => ({
+      presence: {
+        connected: false,
+        followers: [],
+        now: new Date().toISOString(),
+        timeoutS: levers.valueOf<number>('presence_timeout_s'),
+        reviewingS: levers.valueOf<number>('presence_reviewing_s'),
+        pollS: levers.valueOf<number>('presence_ui_poll_s'),
+        sessionBound: sessionId ? false : null,
+        launcher: null,
+        job: null,
+      },
+    }),
+    '_marlo/unstable/supervisor/takeover/request': ({ personCapability }) => {
+      supervisor.requirePerson(personCapability)
+      throw refused('This engine runs no supervised jobs.')
+    },
+  }
+}

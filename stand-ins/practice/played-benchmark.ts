@@ -1,0 +1,4 @@
+import type { Share } from './share.ts'
+
+/** Tools, harness and board of the benchmark, which the main process of this world finds around it. */
+export const playedBenchmark: Share = { name: 'benchmark', main: 'practice' }
