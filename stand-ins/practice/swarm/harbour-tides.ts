@@ -38,9 +38,9 @@ export const QUESTIONS: Question[] = [
   { question: 'Who reads the warnings, and where?', options: [], resolves: 'Where warnings go' },
 ]
 
-const write = (folder: string, file: string, text: string): PlayedCall => ({
+const write = (file: string, text: string): PlayedCall => ({
   tool: 'write',
-  does: `${folder}/${file}\n${text}`,
+  does: `${file}\n${text}`,
   result: `Wrote ${text.split('\n').length} lines to ${file}.`,
 })
 
@@ -111,8 +111,8 @@ export function tasksOf(folder: string): PlayedTask[] {
         thinks:
           'The others build on this, so it must start before anything else does. A static page needs no server of its own; the test runner can be the one that the project already has.',
         calls: [
-          write(folder, 'index.html', '<!doctype html>\n<title>Harbour tides</title>\n<main id="tides"></main>'),
-          write(folder, 'package.json', '{ "scripts": { "start": "vite", "test": "vitest run" } }'),
+          write('index.html', '<!doctype html>\n<title>Harbour tides</title>\n<main id="tides"></main>'),
+          write('package.json', '{ "scripts": { "start": "vite", "test": "vitest run" } }'),
         ],
         says: 'The page starts with `npm start` and shows an empty table. `npm test` finds no tests yet.',
       },
@@ -128,7 +128,7 @@ export function tasksOf(folder: string): PlayedTask[] {
         thinks:
           'The heights come every six minutes, and the page wants only the turns. A turn is where the sign of the difference changes; a plateau counts once. At midnight the turn belongs to the day on which it is highest, as the harbour master writes it.\n\nLet me first write the case that is easy to get wrong: 28 March, when the clocks change at two.\n\n' +
           MIDNIGHTS,
-        calls: [write(folder, 'src/heights.js', HEIGHTS), tests(folder, FAILING), tests(folder)],
+        calls: [write('src/heights.js', HEIGHTS), tests(folder, FAILING), tests(folder)],
         says: yearOfTides(),
       },
     },
@@ -144,7 +144,6 @@ export function tasksOf(folder: string): PlayedTask[] {
         calls: [
           { tool: 'shell', does: `cat ${folder}/src/heights.js`, result: HEIGHTS },
           write(
-            folder,
             'src/warnings.js',
             'export const QUAY_M = 5.1\n\nexport const isUnderWater = (metres) => metres > QUAY_M',
           ),
@@ -163,7 +162,7 @@ export function tasksOf(folder: string): PlayedTask[] {
         thinks:
           'From two metres away only three things can be read: high or low, when, and how high. All else is small.',
         calls: [
-          { tool: 'edit', does: `${folder}/src/page.js\n+ draw(curve)`, result: 'Edited src/page.js.' },
+          { tool: 'edit', does: `src/page.js\n+ draw(curve)`, result: 'Edited src/page.js.' },
           { tool: 'shell', does: `cd ${folder} && npm run build`, result: 'dist/index.html  1.2 kB\n✓ built in 320ms' },
         ],
         says: 'The next tide stands above the curve. The curve is an SVG, so that it prints well.',
@@ -175,10 +174,10 @@ export function tasksOf(folder: string): PlayedTask[] {
 /** The task that is too much for one node, and the parts into which it is cut. */
 export const SPLIT = { module: 'src/calendar', task: 'calendar', shards: ['calendar-month', 'calendar-print'] }
 
-export const shardScript = (folder: string, shard: string): Script => ({
+export const shardScript = (shard: string): Script => ({
   ms: 5_000,
   thinks: `Only ${shard} is mine; what it hands over stands in the README of this part.`,
-  calls: [write(folder, `${SPLIT.module}/${shard}.js`, `export function ${shard.replace('calendar-', '')}() {}`)],
+  calls: [write(`${SPLIT.module}/${shard}.js`, `export function ${shard.replace('calendar-', '')}() {}`)],
   says: `${shard} is written, with a README that names what it exports.`,
 })
 
@@ -204,17 +203,17 @@ export const integration = (folder: string): Script => ({
   says: 'It starts, and every page answers. The printed page reads “undefined” where the height should be.',
 })
 
-export const repair = (folder: string): Script => ({
+export const REPAIR: Script = {
   ms: 5_000,
   thinks: 'First the check that found it, before any edit. Then the height must be asked for, not guessed.',
   calls: [
     { tool: 'shell', does: 'curl -s localhost:5180/print | grep undefined', result: '<p>undefined</p>' },
     {
       tool: 'edit',
-      does: `${folder}/src/page.js\n- print(height)\n+ print(height.metres)`,
+      does: `src/page.js\n- print(height)\n+ print(height.metres)`,
       result: 'Edited src/page.js.',
     },
     { tool: 'shell', does: 'curl -s localhost:5180/print | grep -c undefined', result: '0' },
   ],
   says: 'The printed page shows the height. The check that found it passes.',
-})
+}

@@ -222,7 +222,7 @@ class Build {
       files: [`${module}/${id}.js`],
       deps: ['skeleton'],
       difficulty: 'medium',
-      script: tides.shardScript(folder, id),
+      script: tides.shardScript(id),
     }))
     const merger = {
       id: task,
@@ -437,7 +437,7 @@ class Build {
 
   /** One finding, which a build that fails does not get rid of. */
   async #repair(): Promise<boolean> {
-    const { run, clock, folder } = this
+    const { run, clock } = this
     await clock.reach('repair')
     run.event('phase', { phase: 'rate' })
     await this.#lane('rate', { ms: 1_500, says: 'Critical: whoever prints the page gets no height.' })
@@ -450,7 +450,7 @@ class Build {
     run.event('finding_shards', { round: 1, shards: 1, files: 1 })
     await this.#fleet.on(async (node) => {
       run.event('complete_fix_dispatched', { ...key, model: node.model })
-      await this.#laneOn(node, key.task_id, tides.repair(folder))
+      await this.#laneOn(node, key.task_id, tides.REPAIR)
     })
     run.event('repro_confirmed', { ...key, detail: { call: FINDING.check } })
     if (isFixed) {
