@@ -226,13 +226,16 @@ test('a person sees how jobs stand, who watches them, and lets the overseer take
   await expect(page.getByTestId('supervisor-nav-count')).toHaveText('3')
   await expectReadable(running.getByTestId(/^supervisor-(job-band|work|holding|chips|supervision)$/))
 
-  // What the engine cannot answer leaves the jobs as they were.
+  // What the engine cannot answer leaves the jobs, and the page, as they were.
+  await cards.last().scrollIntoViewIfNeeded()
   await vesk.engine({ do: 'plan', method: `${METHOD}job/get`, times: 0, error: { message: 'The store is locked.' } })
-  await button(page, 'Refresh').click()
-  await expect(page.getByTestId('supervisor-jobs-error')).toHaveText('The engine did not answer: The store is locked.')
+  const failure = page.getByTestId('supervisor-jobs-error')
+  await expect(failure).toHaveText('The engine did not answer: The store is locked.')
+  await expect(failure).toBeInViewport()
+  await expect(cards.last()).toBeInViewport()
   await expect(cards).toHaveCount(6)
   await vesk.engine({ do: 'forget' })
-  await expect(page.getByTestId('supervisor-jobs-error')).toHaveCount(0)
+  await expect(failure).toHaveCount(0)
 
   await page.getByTestId('nav-trees').getByText('Fix the basket totals').click()
   const seen = (testId: string) => page.getByTestId(testId).filter({ visible: true })

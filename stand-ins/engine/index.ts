@@ -117,6 +117,10 @@ if (command === 'serve') {
   import('../practice/swarm/play-command.ts')
     .then(({ runPlayCommand }) => runPlayCommand(rest.slice(1)))
     .catch(failCommand)
+} else if (command === 'benchmark-config') {
+  import('./benchmark/config-command.ts')
+    .then(({ runBenchmarkConfigCommand }) => runBenchmarkConfigCommand(rest))
+    .catch(failCommand)
 } else if (command === 'import') {
   import('./import/import-command.ts')
     .then(({ runImportCommand }) => console.log(runImportCommand(rest)))

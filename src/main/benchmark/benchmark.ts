@@ -5,7 +5,8 @@ import { readRunShots } from './media/run-shots'
 import { registerPublicationChannels } from './publication/publication-channels'
 import { cancelBenchmark } from './runner/cancel-benchmark'
 import { runBenchmark } from './runner/run-channel'
-import { readForgeSeries } from './series/run-vivod-series'
+import { removeAbandonedFolders } from './series/private-folders'
+import { readForgeSeries } from './series/read-forge-series'
 import { benchmarkStatus } from './status/benchmark-status'
 import { deleteBenchmarkSession } from './status/delete-session'
 import { listBenchmarkSessions } from './status/list-sessions'
@@ -25,6 +26,7 @@ export function registerBenchmarkChannels(): void {
   handle('benchmark-delete-session', (_event, runId) => deleteBenchmarkSession(runId))
   handle('benchmark-read', readLastBenchmark)
   handle('benchmark-run-result', (_event, runKey) => readRoutedResult(runKey))
+  setImmediate(removeAbandonedFolders)
   handle('benchmark-series', (_event, seriesId) => readForgeSeries(seriesId))
   handle('benchmark-shots', async (_event, folder) => {
     const runDir = folder || (await readLastBenchmark())?.workdir

@@ -5,6 +5,9 @@ import type { World } from '../world/world.ts'
 
 export const OPENROUTER = 'openrouter'
 const PARAMETERS = 'OPENROUTER_PARAMETERS'
+const MIDDLE_OUT = 'OPENROUTER_MIDDLE_OUT'
+/** What says how questions go, beside the provider's own fields. */
+export const ROUTING_SETTINGS = [PARAMETERS, MIDDLE_OUT]
 
 /** The routing by which a request runs on one host and no other. */
 export const pinnedTo = (tag: string) => ({ provider: { only: [tag] } })
@@ -25,7 +28,7 @@ export const savePin = ({ config }: World, tag: string | null | undefined) =>
 export function routingOf(world: World): Record<string, unknown> | string {
   const saved = parsedJson(readPin(world).raw ?? '{}')
   if (!isRecord(saved)) return `${PARAMETERS} holds no JSON object. Choose a host of OpenRouter, or any host.`
-  const compresses = saysTrue(world.config.get('OPENROUTER_MIDDLE_OUT'))
+  const compresses = saysTrue(world.config.get(MIDDLE_OUT))
   // Without the empty list OpenRouter compresses the chats of small models unasked.
   return { ...saved, transforms: compresses ? ['middle-out'] : [] }
 }

@@ -7,6 +7,7 @@ import { membersOf } from '../../../shared/is-record'
 import type { RunSampling } from '../../../shared/swarm/run-sampling'
 import type { MaterialisedProvider } from '../series/provider-snapshot'
 import type { BenchmarkTools } from '../tools/check-tools'
+import { modelFieldsEnv } from './model-fields-env'
 
 type Environment = Record<string, string | undefined>
 
@@ -65,11 +66,6 @@ const samplingEnv = (sampling: RunSampling): Environment =>
       return value === undefined ? [] : [[SAMPLING_VARIABLES[key], String(key === 'topK' ? Math.round(value) : value)]]
     }),
   )
-
-/** How the engine is told what goes with every request of the one model. */
-export const modelFieldsEnv = (provider: string, model: string, sent: ModelFields['sent']) => ({
-  MARLO_MODEL_FIELDS: JSON.stringify(Object.keys(sent).length > 0 ? { [provider]: { [model]: sent } } : {}),
-})
 
 export function buildWords({ tierKey, entrant, outFolder, harness, choice }: BuildCommand): string[] {
   const { flag } = tierOf(tierKey)

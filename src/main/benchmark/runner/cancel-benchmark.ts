@@ -6,6 +6,7 @@ import { errorText } from '../../../shared/error-text'
 import { mainLog } from '../../log/main-log'
 import { benchmarkWorkDir } from '../folders'
 import { runState } from '../run-state'
+import { removePrivateFolders } from '../series/private-folders'
 import { benchmarkPidsToKill } from './process-tree'
 
 export type CancelReason = 'cancel requested' | 'linked controller requested stop' | 'app quitting'
@@ -72,7 +73,7 @@ const killGroup = (runner: number) => kill(-runner) === undefined
 /** Vesk ends. What is being prepared is not started any more, and nothing that runs is left to itself. */
 export function endBenchmarks(): void {
   runState.isEnding = true
-  if (!runState.activeBenchmarkRun && !runState.activeForgeSeries) return
-  cancelBenchmark('app quitting')
+  if (runState.activeBenchmarkRun || runState.activeForgeSeries) cancelBenchmark('app quitting')
   runState.activeBenchmarkRun?.releasePower()
+  removePrivateFolders()
 }

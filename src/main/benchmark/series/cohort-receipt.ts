@@ -1,4 +1,10 @@
+import { isSha256 } from '../../../shared/benchmark/series'
 import type { BenchmarkVerdict } from '../../../shared/benchmark/verdict'
+import { isText } from '../../../shared/checks'
+import { errorText } from '../../../shared/error-text'
+import { isRecord, membersOf } from '../../../shared/is-record'
+import { pythonCanonicalJson, sha256 } from './canonical-json'
+import { checkNamesOf, hasThreeFixtures, identityOf, missingIdentityField, wasInterrupted } from './comparison-identity'
 
 /** By which the board knows builds that ran alike. */
 export interface ComparisonCohortReceipt {
@@ -6,9 +12,36 @@ export interface ComparisonCohortReceipt {
   comparisonCohortSha: string
 }
 
-export const buildCohortReceipt = (
-  _verdict: BenchmarkVerdict,
-  _engineSha256: string,
-): { receipt: ComparisonCohortReceipt; problem?: undefined } | { receipt?: undefined; problem: string } => ({
-  problem: 'This part of Vesk is not available yet.',
-})
+type Answer = { receipt: ComparisonCohortReceipt; problem?: undefined } | { receipt?: undefined; problem: string }
+
+export function buildCohortReceipt(verdict: BenchmarkVerdict, engineSha256: string): Answer {
+  const { scorerVersion, status, publishable, input_manifest, budget, reasoning_effort } = membersOf(verdict)
+  if (scorerVersion !== 'forge-2.0') return { problem: 'Not a Vivod 2.0 verdict.' }
+  if (status !== 'scored' || publishable !== true)
+    return { problem: 'Only a fully observed, publishable Vivod 2.0 build is comparable.' }
+  if (!isSha256(engineSha256)) return { problem: 'The engine binary hash is missing.' }
+  const missing = missingIdentityField(verdict)
+  if (missing) return { problem: `The verdict omits ${missing}.` }
+  if (!isRecord(input_manifest)) return { problem: 'The verdict input manifest is malformed.' }
+  if (!hasThreeFixtures(verdict, String)) return { problem: 'Three common fixture results are required.' }
+  const checks = checkNamesOf(verdict)
+  if (!checks) return { problem: 'The full, unique check registry is required.' }
+  const { max_calls: nativeCallAllowance } = membersOf(budget)
+  const { value: localPolicyEffort } = membersOf(reasoning_effort)
+  if (!Number.isSafeInteger(nativeCallAllowance) || !isText(localPolicyEffort))
+    return { problem: 'The call allowance or reasoning effort the build ran with is missing.' }
+  if (wasInterrupted(verdict)) return { problem: 'A resource-interrupted build is not comparable.' }
+
+  const settings = { nativeCallAllowance, localPolicyEffort }
+  try {
+    const cohortCanonicalJson = pythonCanonicalJson({
+      ...identityOf(verdict),
+      engine_sha256: engineSha256,
+      settings,
+      checks,
+    })
+    return { receipt: { cohortCanonicalJson, comparisonCohortSha: sha256(cohortCanonicalJson) } }
+  } catch (error) {
+    return { problem: errorText(error) }
+  }
+}

@@ -1,7 +1,73 @@
 import type { SeriesComparison } from '../../../shared/benchmark/result'
+import { isSha256 } from '../../../shared/benchmark/series'
 import type { BenchmarkVerdict } from '../../../shared/benchmark/verdict'
+import { isText } from '../../../shared/checks'
+import { isRecord, membersOf } from '../../../shared/is-record'
+import { arrayOrEmpty } from '../../../shared/lists'
+import { canonicalJson } from './canonical-json'
+
+/** What tells of a build's task, scorer, kit, fixtures and settings. */
+const forgeIdentityFields = [
+  'taskFingerprint',
+  'scorerVersion',
+  'scorer_files_sha256',
+  'spec_sha256',
+  'kit_lock_sha256',
+  'wrapper_sha256',
+  'kit_code_sha256',
+  'dev_seed',
+  'input_manifest',
+  'reasoning_effort',
+  'fixture_seeds',
+] as const
+
+const isMissing = (value: unknown) =>
+  value === undefined || value === null || (typeof value === 'object' && Object.keys(value).length === 0)
+
+export const missingIdentityField = (verdict: BenchmarkVerdict) =>
+  forgeIdentityFields.find((field) => isMissing(verdict[field]))
+
+/** The fields without the limits of the model, which differ from one model to the next. */
+export function identityOf(verdict: BenchmarkVerdict): Record<string, unknown> {
+  const { 'model-limits.json': _limits, ...input_manifest } = membersOf(verdict.input_manifest)
+  return { ...Object.fromEntries(forgeIdentityFields.map((field) => [field, verdict[field]])), input_manifest }
+}
+
+/** The names of all checks, sorted; nothing when there is none, or when they are not whole. */
+export function checkNamesOf({ checks }: BenchmarkVerdict): string[] | undefined {
+  const names = arrayOrEmpty(checks).map((check) => membersOf(check).check)
+  const isWhole =
+    names.length > 0 && new Set(names).size === names.length && names.every((name) => isText(name) && name)
+  return isWhole ? (names as string[]).sort() : undefined
+}
+
+/** Whether a build was scored over three fixtures. `toSeed` reads a seed as it is a key of the scores. */
+export function hasThreeFixtures(verdict: BenchmarkVerdict, toSeed = (seed: unknown) => seed): boolean {
+  const { fixture_seeds: seeds, seed_scores: scores } = verdict
+  if (!Array.isArray(seeds) || seeds.length !== 3 || !isRecord(scores)) return false
+  const texts = seeds.map((seed) => canonicalJson(toSeed(seed))).sort()
+  const keys = Object.keys(scores).map(canonicalJson).sort()
+  return new Set(texts).size === 3 && texts.join() === keys.join()
+}
+
+/** A budget that ran out, or that nobody could count, has cut the build short. */
+export const wasInterrupted = (verdict: BenchmarkVerdict): boolean =>
+  ['wallet_guard', 'wallet_accounting_failure'].includes(String(membersOf(membersOf(verdict.vevev).budget).stopped_by))
+
+const problem = (text: string): SeriesComparison => ({ problem: text })
 
 /** What a build must have in common with the other one of its series, or why it cannot be compared. */
-export const seriesComparisonIdentity = (_verdict: BenchmarkVerdict): SeriesComparison => ({
-  problem: 'Only a fully observed canonical Vivod 2.0 result is comparable.',
-})
+export function seriesComparisonIdentity(verdict: BenchmarkVerdict): SeriesComparison {
+  const { scorerVersion, status, publishable, taskFingerprint, buildId, input_manifest } = membersOf(verdict)
+  if (scorerVersion !== 'forge-2.0' || status !== 'scored' || publishable !== true)
+    return problem('Only a fully observed canonical Vivod 2.0 result is comparable.')
+  if (missingIdentityField(verdict))
+    return problem('The canonical task, scorer, kit or fixture identity is incomplete.')
+  const isWhole =
+    isSha256(taskFingerprint) && isText(buildId) && buildId && isRecord(input_manifest) && hasThreeFixtures(verdict)
+  if (!isWhole) return problem('The build identity or three common fixture results are missing.')
+  const checks = checkNamesOf(verdict)
+  if (!checks) return problem('The canonical check registry is missing or repeats a check.')
+  if (wasInterrupted(verdict)) return problem('An interrupted build cannot be included in the two-build comparison.')
+  return { identity: { ...identityOf(verdict), checks } }
+}

@@ -1,12 +1,46 @@
+import { readFile } from 'node:fs/promises'
+import { isAbsolute, join } from 'node:path'
 import type { CloudChoice } from '../../../shared/benchmark/live-run'
 import type { ModelFields } from '../../../shared/benchmark/model-fields'
-import type { MaterialisedProvider } from './provider-snapshot'
+import { isSha256 } from '../../../shared/benchmark/series'
+import { isRecord, membersOf } from '../../../shared/is-record'
+import { parsedJson } from '../../../shared/parsed-json'
+import { resolveEngine, sha256OfFile } from '../engine-program'
+import { findBenchmarkHarness } from '../harness/find-harness'
+import { canonicalHash, sha256 } from './canonical-json'
+import { compareProviderSnapshot, type MaterialisedProvider, snapshotProviderConfig } from './provider-snapshot'
 
 /** Over all that both builds of a series must have in common. It is taken anew before each of them. */
 export async function forgeInputHash(
-  _choice: CloudChoice,
-  _modelFields: ModelFields,
-  _provider: MaterialisedProvider,
+  choice: CloudChoice,
+  modelFields: ModelFields,
+  provider: MaterialisedProvider,
 ): Promise<string> {
-  throw new Error('This part of Vesk is not available yet.')
+  const refusal = compareProviderSnapshot(provider, await snapshotProviderConfig(choice, modelFields, provider.env))
+  if (refusal) throw new Error(refusal)
+  return canonicalHash({
+    provider: choice.provider,
+    model: choice.model,
+    tier: choice.tier,
+    modelFields,
+    taskFingerprint: await installedTaskFingerprint(findBenchmarkHarness()),
+    engineSha256: await sha256OfFile(resolveEngine()),
+    providerBinding: provider.snapshotHash,
+  })
+}
+
+/** Of the task that is installed, once each of its files is the one that its receipt names. */
+export async function installedTaskFingerprint(harness: string): Promise<string> {
+  const receipt = await readFile(join(harness, 'forge2/release-manifest.json'))
+  const { schemaVersion, scorerVersion, family, files } = membersOf(parsedJson(receipt.toString()))
+  if (schemaVersion !== 1 || scorerVersion !== 'forge-2.0' || family !== 'forge' || !isRecord(files))
+    throw new Error('The installed Vivod task receipt is not valid.')
+  const pins = Object.entries(files)
+  if (pins.length === 0) throw new Error('The installed Vivod task receipt has no payload pins.')
+  for (const [path, pin] of pins) {
+    const leadsOut = isAbsolute(path) || path.split(/[/\\]/).includes('..')
+    if (leadsOut || !isSha256(pin) || (await sha256OfFile(join(harness, path))) !== pin)
+      throw new Error('The installed Vivod benchmark does not match its task receipt.')
+  }
+  return sha256(receipt)
 }

@@ -1,11 +1,106 @@
+import { randomUUID } from 'node:crypto'
 import type { CloudChoice } from '../../../shared/benchmark/live-run'
-import type { BenchmarkRunAnswer } from '../../../shared/benchmark/result'
-import type { ForgeSeries } from '../../../shared/benchmark/series'
+import { splitModelFields } from '../../../shared/benchmark/model-fields'
+import type { BenchmarkResult, BenchmarkRunAnswer } from '../../../shared/benchmark/result'
+import type { ForgeSeries, ForgeSeriesBuild } from '../../../shared/benchmark/series'
+import { tierForRun, tierOf } from '../../../shared/benchmark/tiers'
+import { errorText } from '../../../shared/error-text'
+import { updateTray } from '../../engine-monitor/engine-watch'
+import { pathRootOverride } from '../../folders/path-roots'
+import { mainLog } from '../../log/main-log'
+import { pushToPages } from '../push-to-pages'
+import { runState } from '../run-state'
+import { demandValidChoice } from '../runner/cloud-choice'
+import { runBenchmarkBuild } from '../runner/run-benchmark-build'
+import { showBenchmarkEnding } from '../tray/follow-run'
+import { forgeInputHash } from './forge-input-hash'
+import { makePrivateFolder, removePrivateFolder } from './private-folders'
+import { materialiseProviderSnapshot, snapshotProviderConfig } from './provider-snapshot'
+import { endSeries, runForgeSeries } from './run-forge-series'
+import { seriesFolder, writeForgeSeries } from './series-record'
 
-/** Two builds, one after the other. */
-export async function runVivodSeries(_choice: CloudChoice | undefined): Promise<BenchmarkRunAnswer> {
-  throw new Error('This part of Vesk is not available yet.')
+function newSeries({ provider, model, tier, modelFields }: CloudChoice): ForgeSeries {
+  const build = <Index extends 1 | 2>(index: Index): ForgeSeriesBuild => ({
+    index,
+    runId: `cloud-${randomUUID()}`,
+    outcome: 'queued',
+  })
+  return {
+    schemaVersion: 1,
+    id: `forge-series-${randomUUID()}`,
+    totalBuilds: 2,
+    provider,
+    model,
+    scorerVersion: tierOf(tierForRun({ tier })).scorerVersion,
+    inputHash: '',
+    modelFields: splitModelFields(modelFields ?? {}),
+    startedAt: new Date().toISOString(),
+    running: true,
+    cancelled: false,
+    stage: 'preparing',
+    currentBuild: 1,
+    builds: [build(1), build(2)],
+    summary: { count: 0, provisional: true },
+  }
 }
 
-/** The series of this id, else the newest. */
-export const readForgeSeries = async (_id?: string): Promise<ForgeSeries | null> => null
+const save = (series: ForgeSeries) => writeForgeSeries(seriesFolder(), series)
+
+/** Two builds, one after the other, of one model under the same conditions. */
+export async function runVivodSeries(wanted: CloudChoice | undefined): Promise<BenchmarkRunAnswer> {
+  demandValidChoice(wanted)
+  const choice = structuredClone(wanted)
+  const series = newSeries(choice)
+  const { modelFields } = series
+  runState.activeForgeSeries = series
+  let root: string | undefined
+  try {
+    save(series)
+    pushToPages('benchmark-series', structuredClone(series))
+    const env = { ...process.env, MARLO_PATH_ROOT: pathRootOverride() }
+    const snapshot = await snapshotProviderConfig(choice, modelFields, env)
+    root = makePrivateFolder('provider')
+    const provider = materialiseProviderSnapshot(root, snapshot, env)
+    const inputHash = () => forgeInputHash(choice, modelFields, provider)
+    series.inputHash = await inputHash()
+    const last = await runForgeSeries(series, {
+      save,
+      inputHash,
+      run: (build) => runBenchmarkBuild(1, undefined, choice, { series, build, provider }),
+      changed: tellOfSeries,
+    })
+    return { ...last, series: structuredClone(series) }
+  } catch (error) {
+    series.stage = 'failed'
+    series.error = errorText(error)
+    endSeries(series)
+    try {
+      save(series)
+    } catch (problem) {
+      mainLog.error('The end of a benchmark series could not be saved:', problem)
+    }
+    pushToPages('benchmark-finished', { error: series.error, series: structuredClone(series) })
+    throw error
+  } finally {
+    if (runState.activeForgeSeries === series) runState.activeForgeSeries = null
+    if (root) removePrivateFolder(root)
+    updateTray()
+  }
+}
+
+function tellOfSeries(live: ForgeSeries, result?: BenchmarkResult): void {
+  const series = structuredClone(live)
+  const { running, cancelled, error, stage, scorerVersion, model } = series
+  pushToPages('benchmark-series', series)
+  const cancel = cancelled ? { cancelled: true as const } : {}
+  if (result || !running) {
+    const row = result && { ...result, series }
+    pushToPages('benchmark-finished', { ...(row && { row }), series, ...cancel, ...(error && { error }) })
+  }
+  if (!running) {
+    const counts = { callsUsed: null, callBudget: null, callsFinal: true, counter: null }
+    const tray = { scorerVersion, model, rescore: false, ...counts }
+    showBenchmarkEnding(tray, 1, { ...(stage === 'finished' && result && { row: result }), ...cancel })
+  }
+  updateTray()
+}

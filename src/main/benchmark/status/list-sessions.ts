@@ -15,7 +15,7 @@ import { type BenchmarkSessionRow, isRowOf, sessionRunFolder } from '../ledger/s
 import { runState } from '../run-state'
 import { readCompletionReceipt, rescoreEligibility, scoringRetryEligibility } from '../scoring/eligibility'
 import { forgeEvidenceMissing } from '../scoring/forge-evidence'
-import { readForgeSeries } from '../series/run-vivod-series'
+import { readForgeSeries } from '../series/read-forge-series'
 
 const isFolder = (path: string | undefined): Promise<boolean> =>
   path

@@ -38,7 +38,8 @@ export async function readGenerationRecords(
   let pending = [...records.keys()]
 
   async function read(id: string): Promise<void> {
-    if (left() <= 0) {
+    const ms = Math.min(REQUEST_MS, left())
+    if (ms <= 0) {
       failures.set(id, 'read budget spent')
       return
     }
@@ -47,7 +48,7 @@ export async function readGenerationRecords(
       const answer = await surroundings.fetch(url, {
         headers: { Authorization: `Bearer ${key}` },
         redirect: 'error',
-        signal: AbortSignal.timeout(Math.min(REQUEST_MS, left())),
+        signal: AbortSignal.timeout(ms),
       })
       const record = answer.ok ? membersOf(await answer.json()).data : undefined
       if (isRecord(record)) {

@@ -1,0 +1,47 @@
+import type { BenchmarkResult } from '../../../shared/benchmark/result'
+import type { ForgeSeries, ForgeSeriesBuild } from '../../../shared/benchmark/series'
+import { isScore } from '../../../shared/benchmark/verdict'
+import { canonicalHash, canonicalJson } from './canonical-json'
+
+type Belonging = Pick<ForgeSeries, 'id' | 'provider' | 'model' | 'scorerVersion' | 'modelFields'>
+
+/** Why a scored result is not the one that a build of a series was to have. */
+export function independentBuildProblem(
+  series: Belonging,
+  build: Pick<ForgeSeriesBuild, 'runId' | 'index'>,
+  result: BenchmarkResult,
+): string | undefined {
+  const { runId, seriesId, buildIndex, modelFields = null, seriesComparison } = result
+  if (runId !== build.runId || seriesId !== series.id || buildIndex !== build.index)
+    return 'The scored result does not belong to this independent build.'
+  const isSame =
+    result.provider === series.provider &&
+    result.modelId === series.model &&
+    result.scorerVersion === series.scorerVersion &&
+    canonicalJson(modelFields) === canonicalJson(series.modelFields)
+  if (!isSame) return 'The scored build does not match the selected model, treatment or benchmark.'
+  if (!isScore(result.score)) return 'This build has no valid canonical score.'
+  if (result.nativeBuildId !== build.runId) return 'The canonical verdict names a different independent build.'
+  if (seriesComparison && 'identity' in seriesComparison) return
+  return seriesComparison?.problem ?? 'The raw canonical comparison receipt is missing.'
+}
+
+/** What a series keeps of a build's result. */
+export function scoredBuild(
+  series: Belonging,
+  build: ForgeSeriesBuild,
+  result: BenchmarkResult,
+  endedAt: string | undefined,
+): ForgeSeriesBuild {
+  const { seriesComparison, score } = result
+  const identity = seriesComparison && 'identity' in seriesComparison ? seriesComparison.identity : undefined
+  return {
+    ...build,
+    outcome: 'scored',
+    runKey: build.runId,
+    score,
+    comparisonHash: identity && canonicalHash(identity),
+    comparisonProblem: independentBuildProblem(series, build, result),
+    endedAt,
+  }
+}

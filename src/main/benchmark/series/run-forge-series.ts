@@ -1,0 +1,74 @@
+import type { BenchmarkResult } from '../../../shared/benchmark/result'
+import { type ForgeSeries, type ForgeSeriesBuild, summarizeSeries } from '../../../shared/benchmark/series'
+import { errorText } from '../../../shared/error-text'
+import { scoredBuild } from './independent-build'
+
+export interface SeriesCallbacks {
+  save(series: ForgeSeries): void
+  /** Over all that the builds must have in common, as it is now. */
+  inputHash(): Promise<string>
+  run(build: ForgeSeriesBuild): Promise<BenchmarkResult>
+  /** With the result of the build that has just been scored, and at the end with the last one. */
+  changed(series: ForgeSeries, result?: BenchmarkResult): void
+}
+
+const now = () => new Date().toISOString()
+
+/**
+ * Runs build 1 and then build 2. The record is changed in place, for it is also what a cancel marks. However it ends,
+ * the record says so; only one that cannot be saved fails.
+ */
+export async function runForgeSeries(
+  series: ForgeSeries,
+  callbacks: SeriesCallbacks,
+): Promise<BenchmarkResult | undefined> {
+  const { changed } = callbacks
+  const save = () => {
+    series.summary = summarizeSeries(series.builds)
+    callbacks.save(series)
+  }
+  save()
+  changed(series)
+  let last: BenchmarkResult | undefined
+  try {
+    for (const build of series.builds) {
+      if (series.cancelled) break
+      if ((await callbacks.inputHash()) !== series.inputHash)
+        throw new Error('The benchmark inputs changed; the queued build was not started.')
+      if (series.cancelled) break
+      series.currentBuild = build.index
+      series.stage = 'running'
+      Object.assign(build, { outcome: 'running', startedAt: now() })
+      save()
+      changed(series)
+
+      last = await callbacks.run(build)
+      Object.assign(build, scoredBuild(series, build, last, now()))
+      const [one] = series.builds
+      if (build !== one && build.comparisonHash !== one.comparisonHash)
+        build.comparisonProblem = 'The two native builds used different task, kit, scorer, treatment or fixtures.'
+      if (build.comparisonProblem) throw new Error(build.comparisonProblem)
+      series.stage = build === one ? 'between-builds' : 'finished'
+      save()
+      changed(series, last)
+    }
+  } catch (error) {
+    series.error = errorText(error)
+    series.stage = 'failed'
+    const outcome = series.cancelled ? 'cancelled' : 'failed'
+    for (const build of series.builds)
+      if (build.outcome === 'running') Object.assign(build, { outcome, error: series.error, endedAt: now() })
+  }
+  endSeries(series)
+  save()
+  changed(series, last)
+  return last
+}
+
+/** Nothing of it runs or is still to come. */
+export function endSeries(series: ForgeSeries): void {
+  if (series.cancelled) series.stage = 'cancelled'
+  for (const build of series.builds) if (build.outcome === 'queued') build.outcome = 'skipped'
+  series.running = false
+  series.endedAt = now()
+}
