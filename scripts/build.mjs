@@ -37,6 +37,7 @@ const parts = {
   engine: [
     'stand-ins/engine',
     'stand-ins/practice',
+    'stand-ins/benchmark/history',
     'src/main/folders',
     'src/main/agent-desk/desk-folder.ts',
     'src/main/agent-desk/desk-lock.ts',

@@ -67,7 +67,7 @@ test('a build of the fleet, from the button to its score', async ({ vesk }) => {
 
   await test.step('the first one still has its own files', async () => {
     const { sessions } = await page.evaluate(() => window.desktopBridge.benchmarkSessions())
-    expect(sessions.map(({ outcome, score }) => [outcome, score])).toEqual([
+    expect(sessions.slice(0, 2).map(({ outcome, score }) => [outcome, score])).toEqual([
       ['did_not_finish', undefined],
       ['finished', 0.742],
     ])

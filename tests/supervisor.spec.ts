@@ -190,7 +190,7 @@ test('rules, levers and the audit are kept, and nothing changes without a click'
 
 test('a person sees how jobs stand, who watches them, and lets the overseer take one over', async ({ vesk }) => {
   test.slow()
-  await vesk.start({ isPractice: true })
+  await vesk.start({ isPractice: true, env: { MARLO_SV_PRESENCE_UI_POLL_S: '1' } })
   const page = await vesk.page()
   const overseer = (isConnected: boolean) => vesk.engine({ do: 'set', parts: { overseer: { isConnected } } })
   await page.getByTestId('nav-trees').waitFor()
@@ -251,8 +251,9 @@ test('a person sees how jobs stand, who watches them, and lets the overseer take
 
   // A wanted card goes to the top, and stays there only until the person moves the page.
   const loadsAgain = async () => {
-    const loads = (await vesk.calls(`${METHOD}job/list`)).length
-    await expect.poll(async () => (await vesk.calls(`${METHOD}job/list`)).length).toBeGreaterThan(loads + 1)
+    const jobsRead = async () => (await vesk.calls(`${METHOD}job/get`)).length
+    const before = await jobsRead()
+    await expect.poll(jobsRead).toBeGreaterThan(before + 6)
   }
   const topOf = async (card: Locator) => (await card.boundingBox())!.y
   await goTo(page, `/supervisor?job=${await green.getAttribute('data-job-id')}`)

@@ -116,3 +116,26 @@ test('a window asks before it closes over a run, also over one in a chat that no
   }
   await expect.poll(windowsLeft, { intervals: [1_000] }).toBe(0)
 })
+
+test('the build ends with the turn that began it, and is left behind by a restart', async ({ vesk }) => {
+  const practice = { isPractice: true, files: { 'harbor/readme.md': '' } }
+  await vesk.start(practice)
+  const page = await vesk.page()
+  await page.setViewportSize(WIDE)
+  const path = await buildChat(vesk, join(vesk.home, 'harbor'))
+  await vesk.engine({ do: 'set', parts: { 'swarm-build': { speed: 10, holdAt: 'build' } } })
+  await goTo(page, path)
+  await isIdle(page)
+  await say(page, 'Show the tides')
+  await expect(panel(page).getByTestId('formation-ribbon')).toHaveAttribute('data-active-phase', /./)
+  await chat(page).getByRole('button', { name: 'Stop', exact: true }).click()
+  await expect(panel(page)).toContainText('Run stopped')
+
+  await vesk.quit()
+  await vesk.start(practice)
+  const again = await vesk.page()
+  await goTo(again, path)
+  await expect(chat(again).getByTestId('sampling-knobs')).toBeVisible()
+  await isIdle(again)
+  await expect(panel(again)).toHaveCount(0)
+})

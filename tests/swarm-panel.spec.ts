@@ -96,7 +96,8 @@ test('a build is set up, followed, told something, paused and learnt from', asyn
   await expect(panel(page)).toContainText('Paused')
   await expect(panel(page).getByTestId('formation-ribbon')).toHaveAttribute('data-active-phase', 'build')
   expect(readdirSync(join(cwd, '.swarm'))).toContain('pause')
-  await expectReadable(panel(page), { mayBeCut: true })
+  // The log sets only those of its lines that are seen.
+  await expectReadable(panel(page).locator(':scope > :not([data-testid="event-log"])'), { mayBeCut: true })
   await resume.click()
   await expect(panel(page).getByRole('button', { name: 'Pause' })).toBeVisible()
   expect(readdirSync(join(cwd, '.swarm'))).not.toContain('pause')

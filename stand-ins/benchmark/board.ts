@@ -91,7 +91,7 @@ export async function answerAsBoard(url: URL, init: RequestInit = {}): Promise<R
 /** What the board makes of an operator key. It knows one. */
 function rankOf(key: string | undefined, { scorerVersion, comparisonCohort }: Record<string, unknown>) {
   if (key === undefined) return {}
-  if (key !== 'practice') return { operator: 'not-operator' }
+  if (key !== 'practice-operator') return { operator: 'not-operator' }
   if (scorerVersion === 'forge-2.0' && !comparisonCohort) return { operator: 'needs-comparison-cohort' }
   return { operator: 'accepted', baseline: true }
 }

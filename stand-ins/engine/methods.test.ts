@@ -8,6 +8,7 @@ import type { AnySchema } from '../../src/shared/protocol/schema.ts'
 import { validate } from '../../src/shared/protocol/validate.ts'
 import { LOCAL_MODEL } from '../practice/local-inference.ts'
 import { MODELS, STUDIO_ID, THIS_MAC_ID } from '../practice/macs/model-ids.ts'
+import { RUNNING_JOB } from '../practice/supervisor/played-jobs.ts'
 import { absences } from './absent.ts'
 import { macNode } from './nodes/test-nodes.ts'
 import { startTestEngine, type TestClient, type TestEngine } from './test-engine.ts'
@@ -16,7 +17,7 @@ let engine: TestEngine
 let client: TestClient
 beforeAll(async () => {
   // It has the most handlers.
-  engine = await startTestEngine({ VESK_PRACTICE: '1' })
+  engine = await startTestEngine({ VESK_PRACTICE: '1', MARLO_SV_PERSON_CAPABILITY: personCapability })
   client = await engine.connect()
 })
 afterAll(() => engine.stop())
@@ -28,6 +29,7 @@ const endpoint = {
   apiUrl: 'http://127.0.0.1:9/v1',
   requiresAuth: true,
 }
+const personCapability = 'a click'
 const skill = { name: 'Greeting', description: 'Says hello', content: 'Say hello.\n' }
 const extension = { type: 'builtin', name: 'memory' } as const
 
@@ -88,6 +90,10 @@ async function story(): Promise<Call[]> {
   const secrets = join(engine.root, 'config/secrets.yaml')
   writeFileSync(secrets, 'KEY: "half')
 
+  const draft = { text: 'Be kind' }
+  const [{ rule_id: ruleId }] = (await last<{ rules: [{ rule_id: string }] }>('_marlo/unstable/supervisor/rule/propose', { draft })).rules
+  const rule = { ruleId, personCapability }
+  const scope = { TemporaryWhile: { condition: 'it rains', confirm_by: '2090-01-01T00:00:00Z' } }
   const loop = { goal: 'Go', template: 'blank' as const, cadence: { kind: 'self_paced' as const }, stateFile: 'NOW.md' }
   return [
     ['_marlo/unstable/session/steer', { sessionId, expectedRunId, prompt: [{ type: 'text', text: 'And this.' }] }],
@@ -234,6 +240,17 @@ async function story(): Promise<Call[]> {
     ['_marlo/unstable/openrouter/hosts/probe', { model: 'any', tag: 'north' }],
     ['_marlo/unstable/nodes/loadHistory', { node: 'mac' }],
     ['_marlo/unstable/nodes/setChatNodes', { session: sessionId, nodes: [] }],
+
+    ['_marlo/unstable/supervisor/levers/set', { name: 'auto_nudges', value: '2', personCapability }],
+    ['_marlo/unstable/supervisor/rule/propose', { draft }],
+    ['_marlo/unstable/supervisor/rule/save', { ...rule, scope }],
+    ['_marlo/unstable/supervisor/rule/confirm', { ...rule, stillHolds: true }],
+    ['_marlo/unstable/supervisor/rule/revoke', { ...rule, why: 'It is dry' }],
+    ['_marlo/unstable/supervisor/job/get', { jobId: RUNNING_JOB }],
+    [
+      '_marlo/unstable/supervisor/takeover/request',
+      { jobId: RUNNING_JOB, reason: 'It is stuck', paths: ['src'], personCapability },
+    ],
 
     ['_marlo/unstable/loops/start', { sessionId, ...loop }],
     ['_marlo/unstable/loops/get', { sessionId }],

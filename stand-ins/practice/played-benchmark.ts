@@ -1,4 +1,9 @@
+import { addUnscoredBuild } from '../benchmark/history/unscored-build.ts'
 import type { Share } from './share.ts'
 
 /** Tools, harness and board of the benchmark, which the main process of this world finds around it. */
-export const playedBenchmark: Share = { name: 'benchmark', main: 'practice' }
+export const playedBenchmark: Share = {
+  name: 'benchmark',
+  main: 'practice',
+  furnish: (home, world) => addUnscoredBuild(home, world),
+}

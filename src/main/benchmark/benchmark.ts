@@ -1,10 +1,11 @@
 import { handle } from '../channels'
 import { answerBenchmarkCatalog } from './catalog/board-catalog'
 import { registerKitChannels } from './harness/kit-channels'
-import { readRunShots } from './media/run-shots'
+import { registerMediaChannels } from './media/media-channels'
 import { registerPublicationChannels } from './publication/publication-channels'
 import { cancelBenchmark } from './runner/cancel-benchmark'
 import { runBenchmark } from './runner/run-channel'
+import { retryBenchmarkScoring } from './scoring/retry-scoring'
 import { removeAbandonedFolders } from './series/private-folders'
 import { readForgeSeries } from './series/read-forge-series'
 import { benchmarkStatus } from './status/benchmark-status'
@@ -18,18 +19,16 @@ export function registerBenchmarkChannels(): void {
   registerToolsChannels()
   registerKitChannels()
   registerPublicationChannels()
+  registerMediaChannels()
   handle('benchmark-catalog', answerBenchmarkCatalog)
   handle('benchmark-run', (_event, nodes, sampling, choice) => runBenchmark(nodes, sampling, choice))
   handle('benchmark-cancel', () => cancelBenchmark('cancel requested'))
+  handle('benchmark-retry-scoring', (_event, runId, mode) => retryBenchmarkScoring(runId, mode))
   handle('benchmark-status', benchmarkStatus)
   handle('benchmark-sessions', listBenchmarkSessions)
   handle('benchmark-delete-session', (_event, runId) => deleteBenchmarkSession(runId))
   handle('benchmark-read', readLastBenchmark)
   handle('benchmark-run-result', (_event, runKey) => readRoutedResult(runKey))
-  setImmediate(removeAbandonedFolders)
   handle('benchmark-series', (_event, seriesId) => readForgeSeries(seriesId))
-  handle('benchmark-shots', async (_event, folder) => {
-    const runDir = folder || (await readLastBenchmark())?.workdir
-    return runDir ? readRunShots(runDir) : []
-  })
+  setImmediate(removeAbandonedFolders)
 }

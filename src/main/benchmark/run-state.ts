@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process'
+import { basename } from 'node:path'
 import type { BenchmarkActivityRecord, BenchmarkPhase } from '../../shared/benchmark/activity'
 import type { ProviderErrorSummary } from '../../shared/benchmark/provider-errors'
 import type { ForgeSeries } from '../../shared/benchmark/series'
@@ -62,3 +63,9 @@ export const runState = {
 
 export const isBenchmarkActive = (): boolean =>
   Boolean(runState.activeBenchmarkRun || runState.activeForgeSeries || runState.benchmarkLaunching)
+
+/** By which the engine's monitor knows the run; before its engine has named it, its folder's name. */
+export const activeBenchmarkRunIds = (): string[] => {
+  const run = runState.activeBenchmarkRun
+  return run ? [run.runId ?? basename(run.workdir)] : []
+}

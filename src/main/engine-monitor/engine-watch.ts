@@ -3,6 +3,7 @@ import { ENGINE_POLL_MS, type EngineSnapshot } from '../../shared/engine-status/
 import { isStaleSplit } from '../../shared/engine-status/split-report'
 import type { GlanceSwap } from '../../shared/engine-status/swap-report'
 import { backends, fetchThroughFrame } from '../backend/backends'
+import { activeBenchmarkRunIds } from '../benchmark/run-state'
 import { mainLog } from '../log/main-log'
 import { liveSwarmRunIds } from '../swarm/swarm-runs'
 import { focusedAppWindow, sendToWindow, sendToWindows } from '../windows/reach'
@@ -45,7 +46,7 @@ export const enginePoller: EnginePoller = new EnginePoller({
     return split && !isStaleSplit(split) ? split.report : null
   },
   remoteRoute: pageReports.route,
-  swarmRuns: liveSwarmRunIds,
+  swarmRuns: () => [...new Set([...activeBenchmarkRunIds(), ...liveSwarmRunIds()])],
   onSnapshot(snapshot) {
     updateTray()
     sendToWindows(BrowserWindow.getAllWindows(), 'mlx-engine-snapshot', snapshot)

@@ -42,6 +42,8 @@ app.sidebarSections.fill(fetched(() => import('./sidebar/supervisor-section.tsx'
 
 app.sidebarSections.fill(fetched(() => import('../work/desk/sidebar/vevev-work-section.tsx'), 'VevevWorkSection'))
 
+app.sidebarSections.fill(fetched(() => import('../benchmark/sidebar/benchmark-nav-section.tsx'), 'BenchmarkNavSection'))
+
 app.waitingOnYou.fill(fetched(() => import('./landing/waiting-desks.tsx'), 'WaitingDesks'))
 
 app.sidebarDock.fill(fetched(() => import('../glance/dock/engine-glance-slot.tsx'), 'EngineGlanceSlot'))

@@ -1,83 +1,99 @@
-import Play from 'lucide-react/icons/play'
-import Square from 'lucide-react/icons/square'
 import { useEffect, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { useSearchParams } from 'react-router'
+import { useNavigate, useSearchParams } from 'react-router'
 import { BENCHMARK_BOARD_NAME } from '../../shared/addresses.ts'
 import { gateBenchmarkTier } from '../../shared/benchmark/catalog.ts'
+import type { BenchmarkFamily } from '../../shared/benchmark/families.ts'
 import { providerErrorLine } from '../../shared/benchmark/provider-errors.ts'
-import { type BenchmarkSession, benchmarkRunKey } from '../../shared/benchmark/sessions.ts'
-import { benchmarkNames, benchmarkTitle } from '../../shared/benchmark/titles.ts'
+import { benchmarkRunKey } from '../../shared/benchmark/sessions.ts'
+import { benchmarkNames, forgeProducts } from '../../shared/benchmark/titles.ts'
+import type { ForgeKitStatus } from '../../shared/benchmark/tools.ts'
 import { Button } from '../foundation/kit/button.tsx'
 import { Chip } from '../foundation/kit/chip.tsx'
-import { ConfirmationModal } from '../foundation/kit/confirmation-modal.tsx'
+import { EmptyState } from '../foundation/kit/empty-state.tsx'
 import { PageHeader } from '../foundation/kit/page-header.tsx'
 import { PageLayout } from '../foundation/kit/page-layout.tsx'
 import { Panel } from '../foundation/kit/panel.tsx'
 import { ScrollArea } from '../foundation/kit/scroll-area.tsx'
-import { Segmented } from '../foundation/kit/segmented.tsx'
-import { Spinner } from '../foundation/kit/spinner.tsx'
 import { useSecondClock } from '../foundation/kit/use-second-clock.ts'
 import { toneText, typeScale } from '../foundation/look/class-maps.ts'
 import { cn } from '../foundation/look/cn.ts'
-import { readPool } from '../serving/pool/pool-client.ts'
-import { readSamplingDefaults, saveSamplingDefaults } from '../work/swarm/panel/sampling/sampling-defaults.ts'
-import { SamplingKnobs } from '../work/swarm/panel/sampling/sampling-knobs.tsx'
+import { useStore } from '../stores/use-store.ts'
 import { SwarmRunPanel } from '../work/swarm/panel/swarm-run-panel.tsx'
 import { useSwarmRun } from '../work/swarm/run/use-swarm-run.ts'
-import { groupBenchmarkEras } from './eras/group-benchmark-eras.ts'
+import { type CatalogState, refreshBenchmarkCatalog, useBenchmarkCatalog } from './eras/benchmark-catalog.ts'
+import { benchmarkFamilyRoute, benchmarkRunRoute } from './eras/benchmark-routes.ts'
+import { refreshBenchmarkSessions, useBenchmarkSessions } from './eras/benchmark-sessions.ts'
+import { type BenchmarkEra, groupBenchmarkEras } from './eras/group-benchmark-eras.ts'
 import { shownSession } from './eras/shown-session.ts'
-import { BENCH_NODE_CHOICES, defaultBenchNodeCount } from './launcher/bench-node-count.ts'
+import { useJustEnded } from './eras/use-just-ended.ts'
+import { BenchmarkFamilySwitch } from './launcher/benchmark-family-switch.tsx'
 import { BenchmarkToolsSetup } from './launcher/benchmark-tools-setup.tsx'
+import { ForgeKitSetup } from './launcher/forge-kit-setup.tsx'
+import { choose, chosenSampling, launchChoices } from './launcher/launch-choices.ts'
+import { RunAction } from './launcher/run-action.tsx'
+import { RunSetup, type SentFields } from './launcher/run-setup.tsx'
 import { BenchmarkActivity } from './live/benchmark-activity.tsx'
-import { displayedStage, type RunNote } from './live/live-run.ts'
+import { displayedStage, type LiveRun, type RunNote } from './live/live-run.ts'
 import { useLiveRun } from './live/use-live-run.ts'
-import { DeleteSessionDialog } from './result/delete-session-dialog.tsx'
-import { SessionHeader } from './result/session-header.tsx'
-import { SessionResult } from './result/session-result.tsx'
-import { useSessionResult } from './result/use-session-result.ts'
+import { SelectedSession } from './result/selected-session.tsx'
+import { ForgeSeriesCard } from './series/forge-series-card.tsx'
 import { forgeSeriesMessages } from './series/messages.ts'
+import { useShownSeries } from './series/use-shown-series.ts'
 import { formatBenchmarkTime } from './status/benchmark-times.ts'
 import { TechnicalDetails } from './status/technical-details.tsx'
 import { statusTextTone, ToneBand } from './status/tone-band.tsx'
-import { useBenchmarkLists } from './use-benchmark-lists.ts'
 
 /** Where a person runs benchmarks, follows them and sees what came of them. */
 export default function BenchmarkPage() {
   const { formatMessage } = useIntl()
+  const navigate = useNavigate()
   const [query] = useSearchParams()
-  const { run, tell, launch, cancel } = useLiveRun()
-  const { catalog, sessions, refreshCatalog } = useBenchmarkLists(run.sessionsEdition)
+  const isNew = query.get('new') === '1'
+  const { run, tell, launch, score, cancel } = useLiveRun()
+  const catalog = useBenchmarkCatalog()
+  const { sessions } = useBenchmarkSessions()
+  const justEnded = useJustEnded(sessions)
   const [toolsReady, setToolsReady] = useState(false)
-  const [asksToCancel, setAsksToCancel] = useState(false)
-  const [toDelete, setToDelete] = useState<BenchmarkSession | null>(null)
-  const [maxNodes, setMaxNodes] = useState(BENCH_NODE_CHOICES.length)
-  const [wantedNodes, setWantedNodes] = useState(BENCH_NODE_CHOICES.length)
-  const [sampling, setSampling] = useState(readSamplingDefaults)
-  const now = useSecondClock(run.running)
-  const swarm = useSwarmRun(run.workdir)
+  const [kit, setKit] = useState<ForgeKitStatus | null>(null)
+  const [modelFields, setModelFields] = useState<SentFields>({})
+  const { entrant, provider, model, nodes } = useStore(launchChoices)
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the edition says when
+  useEffect(() => void refreshBenchmarkSessions(), [run.sessionsEdition])
   useEffect(() => {
-    readPool().then(
-      (pool) => setMaxNodes(defaultBenchNodeCount(pool)),
-      () => {},
-    )
-  }, [])
+    if (run.provider) choose({ entrant: 'cloud', provider: run.provider })
+  }, [run.provider])
 
+  const isStale = catalog.state === 'ok' && catalog.stale === true
   const benchmarks = catalog.state === 'ok' ? catalog.benchmarks : undefined
   const eras = useMemo(() => groupBenchmarkEras(sessions, benchmarks), [sessions, benchmarks])
   const { family, session } = shownSession(query, sessions, eras)
+  const ownEras = eras.filter((era) => era.family === family)
   const era = eras.find(({ scorerVersion }) => scorerVersion === session?.scorerVersion)
-  const gate = gateBenchmarkTier(benchmarks, { stale: catalog.state === 'ok' && catalog.stale, family })
-  const shown = useSessionResult(session, sessions)
-  const nodes = Math.min(wantedNodes, maxNodes)
-  const providerErrors = run.running && providerErrorLine(run.providerErrors, now)
+  const gate = gateBenchmarkTier(benchmarks, { stale: isStale, family })
+  const isVivod = family === 'forge'
+  const { series, unreadable } = useShownSeries(query, run.series, session, sessions)
+
+  const isSingle = isVivod || entrant === 'cloud'
+  const hasModel = provider !== '' && model.trim() !== ''
+  const isReady = toolsReady && (!isVivod || kit?.state === 'ready') && (!isSingle || hasModel)
+  const start = () => {
+    if (isVivod) navigate(benchmarkFamilyRoute('forge'))
+    const { benchmarkRun, benchmarkRunCloud } = window.desktopBridge
+    const sampling = chosenSampling()
+    const tier = isVivod ? 'forge-2.0' : 'sb-7.2'
+    void launch(
+      () => (isSingle ? benchmarkRunCloud(provider, model.trim(), tier, modelFields) : benchmarkRun(nodes, sampling)),
+      sampling,
+    )
+  }
 
   const noteText = (note: RunNote) => {
     if (typeof note === 'string') return note
     const { completeStatus, cancelledStatus, failedStatus } = forgeSeriesMessages
-    const known = { finished: completeStatus, cancelled: cancelledStatus }[note.seriesStage as string]
-    return formatMessage(known ?? failedStatus)
+    if (note.seriesStage === 'finished') return formatMessage(completeStatus)
+    return formatMessage(note.seriesStage === 'cancelled' ? cancelledStatus : failedStatus)
   }
   const note = run.note && noteText(run.note)
 
@@ -90,135 +106,175 @@ export default function BenchmarkPage() {
             title="Benchmark"
             subtitle="Your fleet against frontier models on the same frozen build task, graded by running what it produces — not by asking a model what it thinks."
             actions={
-              run.running ? (
-                <Button
-                  data-tour="bench-run"
-                  icon={run.cancelling ? <Spinner /> : <Square aria-hidden className={toneText.err} />}
-                  disabled={run.cancelling}
-                  title={
-                    run.cancelling
-                      ? 'Cancelling — the engine, the vendor sim and the scorer are being stopped'
-                      : 'Stop this run'
-                  }
-                  onClick={() => setAsksToCancel(true)}
-                >
-                  {run.cancelling ? 'Cancelling…' : 'Cancel run'}
-                </Button>
-              ) : (
-                <Button
-                  data-tour="bench-run"
-                  variant="primary"
-                  icon={<Play aria-hidden />}
-                  disabled={!toolsReady || gate !== undefined}
-                  title={gate}
-                  onClick={() => void launch(() => window.desktopBridge.benchmarkRun(nodes, sampling), sampling)}
-                >
-                  Run benchmark
-                </Button>
-              )
+              <RunAction
+                family={family}
+                run={run}
+                gate={gate}
+                isReady={isReady}
+                onRun={start}
+                onCancel={() => void cancel()}
+              />
             }
           />
+          <BenchmarkFamilySwitch
+            family={family}
+            benchmarkNames={benchmarkNames}
+            onChange={(next) => navigate(benchmarkFamilyRoute(next))}
+          />
+          <FamilyIntro family={family} />
           <BenchmarkToolsSetup onReady={setToolsReady} disabled={run.running} benchmarkName={benchmarkNames[family]} />
-          {gate && !run.running && (
-            <section aria-label="Benchmark availability" className="flex flex-wrap items-center gap-3">
-              <p className={cn('min-w-0 flex-1 text-qv-body', toneText.warn)}>{gate}</p>
-              <Button onClick={refreshCatalog}>Refresh benchmark</Button>
+          {isVivod && (
+            <div data-tour={kit?.state === 'ready' ? undefined : 'bench-forge-kit'}>
+              <ForgeKitSetup toolsReady={toolsReady} disabled={run.running} onStatus={setKit} />
+            </div>
+          )}
+          {gate && !run.running && catalog.state !== 'loading' && (
+            <section aria-label="Benchmark availability" className="flex flex-wrap items-center gap-x-4 gap-y-2">
+              <p className={cn('min-w-0 flex-1 basis-60 text-qv-body', toneText.warn)}>{gate}</p>
+              <Button onClick={refreshBenchmarkCatalog}>Refresh benchmark</Button>
             </section>
           )}
-          <Panel title="New run" headerRight={<span className={typeScale.meta}>{benchmarkNames[family]}</span>}>
-            <div className="flex flex-col gap-4">
-              <div data-tour="bench-nodes" className="flex items-center gap-3">
-                <span className={typeScale.body}>Nodes</span>
-                <Segmented
-                  as="buttons"
-                  aria-label="Nodes"
-                  value={String(nodes)}
-                  onChange={(value) => setWantedNodes(Number(value))}
-                  options={BENCH_NODE_CHOICES.filter((count) => count <= maxNodes).map((count) => ({
-                    value: String(count),
-                    label: count,
-                    disabled: run.running,
-                  }))}
-                />
-              </div>
-              <SamplingKnobs
-                value={run.sampling ?? sampling}
-                onChange={setSampling}
-                active={run.running}
-                onSaveDefaults={() => saveSamplingDefaults(sampling)}
-              />
-            </div>
-          </Panel>
-          {catalog.state === 'absent' && (
-            <ToneBand tone="err">
-              {`Catalog unreachable — no comparison rows. Sessions on this machine still render below; baselines return when ${BENCHMARK_BOARD_NAME} is reachable. (${catalog.message})`}
-            </ToneBand>
+          <RunSetup
+            family={family}
+            eras={ownEras}
+            isCatalogLoading={catalog.state === 'loading'}
+            isVerified={gate === undefined}
+            kit={kit}
+            isRunning={run.running}
+            runSampling={run.sampling}
+            isNew={isNew}
+            onModelFields={setModelFields}
+          />
+          <CatalogNotice catalog={catalog} />
+          {isVivod && unreadable !== null && (
+            <p role="alert" className={cn('wrap-anywhere text-qv-body', toneText.err)}>
+              {`${formatMessage(forgeSeriesMessages.unreadable)} ${unreadable}`.trim()}
+            </p>
           )}
-          {catalog.state === 'ok' && catalog.stale && (
-            <Chip tone="warn">
-              {`catalog cached ${formatBenchmarkTime(catalog.fetchedAt) ?? (catalog.fetchedAt || 'at an unknown time')}`}
-            </Chip>
+          {isVivod && series && (
+            <ForgeSeriesCard
+              key={series.id}
+              series={series}
+              sessions={sessions}
+              disabled={run.running}
+              onOpenBuild={(runKey) => navigate(benchmarkRunRoute(series.scorerVersion, runKey))}
+            />
           )}
-          {run.running && (
-            <>
-              <BenchmarkActivity
-                stage={displayedStage(run, swarm)}
-                activity={run.activity}
-                now={now}
-                startedAt={run.startedAtMs}
-                workdir={run.workdir}
-              />
-              {providerErrors && <ToneBand tone="warn">{providerErrors}</ToneBand>}
-              {run.workdir && <SwarmRunPanel workingDir={run.workdir} run={swarm} />}
-            </>
-          )}
+          {run.running && <LiveBenchmark run={run} />}
           {note && <ToneBand tone={statusTextTone(note)}>{note}</ToneBand>}
           {run.details && <TechnicalDetails text={run.details} />}
-          {session && era && (
-            <Panel key={benchmarkRunKey(session)} padded={false}>
-              <SessionHeader
-                title={benchmarkTitle(era.scorerVersion, era.title)}
-                scorerVersion={session.scorerVersion}
-                era={era.current ? 'current' : era.frozen ? 'frozen' : 'history'}
-                when={formatBenchmarkTime(session.startedAt) ?? session.startedAt}
-                session={session}
-                onDelete={() => setToDelete(session)}
-              />
-              <SessionResult
-                session={session}
-                baselines={era.baselines}
-                isCatalogAbsent={catalog.state === 'absent'}
-                isFromCatalog={era.fromCatalog}
-                result={shown?.result ?? null}
-                shots={shown?.shots ?? []}
-                onRetryScoring={() => {}}
-                isRetryBusy={run.running}
-                onRescore={() => {}}
-                hasJustEnded={false}
-              />
-            </Panel>
+          {session && era ? (
+            <SelectedSession
+              key={benchmarkRunKey(session)}
+              session={session}
+              era={era}
+              currentEra={ownEras.find(({ current }) => current)}
+              sessions={sessions}
+              latest={run.latest}
+              isCatalogAbsent={catalog.state === 'absent'}
+              isLive={run.running}
+              toolsReady={toolsReady}
+              gate={gate}
+              hasJustEnded={justEnded.has(benchmarkRunKey(session))}
+              onScore={(runId, isAgain) => void score(runId, isAgain)}
+              onNote={(text) => tell({ kind: 'noted', note: text })}
+            />
+          ) : (
+            !isNew && <NothingSelected family={family} eras={ownEras} catalog={catalog} />
           )}
+          <footer className={cn('mt-2 border-t border-qv-border pt-4', typeScale.meta)}>
+            {`Comparison rows are retrieved from ${BENCHMARK_BOARD_NAME}’s published board for each benchmark — nothing is baked into the app, so a shipped number can never outlive the board it came from. Each result uses the ${isVivod ? 'tests' : 'checks'} and formula of its recorded scorer version.`}
+          </footer>
         </div>
       </ScrollArea>
-      <DeleteSessionDialog
-        session={toDelete}
-        onClose={() => setToDelete(null)}
-        onDeleted={() => tell({ kind: 'sessions-changed' })}
-        onFailure={(note) => tell({ kind: 'noted', note })}
-      />
-      <ConfirmationModal
-        isOpen={asksToCancel && run.running}
-        title="Cancel this benchmark run?"
-        message="The engine, the vendor sim and the scorer are all stopped. No result is published. Saved build files and earlier scoring evidence are preserved."
-        confirmLabel="Cancel the run"
-        cancelLabel="Keep running"
-        confirmVariant="destructive"
-        onCancel={() => setAsksToCancel(false)}
-        onConfirm={() => {
-          setAsksToCancel(false)
-          void cancel()
-        }}
-      />
     </PageLayout>
+  )
+}
+
+const FamilyIntro = ({ family }: { family: BenchmarkFamily }) => (
+  <p data-testid="family-intro" className={typeScale.bodyMuted}>
+    {family === 'forge'
+      ? `${benchmarkNames.forge} runs one model in Vesk: ${forgeProducts['forge-2.0'].task} Vivod sessions stay separate from Tarrock.`
+      : `${benchmarkNames.sb} runs with Swarm or a single model. Swarm nodes can mix local and cloud providers. Earlier benchmarks remain separate in your session history.`}
+  </p>
+)
+
+function CatalogNotice({ catalog }: { catalog: CatalogState }) {
+  if (catalog.state === 'absent')
+    return (
+      <ToneBand tone="err">
+        {`Catalog unreachable — no comparison rows. Sessions on this machine still render below; baselines return when ${BENCHMARK_BOARD_NAME} is reachable. (${catalog.message})`}
+      </ToneBand>
+    )
+  if (catalog.state !== 'ok' || !catalog.stale) return null
+  const { fetchedAt } = catalog
+  return (
+    <Chip tone="warn" className="self-start">
+      {`catalog cached ${formatBenchmarkTime(fetchedAt) ?? (fetchedAt || 'at an unknown time')}`}
+    </Chip>
+  )
+}
+
+/** The run as it goes on. Only this part is drawn again with each second. */
+function LiveBenchmark({ run }: { run: LiveRun }) {
+  const now = useSecondClock()
+  const swarm = useSwarmRun(run.workdir)
+  const providerErrors = providerErrorLine(run.providerErrors, now)
+  return (
+    <>
+      <BenchmarkActivity
+        stage={displayedStage(run, swarm)}
+        activity={run.activity}
+        now={now}
+        startedAt={run.startedAtMs}
+        workdir={run.workdir}
+      />
+      {providerErrors && <ToneBand tone="warn">{providerErrors}</ToneBand>}
+      {run.workdir && <SwarmRunPanel workingDir={run.workdir} run={swarm} />}
+    </>
+  )
+}
+
+function NothingSelected({
+  family,
+  eras,
+  catalog,
+}: {
+  family: BenchmarkFamily
+  eras: readonly BenchmarkEra[]
+  catalog: CatalogState
+}) {
+  const hasSessions = eras.some(({ sessions }) => sessions.length > 0)
+  if (hasSessions)
+    return (
+      <Panel>
+        <EmptyState
+          size="section"
+          title="Pick a run in the sidebar"
+          body="Every benchmark run on this machine is listed under its benchmark in the sidebar's Benchmark tree."
+        />
+      </Panel>
+    )
+  if (family === 'forge')
+    return (
+      <EmptyState
+        size="section"
+        title="No Vivod runs on this machine yet"
+        body="Prepare the Vivod kit, choose a provider and model, and run — the result lands here with its score, the tests behind it, its screenshots and the graded browser recording."
+      />
+    )
+  if (eras.length > 0 || catalog.state === 'absent') return null
+  return catalog.state === 'loading' ? (
+    <EmptyState
+      size="section"
+      title="Loading the benchmark catalog…"
+      body={`Retrieving the published benchmarks from ${BENCHMARK_BOARD_NAME}.`}
+    />
+  ) : (
+    <EmptyState
+      size="section"
+      title="No benchmarks yet"
+      body="The catalog names no benchmarks and this machine has no sessions yet."
+    />
   )
 }

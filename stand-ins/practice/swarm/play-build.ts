@@ -119,8 +119,11 @@ class Build {
       run.event('sidecar-device-excluded', { id: out.name, reason: 'its model did not load in two tries' })
     }
     run.event('pool_resolved', { devices: this.#fleet.records(nodes) })
-    if (stale.files.length > 0)
-      run.event('user_notes_skipped_stale', { files: stale.files, detail: 'They were written before this run began.' })
+    if (stale.length > 0) {
+      const files = stale.map(({ name }) => name)
+      run.event('user_notes_skipped_stale', { files, detail: 'They were written before this run began.' })
+    }
+    run.event('levers_resolved', { run_id: run.runId, levers: { user_notes: true } })
   }
 
   async #open() {
@@ -306,8 +309,16 @@ class Build {
   }
 
   #tellNotes(task_id: string) {
-    const { notes } = this.run.takeNotes()
-    if (notes.length > 0) this.run.event('user_notes_delivered', { task_id, count: notes.length, notes })
+    const { run } = this
+    const taken = run.takeNotes()
+    if (taken.length === 0) return
+    const [run_id, notes] = [run.runId, taken.map(({ name }) => name)]
+    run.event('user_notes_delivered', { run_id, task_id, count: notes.length, notes })
+    for (const { name: checkpoint_id, facts } of taken) {
+      const { command_id, device_id, source } = facts
+      if (source === 'link_controller')
+        run.event('controller_note_outcome', { run_id, command_id, device_id, checkpoint_id, state: 'delivered' })
+    }
   }
 
   async #runTask(task: tides.PlayedTask) {
@@ -459,6 +470,7 @@ class Build {
     } else run.event('finding_still_failing', { ...key, fails_on_preview: 1, quote: '<p>undefined</p>' })
     run.event('complete_fix_completed', { ...key, promoted: isFixed })
     run.event('complete_verify', { findings: Number(!isFixed) })
+    if (isFixed) run.event('defects_rated', { critical: 0, minor: minors.length, engine_forced: 0, minors })
     return isFixed
   }
 

@@ -11,6 +11,7 @@ import {
 } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { membersOf } from '../../../src/shared/is-record.ts'
 import { parsedJson } from '../../../src/shared/parsed-json.ts'
 import type { LaneDigest } from '../../../src/shared/swarm/lane-digest.ts'
 import { laneFileName } from '../../../src/shared/swarm/lane-key.ts'
@@ -22,6 +23,11 @@ export interface Question {
   question: string
   options: string[]
   resolves?: string
+}
+
+export interface TakenNote {
+  name: string
+  facts: Record<string, unknown>
 }
 
 const writeWhole = (path: string, text: string) => {
@@ -117,15 +123,14 @@ export class RunFolder {
     }
   }
 
-  /** The person's notes that nobody has read yet. They are taken out. */
-  takeNotes(): { files: string[]; notes: string[] } {
+  /** The person's notes that nobody has read yet, by their names. They are taken out. */
+  takeNotes(): TakenNote[] {
     const inbox = join(this.#swarm, 'inbox')
-    const files = existsSync(inbox) ? readdirSync(inbox).filter((name) => name.endsWith('.json')) : []
-    const notes = files.sort().map((name) => {
-      const { text } = (parsedJson(readFileSync(join(inbox, name), 'utf8')) ?? {}) as { text?: string }
+    const names = existsSync(inbox) ? readdirSync(inbox).filter((name) => name.endsWith('.json')) : []
+    return names.sort().map((name) => {
+      const facts = membersOf(parsedJson(readFileSync(join(inbox, name), 'utf8')))
       rmSync(join(inbox, name))
-      return text ?? ''
+      return { name, facts }
     })
-    return { files, notes }
   }
 }

@@ -1,15 +1,171 @@
-import type { EvidenceVideo } from './media-manifest'
+import { constants } from 'node:fs'
+import { copyFile, readdir, realpath, rm, stat } from 'node:fs/promises'
+import { join, relative } from 'node:path'
+import { isText } from '../../../shared/checks'
+import { membersOf } from '../../../shared/is-record'
+import { arrayOrEmpty } from '../../../shared/lists'
+import { realPathInside } from '../../files/guarded-read'
+import { folderInside, writeInside } from '../../files/guarded-write'
+import { type EvidenceVideo, MANIFEST, readStoredManifest } from './media-manifest'
+import { readRecordingFacts } from './recording-facts'
+import { probeRecording, type RecordingShape, type VideoTools, withEncodedClip } from './video-tools'
 
-interface VideoTools {
-  ffmpeg: string
-  ffprobe: string
+/** What the manifest keeps of a smaller clip, beside the recording that it was made of. Paths are the run folder's. */
+export interface EvidenceClip {
+  file: string
+  sha256: string
+  bytes: number
+  sourceFile: string
+  sourceSha256: string
+  sourceBytes: number
+  durationSeconds: number
+  encodedDurationSeconds: number
+  width: number
+  /** Null when the recording's own rate was kept. */
+  fps: number | null
+  encoder: string
+  caption: string
+  reason: string
 }
+
+export const PUBLICATION_LIMIT = 4 * 1024 * 1024
+const TARGET_BYTES = Math.floor(PUBLICATION_LIMIT * 0.9)
+const BIT_RATE_SHARE = 0.8
+const SIZE_CORRECTION = 0.9
+const LEAST_WIDTH = 480
+const LEAST_FPS = 5
+const FIRST_WIDTH = 1_280
+const LOST_SECONDS = 0.25
+const CAPTION_CHARACTERS = 200
+
+interface ClipTry {
+  width: number
+  fps: number | null
+}
+
+/** What to try after a clip that was too large; nothing when it would not be worth seeing. */
+export function nextClipTry({ width, fps }: ClipTry, bytes: number): ClipTry | null {
+  const factor = (TARGET_BYTES / bytes) * SIZE_CORRECTION
+  const narrower = Math.floor((width * factor) / 2) * 2
+  if (narrower >= LEAST_WIDTH) return { width: narrower, fps }
+  if (width > LEAST_WIDTH) return { width: LEAST_WIDTH, fps }
+  if (fps === null) return null
+  const slower = Math.floor(fps * factor)
+  return slower >= LEAST_FPS && slower < fps ? { width, fps: slower } : null
+}
+
+export const clipBitRate = (seconds: number): number =>
+  Math.floor((PUBLICATION_LIMIT * BIT_RATE_SHARE * 8) / (seconds + 1))
 
 /** The recording, or a smaller clip of it when it is too large to be published. */
 export async function evidenceClipFor(
-  _runDir: string,
+  runDir: string,
   video: EvidenceVideo,
-  _loadTools: () => Promise<VideoTools>,
-): Promise<{ video: EvidenceVideo }> {
-  return { video }
+  loadTools: () => Promise<VideoTools>,
+): Promise<{ video: EvidenceVideo; evidence: EvidenceClip | null }> {
+  if (video.bytes <= PUBLICATION_LIMIT) return { video, evidence: null }
+  const root = await realpath(runDir)
+  const manifest = await readStoredManifest(root)
+  const entries = arrayOrEmpty(manifest.videos).map(membersOf)
+  const at = entries.findIndex(({ sha256 }) => sha256 === video.sha256)
+  if (at === -1) throw new Error('The graded clip is not in its media manifest')
+  const known = await findStoredClip(root, video, entries[at]!.evidenceClip)
+  if (known) return known
+
+  const made = await makeClip(root, video, await loadTools())
+  const videos = entries.with(at, { ...entries[at], evidenceClip: made.evidence })
+  writeInside(root, [...MANIFEST], `${JSON.stringify({ ...manifest, videos }, null, 2)}\n`)
+  await removeOthers(made.video.file)
+  return made
+}
+
+const publishedVideo = (file: string, { caption, sha256, bytes }: EvidenceClip): EvidenceVideo => ({
+  ...{ file, caption, sha256, bytes },
+  mimeType: 'video/webm',
+})
+
+async function findStoredClip(root: string, { sha256 }: EvidenceVideo, stored: unknown) {
+  const evidence = membersOf(stored) as unknown as EvidenceClip
+  if (!isText(evidence.file) || !isText(evidence.caption) || evidence.sourceSha256 !== sha256) return
+  try {
+    const file = await realPathInside(root, evidence.file)
+    const found = file && (await readRecordingFacts(file))
+    if (!found || found.bytes > PUBLICATION_LIMIT) return
+    if (found.bytes !== evidence.bytes || found.sha256 !== evidence.sha256) return
+    return { video: publishedVideo(file, evidence), evidence }
+  } catch {
+    // It is made again.
+  }
+}
+
+async function makeClip(root: string, video: EvidenceVideo, tools: VideoTools) {
+  const source = await probeRecording(tools, video.file)
+  const bitRate = clipBitRate(source.seconds)
+  const measured: string[] = []
+  let next: ClipTry | null = {
+    width: Math.floor(Math.min(source.width, FIRST_WIDTH) / 2) * 2,
+    fps: source.fps && (Math.round(source.fps) || null),
+  }
+  while (next) {
+    const { width, fps }: ClipTry = next
+    const encoding = { source: video.file, seconds: source.seconds, bitRate, width, fps }
+    const result = await withEncodedClip(tools, encoding, async (clip) => {
+      const { size } = await stat(clip)
+      measured.push(`${width}w ${fps ?? 'source '}fps ${size} B`)
+      if (size > TARGET_BYTES) return { size }
+      const shape = await probeRecording(tools, clip)
+      if (Math.abs(shape.seconds - source.seconds) > LOST_SECONDS)
+        throw new Error(
+          `The evidence clip lost source time (${shape.seconds.toFixed(2)} s of ${source.seconds.toFixed(2)} s)`,
+        )
+      const caption = captionOf(shape, fps, source.seconds, video.sha256)
+      const name = `graded-${video.sha256.slice(0, 16)}-${width}w-${fps ?? 'src'}fps.webm`
+      const file = await putInPlace(root, clip, name)
+      const { sha256, bytes } = await readRecordingFacts(file)
+      const evidence: EvidenceClip = {
+        file: relative(root, file),
+        ...{ sha256, bytes },
+        sourceFile: relative(root, video.file),
+        sourceSha256: video.sha256,
+        sourceBytes: video.bytes,
+        durationSeconds: source.seconds,
+        encodedDurationSeconds: shape.seconds,
+        width: shape.width,
+        fps,
+        encoder: `libvpx-vp9 two-pass ${bitRate} b/s`,
+        caption,
+        reason: `The graded clip is ${video.bytes} B, over the ${PUBLICATION_LIMIT} B publication limit; the full recording is kept and this smaller clip of the same recording is published`,
+      }
+      return { size, made: { video: publishedVideo(file, evidence), evidence } }
+    })
+    if (result.made) return result.made
+    next = nextClipTry(next, result.size)
+  }
+  throw new Error(
+    `No evidence clip of the graded recording fits the 4 MiB publication limit (measured: ${measured.join('; ')})`,
+  )
+}
+
+function captionOf({ width, height }: RecordingShape, fps: number | null, seconds: number, sha256: string): string {
+  const rate = fps === null ? '' : ` at ${fps} fps`
+  const caption = `Graded browser recording re-encoded to ${width}x${height}${rate} to fit 4 MiB, same ${seconds.toFixed(1)} s; graded original sha256 ${sha256}`
+  if (caption.length > CAPTION_CHARACTERS) throw new Error('Evidence clip caption exceeds 200 characters')
+  return caption
+}
+
+/** Models ran commands in the run's folder: what stands at the clip's place is replaced, never followed. */
+async function putInPlace(root: string, clip: string, name: string): Promise<string> {
+  const folder = folderInside(root, 'bench-media', 'evidence')
+  if (!folder) throw new Error('Video evidence escapes its run directory')
+  const file = join(folder, name)
+  await rm(file, { recursive: true, force: true })
+  await copyFile(clip, file, constants.COPYFILE_EXCL)
+  return file
+}
+
+/** Only the latest clip is kept. */
+async function removeOthers(clip: string): Promise<void> {
+  const folder = join(clip, '..')
+  const others = (await readdir(folder)).map((name) => join(folder, name)).filter((path) => path !== clip)
+  await Promise.all(others.map((path) => rm(path, { recursive: true, force: true })))
 }

@@ -1,3 +1,11 @@
+import { realpath } from 'node:fs/promises'
+import { isAbsolute, join } from 'node:path'
+import { isText } from '../../../shared/checks'
+import { errorText } from '../../../shared/error-text'
+import { membersOf } from '../../../shared/is-record'
+import { readFileInside, realPathInside } from '../../files/guarded-read'
+import { readRecordingFacts } from './recording-facts'
+
 /** A recording whose file agrees with its manifest. */
 export interface EvidenceVideo {
   /** Its real path. */
@@ -10,8 +18,52 @@ export interface EvidenceVideo {
 
 export type MediaManifestAnswer = { videos: EvidenceVideo[]; error?: undefined } | { videos: []; error: string }
 
-/** Never fails: what is wrong is the error. */
-export const readMediaManifest = async (_runDir: string): Promise<MediaManifestAnswer> => ({
-  videos: [],
-  error: 'This part of Vesk is not available yet.',
-})
+export const MANIFEST = ['bench-media', 'media-manifest.json'] as const
+
+/** As the harness wrote it. */
+export async function readStoredManifest(runDir: string): Promise<Record<string, unknown>> {
+  const text = await readFileInside(runDir, join(...MANIFEST))
+  return membersOf(text && JSON.parse(text.toString()))
+}
+
+/** The harness says more of its full recording than there is to see in every application. */
+const FULL_RECORDING = 'Full graded browser recording:'
+const FORGE_2_CAPTION = `${FULL_RECORDING} dashboard widget (before configuration, edit and Save, light and dark at 380 px, a second instance at 1180 px), sprint action (light and dark, sort, issue link, select, comment post, double click, forbidden post, explain, close), the not-started sprint and the Vivod LLM cases, where the app has each. The UI Kit admin panel is not in the recording.`
+
+/**
+ * Never fails: what is wrong is the error. One wrong recording refuses them all. Lists give `recallRecordingFacts`, so
+ * that what has not changed is not read again.
+ */
+export async function readMediaManifest(runDir: string, factsOf = readRecordingFacts): Promise<MediaManifestAnswer> {
+  try {
+    const root = await realpath(runDir)
+    const { schemaVersion, recording, scorerVersion, videos } = await readStoredManifest(root)
+    if (schemaVersion !== 1 || recording !== 'graded-browser' || !Array.isArray(videos))
+      throw new Error('Unsupported graded-browser media manifest')
+    const verified: EvidenceVideo[] = []
+    for (const entry of videos) {
+      const video = await verify(root, membersOf(entry), factsOf)
+      const isFull = scorerVersion === 'forge-2.0' && video.caption.startsWith(FULL_RECORDING)
+      verified.push(isFull ? { ...video, caption: FORGE_2_CAPTION } : video)
+    }
+    return { videos: verified }
+  } catch (error) {
+    return { videos: [], error: errorText(error) }
+  }
+}
+
+async function verify(
+  root: string,
+  { file, mimeType, caption, sha256, bytes }: Record<string, unknown>,
+  factsOf: typeof readRecordingFacts,
+): Promise<EvidenceVideo> {
+  if (!isText(file) || !file || isAbsolute(file) || mimeType !== 'video/webm' || !isText(caption))
+    throw new Error('Invalid video evidence entry')
+  const path = await realPathInside(root, file)
+  if (!path) throw new Error('Video evidence escapes its run directory')
+  const found = await factsOf(path)
+  if (!found.isWebm) throw new Error('Video evidence is not WebM')
+  if (found.sha256 !== sha256 || found.bytes !== bytes)
+    throw new Error('Video evidence hash or size does not match its manifest')
+  return { file: path, caption, mimeType, sha256, bytes }
+}

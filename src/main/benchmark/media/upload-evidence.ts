@@ -1,11 +1,49 @@
+import { createHash } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { isText } from '../../../shared/checks'
+import { membersOf } from '../../../shared/is-record'
+import { silenceLimit } from '../silence-limit'
+import { surroundings } from '../surroundings'
+import { PUBLICATION_LIMIT } from './evidence-clip'
 import type { EvidenceVideo } from './media-manifest'
+
+const NOT_FOR_HEADERS = /[^\x20-\x7e\xa0-\xff]/g
 
 /** Answers the board's receipt. */
 export async function uploadEvidenceVideo(
-  _video: EvidenceVideo,
-  _boardUrl: string,
-  _installId: string,
-  _scorerVersion: string,
+  video: EvidenceVideo,
+  boardUrl: string,
+  installId: string,
+  scorerVersion: string,
 ): Promise<unknown> {
-  throw new Error('This part of Vesk is not available yet.')
+  if (video.bytes > PUBLICATION_LIMIT)
+    throw new Error(
+      'The graded browser clip exceeds the 4 MiB publication limit; preserve the full recording and generate a smaller evidence clip.',
+    )
+  const bytes = await readFile(video.file)
+  if (bytes.length !== video.bytes || createHash('sha256').update(bytes).digest('hex') !== video.sha256)
+    throw new Error('Video evidence changed since validation')
+
+  const limit = silenceLimit()
+  try {
+    const answer = await surroundings.fetch(new URL('/api/benchmark-media', boardUrl).href, {
+      method: 'POST',
+      headers: {
+        'Content-Type': video.mimeType,
+        'x-benchmark-install-id': installId,
+        'x-benchmark-scorer': scorerVersion,
+        'x-benchmark-caption': video.caption.replace(NOT_FOR_HEADERS, ''),
+      },
+      body: bytes,
+      signal: limit.signal,
+    })
+    limit.heard()
+    const { receipt, error } = membersOf(await answer.json())
+    if (!answer.ok) throw new Error(isText(error) && error ? error : `Video upload failed (${answer.status})`)
+    if (membersOf(receipt).sha256 !== video.sha256)
+      throw new Error('The uploaded video receipt does not match the graded recording')
+    return receipt
+  } finally {
+    limit.end()
+  }
 }

@@ -46,7 +46,7 @@ export function completionReceiptProblem(
 
 const VERSIONS = new Intl.ListFormat('en-GB').format(rescorableVersions.map(scorerDisplayName))
 
-const withoutPilot = (scorerVersion: string) => scorerVersion.replace(/-rc$/, '')
+export const withoutPilot = (scorerVersion: string) => scorerVersion.replace(/-rc$/, '')
 
 const answer = (reason: string | undefined): Eligibility => (reason ? { ready: false, reason } : { ready: true })
 

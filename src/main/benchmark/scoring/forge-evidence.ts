@@ -1,6 +1,17 @@
+import { benchmarkFamilyOf } from '../../../shared/benchmark/families'
+import { noRecordingReason } from '../../../shared/benchmark/publishability'
 import type { FoundResult } from '../ledger/finish-build'
 import type { BenchmarkSessionRow } from '../ledger/session-rows'
+import { readMediaManifest } from '../media/media-manifest'
+import { recallRecordingFacts } from '../media/recording-facts'
+import { withoutPilot } from './eligibility'
 
-/** Whether a finished Vivod build lacks its one recording, and nothing explains why. */
-export const forgeEvidenceMissing = async (_row: BenchmarkSessionRow, _found: FoundResult | null): Promise<boolean> =>
-  false
+/** Whether a finished Vivod build lacks its one recording, and nothing explains why. Lists ask again and again. */
+export async function forgeEvidenceMissing(row: BenchmarkSessionRow, found: FoundResult | null): Promise<boolean> {
+  if (row.outcome !== 'finished' || benchmarkFamilyOf(row.scorerVersion) !== 'forge') return false
+  const { workdir, verdict } = found?.result ?? {}
+  if (!workdir) return false
+  const { videos, error } = await readMediaManifest(workdir, recallRecordingFacts)
+  if (videos.length === 1 && !error) return false
+  return !noRecordingReason(withoutPilot(row.scorerVersion), verdict?.checks)
+}

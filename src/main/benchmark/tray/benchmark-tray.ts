@@ -1,3 +1,14 @@
+import { providerErrorLine } from '../../../shared/benchmark/provider-errors'
+import { runState } from '../run-state'
+import {
+  type BenchmarkTrayEnding,
+  type BenchmarkTrayModel,
+  benchmarkEndingLine,
+  benchmarkEndingTitle,
+  benchmarkTrayLines,
+  benchmarkTrayTitle,
+} from './tray-texts'
+
 /** What the tray says of a benchmark that runs or has just ended. Whoever changes it calls `updateTray`. */
 export interface BenchmarkTray {
   isRunning: boolean
@@ -9,4 +20,42 @@ export interface BenchmarkTray {
   rows: string[]
 }
 
-export const benchmarkTray = (): BenchmarkTray => ({ isRunning: false, title: null, lines: [], rows: [] })
+/** The last run's, until the next one begins. */
+export const lastEnding = {
+  run: null as BenchmarkTrayEnding | null,
+  /** The title tells of it too, for a while. */
+  isInTitle: false,
+}
+
+export function benchmarkTrayState(): BenchmarkTrayModel | null {
+  const { activeBenchmarkRun: run, activeForgeSeries: series } = runState
+  const build = series ? { buildIndex: series.currentBuild, totalBuilds: series.totalBuilds } : {}
+  if (run) {
+    const { scorerVersion, model, rescore, callsUsed, callBudget } = run.tray
+    return {
+      ...{ scorerVersion, model, rescore, callsUsed, callBudget, nodes: run.nodes, phase: run.phase },
+      startedAtMs: Date.parse(run.activityStartedAt ?? run.startedAt),
+      providerErrors: providerErrorLine(run.providerErrors?.summary),
+      ...build,
+    }
+  }
+  if (!series) return null
+  const { scorerVersion, model, startedAt } = series
+  const nothingYet = { phase: 'boot', rescore: false, callsUsed: null, callBudget: null, providerErrors: null } as const
+  return { scorerVersion, model, nodes: 1, startedAtMs: Date.parse(startedAt), ...nothingYet, ...build }
+}
+
+export function benchmarkTray(): BenchmarkTray {
+  const tray = benchmarkTrayState()
+  if (tray) {
+    const lines = benchmarkTrayLines(tray, Date.now())
+    return { isRunning: true, title: benchmarkTrayTitle(tray), lines, rows: [...lines, 'Open Benchmark'] }
+  }
+  const { run, isInTitle } = lastEnding
+  return {
+    isRunning: false,
+    title: run && isInTitle ? benchmarkEndingTitle(run) : null,
+    lines: [],
+    rows: run ? [benchmarkEndingLine(run)] : [],
+  }
+}

@@ -1,10 +1,72 @@
 import type { BenchmarkFinished } from '../../../shared/benchmark/live-run'
 import { updateTray } from '../../engine-monitor/engine-watch'
-import type { BenchmarkTrayState } from '../run-state'
+import { mainLog } from '../../log/main-log'
+import { type ActiveBenchmarkRun, type BenchmarkTrayState, runState } from '../run-state'
+import { benchmarkTray, lastEnding } from './benchmark-tray'
+import { benchmarkEndingOf } from './tray-texts'
+
+const REFRESH_MS = 5_000
+const ENDING_IN_TITLE_MS = 60_000
+
+let ticker: NodeJS.Timeout | undefined
+let endingHold: NodeJS.Timeout | undefined
+let isReading = false
+let shown = ''
 
 /** A build or a scoring attempt has begun. */
-export const startBenchmarkTray = (): void => updateTray()
-
-/** One has ended, and the tray says how for a while. */
-export const showBenchmarkEnding = (_tray: BenchmarkTrayState, _nodes: number, _end: BenchmarkFinished): void =>
+export function startBenchmarkTray(): void {
+  Object.assign(lastEnding, { run: null, isInTitle: false })
+  shown = ''
+  clearTimeout(endingHold)
+  clearInterval(ticker)
+  ticker = setInterval(refreshBenchmarkTray, REFRESH_MS)
   updateTray()
+}
+
+async function refreshBenchmarkTray(): Promise<void> {
+  const run = runState.activeBenchmarkRun
+  if (!run) {
+    clearInterval(ticker)
+    updateTray()
+    return
+  }
+  if (isReading) return
+  isReading = true
+  await readSinks(run)
+  isReading = false
+  if (runState.activeBenchmarkRun !== run) return
+  const { title, lines } = benchmarkTray()
+  const text = [title, ...lines].join('\n')
+  if (text === shown) return
+  shown = text
+  updateTray()
+}
+
+async function readSinks({ tray, providerErrors }: ActiveBenchmarkRun): Promise<void> {
+  if (tray.counter && !tray.callsFinal)
+    try {
+      const calls = await tray.counter.read()
+      // The harness may have counted them itself meanwhile.
+      if (calls !== null && !tray.callsFinal) tray.callsUsed = calls
+    } catch (error) {
+      mainLog.warn('[benchmark-tray] the telemetry sink could not be read:', error)
+    }
+  if (providerErrors)
+    try {
+      providerErrors.summary = await providerErrors.counter.read()
+    } catch (error) {
+      mainLog.warn('[benchmark-tray] the provider-error sink could not be read:', error)
+    }
+}
+
+/** One has ended, and the tray says how: in its title for a while, and in its menu until the next one begins. */
+export function showBenchmarkEnding(tray: BenchmarkTrayState, nodes: number, end: BenchmarkFinished): void {
+  clearInterval(ticker)
+  Object.assign(lastEnding, { run: benchmarkEndingOf(tray, nodes, end), isInTitle: true })
+  clearTimeout(endingHold)
+  endingHold = setTimeout(() => {
+    lastEnding.isInTitle = false
+    updateTray()
+  }, ENDING_IN_TITLE_MS)
+  updateTray()
+}

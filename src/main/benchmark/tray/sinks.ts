@@ -1,22 +1,79 @@
+import { stat } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import type { ProviderErrorSummary } from '../../../shared/benchmark/provider-errors'
+import { membersOf } from '../../../shared/is-record'
+import { parsedJson } from '../../../shared/parsed-json'
+import { openRegularFile } from '../../files/guarded-read'
 import type { SinkReader } from '../run-state'
+import { foldProviderErrors, noProviderErrors } from './fold-provider-errors'
 
 /** Where the engine may append: in a folder beside the slot first, then in the slot's own. */
 export const sinkPaths = (slotDir: string, name: string): string[] => [
-  slotDir.replace(/([^/\\]+)$/, `.$1-runtime/${name}`),
-  `${slotDir}/.swarm/${name}`,
+  join(dirname(slotDir), `.${basename(slotDir)}-runtime`, name),
+  join(slotDir, '.swarm', name),
 ]
 
-/** Counts the calls of one model. */
-export class TelemetryCallCounter implements SinkReader<number> {
-  constructor(
-    readonly candidates: readonly string[],
-    readonly model: string,
-  ) {}
-  read = async (): Promise<number | null> => null
+async function firstThere(paths: readonly string[]): Promise<string | undefined> {
+  for (const path of paths)
+    if (
+      await stat(path).then(
+        () => true,
+        () => false,
+      )
+    )
+      return path
 }
 
-export class ProviderErrorSink implements SinkReader<ProviderErrorSummary> {
-  constructor(readonly candidates: readonly string[]) {}
-  read = async (): Promise<ProviderErrorSummary | null> => null
+/** Folds each whole line once, however long the file grows. One that is replaced is read from its start. */
+class FollowedFile<T> implements SinkReader<T> {
+  #identity = ''
+  #offset = 0
+  #result: T
+
+  constructor(
+    private readonly candidates: readonly string[],
+    private readonly empty: T,
+    private readonly fold: (result: T, text: string) => T,
+  ) {
+    this.#result = empty
+  }
+
+  async read(): Promise<T | null> {
+    const path = await firstThere(this.candidates)
+    const file = path && (await openRegularFile(path))
+    if (!file) return null
+    try {
+      const { ino, birthtimeMs, size } = await file.stat()
+      const identity = `${path}:${ino}:${birthtimeMs}`
+      if (identity !== this.#identity || size < this.#offset) {
+        this.#identity = identity
+        this.#offset = 0
+        this.#result = this.empty
+      }
+      if (size > this.#offset) {
+        const fresh = Buffer.alloc(size - this.#offset)
+        const { bytesRead } = await file.read(fresh, 0, fresh.length, this.#offset)
+        const whole = fresh.subarray(0, bytesRead).lastIndexOf('\n') + 1
+        this.#result = this.fold(this.#result, fresh.toString('utf8', 0, whole))
+        this.#offset += whole
+      }
+      return this.#result
+    } finally {
+      await file.close()
+    }
+  }
+}
+
+/** Counts the calls of one model. */
+export class TelemetryCallCounter extends FollowedFile<number> {
+  constructor(candidates: readonly string[], model: string) {
+    const isCall = (line: string) => membersOf(parsedJson(line)).model === model
+    super(candidates, 0, (calls, text) => calls + text.split('\n').filter(isCall).length)
+  }
+}
+
+export class ProviderErrorSink extends FollowedFile<ProviderErrorSummary> {
+  constructor(candidates: readonly string[]) {
+    super(candidates, noProviderErrors, foldProviderErrors)
+  }
 }

@@ -55,8 +55,8 @@ function trayRowOf(item: TrayItem, canAct: boolean): TrayRow {
   return { label, phase, enabled: canAct, click }
 }
 
-const plainRows = (lines: readonly string[], to: 'windows' | 'benchmark' | 'glance'): TrayRow[] =>
-  lines.map((line) => ({ label: trayLabel(line), enabled: true, click: { to } }))
+const plainRows = (lines: readonly string[], to: 'windows' | 'benchmark' | 'glance', enabled = true): TrayRow[] =>
+  lines.map((line) => ({ label: trayLabel(line), enabled, click: { to } }))
 
 export function trayView(snapshot: EngineSnapshot, facts: TrayFacts): TrayView {
   const { rank, benchmark } = facts
@@ -64,7 +64,7 @@ export function trayView(snapshot: EngineSnapshot, facts: TrayFacts): TrayView {
   const ownTitle = benchmark.title ?? (engine ? trayTitleWithDot(engine) : '')
   const groups = [
     plainRows(rank?.lines ?? [], 'windows'),
-    plainRows(benchmark.rows, 'benchmark'),
+    plainRows(benchmark.rows, 'benchmark', facts.canAct),
     linkTrayItems(facts),
     engine?.items.map((item) => trayRowOf(item, facts.canAct)) ?? [],
     plainRows(facts.canShowGlance ? ['Show the floating glance'] : [], 'glance'),

@@ -82,7 +82,8 @@ export type RunNews =
   /** The person started a run here, or the scoring of a saved build. */
   | { kind: 'launched'; phase: 'boot' | 'score'; sampling?: RunSampling }
   | { kind: 'run-answered'; answer: BenchmarkRunAnswer; note: string }
-  | { kind: 'run-failed'; note: string; details: string }
+  /** Of a saved build the main process may have told more already. */
+  | { kind: 'run-failed'; note: string; details: string; isScoring?: boolean }
   | { kind: 'cancelling'; isCancelling: boolean }
   | { kind: 'noted'; note: string }
   | { kind: 'sessions-changed' }
@@ -134,7 +135,7 @@ export function foldLiveRun(run: LiveRun, news: RunNews): LiveRun {
         ...run,
         ...ENDED,
         note: news.note,
-        details: news.details,
+        details: (news.isScoring && run.details) || news.details,
         lookEdition: run.lookEdition + 1,
       })
     case 'cancelling':

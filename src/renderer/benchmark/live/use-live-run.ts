@@ -49,6 +49,21 @@ export function useLiveRun() {
     }
   }
 
+  /** Scores a saved build: for the first time, or once more. */
+  const score = async (runId: string, isAgain: boolean) => {
+    const { benchmarkRescore, benchmarkRetryScoring } = window.desktopBridge
+    tell({ kind: 'launched', phase: 'score' })
+    try {
+      const answer = await (isAgain ? benchmarkRescore(runId) : benchmarkRetryScoring(runId))
+      tell({ kind: 'run-answered', answer, note: isAgain ? 'Re-score complete.' : 'Run complete.' })
+    } catch (error) {
+      const details = errorText(error)
+      const failed = isAgain ? 'Re-score did not finish — the previous result is kept.' : 'Scoring did not finish.'
+      const note = isCancelMessage(details) ? 'Scoring cancelled.' : failed
+      tell({ kind: 'run-failed', note, details, isScoring: true })
+    }
+  }
+
   const cancel = async () => {
     tell({ kind: 'cancelling', isCancelling: true })
     const refuse = (error: string) => {
@@ -63,5 +78,5 @@ export function useLiveRun() {
     }
   }
 
-  return { run, tell, launch, cancel }
+  return { run, tell, launch, score, cancel }
 }

@@ -1,12 +1,35 @@
 import type { ReactNode } from 'react'
 import type { BenchmarkBaseline } from '../../../shared/benchmark/catalog.ts'
 import type { BenchmarkShot } from '../../../shared/benchmark/media.ts'
+import { noRecordingReason } from '../../../shared/benchmark/publishability.ts'
 import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
-import type { BenchmarkSession } from '../../../shared/benchmark/sessions.ts'
-import { formatBenchmarkScore } from '../../../shared/benchmark/titles.ts'
-import { isNumber } from '../../../shared/checks.ts'
-import { formatElapsedHm } from '../status/benchmark-times.ts'
-import { MetricTile } from './metric-tile.tsx'
+import { type BenchmarkSession, benchmarkRunKey } from '../../../shared/benchmark/sessions.ts'
+import { isolatedTierOf } from '../../../shared/benchmark/tiers.ts'
+import { scorerDisplayName } from '../../../shared/benchmark/titles.ts'
+import { isRecord } from '../../../shared/is-record.ts'
+import { DataTable } from '../../foundation/kit/data-table.tsx'
+import { EmptyState } from '../../foundation/kit/empty-state.tsx'
+import { typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { ToneBand } from '../status/tone-band.tsx'
+import { boardColumns } from './board/board-columns.tsx'
+import { boardRows, hasTiers, ownEntrant } from './board/entrants.ts'
+import { EntrantsChart } from './board/entrants-chart.tsx'
+import { sessionTierList, tierCaption } from './board/session-tier-list.ts'
+import { TierGrid } from './board/tier-grid.tsx'
+import { BilledCostLine, BudgetStopLines } from './costs/cost-lines.tsx'
+import { modelSettingsText } from './costs/model-settings-text.ts'
+import { GradedRecording } from './evidence/graded-recording.tsx'
+import { ScreenshotGallery } from './evidence/screenshot-gallery.tsx'
+import { Note } from './explanation/explained.tsx'
+import { ResultBreakdown } from './explanation/result-breakdown.tsx'
+import { scorerClassOf } from './explanation/scorer-class.ts'
+import { isVivod } from './explanation/tier-names.ts'
+import { ResultSection } from './result-section.tsx'
+import { RescorePanel } from './scoring/rescore-panel.tsx'
+import { RetryScoring } from './scoring/retry-scoring.tsx'
+import { SessionMetrics } from './session-metrics.tsx'
+import { UnscoredSession } from './unscored-session.tsx'
 
 export interface SessionResultProps {
   session: BenchmarkSession
@@ -29,17 +52,138 @@ export interface SessionResultProps {
 }
 
 /** What came of one session, and how its score came about. */
-export function SessionResult({ session, result }: SessionResultProps) {
-  if (session.outcome !== 'finished') return null
-  const { score, scorerVersion } = session
+export function SessionResult(props: SessionResultProps) {
+  const { session, onRetryScoring, isRetryBusy, hasJustEnded } = props
+  if (session.outcome === 'finished') return <ScoredSession {...props} />
   return (
-    <div className="grid grid-cols-2 gap-2 p-4 md:grid-cols-4">
-      <MetricTile
-        label="Score"
-        tone={isNumber(score) ? 'accent' : 'err'}
-        value={isNumber(score) ? formatBenchmarkScore(score, scorerVersion) : 'missing'}
-      />
-      {isNumber(result?.wallSecs) && <MetricTile label="Model build" value={formatElapsedHm(result.wallSecs * 1000)} />}
+    <div className={SUMMARY}>
+      <UnscoredSession {...{ session, onRetryScoring, isRetryBusy, hasJustEnded }} />
     </div>
+  )
+}
+
+const SUMMARY = 'flex flex-col items-stretch gap-3 p-4'
+
+function ScoredSession(props: SessionResultProps) {
+  const { session, result, shots, publication, onRetryScoring, isRetryBusy, onRescore, rescoreBlocked } = props
+  const { scorerVersion, retryScoring } = session
+  const hasRecording = isolatedTierOf(scorerVersion) !== undefined || isVivod(scorerClassOf(scorerVersion))
+  return (
+    <div className="@container">
+      <div className={SUMMARY}>
+        <SessionMetrics session={session} result={result} />
+        {result && <Costs result={result} />}
+      </div>
+      {result && (
+        <ResultSection title="What it built" count={shots.length} note="captured app evidence">
+          {shots.length > 0 ? (
+            <ScreenshotGallery shots={shots} />
+          ) : (
+            <Note>No app screenshots were recorded or could be read for this result.</Note>
+          )}
+        </ResultSection>
+      )}
+      {retryScoring.ready && (
+        <div data-testid="clip-retry" className={cn('border-t border-qv-border', SUMMARY)}>
+          <ToneBand tone="warn">
+            No graded browser clip could be verified although the app’s surfaces were graded — a scoring problem, not
+            the model’s.
+          </ToneBand>
+          <RetryScoring onRetry={onRetryScoring} isBusy={isRetryBusy} />
+        </div>
+      )}
+      {result && hasRecording && (
+        <ResultSection title="Graded browser recording">
+          <GradedRecording
+            key={result.workdir}
+            runFolder={result.workdir}
+            absence={noRecordingReason(scorerVersion, result.verdict?.checks)}
+          />
+        </ResultSection>
+      )}
+      <Comparison {...props} />
+      <ResultSection title="How this score was built">
+        <Explanation key={benchmarkRunKey(session)} session={session} result={result} />
+      </ResultSection>
+      {!retryScoring.ready && session.rescore && (
+        <RescorePanel session={session} onRescore={onRescore} blocked={rescoreBlocked} />
+      )}
+      {publication}
+    </div>
+  )
+}
+
+const Costs = ({ result: { budget, billedCost, provider, modelFields } }: { result: BenchmarkResult }) => (
+  <>
+    <BudgetStopLines budget={budget} />
+    <BilledCostLine billedCost={billedCost} provider={provider} />
+    {provider && (
+      <p data-testid="run-model-fields" className={cn('wrap-anywhere', typeScale.bodyMuted)}>
+        {`Model settings: ${modelSettingsText(modelFields)}`}
+      </p>
+    )}
+  </>
+)
+
+/** The run's place among the board's entrants, and what it earned of each tier. */
+function Comparison({ session, baselines, isCatalogAbsent, isFromCatalog, result }: SessionResultProps) {
+  const { scorerVersion } = session
+  const own = ownEntrant(session, result)
+  const rows = boardRows(baselines, own, scorerVersion)
+  const tierList = sessionTierList(own?.tiers, result?.verdict, scorerVersion)
+  const nothingToCompare = isCatalogAbsent
+    ? 'Catalog unreachable — no comparison rows.'
+    : isFromCatalog
+      ? 'The catalog publishes no baselines for this benchmark yet — your score stands alone.'
+      : `The catalog carries no comparison rows for ${scorerDisplayName(scorerVersion)}.`
+  return (
+    <>
+      <ResultSection title="Board" count={rows.length} note={`scorer ${scorerVersion}`} padded={false}>
+        <DataTable
+          aria-label="Benchmark board"
+          columns={boardColumns(session)}
+          rows={rows}
+          rowKey={({ mine, label }) => (mine ? 'mine' : label)}
+          empty={<EmptyState size="section" title="No entrants" body={nothingToCompare} />}
+        />
+      </ResultSection>
+      <ResultSection title="Overall">
+        {baselines.length === 0 ? <ToneBand tone="err">{nothingToCompare}</ToneBand> : <EntrantsChart rows={rows} />}
+      </ResultSection>
+      <ResultSection title="Where the points went">
+        <p className={typeScale.meta}>{tierCaption(own?.tiers, tierList, scorerVersion)}</p>
+        {own && hasTiers(own.tiers) ? (
+          <TierGrid rows={[own]} tierList={tierList} />
+        ) : (
+          <Note>This session recorded no per-tier split.</Note>
+        )}
+      </ResultSection>
+    </>
+  )
+}
+
+function Explanation({ session, result }: Pick<SessionResultProps, 'session' | 'result'>) {
+  const [tests, byTest] = isVivod(scorerClassOf(session.scorerVersion))
+    ? ['tests', 'test-by-test']
+    : ['checks', 'check-by-check']
+  if (!result)
+    return (
+      <Note>
+        This run’s scored result could not be read from its folder — the session shows its score and tier split only.
+      </Note>
+    )
+  if (!isRecord(result.verdict))
+    return (
+      <Note>
+        {`This stored result predates the detailed verdict — the full ${byTest} breakdown appears from your next run.`}
+      </Note>
+    )
+  return (
+    <>
+      <Note>
+        {`Every number below is scorer evidence from YOUR run — the exact ${tests} it ran, what each one saw, and what the misses cost.`}
+      </Note>
+      <ResultBreakdown verdict={result.verdict} finalScore={result.score} scorerVersion={session.scorerVersion} />
+    </>
   )
 }

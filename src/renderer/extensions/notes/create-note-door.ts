@@ -1,10 +1,9 @@
-import { errorText } from '../../../shared/error-text.ts'
 import type { NoteDue } from '../../../shared/protocol/engine-calls.ts'
-import type { ChatMessage, Messages } from '../../engine/chat/chat-message.ts'
+import type { ChatMessage } from '../../engine/chat/chat-message.ts'
 import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
 import { buildUserMessage } from '../../engine/chat/user-message.ts'
 import type { PromptMeta } from '../../engine/sessions/prompt.ts'
-import type { sessionActions } from '../../engine/sessions/session-actions.ts'
+import { type OfferedMessages, submitOffered, takeBackOffered } from '../../engine/sessions/submit-offered.ts'
 
 export type DoorAnswer =
   | { kind: 'not_here' | 'duplicate' | 'busy' | 'submitted' }
@@ -17,11 +16,7 @@ export interface NoteDoor {
   open: (due: NoteDue, isOffered: boolean) => Promise<DoorAnswer>
 }
 
-export interface DoorDependencies {
-  getSnapshot: (sessionId: string) => ChatSessionSnapshot | undefined
-  submitMessage: typeof sessionActions.submitMessage
-  setMessages: (sessionId: string, messages: Messages) => unknown
-  clearSubmitError: (sessionId: string) => unknown
+export interface DoorDependencies extends OfferedMessages {
   isBusy: (sessionId: string) => boolean
   isShownHere: (sessionId: string) => boolean
   /** Whether the engine has given the note to its chat. */
@@ -47,45 +42,22 @@ export function createNoteDoor(chats: DoorDependencies): NoteDoor {
   const marked = new Set<string>()
   const messagesOf = (sessionId: string) => chats.getSnapshot(sessionId)?.messages ?? []
 
-  function takeBack({ sessionId, messageId }: NoteDue) {
-    const others = messagesOf(sessionId).filter(({ id }) => id !== messageId)
-    chats.setMessages(sessionId, others)
-  }
-
   /** Another window was quicker, with this very note or with something else. */
   async function giveWay(due: NoteDue): Promise<DoorAnswer> {
     chats.clearSubmitError(due.sessionId)
     if (await chats.isDelivered(due)) return { kind: 'duplicate' }
-    takeBack(due)
+    takeBackOffered(chats, due.sessionId, due.messageId)
     return { kind: 'busy' }
   }
 
   async function submit(due: NoteDue): Promise<DoorAnswer> {
     const { sessionId, messageId } = due
-    let error: string | undefined
-    let isOvertaken = false
-    try {
-      const answer = await chats.submitMessage(sessionId, buildCrossNoteMessage(due), {
-        getCurrentSnapshot: () => chats.getSnapshot(sessionId),
-        onFinish: (failure) => {
-          error = failure
-        },
-        onOvertaken: () => {
-          isOvertaken = true
-        },
-        meta: crossNoteMeta(due),
-        preAppend: true,
-      })
-      if (answer === 'busy') return { kind: 'busy' }
-    } catch (failure) {
-      error = errorText(failure)
-    }
-    if (isOvertaken) return giveWay(due)
-    if (error === undefined) return { kind: 'submitted' }
+    const result = await submitOffered(chats, sessionId, buildCrossNoteMessage(due), crossNoteMeta(due))
+    if (result.kind === 'overtaken') return giveWay(due)
+    if (result.kind !== 'failed') return { kind: result.kind }
+    const { error } = result
     if (messagesOf(sessionId).at(-1)?.id !== messageId) return { kind: 'failed', error }
-    takeBack(due)
-    // The chat would offer to send its last message again, which is no longer the note.
-    chats.clearSubmitError(sessionId)
+    takeBackOffered(chats, sessionId, messageId)
     return { kind: 'refused', error }
   }
 

@@ -37,9 +37,10 @@ def main():
         fresh = verdicts.vivod(score, **of, **verdicts.task_facts())
     else:
         fresh = {**verdicts.tarrock(score), "evidence_dir": str(evidence)}
-    # What the model did stays what it was.
+    # What the model did stays what it was. A build without a score has only its receipt to tell it.
+    told = {name: receipt[name] for name in ("vevev", "provider", "model") if name in receipt}
     kept = {name: verdict[name] for name in ("vevev", "telemetry", "actual_nodes", "provider", "model") if name in verdict}
-    write_json(out / "verdict.json", {"vevev": receipt["vevev"], **fresh, **kept, "scoring": {"secs": 1}})
+    write_json(out / "verdict.json", {**fresh, **told, **kept, "scoring": {"secs": 1}})
 
 
 if __name__ == "__main__":

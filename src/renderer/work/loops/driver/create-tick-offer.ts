@@ -1,12 +1,11 @@
-import { errorText } from '../../../../shared/error-text.ts'
 import { parseLoopTickMessageId } from '../../../../shared/loops/tick-message-id.ts'
 import type { TickDue } from '../../../../shared/protocol/engine-calls.ts'
 import type { TickRefusal } from '../../../../shared/protocol/loops.ts'
-import type { ChatMessage, Messages } from '../../../engine/chat/chat-message.ts'
+import type { ChatMessage } from '../../../engine/chat/chat-message.ts'
 import type { ChatSessionSnapshot } from '../../../engine/chat/chat-session-store.ts'
 import { buildUserMessage } from '../../../engine/chat/user-message.ts'
 import type { PromptMeta } from '../../../engine/sessions/prompt.ts'
-import type { sessionActions } from '../../../engine/sessions/session-actions.ts'
+import { type OfferedMessages, submitOffered, takeBackOffered } from '../../../engine/sessions/submit-offered.ts'
 
 /** What must clear before the chat can take a tick. */
 export type TickWait = 'session' | 'turn'
@@ -17,12 +16,8 @@ export type TickOfferResult =
   /** It was answered in part, and stays in the chat. */
   | { kind: 'failed'; error: string }
 
-export interface TickOfferDeps {
-  getSnapshot: (sessionId: string) => ChatSessionSnapshot | undefined
+export interface TickOfferDeps extends OfferedMessages {
   loadSession: (sessionId: string) => Promise<void>
-  submitMessage: typeof sessionActions.submitMessage
-  setMessages: (sessionId: string, messages: Messages) => unknown
-  clearSubmitError: (sessionId: string) => unknown
   /** How much the person has queued here. */
   pendingUserInput: (sessionId: string) => number
   /** Whether the person has queued something in any window. */
@@ -66,45 +61,20 @@ export function createTickOffer(chats: TickOfferDeps) {
     return { kind: 'refused', reason, ...(waitsOn && { waitsOn }) }
   }
 
-  function takeBack({ sessionId, messageId }: TickDue) {
-    const messages = chats.getSnapshot(sessionId)?.messages ?? []
-    chats.setMessages(
-      sessionId,
-      messages.filter(({ id }) => id !== messageId),
-    )
-    // The chat would offer to send its last message again, which is no longer the tick's.
-    chats.clearSubmitError(sessionId)
-  }
-
   async function submit(due: TickDue): Promise<TickOfferResult> {
     const { sessionId, messageId } = due
-    let error: string | undefined
-    let isOvertaken = false
-    try {
-      const answer = await chats.submitMessage(sessionId, buildLoopTickMessage(due), {
-        getCurrentSnapshot: () => chats.getSnapshot(sessionId),
-        onFinish: (failure) => {
-          error = failure
-        },
-        onOvertaken: () => {
-          isOvertaken = true
-        },
-        meta: loopTickMeta(due),
-        preAppend: true,
-      })
-      if (answer === 'busy') return refuse(due, { kind: 'turn_running' }, 'turn')
-    } catch (failure) {
-      error = errorText(failure)
-    }
-    if (isOvertaken) {
+    const result = await submitOffered(chats, sessionId, buildLoopTickMessage(due), loopTickMeta(due))
+    if (result.kind === 'submitted') return { kind: 'submitted' }
+    if (result.kind === 'busy') return refuse(due, { kind: 'turn_running' }, 'turn')
+    if (result.kind === 'overtaken') {
       chats.clearSubmitError(sessionId)
       if (await chats.isTaken(due)) return { kind: 'duplicate' }
-      takeBack(due)
+      takeBackOffered(chats, sessionId, messageId)
       return refuse(due, { kind: 'turn_running' }, 'turn')
     }
-    if (error === undefined) return { kind: 'submitted' }
+    const { error } = result
     if (chats.getSnapshot(sessionId)?.messages.at(-1)?.id === messageId) {
-      takeBack(due)
+      takeBackOffered(chats, sessionId, messageId)
       return refuse(due, { kind: 'submit_failed', error })
     }
     offered.delete(messageId)

@@ -1,0 +1,26 @@
+import type { BenchmarkMedia } from '../../../shared/benchmark/media'
+import { isText } from '../../../shared/checks'
+import { handle } from '../../channels'
+import { readLastBenchmark } from '../status/read-results'
+import { readMediaManifest } from './media-manifest'
+import { mediaServer } from './media-server'
+import { readRunShots } from './run-shots'
+
+async function listRecordings(runDir: unknown): Promise<BenchmarkMedia> {
+  if (!isText(runDir) || !runDir) return { videos: [], error: 'Missing run directory' }
+  const { videos, error } = await readMediaManifest(runDir)
+  if (error !== undefined) return { videos, error }
+  const played = videos.map(async (video) => {
+    const { caption, mimeType, sha256, bytes } = video
+    return { caption, mimeType, sha256, bytes, url: await mediaServer.expose(video) }
+  })
+  return { videos: await Promise.all(played) }
+}
+
+export function registerMediaChannels(): void {
+  handle('benchmark-media', (_event, runDir) => listRecordings(runDir))
+  handle('benchmark-shots', async (_event, folder) => {
+    const runDir = folder || (await readLastBenchmark())?.workdir
+    return isText(runDir) && runDir ? readRunShots(runDir) : []
+  })
+}

@@ -1,0 +1,41 @@
+import { createHash } from 'node:crypto'
+import { openRegularFile } from '../../files/guarded-read'
+
+export interface RecordingFacts {
+  isWebm: boolean
+  bytes: number
+  sha256: string
+}
+
+const WEBM = Buffer.from([0x1a, 0x45, 0xdf, 0xa3])
+const NO_FILE: RecordingFacts = { isWebm: false, bytes: 0, sha256: '' }
+
+/** Reads the whole file, however large it is, a piece at a time. */
+export async function readRecordingFacts(path: string): Promise<RecordingFacts> {
+  const file = await openRegularFile(path)
+  if (!file) return NO_FILE
+  const digest = createHash('sha256')
+  let start = Buffer.alloc(0)
+  let bytes = 0
+  for await (const piece of file.createReadStream({ highWaterMark: 1 << 20 }) as AsyncIterable<Buffer>) {
+    if (start.length < WEBM.length) start = Buffer.concat([start, piece.subarray(0, WEBM.length)])
+    digest.update(piece)
+    bytes += piece.length
+  }
+  return { isWebm: start.subarray(0, WEBM.length).equals(WEBM), bytes, sha256: digest.digest('hex') }
+}
+
+const known = new Map<string, { state: string; facts: RecordingFacts }>()
+
+/** For lists that are made again and again: a file of the same size and time is not read anew. */
+export async function recallRecordingFacts(path: string): Promise<RecordingFacts> {
+  const file = await openRegularFile(path)
+  if (!file) return NO_FILE
+  const { ino, size, mtimeMs } = await file.stat().finally(() => file.close())
+  const state = [ino, size, mtimeMs].join()
+  const before = known.get(path)
+  if (before?.state === state) return before.facts
+  const facts = await readRecordingFacts(path)
+  known.set(path, { state, facts })
+  return facts
+}

@@ -1,0 +1,108 @@
+import { randomUUID } from 'node:crypto'
+import { realpath } from 'node:fs/promises'
+import { join, relative } from 'node:path'
+import { gateBenchmarkTier } from '../../../shared/benchmark/catalog'
+import { type BenchmarkFamily, benchmarkFamilyOf } from '../../../shared/benchmark/families'
+import { forgeTierKey, isolatedTierOf } from '../../../shared/benchmark/tiers'
+import { fetchBenchmarkCatalog } from '../catalog/board-catalog'
+import { benchmarkWorkDir } from '../folders'
+import { browserModuleEnv, forgeBrowserEnv, preflightBenchmarkBrowser } from '../harness/browser'
+import { findBenchmarkHarness } from '../harness/find-harness'
+import { demandForgeKit, forgeKitFolder } from '../harness/forge-kit'
+import { lookupBenchmarkResult } from '../ledger/finish-build'
+import { readSessionIndex } from '../ledger/session-index'
+import { type BenchmarkSessionRow, type LaunchKey, sessionRunFolder } from '../ledger/session-rows'
+import { runState } from '../run-state'
+import { checkBenchmarkTools } from '../tools/check-tools'
+import {
+  type CompletionReceipt,
+  readCompletionReceipt,
+  rescoreEligibility,
+  scoringRetryEligibility,
+  withoutPilot,
+} from './eligibility'
+import { forgeEvidenceMissing } from './forge-evidence'
+
+/** One more scoring of a saved build. */
+export interface PreparedScoring {
+  id: string
+  /** Of the attempt. */
+  folder: string
+  /** ISO time */
+  startedAt: string
+  /** As it was before. */
+  row: BenchmarkSessionRow
+  launchKey: LaunchKey
+  receipt: CompletionReceipt
+  family: BenchmarkFamily
+  /** Which version the new verdict must be of. */
+  version: string
+  /** The saved build. */
+  tree: string
+  /** When a finished build had ended. */
+  finishedAt?: string
+  command: { program: string; words: string[]; env: NodeJS.ProcessEnv }
+}
+
+/** Checks all that the attempt needs, and changes nothing. Each refusal is a sentence. */
+export async function prepareScoring(runId: unknown, isRescore: boolean): Promise<PreparedScoring> {
+  if (runState.toolsInstallInProgress) throw new Error('Wait for Benchmark tools installation to finish.')
+  const row = readSessionIndex().find((known) => known.runId !== null && known.runId === runId)
+  if (!row) throw new Error('Benchmark session not found.')
+  const family = benchmarkFamilyOf(row.scorerVersion)
+  const isVivod = family === 'forge'
+  const isFinished = row.outcome === 'finished'
+  const version = isVivod && isFinished ? withoutPilot(row.scorerVersion) : row.scorerVersion
+  const { benchmarks } = await fetchBenchmarkCatalog()
+  const refusal = gateBenchmarkTier(benchmarks, { checked: version, family })
+  if (refusal) throw new Error(refusal)
+
+  const receipt = await readCompletionReceipt(row)
+  const found = await lookupBenchmarkResult(row)
+  const { ready, reason } = isRescore
+    ? rescoreEligibility(row, receipt)
+    : scoringRetryEligibility(row, receipt, await forgeEvidenceMissing(row, found))
+  if (!ready || !receipt) throw new Error(reason)
+
+  const tree = await ownFolderOf(row)
+  const tierKey = isVivod ? forgeTierKey(row.scorerVersion) : isolatedTierOf(row.scorerVersion)
+  if (!tierKey) throw new Error(`No isolated benchmark tier records ${row.scorerVersion}.`)
+  const harness = findBenchmarkHarness()
+  const tools = await checkBenchmarkTools(benchmarkWorkDir())
+  if (isVivod) await demandForgeKit(harness, tools, 'scoring')
+  const renderNode = await preflightBenchmarkBrowser(tierKey, tools.node)
+
+  const id = randomUUID()
+  const folder = join(benchmarkWorkDir(), 'scoring-attempts', id)
+  const script = join(harness, 'bench/bench_rescore.py')
+  const given = { receipt: row.completionReceipt!, tree, 'run-id': row.runId!, out: join(folder, 'grading') }
+  return {
+    ...{ id, folder, row, receipt, family, version, tree },
+    startedAt: new Date().toISOString(),
+    launchKey: { startedAt: row.startedAt, slotDir: row.slotDir ?? tree, runId: row.runId },
+    ...(isFinished && { finishedAt: found?.result.runMeta?.finishedAt ?? row.endedAt }),
+    command: {
+      program: tools.python,
+      words: ['-B', '-u', script, ...Object.entries(given).flatMap(([name, value]) => [`--${name}`, value])],
+      env: {
+        ...process.env,
+        ...tools.env,
+        ...browserModuleEnv(),
+        MARLO_SWARM_RENDER_NODE: renderNode,
+        ...(isVivod && { FORGE_KIT_CACHE: forgeKitFolder(), ...forgeBrowserEnv() }),
+        PYTHONDONTWRITEBYTECODE: '1',
+      },
+    },
+  }
+}
+
+/** A model has run commands in the folder. One that it put a link in the place of would have another one changed. */
+async function ownFolderOf(row: BenchmarkSessionRow): Promise<string> {
+  const folder = sessionRunFolder(row)
+  const real = folder && (await realpath(folder).catch(() => undefined))
+  if (!folder || !real) throw new Error('The files of this build are no longer there.')
+  const workDir = benchmarkWorkDir()
+  if (real !== join(await realpath(workDir), relative(workDir, folder)))
+    throw new Error('The folder of this build leads elsewhere, so it is not scored again.')
+  return folder
+}

@@ -1,0 +1,81 @@
+import { lstat, readFile, realpath } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import type { BenchmarkResult } from '../../../shared/benchmark/result'
+import { benchmarkRunKey } from '../../../shared/benchmark/sessions'
+import { type BenchmarkVerdict, hasValidVerdictScore, summarizeVerdict } from '../../../shared/benchmark/verdict'
+import { isText } from '../../../shared/checks'
+import { parsedJson } from '../../../shared/parsed-json'
+import { writeInside } from '../../files/guarded-write'
+import { benchmarkRecordsDir } from '../folders'
+import { finishBenchmarkBuild, shotSnapshotFolder } from '../ledger/finish-build'
+import { latestResultPath, runResultPath } from '../ledger/stored-results'
+import { runState } from '../run-state'
+import { noteStatus } from './attempt-record'
+import type { PreparedScoring } from './prepare-scoring'
+import { withResultBackup } from './result-backup'
+
+const realOrOwn = (path: string) => realpath(path).catch(() => resolve(path))
+const isLink = (path: string) =>
+  lstat(path).then(
+    (info) => info.isSymbolicLink(),
+    () => false,
+  )
+
+/** What the scorer has left, once it is told to be whole and this attempt's own. */
+async function readNewVerdict({ folder, family, version, row }: PreparedScoring) {
+  const text = await readFile(join(folder, 'grading/verdict.json'), 'utf8').catch(() => '')
+  const verdict = parsedJson(text)
+  const isVivod = family === 'forge'
+  const wanted = isVivod ? [version, `${version}-rc`] : [row.scorerVersion]
+  if (
+    !hasValidVerdictScore(verdict) ||
+    !wanted.includes(summarizeVerdict(verdict).scorerVersion) ||
+    !(isVivod || namesEvidence(verdict))
+  )
+    throw new Error('Scorer produced no valid result or evidence directory.')
+  if (isVivod) return { text, verdict }
+
+  const evidence = join(folder, 'grading/verdict-evidence')
+  const isOwn = (await realOrOwn(String(verdict.evidence_dir))) === (await realOrOwn(evidence))
+  if (!isOwn || (await isLink(evidence))) throw new Error('Scorer evidence directory does not belong to this attempt.')
+  return { text, verdict, evidence }
+}
+
+const namesEvidence = ({ evidence_dir }: BenchmarkVerdict) => isText(evidence_dir) && evidence_dir !== ''
+
+/** Puts the new verdict in the place of the old one, with all that is told of the build. */
+export async function takeNewVerdict(attempt: PreparedScoring): Promise<BenchmarkResult> {
+  const { folder, tree, row, receipt, launchKey } = attempt
+  const { text, verdict, evidence } = await readNewVerdict(attempt)
+  const now = new Date().toISOString()
+  const { provider, model } = receipt
+  const { runId, startedAt, modelFields, seriesId, buildIndex } = row
+  const ownVerdict = join(tree, 'verdict.json')
+  const records = [
+    latestResultPath(),
+    runResultPath(benchmarkRunKey(row)),
+    join(benchmarkRecordsDir(), 'sessions.json'),
+  ]
+
+  runState.benchmarkResultSaving = true
+  try {
+    return await withResultBackup([...records, shotSnapshotFolder(), ownVerdict], async () => {
+      const before = (await isLink(ownVerdict)) ? '' : await readFile(ownVerdict, 'utf8').catch(() => '')
+      if (before) writeInside(folder, ['previous-verdict.json'], before)
+      writeInside(tree, ['verdict.json'], text)
+      noteStatus(attempt, 'finished')
+      return finishBenchmarkBuild({
+        ...{ verdict, launchKey, startedAt, modelFields, seriesId, buildIndex },
+        workdir: tree,
+        evidenceWorkdir: evidence,
+        nodes: row.nodes ?? 1,
+        cloud: isText(provider) && isText(model) ? { provider, model } : undefined,
+        finishedAt: attempt.finishedAt ?? now,
+        sessionRunId: runId,
+        ...(row.outcome === 'finished' && { rescoredAt: now }),
+      })
+    })
+  } finally {
+    runState.benchmarkResultSaving = false
+  }
+}

@@ -1,0 +1,50 @@
+import { DesktopCallError } from '../../swarm/desktop-call-error'
+import { readSessionIndex } from '../ledger/session-index'
+import type { BenchmarkSessionRow } from '../ledger/session-rows'
+import { readConsumerPolicy } from './consumer-policy'
+import { openRegisteredBenchmarkLog } from './registered-log'
+import { type ActiveRunView, activeRunView, isRowOfView, isSameRun } from './run-view'
+
+/** Every session, and the run that goes on. */
+export async function listForController() {
+  const rows = readSessionIndex(true)
+  const first = activeRunView()
+  const isActive = first ? isRowOfView(first) : () => false
+  const size = first && (await logSize(rows.find(isActive), first))
+
+  const active = activeRunView()
+  const policy = await readConsumerPolicy(active)
+  if (active && !isSameRun(active, activeRunView()))
+    throw new DesktopCallError('stale_run', 'Benchmark changed while reading consumer policy')
+  return {
+    sessions: rows.map((row) => ({
+      ...row,
+      ...(first && isActive(row) && { runId: first.runId, outcome: 'running' }),
+      logActivityStartedAt: row.scoringAttempts?.at(-1)?.startedAt ?? null,
+    })),
+    active: active && {
+      ...active,
+      noteSupported: policy === true,
+      ...(policy === null && { noteSupportReason: 'consumer_policy_unavailable' }),
+      logBytes: isSameRun(first, active) ? size : null,
+    },
+  }
+}
+
+/** Null while the log is not there yet. */
+async function logSize(
+  row: BenchmarkSessionRow | undefined,
+  { activityStartedAt }: ActiveRunView,
+): Promise<number | null> {
+  if (!row) return null
+  try {
+    const file = await openRegisteredBenchmarkLog(row, activityStartedAt)
+    return await file
+      .stat()
+      .then(({ size }) => size)
+      .finally(() => file.close())
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null
+    throw error
+  }
+}

@@ -1,0 +1,62 @@
+import { isBoolean } from '../../../shared/checks'
+import { membersOf } from '../../../shared/is-record'
+import { DesktopCallError } from '../../swarm/desktop-call-error'
+import { readSessionIndex } from '../ledger/session-index'
+import { eventLines } from './event-lines'
+import { assertLogStillRegistered, openRegisteredBenchmarkLog, readPiece } from './registered-log'
+import { SCAN_LIMIT } from './request-fields'
+import { type ActiveRunView, isRowOfView } from './run-view'
+import { turns } from './turns'
+
+/** Whether the run's engine reads notes; null as long as that is not known. */
+type Policy = boolean | null
+
+interface Scan {
+  /** Which log was read. */
+  identity: string
+  offset: number
+  policy: Policy
+}
+
+let scan: Scan = { identity: '', offset: 0, policy: null }
+
+const inTurn = turns()
+
+/** Reads on where the last call stopped, so that a growing log is read once. */
+export const readConsumerPolicy = (view: ActiveRunView | null): Promise<Policy> => inTurn(() => readPolicy(view))
+
+async function readPolicy(view: ActiveRunView | null): Promise<Policy> {
+  if (!view?.noteSupported || view.runId === null) return false
+  try {
+    return await scanLog(view)
+  } catch (error) {
+    if (error instanceof DesktopCallError && error.code === 'stale_run') throw error
+    return null
+  }
+}
+
+async function scanLog(view: ActiveRunView): Promise<Policy> {
+  const [row, ...more] = readSessionIndex(true).filter(isRowOfView(view))
+  if (!row || more.length > 0) return null
+  const file = await openRegisteredBenchmarkLog(row, null)
+  try {
+    const { ino, size } = await file.stat()
+    const identity = [view.runId, view.startedAt, view.workdir, ino].join('\n')
+    const isAnother = identity !== scan.identity || size < scan.offset
+    const { offset, policy }: Scan = isAnother ? { identity, offset: 0, policy: null } : scan
+    const { lines, length } = eventLines(await readPiece(file, offset, Math.min(size - offset, SCAN_LIMIT)))
+    if (lines.some(({ event }) => event === null)) return null
+    const told = lines.map(({ event }) => policyIn(event!, view.runId)).filter(isBoolean)
+    assertLogStillRegistered(row)
+    scan = { identity, offset: offset + length, policy: told.at(-1) ?? policy }
+    return scan.offset === size ? scan.policy : null
+  } finally {
+    await file.close()
+  }
+}
+
+function policyIn(event: Record<string, unknown>, runId: string | null): unknown {
+  if (event.run_id !== runId) return
+  if (event.event === 'levers_resolved') return membersOf(event.levers).user_notes
+  if (event.event === 'user_notes_policy') return event.enabled
+}

@@ -1,0 +1,87 @@
+import { isText } from '../../../shared/checks'
+import { DesktopCallError } from '../../swarm/desktop-call-error'
+import { readSessionIndex } from '../ledger/session-index'
+import type { BenchmarkSessionRow } from '../ledger/session-rows'
+import { assertLogStillRegistered, openRegisteredBenchmarkLog, readPiece } from './registered-log'
+import { demandText, isOffset, type Params, SCAN_LIMIT } from './request-fields'
+import { activeRunView, isRowOfView } from './run-view'
+
+/** The end of a log, or a part of it. */
+type LogCursor = { tailBytes: number } | { from: number; to?: number }
+
+const refuse = (message: string, code = 'bad_request') => new DesktopCallError(code, message)
+
+function readCursor({ tail_bytes: tailBytes, from, to }: Params): LogCursor {
+  if (tailBytes !== undefined) {
+    const isOne = isOffset(tailBytes) && tailBytes >= 1 && tailBytes <= SCAN_LIMIT
+    if (!isOne || from !== undefined || to !== undefined) throw refuse('tail_bytes must name one bounded tail interval')
+    return { tailBytes }
+  }
+  if (!isOffset(from)) throw refuse('from must be a nonnegative safe integer')
+  if (to === undefined) return { from }
+  if (!isOffset(to) || to < from) throw refuse('to must be a safe integer at or after from')
+  return { from, to }
+}
+
+export async function readBenchmarkLog(params: Params) {
+  const startedAt = demandText(params, 'started_at')
+  const { slot_dir: slotDir, run_id: runId = null, activity_started_at: asked } = params
+  if (!isText(slotDir)) throw refuse('slot_dir must be a string')
+  const cursor = readCursor(params)
+  const [row, ...more] = readSessionIndex(true).filter(
+    (each) => each.startedAt === startedAt && (each.slotDir ?? '') === slotDir,
+  )
+  if (!row || more.length > 0) throw refuse('Benchmark launch is absent or ambiguous', 'not_found')
+  if (runId !== null && runId !== row.runId) throw refuse('Benchmark run identity changed', 'stale_run')
+  if (asked !== undefined && asked !== null && !isText(asked))
+    throw refuse('activity_started_at must be null or a string')
+  const attemptStart = asked === undefined ? (row.scoringAttempts?.at(-1)?.startedAt ?? null) : asked
+  const slice = await readBenchmarkLogSlice(row, cursor, attemptStart)
+  assertLogStillRegistered(row)
+  return { ...slice, activity_started_at: attemptStart }
+}
+
+const isContinuation = (byte: number) => (byte & 0xc0) === 0x80
+
+/** How many bytes there are without a character at the end whose rest is missing. */
+export function completeUtf8Length(bytes: Uint8Array): number {
+  let last = bytes.length - 1
+  while (last >= 0 && isContinuation(bytes[last]!)) last--
+  const first = bytes[last]
+  if (first === undefined) return bytes.length
+  const needed = first >= 0xf0 ? 4 : first >= 0xe0 ? 3 : first >= 0xc0 ? 2 : 1
+  return last + needed > bytes.length ? last : bytes.length
+}
+
+async function readBenchmarkLogSlice(row: BenchmarkSessionRow, cursor: LogCursor, attemptStart: string | null) {
+  const file = await openRegisteredBenchmarkLog(row, attemptStart)
+  try {
+    const { size } = await file.stat()
+    const isTail = 'tailBytes' in cursor
+    const start = isTail ? Math.max(0, size - cursor.tailBytes) : cursor.from
+    const to = isTail ? undefined : cursor.to
+    const end = to ?? size
+    if (start > size || end > size) throw refuse('Benchmark log cursor is past EOF', 'invalid_cursor')
+    const bytes = await readPiece(file, start, Math.min(end - start, SCAN_LIMIT))
+
+    const first = bytes.findIndex((byte) => !isContinuation(byte))
+    const skipped = first === -1 ? bytes.length : first
+    const isBounded = isTail || to !== undefined
+    if (skipped > 3 || (skipped > 0 && !isBounded))
+      throw refuse('Benchmark log cursor splits a UTF-8 character', 'invalid_cursor')
+
+    const view = activeRunView()
+    const isLive = view !== null && isRowOfView(view)(row) && view.activityStartedAt === attemptStart
+    const mayBreakOff = isBounded || isLive || start + bytes.length < size
+    const used = Math.max(skipped, mayBreakOff ? completeUtf8Length(bytes) : bytes.length)
+    const next = start + used
+    return {
+      from: start + skipped,
+      next,
+      data: bytes.toString('utf8', skipped, used),
+      done: !isLive && next >= size,
+    }
+  } finally {
+    await file.close()
+  }
+}

@@ -1,0 +1,83 @@
+import { isText } from '../../../shared/checks'
+import { arrayOrEmpty } from '../../../shared/lists'
+import { DesktopCallError } from '../../swarm/desktop-call-error'
+import { isCloudRunId } from '../ledger/run-evidence'
+import { readSessionIndex } from '../ledger/session-index'
+import { eventLines } from './event-lines'
+import { assertLogStillRegistered, openRegisteredBenchmarkLog, readPiece } from './registered-log'
+import { demandText, isOffset, type Params, SCAN_LIMIT } from './request-fields'
+
+interface NoteReceipt {
+  state: 'waiting' | 'delivered' | 'rejected'
+  /** Where the next look begins. */
+  next: number
+  reason?: 'user_notes_disabled'
+}
+
+/** The members by which a log names a note. */
+type NoteNames = Pick<Params, 'run_id' | 'command_id' | 'checkpoint_id' | 'device_id'>
+
+const NOTES_DISABLED = 'user_notes_disabled'
+
+/** What has become of a note, as far as the build's log tells from a position on. */
+export async function readNoteReceipt(params: Params): Promise<NoteReceipt> {
+  const [startedAt, runId] = [demandText(params, 'started_at'), demandText(params, 'run_id')]
+  const note: NoteNames = {
+    run_id: runId,
+    command_id: demandText(params, 'command_id'),
+    checkpoint_id: demandText(params, 'checkpoint_id'),
+    device_id: params.device_id === undefined ? undefined : demandText(params, 'device_id'),
+  }
+  const { slot_dir: slotDir, activity_started_at: attemptStart, from } = params
+  if (attemptStart !== null || !isText(slotDir))
+    throw new DesktopCallError('bad_request', 'Note receipts require the original registered swarm launch')
+  if (!isOffset(from)) throw new DesktopCallError('invalid_cursor', 'Receipt cursor must be a nonnegative safe integer')
+
+  const [row, ...more] = readSessionIndex(true).filter(
+    (each) => each.startedAt === startedAt && (each.slotDir ?? '') === slotDir && each.runId === runId,
+  )
+  if (!row || more.length > 0 || isCloudRunId(runId))
+    throw new DesktopCallError('not_found', 'The original swarm launch is absent or ambiguous')
+  const file = await openRegisteredBenchmarkLog(row, null)
+  let piece: Buffer
+  try {
+    const { size } = await file.stat()
+    if (from > size) throw new DesktopCallError('invalid_cursor', 'Receipt log was truncated')
+    piece = await readPiece(file, from, Math.min(size - from, SCAN_LIMIT))
+  } finally {
+    await file.close()
+  }
+  assertLogStillRegistered(row)
+  return findReceipt(piece, from, note)
+}
+
+function findReceipt(piece: Buffer, from: number, note: NoteNames): NoteReceipt {
+  const { lines, length } = eventLines(piece)
+  if (length === 0 && piece.length === SCAN_LIMIT)
+    throw new DesktopCallError('receipt_event_too_large', 'An event exceeds the bounded receipt scan')
+  for (const { event, end } of lines) {
+    if (!event)
+      throw new DesktopCallError('invalid_receipt_event', 'The owner event log contains an invalid complete event')
+    const next = from + end
+    if (isOutcomeOf(event, note)) {
+      if (event.state === 'delivered') return { state: 'delivered', next }
+      if (event.reason !== NOTES_DISABLED)
+        throw new DesktopCallError('invalid_receipt_event', 'Unknown controller note rejection')
+      return { state: 'rejected', next, reason: NOTES_DISABLED }
+    }
+    if (isDeliveryOf(event, note)) return { state: 'delivered', next }
+  }
+  return { state: 'waiting', next: from + length }
+}
+
+const isOutcomeOf = (event: Params, note: NoteNames) =>
+  event.event === 'controller_note_outcome' &&
+  (['run_id', 'command_id', 'checkpoint_id', 'device_id'] as const).every((name) => event[name] === note[name]) &&
+  (event.state === 'delivered' || event.state === 'rejected')
+
+/** Of a note that no device signed. */
+const isDeliveryOf = (event: Params, note: NoteNames) =>
+  note.device_id === undefined &&
+  event.event === 'user_notes_delivered' &&
+  event.run_id === note.run_id &&
+  arrayOrEmpty(event.notes).includes(note.checkpoint_id)

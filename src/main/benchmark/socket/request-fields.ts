@@ -1,0 +1,22 @@
+import { isText } from '../../../shared/checks'
+import { isRecord } from '../../../shared/is-record'
+import { DesktopCallError } from '../../swarm/desktop-call-error'
+
+export type Params = Record<string, unknown>
+
+export function demandRecord(value: unknown): Params {
+  if (!isRecord(value)) throw new DesktopCallError('bad_request', 'Expected an object')
+  return value
+}
+
+export function demandText(params: Params, key: string): string {
+  const value = params[key]
+  if (!isText(value) || !value) throw new DesktopCallError('bad_request', `${key} must be a nonempty string`)
+  return value
+}
+
+/** A position in a file. */
+export const isOffset = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0
+
+/** No log is read further at once. */
+export const SCAN_LIMIT = 131_072

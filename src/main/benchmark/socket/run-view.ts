@@ -1,0 +1,36 @@
+import type { BenchmarkPhase } from '../../../shared/benchmark/activity'
+import type { BenchmarkSessionRow } from '../ledger/session-rows'
+import { runState } from '../run-state'
+
+/** What a linked controller may see of the run. */
+export interface ActiveRunView {
+  runId: string | null
+  startedAt: string
+  workdir: string
+  phase: BenchmarkPhase
+  lastLine: string | null
+  /** The fleet reads a person's notes while it builds. */
+  noteSupported: boolean
+  /** Since when it is being scored again. */
+  activityStartedAt: string | null
+}
+
+/** Nothing once the run was cancelled, or its process has ended. */
+export function activeRunView(): ActiveRunView | null {
+  const run = runState.activeBenchmarkRun
+  if (!run || run.cancelled || run.child.exitCode !== null || run.child.signalCode !== null) return null
+  const { runId, startedAt, workdir, phase, lastLine, tray, activityStartedAt = null } = run
+  const noteSupported = phase === 'build' && tray.model === null && !tray.rescore
+  return { runId, startedAt, workdir, phase, lastLine, noteSupported, activityStartedAt }
+}
+
+export const isSameRun = (a: ActiveRunView | null, b: ActiveRunView | null): boolean =>
+  a?.runId === b?.runId &&
+  a?.startedAt === b?.startedAt &&
+  a?.workdir === b?.workdir &&
+  a?.activityStartedAt === b?.activityStartedAt
+
+export const isRowOfView =
+  ({ startedAt, workdir, runId }: ActiveRunView) =>
+  (row: BenchmarkSessionRow): boolean =>
+    row.startedAt === startedAt && (row.slotDir === workdir || (runId !== null && row.runId === runId))

@@ -1,0 +1,50 @@
+import type { ProviderErrorSummary } from '../../../shared/benchmark/provider-errors'
+import { isText, numberOrNull, numberOrZero } from '../../../shared/checks'
+import { membersOf } from '../../../shared/is-record'
+import { parsedJson } from '../../../shared/parsed-json'
+
+export const noProviderErrors: ProviderErrorSummary = {
+  count: 0,
+  byKind: {},
+  lastStatus: null,
+  lastCode: null,
+  lastProvider: null,
+  lastMessage: null,
+  lastAtMs: null,
+  gaveUp: null,
+}
+
+const said = (value: unknown) => (isText(value) && value.trim() ? value : null)
+
+/** Adds the events that the engine has written since. The given summary stays as it is. */
+export function foldProviderErrors(summary: ProviderErrorSummary, text: string): ProviderErrorSummary {
+  return text
+    .split('\n')
+    .map((line) => membersOf(parsedJson(line)))
+    .reduce(foldEvent, summary)
+}
+
+function foldEvent(summary: ProviderErrorSummary, event: Record<string, unknown>): ProviderErrorSummary {
+  if (event.event === 'provider_gave_up') {
+    const gaveUp = {
+      count: numberOrZero(event.count),
+      elapsedS: numberOrZero(event.elapsed_s),
+      message: said(event.message),
+    }
+    return { ...summary, gaveUp }
+  }
+  if (event.event !== 'provider_error') return summary
+  const status = numberOrNull(event.status)
+  const code = said(event.code) ?? said(event.class)
+  const kind = [status, code].filter((part) => part !== null).join(' ') || 'error'
+  return {
+    count: summary.count + 1,
+    byKind: { ...summary.byKind, [kind]: (summary.byKind[kind] ?? 0) + 1 },
+    lastStatus: status,
+    lastCode: code,
+    lastProvider: said(event.provider),
+    lastMessage: said(event.message),
+    lastAtMs: numberOrNull(event.t),
+    gaveUp: null,
+  }
+}

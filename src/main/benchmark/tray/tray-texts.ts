@@ -1,0 +1,108 @@
+import type { BenchmarkPhase } from '../../../shared/benchmark/activity'
+import { summarizeBill } from '../../../shared/benchmark/billing'
+import type { BenchmarkFinished } from '../../../shared/benchmark/live-run'
+import { formatBenchmarkScore, scorerDisplayName } from '../../../shared/benchmark/titles'
+import { isNumber, isText } from '../../../shared/checks'
+import type { BenchmarkTrayState } from '../run-state'
+
+/** All that the tray says of what runs. */
+export interface BenchmarkTrayModel {
+  scorerVersion: string
+  /** Of a build by a single model. */
+  model: string | null
+  nodes: number
+  phase: BenchmarkPhase
+  rescore: boolean
+  startedAtMs: number
+  callsUsed: number | null
+  callBudget: number | null
+  /** A finished line. */
+  providerErrors: string | null
+  /** Both in a series only. */
+  buildIndex?: 1 | 2
+  totalBuilds?: 2
+}
+
+const PHASES: Record<BenchmarkPhase, { label: string; word: string }> = {
+  boot: { label: 'Prepare', word: 'preparing' },
+  build: { label: 'Model build', word: 'building' },
+  score: { label: 'Scoring', word: 'scoring' },
+}
+
+const countedNodes = (nodes: number) => `${nodes} ${nodes === 1 ? 'node' : 'nodes'}`
+
+/** openai/gpt-5 is gpt-5 there. */
+const trayModelName = (model: string) => model.trim().replace(/^.*\/(?=.)/s, '')
+
+const trayWho = ({ model, nodes }: Pick<BenchmarkTrayModel, 'model' | 'nodes'>) =>
+  model === null ? `Swarm ${countedNodes(nodes)}` : trayModelName(model)
+
+function elapsedText(ms: number): string {
+  const minutes = Math.max(0, Math.floor(ms / 60_000))
+  const hours = Math.floor(minutes / 60)
+  return hours > 0 ? `${hours}h ${String(minutes % 60).padStart(2, '0')}m` : `${minutes}m`
+}
+
+export function benchmarkTrayLines(tray: BenchmarkTrayModel, nowMs: number): string[] {
+  const { model, nodes, rescore, scorerVersion, phase, callsUsed, callBudget, providerErrors, buildIndex } = tray
+  return [
+    `${rescore ? 'Rescoring' : 'Benchmark running'}: ${scorerDisplayName(scorerVersion)}`,
+    model === null ? `Swarm: ${countedNodes(nodes)}` : `Model: ${model}`,
+    ...(buildIndex ? [`Build: ${buildIndex} of ${tray.totalBuilds}`] : []),
+    `Phase: ${PHASES[phase].label}`,
+    `Elapsed: ${elapsedText(nowMs - tray.startedAtMs)}`,
+    ...(callsUsed === null ? [] : [`Calls: ${callsUsed}${callBudget === null ? '' : ` of ${callBudget}`}`]),
+    ...(providerErrors ? [providerErrors] : []),
+  ]
+}
+
+function progressText({ phase, callsUsed, callBudget }: BenchmarkTrayModel): string {
+  if (phase !== 'build' || callsUsed === null) return PHASES[phase].word
+  if (callBudget !== null) return `${callsUsed}/${callBudget}`
+  return `${callsUsed} ${callsUsed === 1 ? 'call' : 'calls'}`
+}
+
+export function benchmarkTrayTitle(tray: BenchmarkTrayModel): string {
+  const build = tray.buildIndex ? ` · build ${tray.buildIndex}/${tray.totalBuilds}` : ''
+  return `Benchmark · ${trayWho(tray)}${build} · ${progressText(tray)}`
+}
+
+/** How the last run ended. */
+export interface BenchmarkTrayEnding {
+  scorerVersion: string
+  model: string | null
+  nodes: number
+  rescore: boolean
+  end: 'scored' | 'cancelled' | 'did_not_finish'
+  score: number | null
+  /** An amount of money. */
+  billed: string | null
+}
+
+export function benchmarkEndingOf(
+  { scorerVersion, model, rescore }: BenchmarkTrayState,
+  nodes: number,
+  { row, cancelled }: BenchmarkFinished,
+): BenchmarkTrayEnding {
+  const run = { scorerVersion, model, nodes, rescore, score: null, billed: null }
+  if (!isNumber(row?.score)) return { ...run, end: cancelled ? 'cancelled' : 'did_not_finish' }
+  const named = isText(row.modelId) ? row.modelId.trim() : ''
+  return {
+    ...{ rescore, end: 'scored', score: row.score },
+    scorerVersion: isText(row.scorerVersion) ? row.scorerVersion : scorerVersion,
+    model: model === null ? null : named || model,
+    nodes: isNumber(row.nodes) ? row.nodes : nodes,
+    billed: summarizeBill(row.billedCost, row.provider)?.amount ?? null,
+  }
+}
+
+function endText({ end, score, scorerVersion, rescore }: BenchmarkTrayEnding): string {
+  if (score !== null) return formatBenchmarkScore(score, scorerVersion)
+  return `${rescore ? 'scoring ' : ''}${end === 'cancelled' ? 'cancelled' : 'did not finish'}`
+}
+
+export const benchmarkEndingTitle = (ending: BenchmarkTrayEnding): string =>
+  `Benchmark · ${trayWho(ending)} · ${endText(ending)}`
+
+export const benchmarkEndingLine = (ending: BenchmarkTrayEnding): string =>
+  `Last benchmark: ${trayWho(ending)} · ${scorerDisplayName(ending.scorerVersion)} · ${endText(ending)}${ending.billed ? ` · ${ending.billed} billed` : ''}`

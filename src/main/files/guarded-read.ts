@@ -1,0 +1,38 @@
+import { constants } from 'node:fs'
+import { type FileHandle, open, realpath } from 'node:fs/promises'
+import { resolve } from 'node:path'
+import { isInside } from '../folders/path-roots'
+
+/** Where a path below a folder really leads, or nothing when that is elsewhere. It fails for what is not there. */
+export async function realPathInside(folder: string, path: string): Promise<string | null> {
+  const root = await realpath(folder)
+  if (!isInside(resolve(folder, path), resolve(folder))) return null
+  const found = await realpath(resolve(folder, path))
+  return isInside(found, root) ? found : null
+}
+
+/** Nothing for a folder or a pipe, which could keep its reader waiting. It fails for a link. */
+export async function openRegularFile(path: string): Promise<FileHandle | null> {
+  const { O_NOFOLLOW = 0, O_NONBLOCK = 0, O_RDONLY } = constants
+  const file = await open(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK)
+  try {
+    if ((await file.stat()).isFile()) return file
+  } catch (error) {
+    await file.close()
+    throw error
+  }
+  await file.close()
+  return null
+}
+
+/** The whole of a regular file that really lies below a folder; nothing for any other. It fails for what is not there. */
+export async function readFileInside(folder: string, path: string): Promise<Buffer | null> {
+  const found = await realPathInside(folder, path)
+  const file = found && (await openRegularFile(found))
+  if (!file) return null
+  try {
+    return await file.readFile()
+  } finally {
+    await file.close()
+  }
+}

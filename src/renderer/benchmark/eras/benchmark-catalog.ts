@@ -1,0 +1,41 @@
+import { useEffect } from 'react'
+import type { CatalogAnswer } from '../../../shared/benchmark/catalog.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { createStore } from '../../stores/create-store.ts'
+import { useStore } from '../../stores/use-store.ts'
+import { refreshBenchmarkSessions } from './benchmark-sessions.ts'
+
+export type CatalogState =
+  { state: 'loading' } | (CatalogAnswer & { ok: true; state: 'ok' }) | { state: 'absent'; message: string }
+
+/** One for the window. What is known stays until there is another answer. */
+const catalog = createStore<CatalogState>({ state: 'loading' })
+let reading: Promise<void> | undefined
+
+async function read(): Promise<CatalogState> {
+  try {
+    const answer = await window.desktopBridge.benchmarkCatalog()
+    return answer.ok ? { ...answer, state: 'ok' } : { state: 'absent', message: answer.error }
+  } catch (error) {
+    return { state: 'absent', message: errorText(error) }
+  }
+}
+
+export function refreshBenchmarkCatalog(): Promise<void> {
+  reading ??= read()
+    .then(async (next) => {
+      catalog.set(next)
+      // A run that was published elsewhere is found in the catalog.
+      await refreshBenchmarkSessions()
+    })
+    .finally(() => {
+      reading = undefined
+    })
+  return reading
+}
+
+/** What the board lists, asked for when the component comes. */
+export function useBenchmarkCatalog(): CatalogState {
+  useEffect(() => void refreshBenchmarkCatalog(), [])
+  return useStore(catalog)
+}

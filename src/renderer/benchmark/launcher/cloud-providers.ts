@@ -1,0 +1,62 @@
+import { providerConnectionState } from '../../engine/providers/connection-state.ts'
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { isKnownCloudProvider } from '../../engine/providers/provider-names.ts'
+
+/** Whether a provider can run a benchmark; `pickModel` when its key has not run a model yet. */
+export function cloudProviderReadiness(provider: ProviderEntry): 'ready' | 'pickModel' | undefined {
+  if (!isKnownCloudProvider(provider.name)) return
+  if (provider.is_configured) return 'ready'
+  return provider.credentials_saved && provider.needs_default_model ? 'pickModel' : undefined
+}
+
+export interface UnofferedProvider {
+  name: string
+  label: string
+  reason: string
+}
+
+/** Those that are set up and still cannot run one. */
+export const unofferedProviders = (providers: readonly ProviderEntry[]): UnofferedProvider[] =>
+  providers
+    .filter(
+      (provider) =>
+        isKnownCloudProvider(provider.name) &&
+        !cloudProviderReadiness(provider) &&
+        providerConnectionState(provider) !== 'not-set-up',
+    )
+    .map((provider) => ({
+      name: provider.name,
+      label: provider.metadata.display_name,
+      reason: reasonOf(provider),
+    }))
+
+function reasonOf(provider: ProviderEntry): string {
+  const state = providerConnectionState(provider)
+  if (state === 'failed') return `its connection check failed: ${provider.connection_error}`
+  if (state === 'not-running')
+    return `nothing is running at ${provider.local_server_not_running} yet — start the local server, then press Refresh providers`
+  return 'its key is saved but the connection check has not passed yet — press Refresh providers'
+}
+
+/** What a provider says of its models. `catalog` holds those that Vesk knows for it. */
+export type ModelListing =
+  | { state: 'idle' }
+  | { state: 'reading' }
+  | { state: 'read'; models: readonly string[] }
+  | { state: 'unlisted'; catalog: readonly string[] }
+  | { state: 'failed'; error: string; catalog: readonly string[] }
+
+/** The provider's default model comes first. */
+export function modelIdOptions(listing: ModelListing, defaultModel: string | undefined) {
+  const models =
+    listing.state === 'read'
+      ? listing.models
+      : listing.state === 'unlisted' || listing.state === 'failed'
+        ? listing.catalog
+        : []
+  const isDefault = (value: string) => value === defaultModel
+  return [...models.filter(isDefault), ...models.filter((value) => !isDefault(value))].map((value) => ({
+    value,
+    ...(isDefault(value) && { hint: 'default' }),
+  }))
+}

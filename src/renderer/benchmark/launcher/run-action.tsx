@@ -1,0 +1,83 @@
+import Play from 'lucide-react/icons/play'
+import Square from 'lucide-react/icons/square'
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { BenchmarkFamily } from '../../../shared/benchmark/families.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
+import { toneText } from '../../foundation/look/class-maps.ts'
+import type { LiveRun } from '../live/live-run.ts'
+import { forgeSeriesMessages } from '../series/messages.ts'
+
+/** The one button of the page's head: it starts a run, and ends the one that is live. */
+export function RunAction({
+  family,
+  run: { running, cancelling, series },
+  gate,
+  isReady,
+  onRun,
+  onCancel,
+}: {
+  family: BenchmarkFamily
+  run: LiveRun
+  /** Why nothing can be started now. */
+  gate: string | undefined
+  /** All that a run needs is there and chosen. */
+  isReady: boolean
+  onRun: () => void
+  onCancel: () => void
+}) {
+  const { formatMessage } = useIntl()
+  const [isAsking, setAsking] = useState(false)
+  if (!running)
+    return (
+      <span title={gate}>
+        <Button
+          data-tour="bench-run"
+          variant="primary"
+          icon={<Play aria-hidden />}
+          disabled={!isReady || gate !== undefined}
+          onClick={onRun}
+        >
+          {family === 'forge' ? formatMessage(forgeSeriesMessages.run) : 'Run benchmark'}
+        </Button>
+      </span>
+    )
+  const isOfTwo = series?.running === true
+  return (
+    <>
+      <span
+        title={
+          cancelling ? 'Cancelling — the engine, the vendor sim and the scorer are being stopped' : 'Stop this run'
+        }
+      >
+        <Button
+          data-tour="bench-run"
+          icon={cancelling ? <Spinner /> : <Square aria-hidden className={toneText.err} />}
+          disabled={cancelling}
+          onClick={() => setAsking(true)}
+        >
+          {cancelling ? 'Cancelling…' : 'Cancel run'}
+        </Button>
+      </span>
+      <ConfirmationModal
+        isOpen={isAsking}
+        title={isOfTwo ? formatMessage(forgeSeriesMessages.cancelTitle) : 'Cancel this benchmark run?'}
+        message={
+          isOfTwo
+            ? formatMessage(forgeSeriesMessages.cancelDetail)
+            : 'The engine, the vendor sim and the scorer are all stopped. No result is published. Saved build files and earlier scoring evidence are preserved.'
+        }
+        confirmLabel="Cancel the run"
+        cancelLabel="Keep running"
+        confirmVariant="destructive"
+        onCancel={() => setAsking(false)}
+        onConfirm={() => {
+          setAsking(false)
+          onCancel()
+        }}
+      />
+    </>
+  )
+}

@@ -1,0 +1,226 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useLocation } from 'react-router'
+import type { BenchmarkFamily } from '../../../shared/benchmark/families.ts'
+import { appScorerVersion } from '../../../shared/benchmark/tiers.ts'
+import { benchmarkNames, benchmarkTitle } from '../../../shared/benchmark/titles.ts'
+import type { ForgeKitStatus } from '../../../shared/benchmark/tools.ts'
+import type { RunSampling } from '../../../shared/swarm/run-sampling.ts'
+import { Panel } from '../../foundation/kit/panel.tsx'
+import { SearchableSelect } from '../../foundation/kit/searchable-select.tsx'
+import { Segmented } from '../../foundation/kit/segmented.tsx'
+import { fontWeight, radii, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { ModelCustomFields } from '../../providers/cloud/model-custom-fields.tsx'
+import { readPool } from '../../serving/pool/pool-client.ts'
+import { useStore } from '../../stores/use-store.ts'
+import { readSamplingDefaults, saveSamplingDefaults } from '../../work/swarm/panel/sampling/sampling-defaults.ts'
+import { SamplingKnobs } from '../../work/swarm/panel/sampling/sampling-knobs.tsx'
+import type { BenchmarkEra } from '../eras/group-benchmark-eras.ts'
+import { OperatorKeyField } from '../publication/operator-key-field.tsx'
+import { forgeSeriesMessages } from '../series/messages.ts'
+import { BENCH_NODE_CHOICES, defaultBenchNodeCount } from './bench-node-count.ts'
+import { CloudModelPicker } from './cloud-model-picker.tsx'
+import { ForgeRunPolicy } from './forge-kit-setup.tsx'
+import { choose, chosenSampling, launchChoices } from './launch-choices.ts'
+import { benchmarkThinkingNote, forgeEffortNote } from './pinned-effort.ts'
+import { SpendLimitField } from './spend-limit-field.tsx'
+
+export type SentFields = Record<string, string | number>
+
+interface RunSetupProps {
+  family: BenchmarkFamily
+  /** Those of the family. */
+  eras: readonly BenchmarkEra[]
+  isCatalogLoading: boolean
+  isVerified: boolean
+  kit: ForgeKitStatus | null
+  /** A run is live, and with which values. */
+  isRunning: boolean
+  runSampling: RunSampling | null
+  /** The person asked for a new run. */
+  isNew: boolean
+  onModelFields: (fields: SentFields) => void
+}
+
+/** With what the next run starts. */
+export function RunSetup(props: RunSetupProps) {
+  const { family, eras, isCatalogLoading, isVerified, isRunning, isNew } = props
+  const section = useRef<HTMLElement>(null)
+  const { key } = useLocation()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever asks again is led here again
+  useEffect(() => {
+    if (!isNew) return
+    section.current?.scrollIntoView({ block: 'start' })
+    section.current?.focus({ preventScroll: true })
+  }, [isNew, key])
+
+  const options = eras.map(({ scorerVersion, title, current, frozen }) => ({
+    value: scorerVersion,
+    label: `${benchmarkTitle(scorerVersion, title)}${current ? '' : frozen ? ' (frozen)' : ' (history)'}`,
+    disabled: !current,
+  }))
+  const shown =
+    options.find(({ value }) => value === appScorerVersion(family)) ?? options.find(({ disabled }) => !disabled)
+  return (
+    <section
+      ref={section}
+      aria-label="Run setup"
+      tabIndex={-1}
+      data-tour="bench-setup"
+      data-new-run={isNew || undefined}
+      className={cn('scroll-mt-2 outline-none', radii.card, isNew && 'outline-2 outline-qv-accent outline-solid')}
+    >
+      <Panel
+        title="New run"
+        headerRight={
+          <span className={cn('truncate', typeScale.meta)}>
+            {`${benchmarkNames[family]} · ${isVerified ? 'Latest stable benchmark' : 'Bundled benchmark'}`}
+          </span>
+        }
+      >
+        <div className="flex flex-col gap-5">
+          <SetupRow label="Benchmark">
+            <SearchableSelect
+              aria-label="Benchmark"
+              className="max-w-xl"
+              options={options}
+              value={shown}
+              placeholder={isCatalogLoading ? 'Reading the catalog…' : 'No benchmark available'}
+              disabled={isRunning}
+              loading={isCatalogLoading}
+              onChange={() => {}}
+            />
+          </SetupRow>
+          {family === 'forge' ? <VivodSetup {...props} /> : <TarrockSetup {...props} />}
+        </div>
+      </Panel>
+    </section>
+  )
+}
+
+const SetupRow = ({ label, tour, children }: { label: string; tour?: string; children: ReactNode }) => (
+  <div data-tour={tour} className="flex flex-wrap items-center gap-x-4 gap-y-2">
+    <span aria-hidden className={cn('w-24 shrink-0', typeScale.body, fontWeight.medium)}>
+      {label}
+    </span>
+    <div className="flex min-w-0 flex-1 basis-56 flex-wrap items-center gap-x-3 gap-y-1">{children}</div>
+  </div>
+)
+
+function VivodSetup(props: RunSetupProps) {
+  const { formatMessage } = useIntl()
+  return (
+    <>
+      <div className="flex flex-col gap-1">
+        <ForgeRunPolicy kit={props.kit} />
+        <p className={typeScale.bodyMuted}>{formatMessage(forgeSeriesMessages.intro)}</p>
+      </div>
+      <SingleModelSetup {...props} pinned={forgeEffortNote(props.kit?.reasoningEffort)} />
+    </>
+  )
+}
+
+function TarrockSetup(props: RunSetupProps) {
+  const entrant = useStore(launchChoices, (choices) => choices.entrant)
+  return (
+    <>
+      <Segmented
+        as="buttons"
+        aria-label="Benchmark entrant"
+        data-tour="bench-entrant"
+        value={entrant}
+        onChange={(next) => choose({ entrant: next })}
+        disabled={props.isRunning}
+        options={[
+          { value: 'swarm', label: 'Swarm' },
+          { value: 'cloud', label: 'Single model' },
+        ]}
+      />
+      {entrant === 'cloud' ? (
+        <SingleModelSetup {...props} pinned={benchmarkThinkingNote()}>
+          <SpendLimitField disabled={props.isRunning} />
+        </SingleModelSetup>
+      ) : (
+        <FleetSetup {...props} />
+      )}
+    </>
+  )
+}
+
+function SingleModelSetup({
+  isRunning,
+  onModelFields,
+  pinned,
+  children,
+}: RunSetupProps & { pinned: Record<string, string>; children?: ReactNode }) {
+  const { provider, model } = useStore(launchChoices)
+  return (
+    <>
+      <CloudModelPicker
+        provider={provider}
+        model={model}
+        disabled={isRunning}
+        onChange={(nextProvider, nextModel) => choose({ provider: nextProvider, model: nextModel })}
+      />
+      <ModelCustomFields
+        providerId={provider}
+        modelId={model}
+        disabled={isRunning}
+        pinned={pinned}
+        explainAbsence
+        onValuesChange={onModelFields}
+      />
+      {children}
+      <OperatorKeyField disabled={isRunning} />
+    </>
+  )
+}
+
+const LOCKED = 'Locked while a run is live — the node count is fixed at launch'
+
+function FleetSetup({ isRunning, runSampling }: RunSetupProps) {
+  const { nodes, sampling } = useStore(launchChoices)
+  const [defaults] = useState(readSamplingDefaults)
+  const [maxNodes, setMaxNodes] = useState(BENCH_NODE_CHOICES.length)
+  useEffect(() => {
+    readPool().then(
+      (pool) => {
+        const most = defaultBenchNodeCount(pool)
+        setMaxNodes(most)
+        choose({ nodes: Math.min(launchChoices.get().nodes, most) })
+      },
+      () => {},
+    )
+  }, [])
+  return (
+    <>
+      <SetupRow label="Nodes" tour="bench-nodes">
+        <Segmented
+          as="buttons"
+          aria-label="Nodes"
+          value={String(nodes)}
+          onChange={(value) => choose({ nodes: Number(value) })}
+          disabled={isRunning}
+          options={BENCH_NODE_CHOICES.filter((count) => count <= maxNodes).map((count) => ({
+            value: String(count),
+            label: <span className={tabularNums}>{count}</span>,
+            title: isRunning ? LOCKED : `Run on ${count} node${count > 1 ? 's' : ''}`,
+            ...(isRunning && { describedBy: 'bench-nodes-locked' }),
+          }))}
+        />
+        {isRunning && (
+          <span id="bench-nodes-locked" className={typeScale.meta}>
+            locked while the run is live
+          </span>
+        )}
+      </SetupRow>
+      <SamplingKnobs
+        value={runSampling ?? sampling ?? defaults}
+        onChange={(next) => choose({ sampling: next })}
+        active={isRunning}
+        onSaveDefaults={() => saveSamplingDefaults(chosenSampling())}
+      />
+    </>
+  )
+}

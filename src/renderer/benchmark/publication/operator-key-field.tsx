@@ -1,0 +1,75 @@
+import { useEffect, useState } from 'react'
+import { BENCHMARK_BOARD_NAME } from '../../../shared/addresses.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { FormField } from '../../foundation/kit/form-field.tsx'
+import { Input } from '../../foundation/kit/input.tsx'
+
+const MOST_CHARACTERS = 256
+
+function hintFor(isAvailable: boolean, isSaved: boolean): string {
+  if (!isAvailable) return "This Mac's keychain encryption is not available, so an operator key cannot be stored."
+  return isSaved
+    ? `Saved in this Mac’s keychain. Single-model cloud runs you publish are listed as Quorvane cloud baselines once ${BENCHMARK_BOARD_NAME} accepts the key.`
+    : 'Leave empty unless Quorvane gave you a key. Without one, runs publish as community entries.'
+}
+
+/** By which the board knows its own staff. What is typed here is shown nowhere. */
+export function OperatorKeyField({ disabled }: { disabled: boolean }) {
+  const [status, setStatus] = useState<{ saved: boolean; available: boolean } | null>(null)
+  const [text, setText] = useState('')
+  const [error, setError] = useState<string | null>(null)
+
+  useEffect(() => {
+    window.desktopBridge
+      .benchmarkOperatorKeyStatus()
+      .then(setStatus, (problem) => setError(`The operator key setting could not be read: ${errorText(problem)}`))
+  }, [])
+
+  const save = async (key: string) => {
+    const refuse = (reason: string) => setError(`The operator key could not be saved: ${reason}`)
+    try {
+      const answer = await window.desktopBridge.benchmarkOperatorKeySet(key)
+      if (!answer.ok) return refuse(answer.error || 'unknown error')
+      setError(null)
+      setText('')
+      setStatus((known) => known && { ...known, saved: answer.saved })
+    } catch (problem) {
+      refuse(errorText(problem))
+    }
+  }
+  const saveTyped = () => {
+    if (text.trim()) void save(text)
+  }
+
+  const isAvailable = status?.available === true
+  return (
+    <FormField
+      className="max-w-xl"
+      label="Quorvane operator key"
+      error={error ?? undefined}
+      hint={!error && status && hintFor(isAvailable, status.saved)}
+    >
+      {(control) => (
+        <div className="flex items-center gap-2">
+          <Input
+            {...control}
+            type="password"
+            autoComplete="off"
+            placeholder={status?.saved ? 'saved — type a new key to replace it' : 'Quorvane staff only'}
+            disabled={disabled || !isAvailable}
+            value={text}
+            onChange={({ target }) => setText(target.value.slice(0, MOST_CHARACTERS))}
+            onBlur={saveTyped}
+            onKeyDown={(event) => event.key === 'Enter' && saveTyped()}
+          />
+          {status?.saved && (
+            <Button disabled={disabled} onClick={() => save('')}>
+              Remove key
+            </Button>
+          )}
+        </div>
+      )}
+    </FormField>
+  )
+}

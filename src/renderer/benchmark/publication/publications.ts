@@ -1,0 +1,47 @@
+import type { PublishRequest } from '../../../shared/benchmark/publication.ts'
+import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { createStore } from '../../stores/create-store.ts'
+import { useStore } from '../../stores/use-store.ts'
+import { refreshBenchmarkSessions } from '../eras/benchmark-sessions.ts'
+import { seriesPublicationNotes } from './publication-notes.ts'
+
+export type Publication =
+  | { state: 'idle' }
+  | { state: 'publishing' }
+  | { state: 'accepted'; title: string; score: number; url: string | null; notes: string[] }
+  | { state: 'error'; message: string; couplingRefused: boolean }
+
+const IDLE: Publication = { state: 'idle' }
+
+/** By the key of the run. One that is on its way is found again by whoever comes back to the page. */
+const publications = createStore<ReadonlyMap<string, Publication>>(new Map())
+
+const set = (runKey: string, publication: Publication) =>
+  publications.set(new Map(publications.get()).set(runKey, publication))
+
+export const usePublication = (runKey: string): Publication => useStore(publications, (all) => all.get(runKey) ?? IDLE)
+
+export function forgetPublication(runKey: string) {
+  if (publications.get().get(runKey)?.state !== 'publishing') set(runKey, IDLE)
+}
+
+async function publish(request: PublishRequest, { score }: Pick<BenchmarkResult, 'score'>): Promise<Publication> {
+  try {
+    const answer = await window.desktopBridge.benchmarkPublish(request)
+    if (answer.ok || answer.partial) void refreshBenchmarkSessions()
+    if (answer.ok) {
+      const { title } = request
+      return { state: 'accepted', title, score, url: answer.url ?? null, notes: seriesPublicationNotes(answer) }
+    }
+    const message = answer.error || answer.message || 'the publish handler returned no response'
+    return { state: 'error', message, couplingRefused: answer.couplingRefused === true }
+  } catch (error) {
+    return { state: 'error', message: errorText(error), couplingRefused: false }
+  }
+}
+
+export async function publishBuild(request: PublishRequest & { runKey: string }, result: BenchmarkResult) {
+  set(request.runKey, { state: 'publishing' })
+  set(request.runKey, await publish(request, result))
+}

@@ -1,0 +1,72 @@
+import { useEffect, useState } from 'react'
+import type { PricingTokens } from '../../../shared/benchmark/billing.ts'
+import { isNumber } from '../../../shared/checks.ts'
+import type { CanonicalModelInfo } from '../../../shared/protocol/providers.ts'
+import { readCanonicalModelInfo } from '../../engine/providers/provider-calls.ts'
+import { isLocalProviderName } from '../../engine/providers/provider-names.ts'
+import { NO_PRICES, type PriceFieldTexts, parseDeclaredPrices, type ReadPrices } from './declared-price-fields.ts'
+
+export interface PriceEntryState extends ReadPrices {
+  fields: PriceFieldTexts
+  setFields: (fields: PriceFieldTexts) => void
+  /** They began with those of the engine's price list. */
+  prefilled: boolean
+}
+
+/** What the price fields belong to: with another run, or other figures of it, they begin anew. */
+export interface PricedRun {
+  key: string
+  billed: boolean
+  provider: string | undefined
+  model: string | undefined
+  isCloud: boolean
+  tokens: PricingTokens | null
+}
+
+const NO_COUNTS =
+  'This run recorded no complete token counts, so a price cannot be estimated — clear the price fields to publish without one.'
+
+function pricesOf(info: CanonicalModelInfo | null, tokens: PricingTokens): PriceFieldTexts | null {
+  if (!info || !isNumber(info.inputTokenCost) || !isNumber(info.outputTokenCost)) return null
+  if (info.currency && !['$', 'USD', 'usd'].includes(info.currency)) return null
+  const fields = {
+    input: String(info.inputTokenCost),
+    output: String(info.outputTokenCost),
+    cached: isNumber(info.cacheReadTokenCost) ? String(info.cacheReadTokenCost) : '',
+  }
+  return parseDeclaredPrices(fields, tokens).problem ? null : fields
+}
+
+/** The prices that a person declares for a run without a provider's bill, kept while it is the same run. */
+const typed = new Map<string, PriceFieldTexts>()
+
+export function usePriceEntry({ key, billed, provider, model, isCloud, tokens }: PricedRun): PriceEntryState {
+  const counts = tokens && [tokens.promptTokens, tokens.cachedTokens, tokens.completionTokens].join(' ')
+  const run = JSON.stringify([key, billed, provider, model, isCloud, counts])
+  const [entry, setEntry] = useState({ run, fields: typed.get(run) ?? NO_PRICES, prefilled: false })
+  const { fields, prefilled } = entry.run === run ? entry : { fields: typed.get(run) ?? NO_PRICES, prefilled: false }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the run says when
+  useEffect(() => {
+    if (billed || !isCloud || !provider || !model || !tokens || isLocalProviderName(provider)) return
+    let isWanted = true
+    readCanonicalModelInfo(provider, model).then(
+      (info) => {
+        const listed = pricesOf(info, tokens)
+        if (isWanted && listed && !typed.has(run)) setEntry({ run, fields: listed, prefilled: true })
+      },
+      () => {},
+    )
+    return () => {
+      isWanted = false
+    }
+  }, [run])
+
+  const setFields = (next: PriceFieldTexts) => {
+    typed.set(run, next)
+    setEntry({ run, fields: next, prefilled })
+  }
+  const read = billed ? { prices: null, problem: null } : parseDeclaredPrices(fields, tokens)
+  const { prices, problem } = read.prices && !tokens ? { prices: null, problem: NO_COUNTS } : read
+  return { fields, setFields, prefilled, prices, problem }
+}

@@ -1,0 +1,68 @@
+import { benchmarkFamilyOf } from '../../../../shared/benchmark/families.ts'
+import { formatBenchmarkScore } from '../../../../shared/benchmark/titles.ts'
+import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
+import { fontWeight, tabularNums } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { clampScore } from '../explanation/score-formats.ts'
+import type { EntrantRow } from './entrants.ts'
+
+const WIDTH = 860
+const ROW = 26
+const STEP = 36
+const LEFT = 190
+const TRACK = WIDTH - LEFT - 62
+/** A shorter bar has no room for its label. */
+const LABELLED = 82
+
+/** Every entrant's score, with the shown run among them. */
+export function EntrantsChart({ rows }: { rows: readonly EntrantRow[] }) {
+  if (rows.length === 0) return null
+  return (
+    <ScrollBox>
+      <svg
+        role="img"
+        aria-label="Benchmark scores by entrant"
+        viewBox={`0 0 ${WIDTH} ${rows.length * STEP}`}
+        className="block w-full min-w-[680px]"
+      >
+        {rows.map((row, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: two entrants may have one name
+          <Entrant key={at} row={row} top={at * STEP} />
+        ))}
+      </svg>
+    </ScrollBox>
+  )
+}
+
+function Entrant({ row: { label, nodes, score, scorerVersion, mine }, top }: { row: EntrantRow; top: number }) {
+  const bar = Math.max(2, TRACK * clampScore(score))
+  const middle = top + ROW / 2 + 4
+  const track = { x: LEFT, y: top + 4, height: 18, rx: 2 }
+  return (
+    <g>
+      <foreignObject x={0} y={top} width={LEFT - 12} height={ROW}>
+        <div title={label} className={cn('truncate text-[12px]/[26px] text-qv-ink', mine && fontWeight.semibold)}>
+          {nodes ? `${label} · ${nodes}n` : label}
+        </div>
+      </foreignObject>
+      <rect {...track} width={TRACK} className="fill-qv-surface-2" />
+      <rect {...track} width={bar} className={mine ? 'fill-qv-accent' : 'fill-qv-ink-4'} />
+      {mine && bar > LABELLED && (
+        <text
+          x={LEFT + bar - 8}
+          y={middle - 0.5}
+          textAnchor="end"
+          fontSize={10}
+          fontWeight={600}
+          letterSpacing="0.06em"
+          className="fill-qv-accent-ink"
+        >
+          {benchmarkFamilyOf(scorerVersion) === 'forge' ? 'YOUR RUN' : 'YOUR FLEET'}
+        </text>
+      )}
+      <text x={808} y={middle} fontSize={12} className={cn('fill-qv-ink', tabularNums, mine && fontWeight.semibold)}>
+        {formatBenchmarkScore(score, scorerVersion)}
+      </text>
+    </g>
+  )
+}

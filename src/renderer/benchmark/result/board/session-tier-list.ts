@@ -1,0 +1,50 @@
+import { type BenchmarkVerdict, isSb8, type TierMeans } from '../../../../shared/benchmark/verdict.ts'
+import { scorerClassOf } from '../explanation/scorer-class.ts'
+import { readTierFacts } from '../explanation/tier-groups.ts'
+import { isVivod, sb8Tiers, tierNamesOf, tierOrderOf } from '../explanation/tier-names.ts'
+import { hasTiers } from './entrants.ts'
+
+/** A tier as it stands beside its bar. */
+export interface TierListEntry {
+  tier: string
+  name?: string
+  weight?: number
+  admissionOnly?: true
+}
+
+/** Nothing for a run whose tiers are the plain A to F, which need less room. */
+export function sessionTierList(
+  tiers: TierMeans | undefined,
+  verdict: BenchmarkVerdict | undefined,
+  scorerVersion: string,
+): TierListEntry[] | null {
+  if (!hasTiers(tiers) || isSb8(scorerVersion)) return null
+  const scorerClass = scorerClassOf(scorerVersion)
+  const letters = tierOrderOf(scorerClass).filter((tier) => tier in tiers)
+  if (!isVivod(scorerClass) && letters.every((tier) => 'ABCDEF'.includes(tier))) return null
+  const names = tierNamesOf(scorerClass)
+  const factsOf = readTierFacts(verdict ?? {}, scorerClass)
+  return letters.map((tier) => {
+    const { weight, isAdmissionOnly } = factsOf(tier)
+    const name = names[tier]?.[0]
+    return {
+      tier,
+      ...(name && { name }),
+      ...(weight !== null && { weight }),
+      ...(isAdmissionOnly && { admissionOnly: true as const }),
+    }
+  })
+}
+
+/** Which tiers there are, in one line. */
+export function tierCaption(tiers: TierMeans | undefined, list: TierListEntry[] | null, scorerVersion: string): string {
+  const named = isSb8(scorerVersion)
+    ? Object.entries(sb8Tiers).flatMap(([tier, [name]]) => (tiers && tier in tiers ? `${tier} ${name}` : []))
+    : (list?.map(({ tier, name = '' }) => `${tier} ${name}`.trim()) ?? [
+        'A structure',
+        'B behaviour',
+        'C vendor contract',
+        'D finesse',
+      ])
+  return `${named.join(' · ')}.`
+}

@@ -1,0 +1,14 @@
+import type { ModelFields } from '../../../../shared/benchmark/model-fields.ts'
+import { textItems } from '../../../../shared/checks.ts'
+import { membersOf } from '../../../../shared/is-record.ts'
+
+/** With which settings the one model of a build ran. */
+export function modelSettingsText(fields: ModelFields | undefined): string {
+  if (!fields) return 'not recorded (the run predates this record)'
+  const sent = Object.entries(membersOf(fields.sent)).sort(([a], [b]) => (a < b ? -1 : 1))
+  const pinned = textItems(fields.pinnedByTier)
+  return [
+    sent.map(([name, value]) => `${name} ${value}`).join(' · ') || "the model's defaults",
+    ...(pinned.length > 0 ? [`${pinned.join(', ')} pinned by the tier`] : []),
+  ].join('; ')
+}

@@ -1,0 +1,38 @@
+import type { ReactNode } from 'react'
+import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+
+/** One step on the way to a score. */
+export function Explained({
+  title,
+  name = title,
+  children,
+  className,
+}: {
+  title?: string
+  /** For who cannot see where the section begins. */
+  name?: string
+  children: ReactNode
+  className?: string
+}) {
+  return (
+    <section aria-label={name} className={cn('flex min-w-0 flex-col gap-3', className)}>
+      {title && <h3 className={cn(typeScale.h2, fontWeight.semibold)}>{title}</h3>}
+      {children}
+    </section>
+  )
+}
+
+/** What a figure means, in a column that is good to read. */
+export const Note = ({ children, testId, className }: { children: ReactNode; testId?: string; className?: string }) => (
+  <p data-testid={testId} className={cn('max-w-prose wrap-anywhere', typeScale.bodyMuted, className)}>
+    {children}
+  </p>
+)
+
+/** What a verdict does not say. */
+export const Missing = ({ children }: { children: ReactNode }) => (
+  <p role="status" className={typeScale.bodyMuted}>
+    {children}
+  </p>
+)

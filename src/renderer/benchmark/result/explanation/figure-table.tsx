@@ -1,0 +1,50 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { DataTable } from '../../../foundation/kit/data-table.tsx'
+import { fontWeight, radii, surfaces } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { ShareBar } from './share-bar.tsx'
+
+export interface FigureRow {
+  key: string
+  cells: ReactNode[]
+  isTotal?: boolean
+  props?: ComponentProps<'tr'> & { 'data-testid'?: string; 'data-tier'?: string }
+}
+
+/** How figures add up. */
+export const FigureTable = ({
+  label,
+  columns,
+  textColumns = 1,
+  rows,
+}: {
+  label: string
+  columns: readonly string[]
+  /** How many of them hold no figures. */
+  textColumns?: number
+  rows: readonly FigureRow[]
+}) => (
+  <DataTable<FigureRow>
+    dense
+    aria-label={label}
+    className={cn(surfaces.outline, 'border-qv-border', radii.control)}
+    columns={columns.map((header, at) => ({
+      key: header,
+      header: <span className="inline-block py-1.5 whitespace-normal">{header}</span>,
+      numeric: at >= textColumns,
+      className: 'py-1.5',
+      cell: ({ cells, isTotal }) => <span className={cn(isTotal && fontWeight.semibold)}>{cells[at]}</span>,
+    }))}
+    rows={rows}
+    rowKey={({ key }) => key}
+    rowProps={({ props, isTotal }) => ({ ...props, className: isTotal ? surfaces.inset : undefined })}
+  />
+)
+
+/** The name of a part of the score over a bar as long as the part weighs, filled as far as it was earned. */
+export const EarnedPart = ({ name, share, reach }: { name: ReactNode; share: number; reach: number }) => (
+  <span className="flex min-w-24 flex-col gap-1">
+    <span>{name}</span>
+    <ShareBar share={share} reach={reach} className="max-w-full" />
+  </span>
+)

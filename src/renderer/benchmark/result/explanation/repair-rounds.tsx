@@ -1,0 +1,37 @@
+import { Fragment } from 'react'
+import { isNumber } from '../../../../shared/checks.ts'
+import { isRecord } from '../../../../shared/is-record.ts'
+import { arrayOrEmpty } from '../../../../shared/lists.ts'
+import { Chip } from '../../../foundation/kit/chip.tsx'
+import { Explained, Note } from './explained.tsx'
+
+const readRounds = (value: unknown) =>
+  arrayOrEmpty(value)
+    .filter(isRecord)
+    .flatMap(({ round, findings }) => (isNumber(round) && isNumber(findings) ? [{ round, findings }] : []))
+
+/** How the findings became fewer from one repair to the next. */
+export function RepairRounds({ rounds }: { rounds: unknown }) {
+  const list = readRounds(rounds)
+  if (list.length === 0) return null
+  return (
+    <Explained title="Repair progression">
+      <div className="flex flex-wrap items-center gap-1.5">
+        {list.map(({ round, findings }, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: rounds are known by their place
+          <Fragment key={at}>
+            {at > 0 && <span className="text-qv-ink-3">→</span>}
+            <Chip tone={findings === 0 ? 'ok' : 'err'}>
+              {`Round ${round} · ${findings} finding${findings === 1 ? '' : 's'}`}
+            </Chip>
+          </Fragment>
+        ))}
+      </div>
+      <Note>
+        At each round the completion gate runs the app, opens the page in a real browser, and files findings; the
+        swarm's repair waves fix them and the gate re-verifies — until it reads clean, the count stops moving, or the
+        round budget is spent.
+      </Note>
+    </Explained>
+  )
+}

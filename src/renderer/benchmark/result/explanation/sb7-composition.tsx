@@ -1,0 +1,58 @@
+import type { BenchmarkVerdict } from '../../../../shared/benchmark/verdict.ts'
+import { isNumber, textOrNull } from '../../../../shared/checks.ts'
+import { isRecord } from '../../../../shared/is-record.ts'
+import { arrayOrEmpty } from '../../../../shared/lists.ts'
+import { Disclosure } from '../../../foundation/kit/disclosure.tsx'
+import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
+import { radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { Explained, Missing, Note } from './explained.tsx'
+import { fourDecimals } from './score-formats.ts'
+
+function CompositionInputs({ verdict, isFirst }: { verdict: BenchmarkVerdict; isFirst: boolean }) {
+  const { inner, critical, excellence } = verdict
+  if (!isNumber(inner) || !isRecord(critical) || !isRecord(excellence))
+    return <Missing>Earned-score composition evidence is unavailable.</Missing>
+  const [score, fraction, mean, multiplier] = [inner, excellence.fraction, excellence.e_mean, critical.multiplier].map(
+    fourDecimals,
+  )
+  return (
+    <>
+      <Note>
+        {isFirst
+          ? `Earned credit: (0.88 × behavioral score ${score} + 0.12 × excellence admission ${fraction} × excellence mean ${mean}) × critical multiplier ${multiplier}.`
+          : `Recorded composition inputs: behavioral score ${score} · excellence admission ${fraction} · excellence mean ${mean} · critical multiplier ${multiplier}.`}
+      </Note>
+      {criticalRowTexts(critical.rows).map((text) => (
+        <Note key={text}>{text}</Note>
+      ))}
+      <Disclosure variant="plain" title="Excellence evidence">
+        <ScrollBox as="pre" className={cn('max-h-64 p-3', typeScale.mono, surfaces.inset, radii.control)}>
+          {JSON.stringify(excellence.conditions ?? null, null, 2)}
+        </ScrollBox>
+      </Disclosure>
+    </>
+  )
+}
+
+const criticalRowTexts = (rows: unknown) =>
+  arrayOrEmpty(rows)
+    .filter(isRecord)
+    .map(({ check, factor, why }) =>
+      [`${textOrNull(check) ?? 'unnamed'}: factor ${isNumber(factor) ? factor : 'unavailable'}`, textOrNull(why)]
+        .filter(Boolean)
+        .join(' · '),
+    )
+
+/** Where the scorer could not look, or had nothing to look at. */
+const BLIND_SPOTS = ['probe_unavailable', 'vacuous', 'harness_missing', 'sched_unreached']
+
+/** How the seventh Tarrock comes from what its tiers earned to the earned credit. */
+export const Sb7Composition = ({ verdict, isFirst }: { verdict: BenchmarkVerdict; isFirst: boolean }) => (
+  <Explained title="Earned score composition">
+    <CompositionInputs verdict={verdict} isFirst={isFirst} />
+    {BLIND_SPOTS.filter((name) => arrayOrEmpty(verdict[name]).length > 0).map((name) => (
+      <Missing key={name}>{`${name.replaceAll('_', ' ')}: ${JSON.stringify(verdict[name])}`}</Missing>
+    ))}
+  </Explained>
+)

@@ -1,0 +1,59 @@
+import { isNumber } from '../../../../shared/checks.ts'
+import { isRecord, membersOf } from '../../../../shared/is-record.ts'
+import { textsOf } from '../../../../shared/lists.ts'
+import { MetricTile } from '../metric-tile.tsx'
+import { Explained, Missing, Note } from './explained.tsx'
+import { OutcomeChip } from './outcome-chip.tsx'
+
+const threeDecimals = (value: unknown) => (isNumber(value) ? value.toFixed(3) : '—')
+
+/** The gates of the seventh Tarrock, and how high they let a score go. */
+export function ScoreAdmission({
+  admission,
+  rawScore,
+  finalScore,
+}: {
+  admission: unknown
+  rawScore: unknown
+  finalScore: number
+}) {
+  if (!isRecord(admission) || !isNumber(rawScore))
+    return (
+      <Explained title="Score admission">
+        <Missing>This result is missing its score admission evidence.</Missing>
+      </Explained>
+    )
+  const { visible, matching, good, ceiling, reasons } = admission
+  const { visual, backend } = membersOf(admission.excellence)
+  const gates: [string, unknown][] = [
+    ['Visible payment scene', visible],
+    ['Required structure and data mapping', matching],
+    ['Presentation and animation quality', good],
+    ['Visual excellence', visual],
+    ['Backend excellence', backend],
+  ]
+  return (
+    <Explained title="Score admission">
+      <div className="flex flex-wrap gap-1.5">
+        {gates.map(([gate, passed]) => (
+          <OutcomeChip
+            key={gate}
+            ok={passed === true}
+          >{`${gate}: ${passed === true ? 'passed' : 'not met'}`}</OutcomeChip>
+        ))}
+      </div>
+      <div className="grid gap-2 @md:grid-cols-3">
+        <MetricTile label="Earned score before ceiling" value={threeDecimals(rawScore)} />
+        <MetricTile label="Admission ceiling" value={threeDecimals(ceiling)} />
+        <MetricTile label="Final score" value={threeDecimals(finalScore)} tone="accent" />
+      </div>
+      <Note>
+        Final score is the lower of earned credit and the admission ceiling. Passing admission adds no points; visual
+        and backend excellence must both pass for the highest band.
+      </Note>
+      {textsOf(reasons).map((reason) => (
+        <Note key={reason}>{reason}</Note>
+      ))}
+    </Explained>
+  )
+}

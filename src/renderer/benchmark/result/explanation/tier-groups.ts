@@ -1,0 +1,70 @@
+import { type BenchmarkVerdict, readTierWeights } from '../../../../shared/benchmark/verdict.ts'
+import { numberOrNull, textOrEmpty, textOrNull } from '../../../../shared/checks.ts'
+import { isRecord, membersOf } from '../../../../shared/is-record.ts'
+import { arrayOrEmpty } from '../../../../shared/lists.ts'
+import type { ScorerClass } from './scorer-class.ts'
+import { tierOrderOf } from './tier-names.ts'
+
+export interface TierFacts {
+  mean: number | null
+  weight: number | null
+  /** It opens or closes the way to higher scores, and adds no points. */
+  isAdmissionOnly: boolean
+}
+
+export interface ScoredCheck {
+  check: string
+  tier: string
+  score: number | null
+  /** What the scorer saw. */
+  detail: string | null
+  /** What a miss costs. */
+  consequence: string | null
+  parts: Record<string, unknown> | null
+}
+
+export interface TierGroup extends TierFacts {
+  tier: string
+  checks: ScoredCheck[]
+}
+
+/** What a verdict says of each tier, in whichever form its scorer writes that. */
+export function readTierFacts(verdict: BenchmarkVerdict, scorerClass: ScorerClass): (tier: string) => TierFacts {
+  const tiers = membersOf(verdict.tiers)
+  if (scorerClass === 'sb-8') {
+    const weights = readTierWeights(verdict)?.weights
+    const weightOf = (tier: string) => numberOrNull(weights?.[tier])
+    return (tier) => ({ mean: numberOrNull(tiers[tier]), weight: weightOf(tier), isAdmissionOnly: false })
+  }
+  return (tier) => {
+    const { mean, weight, admission_only } = membersOf(tiers[tier])
+    return { mean: numberOrNull(mean), weight: numberOrNull(weight), isAdmissionOnly: admission_only === true }
+  }
+}
+
+const readCheck = (value: Record<string, unknown>, scorerClass: ScorerClass): ScoredCheck => ({
+  check: textOrEmpty(scorerClass === 'sb-8' ? (value.name ?? value.check) : value.check),
+  tier: textOrEmpty(value.tier),
+  score: numberOrNull(value.score),
+  detail: textOrNull(value.detail),
+  consequence: textOrNull(value.consequence),
+  parts: isRecord(value.parts) ? value.parts : null,
+})
+
+/** The tiers that have checks, in their fixed order. */
+export function groupTiers(verdict: BenchmarkVerdict, scorerClass: ScorerClass): TierGroup[] {
+  const factsOf = readTierFacts(verdict, scorerClass)
+  const checks = arrayOrEmpty(verdict.checks)
+    .filter(isRecord)
+    .map((check) => readCheck(check, scorerClass))
+  return tierOrderOf(scorerClass)
+    .map((tier) => ({ tier, ...factsOf(tier), checks: checks.filter((check) => check.tier === tier) }))
+    .filter((group) => group.checks.length > 0)
+}
+
+/** Where most was lost: the first thing that a person wants to see. Nothing when nothing was lost. */
+export function weakestTier(groups: readonly TierGroup[]): string | undefined {
+  const weak = groups.filter(({ mean }) => mean !== null && mean < 1)
+  const lowest = Math.min(...weak.map(({ mean }) => mean!))
+  return weak.find(({ mean }) => mean === lowest)?.tier
+}

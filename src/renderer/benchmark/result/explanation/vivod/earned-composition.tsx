@@ -1,0 +1,58 @@
+import type { BenchmarkVerdict } from '../../../../../shared/benchmark/verdict.ts'
+import { isNumber, textOrNull } from '../../../../../shared/checks.ts'
+import { isRecord } from '../../../../../shared/is-record.ts'
+import { arrayOrEmpty, textsOf } from '../../../../../shared/lists.ts'
+import { Explained, Missing, Note } from '../explained.tsx'
+import { EarnedPart, FigureTable } from '../figure-table.tsx'
+import { fixed, formatPercent, formatWeight, fourDecimals } from '../score-formats.ts'
+import { tierLabel, vivodTiers } from '../tier-names.ts'
+import { weightedVivodTiers } from './weighted-vivod-tiers.ts'
+
+function inputsText({ inner, critical, excellence }: BenchmarkVerdict): string | undefined {
+  if (!isNumber(inner) || !isRecord(critical) || !isRecord(excellence)) return
+  const { pre_severity_score: before, multiplier } = critical
+  const parts = [
+    `Recorded composition inputs: inner score ${fourDecimals(inner)}`,
+    `excellence admission ${fourDecimals(excellence.fraction)}`,
+    `excellence mean ${fourDecimals(excellence.e_mean)}`,
+    ...(isNumber(before) ? [`before criticals ${fourDecimals(before)}`] : []),
+    `critical multiplier ${fourDecimals(multiplier)}`,
+  ]
+  return `${parts.join(' · ')}.`
+}
+
+function criticalRowText({ check, factor, suppressed, why }: Record<string, unknown>): string {
+  const [note] = textsOf([suppressed || null])
+  const end = [note && ` (suppressed — ${note})`, textOrNull(why) && ` · ${why}`].filter(Boolean).join('')
+  return `${textOrNull(check) ?? 'unnamed'}: factor ${isNumber(factor) ? factor : 'unavailable'}${end}`
+}
+
+/** What each tier of the first Vivod adds, and the figures that made the earned score of it. */
+export function EarnedComposition({ verdict }: { verdict: BenchmarkVerdict }) {
+  const tiers = weightedVivodTiers(verdict)
+  const heaviest = Math.max(...tiers.map(({ weight }) => weight))
+  const inputs = inputsText(verdict)
+  const rows = isRecord(verdict.critical) ? arrayOrEmpty(verdict.critical.rows).filter(isRecord) : []
+  return (
+    <Explained title="Earned score composition">
+      <FigureTable
+        label="Points of each tier"
+        columns={['Tier', 'Earned', 'Weight', 'Points of 100']}
+        rows={tiers.map(({ tier, mean, weight }) => ({
+          key: tier,
+          cells: [
+            <EarnedPart key={tier} name={tierLabel(vivodTiers, tier)} share={mean} reach={weight / heaviest} />,
+            formatPercent(mean, 1),
+            formatWeight(weight),
+            fixed(mean * weight * 100, 1),
+          ],
+        }))}
+      />
+      {inputs ? <Note>{inputs}</Note> : <Missing>Earned-score composition evidence is unavailable.</Missing>}
+      {rows.map((row, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the rows of a verdict do not move
+        <Note key={at}>{criticalRowText(row)}</Note>
+      ))}
+    </Explained>
+  )
+}

@@ -1,0 +1,25 @@
+/** The coefficient of the one rule that is known, as the scorer wrote it. */
+export function finalRuleCoefficient(finalRule: string): string | undefined {
+  return /^final = min\(earned, ceiling - ([\d.]+) \* \(1 - earned\)\)$/.exec(finalRule)?.[1]
+}
+
+interface CappedScore {
+  finalRule: string | null
+  earned: number
+  ceiling: number
+  finalScore: number
+}
+
+/** How a cap makes the final score, with this result's own figures when they agree with the rule. */
+export function capRuleText({ finalRule, earned, ceiling, finalScore }: CappedScore): string {
+  if (finalRule === null)
+    return 'The final score is the lower of the earned score and the lowest cap that applies. Avoiding a cap adds no points.'
+  const k = finalRuleCoefficient(finalRule)
+  if (k === undefined)
+    return `The scorer recorded its rule for the final score as: ${finalRule}. Avoiding a cap adds no points.`
+  const rule = `Under a cap the final score is min(earned, cap − ${k} × (1 − earned)): below the cap, and closer to it the more the run earned. When more than one cap applies, the lowest counts. With no cap the final score is the earned score. Avoiding a cap adds no points.`
+  const [from, to] = [earned.toFixed(4), finalScore.toFixed(4)]
+  const isAgreed = Math.min(earned, ceiling - Number(k) * (1 - earned)).toFixed(4) === to
+  if (ceiling >= 1 || !isAgreed) return rule
+  return `${rule} Here: min(${from}, ${ceiling.toFixed(3)} − ${k} × (1 − ${from})) = ${to}.`
+}

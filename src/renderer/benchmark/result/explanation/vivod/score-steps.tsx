@@ -1,0 +1,57 @@
+import type { BenchmarkVerdict } from '../../../../../shared/benchmark/verdict.ts'
+import { Chip } from '../../../../foundation/kit/chip.tsx'
+import type { Tone } from '../../../../foundation/look/class-maps.ts'
+import { MetricTile } from '../../metric-tile.tsx'
+import { Explained } from '../explained.tsx'
+import { forgeScoreSteps } from './forge-score-steps.ts'
+
+/** Two scores that look the same with four decimals. */
+const SAME = 0.00005
+
+/** A Vivod 2.0 score in one line: what the tests earned, and what multiplied it. */
+export function ScoreSteps({
+  verdict,
+  finalScore,
+  scorerVersion,
+}: {
+  verdict: BenchmarkVerdict
+  finalScore: number
+  scorerVersion: string
+}) {
+  const steps = forgeScoreSteps(verdict, scorerVersion)
+  if (!steps) return null
+  const { reliability, tests, critical, earned } = steps
+  const isFinal = Math.abs(earned - finalScore) < SAME
+  const tiles: { step: string; label: string; value: number; tone?: Tone; isAtFloor?: boolean }[] = [
+    { step: 'tests', label: 'Tests earned', value: tests },
+    { step: 'critical', label: '× Critical defects', value: critical },
+    { step: 'reliability', label: '× Reliability', value: reliability.multiplier, isAtFloor: reliability.floored },
+    {
+      step: 'earned',
+      label: isFinal ? '= Final score' : '= Earned score, before the cap',
+      value: earned,
+      tone: 'accent',
+    },
+  ]
+  return (
+    <Explained name="Score steps">
+      <div className="grid grid-cols-2 gap-2 @2xl:grid-cols-4">
+        {tiles.map(({ step, label, value, tone, isAtFloor }) => (
+          <MetricTile
+            key={step}
+            data-testid="forge-step"
+            data-step={step}
+            label={
+              <span className="flex flex-wrap items-center gap-1.5">
+                {label}
+                {isAtFloor && <Chip tone="warn">at the floor</Chip>}
+              </span>
+            }
+            value={value.toFixed(4)}
+            tone={tone}
+          />
+        ))}
+      </div>
+    </Explained>
+  )
+}

@@ -1,0 +1,12 @@
+import type { BenchmarkVerdict } from '../../../../../shared/benchmark/verdict.ts'
+import { readTierFacts } from '../tier-groups.ts'
+import { vivodTierOrder } from '../tier-names.ts'
+
+/** The groups of tests whose mean and weight were recorded, in their fixed order. */
+export function weightedVivodTiers(verdict: BenchmarkVerdict): { tier: string; mean: number; weight: number }[] {
+  const factsOf = readTierFacts(verdict, 'vivod')
+  return vivodTierOrder.flatMap((tier) => {
+    const { mean, weight } = factsOf(tier)
+    return mean === null || weight === null ? [] : [{ tier, mean, weight }]
+  })
+}

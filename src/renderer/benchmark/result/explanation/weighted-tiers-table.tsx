@@ -1,0 +1,51 @@
+import { Explained, Missing, Note } from './explained.tsx'
+import { EarnedPart, FigureTable } from './figure-table.tsx'
+import { fixed, formatPercent } from './score-formats.ts'
+import type { TierFacts } from './tier-groups.ts'
+import { sbTierOrder, sbTiers, tierLabel } from './tier-names.ts'
+
+const named = (tier: string) => tierLabel(sbTiers, tier)
+
+/** What each tier of the seventh Tarrock adds, and which ones are mere gates. */
+export function WeightedTiersTable({ factsOf }: { factsOf: (tier: string) => TierFacts }) {
+  const tiers = sbTierOrder.flatMap((tier) => {
+    const { mean, weight, isAdmissionOnly } = factsOf(tier)
+    return mean === null || weight === null ? [] : [{ tier, mean, weight, isGate: isAdmissionOnly || weight <= 0 }]
+  })
+  const weighted = tiers.filter(({ isGate }) => !isGate)
+  const gates = tiers.filter(({ isGate }) => isGate)
+  const heaviest = Math.max(...weighted.map(({ weight }) => weight))
+  const sum = weighted.reduce((total, { mean, weight }) => total + mean * weight * 100, 0)
+
+  return (
+    <Explained title="Weighted tiers">
+      {weighted.length === 0 ? (
+        <Missing>This result recorded no weighted tiers.</Missing>
+      ) : (
+        <FigureTable
+          label="Points of each tier"
+          columns={['Tier', 'Earned', 'Weight', 'Points of 100']}
+          rows={[
+            ...weighted.map(({ tier, mean, weight }) => ({
+              key: tier,
+              cells: [
+                <EarnedPart key={tier} name={named(tier)} share={mean} reach={weight / heaviest} />,
+                formatPercent(mean, 1),
+                formatPercent(weight),
+                fixed(mean * weight * 100, 1),
+              ],
+            })),
+            { key: 'sum', isTotal: true, cells: ['Weighted tier sum', '', '', fixed(sum, 1)] },
+          ]}
+        />
+      )}
+      {gates.length > 0 && (
+        <Note>
+          {`Admission gates, no weight — they set the ceiling and add no points: ${gates
+            .map(({ tier, mean }) => `${named(tier)} ${formatPercent(mean)}`)
+            .join(' · ')}.`}
+        </Note>
+      )}
+    </Explained>
+  )
+}

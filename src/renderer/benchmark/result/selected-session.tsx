@@ -1,0 +1,146 @@
+import { useState } from 'react'
+import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
+import { type BenchmarkSession, benchmarkRunKey } from '../../../shared/benchmark/sessions.ts'
+import { appScorerVersion } from '../../../shared/benchmark/tiers.ts'
+import { benchmarkTitle, scorerDisplayName } from '../../../shared/benchmark/titles.ts'
+import { Panel } from '../../foundation/kit/panel.tsx'
+import { toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { cn } from '../../foundation/look/cn.ts'
+import { refreshBenchmarkSessions } from '../eras/benchmark-sessions.ts'
+import type { BenchmarkEra } from '../eras/group-benchmark-eras.ts'
+import { SingleBuildPublication } from '../publication/single-build-publication.tsx'
+import { formatBenchmarkTime } from '../status/benchmark-times.ts'
+import { DeleteSessionDialog } from './delete-session-dialog.tsx'
+import { type EraKind, SessionHeader } from './session-header.tsx'
+import { SessionResult } from './session-result.tsx'
+import { useSessionResult } from './use-session-result.ts'
+
+function eraKindOf({ current, frozen, scorerVersion }: BenchmarkEra, currentEra: BenchmarkEra | undefined): EraKind {
+  if (current) return 'current'
+  if (frozen) return 'frozen'
+  return currentEra && scorerVersion === `${currentEra.scorerVersion}-rc` ? 'rc' : 'history'
+}
+
+/** A run, what came of it, and what can be done with it. */
+export function SelectedSession({
+  session,
+  era,
+  currentEra,
+  sessions,
+  latest,
+  isCatalogAbsent,
+  isLive,
+  toolsReady,
+  gate,
+  hasJustEnded,
+  onScore,
+  onNote,
+}: {
+  session: BenchmarkSession
+  era: BenchmarkEra
+  /** The one that can be run now, of the same family. */
+  currentEra: BenchmarkEra | undefined
+  sessions: readonly BenchmarkSession[]
+  /** The last result of this machine. */
+  latest: BenchmarkResult | null
+  isCatalogAbsent: boolean
+  isLive: boolean
+  toolsReady: boolean
+  gate: string | undefined
+  hasJustEnded: boolean
+  onScore: (runId: string, isAgain: boolean) => void
+  onNote: (sentence: string) => void
+}) {
+  const [toDelete, setToDelete] = useState<BenchmarkSession | null>(null)
+  const shown = useSessionResult(session, sessions, latest)
+  const { scorerVersion, startedAt, runId, outcome, retryScoring, rescore } = session
+  const result = shown?.result ?? null
+
+  const own = appScorerVersion(era.family)
+  const released = era.family === 'forge' ? scorerVersion.replace(/-rc$/, '') : scorerVersion
+  const isOwn = (outcome === 'finished' ? released : scorerVersion) === own
+  const rescoreBlocked = () => {
+    if (isLive) return 'Waiting for the run in progress to finish.'
+    if (!toolsReady) return 'Install the Benchmark tools first.'
+    return gate ?? (released === own ? undefined : 'Only the latest stable benchmark can be re-scored.')
+  }
+
+  const kind = eraKindOf(era, currentEra)
+  return (
+    <>
+      <Panel padded={false}>
+        <SessionHeader
+          title={benchmarkTitle(era.scorerVersion, era.title)}
+          scorerVersion={scorerVersion}
+          era={kind}
+          when={formatBenchmarkTime(startedAt) ?? startedAt}
+          session={session}
+          onDelete={() => setToDelete(session)}
+        />
+        <EraNote era={era} kind={kind} currentEra={currentEra} />
+        <SessionResult
+          session={session}
+          baselines={era.baselines}
+          isCatalogAbsent={isCatalogAbsent}
+          isFromCatalog={era.fromCatalog}
+          result={result}
+          shots={shown?.shots ?? []}
+          publication={
+            result && (
+              <SingleBuildPublication
+                key={benchmarkRunKey(session)}
+                session={session}
+                result={result}
+                isFrozen={era.frozen}
+                isLive={isLive}
+              />
+            )
+          }
+          onRetryScoring={() => runId && retryScoring.ready && onScore(runId, false)}
+          isRetryBusy={isLive || !toolsReady || gate !== undefined || !isOwn}
+          onRescore={() => runId && rescore.ready && onScore(runId, true)}
+          rescoreBlocked={rescoreBlocked()}
+          hasJustEnded={hasJustEnded}
+        />
+      </Panel>
+      <DeleteSessionDialog
+        session={toDelete}
+        onClose={() => setToDelete(null)}
+        onDeleted={() => void refreshBenchmarkSessions()}
+        onFailure={onNote}
+      />
+    </>
+  )
+}
+
+function EraNote({
+  era: { scorerVersion },
+  kind,
+  currentEra,
+}: {
+  era: BenchmarkEra
+  kind: EraKind
+  currentEra: BenchmarkEra | undefined
+}) {
+  const note = cn('border-b border-qv-border px-4 py-2.5', typeScale.meta)
+  const frozen = kind === 'frozen' && (
+    <p className={cn(note, toneText.warn)}>Frozen on the site — sessions stay viewable; submissions are closed.</p>
+  )
+  if (!currentEra || kind === 'current') return frozen
+  if (kind === 'rc')
+    return (
+      <p data-testid="era-note" className={note}>
+        {`Scored before ${scorerDisplayName(currentEra.scorerVersion)}’s thresholds were final: a measurement of this benchmark, not a board result.`}
+      </p>
+    )
+  const { length } = currentEra.sessions
+  const runs = length === 0 ? 'no runs on this machine yet' : `${length} run${length > 1 ? 's' : ''} in the sidebar`
+  return (
+    <>
+      {frozen}
+      <p data-testid="era-note" className={note}>
+        {`This run is from an earlier benchmark (${scorerDisplayName(scorerVersion)}). The current benchmark, ${benchmarkTitle(currentEra.scorerVersion, currentEra.title)}, has ${runs}.`}
+      </p>
+    </>
+  )
+}

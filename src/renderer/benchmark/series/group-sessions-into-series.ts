@@ -1,0 +1,30 @@
+import { type BenchmarkSession, benchmarkRunKey } from '../../../shared/benchmark/sessions.ts'
+
+export interface SessionGroup {
+  /** The run's, or the id of the series. */
+  key: string
+  kind: 'run' | 'series'
+  /** Those of a series in the order of its builds. */
+  sessions: BenchmarkSession[]
+}
+
+const inBuildOrder = (sessions: readonly BenchmarkSession[]) =>
+  sessions.toSorted((a, b) => (a.buildIndex ?? 0) - (b.buildIndex ?? 0))
+
+export const seriesSessions = (seriesId: string, sessions: readonly BenchmarkSession[]): BenchmarkSession[] =>
+  inBuildOrder(sessions.filter((session) => session.seriesId === seriesId))
+
+/** A series stands where its first session does. */
+export function groupSessionsIntoSeries(sessions: readonly BenchmarkSession[]): SessionGroup[] {
+  const groups = new Map<string, SessionGroup>()
+  for (const session of sessions) {
+    const { seriesId } = session
+    const key = seriesId || benchmarkRunKey(session)
+    const kind = seriesId ? 'series' : 'run'
+    const place = `${kind} ${key}`
+    const known = groups.get(place)
+    if (known) known.sessions.push(session)
+    else groups.set(place, { key, kind, sessions: [session] })
+  }
+  return [...groups.values()].map((group) => ({ ...group, sessions: inBuildOrder(group.sessions) }))
+}

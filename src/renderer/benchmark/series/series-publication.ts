@@ -1,0 +1,161 @@
+import type { DeclaredPrices, PublishAnswer } from '../../../shared/benchmark/publication.ts'
+import { isPublishedEntryCurrent } from '../../../shared/benchmark/publishability.ts'
+import type { ForgeSeries } from '../../../shared/benchmark/series.ts'
+import { type BenchmarkSession, benchmarkRunKey } from '../../../shared/benchmark/sessions.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { createStore } from '../../stores/create-store.ts'
+import { useStore } from '../../stores/use-store.ts'
+import { refreshBenchmarkSessions } from '../eras/benchmark-sessions.ts'
+import { seriesPublicationNotes } from '../publication/publication-notes.ts'
+import { seriesSessions } from './group-sessions-into-series.ts'
+
+/** A build that has just gone to the board, as it then was. */
+interface LocalMark {
+  url: string | null
+  score: number | undefined
+  rescoredAt: string | undefined
+}
+
+export interface SeriesPublication {
+  isBusy: boolean
+  /** The build that is being sent. */
+  sending: number | null
+  notes: readonly string[]
+  error: string | null
+  couplingRefused: boolean
+  marks: Readonly<Record<string, LocalMark>>
+}
+
+const NONE: SeriesPublication = {
+  ...{ isBusy: false, sending: null, notes: [], error: null, couplingRefused: false, marks: {} },
+}
+
+/** By the id of the series. One that is on its way is found again by whoever comes back to the page. */
+const publications = createStore<ReadonlyMap<string, SeriesPublication>>(new Map())
+const publicationOf = (id: string) => publications.get().get(id) ?? NONE
+const patch = (id: string, changed: Partial<SeriesPublication>) =>
+  publications.set(new Map(publications.get()).set(id, { ...publicationOf(id), ...changed }))
+
+export const useSeriesPublication = (id: string) => useStore(publications, (all) => all.get(id) ?? NONE)
+
+export function forgetSeriesPublication(id: string) {
+  if (!publicationOf(id).isBusy) patch(id, NONE)
+}
+
+const markOf = (session: BenchmarkSession, marks: SeriesPublication['marks']) => {
+  const mark = marks[benchmarkRunKey(session)]
+  return mark?.score === session.score && mark?.rescoredAt === session.rescoredAt ? mark : undefined
+}
+
+/** Where a build stands on the board, null when the board told no address, and nothing while it is not there. */
+export function liveEntryOf(
+  session: BenchmarkSession,
+  marks: SeriesPublication['marks'],
+): { url: string | null } | undefined {
+  const { published, rescoredAt } = session
+  return published && isPublishedEntryCurrent(published, rescoredAt) ? published : markOf(session, marks)
+}
+
+/** Whether the series is still the one that the person looks at. */
+export function seriesStillMatches(fresh: ForgeSeries | null, shown: ForgeSeries): boolean {
+  if (!fresh) return false
+  const isSame = (['id', 'provider', 'model', 'scorerVersion', 'inputHash'] as const).every(
+    (member) => fresh[member] === shown[member],
+  )
+  return (
+    isSame &&
+    !fresh.running &&
+    fresh.stage === 'finished' &&
+    fresh.summary.count === 2 &&
+    !fresh.summary.provisional &&
+    fresh.builds.every((build, at) =>
+      (['runId', 'index', 'score', 'comparisonHash'] as const).every(
+        (member) => build[member] === shown.builds[at]?.[member],
+      ),
+    )
+  )
+}
+
+export interface SeriesPublishRequest {
+  series: ForgeSeries
+  title: string
+  /** Each build as an entry of its own. */
+  separately: boolean
+  declaredPrices: DeclaredPrices | null
+  texts: { waiting: string; noResponse: string }
+}
+
+/** Reads everything again first: nothing is sent when the series has changed while the person looked. */
+export async function publishSeries(request: SeriesPublishRequest): Promise<void> {
+  const { id } = request.series
+  if (publicationOf(id).isBusy) return
+  patch(id, { isBusy: true, error: null, couplingRefused: false, notes: [] })
+  try {
+    await send(request)
+  } catch (error) {
+    patch(id, { error: errorText(error) })
+    void refreshBenchmarkSessions()
+  }
+  patch(id, { isBusy: false, sending: null })
+}
+
+async function send({ series, title, separately, declaredPrices, texts }: SeriesPublishRequest) {
+  const { id } = series
+  const { desktopBridge } = window
+  const demandSame = async () => {
+    if (!seriesStillMatches(await desktopBridge.benchmarkSeries(id), series)) throw new Error(texts.waiting)
+  }
+  const { sessions } = await desktopBridge.benchmarkSessions()
+  await demandSame()
+  const own = seriesSessions(id, sessions)
+  const isLive = (session: BenchmarkSession) => liveEntryOf(session, publicationOf(id).marks) !== undefined
+  const isReady = (session: BenchmarkSession) => {
+    const build = series.builds.find(({ index, runId }) => index === session.buildIndex && runId === session.runId)
+    return session.outcome === 'finished' && session.score === build?.score && (session.publishable || isLive(session))
+  }
+  if (own.length !== 2 || !own.every(isReady)) throw new Error(texts.waiting)
+
+  const remaining = own.filter((session) => !isLive(session))
+  for (const session of separately ? remaining : remaining.slice(0, 1)) {
+    await demandSame()
+    patch(id, { sending: session.buildIndex ?? null })
+    const answer = await desktopBridge.benchmarkPublish({
+      ...{ title, runKey: benchmarkRunKey(session) },
+      ...(separately && { separately }),
+      ...(declaredPrices && { declaredPrices }),
+    })
+    take(id, answer, session, own, separately)
+    if (!answer.ok) throw new Error(answer.error || answer.message || texts.noResponse)
+  }
+}
+
+function take(
+  id: string,
+  answer: PublishAnswer,
+  sent: BenchmarkSession,
+  own: readonly BenchmarkSession[],
+  separately: boolean,
+) {
+  const known = publicationOf(id)
+  const mark = (session: BenchmarkSession, url: unknown) => [
+    benchmarkRunKey(session),
+    { url: typeof url === 'string' ? url : null, score: session.score, rescoredAt: session.rescoredAt },
+  ]
+  const builds = answer.builds ?? []
+  const marks =
+    builds.length === 0
+      ? answer.ok
+        ? [mark(sent, answer.url)]
+        : []
+      : own.flatMap((session) => {
+          const build = builds.find(({ index, ok }) => ok && index === session.buildIndex)
+          return build ? [mark(session, build.url)] : []
+        })
+  const notes = seriesPublicationNotes(answer).map((note) => (separately ? `Build ${sent.buildIndex}: ${note}` : note))
+  patch(id, {
+    marks: { ...known.marks, ...Object.fromEntries(marks) },
+    notes: [...known.notes, ...notes],
+    couplingRefused: answer.couplingRefused === true,
+  })
+  void refreshBenchmarkSessions()
+}
