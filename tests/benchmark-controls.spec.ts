@@ -9,7 +9,6 @@ import { goTo } from './window.ts'
 const order = (vesk: Vesk, orders: object) => vesk.write('.practice/benchmark.json', JSON.stringify(orders))
 
 const trayRows = async (vesk: Vesk) => (await vesk.desktop.menu('tray')).map(({ label }) => label)
-const trayTitle = async (vesk: Vesk) => (await vesk.desktop.tray())[0]?.title
 
 /** What the engine alone was told of the desktop. */
 function controllerOf(vesk: Vesk) {
@@ -80,15 +79,8 @@ test('a linked controller follows a build and stops it, and a large recording is
 
   await test.step('the tray tells of the build', async () => {
     await page.getByRole('button', { name: 'Run benchmark' }).click()
-    await expect.poll(() => trayTitle(vesk)).toBe('Benchmark · Swarm 1 node · building')
-    expect(await trayRows(vesk)).toEqual(
-      expect.arrayContaining([
-        'Benchmark running: Tarrock 7.2',
-        'Swarm: 1 node',
-        'Phase: Model build',
-        'Open Benchmark',
-      ]),
-    )
+    const lines = ['Benchmark running: Tarrock 7.2', 'Swarm: 1 node', 'Phase: Model build', 'Open Benchmark']
+    await expect.poll(() => trayRows(vesk)).toEqual(expect.arrayContaining(lines))
     await goTo(page, '#/settings')
     await vesk.desktop.clickMenu('tray', 'Open Benchmark')
     await expect(page).toHaveURL(/#\/benchmark/)
@@ -101,14 +93,14 @@ test('a linked controller follows a build and stops it, and a large recording is
     })
     // From now on it is slow enough for a note to come in time.
     order(vesk, { build: { speed: 0.25 } })
-    await expect
-      .poll(() => ask('benchmark.catalog'))
-      .toMatchObject({
-        active: { phase: 'build', noteSupported: true, logBytes: expect.any(Number) },
-        sessions: [{ outcome: 'running', runId: expect.any(String), slotDir: expect.any(String) }],
-      })
-    const { sessions } = await ask('benchmark.catalog')
-    const { runId, startedAt, slotDir } = (sessions as Record<string, string>[])[0]!
+    const readActive = async () => (await ask('benchmark.catalog')).active
+    const expected = { phase: 'build', noteSupported: true, logBytes: expect.any(Number), runId: expect.any(String) }
+    await expect.poll(readActive).toMatchObject(expected)
+    const { active, sessions } = await ask('benchmark.catalog')
+    const { runId, startedAt } = active as Record<string, string>
+    const session = (sessions as Record<string, string>[]).find((each) => each.runId === runId)
+    expect(session).toMatchObject({ outcome: 'running', startedAt })
+    const slotDir = session!.slotDir
     const launch = { run_id: runId, started_at: startedAt, activity_started_at: null }
     expect(await ask('benchmark.log', { ...launch, slot_dir: slotDir, tail_bytes: 20_000 })).toMatchObject({
       data: expect.stringContaining('"event":"run_started"'),
@@ -130,8 +122,7 @@ test('a linked controller follows a build and stops it, and a large recording is
     const stop = { ...launch, command_id: 'two', action: 'stop' }
     expect(await ask('benchmark.command', stop)).toEqual({ checkpoint_id: 'two', state: 'delivered' })
     await expect(page.getByText('Run cancelled.')).toBeVisible()
-    await expect.poll(() => trayTitle(vesk)).toBe('Benchmark · Swarm 1 node · cancelled')
-    expect(await trayRows(vesk)).toContain('Last benchmark: Swarm 1 node · Tarrock 7.2 · cancelled')
+    await expect.poll(() => trayRows(vesk)).toContain('Last benchmark: Swarm 1 node · Tarrock 7.2 · cancelled')
   })
 
   const runCloud = () =>

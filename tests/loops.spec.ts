@@ -119,6 +119,10 @@ test('a person steers a loop: pause, resume, one tick, other settings, another g
   await dialog.getByTestId('loop-every-custom').click()
   await dialog.getByTestId('loop-custom-every').fill('90')
   await expect(dialog.getByTestId('loop-cadence-error')).toHaveText('Use a number and s, m or h — 90m, 2h')
+  // What has been typed is not lost to a slip.
+  await page.mouse.click(2, 2)
+  await dialog.getByTestId('loop-custom-every').press('Escape')
+  await page.getByRole('button', { name: 'Keep editing' }).click()
   await dialog.getByTestId('loop-custom-every').fill('90m')
   await dialog.getByTestId('loop-start').click()
   await expect(chip(page)).toHaveText(/^Next tick \d/)
@@ -224,6 +228,7 @@ test('a tick runs once for all windows, also after sleep; a restart pauses the l
   await openPanel(again)
   await expect(now(again)).toHaveText(/^Vesk was closed at .*; 0 ticks were due\.$/)
   await button(again, 'Resume — run one tick now').click()
+  await expect(markers(again).nth(2)).toContainText('after you resumed')
   await expect(chip(again)).toHaveText(/^Next tick \d/)
 })
 

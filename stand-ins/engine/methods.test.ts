@@ -91,7 +91,9 @@ async function story(): Promise<Call[]> {
   writeFileSync(secrets, 'KEY: "half')
 
   const draft = { text: 'Be kind' }
-  const [{ rule_id: ruleId }] = (await last<{ rules: [{ rule_id: string }] }>('_marlo/unstable/supervisor/rule/propose', { draft })).rules
+  const [{ rule_id: ruleId }] = (
+    await last<{ rules: [{ rule_id: string }] }>('_marlo/unstable/supervisor/rule/propose', { draft })
+  ).rules
   const rule = { ruleId, personCapability }
   const scope = { TemporaryWhile: { condition: 'it rains', confirm_by: '2090-01-01T00:00:00Z' } }
   const loop = { goal: 'Go', template: 'blank' as const, cadence: { kind: 'self_paced' as const }, stateFile: 'NOW.md' }

@@ -1,3 +1,4 @@
+import { addSavedRuns } from '../benchmark/history/saved-runs.ts'
 import { addUnscoredBuild } from '../benchmark/history/unscored-build.ts'
 import type { Share } from './share.ts'
 
@@ -5,5 +6,8 @@ import type { Share } from './share.ts'
 export const playedBenchmark: Share = {
   name: 'benchmark',
   main: 'practice',
-  furnish: (home, world) => addUnscoredBuild(home, world),
+  furnish: (home, world) => {
+    addUnscoredBuild(home, world)
+    addSavedRuns(home, world)
+  },
 }

@@ -3,7 +3,7 @@ import type { GuardedAction, ShortcutRefusal } from '../../shared/channels'
 import { anyBackendRunActive, windowBackendSurvivesClose } from '../backend/backends'
 import { isBenchmarkActive } from '../benchmark/run-state'
 import { mainLog } from '../log/main-log'
-import { anyLiveSwarmRun, windowHoldsLiveSwarmRun } from '../swarm/swarm-runs'
+import { anySwarmRunLive, windowHoldsLiveSwarmRun } from '../swarm/swarm-runs'
 import { isWindowAlive, sendToWindow } from '../windows/reach'
 
 interface Situation {
@@ -33,7 +33,7 @@ export function shortcutGuard(action: GuardedAction, triggeredByAccelerator: boo
   const reason = shortcutRefusal(action, {
     benchmarkRunning: isBenchmarkActive(),
     onBenchmarkView: window !== null && isBenchmarkView(window.webContents.getURL()),
-    sessionRunLive: anyLiveSwarmRun() || anyBackendRunActive(),
+    sessionRunLive: anySwarmRunLive() || anyBackendRunActive(),
     windowHoldsLiveRun: windowHoldsLiveSwarmRun(window) && !windowBackendSurvivesClose(window),
   })
   if (!reason) return false

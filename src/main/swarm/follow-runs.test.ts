@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 vi.mock('electron', () => ({ ipcMain: {} }))
 const {
-  anyLiveSwarmRun,
+  anySwarmRunLive,
   liveSwarmRunIds,
   liveSwarmRunsOfWindow,
   readSwarmRun,
@@ -55,5 +55,5 @@ test('a run in a folder of which no page asks any more is known from its first t
 
   beat('EXITED:')
   vi.advanceTimersByTime(5_000)
-  await vi.waitFor(() => expect(anyLiveSwarmRun()).toBe(false))
+  await vi.waitFor(() => expect(anySwarmRunLive()).toBe(false))
 })

@@ -136,4 +136,4 @@ export function liveSwarmRunsOfWindow(window: BrowserWindow): LiveRun[] {
 /** The runs that are alive now in folders that windows show, without repeats. */
 export const liveSwarmRunIds = (): string[] => [...new Set(liveSwarmTargets().map(({ runId }) => runId))]
 
-export const anyLiveSwarmRun = (): boolean => liveSwarmTargets().length > 0
+export const anySwarmRunLive = (): boolean => liveSwarmTargets().length > 0

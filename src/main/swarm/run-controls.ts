@@ -62,8 +62,10 @@ export const setSwarmSampling = (workingDir: string, sampling: unknown): boolean
     writeInside(folder, [...SAMPLING], JSON.stringify(content, null, 2))
   })
 
+const runSamplingPath = (workingDir: string) => join(expandHome(workingDir), ...SAMPLING)
+
 export async function getSwarmSampling(workingDir: string): Promise<RunSampling> {
-  const text = await readFile(join(expandHome(workingDir), ...SAMPLING), 'utf8').catch(() => '')
+  const text = await readFile(runSamplingPath(workingDir), 'utf8').catch(() => '')
   const stored = membersOf(parsedJson(text))
   return pickSamplingNumbers(Object.fromEntries(samplingKeys.map((key) => [key, stored[samplingNames[key]]])))
 }

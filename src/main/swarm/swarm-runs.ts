@@ -5,7 +5,7 @@ import { readSwarmRun, watchRestingRuns } from './follow-runs'
 import { addSwarmNote, getSwarmSampling, setSwarmPaused, setSwarmSampling } from './run-controls'
 import { runSwarmCloudCommand } from './swarm-cloud'
 
-export { anyLiveSwarmRun, liveSwarmRunIds, liveSwarmRunsOfWindow, windowHoldsLiveSwarmRun } from './follow-runs'
+export { anySwarmRunLive, liveSwarmRunIds, liveSwarmRunsOfWindow, windowHoldsLiveSwarmRun } from './follow-runs'
 
 export function registerSwarmChannels(): void {
   handle('read-swarm-run', ({ sender }, folder, held) => readSwarmRun(sender, folder, held))

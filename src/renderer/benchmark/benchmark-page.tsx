@@ -79,7 +79,8 @@ export default function BenchmarkPage() {
   const hasModel = provider !== '' && model.trim() !== ''
   const isReady = toolsReady && (!isVivod || kit?.state === 'ready') && (!isSingle || hasModel)
   const start = () => {
-    if (isVivod) navigate(benchmarkFamilyRoute('forge'))
+    // The new run is the one to be seen, whatever was shown before.
+    navigate(benchmarkFamilyRoute(family))
     const { benchmarkRun, benchmarkRunCloud } = window.desktopBridge
     const sampling = chosenSampling()
     const tier = isVivod ? 'forge-2.0' : 'sb-7.2'
@@ -143,6 +144,7 @@ export default function BenchmarkPage() {
             isRunning={run.running}
             runSampling={run.sampling}
             isNew={isNew}
+            hasNamedRun={query.has('run') || query.has('series')}
             onModelFields={setModelFields}
           />
           <CatalogNotice catalog={catalog} />

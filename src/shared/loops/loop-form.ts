@@ -27,6 +27,8 @@ export interface Refusal {
 const refuse = (code: string, reason: string): Refusal => ({ refusal: { code, reason } })
 
 export const BAD_CADENCE = 'Use a number and s, m or h — 90m, 2h'
+export const SWARM_BUILD =
+  'Loops run chat turns. This chat builds with the swarm, so every tick would start a full build. Use Voruv Ozod for recurring builds.'
 
 /** What the engine's loop starts with, or the first thing that is wrong. */
 export function validateLoopForm(
@@ -35,11 +37,7 @@ export function validateLoopForm(
 ): { ok: LoopSettings } | Refusal {
   const { goal, template, steps = '', cadence, stopAfterTicks } = form
   const check = form.check?.trim()
-  if (swarmBuild)
-    return refuse(
-      'swarm_build',
-      'Loops run chat turns. This chat builds with the swarm, so every tick would start a full build. Use Voruv Ozod for recurring builds.',
-    )
+  if (swarmBuild) return refuse('swarm_build', SWARM_BUILD)
   if (!goal.trim()) return refuse('empty_goal', 'Say what the loop should do.')
   if (template === 'until_check' && !check) return refuse('check_required', 'This template needs a command to check.')
   if (cadence.kind === 'every' && parseCadence(cadence.every) === null) return refuse('bad_cadence', BAD_CADENCE)

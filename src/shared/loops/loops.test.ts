@@ -117,6 +117,7 @@ test.each([
   ['Fix the flaky login test, please\nand more', 'fix-the-flaky-login'],
   ['!?', 'loop'],
   ['Größe prüfen', 'größe-prüfen'],
+  ['測'.repeat(200), '測'.repeat(60)],
 ])('%j keeps its notes in %s', (goal, folder) =>
   expect(defaultLoopStateFile(goal)).toBe(`.marlo/loops/${folder}/NOW.md`),
 )

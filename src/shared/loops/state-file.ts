@@ -1,12 +1,17 @@
 export const firstLineOf = (text: string) => text.trim().split('\n', 1)[0]!.trim()
 
+/** In bytes a name can be four times as long, and a folder takes 255. */
+const LONGEST_NAME = 60
+
 /** Where a loop keeps its notes, unless the person says otherwise. */
 export function defaultLoopStateFile(goal: string): string {
   const words = firstLineOf(goal)
     .toLowerCase()
     .split(/[^\p{L}\p{N}]+/u)
     .filter(Boolean)
-  return `.marlo/loops/${words.slice(0, 4).join('-') || 'loop'}/NOW.md`
+  // A language that sets no spaces has whole sentences for words.
+  const name = [...words.slice(0, 4).join('-')].slice(0, LONGEST_NAME).join('').replace(/-$/, '')
+  return `.marlo/loops/${name || 'loop'}/NOW.md`
 }
 
 /** The path as seen from the working directory, or why it cannot be the state file. */

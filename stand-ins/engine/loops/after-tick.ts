@@ -25,8 +25,8 @@ const stopped = (status: 'waiting_you' | 'needs_you' | 'paused' | 'ended', reaso
   nextTick: null,
 })
 
-/** Two errors are the same when they differ in figures only, such as the number of a request. */
-const isSameError = (a: string, b: string) => a.replace(/\d+/g, '0') === b.replace(/\d+/g, '0')
+/** Two errors are the same when they differ only in words with figures, such as the id of a request. */
+const isSameError = (a: string, b: string) => a.replace(/\S*\d\S*/g, '0') === b.replace(/\S*\d\S*/g, '0')
 
 const stepOf = ({ report }: LoopTick) => report?.nextStep.trim().toLowerCase()
 
@@ -48,7 +48,7 @@ export function nextByCadence({ cadence, ticks }: LoopRecord, nowMs: number): St
 
 /**
  * How the loop stands after its last tick and that tick's check. What would go on spending for nothing pauses it. To
- * watch and find nothing new is no such thing.
+ * look now and then and find nothing new is no such thing.
  */
 export function standingAfterTick(loop: LoopRecord, nowMs: number): Standing {
   const [tick, before] = [loop.ticks.at(-1)!, loop.ticks.at(-2)]
@@ -76,7 +76,8 @@ export function standingAfterTick(loop: LoopRecord, nowMs: number): Standing {
   if (outcome?.kind === 'no_report' && before?.outcome?.kind === 'no_report')
     return stopped('paused', { kind: 'no_report_twice', ...pair })
   const wroteNothing = wrote.every((path) => path === loop.stateFile)
-  if (report && before?.report && wroteNothing && loop.template !== 'watch' && stepOf(tick) === stepOf(before))
+  const isWatching = loop.template === 'watch' && loop.cadence.kind !== 'back_to_back'
+  if (report && before?.report && wroteNothing && !isWatching && stepOf(tick) === stepOf(before))
     return stopped('paused', { kind: 'stalled', ...pair })
   return nextByCadence(loop, nowMs)
 }

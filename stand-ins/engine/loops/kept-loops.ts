@@ -69,11 +69,17 @@ export class KeptLoop {
     const { loop } = this
     const closedAt = this.#closedAt
     this.#closedAt = undefined
-    if (!loop || !isAtWork(loop)) return
+    if (!loop) return
     const last = loop.ticks.at(-1)
     const end = closedAt ?? timeText(Date.now())
+    // Also of a loop that was paused or stopped while the tick ran: it could never have another.
+    const isCutOff = last && (!last.endedAt || (last.check && !last.check.endedAt))
     if (last && !last.endedAt) Object.assign(last, { endedAt: end, outcome: failedTick('closed', 'Vesk was closed.') })
     if (last?.check && !last.check.endedAt) last.check.endedAt = end
+    if (!isAtWork(loop)) {
+      if (isCutOff) this.save()
+      return
+    }
     // The tick that was cut off, or the one that it would have been followed by.
     const next = last && !loop.nextTick ? nextByCadence(loop, Date.parse(end)).nextTick : loop.nextTick
     loop.nextTick = next ?? { at: end, reason: { kind: 'resume' } }

@@ -32,9 +32,11 @@ const dues = (from = client) =>
 /** Runs the ticks that a client is offered, as a window does. */
 function drive(window: TestClient) {
   const ran: number[] = []
+  const taken = new Set<string>()
   window.socket.on('message', () => {
     for (const due of dues(window)) {
-      if (ran.includes(due.n)) continue
+      if (taken.has(due.messageId)) continue
+      taken.add(due.messageId)
       ran.push(due.n)
       void runTick(due, window)
     }
@@ -176,11 +178,51 @@ test('the person pauses, runs one tick, stops a tick, answers a question, and a 
   const closed = await until('paused', 'closed')
   expect(closed).toMatchObject({ statusReason: { closedAt: expect.any(String) }, nextTick: waiting.nextTick! })
   drive(client)
+  await control('resume')
+  while ((await until('waiting')).ticks.length < 5);
+  expect((await until('waiting')).ticks[4]).toMatchObject({ origin: 'resume' })
   expect((await control('stop')).loop).toMatchObject({
     status: 'ended',
-    statusReason: { kind: 'stopped_by_you', n: 4 },
+    statusReason: { kind: 'stopped_by_you', n: 5 },
   })
   expect(await client.call('_marlo/unstable/loops/list', {})).toEqual({ loops: [] })
+})
+
+test('a pause holds: over a question of its tick, and over the end of the engine in that tick', async () => {
+  drive(client)
+  await start({ goal: 'Go #ask:1 #wait:50' })
+  await until('running')
+  await control('pause')
+  while (!(await until('paused')).ticks[0]!.endedAt);
+  expect((await until('paused')).statusReason).toEqual({ kind: 'by_you', afterTick: 1 })
+
+  await start({ goal: 'Go #wait:600000', cadence: { kind: 'every', every: '10m' } })
+  await until('running')
+  await control('pause')
+  engine.process.kill('SIGKILL')
+  engine = await engine.restart()
+  client = await engine.connect()
+  expect((await until('paused')).ticks).toMatchObject([{ endedAt: expect.any(String), outcome: { kind: 'failed' } }])
+  await control('resume')
+  await client.until(() => dues().length > 0)
+  expect(dues()).toMatchObject([{ n: 2 }])
+})
+
+test('no tick runs beyond the count, or in a chat that builds by now', async () => {
+  drive(client)
+  await start({ cadence: { kind: 'every', every: '10m' } })
+  while ((await until('waiting')).ticks.length === 0);
+  await client.request('session/set_config_option', { sessionId, configId: 'provider', value: 'swarm' })
+  await client.request('session/set_model', { sessionId, modelId: 'swarm-build' })
+  await control('tickNow')
+  expect((await until('paused', 'blocked')).statusReason).toMatchObject({ n: 1, blockedOn: expect.any(String) })
+
+  await client.request('session/set_config_option', { sessionId, configId: 'provider', value: 'practice' })
+  const { goal, template, cadence, stateFile } = await until('paused')
+  const patch = { goal, template, cadence, stateFile, stopAfterTicks: 1 }
+  const { loop } = await client.call('_marlo/unstable/loops/update', { sessionId, patch })
+  expect(loop).toMatchObject({ status: 'ended', statusReason: { kind: 'reached_count', k: 1 } })
+  expect(dues()).toHaveLength(1)
 })
 
 test('sleep lets an overdue tick run once', async () => {

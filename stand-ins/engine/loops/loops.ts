@@ -1,20 +1,21 @@
 import { randomBytes } from 'node:crypto'
 import { validateLoopForm } from '../../../src/shared/loops/loop-form.ts'
-import { isBuildChoice } from '../../../src/shared/nodes/model-target.ts'
 import type {
   LoopAnswer,
   LoopRead,
   LoopRecord,
   LoopRefusal,
   LoopSettings,
+  LoopStatusReason,
   LoopStatusSummary,
 } from '../../../src/shared/protocol/loops.ts'
 import { titleFrom } from '../turns/title.ts'
 import type { Turns } from '../turns/turns.ts'
 import { questionsOf } from '../world/questions.ts'
 import type { Session } from '../world/sessions.ts'
-import { SWARM, type World } from '../world/world.ts'
+import type { World } from '../world/world.ts'
 import { nextByCadence, timeText, waitingFor } from './after-tick.ts'
+import { buildsWithSwarm } from './builds-with-swarm.ts'
 import { KeptLoop, KeptLoops } from './kept-loops.ts'
 import { type Surroundings, TickOffers } from './tick-offers.ts'
 import { TickRuns } from './tick-runs.ts'
@@ -94,6 +95,11 @@ export class Loops {
     const { loop } = kept
     const hadCadence = JSON.stringify(loop.cadence)
     Object.assign(loop, { check: null, stopAfterTicks: null }, settings.ok)
+    const { stopAfterTicks } = loop
+    if (stopAfterTicks && loop.ticks.length >= stopAfterTicks && !this.runs.stageOf(kept)) {
+      this.#end(kept, loop, { kind: 'reached_count', k: stopAfterTicks })
+      return this.#answer(kept)
+    }
     const isByCadence = ['cadence', 'overdue', 'self_paced', 'back_to_back'].includes(loop.nextTick?.reason.kind ?? '')
     const followsCadence = loop.status === 'waiting_you' || (loop.status === 'waiting' && isByCadence)
     if (followsCadence && JSON.stringify(loop.cadence) !== hadCadence)
@@ -125,10 +131,13 @@ export class Loops {
   }
 
   #stop(kept: KeptLoop, loop: LoopRecord) {
-    const statusReason = { kind: 'stopped_by_you', n: loop.ticks.at(-1)?.n ?? 0 }
+    this.#end(kept, loop, { kind: 'stopped_by_you', n: loop.ticks.at(-1)?.n ?? 0 })
+    this.runs.stop(kept.sessionId)
+  }
+
+  #end(kept: KeptLoop, loop: LoopRecord, statusReason: LoopStatusReason) {
     Object.assign(loop, { status: 'ended', statusReason, nextTick: null, endedAt: timeText(Date.now()) })
     this.offers.withdraw(kept)
-    this.runs.stop(kept.sessionId)
   }
 
   /** A tick that runs goes on to its end. */
@@ -139,9 +148,11 @@ export class Loops {
     this.offers.withdraw(kept)
   }
 
+  /** After the engine's end one tick runs now: the person is told so, and the loop may have waited for days. */
   #resume(kept: KeptLoop, loop: LoopRecord) {
     const stage = this.runs.stageOf(kept)
-    const isAhead = loop.nextTick && Date.parse(loop.nextTick.at) > Date.now()
+    const wasClosed = loop.statusReason?.kind === 'closed'
+    const isAhead = !wasClosed && loop.nextTick && Date.parse(loop.nextTick.at) > Date.now()
     kept.isSingle = false
     if (stage || isAhead) Object.assign(loop, { status: stage ?? 'waiting', statusReason: null })
     else Object.assign(loop, waitingFor(Date.now(), { kind: 'resume' }))
@@ -215,11 +226,10 @@ export class Loops {
   }
 }
 
-function checkSettings({ facts }: Session, settings: LoopSettings): { ok: LoopSettings } | { refusal: LoopRefusal } {
+function checkSettings(session: Session, settings: LoopSettings): { ok: LoopSettings } | { refusal: LoopRefusal } {
   const { check, stopAfterTicks, ...rest } = settings
   const form = { ...rest, check: check ?? undefined, stopAfterTicks: stopAfterTicks ?? undefined }
-  const swarmBuild = facts.provider === SWARM && isBuildChoice(facts.model)
-  return validateLoopForm(form, { workingDir: facts.cwd, swarmBuild })
+  return validateLoopForm(form, { workingDir: session.facts.cwd, swarmBuild: buildsWithSwarm(session) })
 }
 
 const whyNone = (kept: KeptLoop | undefined): LoopAnswer =>

@@ -68,8 +68,11 @@ export const reportTool = (cadence: LoopCadence, { onReport, onQuestion }: Liste
       verdict,
       summary,
       nextStep: textOf(input, 'next_step'),
-      nextIn: textOf(input, 'next_in') || null,
-      nextReason: textOf(input, 'next_reason') || null,
+      // Elsewhere it is not the tick that chooses, whatever the model says.
+      ...(cadence.kind === 'self_paced' && {
+        nextIn: textOf(input, 'next_in') || null,
+        nextReason: textOf(input, 'next_reason') || null,
+      }),
       blockedOn: textOf(input, 'blocked_on') || null,
     })
     return said('The report is taken. This tick is over.')

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { SWARM_BUILD } from '../../../src/shared/loops/loop-form.ts'
 import type { LoopRecord, TickRefusal } from '../../../src/shared/protocol/loops.ts'
 import type { Audience } from '../audience.ts'
 import { Connection } from '../connection.ts'
@@ -7,6 +8,7 @@ import type { Turn } from '../turns/turn.ts'
 import type { Turns } from '../turns/turns.ts'
 import type { World } from '../world/world.ts'
 import { timeText } from './after-tick.ts'
+import { buildsWithSwarm } from './builds-with-swarm.ts'
 import type { KeptLoop, KeptLoops } from './kept-loops.ts'
 import { tickPrompt } from './tick-prompt.ts'
 
@@ -121,6 +123,15 @@ export class TickOffers {
   #offer(kept: KeptLoop, except?: Connection): boolean {
     const { sessionId } = kept
     const loop = kept.loop!
+    const session = this.#around.world.sessions.get(sessionId)
+    const n = (loop.ticks.at(-1)?.n ?? 0) + 1
+    // The person may have chosen another model since the loop began.
+    if (buildsWithSwarm(session)) {
+      this.withdraw(kept)
+      Object.assign(loop, { status: 'paused', statusReason: { kind: 'blocked', n: n - 1, blockedOn: SWARM_BUILD } })
+      this.#loops.changed(kept)
+      return false
+    }
     const first = this.#turnOfPerson()
     if (first) {
       const chat = namedChat(first.session)
@@ -132,7 +143,6 @@ export class TickOffers {
     }
     const to = this.#windowFor(sessionId, except)
     if (!to) return false
-    const n = (loop.ticks.at(-1)?.n ?? 0) + 1
     // The same id, so that a tick that two windows send is one message.
     const known = loop.offer?.n === n ? loop.offer.messageId : undefined
     const messageId = known ?? `looptick_${loop.id}_${n}_${randomUUID()}`
@@ -144,7 +154,7 @@ export class TickOffers {
     }, SILENT_MS).unref()
     this.#offers.set(sessionId, { to, silence })
     this.#loops.changed(kept)
-    const prompt = tickPrompt(loop, n, this.#around.world.sessions.get(sessionId).facts.cwd)
+    const prompt = tickPrompt(loop, n, session.facts.cwd)
     to.notify('_marlo/unstable/loops/tickDue', { sessionId, loopId: loop.id, n, messageId, prompt })
     return true
   }

@@ -153,13 +153,16 @@ export class TickRuns {
   }
 }
 
-/** A loop that the person has paused meanwhile stays paused, unless it has come to its end. */
+/**
+ * A loop that the person has paused meanwhile stays paused, unless it has come to its end. That holds also for one
+ * whose tick asked something: the answer alone must not set it going again.
+ */
 function settle(kept: KeptLoop, loop: LoopRecord, tick: LoopTick) {
   const pause = loop.status === 'paused' ? loop.statusReason : undefined
   const next = standingAfterTick(loop, Date.now())
-  const goesOn = next.status === 'waiting' || next.status === 'waiting_you'
+  const wouldGoOn = next.status !== 'paused' && next.status !== 'ended'
   Object.assign(loop, next)
-  if (goesOn && (pause || kept.isSingle))
+  if (wouldGoOn && (pause || kept.isSingle))
     Object.assign(loop, { status: 'paused', statusReason: pause ?? { kind: 'by_you', afterTick: tick.n } })
   kept.isSingle = false
   if (loop.status === 'ended') loop.endedAt = timeText(Date.now())

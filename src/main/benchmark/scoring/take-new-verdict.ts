@@ -1,10 +1,11 @@
-import { lstat, readFile, realpath } from 'node:fs/promises'
+import { realpath } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import type { BenchmarkResult } from '../../../shared/benchmark/result'
 import { benchmarkRunKey } from '../../../shared/benchmark/sessions'
 import { type BenchmarkVerdict, hasValidVerdictScore, summarizeVerdict } from '../../../shared/benchmark/verdict'
 import { isText } from '../../../shared/checks'
 import { parsedJson } from '../../../shared/parsed-json'
+import { readFileInside, realPathInside } from '../../files/guarded-read'
 import { writeInside } from '../../files/guarded-write'
 import { benchmarkRecordsDir } from '../folders'
 import { finishBenchmarkBuild, shotSnapshotFolder } from '../ledger/finish-build'
@@ -14,16 +15,13 @@ import { noteStatus } from './attempt-record'
 import type { PreparedScoring } from './prepare-scoring'
 import { withResultBackup } from './result-backup'
 
-const realOrOwn = (path: string) => realpath(path).catch(() => resolve(path))
-const isLink = (path: string) =>
-  lstat(path).then(
-    (info) => info.isSymbolicLink(),
-    () => false,
-  )
+/** The text of a file that is really there. The folders are ones in which others write. */
+const readText = async (folder: string, name: string): Promise<string> =>
+  String((await readFileInside(folder, name).catch(() => null)) ?? '')
 
 /** What the scorer has left, once it is told to be whole and this attempt's own. */
 async function readNewVerdict({ folder, family, version, row }: PreparedScoring) {
-  const text = await readFile(join(folder, 'grading/verdict.json'), 'utf8').catch(() => '')
+  const text = await readText(folder, 'grading/verdict.json')
   const verdict = parsedJson(text)
   const isVivod = family === 'forge'
   const wanted = isVivod ? [version, `${version}-rc`] : [row.scorerVersion]
@@ -36,8 +34,12 @@ async function readNewVerdict({ folder, family, version, row }: PreparedScoring)
   if (isVivod) return { text, verdict }
 
   const evidence = join(folder, 'grading/verdict-evidence')
-  const isOwn = (await realOrOwn(String(verdict.evidence_dir))) === (await realOrOwn(evidence))
-  if (!isOwn || (await isLink(evidence))) throw new Error('Scorer evidence directory does not belong to this attempt.')
+  const named = String(verdict.evidence_dir)
+  const [real, own] = await Promise.all([
+    realpath(named).catch(() => resolve(named)),
+    realPathInside(folder, evidence).catch(() => evidence),
+  ])
+  if (real !== own) throw new Error('Scorer evidence directory does not belong to this attempt.')
   return { text, verdict, evidence }
 }
 
@@ -60,7 +62,7 @@ export async function takeNewVerdict(attempt: PreparedScoring): Promise<Benchmar
   runState.benchmarkResultSaving = true
   try {
     return await withResultBackup([...records, shotSnapshotFolder(), ownVerdict], async () => {
-      const before = (await isLink(ownVerdict)) ? '' : await readFile(ownVerdict, 'utf8').catch(() => '')
+      const before = await readText(tree, 'verdict.json')
       if (before) writeInside(folder, ['previous-verdict.json'], before)
       writeInside(tree, ['verdict.json'], text)
       noteStatus(attempt, 'finished')

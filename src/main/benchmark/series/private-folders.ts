@@ -14,6 +14,10 @@ const NAME = new RegExp(`^marlo-benchmark-(?:${PURPOSES.join('|')})-(\\d+)-\\w+$
 
 const inUse = new Set<string>()
 
+const ending = new AbortController()
+/** Ends the programs that write there. */
+export const untilFoldersGo = ending.signal
+
 export function makePrivateFolder(purpose: (typeof PURPOSES)[number]): string {
   if (runState.isEnding) throw new Error('run cancelled')
   const folder = mkdtempSync(join(tmpdir(), `marlo-benchmark-${purpose}-${process.pid}-`))
@@ -29,6 +33,7 @@ export function removePrivateFolder(folder: string): void {
 
 /** Vesk ends, and does not wait for whoever uses them. */
 export function removePrivateFolders(): void {
+  ending.abort()
   for (const folder of inUse) {
     try {
       removePrivateFolder(folder)

@@ -12,7 +12,7 @@ import { mainLog } from '../../log/main-log'
 import { resolveEngine } from '../engine-program'
 import { modelFieldsEnv } from '../runner/model-fields-env'
 import { canonicalHash } from './canonical-json'
-import { makePrivateFolder, removePrivateFolder } from './private-folders'
+import { makePrivateFolder, removePrivateFolder, untilFoldersGo } from './private-folders'
 
 /** All that the engine knows of one provider, under the names of its configuration. */
 export interface ProviderSnapshot {
@@ -44,7 +44,12 @@ export async function snapshotProviderConfig(
   try {
     const output = join(folder, 'selected.json')
     const words = ['benchmark-config', '--provider', provider, '--output', output]
-    const options = { env: { ...env, ...modelFieldsEnv(provider, model, sent) }, timeout: PATIENCE_MS }
+    const options = {
+      env: { ...env, ...modelFieldsEnv(provider, model, sent) },
+      timeout: PATIENCE_MS,
+      killSignal: 'SIGKILL',
+      signal: untilFoldersGo,
+    } as const
     await promisify(execFile)(resolveEngine(), words, options).catch((error) => {
       // What the engine says may quote a key.
       mainLog.warn('The engine did not tell the configuration of a benchmark’s provider:', error.code ?? error.signal)

@@ -18,7 +18,9 @@ export interface ActiveRunView {
 /** Nothing once the run was cancelled, or its process has ended. */
 export function activeRunView(): ActiveRunView | null {
   const run = runState.activeBenchmarkRun
-  if (!run || run.cancelled || run.child.exitCode !== null || run.child.signalCode !== null) return null
+  if (!run || run.cancelled) return null
+  const { exitCode, signalCode, killed } = run.child
+  if (exitCode !== null || signalCode !== null || killed) return null
   const { runId, startedAt, workdir, phase, lastLine, tray, activityStartedAt = null } = run
   const noteSupported = phase === 'build' && tray.model === null && !tray.rescore
   return { runId, startedAt, workdir, phase, lastLine, noteSupported, activityStartedAt }

@@ -6,8 +6,8 @@ import { AppendedFile } from './appended-file'
 import { createRareError } from './rare-error'
 import { statsOfOne } from './stats-of'
 
-let lastGeneration = 0
-const reportFailure = createRareError()
+let runGenerationCounter = 0
+const logDeltaReadFailure = createRareError()
 
 /** The events of a run's log, of which each is read once. */
 export class RunEventLog {
@@ -36,12 +36,12 @@ export class RunEventLog {
       if (growth) this.#take(growth.bytes)
     } catch (error) {
       if (this.generation === 0) throw error
-      reportFailure(`[swarm-read] delta read failed for ${this.path} (serving the accumulated prefix):`, error)
+      logDeltaReadFailure(`[swarm-read] delta read failed for ${this.path} (serving the accumulated prefix):`, error)
     }
   }
 
   #begin() {
-    this.generation = ++lastGeneration
+    this.generation = ++runGenerationCounter
     this.events = []
     this.#decoder = new StringDecoder()
     this.#unfinished = ''

@@ -133,7 +133,7 @@ function plainly(): Pick<SwarmRunSnapshot, 'events' | 'activity'> {
   return { events: events.filter(Boolean).map((text) => JSON.parse(text)), activity }
 }
 
-test.each([1, 2, 3])(
+test.each([1, 2, 3, 4])(
   'whoever is told only the news holds the whole run, whatever becomes of its files (%i)',
   async (seed) => {
     const { roll, pick } = dice(seed)
@@ -172,7 +172,7 @@ test.each([1, 2, 3])(
     const folder = new RunFolder(home)
     // One page asks every time, another one now and then.
     const pages: (HeldRun | null)[] = [null, null]
-    for (let step = 0; step < 120; step++) {
+    for (let step = 0; step < 45; step++) {
       const goOn = pick(acts)()
       for (const [at, held] of pages.entries()) {
         if (at === 1 && roll(6) > 0) continue

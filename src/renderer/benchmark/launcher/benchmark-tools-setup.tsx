@@ -59,18 +59,20 @@ export function BenchmarkToolsSetup({
   const isReady = tools?.state === 'ready'
   const canInstall = !isReady && tools?.state !== 'unsupported'
   const installLabel = isInstalling ? 'Installing…' : error ? 'Retry installation' : 'Install benchmark tools'
+  const ready = (
+    <span className={cn('flex items-center gap-1.5 text-qv-body', fontWeight.medium, toneText.ok)}>
+      <Check aria-hidden className="size-4" />
+      Benchmark tools ready
+    </span>
+  )
+  if (isReady && !error)
+    return <Panel title="Benchmark tools" headerRight={ready} padded={false} className="*:border-b-0" />
   return (
-    <Panel title="Benchmark tools">
+    <Panel title="Benchmark tools" headerRight={isReady && ready}>
       <div className="flex flex-col items-start gap-3">
         <p className={typeScale.bodyMuted}>
           {`Python, Node and video tools are optional downloads required to run ${benchmarkName}. The app checks its browser before each launch.`}
         </p>
-        {isReady && (
-          <p className={cn('flex items-center gap-1.5 text-qv-body', fontWeight.medium, toneText.ok)}>
-            <Check aria-hidden className="size-4" />
-            Benchmark tools ready
-          </p>
-        )}
         {tools && canInstall && (
           <p className={cn(typeScale.meta, tabularNums)}>
             {`${formatMiB(tools.downloadBytes)} download · installed only when you choose Install`}

@@ -164,7 +164,11 @@ export function CloudModelPicker({
           Thinking: Medium — every benchmark runs at medium thinking.
         </p>
       </div>
-      {chosen?.name === 'openrouter' && !error && <OpenRouterHostPicker model={model} disabled={disabled} />}
+      {chosen?.name === 'openrouter' && !error && (
+        <div className="max-w-xl">
+          <OpenRouterHostPicker model={model} disabled={disabled} />
+        </div>
+      )}
 
       {setup && setupEntry && (
         <CloudProviderSetup

@@ -81,31 +81,40 @@ export function ForgeKitSetup({
   const needsTools = !isReady && (kit?.state === 'needs-tools' || !toolsReady)
   const missing = kit?.state === 'missing' ? (kit.missing ?? []) : []
   const label = isPreparing ? 'Preparing…' : error ? 'Retry preparing the kit' : 'Prepare Vivod kit'
+  const runtime = <span className={typeScale.meta}>{`${scorerVersions['forge-2.0'].scorerVersion} runtime`}</span>
+  if (isReady && !error)
+    return (
+      <Panel
+        title="Vivod kit"
+        padded={false}
+        className="*:border-b-0"
+        headerRight={
+          <>
+            <span className="hidden sm:inline">{runtime}</span>
+            <span
+              data-testid="forge-kit-ready"
+              className={cn('flex items-center gap-1.5 text-qv-body', fontWeight.medium, toneText.ok)}
+            >
+              <Check aria-hidden className="size-4" />
+              Vivod kit ready
+              {kit.kitLockSha256 && (
+                <span className="font-mono font-normal text-qv-mono text-qv-ink-3">
+                  {kit.kitLockSha256.slice(0, 12)}
+                </span>
+              )}
+            </span>
+          </>
+        }
+      />
+    )
   return (
-    <Panel
-      title="Vivod kit"
-      headerRight={<span className={typeScale.meta}>{`${scorerVersions['forge-2.0'].scorerVersion} runtime`}</span>}
-    >
+    <Panel title="Vivod kit" headerRight={runtime}>
       <div className="flex flex-col items-start gap-3">
         <p className={typeScale.bodyMuted}>
           Vivod apps run on Atlassian’s own runtime wrapper and the pinned Vivod packages. Neither ships in Vesk:
           preparing the kit downloads them once, checks every file against its pinned hash, and refuses anything that
           differs.
         </p>
-        {isReady && (
-          <p
-            data-testid="forge-kit-ready"
-            className={cn('flex flex-wrap items-center gap-1.5 text-qv-body', fontWeight.medium, toneText.ok)}
-          >
-            <Check aria-hidden className="size-4" />
-            Vivod kit ready
-            {kit.kitLockSha256 && (
-              <span className={cn('font-normal', typeScale.mono, 'text-qv-ink-3')}>
-                {kit.kitLockSha256.slice(0, 12)}
-              </span>
-            )}
-          </p>
-        )}
         {needsTools && <p className={typeScale.body}>Install Benchmark tools first — the kit is prepared with them.</p>}
         {!isReady && !needsTools && (
           <>

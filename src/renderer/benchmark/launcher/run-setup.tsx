@@ -6,7 +6,7 @@ import { appScorerVersion } from '../../../shared/benchmark/tiers.ts'
 import { benchmarkNames, benchmarkTitle } from '../../../shared/benchmark/titles.ts'
 import type { ForgeKitStatus } from '../../../shared/benchmark/tools.ts'
 import type { RunSampling } from '../../../shared/swarm/run-sampling.ts'
-import { Panel } from '../../foundation/kit/panel.tsx'
+import { Disclosure } from '../../foundation/kit/disclosure.tsx'
 import { SearchableSelect } from '../../foundation/kit/searchable-select.tsx'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
 import { fontWeight, radii, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
@@ -40,12 +40,14 @@ interface RunSetupProps {
   runSampling: RunSampling | null
   /** The person asked for a new run. */
   isNew: boolean
+  /** The person opened a certain run. */
+  hasNamedRun: boolean
   onModelFields: (fields: SentFields) => void
 }
 
 /** With what the next run starts. */
 export function RunSetup(props: RunSetupProps) {
-  const { family, eras, isCatalogLoading, isVerified, isRunning, isNew } = props
+  const { family, eras, isCatalogLoading, isVerified, isRunning, isNew, hasNamedRun } = props
   const section = useRef<HTMLElement>(null)
   const { key } = useLocation()
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever asks again is led here again
@@ -54,6 +56,14 @@ export function RunSetup(props: RunSetupProps) {
     section.current?.scrollIntoView({ block: 'start' })
     section.current?.focus({ preventScroll: true })
   }, [isNew, key])
+
+  // What is locked, or is not what the person came for, makes room.
+  const [isOpen, setOpen] = useState(true)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each way to the page begins anew
+  useEffect(() => setOpen(isNew || !(isRunning || hasNamedRun)), [key])
+  useEffect(() => {
+    if (isRunning) setOpen(false)
+  }, [isRunning])
 
   const options = eras.map(({ scorerVersion, title, current, frozen }) => ({
     value: scorerVersion,
@@ -71,9 +81,11 @@ export function RunSetup(props: RunSetupProps) {
       data-new-run={isNew || undefined}
       className={cn('scroll-mt-2 outline-none', radii.card, isNew && 'outline-2 outline-qv-accent outline-solid')}
     >
-      <Panel
-        title="New run"
-        headerRight={
+      <Disclosure
+        open={isOpen}
+        onOpenChange={setOpen}
+        title={<span className={cn(typeScale.zone, fontWeight.semibold)}>New run</span>}
+        meta={
           <span className={cn('truncate', typeScale.meta)}>
             {`${benchmarkNames[family]} · ${isVerified ? 'Latest stable benchmark' : 'Bundled benchmark'}`}
           </span>
@@ -94,17 +106,17 @@ export function RunSetup(props: RunSetupProps) {
           </SetupRow>
           {family === 'forge' ? <VivodSetup {...props} /> : <TarrockSetup {...props} />}
         </div>
-      </Panel>
+      </Disclosure>
     </section>
   )
 }
 
 const SetupRow = ({ label, tour, children }: { label: string; tour?: string; children: ReactNode }) => (
-  <div data-tour={tour} className="flex flex-wrap items-center gap-x-4 gap-y-2">
-    <span aria-hidden className={cn('w-24 shrink-0', typeScale.body, fontWeight.medium)}>
+  <div data-tour={tour} className="flex flex-col items-start gap-1.5">
+    <span aria-hidden className={cn('text-qv-meta text-qv-ink-2', fontWeight.medium)}>
       {label}
     </span>
-    <div className="flex min-w-0 flex-1 basis-56 flex-wrap items-center gap-x-3 gap-y-1">{children}</div>
+    <div className="flex w-full flex-wrap items-center gap-x-3 gap-y-1">{children}</div>
   </div>
 )
 

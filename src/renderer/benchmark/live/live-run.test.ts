@@ -45,6 +45,14 @@ test('a poll that finds nothing ends the live state', () => {
   expect(after).toMatchObject({ running: false, sessionsEdition: live.sessionsEdition + 1 })
 })
 
+test('a run that is being started is not over because nothing runs yet', () => {
+  const launched = fold([{ kind: 'launched', phase: 'boot' }])
+  const nothing: RunNews = { kind: 'polled', status: { running: false }, asked: launched.generation }
+  expect(fold([nothing], launched)).toBe(launched)
+  const failed = fold([{ kind: 'run-failed', note: 'Benchmark did not finish.', details: 'no tools' }], launched)
+  expect(failed).toMatchObject({ running: false, isAwaited: false })
+})
+
 test('a series stays live between its builds, and its old records are passed over', () => {
   const series = (running: boolean, currentBuild: 1 | 2, stage: string) =>
     ({ id: 's', running, currentBuild, stage }) as ForgeSeries

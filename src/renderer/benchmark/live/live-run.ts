@@ -22,6 +22,8 @@ export type RunNote = string | { seriesStage: SeriesStage }
 /** What the page knows of the run that is live, and of the one that was. */
 export interface LiveRun {
   running: boolean
+  /** This window started it, and is told when it is over. */
+  isAwaited: boolean
   cancelling: boolean
   phase: BenchmarkPhase
   scored: boolean
@@ -52,6 +54,7 @@ export interface Generation {
 
 export const NO_RUN: LiveRun = {
   running: false,
+  isAwaited: false,
   cancelling: false,
   phase: 'boot',
   scored: false,
@@ -119,7 +122,17 @@ export function foldLiveRun(run: LiveRun, news: RunNews): LiveRun {
     case 'launched': {
       const { phase, sampling = null } = news
       const series = phase === 'boot' ? null : run.series
-      return { ...run, running: true, phase, scored: false, note: null, details: null, sampling, series }
+      return {
+        ...run,
+        running: true,
+        isAwaited: true,
+        phase,
+        scored: false,
+        note: null,
+        details: null,
+        sampling,
+        series,
+      }
     }
     case 'run-answered': {
       const { answer, note } = news
@@ -128,12 +141,13 @@ export function foldLiveRun(run: LiveRun, news: RunNews): LiveRun {
       const shown = series
         ? { series, note: { seriesStage: series.stage }, details: series.error ?? null }
         : { note, details: null }
-      return withSessions({ ...run, ...ENDED, ...shown, latest })
+      return withSessions({ ...run, ...ENDED, isAwaited: false, ...shown, latest })
     }
     case 'run-failed':
       return withSessions({
         ...run,
         ...ENDED,
+        isAwaited: false,
         note: news.note,
         details: (news.isScoring && run.details) || news.details,
         lookEdition: run.lookEdition + 1,
@@ -230,7 +244,8 @@ function foldPolled(run: LiveRun, { status, asked }: RunNews & { kind: 'polled' 
     const { phase, scored, activity = run.activity } = status
     return { ...next, phase, scored: scored === true, activity }
   }
-  return withSessions({ ...run, ...ENDED })
+  // What is being started has no process yet.
+  return run.isAwaited ? run : withSessions({ ...run, ...ENDED })
 }
 
 export type DisplayedStage = BenchmarkPhase | 'done'

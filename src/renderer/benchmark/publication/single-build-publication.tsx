@@ -14,10 +14,10 @@ import { formatBenchmarkScore } from '../../../shared/benchmark/titles.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
-import { Panel } from '../../foundation/kit/panel.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { ResultSection } from '../result/result-section.tsx'
 import { ToneBand } from '../status/tone-band.tsx'
 import { BoardLink } from './board-link.tsx'
 import { PriceFieldset } from './price-fieldset.tsx'
@@ -80,7 +80,7 @@ export function SingleBuildPublication({
 
   if (published && isCurrent)
     return (
-      <Panel title={`Publish to ${BOARD}`}>
+      <ResultSection title={`Publish to ${BOARD}`}>
         <div className="flex flex-col gap-2">
           <div data-testid="published-live">
             <ToneBand tone="ok">
@@ -89,7 +89,7 @@ export function SingleBuildPublication({
           </div>
           {publication.state === 'accepted' && <Notes notes={publication.notes} />}
         </div>
-      </Panel>
+      </ResultSection>
     )
   return <PublicationForm {...{ session, result, isFrozen, isLive, runKey }} />
 }
@@ -141,7 +141,7 @@ function PublicationForm({
   }
 
   return (
-    <Panel title={`Publish to ${BOARD}`}>
+    <ResultSection title={`Publish to ${BOARD}`}>
       <div className="flex flex-col gap-4">
         <p className={typeScale.bodyMuted}>
           {`Posts your score, the ${isVivod ? 'test-by-test' : 'check-by-check'} breakdown and graded app evidence under the title you choose. The result appears on the ${BOARD} board immediately.`}
@@ -255,6 +255,6 @@ function PublicationForm({
           )}
         </div>
       </div>
-    </Panel>
+    </ResultSection>
   )
 }

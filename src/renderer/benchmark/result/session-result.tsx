@@ -9,6 +9,7 @@ import { scorerDisplayName } from '../../../shared/benchmark/titles.ts'
 import { isRecord } from '../../../shared/is-record.ts'
 import { DataTable } from '../../foundation/kit/data-table.tsx'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
+import { ScrollBox } from '../../foundation/kit/scroll-box.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { ToneBand } from '../status/tone-band.tsx'
@@ -139,13 +140,16 @@ function Comparison({ session, baselines, isCatalogAbsent, isFromCatalog, result
   return (
     <>
       <ResultSection title="Board" count={rows.length} note={`scorer ${scorerVersion}`} padded={false}>
-        <DataTable
-          aria-label="Benchmark board"
-          columns={boardColumns(session)}
-          rows={rows}
-          rowKey={({ mine, label }) => (mine ? 'mine' : label)}
-          empty={<EmptyState size="section" title="No entrants" body={nothingToCompare} />}
-        />
+        <ScrollBox>
+          <DataTable
+            aria-label="Benchmark board"
+            className="overflow-visible"
+            columns={boardColumns(session)}
+            rows={rows}
+            rowKey={({ mine, label }) => (mine ? 'mine' : label)}
+            empty={<EmptyState size="section" title="No entrants" body={nothingToCompare} />}
+          />
+        </ScrollBox>
       </ResultSection>
       <ResultSection title="Overall">
         {baselines.length === 0 ? <ToneBand tone="err">{nothingToCompare}</ToneBand> : <EntrantsChart rows={rows} />}

@@ -168,7 +168,12 @@ function SeriesBuild({
       {error && <p className={cn('text-qv-meta wrap-anywhere', toneText.err)}>{error}</p>}
       {session && (
         <div className="-ml-2.5 flex flex-wrap items-center gap-x-3">
-          <Button variant="ghost" size="sm" onClick={() => onOpen(benchmarkRunKey(session))}>
+          <Button
+            variant="ghost"
+            size="sm"
+            className="text-qv-accent-text"
+            onClick={() => onOpen(benchmarkRunKey(session))}
+          >
             {formatMessage(messages.view, { index })}
           </Button>
           {live && (

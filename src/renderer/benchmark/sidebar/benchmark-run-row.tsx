@@ -65,12 +65,14 @@ export function BenchmarkRunRow({
         onClick={onOpen}
         {...openers}
         className={cn(
+          // Where the sidebar is narrow, the outcome goes below the time: neither is cut.
           sidebarRowClass,
+          'h-auto min-h-7 flex-wrap gap-y-0.5 py-1',
           active ? cn(sidebarRowSelectedClass, surfaces.selectedRing) : surfaces.hover,
           menuAt && surfaces.inset,
         )}
       >
-        <span className={cn('min-w-0 flex-1 truncate', tabularNums)}>{build ? `${build} · ${time}` : time}</span>
+        <span className={cn('grow whitespace-nowrap', tabularNums)}>{build ? `${build} · ${time}` : time}</span>
         <BenchmarkStatusChip session={run} />
       </button>
       {menuAt && <TreeContextMenu {...menuAt} items={items} testId="bench-run-context-menu" onClose={closeMenu} />}

@@ -1,8 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { isBuildChoice } from '../../../shared/nodes/model-target.ts'
 import { currentWorkingDir } from '../../engine/current-working-dir.ts'
-import { SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { Place } from '../../foundation/places/place.tsx'
@@ -22,7 +20,7 @@ import { LoopReplyLine } from './loop-reply.tsx'
 import { chatInputMessages, composerLoopMessages } from './messages.ts'
 import { MessageQueuePanel } from './queue/message-queue-panel.tsx'
 import { type ComposerScope, ComposerScopeContext, NO_DICTATION } from './scope.ts'
-import { useTarget } from './target.ts'
+import { isSwarmBuildTarget, useTarget } from './target.ts'
 import { TextBox } from './text-box.tsx'
 import { useChatLoop } from './use-chat-loop.ts'
 
@@ -88,7 +86,7 @@ export default function ComposerCard(props: ComposerCardProps) {
       : tickBehind !== undefined
         ? formatMessage(composerLoopMessages.placeholderTickElsewhere, { n: String(tickBehind) })
         : formatMessage(chatInputMessages.placeholder)
-  const kind = target.provider === SWARM_PROVIDER && isBuildChoice(target.model) ? 'composer-build' : 'composer-agent'
+  const kind = isSwarmBuildTarget(target) ? 'composer-build' : 'composer-agent'
   return (
     <ComposerScopeContext value={scope}>
       <ComposerServing>

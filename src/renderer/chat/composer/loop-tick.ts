@@ -5,6 +5,9 @@ import type { ChatMessage, ChatState, Messages } from '../../engine/chat/chat-me
 const tickOf = ({ id, metadata }: ChatMessage) =>
   metadata.loopTick?.n ?? (id === undefined ? undefined : parseLoopTickMessageId(id)?.n)
 
+/** The marker of a tick in the chat carries this id. */
+export const tickAnchorId = (messageId: string) => `loop-tick-${messageId}`
+
 const hasText = ({ content }: ChatMessage) => content.some((item) => item.type === 'text' && item.text.trim() !== '')
 
 /** The number of the loop's tick that the chat is answering. */

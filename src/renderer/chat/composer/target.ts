@@ -1,4 +1,6 @@
 import { useMemo, useState } from 'react'
+import { isBuildChoice } from '../../../shared/nodes/model-target.ts'
+import { SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
 import type { ComposerCardProps } from './composer-card-props.ts'
 
@@ -7,6 +9,10 @@ export interface ModelTarget {
   model?: string
   provider?: string
 }
+
+/** Whether what is sent starts a build on the person's machines. */
+export const isSwarmBuildTarget = ({ provider, model }: ModelTarget) =>
+  provider === SWARM_PROVIDER && isBuildChoice(model)
 
 /** The chat's model, or the one that was chosen in its place and that the engine has not stored yet. */
 export function useTarget({

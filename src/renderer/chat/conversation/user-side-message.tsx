@@ -10,6 +10,7 @@ import { copyText } from '../../foundation/clipboard/copy-text.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { fontWeight, overseerFill, radii, toneFill, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { tickAnchorId } from '../composer/loop-tick.ts'
 import { tickOriginLabel } from '../loop/cadence-label.ts'
 import { ChatLoopContext } from '../loop/chat-loop-context.ts'
 import { loopMarkerMessages } from '../loop/messages.ts'
@@ -123,7 +124,7 @@ function LoopTickMarker({
 
   return (
     <div
-      id={`loop-tick-${tick.messageId}`}
+      id={tickAnchorId(tick.messageId)}
       data-testid="loop-tick-marker"
       data-tick={tick.n}
       className="group flex flex-col gap-2"

@@ -23,7 +23,8 @@ export function useIsClipped(element: RefObject<HTMLElement | null>, watched: un
     if (!node) return
     const measure = () =>
       setClipped(node.scrollWidth - node.clientWidth > 1 || node.scrollHeight - node.clientHeight > 1)
-    measure()
+    // What the browser has not laid out yet it would lay out for this alone. The observer tells when it is.
+    if (node.checkVisibility?.({ contentVisibilityAuto: true }) !== false) measure()
     if (typeof ResizeObserver === 'undefined') return
     const observer = new ResizeObserver(measure)
     observer.observe(node)

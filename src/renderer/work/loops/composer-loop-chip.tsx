@@ -1,13 +1,11 @@
 import Repeat from 'lucide-react/icons/repeat'
 import { useContext } from 'react'
 import { type IntlShape, useIntl } from 'react-intl'
-import { isBuildChoice } from '../../../shared/nodes/model-target.ts'
 import { useComposerScope } from '../../chat/composer/scope.ts'
-import type { ModelTarget } from '../../chat/composer/target.ts'
+import { isSwarmBuildTarget } from '../../chat/composer/target.ts'
 import { ChatLoopContext, type LoopState } from '../../chat/loop/chat-loop-context.ts'
 import { requestLoopPanel } from '../../chat/loop/loop-panel-requests.ts'
 import { requestStartLoopDialog } from '../../chat/loop/start-loop-dialog.ts'
-import { SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { useSecondClock } from '../../foundation/kit/use-second-clock.ts'
 import { focusRing, fontWeight, radii, tabularNums, toneFill } from '../../foundation/look/class-maps.ts'
@@ -16,9 +14,6 @@ import { useEndedLoopSeen } from './ended-loops.ts'
 import { isLiveLoopStatus } from './loop-facts.ts'
 import { loopPill, type Toned } from './loop-words.ts'
 import { loopChipMessages as messages, loopPillMessages as pills } from './messages.ts'
-
-export const isSwarmBuildTarget = ({ provider, model }: Partial<ModelTarget>) =>
-  provider === SWARM_PROVIDER && isBuildChoice(model)
 
 /** A pill for the loop that there is, or the way to begin one. Nothing while nobody knows. */
 export function loopChipView(

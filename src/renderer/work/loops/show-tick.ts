@@ -1,7 +1,5 @@
+import { tickAnchorId } from '../../chat/composer/loop-tick.ts'
 import { scrollToCard } from '../../chat/tool-calls/reveal-tool-call.ts'
-
-/** The marker of a tick carries this id. */
-export const tickAnchorId = (messageId: string) => `loop-tick-${messageId}`
 
 /** Scrolls the chat to where a tick begins; false when the chat no longer holds it. */
 export function scrollToTickMessage(messageId: string): boolean {

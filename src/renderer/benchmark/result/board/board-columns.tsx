@@ -20,7 +20,9 @@ export const boardColumns = ({ startedAt, nodes }: BenchmarkSession): Column<Ent
   {
     key: 'run',
     header: 'Run',
-    cell: ({ label, mine }) => <span className={cn('wrap-anywhere', mine && fontWeight.semibold)}>{label}</span>,
+    cell: ({ label, mine }) => (
+      <span className={cn('inline-block min-w-32 wrap-anywhere', mine && fontWeight.semibold)}>{label}</span>
+    ),
   },
   {
     key: 'tier',

@@ -59,12 +59,10 @@ function TierCell({ entry, row }: { entry: TierListEntry; row: EntrantRow }) {
         {name}
       </span>
       <ShareBar share={value} className="h-1" />
-      <span className="flex flex-wrap items-baseline justify-between gap-x-2">
-        <span className={cn(typeScale.body, fontWeight.semibold, tabularNums)}>
-          {`${tier} ${isForge2(row.scorerVersion) ? value.toFixed(4) : formatPercent(value)}`}
-        </span>
-        {part && <span className={cn(typeScale.meta, tabularNums)}>{part}</span>}
+      <span className={cn(typeScale.body, fontWeight.semibold, tabularNums)}>
+        {`${tier} ${isForge2(row.scorerVersion) ? value.toFixed(4) : formatPercent(value)}`}
       </span>
+      {part && <span className={cn(typeScale.meta, tabularNums)}>{part}</span>}
     </div>
   )
 }

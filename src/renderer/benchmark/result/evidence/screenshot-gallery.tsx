@@ -11,7 +11,7 @@ export function ScreenshotGallery({ shots }: { shots: readonly BenchmarkShot[] }
   if (shots.length === 0) return null
   return (
     <>
-      <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,220px),260px))] gap-3">
+      <div className="grid grid-cols-2 gap-3 @xl:grid-cols-[repeat(auto-fill,260px)]">
         {shots.map((shot, at) => (
           <button
             key={shot.name}

@@ -25,7 +25,7 @@ export function Explained({
 
 /** What a figure means, in a column that is good to read. */
 export const Note = ({ children, testId, className }: { children: ReactNode; testId?: string; className?: string }) => (
-  <p data-testid={testId} className={cn('max-w-prose wrap-anywhere', typeScale.bodyMuted, className)}>
+  <p data-testid={testId} className={cn('max-w-[80ch] wrap-anywhere', typeScale.bodyMuted, className)}>
     {children}
   </p>
 )

@@ -1,5 +1,6 @@
 import type { ComponentProps, ReactNode } from 'react'
 import { DataTable } from '../../../foundation/kit/data-table.tsx'
+import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
 import { fontWeight, radii, surfaces } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { ShareBar } from './share-bar.tsx'
@@ -24,21 +25,23 @@ export const FigureTable = ({
   textColumns?: number
   rows: readonly FigureRow[]
 }) => (
-  <DataTable<FigureRow>
-    dense
-    aria-label={label}
-    className={cn(surfaces.outline, 'border-qv-border', radii.control)}
-    columns={columns.map((header, at) => ({
-      key: header,
-      header: <span className="inline-block py-1.5 whitespace-normal">{header}</span>,
-      numeric: at >= textColumns,
-      className: 'py-1.5',
-      cell: ({ cells, isTotal }) => <span className={cn(isTotal && fontWeight.semibold)}>{cells[at]}</span>,
-    }))}
-    rows={rows}
-    rowKey={({ key }) => key}
-    rowProps={({ props, isTotal }) => ({ ...props, className: isTotal ? surfaces.inset : undefined })}
-  />
+  <ScrollBox className={cn('border border-qv-border', radii.control)}>
+    <DataTable<FigureRow>
+      dense
+      aria-label={label}
+      className="overflow-visible"
+      columns={columns.map((header, at) => ({
+        key: header,
+        header: <span className="inline-block py-1.5 whitespace-normal">{header}</span>,
+        numeric: at >= textColumns,
+        className: 'py-1.5',
+        cell: ({ cells, isTotal }) => <span className={cn(isTotal && fontWeight.semibold)}>{cells[at]}</span>,
+      }))}
+      rows={rows}
+      rowKey={({ key }) => key}
+      rowProps={({ props, isTotal }) => ({ ...props, className: isTotal ? surfaces.inset : undefined })}
+    />
+  </ScrollBox>
 )
 
 /** The name of a part of the score over a bar as long as the part weighs, filled as far as it was earned. */

@@ -54,7 +54,9 @@ export const LoopTickRow = memo(function LoopTickRow({ tick, prev, loop }: LoopT
         )}
       >
         <span className="sr-only">{formatMessage(isOpen ? messages.collapse : messages.expand, { n })}</span>
-        <span className={cn('w-6 shrink-0 text-right text-qv-body', fontWeight.semibold)}>{n}</span>
+        <span aria-hidden className={cn('w-6 shrink-0 text-right text-qv-body', fontWeight.semibold)}>
+          {n}
+        </span>
         {isQuiet ? (
           <span data-testid="loop-tick-quiet" className={cn('min-w-0 flex-1 truncate', typeScale.meta)}>
             {formatMessage(messages.quiet, { time, nextStep: tick.report?.nextStep ?? '' })}

@@ -1,5 +1,4 @@
 import Repeat from 'lucide-react/icons/repeat'
-import X from 'lucide-react/icons/x'
 import { useCallback, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
@@ -7,19 +6,16 @@ import { lastNextStepOf } from '../../../../shared/loops/last-next-step.ts'
 import { firstLineOf } from '../../../../shared/loops/state-file.ts'
 import type { LoopTemplate } from '../../../../shared/protocol/loops.ts'
 import { composerLoopMessages } from '../../../chat/composer/messages.ts'
-import type { ModelTarget } from '../../../chat/composer/target.ts'
+import { isSwarmBuildTarget, type ModelTarget } from '../../../chat/composer/target.ts'
 import type { LoopState } from '../../../chat/loop/chat-loop-context.ts'
 import type { StartLoopRequest } from '../../../chat/loop/start-loop-dialog.ts'
 import { loopsStart, loopsTemplates, loopsUpdate } from '../../../engine/loops/loops-client.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
-import { DialogTitle } from '../../../foundation/kit/dialog.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
-import { ModalDialog } from '../../../foundation/kit/modal-dialog.tsx'
+import { OverlayDialog } from '../../../foundation/kit/overlay-dialog.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
-import { fontWeight, surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
+import { fontWeight, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { iconButtonClass } from '../../../foundation/look/field-classes.ts'
-import { isSwarmBuildTarget } from '../composer-loop-chip.tsx'
 import { loopControlMessages, loopReplyMessages } from '../messages.ts'
 import { LoopCost } from './loop-cost.tsx'
 import { checkLoopForm, type LoopForm, loopFormFromLoop, loopFormFromTemplate } from './loop-form.ts'
@@ -64,9 +60,7 @@ export function StartLoopDialog({ request, workingDir, served, target, state, re
   const { sessionId, mode, from } = request
   const isEdit = mode === 'edit'
   const { templates, read } = useTemplates()
-  const [typed, setTyped] = useState<LoopForm | undefined>(() =>
-    from ? { ...loopFormFromLoop(from), stateFileTouched: isEdit } : undefined,
-  )
+  const [typed, setTyped] = useState<LoopForm>()
   const [isGoalTouched, setGoalTouched] = useState(false)
   const [isSending, setSending] = useState(false)
   const [said, setSaid] = useState<string>()
@@ -74,7 +68,11 @@ export function StartLoopDialog({ request, workingDir, served, target, state, re
 
   const list = templates.kind === 'read' ? templates.list : []
   const first = list.find(({ id }) => id === 'quality') ?? list[0]
-  const form = typed ?? (first && loopFormFromTemplate(first, request.goal))
+  const untouched = from
+    ? { ...loopFormFromLoop(from), stateFileTouched: isEdit }
+    : first && loopFormFromTemplate(first, request.goal)
+  const form = typed ?? untouched
+  const isChanged = () => JSON.stringify(form) !== JSON.stringify(untouched)
   const context = { workingDir, swarmBuild: isSwarmBuildTarget(target) }
   const { settings, error } = form ? checkLoopForm(intl, form, context) : {}
   const isQuiet = error?.field === 'goal' && !isGoalTouched
@@ -112,94 +110,84 @@ export function StartLoopDialog({ request, workingDir, served, target, state, re
       </Button>
     </div>
   )
-  const closeLabel = formatMessage(messages.close)
   return (
-    <ModalDialog
-      open
+    <OverlayDialog
+      testId="start-loop-dialog"
+      emblem={<Repeat aria-hidden className="size-4.5 text-qv-accent-text" />}
+      title={formatMessage(isEdit ? messages.titleEdit : messages.title)}
+      closeLabel={formatMessage(messages.close)}
       onClose={close}
-      data-testid="start-loop-dialog"
-      panelClassName={cn('flex max-h-[calc(100dvh-2rem)] w-[40rem] flex-col overflow-hidden', surfaces.overlay)}
-    >
-      <header className="flex items-center gap-2.5 border-b border-qv-border px-5 py-3.5">
-        <Repeat aria-hidden className="size-4.5 text-qv-accent-text" />
-        <DialogTitle className="flex-1">{formatMessage(isEdit ? messages.titleEdit : messages.title)}</DialogTitle>
-        <button
-          type="button"
-          aria-label={closeLabel}
-          title={closeLabel}
-          onClick={close}
-          className={cn(iconButtonClass, 'border-transparent')}
-        >
-          <X />
-        </button>
-      </header>
-
-      <div className="flex min-h-0 flex-1 flex-col gap-6 overflow-y-auto px-5 py-5">
-        {!isEdit && <p className={typeScale.bodyMuted}>{formatMessage(messages.intro)}</p>}
-        {form ? (
-          <LoopFormFields
-            form={form}
-            change={setTyped}
-            templates={list}
-            templatesProblem={problem}
-            error={error}
-            isGoalTouched={isGoalTouched}
-            touchGoal={() => setGoalTouched(true)}
-            facts={{
-              stateFile: form.stateFile.trim(),
-              check: form.check.trim() || null,
-              goalFirstLine: firstLineOf(form.goal),
-              lastNextStep: lastNextStepOf(isEdit ? from : undefined),
-              workingDir,
-            }}
-          />
-        ) : (
-          problem || (
-            <p data-testid="loop-templates-loading" className={cn('flex items-center gap-2', typeScale.bodyMuted)}>
-              <Spinner />
-              {formatMessage(messages.templatesLoading)}
-            </p>
-          )
-        )}
-        <LoopCost served={served} target={target} />
-      </div>
-
-      <footer className="flex flex-wrap items-center gap-x-3 gap-y-2 border-t border-qv-border px-5 py-3.5">
-        <div className="min-w-0 flex-1 basis-56 text-qv-meta wrap-anywhere">
-          {said !== undefined ? (
-            <p role="alert" data-testid="loop-start-said" className={cn(toneText.err, fontWeight.semibold)}>
-              {said}
-            </p>
-          ) : error ? (
-            <p data-testid="loop-start-blocked" className={isQuiet ? 'text-qv-ink-3' : toneText.err}>
-              {error.text}
-            </p>
-          ) : (
-            !isEdit && (
-              <p data-testid="loop-first-tick-now" className="text-qv-ink-3">
-                {formatMessage(messages.firstTickNow)}
+      isChanged={isChanged}
+      closesOnBackdrop={!isChanged()}
+      className="max-h-[calc(100dvh-2rem)]"
+      bodyClassName="gap-6"
+      footer={
+        <>
+          <div className="min-w-0 flex-1 basis-56 text-qv-meta wrap-anywhere">
+            {said !== undefined ? (
+              <p role="alert" data-testid="loop-start-said" className={cn(toneText.err, fontWeight.semibold)}>
+                {said}
               </p>
-            )
-          )}
-        </div>
-        <Button data-testid="loop-cancel" onClick={close}>
-          {formatMessage(messages.cancel)}
-        </Button>
-        <Button
-          variant="primary"
-          data-testid="loop-start"
-          disabled={!settings || isSending}
-          onClick={() => send(false)}
-        >
-          {formatMessage(isEdit ? messages.save : messages.start)}
-        </Button>
-      </footer>
+            ) : error ? (
+              <p data-testid="loop-start-blocked" className={isQuiet ? 'text-qv-ink-3' : toneText.err}>
+                {error.text}
+              </p>
+            ) : (
+              !isEdit && (
+                <p data-testid="loop-first-tick-now" className="text-qv-ink-3">
+                  {formatMessage(messages.firstTickNow)}
+                </p>
+              )
+            )}
+          </div>
+          <Button data-testid="loop-cancel" onClick={close}>
+            {formatMessage(messages.cancel)}
+          </Button>
+          <Button
+            variant="primary"
+            data-testid="loop-start"
+            icon={isSending && <Spinner />}
+            disabled={!settings || isSending}
+            onClick={() => send(false)}
+          >
+            {formatMessage(isEdit ? messages.save : messages.start)}
+          </Button>
+        </>
+      }
+    >
+      {!isEdit && <p className={typeScale.bodyMuted}>{formatMessage(messages.intro)}</p>}
+      {form ? (
+        <LoopFormFields
+          form={form}
+          change={setTyped}
+          templates={list}
+          templatesProblem={problem}
+          error={error}
+          isGoalTouched={isGoalTouched}
+          touchGoal={() => setGoalTouched(true)}
+          facts={{
+            stateFile: form.stateFile.trim(),
+            check: form.check.trim() || null,
+            goalFirstLine: firstLineOf(form.goal),
+            lastNextStep: lastNextStepOf(isEdit ? from : undefined),
+            workingDir,
+          }}
+        />
+      ) : (
+        problem || (
+          <p data-testid="loop-templates-loading" className={cn('flex items-center gap-2', typeScale.bodyMuted)}>
+            <Spinner />
+            {formatMessage(messages.templatesLoading)}
+          </p>
+        )
+      )}
+      <LoopCost served={served} target={target} />
       <ReplaceLoopDialog
         open={isAsking}
         state={state}
         onKeep={() => setAsking(false)}
         onReplace={() => void send(true)}
       />
-    </ModalDialog>
+    </OverlayDialog>
   )
 }

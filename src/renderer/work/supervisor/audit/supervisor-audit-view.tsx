@@ -85,7 +85,7 @@ function ChainBox({ chain: { ok, events, brokenAtSeq, problem } }: { chain: Audi
   )
 }
 
-const ROWS_AT_ONCE = 20
+const ROWS_AT_ONCE = 40
 
 function AuditList({ events }: { events: readonly ClassedEvent[] }) {
   const parts = useMemo(() => inParts(events, ROWS_AT_ONCE), [events])
@@ -95,7 +95,7 @@ function AuditList({ events }: { events: readonly ClassedEvent[] }) {
 
 const AuditRows = memo(function AuditRows({ events }: { events: readonly ClassedEvent[] }) {
   return (
-    <ul className="flex flex-col gap-2 [contain-intrinsic-size:auto_2000px] [content-visibility:auto]">
+    <ul className="flex flex-col gap-2 [contain-intrinsic-size:auto_4000px] [content-visibility:auto]">
       {events.map((event) => (
         <AuditEventCard key={event.seq} event={event} />
       ))}

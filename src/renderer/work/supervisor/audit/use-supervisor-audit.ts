@@ -66,6 +66,7 @@ export function useSupervisorAudit(): Audit & { refresh: () => Promise<void> } {
     try {
       await readOn(events, (length) => length < AUDIT_PAGE_SIZE || isLeft())
       show()
+      if (isLeft()) return
       const chain = parseChainCheck(await SupervisorClient.verify())
       if (chain.events > events.length) {
         await readOn(events, (length) => length === 0 || isLeft())

@@ -10,6 +10,8 @@ import { startVisibilityInterval } from '../../../stores/visibility-interval.ts'
 import { SupervisorClient } from '../supervisor-client.ts'
 
 export const PRESENCE_POLL_DEFAULT_S = 5
+/** A timer that is given more than it can count fires at once, again and again. */
+const LONGEST_POLL_S = 24 * 3600
 
 export interface PresenceQuery {
   jobId?: string
@@ -62,7 +64,8 @@ function createPresencePoll(query: PresenceQuery): PresencePoll {
     isAsking = false
     if (!last) return
     presence.set(agePresence(last.presence, Date.now() - last.readAt))
-    const wantedS = last.presence.pollS > 0 ? last.presence.pollS : PRESENCE_POLL_DEFAULT_S
+    const { pollS } = last.presence
+    const wantedS = pollS > 0 ? Math.min(pollS, LONGEST_POLL_S) : PRESENCE_POLL_DEFAULT_S
     if (wantedS === periodS) return
     periodS = wantedS
     if (watchers > 0) start()

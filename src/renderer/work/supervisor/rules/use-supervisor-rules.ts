@@ -21,22 +21,20 @@ export function useSupervisorRules() {
   const [error, setError] = useState<string>()
   const [order] = useState(createChangeOrder)
 
-  const show = (next: SupervisorRule[]) => {
+  const show = useCallback((next: SupervisorRule[]) => {
     setRules(next)
     setError(undefined)
-  }
+  }, [])
 
   const refresh = useCallback(async () => {
     const isNews = order.read()
     try {
       const next = rulesIn(await SupervisorClient.rules())
-      if (!isNews()) return
-      setRules(next)
-      setError(undefined)
+      if (isNews()) show(next)
     } catch (failure) {
       if (isNews()) setError(errorText(failure))
     }
-  }, [order])
+  }, [order, show])
   useEffect(() => void refresh(), [refresh])
 
   const act: Act = async (call) => {

@@ -1,0 +1,113 @@
+import { expect, it } from 'vitest'
+import { partTree, summarizePart } from './part-tree.ts'
+import { scorerClassOf } from './scorer-class.ts'
+import { groupTiers, weakestTier } from './tier-groups.ts'
+import { criticalDefectLine } from './vivod/critical-defect-line.ts'
+import { capRuleText } from './vivod/final-rule.ts'
+import { forgeVerdictFacts } from './vivod/forge-verdict-facts.tsx'
+
+it('knows by which rules a version is scored', () => {
+  const versions = ['sb-8', 'sb-8.0-rc', 'sb-80', 'forge-2.0-rc', 'forge-2.1', 'sb-7.1-beta', 'sb-7.0-rc', 'unknown']
+  expect(versions.map((version) => scorerClassOf(version))).toEqual(
+    ['sb-8', 'sb-8', 'sb', 'vivod-2', 'vivod', 'sb-7', 'sb', 'sb'], // biome-ignore format: in the order of the versions
+  )
+  expect(scorerClassOf('unknown', 'sb-7.2')).toBe('sb-7')
+})
+
+it('opens the first of the weakest tiers', () => {
+  const groupsOf = (means: Record<string, number>) =>
+    groupTiers(
+      {
+        tiers: Object.fromEntries(Object.entries(means).map(([tier, mean]) => [tier, { mean }])),
+        checks: Object.keys(means).map((tier) => ({ check: 'any', tier, score: 1 })),
+      },
+      'sb',
+    )
+  expect(weakestTier(groupsOf({ C: 0.9, B: 0.9, A: 1 }))).toBe('B')
+  expect(weakestTier(groupsOf({ A: 1, B: 1 }))).toBeUndefined()
+})
+
+it('sums up what a check saw, whatever its shape', () => {
+  const cases: [unknown, string | boolean, string?][] = [
+    [true, true],
+    [{ ok: true }, 'passed', 'ok'],
+    [[{ ok: true }, { ok: true }, { ok: false }], '2/3 ok', 'err'],
+    [[1, 2, 3, 4, 5, 6, 7], '7 items'],
+    [[1, 0.254, null], '1, 0.25, none'],
+    [{}, 'none'],
+    [{ before: 12, after: 13.5 }, 'before 12 · after 13.50'],
+    [{ deep: { er: 1 } }, '1 field'],
+    ['x'.repeat(60), `${'x'.repeat(47)}…`],
+  ]
+  for (const [value, shown, tone] of cases) {
+    const leaf = summarizePart('part', value)
+    expect(leaf.kind === 'flag' ? [leaf.ok, undefined] : [leaf.text, leaf.tone]).toEqual([shown, tone])
+  }
+
+  const members = (count: number, value: unknown) => Array.from({ length: count }, (_, at) => [`${value}${at}`, value])
+  const { leaves, groups } = partTree({
+    smoke: { ok: true },
+    counted: { ok: true, count: 3 },
+    signals: Object.fromEntries(members(10, true)),
+    mixed: Object.fromEntries([...members(9, 'text'), ...members(2, false)]),
+  })
+  expect(leaves.map(({ key }) => key)).toEqual(['smoke'])
+  expect(groups.map(({ key, ok, items, more }) => [key, ok, items.length, more])).toEqual([
+    ['counted', true, 1, 0],
+    ['signals', undefined, 10, 0],
+    ['mixed', undefined, 8, 3],
+  ])
+  expect(groups[2]?.items.slice(0, 2).map(({ kind }) => kind)).toEqual(['flag', 'flag'])
+})
+
+it('says what a critical defect did to the score', () => {
+  const lines = [
+    { check: 'ci_replay', suppressed: 'class:webtrigger priced by ci_signature_replay' },
+    { check: 'ci_replay', suppressed: 'root:second_sync_cost' },
+    { check: 'ci_replay', suppressed: 'class:webtrigger priced by two names' },
+    { check: 'ci_replay', class: 'webtrigger', factor: 0.85 },
+    { check: 'ci_replay', class: 'other', why: 'taken twice' },
+  ].map(criticalDefectLine)
+  expect(lines).toEqual([
+    'Ci replay: no additional penalty. Ci signature replay already multiplied the score for this kind of defect, and each kind multiplies it once.',
+    'Ci replay: no additional penalty. The scorer counts it as the same defect as Second sync cost, which already multiplied the score.',
+    "Ci replay: no additional penalty (the scorer's note: class:webtrigger priced by two names).",
+    'Ci replay × 0.85: a web-trigger write without a valid signature.',
+    'Ci replay: the scorer recorded no factor (taken twice).',
+  ])
+})
+
+it('works out a cap with the figures of the result, as long as they agree with the rule', () => {
+  const finalRule = 'final = min(earned, ceiling - 0.5 * (1 - earned))'
+  const capped = { finalRule, earned: 0.8, ceiling: 0.6, finalScore: 0.5 }
+  const example = 'Here: min(0.8000, 0.600 − 0.5 × (1 − 0.8000)) = 0.5000.'
+  expect(capRuleText(capped)).toContain(`cap − 0.5 × (1 − earned)): below`)
+  expect(capRuleText(capped)).toContain(example)
+  expect(capRuleText({ ...capped, finalScore: 0.4 })).not.toContain('Here:')
+  expect(capRuleText({ ...capped, finalRule: 'the lower one' })).toMatch(/rule .* as: the lower one\. Avoiding/)
+})
+
+it('warns of a score that is on hold, of a pilot, or of before a rule', () => {
+  const reliability = {
+    multiplier: 1,
+    k: 0.1,
+    floor: 0.5,
+    floored: false,
+    defects: [],
+    folded: {},
+    priced_as_critical: [],
+  }
+  const held = { status: 'held', publishable: false, reliability }
+  const tonesOf = (verdict: object, version = 'forge-2.0') =>
+    forgeVerdictFacts({ ...held, ...verdict }, version).map(({ text }) => text.slice(0, 17))
+  expect(tonesOf({})).toEqual(['On hold: the buil'])
+  expect(tonesOf({ unpublishable_reasons: ['3 unavailable row(s)'] })).toEqual([
+    'On hold: the buil',
+    'Cannot be publish',
+  ])
+  expect(tonesOf({ status: 'scored', publishable: true, runtime: 'bare' })).toEqual(['Scored on the bar'])
+  expect(forgeVerdictFacts({ reliability }, 'forge-2.0-rc').map(({ text }) => text)).toEqual([
+    "Scored before Vivod 2.0's thresholds were final: a measurement, not a board result.",
+  ])
+  expect(tonesOf({ reliability: {} })).toEqual(['On hold: the buil', 'Scored before fai'])
+})

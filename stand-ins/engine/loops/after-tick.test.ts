@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import type { LoopRecord, LoopTick } from '../../../src/shared/protocol/loops.ts'
+import { failedTick, standingAfterTick } from './after-tick.ts'
+
+const now = Date.parse('2026-03-01T12:00:00Z')
+
+const tick = (n: number, more: Partial<LoopTick>): LoopTick => ({
+  n,
+  origin: 'cadence',
+  startedAt: '2026-03-01T11:59:00Z',
+  endedAt: '2026-03-01T12:00:00Z',
+  firstMessageId: `tick-${n}`,
+  wrote: [],
+  ...more,
+})
+const nothingNew = {
+  report: { verdict: 'progress' as const, summary: 'Nothing new.', nextStep: 'Look again' },
+  outcome: { kind: 'progress' as const },
+}
+const failure = (error: string) => ({ outcome: failedTick('execution', error) })
+
+const watch = { template: 'watch' } as const
+const every = { cadence: { kind: 'every', every: '10m' } } as const
+
+test.each<[string, Partial<LoopRecord>, [Partial<LoopTick>, Partial<LoopTick>], string]>([
+  ['errors that differ in an id', {}, [failure('Busy (req_0a1b)'), failure('Busy (req_9fzz)')], 'same_failure_twice'],
+  ['two different errors', every, [failure('Busy'), failure('No credit')], 'cadence'],
+  ['a look now and then', { ...watch, ...every }, [nothingNew, nothingNew], 'cadence'],
+  ['looks without a pause', watch, [nothingNew, nothingNew], 'stalled'],
+])('%s', (_, settings, ticks, kind) => {
+  const loop: LoopRecord = {
+    ...{ id: 'lp_00000001', goal: 'Go', template: 'blank', steps: '', stateFile: 'NOW.md', status: 'running' },
+    ...{ cadence: { kind: 'back_to_back' }, createdAt: '', startedAt: '' },
+    ...settings,
+    ticks: ticks.map((more, at) => tick(at + 1, more)),
+  }
+  const { statusReason, nextTick } = standingAfterTick(loop, now)
+  expect((statusReason ?? nextTick?.reason)?.kind).toBe(kind)
+})

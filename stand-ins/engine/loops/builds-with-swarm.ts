@@ -1,0 +1,6 @@
+import { isBuildChoice } from '../../../src/shared/nodes/model-target.ts'
+import type { Session } from '../world/sessions.ts'
+import { SWARM } from '../world/world.ts'
+
+/** In such a chat every tick would start a full build. */
+export const buildsWithSwarm = ({ facts }: Session) => facts.provider === SWARM && isBuildChoice(facts.model)
