@@ -16,6 +16,7 @@ const subjects = {
   loops: () => import('./bench/loops.mjs').then(({ benchLoops }) => benchLoops()),
   supervisor: () => import('./bench/supervisor.mjs').then(({ benchSupervisor }) => benchSupervisor()),
   swarm: () => import('./bench/swarm.mjs').then(({ benchSwarm }) => benchSwarm()),
+  benchmark: () => import('./bench/benchmark.mjs').then(({ benchBenchmark }) => benchBenchmark()),
   recipes: () => import('./bench/recipes.mjs').then(({ benchRecipes }) => benchRecipes()),
   schedules: () => import('./bench/schedules.mjs').then(({ benchSchedules }) => benchSchedules()),
   apps: () => import('./bench/apps.mjs').then(({ benchApps }) => benchApps()),
@@ -27,7 +28,7 @@ const subjects = {
 try {
   checkNode()
   await installPackages()
-  await provideSystemPackages('vesk', 'stand-in frame')
+  await provideSystemPackages('vesk', 'stand-in frame', 'benchmark')
   process.env.VESK_CHROMIUM = findChromium()
   await build()
   const wanted = process.argv.slice(2)

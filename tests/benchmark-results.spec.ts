@@ -81,7 +81,7 @@ test('a person sees what a run built, how it compares and how each point was ear
   })
 
   await test.step('a Vivod 2.0 that is on hold: its score goes down step by step', async () => {
-    await openRun(vesk, 'cloud-2a77', '0.3226')
+    await openRun(vesk, 'cloud-2a77', '0.3225')
     await expect(page.getByTestId('forge-verdict-facts')).toContainText(
       'On hold: the built app uses 2 Vivod or Jira calls',
     )

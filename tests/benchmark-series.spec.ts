@@ -12,7 +12,8 @@ const keyFolders = (vesk: Vesk) =>
 
 /** In the practice world, with the benchmark's tools installed. */
 async function startBenchmark(vesk: Vesk, route: string) {
-  vesk.write('temporary/.keep', '')
+  // What a Vesk that was killed has left.
+  vesk.write('temporary/marlo-benchmark-provider-99999999-Xk3fa1/config/secrets.yaml', '{}')
   await vesk.start({ isPractice: true, env: { TMPDIR: join(vesk.home, 'temporary') } })
   const page = await vesk.page()
   await page.evaluate(() => window.desktopBridge.benchmarkRuntimeInstall())
@@ -126,6 +127,7 @@ test('a saved build is scored once more, and loses nothing when that fails', asy
 
     order(vesk, { scoring: { holdAt: 'score' } })
     await rescore.click()
+    await expect.poll(() => processesOfHarness(vesk)).not.toEqual([])
     await page.getByRole('button', { name: 'Cancel run' }).click()
     await page.getByRole('button', { name: 'Cancel the run' }).click()
     await expect(rescore).toBeEnabled()

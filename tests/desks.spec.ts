@@ -62,7 +62,7 @@ test('an agent of one’s own finds something, asks, and posts what it may', asy
   const create = form.getByTestId('new-agent-create')
   await create.click()
   await expect(form.getByRole('alert')).toHaveText('Pick a directory for the agent.')
-  await form.getByLabel('Vevev directory').fill('~/agents/roses')
+  await form.getByLabel('Vevev directory').fill('~/agents/../agents/roses/')
   await form.getByLabel('Vevev name').fill('roses')
   await form.getByLabel('Vevev title').fill('Rose watch')
   await create.click()
@@ -174,8 +174,15 @@ test('an agent with a past is read tick by tick, left, and taken back', async ({
   await expect(button(page, 'Newer')).toBeDisabled()
   await expectAccessible(page)
 
-  // Each press on "New agent" counts, also where the page is open already.
+  // A fold of the section closes no desk in it.
   const section = page.getByTestId('vevev-work-section')
+  const fold = page.getByTestId('vevev-work-fold')
+  await fold.click()
+  await expect(row).toBeHidden()
+  await fold.click()
+  await expect(page.getByTestId('tick-row-13')).toBeVisible()
+
+  // Each press on "New agent" counts, also where the page is open already.
   for (let press = 0; press < 2; press++) {
     await button(section, 'New agent').click()
     await button(dialog(page, 'Create an agent'), 'Cancel').click()
@@ -197,6 +204,7 @@ test('an agent with a past is read tick by tick, left, and taken back', async ({
   writeFileSync(join(state, 'prepared.json'), `[null,{"status":"staged","review":{}},${odd}]`)
   await goTo(page, `/vevev-work?desk=${encodeURIComponent(folder)}`)
   await expect(page.getByTestId('draft-item')).toHaveCount(1)
+  await expectAccessible(page)
   await expect(page.getByRole('table', { name: 'Ticks' }).getByRole('row')).toHaveCount(13)
 
   renameSync(folder, `${folder}-moved`)

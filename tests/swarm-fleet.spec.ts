@@ -111,8 +111,11 @@ test('a node is read to its last word, and a task to its calls', async ({ vesk }
   await expect(earlier.getByRole('region', { name: 'Thinking' })).toContainText('before anything else')
   await expect(earlier.getByRole('region', { name: 'Said' })).toContainText('an empty table')
   await expectReadable(inspector, { mayBeCut: true })
+  complete('heights', 'wren', 'done')
+  await expect(node).toContainText('idle')
   await page.keyboard.press('Escape')
   await expect(inspector).toHaveCount(0)
+  await expect(node.getByRole('button', { name: 'Open the calls wren ran this run' })).toBeFocused()
 
   dispatch('warnings', 'mill')
   run.event('task_retry', { task_id: 'warnings', from_device: 'mill', error: 'The answer broke off.' })

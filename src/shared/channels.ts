@@ -350,7 +350,7 @@ export interface Requests {
   'vevev-work-pick-dir': () => string | null
   'vevev-work-add': (dir: string) => Outcome
   'vevev-work-remove': (dir: string) => boolean
-  'vevev-work-init': (dir: string, manifest: string, charter: string) => Outcome
+  'vevev-work-init': (dir: string, manifest: string, charter: string) => Outcome<{ dir: string }>
   'vevev-work-start': (dir: string, once: boolean) => Outcome<{ pid: number | null }>
   'vevev-work-stop': (dir: string, signal: boolean) => Outcome
   'vevev-work-tick-now': (dir: string) => boolean

@@ -1,4 +1,5 @@
 import { isRecord } from './is-record'
+import { plainText } from './plain-text'
 
 /** Small words for checking a value that another process sent. One broken rule refuses it whole. */
 export type Check = (value: unknown) => boolean
@@ -40,7 +41,9 @@ export const textOrNull = (value: unknown): string | null => (isText(value) && v
 export const textOrAbsent = (value: unknown): string | undefined => (isText(value) ? value : undefined)
 export const textOrEmpty = (value: unknown): string => (isText(value) ? value : '')
 export const listOrEmpty = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
-/** The texts among a list's items. */
+/** The texts among a list's items. Whatever else is there is passed over. */
 export const textItems = (value: unknown): string[] => listOrEmpty(value).filter(isText)
+/** All items of a list as texts, whatever they are. */
+export const textsOf = (value: unknown): string[] => listOrEmpty(value).map(plainText)
 /** The milliseconds of a date and time, in whichever form the clock of this program can read. */
 export const timeOrNull = (value: unknown): number | null => numberOrNull(Date.parse(textOrEmpty(value)))

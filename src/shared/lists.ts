@@ -5,13 +5,3 @@ export const inParts = <T>(list: readonly T[], length: number): T[][] =>
 /** Whether two lists hold the same items in the same order. */
 export const isSameList = <T>(a: readonly T[], b: readonly T[]) =>
   a.length === b.length && a.every((item, at) => item === b[at])
-
-export const arrayOrEmpty = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-
-/** The items of a list as texts, whatever they are. */
-export const textsOf = (value: unknown): string[] => arrayOrEmpty(value).map(textFormOf)
-
-function textFormOf(value: unknown) {
-  if (typeof value === 'object') return value ? JSON.stringify(value) : ''
-  return String(value ?? '')
-}

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
 import {
   chmodSync,
   existsSync,
@@ -142,6 +142,18 @@ it('reads the newest ticks of a desk, and only what is its own', async () => {
   expect(desk.ticks[0]).toEqual({ tick: 20, summary: '20', lanes: [{}] })
   expect(Object.keys(desk.lanes)).toHaveLength(12)
   expect(desk.lanes['t9-a']).toEqual({ last_text: 'b', forming: [{ name: 'c' }] })
+})
+
+it('is not kept waiting by a pipe in a desk, and follows no link out of it', async () => {
+  mkdirSync(state(), { recursive: true })
+  for (const name of ['state.json', 'lock', 'run.jsonl']) execFileSync('mkfifo', [state(name)])
+  put(join(root, 'secret'), '[{"id":"secret"}]')
+  for (const name of ['engine.log', 'asks.json']) symlinkSync(join(root, 'secret'), state(name))
+  put(join(root, 'mine.yaml'), 'name: mine')
+  symlinkSync(join(root, 'mine.yaml'), join(dir, 'vevev.yaml'))
+  expect(await readDesk(dir)).toMatchObject({
+    ...{ manifest: { name: 'mine' }, state: null, pid: null, events: [], asks: [], engineLog: '' },
+  })
 })
 
 it('starts a desk once, and says why one did not start', async () => {

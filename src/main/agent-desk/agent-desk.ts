@@ -40,8 +40,10 @@ export function registerVevevDeskChannels(): void {
   })
   handle('vevev-work-init', (_event, given, manifest, charter) =>
     outcomeOf(async () => {
-      await createDesk(deskFolder(given), textOf(manifest), textOf(charter))
-      return {}
+      // The person may have typed "~".
+      const dir = deskFolder(given)
+      await createDesk(dir, textOf(manifest), textOf(charter))
+      return { dir }
     }),
   )
   handle('vevev-work-start', (_event, given, once) => startDesk(presentDesk(given), once === true))

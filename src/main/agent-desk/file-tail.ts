@@ -1,9 +1,13 @@
-import { open } from 'node:fs/promises'
+import { openRegularFile } from '../files/guarded-read'
 
-/** The end of a text file, from a whole line on when it is longer than asked for. Null when it cannot be read. */
+/**
+ * The end of a text file, from a whole line on when it is longer than asked for. Null when it cannot be read, and for
+ * what is no file of its own: a link could lead anywhere, and a pipe keeps its reader waiting for ever.
+ */
 export async function readFileTail(path: string, limit: number): Promise<{ text: string; bytes: number } | null> {
   try {
-    const file = await open(path)
+    const file = await openRegularFile(path)
+    if (!file) return null
     try {
       const { size } = await file.stat()
       const wanted = Buffer.alloc(Math.min(size, limit))

@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises'
-import { resolve, sep } from 'node:path'
+import { resolve } from 'node:path'
 import { laneFileName } from '../../shared/swarm/lane-key'
+import { readFileInside } from '../files/guarded-read'
 import { expandHome } from '../folders/path-roots'
 
 /** All that a lane thought or said, of which a snapshot holds only the end. */
@@ -9,11 +9,9 @@ export async function readSwarmActivityLog(workingDir: unknown, lane: unknown, k
   const folder = resolve(expandHome(workingDir), '.swarm', 'activity')
   const ending = kind === 'thinking' ? '.think.log' : '.log'
   for (const name of new Set([laneFileName(lane), lane])) {
-    const path = resolve(folder, name + ending)
-    if (!path.startsWith(folder + sep)) continue
     try {
-      const content = await readFile(path)
-      return { text: content.toString(), bytes: content.length }
+      const content = await readFileInside(folder, name + ending)
+      if (content) return { text: content.toString(), bytes: content.length }
     } catch {}
   }
   return null

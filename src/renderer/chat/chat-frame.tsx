@@ -9,7 +9,7 @@ import { ScrollArea, type ScrollAreaHandle } from '../foundation/kit/scroll-area
 import { Place } from '../foundation/places/place.tsx'
 import { SubmitErrorBanner } from './chat-errors.tsx'
 import type { ChatPaneProps } from './chat-pane-props.ts'
-import { ChatWorkspace, useLiveRun } from './chat-workspace.tsx'
+import { ChatWorkspace, useLiveRun, useWaitingRun } from './chat-workspace.tsx'
 import { addDropped, changeFilesOf } from './composer/dropped-files.ts'
 import { focusComposer } from './composer/focus-composer.ts'
 import { ComposerSlot } from './composer-slot.tsx'
@@ -33,6 +33,7 @@ export function ChatFrame({ scrollArea, setChat }: ChatFrameProps) {
   const { sessionId } = useChatScope()
   const isLocal = useIsLocalEdition()
   const isLive = useLiveRun(sessionId)
+  const isWaiting = useWaitingRun(sessionId)
   const bandHeight = useBandHeight()
   useCurrentChat(setChat)
   useTrustQuestion()
@@ -43,7 +44,7 @@ export function ChatFrame({ scrollArea, setChat }: ChatFrameProps) {
       <TopBand height={bandHeight} />
       <SubmitErrorBanner />
       {isLocal ? (
-        <ChatWorkspace conversation={conversation} run={<Place of={runSide} />} active={isLive} />
+        <ChatWorkspace conversation={conversation} run={<Place of={runSide} />} active={isLive} isWaiting={isWaiting} />
       ) : (
         conversation
       )}

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
+import { Chip } from '../foundation/kit/chip.tsx'
 import { segmentClass } from '../foundation/kit/segmented.tsx'
 import { cn } from '../foundation/look/cn.ts'
 import { createPublished, usePublish, usePublished } from './working/published.ts'
@@ -13,6 +14,13 @@ export const usePublishLiveRun = (sessionId: string, isLive: boolean) =>
   usePublish(liveRuns, sessionId, isLive || undefined)
 export const useLiveRun = (sessionId: string) => usePublished(liveRuns, sessionId) === true
 
+const waitingRuns = createPublished<true>()
+
+/** Says that the build waits for the person's answer, who may not see its side of the chat. */
+export const usePublishWaitingRun = (sessionId: string | undefined, isWaiting: boolean) =>
+  usePublish(waitingRuns, sessionId, isWaiting || undefined)
+export const useWaitingRun = (sessionId: string) => usePublished(waitingRuns, sessionId) === true
+
 const tabs = [
   { id: 'conversation', label: 'Conversation' },
   { id: 'run', label: 'Run' },
@@ -24,10 +32,13 @@ export function ChatWorkspace({
   conversation,
   run,
   active,
+  isWaiting,
 }: {
   conversation: ReactNode
   run: ReactNode
   active: boolean
+  /** The run waits for an answer. */
+  isWaiting: boolean
 }) {
   const element = useRef<HTMLDivElement>(null)
   const [isWide, setWide] = useState(false)
@@ -95,6 +106,7 @@ export function ChatWorkspace({
               className={segmentClass({ active: chosen === tab.id, size: 'md', variant: 'underline' })}
             >
               {tab.label}
+              {isWaiting && tab.id === 'run' && chosen !== 'run' && <Chip tone="warn">Waiting for you</Chip>}
             </button>
           ))}
         </div>

@@ -1,7 +1,6 @@
 import { OPENROUTER_URL } from '../addresses'
-import { isNumber, isText } from '../checks'
+import { isNumber, isText, listOrEmpty } from '../checks'
 import { isRecord, membersOf } from '../is-record'
-import { arrayOrEmpty } from '../lists'
 import type { DeclaredPrices } from './publication'
 import { isSha256 } from './series'
 
@@ -84,7 +83,7 @@ export function summarizeBill(stored: unknown, provider: string | null | undefin
   const amount = money(bill.billed_usd as number)
   const detail = billDetailLine(bill)
   if (bill.status === 'incomplete') {
-    const missing = arrayOrEmpty(bill.missing).length
+    const missing = listOrEmpty(bill.missing).length
     const sentence = `At least ${amount} — ${missing} ${missing === 1 ? 'call' : 'calls'} not found`
     return { amount: `≥ ${amount}`, sentence, tone: 'warn', detail }
   }
@@ -147,7 +146,7 @@ export function providerBillRecord(bill: unknown, nativeVerdictSha256: string): 
 export const hasProviderBill = (bill: unknown): boolean => providerBillRecord(bill, 'a'.repeat(64)) !== null
 
 export function sessionTokenTotals(usage: unknown): PricingTokens | null {
-  const sessions = arrayOrEmpty(membersOf(usage).sessions)
+  const sessions = listOrEmpty(membersOf(usage).sessions)
   if (sessions.length === 0) return null
   const totals: PricingTokens = { promptTokens: 0, cachedTokens: 0, completionTokens: 0 }
   for (const session of sessions) {

@@ -7,5 +7,6 @@ export const familyDisplayNames: Record<BenchmarkFamily, string> = { sb: 'Tarroc
 export const isBenchmarkFamily = (value: unknown): value is BenchmarkFamily =>
   benchmarkFamilies.includes(value as BenchmarkFamily)
 
-export const benchmarkFamilyOf = (scorerVersion: string | null | undefined): BenchmarkFamily =>
-  scorerVersion?.startsWith('forge-') ? 'forge' : 'sb'
+/** The board's versions are another's, and may be no texts. */
+export const benchmarkFamilyOf = (scorerVersion: unknown): BenchmarkFamily =>
+  String(scorerVersion).startsWith('forge-') ? 'forge' : 'sb'

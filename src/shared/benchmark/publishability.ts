@@ -1,7 +1,6 @@
 import { BENCHMARK_BOARD_NAME } from '../addresses'
-import { isBoolean, isListOf, isNumber, isShaped, isText } from '../checks'
+import { isBoolean, isListOf, isNumber, isShaped, isText, listOrEmpty, textsOf } from '../checks'
 import { isRecord, membersOf } from '../is-record'
-import { arrayOrEmpty, textsOf } from '../lists'
 import type { CatalogEntry } from './catalog'
 import type { PublishedEntry } from './publication'
 import { forgeTierKey, rescorableVersions, scorerVersions } from './tiers'
@@ -38,7 +37,7 @@ export function matchBoardBaseline(
 ): { url: string; title: string } | undefined {
   const matches = catalog
     .filter((entry) => entry?.scorerVersion === run.scorerVersion)
-    .flatMap(({ baselines }) => arrayOrEmpty(baselines))
+    .flatMap(({ baselines }) => listOrEmpty(baselines))
     .filter(isRecord)
     .filter(
       ({ model, score, url, startedAt, wallSecs }) =>
@@ -61,7 +60,7 @@ const NEVER_BOUND = 'not exercised: tallyd never bound its port at boot'
 /** Why a graded build has no recording, where its own checks explain that. */
 export function noRecordingReason(scorerVersion: string, verdictChecks: unknown): string | undefined {
   if (!rescorableVersions.includes(scorerVersion)) return
-  const checks = arrayOrEmpty(verdictChecks)
+  const checks = listOrEmpty(verdictChecks)
     .filter(isRecord)
     .map(({ check, tier, score, detail }) => ({ check, tier, score, detail: isText(detail) ? detail : '' }))
   const find = (name: string) => checks.find(({ check }) => check === name)
@@ -136,7 +135,7 @@ export function reliabilityStepProblem(scorerVersion: string, verdict: Benchmark
 
 /** What is said of a build that uses what the benchmark cannot simulate yet: beside its score, and when it is refused. */
 export function holdTexts(verdict: BenchmarkVerdict): { sentence: string; refusal: string } {
-  const missing = arrayOrEmpty(verdict.harness_missing).length
+  const missing = listOrEmpty(verdict.harness_missing).length
   const isOne = missing === 1
   const calls = `${missing || 'some'} Vivod or Jira call${isOne ? '' : 's'}`
   const reason = `the built app uses ${calls} that the benchmark's simulated platform does not support yet`
@@ -197,7 +196,7 @@ export function forgePublishRefusal(result: { scorerVersion?: unknown; verdict?:
     Array.isArray(reasons) &&
     Array.isArray(failedChecksByBand) &&
     isNumber(verdict.rawScore) &&
-    arrayOrEmpty(verdict.checks).length > 0
+    listOrEmpty(verdict.checks).length > 0
   if (!isWhole)
     return 'This Vivod result is missing its score caps, its earned score or its test results. Run the benchmark again to publish.'
   if (scorerVersion.endsWith('-rc'))

@@ -1,6 +1,5 @@
-import { isBoolean, isNumber, isText } from '../checks'
+import { isBoolean, isNumber, isText, listOrEmpty } from '../checks'
 import { isRecord, membersOf } from '../is-record'
-import { arrayOrEmpty } from '../lists'
 
 /** What a scorer writes of a build. It is another's, and old ones are kept for years: every reader tests what it reads. */
 export type BenchmarkVerdict = Record<string, unknown>
@@ -50,7 +49,7 @@ export function summarizeVerdict(verdict: BenchmarkVerdict): VerdictSummary {
     tiers: Object.fromEntries(means.filter((mean): mean is readonly [string, number] => isNumber(mean[1]))),
     verdict: {
       scorerVersion,
-      checks: arrayOrEmpty(verdict.checks),
+      checks: listOrEmpty(verdict.checks),
       tiers: verdict.tiers ?? {},
       ...pick(verdict, ['scoreInner', 'criticalMultiplier', 'core', 'hard'], isNumeric),
       ...pick(verdict, ['calibrated', 'excellent', 'solid'], isFlag),

@@ -1,6 +1,6 @@
 import { isText, listOrEmpty, numberOrZero, textOrEmpty, textOrNull } from '../checks'
 import { isRecord, membersOf } from '../is-record'
-import { plainText } from './plain-text'
+import { plainText } from '../plain-text'
 
 /** For how long a rule holds, as the engine is told it. */
 export type RuleScope =

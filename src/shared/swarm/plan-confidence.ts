@@ -1,6 +1,5 @@
-import { numberOrNull, textOrEmpty } from '../checks'
+import { numberOrNull, textOrEmpty, textsOf } from '../checks'
 import { isRecord } from '../is-record'
-import { textsOf } from '../lists'
 
 /** How sure the planner is of its plan, and why. */
 export interface PlanConfidenceBreakdown {

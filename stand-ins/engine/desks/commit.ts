@@ -18,7 +18,12 @@ export async function commitDesk(dir: string, message: string, without: readonly
       () => true,
       () => false,
     )
-  const paths = ['.', ...[...PASSING, ...without].map((path) => `:(exclude,literal)${path}`)]
+  // What is half written is gone before git has looked at it.
+  const paths = [
+    '.',
+    ':(exclude,glob).swarm/**/.*.tmp',
+    ...[...PASSING, ...without].map((path) => `:(exclude,literal)${path}`),
+  ]
 
   try {
     if (!(await succeeds('rev-parse', '--is-inside-work-tree'))) await git('init', '--quiet')

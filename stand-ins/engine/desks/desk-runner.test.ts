@@ -140,26 +140,35 @@ it('holds a tick when the guard says so, and keeps what it could not tell', asyn
   expect(state('state')).not.toHaveProperty('hold_reason')
 })
 
-it('stages no draft to which a lens objects, and sets several reports under one another', async () => {
-  const surgeons = [{ name: 'sam' }, { name: 'synthesis' }]
-  define({ surgeons, review: { lenses: ['factual', 'voice'] }, post: { command: 'false', approval: 'none' } })
+it('stages no draft to which a lens objects, and posts none that was declined meanwhile', async () => {
+  const surgeons = [{ name: 'sam' }, { name: 'synthesis' }, { name: 'sam' }]
+  // The person agrees while it is being posted.
+  const agree = `echo '{"ts":"2025-01-01","id":"{id}","decision":"approve"}' >> .swarm/vevev/decisions.jsonl`
+  const command = `echo {id} >> tried.txt; ${agree}; exit 1`
+  define({ surgeons, review: { lenses: ['factual', 'voice'] }, post: { command, approval: 'none' } })
   const answer = reporting({ draft: DRAFT })
   respond = (asked) => {
     if (!isReview(asked)) return answer(asked)
     return { text: JSON.stringify(asked.body).includes('Attack its voice') ? 'FAIL\nToo loud.' : 'PASS' }
   }
   const { notes, synthesis } = await tick()
-  expect(notes).toEqual(Array(2).fill(expect.stringMatching(/for Ann was not staged\. voice: Too loud\./)))
+  expect(notes).toEqual(Array(3).fill(expect.stringMatching(/for Ann was not staged\. voice: Too loud\./)))
   expect(synthesis).toMatchObject({
     source: { mode: 'handoff' },
     staged: [],
     handoff: expect.stringContaining('## sam'),
   })
   respond = (asked) => (isReview(asked) ? { text: 'PASS' } : answer(asked))
-  expect((await tick()).synthesis.staged).toHaveLength(2)
-  respond = reporting()
+  expect((await tick()).synthesis.staged).toEqual(['t2-sam', 't2-worker_synthesis', 't2-sam-2'])
+  const rest = reporting()
+  respond = (asked) => {
+    decide('t2-sam', 'decline')
+    return rest(asked)
+  }
   expect((await tick()).posted).toEqual([])
-  expect(state('prepared').map(({ status }: { status: string }) => status)).toEqual(['failed', 'failed'])
+  expect(read('tried.txt')).toBe('t2-worker_synthesis\nt2-sam-2\n')
+  const statuses = state('prepared').map(({ status }: { status: string }) => status)
+  expect(statuses).toEqual(['declined', 'failed', 'failed'])
 })
 
 it('says why it cannot work', async () => {

@@ -17,9 +17,11 @@ const LOOK_MS = 500
 /** Takes the desk for this process, unless another one has it. */
 async function takeLock(desk: Desk) {
   if (!folderInside(desk.dir, ...DESK_STATE_FOLDER)) throw new Error(`${desk.path()} leads out of ${desk.dir}.`)
+  const left = desk.text('lock')
   const running = await readDeskLockPid(desk.dir)
   if (running) throw new Error(`already running (pid ${running})`)
-  desk.remove('lock')
+  // Only the lock that was found dead is taken away, not one that somebody has taken meanwhile.
+  if (desk.text('lock') === left) desk.remove('lock')
   try {
     writeFileSync(desk.path('lock'), String(process.pid), { flag: 'wx' })
   } catch {

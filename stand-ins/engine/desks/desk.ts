@@ -21,6 +21,8 @@ import { parsedJson } from '../../../src/shared/parsed-json.ts'
 
 /** An ask with what the person said, and the tick that was told of it. */
 export type Ask = DeskAsk & { answer?: string; told_tick?: number }
+/** A draft with the tick that was told what the person made of it, and when its post failed. */
+export type Draft = DeskDraft & { told_tick?: number; failed_at?: string }
 
 /** The folder of a desk: what the person and Vesk write there, and what its runner keeps. */
 export class Desk {
@@ -79,7 +81,7 @@ export class Desk {
 
   #json = (name: string): unknown => parsedJson(this.text(name))
 
-  drafts = (): DeskDraft[] => readDrafts(this.#json('prepared.json')) ?? []
+  drafts = (): Draft[] => readDrafts(this.#json('prepared.json')) ?? []
   asks = (): Ask[] => readAsks(this.#json('asks.json')) ?? []
   ledger = () => readLedger(this.#json('ledger.json')) ?? {}
 

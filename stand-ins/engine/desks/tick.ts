@@ -1,13 +1,10 @@
 import { DEFAULT_DOCUMENTS, PENDING_HEADING } from '../../../src/shared/agent-desk/desk-files.ts'
-import type {
-  DeskDraft,
-  DeskLaneReport,
-  VevevManifest,
-  VevevTickRecord,
-} from '../../../src/shared/agent-desk/desk-records.ts'
+import type { DeskLaneReport, VevevManifest, VevevTickRecord } from '../../../src/shared/agent-desk/desk-records.ts'
+import { firstFree } from '../../../src/shared/first-free.ts'
+import { shortened } from '../../../src/shared/shortened.ts'
 import { commitDesk } from './commit.ts'
-import { takeDecisions } from './decisions.ts'
-import type { Ask, Desk } from './desk.ts'
+import { failedNow, takeDecisions } from './decisions.ts'
+import type { Ask, Desk, Draft } from './desk.ts'
 import { DeskWorld } from './desk-world.ts'
 import { defaultModel, extensionsOf, type LaneModel, runLane } from './lane.ts'
 import { lensInstructions, REPORT_REMINDER, workerInstructions, workerTask } from './lane-texts.ts'
@@ -17,6 +14,7 @@ import { environmentPathsInside, type Script, scriptsOf, shellWord } from './scr
 
 const HOLDS = 3
 const LONGEST_RESULT = 4000
+const LONGEST_REASON = 300
 
 type Outcome = 'done' | 'held' | 'failed'
 type Worker = NonNullable<VevevManifest['surgeons']>[number]
@@ -38,6 +36,22 @@ const secondsSince = (start: number) => Math.round((performance.now() - start) /
 /** A key tells the kind of a lane, so a worker whose name would say another kind goes by a longer one. */
 const laneIdOf = (name: string) =>
   /^(orient|synthesis)$|-lens-/.test(name) ? `worker_${name.replaceAll('-lens-', '-lens_')}` : name
+
+/** Two workers may have one name, or none. Their lanes and drafts are still told apart. */
+function laneIdsOf(workers: readonly Worker[]): string[] {
+  const ids: string[] = []
+  for (const { name } of workers) {
+    const wanted = laneIdOf(name || 'general')
+    ids.push(
+      firstFree(
+        wanted,
+        (id) => ids.includes(id),
+        (count) => `${wanted}-${count}`,
+      ),
+    )
+  }
+  return ids
+}
 
 /** One waking of a desk. It ends when the signal says so, and then leaves its record without an outcome. */
 export class Tick {
@@ -113,13 +127,14 @@ export class Tick {
     const script = scriptsOf(manifest, desk.dir)
     await this.#guard(manifest.guard ?? [], script)
     const poll = await this.#poll(manifest.poll ?? [], script)
-    const { asks, drafts, settled } = takeDecisions(desk)
-    const untold = asks.filter(({ status, told_tick }) => status !== 'open' && !told_tick)
+    const { asks, drafts } = takeDecisions(desk)
+    const answered = asks.filter(({ status, told_tick }) => status !== 'open' && !told_tick)
+    const settled = drafts.filter(({ status = '', told_tick }) => Object.hasOwn(SETTLED, status) && !told_tick)
     const notes = desk.notes()
     const news: News = {
       poll,
       notes: notes.map(({ text }) => text).filter(Boolean),
-      answers: [...untold.map(tellAnswer), ...settled],
+      answers: [...answered.map(tellAnswer), ...settled.map(tellDecision)],
     }
 
     let failure: Error | undefined
@@ -127,7 +142,7 @@ export class Tick {
       const delivered = await this.#ask(manifest, news)
       // What no worker has read is told again.
       for (const { name } of notes) desk.remove(name)
-      for (const ask of untold) ask.told_tick = this.#n
+      for (const told of [...answered, ...settled]) told.told_tick = this.#n
       const staged = await this.#review(manifest, delivered)
       this.#synthesize(delivered, staged, asks)
       drafts.push(...staged)
@@ -137,7 +152,7 @@ export class Tick {
     }
     desk.write('asks.json', asks)
     desk.write('prepared.json', drafts)
-    await this.#post(manifest, drafts, script)
+    await this.#post(manifest, script)
     if (failure) throw failure
   }
 
@@ -146,7 +161,8 @@ export class Tick {
     this.#enter('guard')
     for (const command of commands) {
       const { code, output, complaint } = await script(command, this.#signal)
-      if (code === HOLDS) throw new Held(output.split('\n')[0] || `the guard “${command}” asks for it.`)
+      if (code === HOLDS)
+        throw new Held(shortened(output.split('\n')[0]!, LONGEST_REASON, '…') || `the guard “${command}” asks for it.`)
       // Nobody knows what a guard would say that does not run.
       if (code !== 0) throw new Error(`The guard “${command}” failed. ${complaint}`)
     }
@@ -178,10 +194,8 @@ export class Tick {
     const extensions = extensionsOf(world, manifest, (name) =>
       this.#notes.push(`The extension “${name}” is not set up, so its tools were missing.`),
     )
-    const lanes = workers.map((worker) => {
-      const id = laneIdOf(worker.name ?? 'general')
-      return { worker, id, key: `t${this.#n}-${id}` }
-    })
+    const ids = laneIdsOf(workers)
+    const lanes = workers.map((worker, i) => ({ worker, id: ids[i]!, key: `t${this.#n}-${ids[i]}` }))
     for (const { key } of lanes) desk.tell('lane_queued', { key })
 
     const delivered: Delivered[] = []
@@ -245,16 +259,16 @@ export class Tick {
   }
 
   /** Every lens looks at every draft. Those that pass are staged. */
-  async #review({ review, charter = 'CHARTER.md' }: VevevManifest, delivered: Delivered[]): Promise<DeskDraft[]> {
+  async #review({ review, charter = 'CHARTER.md' }: VevevManifest, delivered: Delivered[]): Promise<Draft[]> {
     const desk = this.#desk
     const drafting = delivered.filter(({ report }) => report.draft)
     const lenses = review?.enabled === false ? [] : (review?.lenses ?? [])
     if (drafting.length > 0 && lenses.length > 0) this.#enter('review')
     const world = new DeskWorld()
     const text = desk.readDocument(charter)
-    const staged: DeskDraft[] = []
+    const staged: Draft[] = []
     for (const { id, worker, report } of drafting) {
-      const draft: DeskDraft = {
+      const draft: Draft = {
         id: `t${this.#n}-${id}`,
         tick: this.#n,
         ...report.draft!,
@@ -273,7 +287,7 @@ export class Tick {
     return staged
   }
 
-  async #look(world: DeskWorld, lane: string, lens: string, charter: string, draft: DeskDraft) {
+  async #look(world: DeskWorld, lane: string, lens: string, charter: string, draft: Draft) {
     const desk = this.#desk
     const key = `${lane}-lens-${lens}`
     const chosen = defaultModel(world)
@@ -299,7 +313,7 @@ export class Tick {
   }
 
   /** One report is delivered as it was written; several stand under one another. */
-  #synthesize(delivered: Delivered[], staged: DeskDraft[], asks: Ask[]) {
+  #synthesize(delivered: Delivered[], staged: Draft[], asks: Ask[]) {
     const desk = this.#desk
     this.#enter('synthesis')
     const single = delivered.length === 1 ? delivered[0] : undefined
@@ -329,36 +343,43 @@ export class Tick {
   }
 
   /** Posts what the person approved, or what waits since an earlier tick where nobody has to approve. */
-  async #post({ post }: VevevManifest, drafts: DeskDraft[], script: Script) {
+  async #post({ post }: VevevManifest, script: Script) {
     const command = post?.command?.trim()
-    const isFree = post?.approval === 'none'
-    const ready = drafts.filter(
-      ({ status, tick = 0 }) => status === 'approved' || (isFree && status === 'staged' && tick < this.#n),
-    )
-    if (!command || ready.length === 0) return
-    this.#enter('post')
+    if (!command) return
     const desk = this.#desk
-    const store = (draft: DeskDraft, changed: Partial<DeskDraft>) => {
-      Object.assign(draft, changed)
-      desk.write('prepared.json', drafts)
-    }
-    for (const draft of ready) {
+    const tried = new Set<string>()
+    const isReady = ({ id = '', status, tick }: Draft) =>
+      tick !== this.#n &&
+      !tried.has(id) &&
+      (status === 'approved' || (status === 'staged' && post?.approval === 'none'))
+    for (;;) {
+      this.#signal.throwIfAborted()
+      // The person may have declined one while the lanes worked, or while the draft before it was posted.
+      const { drafts } = takeDecisions(desk)
+      const draft = drafts.find(isReady)
+      if (!draft) return
+      const store = (changed: Partial<Draft>) => {
+        Object.assign(draft, changed)
+        desk.write('prepared.json', drafts)
+      }
+      if (tried.size === 0) this.#enter('post')
       const { id = '', body = '' } = draft
+      tried.add(id)
       const file = `drafts/${id.replace(/[^\w.-]/g, '_')}.md`
       desk.write(file, body)
       const values: Record<string, string> = { '{id}': id, '{file}': desk.path(file) }
       // Whoever ends this process now leaves a draft that is not posted again by itself.
-      store(draft, { status: 'posting', result: undefined })
+      store({ status: 'posting', result: undefined })
       const { code, output, complaint } = await script(
         command.replace(/\{(?:id|file)\}/g, (name) => shellWord(values[name]!)),
         this.#signal,
       )
       if (code === 0) {
-        store(draft, { status: 'posted', posted_tick: this.#n })
+        store({ status: 'posted', posted_tick: this.#n })
         this.#posted.push({ id })
       } else {
-        store(draft, {
-          status: 'failed',
+        store({
+          ...failedNow(),
           result: [output, complaint].filter(Boolean).join('\n').slice(-LONGEST_RESULT),
         })
         this.#notes.push(`The post of ${id} failed.`)
@@ -441,6 +462,10 @@ export const deviceOf = ({ provider, model }: LaneModel) => ({
   weight: 1,
   supervision: false,
 })
+
+/** What the person made of a draft, as the workers are told. */
+const SETTLED: Record<string, string> = { done: 'posted by the person', declined: 'declined' }
+const tellDecision = ({ id, target, status = '' }: Draft) => `The draft ${id} for ${target} was ${SETTLED[status]}.`
 
 function tellAnswer({ question, answer = '', status }: Ask): string {
   if (status === 'answered') return `You asked “${question}”. The answer: “${answer}”`

@@ -199,6 +199,8 @@ test('a pause holds: over a question of its tick, and over the end of the engine
   await start({ goal: 'Go #wait:600000', cadence: { kind: 'every', every: '10m' } })
   await until('running')
   await control('pause')
+  const file = join(engine.root, 'data/engine/loops', sessionId, 'loop.json')
+  await client.until(() => existsSync(file) && readFileSync(file, 'utf8').includes('by_you'))
   engine.process.kill('SIGKILL')
   engine = await engine.restart()
   client = await engine.connect()

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { isText } from '../../../src/shared/checks.ts'
+import { plainText } from '../../../src/shared/plain-text.ts'
 import type { LeversAnswer } from '../../../src/shared/protocol/supervisor.ts'
 import { failed, ok, type Result } from '../../../src/shared/result.ts'
 import {
@@ -10,7 +11,6 @@ import {
   type SupervisorLever,
   SupervisorLevers,
 } from '../../../src/shared/supervisor/levers.ts'
-import { plainText } from '../../../src/shared/supervisor/plain-text.ts'
 import type { World } from '../world/world.ts'
 
 const MOST_U32 = 2 ** 32 - 1

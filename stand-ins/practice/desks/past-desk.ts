@@ -1,6 +1,6 @@
 import { DESK_LANES_FOLDER, DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
-import type { DeskDraft, VevevTickRecord } from '../../../src/shared/agent-desk/desk-records.ts'
-import type { Ask } from '../../engine/desks/desk.ts'
+import type { VevevTickRecord } from '../../../src/shared/agent-desk/desk-records.ts'
+import type { Ask, Draft } from '../../engine/desks/desk.ts'
 import { devices, documents, draftStatuses, ORCHESTRATOR, type PastTick, pastTicks, type Work } from './bakery-desk.ts'
 
 const HOUR_MS = 3_600_000
@@ -14,14 +14,15 @@ const state = (name: string) => [...DESK_STATE_FOLDER, name].join('/')
 export function pastDesk(now = Date.now()): Record<string, string> {
   const files: Record<string, string> = { ...documents }
   const events: string[] = []
-  const drafts: DeskDraft[] = []
-  const ledger = { tick: [] as object[], ask: [] as object[], fact: [] as object[] }
+  const drafts: Draft[] = []
+  const records: VevevTickRecord[] = []
+  const ledger = { tick: [] as { posted: number }[], ask: [] as object[], fact: [] as object[] }
 
   for (const [i, past] of pastTicks.entries()) {
     const tick = i + 1
     const started = now - (pastTicks.length - i) * HOUR_MS + HOUR_MS / 2
     const { record, lines, lanes, staged } = play(tick, past, started)
-    files[state(`ticks/${tick}.json`)] = JSON.stringify(record, null, 1)
+    records.push(record)
     for (const [name, text] of Object.entries(lanes)) files[[...DESK_LANES_FOLDER, name].join('/')] = text
     events.push(...lines)
     drafts.push(...staged)
@@ -42,9 +43,15 @@ export function pastDesk(now = Date.now()): Record<string, string> {
   const last = pastTicks.length
   for (const [i, draft] of drafts.reverse().entries()) {
     draft.status = draftStatuses[i] ?? 'posted'
-    if (draft.status === 'posted') draft.posted_tick = draft.tick! + 1
+    if (draft.status === 'posted') {
+      draft.posted_tick = draft.tick! + 1
+      records[draft.tick!]!.posted!.push({ id: draft.id })
+      ledger.tick[draft.tick!]!.posted++
+    }
+    if (draft.status === 'declined') draft.told_tick = draft.tick! + 1
     if (draft.status === 'failed') draft.result = 'cat: sent.md: Permission denied'
   }
+  for (const record of records) files[state(`ticks/${record.tick}.json`)] = JSON.stringify(record, null, 1)
   const asks: Ask[] = [
     {
       id: 't10-orders-ask',
@@ -76,7 +83,7 @@ export function pastDesk(now = Date.now()): Record<string, string> {
 function play(tick: number, { outcome, summary, works, fact }: PastTick, started: number) {
   const lines: string[] = []
   const lanes: Record<string, string> = {}
-  const staged: DeskDraft[] = []
+  const staged: Draft[] = []
   let moment = started
   const tell = (event: string, facts: object = {}) =>
     lines.push(JSON.stringify({ event, tick, ts: at(moment), ...facts }))
@@ -192,7 +199,7 @@ const OBJECTIVES: Record<Work['worker'], string> = {
   allergens: 'Answer from the recipe card alone, and say how old it is.',
 }
 
-const draftOf = (tick: number, id: string, surgeon: string, name: string, finding: string): DeskDraft => ({
+const draftOf = (tick: number, id: string, surgeon: string, name: string, finding: string): Draft => ({
   id: `t${tick}-${id}`,
   tick,
   kind: 'mail',

@@ -65,7 +65,9 @@ export class RunFolder {
   }
 
   #beat(word = '') {
-    writeWhole(join(dirname(this.#log), 'heartbeat'), word + new Date().toISOString())
+    const folder = dirname(this.#log)
+    // Whoever deletes it ends the build, and not the engine.
+    if (existsSync(folder)) writeWhole(join(folder, 'heartbeat'), word + new Date().toISOString())
   }
 
   event(event: string, fields: Record<string, unknown> = {}) {

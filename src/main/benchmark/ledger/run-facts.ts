@@ -1,9 +1,8 @@
 import { createReadStream } from 'node:fs'
 import { createInterface } from 'node:readline/promises'
 import type { PoolDevice } from '../../../shared/benchmark/result'
-import { isText, numberOrNull, textOrEmpty } from '../../../shared/checks'
+import { isText, listOrEmpty, numberOrNull, textOrEmpty, textsOf } from '../../../shared/checks'
 import { membersOf } from '../../../shared/is-record'
-import { arrayOrEmpty, textsOf } from '../../../shared/lists'
 import { parsedJson } from '../../../shared/parsed-json'
 import { findRunLog } from './run-evidence'
 
@@ -23,7 +22,7 @@ export interface RunFacts {
 }
 
 const modelIdsOf = (list: unknown) =>
-  arrayOrEmpty(list)
+  listOrEmpty(list)
     .map(membersOf)
     .flatMap(({ id, model_id: modelId }) => (isText(modelId) && modelId ? [{ id: textOrEmpty(id), modelId }] : []))
 

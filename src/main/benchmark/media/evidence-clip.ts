@@ -1,9 +1,8 @@
 import { constants } from 'node:fs'
 import { copyFile, readdir, realpath, rm, stat } from 'node:fs/promises'
 import { join, relative } from 'node:path'
-import { isText } from '../../../shared/checks'
+import { isText, listOrEmpty } from '../../../shared/checks'
 import { membersOf } from '../../../shared/is-record'
-import { arrayOrEmpty } from '../../../shared/lists'
 import { realPathInside } from '../../files/guarded-read'
 import { folderInside, writeInside } from '../../files/guarded-write'
 import { type EvidenceVideo, MANIFEST, readStoredManifest } from './media-manifest'
@@ -66,7 +65,7 @@ export async function evidenceClipFor(
   if (video.bytes <= PUBLICATION_LIMIT) return { video, evidence: null }
   const root = await realpath(runDir)
   const manifest = await readStoredManifest(root)
-  const entries = arrayOrEmpty(manifest.videos).map(membersOf)
+  const entries = listOrEmpty(manifest.videos).map(membersOf)
   const at = entries.findIndex(({ sha256 }) => sha256 === video.sha256)
   if (at === -1) throw new Error('The graded clip is not in its media manifest')
   const known = await findStoredClip(root, video, entries[at]!.evidenceClip)

@@ -2,13 +2,12 @@ import { parseReliabilityStep, reliabilityStepProblem } from '../../../shared/be
 import type { BenchmarkResult } from '../../../shared/benchmark/result'
 import { forgeScoreTiers, forgeTierKey } from '../../../shared/benchmark/tiers'
 import { type BenchmarkVerdict, scoreBreakdown } from '../../../shared/benchmark/verdict'
-import { isNumber, isText, numberOrZero } from '../../../shared/checks'
+import { isNumber, isText, listOrEmpty, numberOrZero } from '../../../shared/checks'
 import { isRecord, membersOf } from '../../../shared/is-record'
-import { arrayOrEmpty } from '../../../shared/lists'
 
 /** The tests of a verdict in the short form in which they are published. */
 export const publishedChecks = (verdict: BenchmarkVerdict) =>
-  arrayOrEmpty(verdict.checks).flatMap((entry) => {
+  listOrEmpty(verdict.checks).flatMap((entry) => {
     const { check, tier, score, detail } = membersOf(entry)
     if (!isText(check) || !isText(tier) || !isNumber(score)) return []
     return [{ check: check.slice(0, 60), tier, score, detail: isText(detail) ? detail.slice(0, 220) : '' }]

@@ -2,9 +2,8 @@ import type { BenchmarkShot } from '../../../shared/benchmark/media'
 import type { BenchmarkResult, RunMeta } from '../../../shared/benchmark/result'
 import { forgeTierKey } from '../../../shared/benchmark/tiers'
 import { scoreBreakdown } from '../../../shared/benchmark/verdict'
-import { isBoolean, isNumber, isText, numberOrZero, textItems } from '../../../shared/checks'
+import { isBoolean, isNumber, isText, listOrEmpty, numberOrZero, textItems } from '../../../shared/checks'
 import { isRecord, membersOf } from '../../../shared/is-record'
-import { arrayOrEmpty } from '../../../shared/lists'
 import type { BenchmarkIdentity } from '../ledger/install-identity'
 import { publicationTaskFingerprint } from '../series/task-receipt'
 import { forgePublicationFields, publishedChecks } from './forge-fields'
@@ -77,7 +76,7 @@ export function nodeNameOf(deviceId: string): string {
 }
 
 export const nodesDetailOf = ({ poolDevices }: BenchmarkResult) =>
-  arrayOrEmpty(poolDevices)
+  listOrEmpty(poolDevices)
     .map(membersOf)
     .filter((device): device is { id: string; modelId: string } => isText(device.id) && isText(device.modelId))
     .filter(({ modelId }) => modelId !== '')
@@ -95,7 +94,7 @@ export function scoringFields(result: BenchmarkResult): Record<string, unknown> 
   const { core, hard, rawScore, admission } = verdict
   const composition = { core, journey: meanOf('J'), visual: meanOf('V'), perf: meanOf('P'), hard }
   const checksSummary = publishedChecks(verdict)
-  const repairRounds = arrayOrEmpty(verdict.repairRounds)
+  const repairRounds = listOrEmpty(verdict.repairRounds)
     .map(membersOf)
     .filter(({ round, findings }) => isNumber(round) && isNumber(findings))
     .map(({ round, findings }) => ({ round, findings }))

@@ -1,9 +1,8 @@
 import type { SeriesComparison } from '../../../shared/benchmark/result'
 import { isSha256 } from '../../../shared/benchmark/series'
 import type { BenchmarkVerdict } from '../../../shared/benchmark/verdict'
-import { isText } from '../../../shared/checks'
+import { isText, listOrEmpty } from '../../../shared/checks'
 import { isRecord, membersOf } from '../../../shared/is-record'
-import { arrayOrEmpty } from '../../../shared/lists'
 import { canonicalJson } from './canonical-json'
 
 /** What tells of a build's task, scorer, kit, fixtures and settings. */
@@ -35,7 +34,7 @@ export function identityOf(verdict: BenchmarkVerdict): Record<string, unknown> {
 
 /** The names of all checks, sorted; nothing when there is none, or when they are not whole. */
 export function checkNamesOf({ checks }: BenchmarkVerdict): string[] | undefined {
-  const names = arrayOrEmpty(checks).map((check) => membersOf(check).check)
+  const names = listOrEmpty(checks).map((check) => membersOf(check).check)
   const isWhole =
     names.length > 0 && new Set(names).size === names.length && names.every((name) => isText(name) && name)
   return isWhole ? (names as string[]).sort() : undefined

@@ -30,7 +30,7 @@ export async function forgeInputHash(
 }
 
 /** Of the task that is installed, once each of its files is the one that its receipt names. */
-export async function installedTaskFingerprint(harness: string): Promise<string> {
+async function installedTaskFingerprint(harness: string): Promise<string> {
   const receipt = await readFile(join(harness, 'forge2/release-manifest.json'))
   const { schemaVersion, scorerVersion, family, files } = membersOf(parsedJson(receipt.toString()))
   if (schemaVersion !== 1 || scorerVersion !== 'forge-2.0' || family !== 'forge' || !isRecord(files))

@@ -1,5 +1,4 @@
-import { isText } from '../../../shared/checks'
-import { arrayOrEmpty } from '../../../shared/lists'
+import { isText, listOrEmpty } from '../../../shared/checks'
 import { DesktopCallError } from '../../swarm/desktop-call-error'
 import { isCloudRunId } from '../ledger/run-evidence'
 import { readSessionIndex } from '../ledger/session-index'
@@ -80,4 +79,4 @@ const isDeliveryOf = (event: Params, note: NoteNames) =>
   note.device_id === undefined &&
   event.event === 'user_notes_delivered' &&
   event.run_id === note.run_id &&
-  arrayOrEmpty(event.notes).includes(note.checkpoint_id)
+  listOrEmpty(event.notes).includes(note.checkpoint_id)

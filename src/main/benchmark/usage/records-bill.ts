@@ -1,7 +1,6 @@
 import type { BillingRecord } from '../../../shared/benchmark/billing'
-import { isNumber, isText } from '../../../shared/checks'
+import { isNumber, isText, listOrEmpty } from '../../../shared/checks'
 import { isRecord, membersOf } from '../../../shared/is-record'
-import { arrayOrEmpty } from '../../../shared/lists'
 import type { GenerationRecord } from './generation-records'
 import type { TokenUsageRecord } from './token-usage-record'
 
@@ -27,10 +26,10 @@ const RECORDS_ARE_LATE = [
 /** How many records a bill lacked only because OpenRouter writes them after an answer has ended. */
 export function countMissingAtRunEnd(bill: unknown): number {
   const { missing, incomplete_reasons } = membersOf(bill)
-  const areLate = arrayOrEmpty(incomplete_reasons).every(
+  const areLate = listOrEmpty(incomplete_reasons).every(
     (reason) => isText(reason) && RECORDS_ARE_LATE.some((form) => form.test(reason)),
   )
-  return areLate ? arrayOrEmpty(missing).length : 0
+  return areLate ? listOrEmpty(missing).length : 0
 }
 
 const NANOS = 1_000_000_000

@@ -1,5 +1,5 @@
+import { listOrEmpty } from '../../../shared/checks'
 import { membersOf } from '../../../shared/is-record'
-import { arrayOrEmpty } from '../../../shared/lists'
 import { isTokenCount, sumOf } from './token-usage-record'
 
 /** What the agent counted itself, over all its sessions. */
@@ -10,7 +10,7 @@ export interface CounterTotals {
 }
 
 export function sessionCounterTotals(usage: unknown): CounterTotals | null {
-  const sessions = arrayOrEmpty(membersOf(usage).sessions).map(membersOf)
+  const sessions = listOrEmpty(membersOf(usage).sessions).map(membersOf)
   const countsOf = (name: string) => sessions.map((session) => session[name])
   const prompts = countsOf('accumulated_input_tokens')
   const completions = countsOf('accumulated_output_tokens')

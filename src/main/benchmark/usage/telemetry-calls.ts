@@ -1,9 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join } from 'node:path'
 import type { BenchmarkResult } from '../../../shared/benchmark/result'
-import { isText, textOrNull } from '../../../shared/checks'
+import { isText, listOrEmpty, textOrNull } from '../../../shared/checks'
 import { isRecord, membersOf } from '../../../shared/is-record'
-import { arrayOrEmpty } from '../../../shared/lists'
 import { parsedJson } from '../../../shared/parsed-json'
 import { isTokenCount, LONGEST_MODEL } from './token-usage-record'
 
@@ -60,8 +59,8 @@ export function collectGenerationIds(calls: readonly TelemetryCall[] | null, bil
   const { telemetry, missing } = membersOf(bill)
   const ids = [
     ...(calls ?? []).map(({ responseId }) => responseId),
-    ...arrayOrEmpty(membersOf(telemetry).ids_outside_telemetry),
-    ...arrayOrEmpty(missing).map((entry) => membersOf(entry).id),
+    ...listOrEmpty(membersOf(telemetry).ids_outside_telemetry),
+    ...listOrEmpty(missing).map((entry) => membersOf(entry).id),
   ]
   return [...new Set(ids.filter(isGenerationId))]
 }

@@ -1,6 +1,5 @@
-import { isText } from '../../../shared/checks'
+import { isText, listOrEmpty } from '../../../shared/checks'
 import { membersOf } from '../../../shared/is-record'
-import { arrayOrEmpty } from '../../../shared/lists'
 import { usageRecord } from './model-tallies'
 import { collectGenerationIds, isGenerationId, type TelemetryCall } from './telemetry-calls'
 import {
@@ -85,7 +84,7 @@ export function usageFromRunEndTotals(
   if (!byModel) return null
 
   const unidentified = isRecorded(bill) ? calls.filter(({ responseId }) => !isGenerationId(responseId)).length : 0
-  const missingCalls = arrayOrEmpty(missing).length + unidentified
+  const missingCalls = listOrEmpty(missing).length + unidentified
   const { reasoning } = membersOf(bill.tokens)
   const isSplit = byModel.length === 2 && isTokenCount(reasoning) && reasoning > 0
   const lacking = missingCalls === 1 ? ' 1 call had no record then.' : ` ${missingCalls} calls had no record then.`

@@ -1,7 +1,6 @@
 import { dirname, join } from 'node:path'
-import { isNumber, textOrEmpty, textOrNull } from '../../../shared/checks'
+import { isNumber, listOrEmpty, textOrEmpty, textOrNull, textsOf } from '../../../shared/checks'
 import { isRecord, membersOf } from '../../../shared/is-record'
-import { arrayOrEmpty, textsOf } from '../../../shared/lists'
 import { readPlanConfidenceBreakdown } from '../../../shared/swarm/plan-confidence'
 import type { ClarifyQuestion, SwarmClarify } from '../../../shared/swarm/run-snapshot'
 
@@ -21,7 +20,7 @@ export function readClarify(
   { path, mtime, isAnswered }: { path: string; mtime: number; isAnswered: boolean },
 ): SwarmClarify | null {
   const { questions, plan_confidence, plan_confidence_breakdown } = membersOf(content)
-  const asked = arrayOrEmpty(questions).map(questionOf)
+  const asked = listOrEmpty(questions).map(questionOf)
   const withText = asked.filter(({ question }) => question)
   if (withText.length === 0) return null
   return {

@@ -6,8 +6,8 @@ import {
 } from '../../../shared/benchmark/catalog.ts'
 import { type BenchmarkFamily, benchmarkFamilies, benchmarkFamilyOf } from '../../../shared/benchmark/families.ts'
 import { type BenchmarkSession, benchmarkSessionStartMs } from '../../../shared/benchmark/sessions.ts'
+import { isText, listOrEmpty } from '../../../shared/checks.ts'
 import { isRecord } from '../../../shared/is-record.ts'
-import { arrayOrEmpty } from '../../../shared/lists.ts'
 
 /** One benchmark, with the runs that this machine has made of it. */
 export interface BenchmarkEra {
@@ -32,14 +32,14 @@ export function groupBenchmarkEras(
   const eras = new Map<string, BenchmarkEra>()
   for (const entry of catalog) {
     const { scorerVersion, title } = entry
-    if (!scorerVersion) continue
+    if (!isText(scorerVersion) || !scorerVersion) continue
     eras.set(scorerVersion, {
       scorerVersion,
-      title: title ?? scorerVersion,
+      title: isText(title) ? title : scorerVersion,
       family: catalogEntryFamily(entry),
       current: isFamilyCurrent(entry),
       frozen: entry.frozen === true,
-      baselines: arrayOrEmpty(entry.baselines).filter((row): row is BenchmarkBaseline => isRecord(row)),
+      baselines: listOrEmpty(entry.baselines).filter((row): row is BenchmarkBaseline => isRecord(row)),
       fromCatalog: true,
       sessions: [],
     })

@@ -49,18 +49,18 @@ interface RunSetupProps {
 export function RunSetup(props: RunSetupProps) {
   const { family, eras, isCatalogLoading, isVerified, isRunning, isNew, hasNamedRun } = props
   const section = useRef<HTMLElement>(null)
-  const { key } = useLocation()
+  const { key, search } = useLocation()
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever asks again is led here again
   useEffect(() => {
     if (!isNew) return
     section.current?.scrollIntoView({ block: 'start' })
     section.current?.focus({ preventScroll: true })
-  }, [isNew, key])
+  }, [isNew, key, search])
 
   // What is locked, or is not what the person came for, makes room.
   const [isOpen, setOpen] = useState(true)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each way to the page begins anew
-  useEffect(() => setOpen(isNew || !(isRunning || hasNamedRun)), [key])
+  useEffect(() => setOpen(isNew || !(isRunning || hasNamedRun)), [key, search])
   useEffect(() => {
     if (isRunning) setOpen(false)
   }, [isRunning])

@@ -5,6 +5,7 @@ import {
   validateBenchTitle,
 } from '../../../shared/benchmark/publishability.ts'
 import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
+import { textOrEmpty } from '../../../shared/checks.ts'
 
 /** Why a build cannot be published as it stands; nothing when it can. */
 export function publicationRefusal(
@@ -22,5 +23,11 @@ export function publicationRefusal(
   if (isFrozen) return 'Benchmark frozen — submissions closed'
   if (!isPublishable) return "This run's scored result cannot be published from this machine"
   const refusal = benchmarkFamilyOf(result.scorerVersion) === 'forge' ? forgePublishRefusal(result) : undefined
-  return refusal ?? publishModelIdProblem(result.modelId) ?? validateBenchTitle(title) ?? priceProblem ?? undefined
+  return (
+    refusal ??
+    publishModelIdProblem(textOrEmpty(result.modelId)) ??
+    validateBenchTitle(title) ??
+    priceProblem ??
+    undefined
+  )
 }

@@ -11,6 +11,7 @@ import {
 import type { BenchmarkResult, RoutedResult } from '../../../shared/benchmark/result.ts'
 import { type BenchmarkSession, benchmarkRunKey } from '../../../shared/benchmark/sessions.ts'
 import { formatBenchmarkScore } from '../../../shared/benchmark/titles.ts'
+import { textOrEmpty } from '../../../shared/checks.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
@@ -106,13 +107,15 @@ function PublicationForm({
   const [typed, type] = useTypedTitle(runKey)
   const title = typed ?? suggestion ?? ''
 
+  // A stored result can hold anything.
+  const modelId = textOrEmpty(result.modelId)
   const isBilled = hasProviderBill(result.billedCost)
   const tokens = tokenCountsForPricing(result.modelUsage, result.telemetry)
   const price = usePriceEntry({
     key: runKey,
     billed: isBilled,
-    provider: result.provider,
-    model: result.modelId,
+    provider: textOrEmpty(result.provider),
+    model: modelId,
     isCloud: result.runRoute === 'cloud',
     tokens,
   })
@@ -120,7 +123,7 @@ function PublicationForm({
 
   const isVivod = benchmarkFamilyOf(result.scorerVersion) === 'forge'
   const vivodRefusal = isVivod ? forgePublishRefusal(result) : undefined
-  const modelProblem = publishModelIdProblem(result.modelId)
+  const modelProblem = publishModelIdProblem(modelId)
   const refusal = publicationRefusal(result, {
     ...{ isLive, isFrozen, title, isPublishable: publishable },
     priceProblem: price.problem,
@@ -159,12 +162,7 @@ function PublicationForm({
             error={modelProblem}
           >
             {({ className, ...control }) => (
-              <Input
-                {...control}
-                readOnly
-                value={result.modelId ?? ''}
-                className={cn('bg-qv-surface-2 text-qv-ink-2', className)}
-              />
+              <Input {...control} readOnly value={modelId} className={cn('bg-qv-surface-2 text-qv-ink-2', className)} />
             )}
           </FormField>
           <FormField

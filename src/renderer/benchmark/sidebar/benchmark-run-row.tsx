@@ -30,19 +30,10 @@ export function BenchmarkRunRow({
   onDelete: () => void
 }) {
   const { formatMessage } = useIntl()
-  const { menuAt, openers, closeMenu } = useRowMenu()
+  const { menuAt, openers, closeMenu, item } = useRowMenu()
   const time = formatBenchmarkTime(run.startedAt) ?? run.startedAt
   const build = run.buildIndex && formatMessage(messages.build, { index: run.buildIndex })
 
-  const item = (key: string, label: string, icon: TreeMenuItem['icon'], work: () => void): TreeMenuItem => ({
-    key,
-    label,
-    icon,
-    onClick: () => {
-      closeMenu()
-      work()
-    },
-  })
   const undeletable =
     run.outcome === 'running' ? messages.cannotDeleteRunning : run.runId ? undefined : messages.cannotDeleteNoId
   const items: TreeMenuItem[] = [

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, useState } from 'react'
+import type { TreeMenuItem } from '../kit/tree-context-menu.tsx'
 
 /** The place of a row's context menu while it is open, and what opens it there. */
 export function useRowMenu() {
@@ -17,5 +18,16 @@ export function useRowMenu() {
       setMenuAt({ x: left + 8, y: bottom })
     },
   }
-  return { menuAt, openers, closeMenu: () => setMenuAt(undefined) }
+  const closeMenu = () => setMenuAt(undefined)
+  /** An item that closes the menu and then does its work. */
+  const item = (key: string, label: string, icon: TreeMenuItem['icon'], work: () => void): TreeMenuItem => ({
+    key,
+    label,
+    icon,
+    onClick: () => {
+      closeMenu()
+      work()
+    },
+  })
+  return { menuAt, openers, closeMenu, item }
 }

@@ -17,7 +17,7 @@ export function DeskNoteBox({
   busy: boolean
   onNote: (text: string) => Promise<void>
 }) {
-  const [text, setText] = useTypedText(`${dir} note`)
+  const { text, type, forget } = useTypedText(`${dir} note`)
   const [error, setError] = useState<string>()
   const isReady = !busy && text.trim() !== ''
   const send = async () => {
@@ -25,7 +25,7 @@ export function DeskNoteBox({
     setError(undefined)
     try {
       await onNote(text.trim())
-      setText('')
+      forget(text)
     } catch (reason) {
       setError(errorText(reason))
     }
@@ -39,7 +39,7 @@ export function DeskNoteBox({
         <div className="flex items-center gap-2">
           <Input
             value={text}
-            onChange={({ target }) => setText(target.value)}
+            onChange={({ target }) => type(target.value)}
             onKeyDown={(event) => {
               if (event.key === 'Enter' && !event.nativeEvent.isComposing) void send()
             }}

@@ -35,13 +35,6 @@ function useShownDesk({ rows, loaded, error }: ReturnType<typeof useVevevRoster>
   return (isListed && wanted) || (rows[0]?.dir ?? null)
 }
 
-/** The path as the roster has it: the person may have typed "~". */
-async function fullPathOf(folder: string): Promise<string> {
-  const definition = '/vevev.yaml'
-  const { filePath } = await window.desktopBridge.readFile(folder.replace(/\/+$/, '') + definition)
-  return filePath.slice(0, -definition.length)
-}
-
 /** Runs what the person asked of a desk, and tells when it did not work. */
 function useActions(refresh: () => Promise<void>) {
   const [busy, setBusy] = useState(false)
@@ -188,8 +181,8 @@ export default function VevevWorkView() {
             onClose={() => setCreating(false)}
             onCreated={async (folder) => {
               setCreating(false)
-              const [dir] = await Promise.all([fullPathOf(folder), refreshRoster()])
-              openDeskTick(dir)
+              await refreshRoster()
+              openDeskTick(folder)
             }}
           />
         </Suspense>

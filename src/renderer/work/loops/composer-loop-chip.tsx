@@ -8,10 +8,11 @@ import { requestLoopPanel } from '../../chat/loop/loop-panel-requests.ts'
 import { requestStartLoopDialog } from '../../chat/loop/start-loop-dialog.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { useSecondClock } from '../../foundation/kit/use-second-clock.ts'
-import { focusRing, fontWeight, radii, tabularNums, toneFill } from '../../foundation/look/class-maps.ts'
+import { radii } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useEndedLoopSeen } from './ended-loops.ts'
 import { isLiveLoopStatus } from './loop-facts.ts'
+import { LoopPillButton } from './loop-pill-button.tsx'
 import { loopPill, type Toned } from './loop-words.ts'
 import { loopChipMessages as messages, loopPillMessages as pills } from './messages.ts'
 
@@ -68,25 +69,12 @@ export function ComposerLoopChip() {
     )
   }
   return (
-    <button
-      type="button"
+    <LoopPillButton
+      view={view}
       data-testid="composer-loop-chip"
       data-tour="composer-loop"
-      data-tone={view.tone}
-      title={view.label}
-      aria-label={formatMessage(pills.open, { label: view.label })}
       onClick={() => void requestLoopPanel(sessionId)}
-      className={cn(
-        'inline-flex h-6 min-w-0 max-w-64 items-center gap-1.5 px-2 text-qv-meta [&_svg]:size-3 [&_svg]:shrink-0',
-        fontWeight.semibold,
-        tabularNums,
-        radii.control,
-        toneFill[view.tone],
-        focusRing,
-      )}
-    >
-      <Repeat aria-hidden />
-      <span className="truncate">{view.label}</span>
-    </button>
+      className={cn('h-6 max-w-64 px-2 [&_svg]:size-3', radii.control)}
+    />
   )
 }

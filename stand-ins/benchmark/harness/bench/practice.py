@@ -5,6 +5,7 @@ import json
 import os
 import struct
 import subprocess
+import sys
 import time
 import zlib
 from pathlib import Path
@@ -36,8 +37,11 @@ def next_score(of, default):
 
 
 def reach(of, step):
-    """Stands still before a step for as long as the orders say so."""
-    while orders(of).get("holdAt") == step:
+    """Stands still before a step for as long as the orders say so, and talks as much as they want meanwhile."""
+    while (wanted := orders(of)).get("holdAt") == step:
+        for at in range(int(wanted.get("linesPerSecond", 0) / 20)):
+            print(f"tests/test_payments.py::test_{at} PASSED")
+        sys.stdout.flush()
         time.sleep(0.05)
 
 

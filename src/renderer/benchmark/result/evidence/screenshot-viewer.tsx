@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 import type { BenchmarkShot } from '../../../../shared/benchmark/media.ts'
+import { isMacPlatform } from '../../../foundation/find/shortcut-labels.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Dialog, DialogLayer, DialogPortal, DialogTitle } from '../../../foundation/kit/dialog.tsx'
 import { surfaces, tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
@@ -42,7 +43,13 @@ export function ScreenshotViewer({
           data-testid="screenshot-viewer"
           className={cn('flex h-full w-full max-w-none flex-col', surfaces.page)}
         >
-          <div className="flex flex-wrap items-center gap-2 border-b border-qv-border bg-qv-surface py-2 pr-4 pl-20">
+          <div
+            className={cn(
+              'flex items-center gap-x-2 border-b border-qv-border bg-qv-surface py-2 pr-4',
+              // The window's own buttons stand in that corner.
+              isMacPlatform() ? 'pl-24' : 'pl-4',
+            )}
+          >
             <DialogTitle className="min-w-0 flex-1 truncate">{shot.caption}</DialogTitle>
             <span className={cn(typeScale.meta, tabularNums)}>{`${index + 1} / ${length}`}</span>
             {length > 1 && (

@@ -1,12 +1,11 @@
 import { Fragment } from 'react'
-import { isNumber } from '../../../../shared/checks.ts'
+import { isNumber, listOrEmpty } from '../../../../shared/checks.ts'
 import { isRecord } from '../../../../shared/is-record.ts'
-import { arrayOrEmpty } from '../../../../shared/lists.ts'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { Explained, Note } from './explained.tsx'
 
 const readRounds = (value: unknown) =>
-  arrayOrEmpty(value)
+  listOrEmpty(value)
     .filter(isRecord)
     .flatMap(({ round, findings }) => (isNumber(round) && isNumber(findings) ? [{ round, findings }] : []))
 

@@ -1,7 +1,6 @@
 import { useMemo, useState } from 'react'
 import type { BenchmarkVerdict } from '../../../../shared/benchmark/verdict.ts'
-import { textOrEmpty } from '../../../../shared/checks.ts'
-import { textsOf } from '../../../../shared/lists.ts'
+import { textOrEmpty, textsOf } from '../../../../shared/checks.ts'
 import { CoreBuildComposition } from './core-build-composition.tsx'
 import { FindingsCard } from './findings-card.tsx'
 import { RepairRounds } from './repair-rounds.tsx'

@@ -1,7 +1,6 @@
 import type { BenchmarkVerdict } from '../../../../shared/benchmark/verdict.ts'
-import { isNumber, textOrNull } from '../../../../shared/checks.ts'
+import { isNumber, listOrEmpty, textOrNull } from '../../../../shared/checks.ts'
 import { isRecord } from '../../../../shared/is-record.ts'
-import { arrayOrEmpty } from '../../../../shared/lists.ts'
 import { Disclosure } from '../../../foundation/kit/disclosure.tsx'
 import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
 import { radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
@@ -36,7 +35,7 @@ function CompositionInputs({ verdict, isFirst }: { verdict: BenchmarkVerdict; is
 }
 
 const criticalRowTexts = (rows: unknown) =>
-  arrayOrEmpty(rows)
+  listOrEmpty(rows)
     .filter(isRecord)
     .map(({ check, factor, why }) =>
       [`${textOrNull(check) ?? 'unnamed'}: factor ${isNumber(factor) ? factor : 'unavailable'}`, textOrNull(why)]
@@ -51,7 +50,7 @@ const BLIND_SPOTS = ['probe_unavailable', 'vacuous', 'harness_missing', 'sched_u
 export const Sb7Composition = ({ verdict, isFirst }: { verdict: BenchmarkVerdict; isFirst: boolean }) => (
   <Explained title="Earned score composition">
     <CompositionInputs verdict={verdict} isFirst={isFirst} />
-    {BLIND_SPOTS.filter((name) => arrayOrEmpty(verdict[name]).length > 0).map((name) => (
+    {BLIND_SPOTS.filter((name) => listOrEmpty(verdict[name]).length > 0).map((name) => (
       <Missing key={name}>{`${name.replaceAll('_', ' ')}: ${JSON.stringify(verdict[name])}`}</Missing>
     ))}
   </Explained>

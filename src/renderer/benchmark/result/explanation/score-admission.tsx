@@ -1,6 +1,5 @@
-import { isNumber } from '../../../../shared/checks.ts'
+import { isNumber, textsOf } from '../../../../shared/checks.ts'
 import { isRecord, membersOf } from '../../../../shared/is-record.ts'
-import { textsOf } from '../../../../shared/lists.ts'
 import { MetricTile } from '../metric-tile.tsx'
 import { Explained, Missing, Note } from './explained.tsx'
 import { OutcomeChip } from './outcome-chip.tsx'

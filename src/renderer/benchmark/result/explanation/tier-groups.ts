@@ -1,7 +1,6 @@
 import { type BenchmarkVerdict, readTierWeights } from '../../../../shared/benchmark/verdict.ts'
-import { numberOrNull, textOrEmpty, textOrNull } from '../../../../shared/checks.ts'
+import { listOrEmpty, numberOrNull, textOrEmpty, textOrNull } from '../../../../shared/checks.ts'
 import { isRecord, membersOf } from '../../../../shared/is-record.ts'
-import { arrayOrEmpty } from '../../../../shared/lists.ts'
 import type { ScorerClass } from './scorer-class.ts'
 import { tierOrderOf } from './tier-names.ts'
 
@@ -54,7 +53,7 @@ const readCheck = (value: Record<string, unknown>, scorerClass: ScorerClass): Sc
 /** The tiers that have checks, in their fixed order. */
 export function groupTiers(verdict: BenchmarkVerdict, scorerClass: ScorerClass): TierGroup[] {
   const factsOf = readTierFacts(verdict, scorerClass)
-  const checks = arrayOrEmpty(verdict.checks)
+  const checks = listOrEmpty(verdict.checks)
     .filter(isRecord)
     .map((check) => readCheck(check, scorerClass))
   return tierOrderOf(scorerClass)

@@ -1,5 +1,6 @@
 import CircleCheck from 'lucide-react/icons/circle-check'
 import type { ReactNode } from 'react'
+import { capitalized } from '../../../../shared/title-words.ts'
 import {
   focusRing,
   fontWeight,
@@ -27,8 +28,6 @@ const DESK_STATUS_TONE: Record<string, Tone> = {
   stale: 'err',
   unknown: 'stopped',
 }
-
-const capitalizeFirst = (word: string) => word.slice(0, 1).toUpperCase() + word.slice(1)
 
 const counted = (count: number, one: string, many: string) => (count > 0 ? `${count} ${count === 1 ? one : many}` : '')
 
@@ -104,7 +103,7 @@ export function DeskHero({
               aria-hidden
               className={cn('size-2 shrink-0 rounded-full bg-current', isTickLive(model) && 'animate-qv-live')}
             />
-            {isStale ? 'Stale, no heartbeat' : capitalizeFirst(status)}
+            {isStale ? 'Stale, no heartbeat' : capitalized(status)}
           </div>
           <div
             data-testid="next-tick-countdown"
@@ -133,8 +132,12 @@ export function DeskHero({
         </div>
       </div>
       {holdReason && (
-        <div data-testid="hold-reason" className={cn('px-5 py-2 text-qv-body wrap-anywhere', toneFill.warn)}>
-          Held: {holdReason}
+        <div
+          data-testid="hold-reason"
+          title={holdReason}
+          className={cn('px-5 py-2 text-qv-body wrap-anywhere', toneFill.warn)}
+        >
+          <span className="line-clamp-3">Held: {holdReason}</span>
         </div>
       )}
       {waiting > 0 && (

@@ -13,11 +13,11 @@ import { type Decide, useDecision } from './use-decision.ts'
 /** A question that a tick raised. */
 export function DeskAskItem({ ask, dir, onDecide }: { ask: DeskAsk; dir: string; onDecide: Decide }) {
   const { id = '', tick = 0, question, why } = ask
-  const [answer, setAnswer] = useTypedText(`${dir} ${id}`)
+  const { text: answer, type, forget } = useTypedText(`${dir} ${id}`)
   const { decide, busy, error } = useDecision(id, onDecide)
   const isBlank = answer.trim() === ''
   const send = async (decision: 'reply' | 'dismiss') => {
-    if (await decide(decision, answer)) setAnswer('')
+    if (await decide(decision, answer)) forget(answer)
   }
   return (
     <li data-testid="ask-item" className="flex flex-col gap-2 px-4 py-3">
@@ -32,7 +32,7 @@ export function DeskAskItem({ ask, dir, onDecide }: { ask: DeskAsk; dir: string;
       <div className="flex flex-wrap items-center gap-2">
         <Input
           value={answer}
-          onChange={({ target }) => setAnswer(target.value)}
+          onChange={({ target }) => type(target.value)}
           onKeyDown={(event) => {
             if (event.key === 'Enter' && !event.nativeEvent.isComposing && !isBlank) void send('reply')
           }}

@@ -38,6 +38,7 @@ export function DeskDraftItem({
   const { id = '', tick = 0, kind, target, body = '', status, surgeon, review = [], result } = draft
   const [isExpanded, setExpanded] = useState(false)
   const { decide, busy, error } = useDecision(id, onDecide)
+  const hasText = body.trim() !== ''
   const objections = review.filter(({ verdict }) => verdict !== 'PASS')
   return (
     <li data-testid="draft-item" className="flex flex-col gap-2 px-4 py-3">
@@ -51,23 +52,25 @@ export function DeskDraftItem({
         </span>
         {review.map(({ lens, verdict }, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a lens can look twice
-          <Chip key={i} tone={verdict === 'PASS' ? 'ok' : 'err'}>
+          <Chip key={i} fit tone={verdict === 'PASS' ? 'ok' : 'err'}>
             {lens} {verdict}
           </Chip>
         ))}
       </div>
       <p className={typeScale.meta}>{stateLine(status, rules)}</p>
-      <button
-        type="button"
-        aria-expanded={isExpanded}
-        onClick={() => setExpanded(!isExpanded)}
-        className={cn('-mx-2 px-2 py-1 text-left', radii.control, surfaces.hover, focusRing)}
-      >
-        <span className={cn('wrap-anywhere whitespace-pre-wrap', typeScale.body, !isExpanded && 'line-clamp-3')}>
-          {body}
-        </span>
-      </button>
-      {isExpanded && (
+      {hasText && (
+        <button
+          type="button"
+          aria-expanded={isExpanded}
+          onClick={() => setExpanded(!isExpanded)}
+          className={cn('-mx-2 px-2 py-1 text-left', radii.control, surfaces.hover, focusRing)}
+        >
+          <span className={cn('wrap-anywhere whitespace-pre-wrap', typeScale.body, !isExpanded && 'line-clamp-3')}>
+            {body}
+          </span>
+        </button>
+      )}
+      {(isExpanded || !hasText) && (
         <>
           {objections.map(({ lens, notes }, i) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a lens can look twice

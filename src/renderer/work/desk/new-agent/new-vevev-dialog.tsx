@@ -29,12 +29,13 @@ const linesOf = (text: string) =>
 const nameFromPath = (path: string) =>
   (path.split('/').findLast(Boolean) ?? '').toLowerCase().replace(/[^a-z0-9_-]/g, '-')
 
-/** Checks a new desk and creates it; what is wrong is thrown as a sentence. */
+/** Checks a new desk and creates it, and answers its full path; what is wrong is thrown as a sentence. */
 async function submitNewVevev(dir: string, charter: string, form: NewVevevForm, manifest: string) {
   const problem = newVevevProblem(dir, charter, form)
   if (problem) throw new Error(problem)
   const made = await window.desktopBridge.vevevWorkInit(dir.trim(), manifest, `# Charter\n\n${charter.trim()}\n`)
   if (!made.ok) throw new Error(made.error || 'could not create the agent')
+  return made.dir
 }
 
 /** Defines a new agent with a folder of its own. */
@@ -76,8 +77,7 @@ export default function NewVevevDialog({
     setError(undefined)
     setBusy(true)
     try {
-      await submitNewVevev(dir, charter, form, manifest)
-      onCreated(dir.trim())
+      onCreated(await submitNewVevev(dir, charter, form, manifest))
     } catch (reason) {
       setError(errorText(reason))
     } finally {

@@ -1,7 +1,11 @@
 import { type ReactNode, useId } from 'react'
 import { FormLabel, FormTextArea } from '../../../foundation/kit/form-parts.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
+import { fontWeight } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+
+/** For what names a group, or a control that names itself. */
+export const labelLook = `text-qv-meta text-qv-ink-2 ${fontWeight.medium}`
 
 interface TextFieldProps {
   label: string

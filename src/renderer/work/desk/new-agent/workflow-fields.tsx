@@ -10,7 +10,7 @@ import { radii, surfaces, typeScale } from '../../../foundation/look/class-maps.
 import { cn } from '../../../foundation/look/cn.ts'
 import type { NewVevevForm, NewWorker } from './new-vevev-form.ts'
 import { REVIEW_LENSES } from './new-vevev-form.ts'
-import { TextField } from './text-field.tsx'
+import { labelLook, TextField } from './text-field.tsx'
 import { ToggleButton } from './toggle-button.tsx'
 
 export type FormChange = (changed: Partial<NewVevevForm>) => void
@@ -64,7 +64,7 @@ export function WorkflowFields({
           />
           <Workers workers={form.surgeons} onChange={(surgeons) => change({ surgeons })} />
           <fieldset className="flex min-w-0 flex-col gap-1.5">
-            <legend className="mb-1.5 text-qv-meta text-qv-ink-2">Review lenses — each one attacks every draft</legend>
+            <legend className={cn('mb-1.5', labelLook)}>Review lenses — each one attacks every draft</legend>
             <div className="flex flex-wrap gap-2">
               {REVIEW_LENSES.map((lens) => (
                 <ToggleButton
@@ -127,7 +127,7 @@ function Workers({ workers, onChange }: { workers: readonly NewWorker[]; onChang
     // biome-ignore lint/a11y/useSemanticElements: a legend leaves no room for the button beside it
     <div role="group" aria-labelledby={headingId} className="flex flex-col gap-2">
       <div className="flex items-center justify-between gap-3">
-        <span id={headingId} className="text-qv-meta text-qv-ink-2">
+        <span id={headingId} className={labelLook}>
           Workers — specialist assignments
         </span>
         <Button

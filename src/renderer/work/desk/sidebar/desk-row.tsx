@@ -68,19 +68,10 @@ function statusOf({ row, now, ticks }: DeskRowProps) {
 export function DeskRow(props: DeskRowProps) {
   const { row, isActive, isExpanded, onToggle, onOpen, onAsk, onRemove } = props
   const { formatMessage } = useIntl()
-  const { menuAt, openers, closeMenu } = useRowMenu()
+  const { menuAt, openers, closeMenu, item } = useRowMenu()
   const { dir, exists, state } = row
   const { liveness, word, isTicking, since, dueInMs } = statusOf(props)
 
-  const item = (key: string, label: string, icon: TreeMenuItem['icon'], work: () => void): TreeMenuItem => ({
-    key,
-    label,
-    icon,
-    onClick: () => {
-      closeMenu()
-      work()
-    },
-  })
   const copyPath = () =>
     copyText(dir).then(
       () => toastSuccess(formatMessage(messages.pathCopied)),

@@ -1,19 +1,11 @@
-import Plus from 'lucide-react/icons/plus'
 import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { errorText } from '../../../../shared/error-text.ts'
-import { Button } from '../../../foundation/kit/button.tsx'
-import { SectionHeader } from '../../../foundation/kit/section-header.tsx'
 import { useSecondClock } from '../../../foundation/kit/use-second-clock.ts'
 import { useStartSessionFromPrompt } from '../../../foundation/sessions/use-start-session-from-prompt.ts'
-import {
-  SectionFoldButton,
-  SidebarNavItem,
-  sidebarHintClass,
-  useSectionFolded,
-  useSectionFoldLabel,
-} from '../../../foundation/sidebar/sidebar-kit.tsx'
+import { sidebarHintClass } from '../../../foundation/sidebar/sidebar-kit.tsx'
+import { SidebarPageSection } from '../../../foundation/sidebar/sidebar-page-section.tsx'
 import { toastError } from '../../../foundation/toast/toast.ts'
 import { deskAskPrompt, deskRoute, parseTickParam, VEVEV_WORK_PATH } from '../desk-identity.ts'
 import { refreshRoster, useVevevRoster, type VevevRoster } from '../roster.ts'
@@ -30,50 +22,31 @@ const toggled = (set: ReadonlySet<string>, member: string, isIn = !set.has(membe
   return next
 }
 
+/** Which desks are open, and what was read of them. It outlives a fold of the section. */
+function useOpenDesks() {
+  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set())
+  const [showingAll, setShowingAll] = useState<ReadonlySet<string>>(new Set())
+  return { expanded, setExpanded, showingAll, setShowingAll, ...useDeskTicks() }
+}
+
 /** The agents that wake by themselves, with their ticks. */
 export function VevevWorkSection({ className }: { className?: string }) {
   const { formatMessage } = useIntl()
-  const navigate = useNavigate()
-  const { pathname } = useLocation()
-  const [isFolded, toggleFold] = useSectionFolded('vevev-work')
-  const title = formatMessage(messages.title)
-  const foldLabel = useSectionFoldLabel(isFolded, title)
-  const roster = useVevevRoster(ROSTER_MS)
+  const { rows, loaded } = useVevevRoster(ROSTER_MS)
+  const open = useOpenDesks()
   return (
-    <section data-testid="vevev-work-section" className={className}>
-      <SectionHeader
-        tourId="vevev-work"
-        className="px-2"
-        title={
-          <span className="flex items-center gap-1">
-            <SectionFoldButton collapsed={isFolded} onToggle={toggleFold} label={foldLabel} testId="vevev-work-fold" />
-            <SidebarNavItem
-              label={title}
-              active={pathname === VEVEV_WORK_PATH}
-              onClick={() => navigate(VEVEV_WORK_PATH)}
-              testId="vevev-work-title"
-            />
-          </span>
-        }
-        count={roster.rows.length}
-        right={
-          <Button
-            variant="ghost"
-            size="sm"
-            iconOnly
-            icon={<Plus />}
-            aria-label={formatMessage(messages.newVevev)}
-            title={formatMessage(messages.newVevev)}
-            className="text-qv-accent-text"
-            onClick={() => navigate(`${VEVEV_WORK_PATH}?new=1`)}
-          />
-        }
-      />
-      {!isFolded && roster.loaded && roster.rows.length === 0 && (
-        <p className={sidebarHintClass}>{formatMessage(messages.empty)}</p>
-      )}
-      {!isFolded && roster.rows.length > 0 && <DeskRows roster={roster} />}
-    </section>
+    <SidebarPageSection
+      id="vevev-work"
+      title={formatMessage(messages.title)}
+      path={VEVEV_WORK_PATH}
+      count={rows.length}
+      newLabel={formatMessage(messages.newVevev)}
+      newRoute={`${VEVEV_WORK_PATH}?new=1`}
+      className={className}
+    >
+      {loaded && rows.length === 0 && <p className={sidebarHintClass}>{formatMessage(messages.empty)}</p>}
+      {rows.length > 0 && <DeskRows rows={rows} open={open} />}
+    </SidebarPageSection>
   )
 }
 
@@ -81,15 +54,13 @@ export function VevevWorkSection({ className }: { className?: string }) {
 const RunningDeskRow = (props: Omit<DeskRowProps, 'now'>) => <DeskRow {...props} now={useSecondClock()} />
 const StillDeskRow = (props: Omit<DeskRowProps, 'now'>) => <DeskRow {...props} now={Date.now()} />
 
-function DeskRows({ roster: { rows } }: { roster: VevevRoster }) {
+function DeskRows({ rows, open }: { rows: VevevRoster['rows']; open: ReturnType<typeof useOpenDesks> }) {
   const { formatMessage } = useIntl()
   const navigate = useNavigate()
   const { pathname, search } = useLocation()
   const query = new URLSearchParams(pathname === VEVEV_WORK_PATH ? search : '')
   const activeDesk = query.get('desk')
-  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set())
-  const [showingAll, setShowingAll] = useState<ReadonlySet<string>>(new Set())
-  const { known, load } = useDeskTicks()
+  const { expanded, setExpanded, showingAll, setShowingAll, known, load } = open
   const startFromPrompt = useStartSessionFromPrompt()
 
   // The rows are new with every answer of the roster. The ticks of the desk that is shown follow at that pace, and those

@@ -129,10 +129,18 @@ export function LaneRow({
 const Outcomes = ({ lane: { confidence, verdict, hasDraft, ask, route, error } }: { lane: DeskLane }) => (
   <>
     {confidence !== null && <Chip tone={confidence >= 2 ? 'ok' : 'warn'}>confidence {confidence}</Chip>}
-    {verdict && <Chip tone={verdict === 'PASS' ? 'ok' : 'err'}>{verdict}</Chip>}
+    {verdict && (
+      <Chip fit tone={verdict === 'PASS' ? 'ok' : 'err'}>
+        {verdict}
+      </Chip>
+    )}
     {hasDraft && <Chip tone="accent">draft</Chip>}
     {ask && <Chip tone="warn">asks the human</Chip>}
-    {route && <Chip tone="secondary">route → {route}</Chip>}
+    {route && (
+      <Chip fit tone="secondary">
+        route → {route}
+      </Chip>
+    )}
     {error && <Chip tone="err">failed</Chip>}
   </>
 )

@@ -1,13 +1,13 @@
-import Repeat from 'lucide-react/icons/repeat'
 import { useContext } from 'react'
 import { useIntl } from 'react-intl'
 import { ChatLoopContext } from '../../../chat/loop/chat-loop-context.ts'
 import type { RailPillProps, RailTab } from '../../../chat/rail/rail-tab.ts'
-import { focusRing, fontWeight, radii, tabularNums, toneFill } from '../../../foundation/look/class-maps.ts'
+import { radii } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { loopChipView, useLoopClock } from '../composer-loop-chip.tsx'
 import { useEndedLoopSeen } from '../ended-loops.ts'
-import { loopPillMessages, loopRailMessages as messages } from '../messages.ts'
+import { LoopPillButton } from '../loop-pill-button.tsx'
+import { loopRailMessages as messages } from '../messages.ts'
 import { LoopTab } from './loop-tab.tsx'
 
 const LOADING = { kind: 'loading' } as const
@@ -36,27 +36,14 @@ function LoopRailPill({ ref, panelId, onOpen }: RailPillProps) {
   const view = loopChipView(intl, state, false, useLoopClock(state))
   if (!view || view === 'button') return null
   return (
-    <button
+    <LoopPillButton
       ref={ref}
-      type="button"
+      view={view}
       data-testid="loop-rail-pill"
-      data-tone={view.tone}
-      title={view.label}
-      aria-label={intl.formatMessage(loopPillMessages.open, { label: view.label })}
       aria-expanded={false}
       aria-controls={panelId}
       onClick={onOpen}
-      className={cn(
-        'inline-flex h-7 min-w-0 items-center gap-1.5 px-2.5 text-qv-meta [&>svg]:size-3.5 [&>svg]:shrink-0',
-        fontWeight.semibold,
-        tabularNums,
-        radii.pill,
-        toneFill[view.tone],
-        focusRing,
-      )}
-    >
-      <Repeat aria-hidden />
-      <span className="truncate">{view.label}</span>
-    </button>
+      className={cn('h-7 px-2.5 [&_svg]:size-3.5', radii.pill)}
+    />
   )
 }

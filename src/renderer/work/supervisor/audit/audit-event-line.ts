@@ -1,7 +1,7 @@
 import type { IntlShape } from 'react-intl'
 import { isNumber, isText, numberOrZero } from '../../../../shared/checks.ts'
+import { plainText } from '../../../../shared/plain-text.ts'
 import type { SupervisorAuditEvent } from '../../../../shared/supervisor/audit.ts'
-import { plainText } from '../../../../shared/supervisor/plain-text.ts'
 import { readRuleScope, shortRuleId } from '../../../../shared/supervisor/rule.ts'
 import { leverLabel } from '../levers/lever-label.ts'
 import { localDateTime } from '../local-time.ts'

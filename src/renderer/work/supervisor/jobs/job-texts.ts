@@ -1,6 +1,6 @@
 import type { IntlShape } from 'react-intl'
+import { plainText } from '../../../../shared/plain-text.ts'
 import type { SupervisorCheck, SupervisorJobCard } from '../../../../shared/supervisor/job-card.ts'
-import { plainText } from '../../../../shared/supervisor/plain-text.ts'
 import type { TimelineEntry } from '../../../../shared/supervisor/presence.ts'
 import { overseerDot, toneDot } from '../../../foundation/look/class-maps.ts'
 import { jobStateMessages } from '../messages.ts'

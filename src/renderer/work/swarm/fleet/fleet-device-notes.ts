@@ -1,6 +1,5 @@
-import { isNumber, textItems, textOrAbsent, textOrNull } from '../../../../shared/checks.ts'
+import { isNumber, listOrEmpty, textItems, textOrAbsent, textOrNull } from '../../../../shared/checks.ts'
 import { membersOf } from '../../../../shared/is-record.ts'
-import { arrayOrEmpty } from '../../../../shared/lists.ts'
 import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
 import type { DeviceNote, DeviceNotes } from '../fleet-records.ts'
 import { createLogFold } from '../log-fold.ts'
@@ -109,7 +108,7 @@ type EngineNodes = Map<string, Set<string>>
 /** Who serves with which engine. */
 function collectEngineNodes(nodes: EngineNodes, event: SwarmRunEvent) {
   const pool = event.event === 'run_started' ? event.pool : event.event === 'pool_resolved' && event.devices
-  for (const item of arrayOrEmpty(pool)) {
+  for (const item of listOrEmpty(pool)) {
     const name = nodeNameOf(item)
     const engine = text(membersOf(item).engine, 'lmstudio')
     if (name) nodes.set(engine, (nodes.get(engine) ?? new Set()).add(name))

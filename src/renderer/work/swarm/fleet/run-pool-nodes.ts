@@ -1,6 +1,5 @@
-import { textOrEmpty, textOrNull } from '../../../../shared/checks.ts'
+import { listOrEmpty, textOrEmpty, textOrNull } from '../../../../shared/checks.ts'
 import { membersOf } from '../../../../shared/is-record.ts'
-import { arrayOrEmpty } from '../../../../shared/lists.ts'
 import { createLogFold } from '../log-fold.ts'
 import { modelFamily } from '../texts/pool-canon.ts'
 
@@ -10,7 +9,7 @@ export function nodeNameOf(item: unknown): string {
   return textOrNull(node) ?? modelFamily(textOrEmpty(model_id) || textOrEmpty(id))
 }
 
-const namesIn = (items: unknown) => [...new Set(arrayOrEmpty(items).map(nodeNameOf).filter(Boolean))].sort()
+const namesIn = (items: unknown) => [...new Set(listOrEmpty(items).map(nodeNameOf).filter(Boolean))].sort()
 
 interface Pool {
   resolved: string[] | null

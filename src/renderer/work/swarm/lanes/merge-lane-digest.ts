@@ -1,6 +1,5 @@
-import { textOrEmpty } from '../../../../shared/checks.ts'
+import { listOrEmpty, textOrEmpty } from '../../../../shared/checks.ts'
 import { isRecord } from '../../../../shared/is-record.ts'
-import { arrayOrEmpty } from '../../../../shared/lists.ts'
 import type { LaneDigest } from '../../../../shared/swarm/lane-digest.ts'
 import type { LaneWork } from '../lane-records.ts'
 import { laneWorkOf } from './lane-work.ts'
@@ -53,6 +52,6 @@ export function mergeLaneDigest(
 
 /** Whether a lane's last call runs still. */
 export function isLastCallRunning(digest: LaneDigest | undefined): boolean {
-  const last = arrayOrEmpty(digest?.calls).at(-1)
+  const last = listOrEmpty(digest?.calls).at(-1)
   return isRecord(last) && typeof last.ok !== 'boolean'
 }

@@ -1,6 +1,5 @@
-import { isNumber, isText, numberOrNull, textOrEmpty } from '../../../../shared/checks.ts'
+import { isNumber, isText, listOrEmpty, numberOrNull, textOrEmpty, textsOf } from '../../../../shared/checks.ts'
 import { membersOf } from '../../../../shared/is-record.ts'
-import { arrayOrEmpty, textsOf } from '../../../../shared/lists.ts'
 
 /** Reads the fields of an event, which another program wrote. What is of another type than expected is not there. */
 export interface EventFields {
@@ -12,7 +11,7 @@ export interface EventFields {
   /** A number that is 0 when it is not there. */
   count: (name: string) => number
   isTrue: (name: string) => boolean
-  list: (name: string) => unknown[]
+  list: (name: string) => readonly unknown[]
   texts: (name: string) => string[]
   record: (name: string) => EventFields
   records: (name: string) => EventFields[]
@@ -27,9 +26,9 @@ export function readFields(from: unknown): EventFields {
     number: (name) => numberOrNull(all[name]),
     count: (name) => numberOrNull(all[name]) ?? 0,
     isTrue: (name) => all[name] === true,
-    list: (name) => arrayOrEmpty(all[name]),
+    list: (name) => listOrEmpty(all[name]),
     texts: (name) => textsOf(all[name]),
     record: (name) => readFields(all[name]),
-    records: (name) => arrayOrEmpty(all[name]).map(readFields),
+    records: (name) => listOrEmpty(all[name]).map(readFields),
   }
 }

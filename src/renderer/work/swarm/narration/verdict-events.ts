@@ -1,5 +1,4 @@
-import { isText } from '../../../../shared/checks.ts'
-import { textsOf } from '../../../../shared/lists.ts'
+import { isText, textsOf } from '../../../../shared/checks.ts'
 import type { KnownBug, RunSummary } from '../run-records.ts'
 import { joined, numbered } from '../texts/joined.ts'
 import { plural } from '../texts/plural.ts'

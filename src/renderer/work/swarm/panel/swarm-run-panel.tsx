@@ -1,7 +1,7 @@
 import { memo, useContext, useMemo } from 'react'
+import { usePublishWaitingRun } from '../../../chat/chat-workspace.tsx'
 import { ChatScopeContext } from '../../../chat/controller/chat-scope.ts'
 import { StatusDot } from '../../../foundation/kit/status-dot.tsx'
-import { useSecondClock } from '../../../foundation/kit/use-second-clock.ts'
 import { radii, surfaces, tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { buildWorkBoard } from '../board/build-work-board.ts'
@@ -24,6 +24,7 @@ import { Notice } from './notice.tsx'
 import { isPlanningPhase, PlanningSection } from './planning/planning-section.tsx'
 import { runStanding } from './run-standing.ts'
 import { useFleetView } from './use-fleet-view.ts'
+import { usePanelClock } from './use-panel-clock.ts'
 import { RunResultBanner } from './verdict/run-result-banner.tsx'
 import { WrapUpBanner } from './verdict/wrap-up-banner.tsx'
 
@@ -47,11 +48,11 @@ export function SwarmRunPanel({ workingDir, run: given, className }: SwarmRunPan
 }
 
 function RunCard({ run, workingDir, className }: SwarmRunPanelProps & { run: SwarmRunView }) {
-  const isSeen = useContext(ChatScopeContext)?.isActiveSession !== false
   // Also without news an engine falls silent, and a call goes stale.
-  const now = useSecondClock(isSeen && run.inProgress && !run.heartbeatExited)
+  const now = usePanelClock(run.inProgress && !run.heartbeatExited)
   const standing = runStanding(run, now)
   const { outcome, isStale, isLive, isAsking, silentMs } = standing
+  usePublishWaitingRun(useContext(ChatScopeContext)?.sessionId, isAsking && !isStale)
   const { grouping, history, deviceOrder, status, nodeStatus } = useFleetView(run, now, workingDir)
   const { workingByDevice, alsoRunningByDevice } = grouping
   const [mode, setMode] = useSwarmLogMode()
@@ -66,6 +67,7 @@ function RunCard({ run, workingDir, className }: SwarmRunPanelProps & { run: Swa
     ...Object.values(alsoRunningByDevice).flat(),
     ...Object.values(history).flatMap((entries) => entries.map(({ lane }) => lane)),
   ]
+  const working = Object.keys(workingByDevice).length
   const isAtWork = isLive && !run.held && !isAsking
   const isBusy = (device: string) =>
     Object.hasOwn(workingByDevice, device) ||
@@ -149,9 +151,9 @@ function RunCard({ run, workingDir, className }: SwarmRunPanelProps & { run: Swa
             count={deviceOrder.length}
             right={
               isLive && (
-                <span
-                  className={cn('text-qv-meta', toneText.warn, tabularNums)}
-                >{`${Object.keys(workingByDevice).length} working`}</span>
+                <span className={cn(typeScale.meta, working > 0 && toneText.warn, tabularNums)}>
+                  {`${working} working`}
+                </span>
               )
             }
           />

@@ -1,4 +1,4 @@
-import { textsOf } from '../../../../shared/lists.ts'
+import { textsOf } from '../../../../shared/checks.ts'
 import { humanizeId } from './board-task-label.ts'
 
 /** Where the brief ends and the worker's instructions begin. */

@@ -1,6 +1,5 @@
-import { textOrEmpty } from '../../../../shared/checks.ts'
+import { listOrEmpty, textOrEmpty } from '../../../../shared/checks.ts'
 import { isRecord } from '../../../../shared/is-record.ts'
-import { arrayOrEmpty } from '../../../../shared/lists.ts'
 import type { InflightCall, LaneCall } from '../../../../shared/swarm/lane-digest.ts'
 import { classifyToolCall, type ToolCallKind } from './classify-tool-call.ts'
 import { plural } from './plural.ts'
@@ -41,7 +40,7 @@ export interface SplitCalls {
 
 /** A lane's calls, with those apart that still run, if its engine names them. */
 export function splitLaneCalls(calls?: readonly LaneCall[], inflight?: readonly InflightCall[]): SplitCalls {
-  const all = arrayOrEmpty(calls).filter(isRecord) as LaneCall[]
+  const all = listOrEmpty(calls).filter(isRecord) as LaneCall[]
   if (!Array.isArray(inflight)) return { completed: all, running: [], tallies: tallyToolCalls(all) }
   const running = inflight.filter(isRecord) as InflightCall[]
   const runningIds = new Set(running.map((call) => call.id).filter((id) => id !== undefined))

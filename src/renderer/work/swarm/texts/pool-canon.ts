@@ -1,6 +1,5 @@
-import { textOrEmpty, textOrNull } from '../../../../shared/checks.ts'
+import { listOrEmpty, textOrEmpty, textOrNull } from '../../../../shared/checks.ts'
 import { membersOf } from '../../../../shared/is-record.ts'
-import { arrayOrEmpty } from '../../../../shared/lists.ts'
 import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
 import { createLogFold } from '../log-fold.ts'
 
@@ -23,7 +22,7 @@ export const newPoolCanon = (): PoolCanon => ({
 })
 
 function nameNodes(names: Map<string, string>, items: unknown) {
-  for (const item of arrayOrEmpty(items).map(membersOf)) {
+  for (const item of listOrEmpty(items).map(membersOf)) {
     const id = textOrEmpty(item.id)
     const model = textOrEmpty(item.model_id)
     const node = textOrNull(item.node) ?? modelFamily(model || id)

@@ -1,6 +1,5 @@
-import { numberOrNull } from '../../../../shared/checks.ts'
+import { numberOrNull, textsOf } from '../../../../shared/checks.ts'
 import { membersOf } from '../../../../shared/is-record.ts'
-import { textsOf } from '../../../../shared/lists.ts'
 import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
 import { joined } from './joined.ts'
 import { plural } from './plural.ts'

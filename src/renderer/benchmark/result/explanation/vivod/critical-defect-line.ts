@@ -1,5 +1,4 @@
-import { isNumber, textOrEmpty, textOrNull } from '../../../../../shared/checks.ts'
-import { textsOf } from '../../../../../shared/lists.ts'
+import { isNumber, textOrEmpty, textOrNull, textsOf } from '../../../../../shared/checks.ts'
 import { humanizeCheckName } from '../score-formats.ts'
 
 const CLASSES = new Map([

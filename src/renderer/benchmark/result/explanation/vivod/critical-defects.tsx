@@ -1,8 +1,7 @@
 import CircleAlert from 'lucide-react/icons/circle-alert'
 import type { BenchmarkVerdict } from '../../../../../shared/benchmark/verdict.ts'
-import { isNumber } from '../../../../../shared/checks.ts'
+import { isNumber, listOrEmpty } from '../../../../../shared/checks.ts'
 import { isRecord } from '../../../../../shared/is-record.ts'
-import { arrayOrEmpty } from '../../../../../shared/lists.ts'
 import { toneText, typeScale } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
 import { Explained, Note } from '../explained.tsx'
@@ -13,7 +12,7 @@ import { criticalDefectLine } from './critical-defect-line.ts'
 export function CriticalDefects({ verdict: { critical } }: { verdict: BenchmarkVerdict }) {
   if (!isRecord(critical)) return null
   const { floor, multiplier } = critical
-  const rows = arrayOrEmpty(critical.rows).filter(isRecord)
+  const rows = listOrEmpty(critical.rows).filter(isRecord)
   return (
     <Explained title="× Critical defects">
       <Note>

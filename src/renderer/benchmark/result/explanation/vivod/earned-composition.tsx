@@ -1,7 +1,6 @@
 import type { BenchmarkVerdict } from '../../../../../shared/benchmark/verdict.ts'
-import { isNumber, textOrNull } from '../../../../../shared/checks.ts'
+import { isNumber, listOrEmpty, textOrNull, textsOf } from '../../../../../shared/checks.ts'
 import { isRecord } from '../../../../../shared/is-record.ts'
-import { arrayOrEmpty, textsOf } from '../../../../../shared/lists.ts'
 import { Explained, Missing, Note } from '../explained.tsx'
 import { EarnedPart, FigureTable } from '../figure-table.tsx'
 import { fixed, formatPercent, formatWeight, fourDecimals } from '../score-formats.ts'
@@ -32,7 +31,7 @@ export function EarnedComposition({ verdict }: { verdict: BenchmarkVerdict }) {
   const tiers = weightedVivodTiers(verdict)
   const heaviest = Math.max(...tiers.map(({ weight }) => weight))
   const inputs = inputsText(verdict)
-  const rows = isRecord(verdict.critical) ? arrayOrEmpty(verdict.critical.rows).filter(isRecord) : []
+  const rows = isRecord(verdict.critical) ? listOrEmpty(verdict.critical.rows).filter(isRecord) : []
   return (
     <Explained title="Earned score composition">
       <FigureTable

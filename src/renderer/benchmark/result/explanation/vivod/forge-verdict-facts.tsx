@@ -6,8 +6,7 @@ import {
 import { isForge2 } from '../../../../../shared/benchmark/tiers.ts'
 import { scorerDisplayName } from '../../../../../shared/benchmark/titles.ts'
 import type { BenchmarkVerdict } from '../../../../../shared/benchmark/verdict.ts'
-import { textOrNull } from '../../../../../shared/checks.ts'
-import { arrayOrEmpty } from '../../../../../shared/lists.ts'
+import { listOrEmpty, textOrNull } from '../../../../../shared/checks.ts'
 import { ToneBand } from '../../../status/tone-band.tsx'
 
 interface Fact {
@@ -22,7 +21,7 @@ export function forgeVerdictFacts(verdict: BenchmarkVerdict, scorerVersion: stri
   if (isHeld) facts.push({ tone: 'warn', text: holdTexts(verdict).sentence })
 
   const runtime = textOrNull(verdict.runtime)
-  const isExplained = arrayOrEmpty(verdict.unpublishable_reasons).length > 0
+  const isExplained = listOrEmpty(verdict.unpublishable_reasons).length > 0
   if (verdict.publishable === false && (!isHeld || isExplained)) {
     const reasons = unpublishableReasons(verdict).map(({ what }) => what)
     facts.push({ tone: 'err', text: `Cannot be published: ${reasons.join(' Also: ')}` })

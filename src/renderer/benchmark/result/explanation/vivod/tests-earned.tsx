@@ -1,7 +1,6 @@
 import type { BenchmarkVerdict } from '../../../../../shared/benchmark/verdict.ts'
-import { isNumber } from '../../../../../shared/checks.ts'
+import { isNumber, listOrEmpty } from '../../../../../shared/checks.ts'
 import { isRecord, membersOf } from '../../../../../shared/is-record.ts'
-import { arrayOrEmpty } from '../../../../../shared/lists.ts'
 import { Explained, Missing, Note } from '../explained.tsx'
 import { EarnedPart, FigureTable } from '../figure-table.tsx'
 import { formatWeight } from '../score-formats.ts'
@@ -14,7 +13,7 @@ function excellenceNote(excellence: unknown): string {
   if (!isRecord(excellence)) return ''
   const { fraction, e_mean, conditions } = excellence
   if (!isNumber(fraction) || !isNumber(e_mean)) return ''
-  const { length } = arrayOrEmpty(conditions)
+  const { length } = listOrEmpty(conditions)
   const average = length > 0 ? ` (the average of its ${length} conditions)` : ''
   return `E Excellence is the excellence gate ${fraction.toFixed(4)}${average} × the mean of its tests ${e_mean.toFixed(4)}. `
 }

@@ -1,7 +1,6 @@
 import Gavel from 'lucide-react/icons/gavel'
 import Wrench from 'lucide-react/icons/wrench'
 import { memo, useState } from 'react'
-import { isSameList } from '../../../../../shared/lists.ts'
 import { Chip } from '../../../../foundation/kit/chip.tsx'
 import { ClippedText } from '../../../../foundation/kit/clipped-text.tsx'
 import { StatusDot } from '../../../../foundation/kit/status-dot.tsx'
@@ -14,6 +13,7 @@ import { splitLaneCalls } from '../../texts/lane-calls.ts'
 import { plural } from '../../texts/plural.ts'
 import { besideTitle, FoldingLine, lineDot } from '../folding-line.tsx'
 import { HintTooltip } from '../lanes/hint-tooltip.tsx'
+import { isSameRecord } from '../lanes/is-same-record.ts'
 import { laneSaidText } from '../lanes/lane-texts.ts'
 import { deviceIndex, NodeDot } from '../lanes/node-dot.tsx'
 import { BoardLiveLine } from './board-live-line.tsx'
@@ -37,18 +37,15 @@ function failureOf({ state, lane }: WorkBoardCard, interrupted: boolean): string
   return interrupted || state === 'failed' || state === 'judge_failed' ? (lane?.error?.trim() ?? '') : ''
 }
 
-const isSameRecord = (a: object | undefined, b: object | undefined) =>
-  a === b || (a && b && isSameList(Object.keys(a), Object.keys(b)) && isSameList(Object.values(a), Object.values(b)))
-
 /** The records of a card are new after each read of the run, and mostly say what they said before. */
 function isSameRow(before: BoardRowProps, after: BoardRowProps): boolean {
   const { card, lanelessLane, ...others } = before
   const { card: nextCard, lanelessLane: nextLaneless, ...nextOthers } = after
-  return Boolean(
+  return (
     isSameRecord(others, nextOthers) &&
-      isSameRecord(card.lane, nextCard.lane) &&
-      isSameRecord({ ...card, lane: null }, { ...nextCard, lane: null }) &&
-      isSameRecord(lanelessLane, nextLaneless),
+    isSameRecord(card.lane, nextCard.lane) &&
+    isSameRecord({ ...card, lane: null }, { ...nextCard, lane: null }) &&
+    isSameRecord(lanelessLane, nextLaneless)
   )
 }
 

@@ -1,10 +1,10 @@
 import { isNumber, textOrEmpty } from '../../../../../shared/checks.ts'
 import type { FormingCall } from '../../../../../shared/swarm/lane-digest.ts'
-import { useSecondClock } from '../../../../foundation/kit/use-second-clock.ts'
 import { fontWeight, tabularNums, toneText, typeScale } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
 import { elapsedSince } from '../../texts/elapsed-since.ts'
 import { groupDigits } from '../../texts/group-digits.ts'
+import { usePanelClock } from '../use-panel-clock.ts'
 import { UnfinishedCall } from './call-line.tsx'
 import { toolVerb } from './tool-call-kinds.ts'
 
@@ -44,7 +44,7 @@ function FormingCallRow({ call, now }: { call: FormingCall; now: number }) {
 }
 
 function Ticking({ calls }: { calls: readonly FormingCall[] }) {
-  const now = useSecondClock()
+  const now = usePanelClock()
   return calls.map((call, at) => <FormingCallRow key={call.id ?? at} call={call} now={now} />)
 }
 

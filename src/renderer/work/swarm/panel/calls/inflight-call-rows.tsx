@@ -1,10 +1,10 @@
 import { textOrEmpty } from '../../../../../shared/checks.ts'
 import type { InflightCall } from '../../../../../shared/swarm/lane-digest.ts'
-import { useSecondClock } from '../../../../foundation/kit/use-second-clock.ts'
 import { typeScale } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
 import { classifyToolCall } from '../../texts/classify-tool-call.ts'
 import { elapsedSince } from '../../texts/elapsed-since.ts'
+import { usePanelClock } from '../use-panel-clock.ts'
 import { UnfinishedCall } from './call-line.tsx'
 import { toolVerb } from './tool-call-kinds.ts'
 
@@ -25,7 +25,7 @@ function InflightCallRow({ call, now }: { call: InflightCall; now: number }) {
 }
 
 function Ticking({ calls }: { calls: readonly InflightCall[] }) {
-  const now = useSecondClock()
+  const now = usePanelClock()
   return calls.map((call, at) => <InflightCallRow key={call.id ?? at} call={call} now={now} />)
 }
 

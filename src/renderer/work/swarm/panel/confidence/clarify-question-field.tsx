@@ -1,4 +1,4 @@
-import { useId } from 'react'
+import { useId, useState } from 'react'
 import type { ClarifyQuestion } from '../../../../../shared/swarm/run-snapshot.ts'
 import { Button } from '../../../../foundation/kit/button.tsx'
 import { Input } from '../../../../foundation/kit/input.tsx'
@@ -19,7 +19,9 @@ export function ClarifyQuestionField({
   onAnswer: (answer: string) => void
 }) {
   const labelId = useId()
-  const isOption = options.includes(answer)
+  // Own words may begin as an option does, or read the same for a moment.
+  const [isTyping, setTyping] = useState(false)
+  const isShownAsOption = !isTyping && options.includes(answer)
   return (
     <li className="flex flex-col gap-2">
       <div className="wrap-anywhere">
@@ -50,8 +52,12 @@ export function ClarifyQuestionField({
       <Input
         aria-labelledby={labelId}
         placeholder={options.length > 0 ? 'or type your own…' : 'your answer…'}
-        value={isOption ? '' : answer}
-        onChange={({ target }) => onAnswer(target.value)}
+        value={isShownAsOption ? '' : answer}
+        onChange={({ target }) => {
+          setTyping(true)
+          onAnswer(target.value)
+        }}
+        onBlur={() => setTyping(false)}
       />
     </li>
   )

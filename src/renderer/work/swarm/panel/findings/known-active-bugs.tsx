@@ -9,14 +9,19 @@ import { FindingsSection } from './findings-section.tsx'
 
 const severityTones: Partial<Record<string, Tone>> = { critical: 'err', high: 'warn', medium: 'accent' }
 
-/** What was wrong with the program when the run ended. */
+function explainBugs(verdict: RunVerdict | null): string {
+  // They are known before anybody can say how the run ends.
+  if (!verdict) return 'found so far'
+  return verdict.passed
+    ? 'the run passed — these are what it passed WITH'
+    : `still active when the run ended${renderClassSuffix(verdict, ' — ')}`
+}
+
+/** What is wrong with the program and will not be mended in this run. */
 export function KnownActiveBugs({ bugs, verdict }: { bugs: readonly KnownBug[]; verdict: RunVerdict | null }) {
   if (bugs.length === 0) return null
   const renderClass = verdict?.renderClassKnownBugs ?? 0
-  const explain =
-    verdict && !verdict.passed
-      ? `still active when the run ended${renderClassSuffix(verdict, ' — ')}`
-      : 'the run passed — these are what it passed WITH'
+  const explain = explainBugs(verdict)
   return (
     <FindingsSection
       testId="known-active-bugs"

@@ -104,14 +104,11 @@ function WorkingOn({
   live,
   developer,
   brief,
-  openLabel,
 }: {
   lane: SwarmLane
   live: boolean
   developer: boolean
   brief: string
-  /** Missing for a lane of which there is nothing to see. */
-  openLabel: string | undefined
 }) {
   const title = taskTitle(lane)
   const now = nowLine(lane)
@@ -120,7 +117,7 @@ function WorkingOn({
   const lines = developer ? 5 : 2
   const reveal = { label: 'Working on', text: now, context }
   return (
-    <div className="relative space-y-0.5">
+    <>
       <div className="flex min-w-0 items-center gap-1.5">
         {supervises && <SupervisionMark className={live ? undefined : toneText.stopped} />}
         <ClippedText
@@ -134,7 +131,6 @@ function WorkingOn({
             live && (supervises ? `${toneText.accent} ${fontWeight.semibold}` : fontWeight.medium),
           )}
         />
-        {openLabel && <OpenButton label={openLabel} />}
       </div>
       {developer && <LatestCall lane={lane} />}
       {now &&
@@ -143,7 +139,7 @@ function WorkingOn({
         ) : (
           <ClampedGenerationText text={now} lines={lines} reveal={reveal} />
         ))}
-    </div>
+    </>
   )
 }
 
@@ -174,7 +170,7 @@ function AlsoRunning({
         event.stopPropagation()
         if (written > 0) onOpen()
       }}
-      className={cn('relative flex min-w-0 items-center gap-1.5 text-qv-meta', written === 0 && 'cursor-default')}
+      className={cn('relative mt-1 flex min-w-0 items-center gap-1.5 text-qv-meta', written === 0 && 'cursor-default')}
     >
       <span aria-hidden className="text-qv-ink-3">
         +
@@ -359,38 +355,36 @@ export const FleetNodeRow = memo(function FleetNodeRow({
           isQuiet ? 'col-span-2 col-start-3 row-start-1' : 'col-span-full row-start-2',
         )}
       >
-        {lane ? (
-          <div className="space-y-1">
-            <WorkingOn
-              lane={lane}
-              live={live}
-              developer={developer}
-              brief={planBrief(plan, lane.taskId)}
-              openLabel={canOpen ? `Open the full stream from ${node}` : undefined}
-            />
-            {alsoRunning.map((also) => (
-              <AlsoRunning
-                key={also.taskId}
-                lane={also}
+        <div className="relative flex min-w-0 items-start gap-1.5">
+          <div className="min-w-0 flex-1 space-y-0.5">
+            {lane ? (
+              <WorkingOn lane={lane} live={live} developer={developer} brief={planBrief(plan, lane.taskId)} />
+            ) : (
+              <WhyNothing
                 node={node}
-                brief={planBrief(plan, also.taskId)}
-                onOpen={() => onOpen({ device, taskId: also.taskId })}
+                live={live}
+                status={status}
+                lastNote={lastNote}
+                isBusyUnknown={isBusyUnknown}
+                busyUnknownReason={busyUnknownReason}
               />
-            ))}
+            )}
           </div>
-        ) : (
-          <div className="relative flex min-w-0 items-start gap-1.5">
-            <WhyNothing
+          {/* One button, whatever the node turns to: the focus comes back to it from the inspector. */}
+          {canOpen && (
+            <OpenButton label={lane ? `Open the full stream from ${node}` : `Open the calls ${node} ran this run`} />
+          )}
+        </div>
+        {lane &&
+          alsoRunning.map((also) => (
+            <AlsoRunning
+              key={also.taskId}
+              lane={also}
               node={node}
-              live={live}
-              status={status}
-              lastNote={lastNote}
-              isBusyUnknown={isBusyUnknown}
-              busyUnknownReason={busyUnknownReason}
+              brief={planBrief(plan, also.taskId)}
+              onOpen={() => onOpen({ device, taskId: also.taskId })}
             />
-            {canOpen && <OpenButton label={`Open the calls ${node} ran this run`} />}
-          </div>
-        )}
+          ))}
       </td>
       <Figure
         value={lane?.toolCalls ? String(lane.toolCalls) : ''}

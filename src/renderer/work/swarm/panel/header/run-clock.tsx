@@ -1,13 +1,13 @@
-import { useSecondClock } from '../../../../foundation/kit/use-second-clock.ts'
 import { fontWeight, tabularNums } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
 import type { PhaseTodoStage } from '../../phase-records.ts'
 import { HintTooltip } from '../lanes/hint-tooltip.tsx'
+import { usePanelClock } from '../use-panel-clock.ts'
 import { formatWallClock, timeLeftText } from './time-left.ts'
 
 /** How long a run has gone on, and roughly how long it still will. */
 export function RunClock({ startedAt, phaseTodo }: { startedAt: number | null; phaseTodo: readonly PhaseTodoStage[] }) {
-  const now = useSecondClock()
+  const now = usePanelClock()
   if (startedAt === null) return null
   const elapsed = Math.max(0, now - startedAt) / 60_000
   return (

@@ -1,9 +1,9 @@
 import { formatAgo } from '../../../../../shared/time/durations.ts'
-import { useSecondClock } from '../../../../foundation/kit/use-second-clock.ts'
 import { fontWeight, tabularNums, toneText } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
 import type { SwarmRunView } from '../../run-view.ts'
 import { HintTooltip } from '../lanes/hint-tooltip.tsx'
+import { usePanelClock } from '../use-panel-clock.ts'
 
 /** How many tasks are where, and when the run was last heard of. */
 export function RunCounts({ totals, mtime, isStale }: Pick<SwarmRunView, 'totals' | 'mtime'> & { isStale: boolean }) {
@@ -37,7 +37,7 @@ export function RunCounts({ totals, mtime, isStale }: Pick<SwarmRunView, 'totals
 }
 
 function LastActivity({ at }: { at: number }) {
-  const now = useSecondClock()
+  const now = usePanelClock()
   return (
     <HintTooltip label={`Last activity: ${new Date(at).toLocaleString()}`}>
       <span className="whitespace-nowrap">{formatAgo(at, now)}</span>

@@ -55,21 +55,23 @@ export function SamplingKnobs({
           </Button>
         )}
       </div>
-      <div className="grid grid-cols-5 gap-2">
-        {SWARM_SAMPLING_KNOBS.map(({ id, label, hint }) => (
-          <div key={id} className="flex min-w-0 flex-col gap-0.5">
-            <HintTooltip label={hint}>
-              <span className={cn('w-fit', typeScale.meta)}>{label}</span>
-            </HintTooltip>
-            <SamplingKnobInput
-              id={id}
-              value={value[id]}
-              readOnly={active}
-              placeholder={placeholders[id]}
-              onCommit={(number) => commit(id, number)}
-            />
-          </div>
-        ))}
+      <div className="@container">
+        <div className="grid grid-cols-3 gap-2 @md:grid-cols-5">
+          {SWARM_SAMPLING_KNOBS.map(({ id, label, hint }) => (
+            <div key={id} className="flex min-w-0 flex-col gap-0.5">
+              <HintTooltip label={hint}>
+                <span className={cn('w-fit', typeScale.meta)}>{label}</span>
+              </HintTooltip>
+              <SamplingKnobInput
+                id={id}
+                value={value[id]}
+                readOnly={active}
+                placeholder={placeholders[id]}
+                onCommit={(number) => commit(id, number)}
+              />
+            </div>
+          ))}
+        </div>
       </div>
     </div>
   )

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import type { BenchmarkSession } from '../../../shared/benchmark/sessions.ts'
+import { groupBenchmarkEras } from './group-benchmark-eras.ts'
+import { shownSession } from './shown-session.ts'
+
+const session = (runId: string, scorerVersion: string, startedAt: string, more = {}) =>
+  ({
+    runId,
+    scorerVersion,
+    startedAt: `2026-12-${startedAt}T12:00:00Z`,
+    outcome: 'finished',
+    ...more,
+  }) as BenchmarkSession
+
+const sessions = [
+  session('old', 'sb-7.1', '01'),
+  session('new', 'sb-7.2', '03'),
+  session('two', 'forge-2.0', '02', { seriesId: 'S', buildIndex: 2 }),
+  session('one', 'forge-2.0', '04', { seriesId: 'S', buildIndex: 1 }),
+]
+
+test.each([
+  ['', 'sb', 'new'],
+  ['family=forge', 'forge', 'one'],
+  ['family=none&run=old', 'sb', 'old'],
+  ['era=forge-2.0', 'forge', 'one'],
+  ['era=sb-7.1', 'sb', 'old'],
+  ['series=S', 'forge', 'two'],
+  ['run=gone', 'sb', 'new'],
+  ['new=1', 'sb', undefined],
+])('the address %j', (query, family, runId) => {
+  const shown = shownSession(new URLSearchParams(query), sessions, groupBenchmarkEras(sessions))
+  expect([shown.family, shown.session?.runId]).toEqual([family, runId])
+})
+
+test('what runs comes before what ran', () => {
+  const running = [...sessions, session('live', 'forge-2.0', '02', { outcome: 'running' })]
+  const shown = shownSession(new URLSearchParams('new=1'), running, groupBenchmarkEras(running))
+  expect([shown.family, shown.session?.runId]).toEqual(['forge', 'live'])
+})
+
+test('versions are ordered by their numbers, below the one that is current', () => {
+  const catalog = [
+    { scorerVersion: 'sb-9.0' },
+    { scorerVersion: 'forge-2.0', familyCurrent: true },
+    { scorerVersion: 'sb-10.0' },
+    { scorerVersion: 'sb-7.2', current: true },
+  ]
+  const eras = groupBenchmarkEras(sessions, catalog)
+  expect(eras.map(({ scorerVersion }) => scorerVersion)).toEqual(['sb-7.2', 'sb-10.0', 'sb-9.0', 'sb-7.1', 'forge-2.0'])
+})

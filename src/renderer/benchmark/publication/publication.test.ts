@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
+import { parseDeclaredPrices } from './declared-price-fields.ts'
+import { seriesPublicationNotes } from './publication-notes.ts'
+import { publicationRefusal } from './publication-refusal.ts'
+
+const tokens = { promptTokens: 10, cachedTokens: 0, completionTokens: 5 }
+const RANGE = 'Prices are USD per 1M tokens: a number from 0 to 10,000.'
+
+test.each([
+  [['0,5', '12,5', ''], { inputUsdPerMTok: 0.5, outputUsdPerMTok: 12.5 }],
+  [['1,2500', ',250', '.1'], { inputUsdPerMTok: 1.25, outputUsdPerMTok: 0.25, cachedInputUsdPerMTok: 0.1 }],
+  [['0,125', '10000', ''], { inputUsdPerMTok: 0.125, outputUsdPerMTok: 10_000 }],
+  [['', ' ', ''], null],
+])('prices typed as %j', ([input, output, cached], prices) =>
+  expect(parseDeclaredPrices({ input: input!, output: output!, cached: cached! }, tokens)).toEqual({
+    prices,
+    problem: null,
+  }),
+)
+
+test.each([
+  [['x', '1,250', ''], /^"1,250" could mean 1\.250 or 1250: write it with a point/],
+  [['10001', '1', ''], RANGE],
+  [['-1', '1', ''], RANGE],
+  [['1e3', '1', ''], RANGE],
+  [['', '1', ''], 'Enter both the input and the output price, or leave all price fields empty.'],
+  [['1', '1', ''], /^This run read 4 cached prompt tokens/],
+])('prices that are not taken: %j', ([input, output, cached], problem) => {
+  const read = parseDeclaredPrices({ input: input!, output: output!, cached: cached! }, { ...tokens, cachedTokens: 4 })
+  expect(read).toEqual({ prices: null, problem: expect.stringMatching(problem) })
+})
+
+test('the notes of a pair name its builds, and pass over the one that was there', () => {
+  const notes = seriesPublicationNotes({
+    ...{ ok: true, pair: true, pairWarning: 'The board was slow.' },
+    builds: [
+      { index: 1, ok: true, alreadyLive: true, baseline: true },
+      { index: 2, ok: true, comparisonReceipt: true, coupled: true, operator: 'not-operator' },
+    ],
+  })
+  expect(notes).toEqual([
+    'Both builds of this Vivod 2.0 series were published together, as one entry.',
+    'The board was slow.',
+    'Build 2: Coupled with this setup’s other build: the board shows them as one entry.',
+    'Build 2: The Quorvane operator key was not accepted, so it is listed as a community run.',
+  ])
+})
+
+test('the first reason against a publication is told', () => {
+  const result = { runMeta: {}, modelId: 'kestrel', scorerVersion: 'sb-7.2' } as BenchmarkResult
+  const state = { isLive: false, isFrozen: false, isPublishable: true, title: 'Mine', priceProblem: null }
+  const told = (changed: Partial<typeof state>, of: Partial<BenchmarkResult> = {}) =>
+    publicationRefusal({ ...result, ...of }, { ...state, ...changed })
+  expect(told({})).toBeUndefined()
+  expect(told({ isLive: true, isFrozen: true }, { runMeta: undefined })).toBe('Run the benchmark again to publish')
+  expect(told({ isLive: true, isFrozen: true })).toMatch(/^Publishing waits/)
+  expect(told({ title: ' ' }, { modelId: 'm'.repeat(121) })).toMatch(/120 characters/)
+  expect(told({ title: ' ' })).toMatch(/^Title is required/)
+  expect(told({}, { scorerVersion: 'forge-2.0', verdict: { status: 'held' } })).toMatch(/on hold/)
+})

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import type { ForgeSeries } from '../../../shared/benchmark/series.ts'
+import type { BenchmarkSession } from '../../../shared/benchmark/sessions.ts'
+import { groupSessionsIntoSeries } from './group-sessions-into-series.ts'
+import { liveEntryOf, seriesStillMatches } from './series-publication.ts'
+
+test('a series stands where its first session does, in the order of its builds', () => {
+  const sessions = [
+    { runId: 'A' },
+    { runId: 'S2', seriesId: 'S', buildIndex: 2 },
+    { runId: null, startedAt: 'noon' },
+    { runId: 'S1', seriesId: 'S', buildIndex: 1 },
+  ] as BenchmarkSession[]
+  const groups = groupSessionsIntoSeries(sessions).map(({ key, kind, sessions: own }) => [
+    ...[key, kind],
+    own.map(({ runId }) => runId),
+  ])
+  expect(groups).toEqual([
+    ['A', 'run', ['A']],
+    ['S', 'series', ['S1', 'S2']],
+    ['start-noon', 'run', [null]],
+  ])
+})
+
+const shown = {
+  ...{ id: 's', running: false, stage: 'finished', summary: { count: 2, provisional: false } },
+  builds: [
+    { index: 1, runId: 'a', score: 0.7, comparisonHash: 'h' },
+    { index: 2, runId: 'b', score: 0.8, comparisonHash: 'h' },
+  ],
+} as ForgeSeries
+
+test('a series that has changed is another one', () => {
+  expect(seriesStillMatches(structuredClone(shown), shown)).toBe(true)
+  const [first, second] = shown.builds
+  const changes: Partial<ForgeSeries>[] = [
+    { running: true },
+    { inputHash: 'other' },
+    { summary: { count: 2, provisional: true } },
+    { builds: [first, { ...second, score: 0.81 }] },
+  ]
+  for (const change of changes) expect(seriesStillMatches({ ...shown, ...change }, shown)).toBe(false)
+  expect(seriesStillMatches(null, shown)).toBe(false)
+})
+
+test('a build is live until it is scored again', () => {
+  const session = { runId: 'a', startedAt: 'noon', score: 0.7 } as BenchmarkSession
+  const marks = { a: { url: '/benchmark/1', score: 0.7, rescoredAt: undefined } }
+  expect(liveEntryOf(session, {})).toBeUndefined()
+  expect(liveEntryOf(session, marks)).toMatchObject({ url: '/benchmark/1' })
+  expect(liveEntryOf({ ...session, rescoredAt: '2026-12-26T12:00:00Z' }, marks)).toBeUndefined()
+})

@@ -1,0 +1,31 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { IntlProvider } from 'react-intl'
+import { afterEach, expect, it } from 'vitest'
+import { DeskNoteBox } from './desk-note-box.tsx'
+
+afterEach(cleanup)
+
+it('forgets a note that was sent, but not what was typed meanwhile', async () => {
+  let arrive = () => {}
+  const onNote = () =>
+    new Promise<void>((resolve) => {
+      arrive = resolve
+    })
+  render(
+    <IntlProvider locale="en">
+      <DeskNoteBox dir="/a" busy={false} onNote={onNote} />
+    </IntlProvider>,
+  )
+  const box = screen.getByRole<HTMLInputElement>('textbox')
+  const type = (value: string) => fireEvent.change(box, { target: { value } })
+  const send = () => fireEvent.keyDown(box, { key: 'Enter' })
+  type('Water')
+  send()
+  type('Water, and')
+  await act(async () => arrive())
+  expect(box.value).toBe('Water, and')
+  send()
+  await act(async () => arrive())
+  expect(box.value).toBe('')
+})
