@@ -113,6 +113,23 @@ test('a saved build is scored once more, and loses nothing when that fails', asy
     await expect(header).toContainText('Finished · 74.2%')
   })
 
+  /** What is started asks the board first, which answers only when that was cancelled. */
+  async function cancelEarly(start: () => Promise<unknown>) {
+    order(vesk, { board: { holds: true } })
+    const before = await sessions()
+    const started = start()
+    expect(await page.evaluate(() => window.desktopBridge.benchmarkCancel())).toEqual({ ok: true })
+    order(vesk, {})
+    await started
+    expect(await sessions()).toEqual(before)
+  }
+
+  await test.step('a build that is cancelled before it has begun never was', async () => {
+    const build = () =>
+      page.evaluate(() => window.desktopBridge.benchmarkRun(1, {}).then(String, ({ message }) => message))
+    await cancelEarly(() => expect(build()).resolves.toBe('run cancelled'))
+  })
+
   const rescore = page.getByRole('button', { name: 'Re-score saved build' })
   await test.step('one that is published', async () => {
     const request = { title: 'Kestrel', runKey: runId, declaredPrices: { inputUsdPerMTok: 1, outputUsdPerMTok: 2 } }
@@ -132,6 +149,10 @@ test('a saved build is scored once more, and loses nothing when that fails', asy
     await page.getByRole('button', { name: 'Cancel the run' }).click()
     await expect(rescore).toBeEnabled()
     expect(processesOfHarness(vesk)).toEqual([])
+    expect(await storedResult()).toEqual(before)
+
+    await cancelEarly(() => rescore.click())
+    await expect(band.getByText('Scoring cancelled.', { exact: true })).toBeVisible()
     expect(await storedResult()).toEqual(before)
 
     order(vesk, { scoring: { score: 0.81 } })

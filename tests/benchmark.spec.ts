@@ -75,6 +75,15 @@ test('a build of the fleet, from the button to its score', async ({ vesk }) => {
     expect(first?.dataDir).toMatch(new RegExp(`sessions/${first?.runId}$`))
   })
 
+  await test.step('a harness that is killed ends its run, with all that it had started', async () => {
+    await run.click()
+    await expect(page.getByText('Scorer running')).toBeVisible()
+    const [runner] = vesk.processes().filter((line) => line.includes('run_build'))
+    process.kill(Number.parseInt(runner!, 10), 'SIGKILL')
+    await expect(page.getByTestId('tone-band').getByText('Benchmark did not finish.')).toBeVisible()
+    expect(processesOfHarness(vesk)).toEqual([])
+  })
+
   await test.step('a score that was written when Vesk was killed is found at the next start', async () => {
     order(vesk, { build: { speed: 3, holdAt: 'end', score: 0.618 } })
     await run.click()
@@ -82,13 +91,15 @@ test('a build of the fleet, from the button to its score', async ({ vesk }) => {
     await expect.poll(() => existsSync(join(vesk.home, slot, 'verdict.json'))).toBe(true)
     vesk.kill()
     await vesk.end()
-    order(vesk, { build: { speed: 3, holdAt: 'score' } })
+    expect(processesOfHarness(vesk)).not.toEqual([])
     await vesk.start({ isPractice: true })
     page = await openBenchmark(vesk)
     await expect(page.getByTestId('session-header')).toContainText('Finished · 61.8%')
+    await expect.poll(() => processesOfHarness(vesk)).toEqual([])
   })
 
   await test.step('a quit ends what runs', async () => {
+    order(vesk, { build: { speed: 3, holdAt: 'score' } })
     await page.getByRole('button', { name: 'Run benchmark' }).click()
     await expect(page.getByText('Scorer running')).toBeVisible()
     await vesk.quit()

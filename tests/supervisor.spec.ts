@@ -70,6 +70,10 @@ test('rules, levers and the audit are kept, and nothing changes without a click'
   await expect(first).toContainText('Pick when it ends.')
   await expect(first.getByTestId('supervisor-rule-save')).toBeDisabled()
   await first.getByLabel('Ends at').fill('2090-05-04T12:30')
+  // What is chosen for a rule waits while the person looks something up.
+  await tab(page, 'Audit').click()
+  await tab(page, 'Rules').click()
+  await expect(first.getByLabel('Ends at')).toHaveValue('2090-05-04T12:30')
   await vesk.engine({ do: 'plan', method: `${METHOD}rule/save`, error: { message: 'The disk is full.' } })
   await first.getByTestId('supervisor-rule-save').click()
   await expect(page.getByTestId('supervisor-rules-error')).toHaveText('The engine refused: The disk is full.')
@@ -117,10 +121,15 @@ test('rules, levers and the audit are kept, and nothing changes without a click'
   await expect(page.getByTestId('supervisor-settings-error')).toHaveCount(0)
   await expect(failed).toHaveValue('5')
 
+  const before = await writes(vesk)
+  await page.getByTestId('supervisor-settings-search').fill('confidence floor')
+  const floor = page.getByTestId('supervisor-lever-dropdown')
+  await floor.click()
+  await page.getByRole('menuitemradio', { name: 'off', checked: true }).click()
+  await expect(floor).toBeFocused()
   await page.getByTestId('supervisor-settings-search').fill('barrier off')
   const barrier = leverRow(page, 'barrier_off').getByTestId('supervisor-lever-toggle')
   const reason = page.getByTestId('supervisor-barrier-reason')
-  const before = await writes(vesk)
   await barrier.click()
   await expect(button(reason, 'Turn it off, with this reason')).toBeDisabled()
   await reason.getByRole('textbox').fill('A bench without a disk')
@@ -243,6 +252,7 @@ test('a person sees how jobs stand, who watches them, and lets the overseer take
   await expect(seen('supervision-banner')).toHaveCount(0)
   await page.getByTestId('nav-trees').getByText('Pick-up slots').click()
   await expect(seen('supervision-banner')).toContainText('Supervised by an Dovuziva')
+  await expect(seen('supervision-banner')).toHaveAccessibleName(`Open the job card for ${RUNNING_JOB}`)
   await expect(seen('supervisor-marker')).toHaveAttribute('data-sender', 'overseer')
   await expectAccessible(page)
   await seen('supervision-banner').click()
@@ -310,6 +320,10 @@ test('a person sees how jobs stand, who watches them, and lets the overseer take
   const overflow = () =>
     page.getByTestId('supervisor-jobs-view').evaluate((view) => view.scrollWidth - view.clientWidth)
   expect(await overflow()).toBeLessThanOrEqual(0)
+  const events = [null, { seq: 3, kind: 'steer_sent', data: [] }, { kind: 'guard_error', at: 'noon', actor: 7 }]
+  await vesk.engine({ do: 'plan', method: `${METHOD}events/list`, answer: { events } })
+  await goTo(page, '/supervisor/audit')
+  await expect(page.getByTestId('supervisor-audit-row')).toHaveCount(2)
 })
 
 test('with an engine that is not Vesk’s own everything can be read, and nothing is written', async ({ vesk }) => {

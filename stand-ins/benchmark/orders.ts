@@ -10,7 +10,7 @@ export const practiceFile = (...names: string[]) => join(homedir(), '.practice',
 /** How the next download or request goes. The harness reads the same file for its builds and scorings. */
 export interface Orders {
   download?: { damages?: string; holds?: boolean }
-  board?: { isDown?: boolean; refuses?: string[] }
+  board?: { isDown?: boolean; holds?: boolean; refuses?: string[] }
 }
 
 export function readOrders(): Orders {

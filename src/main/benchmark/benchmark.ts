@@ -4,6 +4,7 @@ import { registerKitChannels } from './harness/kit-channels'
 import { registerMediaChannels } from './media/media-channels'
 import { registerPublicationChannels } from './publication/publication-channels'
 import { cancelBenchmark } from './runner/cancel-benchmark'
+import { endAbandonedRuns } from './runner/end-processes'
 import { runBenchmark } from './runner/run-channel'
 import { retryBenchmarkScoring } from './scoring/retry-scoring'
 import { removeAbandonedFolders } from './series/private-folders'
@@ -30,5 +31,9 @@ export function registerBenchmarkChannels(): void {
   handle('benchmark-read', readLastBenchmark)
   handle('benchmark-run-result', (_event, runKey) => readRoutedResult(runKey))
   handle('benchmark-series', (_event, seriesId) => readForgeSeries(seriesId))
-  setImmediate(removeAbandonedFolders)
+  setImmediate(async () => {
+    // A run that still goes on would write its keys there again.
+    await endAbandonedRuns()
+    await removeAbandonedFolders()
+  })
 }

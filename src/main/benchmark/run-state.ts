@@ -54,6 +54,8 @@ export const runState = {
   activeForgeSeries: null as ForgeSeries | null,
   /** From the first check of a start until its end is recorded. */
   benchmarkLaunching: false,
+  /** What is being prepared is not to be started. */
+  launchCancelled: false,
   /** A new score is taking the place of an old one. */
   benchmarkResultSaving: false,
   toolsInstallInProgress: false,
@@ -63,6 +65,21 @@ export const runState = {
 
 export const isBenchmarkActive = (): boolean =>
   Boolean(runState.activeBenchmarkRun || runState.activeForgeSeries || runState.benchmarkLaunching)
+
+/** Keeps all others from starting until this one is over. */
+export async function whileLaunching<T>(launch: () => Promise<T>): Promise<T> {
+  Object.assign(runState, { benchmarkLaunching: true, launchCancelled: false })
+  try {
+    return await launch()
+  } finally {
+    runState.benchmarkLaunching = false
+  }
+}
+
+/** Fails with this sentence once what is being prepared is not wanted any more. */
+export function demandStillWanted(sentence: string): void {
+  if (runState.launchCancelled || runState.isEnding) throw new Error(sentence)
+}
 
 /** By which the engine's monitor knows the run; before its engine has named it, its folder's name. */
 export const activeBenchmarkRunIds = (): string[] => {

@@ -63,7 +63,8 @@ export async function runDesk(folder: string, { once }: { once: boolean }): Prom
   ]
   try {
     failCutOffPosts(desk)
-    desk.setState({ status: 'starting', phase: 'idle', hold_reason: undefined, devices: devicesNow() })
+    const fresh = { hold_reason: undefined, planner_model: undefined, devices: devicesNow() }
+    desk.setState({ status: 'starting', phase: 'idle', ...fresh })
     await (once ? tickOnce(desk, stop.signal) : keepSchedule(desk, stop.signal))
   } catch (error) {
     if (!stop.signal.aborted) throw error
@@ -90,8 +91,13 @@ function devicesNow() {
 
 async function tickOnce(desk: Desk, signal: AbortSignal) {
   desk.remove('tick-now')
-  const hold_reason = await new Tick(desk, desk.lastTick() + 1, signal).run()
-  desk.setState({ hold_reason })
+  try {
+    const hold_reason = await new Tick(desk, desk.lastTick() + 1, signal).run()
+    desk.setState({ hold_reason })
+  } finally {
+    // Who asks while it runs had not seen yet that it does.
+    desk.remove('tick-now')
+  }
 }
 
 async function keepSchedule(desk: Desk, signal: AbortSignal) {

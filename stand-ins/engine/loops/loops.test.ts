@@ -112,7 +112,9 @@ test('a due tick waits for the person in any chat, runs in one window only, and 
   const turn = client.request('session/prompt', { sessionId: busy, prompt: [{ type: 'text', text: '#hang' }] })
   await client.until(() => client.updates(busy).length > 0)
   await start({ goal: 'Go #done' })
-  expect((await until('waiting_turn')).statusReason).toMatchObject({ kind: 'user_turn', sessionId: busy })
+  const userTurn = { status: 'waiting_turn', statusReason: { kind: 'user_turn', sessionId: busy } }
+  expect(await until('waiting_turn')).toMatchObject(userTurn)
+  expect((await control('tickNow')).loop).toMatchObject(userTurn)
   client.notify('session/cancel', { sessionId: busy })
   await turn
   await client.until(() => dues().length + dues(other).length > 0)
@@ -246,6 +248,8 @@ test('/loop is answered by the engine; a deleted chat has no loop; one that cann
   }
   expect(await say('/loop')).toContain('No loop in this chat.')
   expect(await say('/loop every 10m #done Watch it')).toContain('Loop started')
+  const { session } = await client.call('_marlo/unstable/session/info', { sessionId })
+  expect(session.title).toBe('Watch it')
   expect(await say('/loop every 10m Again')).toContain('has a loop already')
   expect(await say('/loop pause')).toBe('Loop paused before its first tick.')
   expect((await client.call('_marlo/unstable/session_activity/get', {})).looping).toMatchObject([
@@ -256,7 +260,7 @@ test('/loop is answered by the engine; a deleted chat has no loop; one that cann
   const deleted = folderOf(sessionId)
   await client.request('session/delete', { sessionId })
   sessionId = await newChat()
-  mkdirSync(folderOf(sessionId))
+  mkdirSync(folderOf(sessionId), { recursive: true })
   writeFileSync(join(folderOf(sessionId), 'loop.json'), '{"loop":{"id":"lp_')
   engine = await engine.restart()
   client = await engine.connect()

@@ -43,7 +43,7 @@ export class Loops {
     this.#loops = new KeptLoops(world, audience)
     this.offers = new TickOffers(this.#loops, around)
     const onSettled = () => this.offers.lookSoon()
-    this.runs = new TickRuns(this.#loops, { world, turns, nodeName, onBegun: this.offers.taken, onSettled })
+    this.runs = new TickRuns(this.#loops, { world, turns, nodeName, onBegun: this.offers.begun, onSettled })
     turns.watchers.add((session) => this.#followAnswer(session))
     questionsOf(world).watchers.add(() => this.#questionsChanged())
   }
@@ -120,6 +120,9 @@ export class Loops {
     else if (action === 'pause') this.#pause(kept, kept.loop)
     else if (action === 'resume') this.#resume(kept, kept.loop)
     else this.#tickNow(kept, kept.loop)
+    const { status, nextTick } = kept.loop
+    // The answer must not say that a tick starts now when it has to wait.
+    if (status === 'waiting' && nextTick && Date.parse(nextTick.at) <= Date.now()) this.offers.holdBack(kept)
     return this.#answer(kept)
   }
 

@@ -16,7 +16,7 @@ import { tickPrompt } from './tick-prompt.ts'
 const LOOK_MS = 1000
 /** Between two looks the computer can only have slept. */
 const SLEEP_MS = 30_000
-/** A window that neither runs an offered tick nor refuses it by then may be one that runs none. */
+/** A window that neither runs an offered tick nor refuses it by then may be one that runs none, as an app's own is. */
 const SILENT_MS = 20_000
 
 export interface Surroundings {
@@ -38,6 +38,8 @@ export class TickOffers {
   readonly #loops: KeptLoops
   readonly #around: Surroundings
   readonly #offers = new Map<string, Offer>()
+  /** Windows that have let an offer pass. They are asked last. */
+  #silent = new WeakSet<Connection>()
   #timer: NodeJS.Timeout | undefined
   /** None while no loop waits for a time. */
   #lastLook: number | undefined
@@ -90,6 +92,7 @@ export class TickOffers {
 
   /** The window cannot run the tick now, and says so again when its chat is free. */
   refused(sessionId: string, loopId: string, n: number, reason: TickRefusal, by: Connection) {
+    this.#silent.delete(by)
     const kept = this.#loops.of(sessionId)
     const offer = this.#offers.get(sessionId)
     // Another window has it by now, or nobody wants it any more.
@@ -109,18 +112,33 @@ export class TickOffers {
   }
 
   /** The tick has begun. */
-  taken = (sessionId: string) => {
+  begun = (sessionId: string, by: Connection) => {
+    this.#silent.delete(by)
+    this.#forget(sessionId)
+  }
+
+  #forget(sessionId: string) {
     clearTimeout(this.#offers.get(sessionId)?.silence)
     this.#offers.delete(sessionId)
   }
 
   /** A window that has the tick already finds out that nobody wants it any more. */
   withdraw({ sessionId, loop }: KeptLoop) {
-    this.taken(sessionId)
+    this.#forget(sessionId)
     if (loop) loop.offer = null
   }
 
-  #offer(kept: KeptLoop, except?: Connection): boolean {
+  /** Lets a due tick wait while a turn of the person runs, and answers whether one does. */
+  holdBack(kept: KeptLoop): boolean {
+    const first = this.#turnOfPerson()
+    if (!first) return false
+    const { sessionId, name: chat } = namedChat(first.session)
+    this.withdraw(kept)
+    Object.assign(kept.loop!, { status: 'waiting_turn', statusReason: { kind: 'user_turn', sessionId, chat } })
+    return true
+  }
+
+  #offer(kept: KeptLoop): boolean {
     const { sessionId } = kept
     const loop = kept.loop!
     const session = this.#around.world.sessions.get(sessionId)
@@ -132,26 +150,19 @@ export class TickOffers {
       this.#loops.changed(kept)
       return false
     }
-    const first = this.#turnOfPerson()
-    if (first) {
-      const chat = namedChat(first.session)
-      this.withdraw(kept)
-      const statusReason = { kind: 'user_turn', sessionId: chat.sessionId, chat: chat.name }
-      Object.assign(loop, { status: 'waiting_turn', statusReason })
+    if (this.holdBack(kept)) {
       this.#loops.changed(kept)
       return false
     }
-    const to = this.#windowFor(sessionId, except)
+    const to = this.#windowFor(sessionId)
     if (!to) return false
     // The same id, so that a tick that two windows send is one message.
     const known = loop.offer?.n === n ? loop.offer.messageId : undefined
     const messageId = known ?? `looptick_${loop.id}_${n}_${randomUUID()}`
     loop.offer = { n, messageId, offeredAt: timeText(Date.now()) }
     Object.assign(loop, { status: 'waiting', statusReason: null })
-    this.taken(sessionId)
-    const silence = setTimeout(() => {
-      if (this.#around.audience.noticing.length > 1) this.#offer(kept, to)
-    }, SILENT_MS).unref()
+    this.#forget(sessionId)
+    const silence = setTimeout(() => this.#passOn(kept, to), SILENT_MS).unref()
     this.#offers.set(sessionId, { to, silence })
     this.#loops.changed(kept)
     const prompt = tickPrompt(loop, n, session.facts.cwd)
@@ -159,12 +170,22 @@ export class TickOffers {
     return true
   }
 
+  #passOn(kept: KeptLoop, silent: Connection) {
+    const windows = this.#around.audience.noticing
+    if (windows.length < 2) return
+    this.#silent.add(silent)
+    // All are slow, so each gets another try.
+    if (windows.every((client) => this.#silent.has(client))) this.#silent = new WeakSet([silent])
+    this.#offer(kept)
+  }
+
   /** Who shows the chat can also answer its questions. */
-  #windowFor(sessionId: string, except?: Connection): Connection | undefined {
+  #windowFor(sessionId: string): Connection | undefined {
     const { audience, showing } = this.#around
-    const others = audience.noticing.filter((client) => client !== except)
-    const shown = showing(sessionId).find((client) => others.includes(client))
-    return shown ?? others.find((client) => audience.isIn(client, sessionId)) ?? others.at(-1)
+    const awake = audience.noticing.filter((client) => !this.#silent.has(client))
+    const windows = awake.length > 0 ? awake : audience.noticing
+    const shown = showing(sessionId).find((client) => windows.includes(client))
+    return shown ?? windows.find((client) => audience.isIn(client, sessionId)) ?? windows.at(-1)
   }
 
   #turnOfPerson(): Turn | undefined {
@@ -185,7 +206,7 @@ export class TickOffers {
     const windows = this.#around.audience.noticing
     for (const [sessionId, { to }] of this.#offers) {
       if (windows.includes(to)) continue
-      this.taken(sessionId)
+      this.#forget(sessionId)
       const loop = this.#loops.of(sessionId)?.loop
       if (loop?.status === 'waiting_turn') Object.assign(loop, { status: 'waiting', statusReason: null })
     }

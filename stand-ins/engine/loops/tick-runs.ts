@@ -25,7 +25,7 @@ interface Surroundings {
   turns: Turns
   nodeName: (id: string) => string
   /** A tick has begun. */
-  onBegun: (sessionId: string) => void
+  onBegun: (sessionId: string, client: Connection) => void
   /** The loop may have a next tick. */
   onSettled: () => void
 }
@@ -82,7 +82,7 @@ export class TickRuns {
       firstMessageId: ref.messageId,
       wrote: [],
     }
-    onBegun(id)
+    onBegun(id, client)
     // Its log holds the rest. A loop can have thousands of ticks, and travels whole.
     const check = loop.ticks.at(-1)?.check
     if (check) check.outputTail = check.outputTail.trimEnd().split('\n').at(-1)!

@@ -1,3 +1,4 @@
+import { parseLoopCommand } from '../../../src/shared/loops/loop-command.ts'
 import type { ContentItem } from '../../../src/shared/protocol/content.ts'
 import { INVALID_REQUEST } from '../../../src/shared/protocol/json-rpc.ts'
 import type { Audience } from '../audience.ts'
@@ -255,8 +256,13 @@ export class Turns {
     await new Promise((resolve) => setTimeout(resolve, 300))
     this.background.delete(work)
     if (session.facts.title) return
-    const first = session.peek().find(({ update }) => update.sessionUpdate === 'user_message_chunk')?.update
-    const title = first?.sessionUpdate === 'user_message_chunk' ? titleFrom(wordsOf([first.content])) : ''
+    const prompts = session
+      .peek()
+      .flatMap(({ update }) => (update.sessionUpdate === 'user_message_chunk' ? [wordsOf([update.content])] : []))
+    // A command about a loop says nothing of the chat. A loop that begins names it by its goal.
+    const first = prompts.find((text) => !parseLoopCommand(text))
+    if (first === undefined) return
+    const title = titleFrom(first)
     if (title) this.rename(session, title)
     else if (session.facts.provider === PRACTICE) this.rename(session, 'A chat with the practice model')
   }

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { LoopRecord, LoopStatusReason, LoopTick, TickOutcome } from '../../../src/shared/protocol/loops.ts'
 import { loopTemplates } from '../../engine/loops/templates.ts'
 import { writeWhole } from '../../engine/world/saved-file.ts'
+import type { Session } from '../../engine/world/sessions.ts'
 import { name as bakery } from '../everyday/corner-bakery.ts'
 import { name as garden } from '../everyday/garden-notes.ts'
 import { addPastChat, runs } from '../past-chat.ts'
@@ -74,17 +75,30 @@ const playedLoops: PlayedLoop[] = [
 
 const TITLE_OF_UNREADABLE = 'Weigh the bread'
 
-function recordOf(played: PlayedLoop, id: string, messageIds: readonly string[]): LoopRecord {
-  const { goal, template, daysAgo, standing } = played
-  const began = Date.now() - daysAgo * 86_400_000
-  const timeOf = (tick: number, minutes: number) => new Date(began + (tick * 10 + minutes) * 60_000).toISOString()
+const SECONDS_BETWEEN = 600
+const SECONDS_A_TICK = 24
+
+/** Makes the turns of a chat the ticks of a loop, with the loop's cadence between them, and answers their prompts. */
+function makeTicks({ entries }: Session, id: string) {
+  const prompts = entries.filter(({ update }) => update.sessionUpdate === 'user_message_chunk')
+  let n = 0
+  for (const entry of entries) {
+    if (entry === prompts[n]) entry.messageId = `looptick_${id}_${++n}_0`
+    entry.created -= (prompts.length - n) * SECONDS_BETWEEN
+  }
+  return prompts
+}
+
+function recordOf(played: PlayedLoop, id: string, prompts: ReturnType<typeof makeTicks>): LoopRecord {
+  const { goal, template, standing } = played
+  const timeOf = (tick: number, seconds = 0) => new Date((prompts[tick]!.created + seconds) * 1000).toISOString()
   const ticks = played.ticks.map(
     ({ summary, nextStep, outcome = { kind: 'progress' } }, at): LoopTick => ({
       n: at + 1,
       origin: at === 0 ? 'first' : 'cadence',
-      startedAt: timeOf(at, 0),
-      endedAt: timeOf(at, 2),
-      firstMessageId: messageIds[at]!,
+      startedAt: timeOf(at),
+      endedAt: timeOf(at, SECONDS_A_TICK),
+      firstMessageId: prompts[at]!.messageId,
       ...(summary && { report: { verdict: 'progress', summary, nextStep } }),
       outcome,
       wrote: [],
@@ -96,8 +110,8 @@ function recordOf(played: PlayedLoop, id: string, messageIds: readonly string[])
     steps: loopTemplates.find((known) => known.id === template)?.steps ?? '',
     cadence: { kind: 'every', every: '10m' },
     stateFile: `.marlo/loops/${template}/NOW.md`,
-    createdAt: timeOf(0, 0),
-    startedAt: timeOf(0, 0),
+    createdAt: timeOf(0),
+    startedAt: timeOf(0),
   }
 }
 
@@ -120,14 +134,7 @@ export const loops: Share = {
         turns: ticks.map(({ summary }) => [goal, runs('Look around', 'ls', 'notes.md'), summary || 'I stop here.']),
       })
       const id = `lp_0000000${at + 1}`
-      // The prompts of these turns are ticks.
-      const prompts = session.entries.filter(({ update }) => update.sessionUpdate === 'user_message_chunk')
-      for (const [n, entry] of prompts.entries()) entry.messageId = `looptick_${id}_${n + 1}_0`
-      const loop = recordOf(
-        played,
-        id,
-        prompts.map(({ messageId }) => messageId),
-      )
+      const loop = recordOf(played, id, makeTicks(session, id))
       keep(session.facts.id, JSON.stringify({ loop }))
       record.value.loops[session.facts.id] = loop
     }

@@ -3,6 +3,7 @@ import type { CatalogAnswer, CatalogEntry } from '../../../shared/benchmark/cata
 import { isText } from '../../../shared/checks'
 import { errorText } from '../../../shared/error-text'
 import { isRecord, membersOf } from '../../../shared/is-record'
+import { parsedJson } from '../../../shared/parsed-json'
 import { benchmarkRecordsDir } from '../folders'
 import { readRecordFile, writeRecordFile } from '../ledger/record-files'
 import { surroundings } from '../surroundings'
@@ -28,7 +29,7 @@ export async function fetchBenchmarkCatalog(): Promise<Catalog & { ok: true }> {
     signal: AbortSignal.timeout(PATIENCE_MS),
   })
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`)
-  const benchmarks = entriesOf(membersOf(await answer.json()).benchmarks)
+  const benchmarks = entriesOf(membersOf(parsedJson(await answer.text())).benchmarks)
   if (!benchmarks) throw new Error('catalog response carried no benchmarks array')
   const fetchedAt = new Date().toISOString()
   writeRecordFile(catalogPath(), { fetchedAt, benchmarks })

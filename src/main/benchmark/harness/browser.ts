@@ -6,6 +6,7 @@ import { type TierKey, tierOf } from '../../../shared/benchmark/tiers'
 import { membersOf } from '../../../shared/is-record'
 import { parsedJson } from '../../../shared/parsed-json'
 import { resourceFolder } from '../../system/application-resources'
+import { endWithVesk } from '../../system/end-with-vesk'
 import { findBenchmarkHarness } from './find-harness'
 
 const PATIENCE_MS = 45_000
@@ -52,6 +53,7 @@ export async function preflightBenchmarkBrowser(tierKey: TierKey, node: string):
 function runBriefly(program: string, words: string[], env: NodeJS.ProcessEnv) {
   return new Promise<{ code: number | null; output: string; complaints: string }>((resolve, reject) => {
     const child = spawn(program, words, { env, stdio: ['ignore', 'pipe', 'pipe'] })
+    endWithVesk(child)
     let [output, complaints] = ['', '']
     child.stdout.setEncoding('utf8').on('data', (text) => {
       output += text

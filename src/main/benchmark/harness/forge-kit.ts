@@ -5,6 +5,7 @@ import { isBoolean, isNumber, isText, textsOf } from '../../../shared/checks'
 import { errorText } from '../../../shared/error-text'
 import { membersOf } from '../../../shared/is-record'
 import { parsedJson } from '../../../shared/parsed-json'
+import { endWithVesk } from '../../system/end-with-vesk'
 import { benchmarkWorkDir } from '../folders'
 import type { BenchmarkTools } from '../tools/check-tools'
 
@@ -32,10 +33,11 @@ function runPython(harness: string, tools: BenchmarkTools, words: string[]): Pro
   }
   const options = { cwd: join(harness, 'bench'), env, maxBuffer: 8 * 1024 * 1024 }
   return new Promise((resolve, reject) => {
-    execFile(tools.python, words, options, (error: ExecFileException | null, stdout, stderr) => {
+    const child = execFile(tools.python, words, options, (error: ExecFileException | null, stdout, stderr) => {
       if (!error) return resolve(stdout)
       reject(new Error(stderr.trim().split('\n').slice(-6).join('\n') || error.message))
     })
+    endWithVesk(child)
   })
 }
 

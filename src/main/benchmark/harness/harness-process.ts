@@ -7,6 +7,7 @@ import { finished } from 'node:stream/promises'
 import type { powerSaveBlocker } from 'electron'
 import type { OutputStream } from '../../../shared/benchmark/activity'
 import { mainLog } from '../../log/main-log'
+import { endLeftovers } from '../runner/end-processes'
 
 /** A harness child: nothing goes in, and both streams come out. */
 export type HarnessChild = ChildProcessByStdio<null, Readable, Readable>
@@ -94,8 +95,8 @@ export function followHarnessOutput(child: HarnessChild, logPath: string, listen
   }
 }
 
-/** How a child ended. One that could not be started has an error. */
-export const endOf = (child: ChildProcess) =>
+/** How a child ended that works in a folder, once nothing of it is left. One that could not be started has an error. */
+export const endOf = (child: ChildProcess, workdir: string) =>
   new Promise<{ code: number | null; error?: Error }>((resolve) => {
     let error: Error | undefined
     child.once('error', (reason) => {
@@ -103,5 +104,6 @@ export const endOf = (child: ChildProcess) =>
       // It never ran, so nothing else is heard of it.
       if (!child.pid) resolve({ code: null, error })
     })
+    child.once('exit', () => void endLeftovers(child.pid!, workdir))
     child.once('close', (code) => resolve({ code, error }))
   })

@@ -7,7 +7,7 @@ import { isText } from '../../../shared/checks'
 import { benchmarkRecordsDir } from '../folders'
 import { readRunShots, writeShotSnapshot } from '../media/run-shots'
 import { buildBenchmarkResult, type ScoredBuild } from './build-result'
-import { readRecordFile } from './record-files'
+import { readRecordInside } from './record-files'
 import { updateSessionByLaunchKey } from './session-index'
 import { type BenchmarkSessionRow, type LaunchKey, sessionRunFolder } from './session-rows'
 import { readLatestResult, readRunResult, writeLatestResult, writeRunResult } from './stored-results'
@@ -32,16 +32,17 @@ export function recordScore({ verdict, launchKey, sessionRunId, finishedAt }: Fi
 /** Records a scored build. Its row is written first, so that it has its score also when the result cannot be saved. */
 export async function finishBenchmarkBuild(build: FinishedBuild): Promise<BenchmarkResult> {
   const result = await buildBenchmarkResult(build)
-  await keepShots(build.evidenceWorkdir ?? build.workdir)
+  // No moment may come at which the latest result has another's pictures.
+  await rm(shotSnapshotFolder(), { recursive: true, force: true }).catch(() => {})
   recordScore(build)
   writeRunResult(benchmarkRunKey({ runId: build.sessionRunId, startedAt: build.startedAt }), result)
   writeLatestResult(result)
+  await keepShots(build.evidenceWorkdir ?? build.workdir)
   return result
 }
 
 async function keepShots(runFolder: string): Promise<void> {
   try {
-    await rm(shotSnapshotFolder(), { recursive: true, force: true })
     await writeShotSnapshot(shotSnapshotFolder(), await readRunShots(runFolder))
   } catch {
     // A result is worth having without its pictures.
@@ -83,7 +84,7 @@ export async function lookupBenchmarkResult(row: BenchmarkSessionRow): Promise<F
 }
 
 async function rebuildResult(row: BenchmarkSessionRow, workdir: string): Promise<BenchmarkResult | undefined> {
-  const verdict = await readRecordFile(join(workdir, 'verdict.json'))
+  const verdict = await readRecordInside(workdir, 'verdict.json')
   if (!hasValidVerdictScore(verdict) || (row.score !== undefined && row.score !== verdict.score)) return
   const { provider, model } = verdict
   const { startedAt, endedAt = startedAt, runId, modelFields, seriesId, buildIndex, nodes = 1 } = row

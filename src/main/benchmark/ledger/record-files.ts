@@ -2,6 +2,8 @@ import { mkdirSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { isRecord } from '../../../shared/is-record'
+import { parsedJson } from '../../../shared/parsed-json'
+import { readFileInside } from '../../files/guarded-read'
 import { writeFileSafely } from '../../files/safe-write'
 
 /** The record that a JSON file holds; nothing for any other file, and for none. */
@@ -12,6 +14,13 @@ export async function readRecordFile(path: string): Promise<Record<string, unkno
   } catch {
     return null
   }
+}
+
+/** The same for a folder in which a model ran commands: nothing is read that lies outside, or that is no file. */
+export async function readRecordInside(folder: string, name: string): Promise<Record<string, unknown> | null> {
+  const bytes = await readFileInside(folder, name).catch(() => null)
+  const value = bytes && parsedJson(bytes.toString())
+  return isRecord(value) ? value : null
 }
 
 /** For folders of Vesk's own. Where a model has run commands, `writeInside` writes. */

@@ -77,7 +77,8 @@ export function upsertSessionRow(rows: readonly BenchmarkSessionRow[], facts: Sl
     scorerVersion: facts.scorerVersion ?? stored?.scorerVersion ?? 'unknown',
     startedAt: stored?.startedAt ?? facts.startedAt,
     endedAt,
-    outcome,
+    // Its verdict may have been damaged since. The score and the result are kept elsewhere too.
+    outcome: stored?.outcome === 'finished' ? 'finished' : outcome,
     score: facts.score ?? stored?.score,
     tiers: facts.tiers ?? stored?.tiers,
     slot: false,

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { isText } from '../../../shared/checks'
 import { membersOf } from '../../../shared/is-record'
+import { parsedJson } from '../../../shared/parsed-json'
 import { silenceLimit } from '../silence-limit'
 import { surroundings } from '../surroundings'
 import { PUBLICATION_LIMIT } from './evidence-clip'
@@ -38,7 +39,7 @@ export async function uploadEvidenceVideo(
       signal: limit.signal,
     })
     limit.heard()
-    const { receipt, error } = membersOf(await answer.json())
+    const { receipt, error } = membersOf(parsedJson(await answer.text()))
     if (!answer.ok) throw new Error(isText(error) && error ? error : `Video upload failed (${answer.status})`)
     if (membersOf(receipt).sha256 !== video.sha256)
       throw new Error('The uploaded video receipt does not match the graded recording')

@@ -1,9 +1,9 @@
-import { dirname, join } from 'node:path'
+import { dirname } from 'node:path'
 import type { RunRoute } from '../../../shared/benchmark/publication'
 import type { BenchmarkResult } from '../../../shared/benchmark/result'
 import { isNumber, textItems } from '../../../shared/checks'
 import { isRecord, membersOf } from '../../../shared/is-record'
-import { readRecordFile } from '../ledger/record-files'
+import { readRecordInside } from '../ledger/record-files'
 
 const LOOPBACK = '(?:127\\.0\\.0\\.1|localhost|\\[::1\\])(?::\\d+)?'
 const LOOPBACK_URL = new RegExp(`^https?://${LOOPBACK}(?:/|$)`, 'i')
@@ -29,6 +29,6 @@ export function classifyRunRoute(
 export async function readRunRoute({ workdir, billedCost, telemetry }: BenchmarkResult): Promise<RunRoute> {
   const folders = workdir ? [workdir, dirname(workdir)] : []
   let isolation: Record<string, unknown> | null = null
-  for (const folder of folders) isolation ??= await readRecordFile(join(folder, 'isolation.json'))
+  for (const folder of folders) isolation ??= await readRecordInside(folder, 'isolation.json')
   return classifyRunRoute(isolation, billedCost, telemetry)
 }

@@ -2,9 +2,7 @@ import { join } from 'node:path'
 import type { CloudChoice } from '../../../shared/benchmark/live-run'
 import type { ModelFields } from '../../../shared/benchmark/model-fields'
 import { isForge2, type TierKey, tierOf } from '../../../shared/benchmark/tiers'
-import { numberOrNull } from '../../../shared/checks'
-import { membersOf } from '../../../shared/is-record'
-import type { RunSampling } from '../../../shared/swarm/run-sampling'
+import { type RunSampling, samplingKeys } from '../../../shared/swarm/run-sampling'
 import type { MaterialisedProvider } from '../series/provider-snapshot'
 import type { BenchmarkTools } from '../tools/check-tools'
 import { modelFieldsEnv } from './model-fields-env'
@@ -44,20 +42,6 @@ const SAMPLING_VARIABLES = {
   minP: 'MARLO_SWARM_MIN_P',
   repeatPenalty: 'MARLO_SWARM_REPEAT_PENALTY',
 } as const satisfies Record<keyof RunSampling, string>
-
-const samplingKeys = Object.keys(SAMPLING_VARIABLES) as (keyof RunSampling)[]
-
-/** The values among what a page asks for. */
-export function samplingFromRequest(request: unknown): RunSampling {
-  const wanted = membersOf(request)
-  const sampling: RunSampling = {}
-  for (const key of samplingKeys) {
-    const value = wanted[key]
-    const number = value === null || value === undefined || value === '' ? null : numberOrNull(Number(value))
-    if (number !== null) sampling[key] = number
-  }
-  return sampling
-}
 
 const samplingEnv = (sampling: RunSampling): Environment =>
   Object.fromEntries(

@@ -6,6 +6,7 @@ import type { CloudChoice } from '../../../shared/benchmark/live-run'
 import { type ModelFields, splitModelFields } from '../../../shared/benchmark/model-fields'
 import type { ForgeSeries, ForgeSeriesBuild } from '../../../shared/benchmark/series'
 import { tierForRun, tierOf } from '../../../shared/benchmark/tiers'
+import { pickSamplingNumbers } from '../../../shared/swarm/run-sampling'
 import { pathRootOverride } from '../../folders/path-roots'
 import { fetchBenchmarkCatalog } from '../catalog/board-catalog'
 import { resolveEngine, sha256OfFile } from '../engine-program'
@@ -16,11 +17,11 @@ import { demandForgeKit, forgeKitFolder } from '../harness/forge-kit'
 import { ensureInstallIdentity } from '../ledger/install-identity'
 import { changeSessionIndex } from '../ledger/session-index'
 import type { BenchmarkSessionRow, LaunchKey } from '../ledger/session-rows'
-import { runState } from '../run-state'
+import { demandStillWanted, runState } from '../run-state'
 import { forgeInputHash } from '../series/forge-input-hash'
 import type { MaterialisedProvider } from '../series/provider-snapshot'
 import { checkBenchmarkTools } from '../tools/check-tools'
-import { type BuildCommand, samplingFromRequest } from './build-command'
+import type { BuildCommand } from './build-command'
 import { demandValidChoice } from './cloud-choice'
 import { clearSlot } from './preserve-slot'
 import { readSpendLimit } from './spend-limit'
@@ -62,6 +63,7 @@ export async function prepareBuild(
   const harness = findBenchmarkHarness()
   const tools = await checkBenchmarkTools(benchmarkWorkDir())
   if (isVivod) await demandForgeKit(harness, tools, 'running')
+  demandUncancelled(context)
   const renderNode = await preflightBenchmarkBrowser(tierKey, tools.node)
   const browserEnv = browserModuleEnv()
   const spendLimit = choice && !isVivod ? await readSpendLimit() : undefined
@@ -73,7 +75,9 @@ export async function prepareBuild(
   await Promise.all([outFolder, completions].map((folder) => mkdir(folder, { recursive: true })))
   const entrant = choice ? `${choice.provider}-${runId}` : `swarm-${nodes}node`
   const slotDir = join(outFolder, `${entrant}-r0`)
+  demandUncancelled(context)
   await clearSlot(slotDir)
+  const engineSha256 = await sha256OfFile(engine)
   demandUncancelled(context)
 
   const startedAt = new Date().toISOString()
@@ -89,7 +93,7 @@ export async function prepareBuild(
     slotDir,
     completionReceipt,
     modelFields,
-    engineSha256: await sha256OfFile(engine),
+    engineSha256,
     ...(context && { seriesId: context.series.id, buildIndex: context.build.index }),
   }
   changeSessionIndex((rows) => [...rows, row])
@@ -102,7 +106,7 @@ export async function prepareBuild(
     command: {
       ...{ tierKey, entrant, outFolder, slotDir, startedAt, completionReceipt, runId, choice, modelFields },
       ...{ harness, tools, renderNode, engine, browserEnv, spendLimit },
-      sampling: choice ? {} : samplingFromRequest(sampling),
+      sampling: choice ? {} : pickSamplingNumbers(sampling),
       pathRoot: pathRootOverride(),
       provider: context?.provider,
       ...(isVivod && { forgeEnv: { FORGE_KIT_CACHE: forgeKitFolder(), ...forgeBrowserEnv() } }),
@@ -112,6 +116,7 @@ export async function prepareBuild(
 
 function demandUncancelled(context: SeriesBuildContext | undefined) {
   if (context?.series.cancelled) throw new Error('Two-build sequence cancelled.')
+  demandStillWanted('run cancelled')
 }
 
 async function demandSameInputs(context: SeriesBuildContext, choice: CloudChoice, modelFields: ModelFields) {

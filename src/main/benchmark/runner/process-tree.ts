@@ -30,9 +30,30 @@ const markersOf = (workdir: string) => [
   `${workdir}/sb7-combined-db`,
 ]
 
-export function benchmarkPidsToKill(runner: number, workdir: string, list: string, own = process.pid): number[] {
-  const processes = parseProcessList(list)
+export function markedPids(workdir: string, processes: readonly ListedProcess[], own = process.pid): number[] {
   const markers = markersOf(workdir)
-  const marked = processes.filter(({ args }) => markers.some((marker) => args.includes(marker))).map(({ pid }) => pid)
-  return [...new Set([...benchmarkProcessTree(runner, processes, own), ...marked, runner])].filter((pid) => pid !== own)
+  const isMarked = ({ pid, args }: ListedProcess) => pid !== own && markers.some((marker) => args.includes(marker))
+  return processes.filter(isMarked).map(({ pid }) => pid)
+}
+
+export function benchmarkPidsToKill(
+  runner: number,
+  workdir: string,
+  processes: readonly ListedProcess[],
+  own = process.pid,
+): number[] {
+  const tree = benchmarkProcessTree(runner, processes, own)
+  return [...new Set([...tree, ...markedPids(workdir, processes, own), runner])]
+}
+
+/** What still works for a Vesk that is gone. A runner is told by where it is to write; this one's own are left out. */
+export function abandonedPids(
+  workDir: string,
+  runFolders: readonly string[],
+  processes: readonly ListedProcess[],
+  own = process.pid,
+): number[] {
+  const runners = processes.filter(({ parent, args }) => parent !== own && args.includes(` --out ${workDir}/`))
+  const trees = runners.flatMap(({ pid }) => [...benchmarkProcessTree(pid, processes, own), pid])
+  return [...new Set([...trees, ...runFolders.flatMap((folder) => markedPids(folder, processes, own))])]
 }

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
-import { buildEnvironment, buildWords, samplingFromRequest } from './build-command'
+import { pickSamplingNumbers } from '../../../shared/swarm/run-sampling'
+import { buildEnvironment, buildWords } from './build-command'
 import { demandValidChoice } from './cloud-choice'
-import { benchmarkPidsToKill } from './process-tree'
+import { abandonedPids, benchmarkPidsToKill, parseProcessList } from './process-tree'
 
 test('a cancel takes the whole tree, what works in the folder, and the runner last', () => {
   const list = [
@@ -13,7 +14,20 @@ test('a cancel takes the whole tree, what works in the folder, and the runner la
     ' 30     1 python vendor_sim.py /slot/graded',
     ' 40     1 python vendor_sim.py /other/graded',
   ].join('\n')
-  expect(benchmarkPidsToKill(20, '/slot', list, 10)).toEqual([22, 21, 30, 20])
+  expect(benchmarkPidsToKill(20, '/slot', parseProcessList(list), 10)).toEqual([22, 21, 30, 20])
+})
+
+test('a start ends what worked for a Vesk that was killed, and nothing of its own or of others', () => {
+  const list = [
+    ' 10     1 vesk',
+    ' 20    10 python run_build.py --out /work/runs/build',
+    ' 30     1 python run_build.py --out /work/runs/build --sb72',
+    ' 31    30 qva swarm',
+    ' 40     1 python run_build.py --out /home/other/runs/build',
+    ' 50     1 qva run --log-file /work/runs/build/e-r0/run.jsonl',
+    ' 60     1 less /work/runs/build/e-r0/run.jsonl',
+  ].join('\n')
+  expect(abandonedPids('/work', ['/work/runs/build/e-r0'], parseProcessList(list), 10)).toEqual([31, 30, 50])
 })
 
 const choice = { provider: 'openrouter', model: 'a/b' }
@@ -53,7 +67,7 @@ test('a harness is told its build by words and variables', () => {
 })
 
 test('only values that are numbers are sampling', () => {
-  expect(samplingFromRequest({ temperature: '0.5', topP: null, topK: 'many', minP: '', other: 1 })).toEqual({
+  expect(pickSamplingNumbers({ temperature: '0.5', topP: null, topK: 'many', minP: '', other: 1 })).toEqual({
     temperature: 0.5,
   })
 })

@@ -13,10 +13,10 @@ import { mainLog } from '../../log/main-log'
 import { benchmarkWorkDir } from '../folders'
 import { endOf, followHarnessOutput, spawnWithPowerHold, writeHarnessPidFile } from '../harness/harness-process'
 import { joinedCalls } from '../joined-calls'
-import { readSwarmRunId } from '../ledger/run-evidence'
+import { readOwnRunId } from '../ledger/own-run-id'
 import { updateSessionByLaunchKey } from '../ledger/session-index'
 import { pushToPages } from '../push-to-pages'
-import { type ActiveBenchmarkRun, runState } from '../run-state'
+import { type ActiveBenchmarkRun, demandStillWanted, runState } from '../run-state'
 import { applyBudgetLine, probeCallBudget } from '../tray/budget'
 import { startBenchmarkTray } from '../tray/follow-run'
 import { ProviderErrorSink, sinkPaths, TelemetryCallCounter } from '../tray/sinks'
@@ -34,7 +34,7 @@ export function startBuild(build: PreparedBuild) {
   const { command, nodes, launchKey } = build
   const { tierKey, slotDir, startedAt, sampling, choice, runId, completionReceipt } = command
   const { scorerVersion, family } = tierOf(tierKey)
-  if (runState.isEnding) throw new Error('run cancelled')
+  demandStillWanted('run cancelled')
 
   const { child, releasePower } = spawnWithPowerHold(powerSaveBlocker, () =>
     spawn(command.tools.python, buildWords(command), {
@@ -44,7 +44,7 @@ export function startBuild(build: PreparedBuild) {
       detached: true,
     }),
   )
-  const ended = endOf(child)
+  const ended = endOf(child, slotDir)
   writeHarnessPidFile(child, `${familyDisplayNames[family]} build run`)
 
   const run: ActiveBenchmarkRun = {
@@ -90,10 +90,14 @@ export function startBuild(build: PreparedBuild) {
 
   startBenchmarkTray()
   if (choice) void followCallBudget(run, build, isActive)
-  const looksForRunId = watchRunId(slotDir, (found) => {
-    if (isActive()) run.runId = found
-    updateSessionByLaunchKey(launchKey, { runId: found })
-  })
+  // A single model's build has its id from the start, whatever its folder says.
+  const looksForRunId =
+    runId === null
+      ? watchRunId(launchKey, (found) => {
+          if (isActive()) run.runId = found
+          updateSessionByLaunchKey(launchKey, { runId: found })
+        })
+      : undefined
   pushToPages('benchmark-started', {
     phase: 'boot',
     ...(choice && { provider: choice.provider }),
@@ -124,12 +128,12 @@ async function followCallBudget(run: ActiveBenchmarkRun, { command }: PreparedBu
 }
 
 /** The engine says only some time after its start what it calls the run. */
-function watchRunId(slotDir: string, onFound: (runId: string) => void) {
+function watchRunId(launchKey: PreparedBuild['launchKey'], onFound: (runId: string) => void) {
   let isReading = false
   const timer = setInterval(async () => {
     if (isReading) return
     isReading = true
-    const runId = await readSwarmRunId(slotDir)
+    const runId = await readOwnRunId(launchKey)
     isReading = false
     if (!runId) return
     clearInterval(timer)

@@ -12,7 +12,7 @@ import { demandForgeKit, forgeKitFolder } from '../harness/forge-kit'
 import { lookupBenchmarkResult } from '../ledger/finish-build'
 import { readSessionIndex } from '../ledger/session-index'
 import { type BenchmarkSessionRow, type LaunchKey, sessionRunFolder } from '../ledger/session-rows'
-import { runState } from '../run-state'
+import { demandStillWanted, runState } from '../run-state'
 import { checkBenchmarkTools } from '../tools/check-tools'
 import {
   type CompletionReceipt,
@@ -22,6 +22,8 @@ import {
   withoutPilot,
 } from './eligibility'
 import { forgeEvidenceMissing } from './forge-evidence'
+
+export const SCORING_CANCELLED = 'Scoring cancelled.'
 
 /** One more scoring of a saved build. */
 export interface PreparedScoring {
@@ -70,7 +72,9 @@ export async function prepareScoring(runId: unknown, isRescore: boolean): Promis
   const harness = findBenchmarkHarness()
   const tools = await checkBenchmarkTools(benchmarkWorkDir())
   if (isVivod) await demandForgeKit(harness, tools, 'scoring')
+  demandStillWanted(SCORING_CANCELLED)
   const renderNode = await preflightBenchmarkBrowser(tierKey, tools.node)
+  demandStillWanted(SCORING_CANCELLED)
 
   const id = randomUUID()
   const folder = join(benchmarkWorkDir(), 'scoring-attempts', id)

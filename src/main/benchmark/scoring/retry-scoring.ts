@@ -1,13 +1,13 @@
-import { mkdir } from 'node:fs/promises'
+import { mkdirSync } from 'node:fs'
 import type { BenchmarkFinished } from '../../../shared/benchmark/live-run'
 import type { BenchmarkResult } from '../../../shared/benchmark/result'
 import { errorText } from '../../../shared/error-text'
 import { updateSessionByLaunchKey } from '../ledger/session-index'
 import { pushToPages } from '../push-to-pages'
-import { isBenchmarkActive, runState } from '../run-state'
+import { isBenchmarkActive, runState, whileLaunching } from '../run-state'
 import { showBenchmarkEnding } from '../tray/follow-run'
 import { noteFailure, noteStatus } from './attempt-record'
-import { type PreparedScoring, prepareScoring } from './prepare-scoring'
+import { type PreparedScoring, prepareScoring, SCORING_CANCELLED } from './prepare-scoring'
 import { startScoring } from './start-scoring'
 import { takeNewVerdict } from './take-new-verdict'
 
@@ -17,17 +17,13 @@ import { takeNewVerdict } from './take-new-verdict'
  */
 export async function retryBenchmarkScoring(runId: unknown, mode?: unknown): Promise<BenchmarkResult> {
   if (isBenchmarkActive()) throw new Error('A benchmark is already running.')
-  runState.benchmarkLaunching = true
-  try {
-    return await scoreAgain(await prepareScoring(runId, mode === 'rescore'))
-  } finally {
-    runState.benchmarkLaunching = false
-  }
+  return whileLaunching(async () => scoreAgain(await prepareScoring(runId, mode === 'rescore')))
 }
 
 async function scoreAgain(attempt: PreparedScoring): Promise<BenchmarkResult> {
   const { id, folder, startedAt, row, launchKey } = attempt
-  await mkdir(folder, { recursive: true })
+  // Nothing is awaited from the last question whether it is still wanted to its start.
+  mkdirSync(folder, { recursive: true })
   noteStatus(attempt, 'scoring')
   let scoring: ReturnType<typeof startScoring>
   try {
@@ -59,7 +55,7 @@ async function scoreAgain(attempt: PreparedScoring): Promise<BenchmarkResult> {
     }
     if (run.cancelled) {
       finish({ cancelled: true, details })
-      throw new Error('Scoring cancelled.')
+      throw new Error(SCORING_CANCELLED)
     }
     const sentence =
       row.outcome === 'finished'

@@ -13,7 +13,6 @@ import type { PreparedScoring } from './prepare-scoring'
 
 /** Starts the scorer and follows it. `ended` fails unless it has done its work. */
 export function startScoring({ folder, startedAt, row, receipt, family, tree, command }: PreparedScoring) {
-  if (runState.isEnding) throw new Error('Scoring cancelled.')
   const { child, releasePower } = spawnWithPowerHold(powerSaveBlocker, () =>
     spawn(command.program, command.words, {
       cwd: tree,
@@ -22,7 +21,7 @@ export function startScoring({ folder, startedAt, row, receipt, family, tree, co
       detached: true,
     }),
   )
-  const end = endOf(child)
+  const end = endOf(child, tree)
   writeHarnessPidFile(child, `${familyDisplayNames[family]} rescore`)
   const provider = textOrAbsent(receipt.provider)
   const { scorerVersion } = row

@@ -43,5 +43,7 @@ export function scoredBuild(
     comparisonHash: identity && canonicalHash(identity),
     comparisonProblem: independentBuildProblem(series, build, result),
     endedAt,
+    // A scoring that was tried again has mended it.
+    error: undefined,
   }
 }

@@ -187,7 +187,8 @@ test('a series whose Vesk was killed is told by the files of its builds', async 
   write(join(folderOf(2), 'verdict.json'), verdictOf(2))
   const whole = await readForgeSeries()
   expect(whole).toMatchObject({ stage: 'finished', summary: { count: 2, provisional: false } })
-  expect(JSON.parse(readFileSync(file, 'utf8'))).not.toHaveProperty('error')
+  // Neither the series nor a build tells of a failure that is mended.
+  expect(readFileSync(file, 'utf8')).not.toContain('"error"')
 
   changeSessionIndex((rows) => rows.slice(1))
   expect(await readForgeSeries()).toMatchObject({
@@ -216,10 +217,10 @@ test('a provider’s configuration is frozen where only its owner reads it', () 
     expect(() => checkProviderSnapshot({ ...snapshot, ...odd }, 'mine')).toThrow('incomplete or unsupported')
 })
 
-test('keys that a killed Vesk has left are removed, and nobody else’s', () => {
+test('keys that a killed Vesk has left are removed, and nobody else’s', async () => {
   const names = ['provider-99999999-abc', 'series-99999999-abc', `provider-${process.ppid}-abc`, 'other-99999999-abc']
   for (const name of names) write(inOwnFolder(`marlo-benchmark-${name}`, 'config/secrets.yaml'), '{}')
-  removeAbandonedFolders(inOwnFolder())
+  await removeAbandonedFolders(inOwnFolder())
   expect(names.map((name) => existsSync(inOwnFolder(`marlo-benchmark-${name}`)))).toEqual([false, false, true, true])
   expect(readdirSync(inOwnFolder())).toHaveLength(2)
 })

@@ -2,7 +2,6 @@ import {
   appendFileSync,
   existsSync,
   mkdirSync,
-  mkdtempSync,
   readdirSync,
   readFileSync,
   rmSync,
@@ -11,17 +10,12 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { connect } from 'node:net'
-import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it, test, vi } from 'vitest'
 
-const place = vi.hoisted(() => ({ root: '' }))
-vi.mock('../folders', () => ({
-  benchmarkRecordsDir: () => join(place.root, 'records'),
-  benchmarkWorkDir: () => join(place.root, 'work'),
-  benchmarkSessionsDir: () => join(place.root, 'work/sessions'),
-}))
+vi.mock('../folders', () => import('../folders.fixture'))
 
+import { inOwnFolder } from '../folders.fixture'
 import { changeSessionIndex } from '../ledger/session-index'
 import type { BenchmarkSessionRow } from '../ledger/session-rows'
 import { type ActiveBenchmarkRun, runState } from '../run-state'
@@ -41,12 +35,8 @@ afterAll(() => {
   closeDesktopControllerSocket()
   expect(existsSync(dirname(env.MARLO_CONTROLLER_DESKTOP_SOCKET))).toBe(false)
 })
-beforeEach(() => {
-  place.root = mkdtempSync(join(tmpdir(), 'socket-'))
-})
 afterEach(() => {
   runState.activeBenchmarkRun = null
-  rmSync(place.root, { recursive: true, force: true })
 })
 
 interface Answer {
@@ -75,7 +65,7 @@ const refusal = async (method: string, params: object) => {
 }
 
 const startedAt = '2026-12-26T10:00:00.000Z'
-const slotDir = () => join(place.root, 'work/runs/build/swarm-3node-r0')
+const slotDir = () => inOwnFolder('work/runs/build/swarm-3node-r0')
 const launch = () => ({ started_at: startedAt, slot_dir: slotDir(), run_id: 'tides' })
 const logPath = () => join(slotDir(), 'run.jsonl')
 
@@ -121,8 +111,8 @@ test('only who knows the secret is answered, once for each connection', async ()
 })
 
 test('a damaged index is no empty one', async () => {
-  mkdirSync(join(place.root, 'records'))
-  writeFileSync(join(place.root, 'records/sessions.json'), '{"sessions":')
+  mkdirSync(inOwnFolder('records'))
+  writeFileSync(inOwnFolder('records/sessions.json'), '{"sessions":')
   expect(await refusal('benchmark.catalog', {})).toEqual(['unavailable', 'Desktop benchmark operation failed'])
 })
 
@@ -167,9 +157,9 @@ test('a log is read in parts that never split a character', async () => {
 
 test('a log that leads out of its folder is not read', async () => {
   const row = addRow('')
-  writeFileSync(join(place.root, 'private'), 'secret')
+  writeFileSync(inOwnFolder('private'), 'secret')
   rmSync(logPath())
-  symlinkSync(join(place.root, 'private'), logPath())
+  symlinkSync(inOwnFolder('private'), logPath())
   expect(await refusal('benchmark.log', { ...launch(), from: 0 })).toEqual([
     'unavailable',
     'Benchmark log is outside its registered directory',

@@ -1,3 +1,4 @@
+import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { benchmarkRunKey } from '../../../shared/benchmark/sessions'
@@ -12,6 +13,14 @@ import { isActiveRow } from './list-sessions'
 
 const refused = (error: string): Outcome => ({ ok: false, error })
 
+/** At once: the next build may want the slot before a large folder is removed, and must not lose what it writes there. */
+function leaveSlot(slotDir: string, archive: string): void {
+  if (!existsSync(slotDir)) return
+  rmSync(archive, { recursive: true, force: true })
+  mkdirSync(dirname(archive), { recursive: true })
+  renameSync(slotDir, archive)
+}
+
 export async function deleteBenchmarkSession(runId: unknown): Promise<Outcome> {
   if (runState.benchmarkResultSaving) return refused('Wait for the scoring result to finish saving.')
   if (typeof runId !== 'string' || !runId) return refused('a session runId is required')
@@ -20,9 +29,10 @@ export async function deleteBenchmarkSession(runId: unknown): Promise<Outcome> {
   if (!row) return refused(`no session ${runId}`)
   if (row.seriesId && row.seriesId === runState.activeForgeSeries?.id)
     return refused('This build belongs to the active two-build sequence.')
-  if (isActiveRow(row)) return refused('this session is running — cancel the run before deleting it')
+  const isStarting = runState.benchmarkLaunching && row.outcome === 'running'
+  if (isActiveRow(row) || isStarting) return refused('this session is running — cancel the run before deleting it')
 
-  await rm(join(benchmarkSessionsDir(), runId), { recursive: true, force: true })
+  const archive = join(benchmarkSessionsDir(), runId)
   const { slot, slotDir } = row
   const isFleetSlot =
     slot &&
@@ -30,7 +40,8 @@ export async function deleteBenchmarkSession(runId: unknown): Promise<Outcome> {
     slotDir !== runState.activeBenchmarkRun?.workdir &&
     dirname(slotDir) === join(benchmarkWorkDir(), 'runs/build') &&
     /^swarm-\d+node-r0$/.test(basename(slotDir))
-  if (isFleetSlot) await rm(slotDir, { recursive: true, force: true })
+  if (isFleetSlot) leaveSlot(slotDir, archive)
+  await rm(archive, { recursive: true, force: true })
   await forgetResult(benchmarkRunKey(row), isResultOf(row))
   changeSessionIndex((rows) => rows.filter((known) => known.runId !== runId))
   return { ok: true }

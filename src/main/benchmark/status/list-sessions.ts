@@ -47,7 +47,8 @@ async function repairOf(row: BenchmarkSessionRow): Promise<Repair | null> {
   if (row.outcome !== 'running' && !(isCloud && row.outcome === 'did_not_start')) return null
   const folder = sessionRunFolder(row)
   if (!folder || !(await isFolder(folder))) return row.outcome === 'running' ? { outcome: 'did_not_finish' } : null
-  const found = await readRunOutcome(folder, isCloud)
+  // What was cut off when everything was killed tells at least that the build had begun.
+  const found = await readRunOutcome(folder, isCloud).catch(() => ({ outcome: 'did_not_finish' as const }))
   if (found.outcome === row.outcome) return null
   return { ...found, endedAt: row.endedAt ?? (await runEndedAt(folder)) }
 }

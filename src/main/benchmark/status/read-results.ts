@@ -1,9 +1,8 @@
-import { join } from 'node:path'
 import type { BenchmarkResult, RoutedResult } from '../../../shared/benchmark/result'
 import { benchmarkRunKey } from '../../../shared/benchmark/sessions'
 import { isSb8, mergeSb8Verdict } from '../../../shared/benchmark/verdict'
 import { lookupBenchmarkResult } from '../ledger/finish-build'
-import { readRecordFile } from '../ledger/record-files'
+import { readRecordInside } from '../ledger/record-files'
 import { readSessionIndex } from '../ledger/session-index'
 import { readLatestResult } from '../ledger/stored-results'
 import { readRunRoute } from '../publication/run-route'
@@ -11,7 +10,7 @@ import { readRunRoute } from '../publication/run-route'
 export async function readLastBenchmark(): Promise<BenchmarkResult | null> {
   const result = await readLatestResult()
   if (!result?.workdir || !isSb8(result.scorerVersion)) return result
-  return mergeSb8Verdict(result, await readRecordFile(join(result.workdir, 'verdict.json')))
+  return mergeSb8Verdict(result, await readRecordInside(result.workdir, 'verdict.json'))
 }
 
 /** The result of the session that a page shows. */

@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto'
-import { readFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { dirname } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import {
   type BillingRecord,
@@ -15,6 +14,7 @@ import type { BenchmarkResult } from '../../../shared/benchmark/result'
 import type { BenchmarkVerdict } from '../../../shared/benchmark/verdict'
 import { isRecord, membersOf } from '../../../shared/is-record'
 import { parsedJson } from '../../../shared/parsed-json'
+import { readFileInside } from '../../files/guarded-read'
 
 export interface FoundVerdict {
   verdict: BenchmarkVerdict
@@ -35,7 +35,7 @@ const sha256 = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex
 /** The verdict from which a result was made. One with another bill is another build's. */
 async function findVerdict(workdir: string, billedCost: unknown): Promise<FoundVerdict | undefined> {
   for (const folder of [workdir, dirname(workdir)]) {
-    const bytes = await readFile(join(folder, 'verdict.json')).catch(() => undefined)
+    const bytes = await readFileInside(folder, 'verdict.json').catch(() => null)
     const verdict = bytes && parsedJson(bytes.toString('utf8'))
     if (!isRecord(verdict)) continue
     const isOwn = billedCost === undefined || isDeepStrictEqual(agentOf(verdict).billed_cost, billedCost)

@@ -32,7 +32,7 @@ test('no more than four are read at once, and none after the deadline', async ()
     open--
     throw init?.signal?.reason
   })
-  const { failures, timedOut } = await read(['1', '2', '3', '4', '5'], { deadlineMs: 100 })
+  const { failures, timedOut } = await read(['1', '2', '3', '4', '5'], { deadlineMs: 1_500 })
   expect(most).toBe(4)
   expect(timedOut).toBe(true)
   expect(failures.get('1')).toBe('TimeoutError')

@@ -1,9 +1,9 @@
-import { readFile } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join } from 'node:path'
 import type { BenchmarkResult } from '../../../shared/benchmark/result'
 import { isText, listOrEmpty, textOrNull } from '../../../shared/checks'
 import { isRecord, membersOf } from '../../../shared/is-record'
 import { parsedJson } from '../../../shared/parsed-json'
+import { readFileInside } from '../../files/guarded-read'
 import { isTokenCount, LONGEST_MODEL } from './token-usage-record'
 
 /** One call of a model, as the engine noted it down while it worked. */
@@ -45,9 +45,13 @@ function telemetryPaths({ workdir, candidateWorkdir, runId }: BenchmarkResult, b
   return [...new Set(paths)]
 }
 
+/** It lies two folders below the run's own. */
+const readSink = async (path: string) =>
+  String((await readFileInside(dirname(dirname(path)), path).catch(() => null)) ?? '')
+
 export async function readTelemetryCalls(result: BenchmarkResult, bill: unknown): Promise<TelemetryCall[] | null> {
   for (const path of telemetryPaths(result, bill)) {
-    const calls = parseTelemetryCalls(await readFile(path, 'utf8').catch(() => ''))
+    const calls = parseTelemetryCalls(await readSink(path))
     if (calls.length > 0) return calls
   }
   return null

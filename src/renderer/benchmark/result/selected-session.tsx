@@ -4,6 +4,7 @@ import { type BenchmarkSession, benchmarkRunKey } from '../../../shared/benchmar
 import { appScorerVersion } from '../../../shared/benchmark/tiers.ts'
 import { benchmarkTitle, scorerDisplayName } from '../../../shared/benchmark/titles.ts'
 import { Panel } from '../../foundation/kit/panel.tsx'
+import { Skeleton } from '../../foundation/kit/skeleton.tsx'
 import { toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { refreshBenchmarkSessions } from '../eras/benchmark-sessions.ts'
@@ -59,10 +60,10 @@ export function SelectedSession({
   const own = appScorerVersion(era.family)
   const released = era.family === 'forge' ? scorerVersion.replace(/-rc$/, '') : scorerVersion
   const isOwn = (outcome === 'finished' ? released : scorerVersion) === own
-  const rescoreBlocked = () => {
+  const scoringBlocked = () => {
     if (isLive) return 'Waiting for the run in progress to finish.'
     if (!toolsReady) return 'Install the Benchmark tools first.'
-    return gate ?? (released === own ? undefined : 'Only the latest stable benchmark can be re-scored.')
+    return gate ?? (isOwn ? undefined : 'Only the latest stable benchmark can be re-scored.')
   }
 
   const kind = eraKindOf(era, currentEra)
@@ -78,30 +79,33 @@ export function SelectedSession({
           onDelete={() => setToDelete(session)}
         />
         <EraNote era={era} kind={kind} currentEra={currentEra} />
-        <SessionResult
-          session={session}
-          baselines={era.baselines}
-          isCatalogAbsent={isCatalogAbsent}
-          isFromCatalog={era.fromCatalog}
-          result={result}
-          shots={shown?.shots ?? []}
-          publication={
-            result && (
-              <SingleBuildPublication
-                key={benchmarkRunKey(session)}
-                session={session}
-                result={result}
-                isFrozen={era.frozen}
-                isLive={isLive}
-              />
-            )
-          }
-          onRetryScoring={() => runId && retryScoring.ready && onScore(runId, false)}
-          isRetryBusy={isLive || !toolsReady || gate !== undefined || !isOwn}
-          onRescore={() => runId && rescore.ready && onScore(runId, true)}
-          rescoreBlocked={rescoreBlocked()}
-          hasJustEnded={hasJustEnded}
-        />
+        {outcome === 'finished' && !shown ? (
+          <ResultToCome />
+        ) : (
+          <SessionResult
+            session={session}
+            baselines={era.baselines}
+            isCatalogAbsent={isCatalogAbsent}
+            isFromCatalog={era.fromCatalog}
+            result={result}
+            shots={shown?.shots ?? []}
+            publication={
+              result && (
+                <SingleBuildPublication
+                  key={benchmarkRunKey(session)}
+                  session={session}
+                  result={result}
+                  isFrozen={era.frozen}
+                  isLive={isLive}
+                />
+              )
+            }
+            onRetryScoring={() => runId && retryScoring.ready && onScore(runId, false)}
+            onRescore={() => runId && rescore.ready && onScore(runId, true)}
+            scoringBlocked={scoringBlocked()}
+            hasJustEnded={hasJustEnded}
+          />
+        )}
       </Panel>
       <DeleteSessionDialog
         session={toDelete}
@@ -112,6 +116,14 @@ export function SelectedSession({
     </>
   )
 }
+
+/** Nothing is said of a result before it is known whether there is one. */
+const ResultToCome = () => (
+  <div aria-busy className="flex flex-col gap-3 p-4">
+    <Skeleton className="h-16" />
+    <Skeleton className="h-64" />
+  </div>
+)
 
 function EraNote({
   era: { scorerVersion },

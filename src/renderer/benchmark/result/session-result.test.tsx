@@ -1,20 +1,23 @@
 import { renderToStaticMarkup } from 'react-dom/server'
+import { IntlProvider } from 'react-intl'
 import { expect, it } from 'vitest'
 import { historyVerdicts } from '../../../../stand-ins/benchmark/history/verdicts.ts'
 import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
 import type { BenchmarkSession } from '../../../shared/benchmark/sessions.ts'
 import { summarizeVerdict } from '../../../shared/benchmark/verdict.ts'
 import { isRecord } from '../../../shared/is-record.ts'
+import { SelectedSession } from './selected-session.tsx'
 import { SessionResult } from './session-result.tsx'
+
+const finished: BenchmarkSession = {
+  ...{ runId: 'run-1', startedAt: '2026-03-01T10:00:00Z', outcome: 'finished', scorerVersion: 'sb-7.2' },
+  ...{ retryScoring: { ready: false }, rescore: { ready: false }, publishable: false },
+}
 
 const draw = (session: Partial<BenchmarkSession>, result: BenchmarkResult | null) => {
   const html = renderToStaticMarkup(
     <SessionResult
-      session={{
-        ...{ runId: 'run-1', startedAt: '2026-03-01T10:00:00Z', outcome: 'finished', scorerVersion: 'sb-7.2' },
-        ...{ retryScoring: { ready: false }, rescore: { ready: false }, publishable: false },
-        ...session,
-      }}
+      session={{ ...finished, ...session }}
       baselines={[
         { model: 'heron-70b', score: 0.6 },
         { label: 'Kestrel', score: 0.8 },
@@ -24,7 +27,6 @@ const draw = (session: Partial<BenchmarkSession>, result: BenchmarkResult | null
       result={result}
       shots={[]}
       onRetryScoring={() => {}}
-      isRetryBusy={false}
       onRescore={() => {}}
       hasJustEnded={false}
     />,
@@ -110,4 +112,32 @@ it('says what is missing, and keeps the rest', () => {
   )
   const refused = { outcome: 'did_not_finish', retryScoring: { ready: false, reason: 'the build is gone' } } as const
   expect(draw(refused, null)).toContain('Retry scoring is not available: the build is gone')
+})
+
+it('does not call a result unreadable before it was read', () => {
+  const html = renderToStaticMarkup(
+    <IntlProvider locale="en">
+      <SelectedSession
+        session={finished}
+        era={{
+          ...{ scorerVersion: 'sb-7.2', family: 'sb', title: '', current: true, frozen: false },
+          fromCatalog: true,
+          baselines: [],
+          sessions: [finished],
+        }}
+        currentEra={undefined}
+        sessions={[finished]}
+        latest={null}
+        isCatalogAbsent={false}
+        isLive={false}
+        toolsReady
+        gate={undefined}
+        hasJustEnded={false}
+        onScore={() => {}}
+        onNote={() => {}}
+      />
+    </IntlProvider>,
+  )
+  expect(html).toContain('session-header')
+  expect(html).not.toContain('could not be read')
 })

@@ -45,20 +45,20 @@ export interface SessionResultProps {
   /** Where the build is published from. */
   publication?: ReactNode
   onRetryScoring: () => void
-  isRetryBusy: boolean
   onRescore: () => void
-  rescoreBlocked?: string
+  /** Why neither can be done now. */
+  scoringBlocked?: string
   /** It ended while the page was open. */
   hasJustEnded: boolean
 }
 
 /** What came of one session, and how its score came about. */
 export function SessionResult(props: SessionResultProps) {
-  const { session, onRetryScoring, isRetryBusy, hasJustEnded } = props
+  const { session, onRetryScoring, scoringBlocked, hasJustEnded } = props
   if (session.outcome === 'finished') return <ScoredSession {...props} />
   return (
     <div className={SUMMARY}>
-      <UnscoredSession {...{ session, onRetryScoring, isRetryBusy, hasJustEnded }} />
+      <UnscoredSession {...{ session, onRetryScoring, scoringBlocked, hasJustEnded }} />
     </div>
   )
 }
@@ -66,7 +66,7 @@ export function SessionResult(props: SessionResultProps) {
 const SUMMARY = 'flex flex-col items-stretch gap-3 p-4'
 
 function ScoredSession(props: SessionResultProps) {
-  const { session, result, shots, publication, onRetryScoring, isRetryBusy, onRescore, rescoreBlocked } = props
+  const { session, result, shots, publication, onRetryScoring, onRescore, scoringBlocked } = props
   const { scorerVersion, retryScoring } = session
   const hasRecording = isolatedTierOf(scorerVersion) !== undefined || isVivod(scorerClassOf(scorerVersion))
   return (
@@ -90,7 +90,7 @@ function ScoredSession(props: SessionResultProps) {
             No graded browser clip could be verified although the app’s surfaces were graded — a scoring problem, not
             the model’s.
           </ToneBand>
-          <RetryScoring onRetry={onRetryScoring} isBusy={isRetryBusy} />
+          <RetryScoring onRetry={onRetryScoring} blocked={scoringBlocked} />
         </div>
       )}
       {result && hasRecording && (
@@ -107,7 +107,7 @@ function ScoredSession(props: SessionResultProps) {
         <Explanation key={benchmarkRunKey(session)} session={session} result={result} />
       </ResultSection>
       {!retryScoring.ready && session.rescore && (
-        <RescorePanel session={session} onRescore={onRescore} blocked={rescoreBlocked} />
+        <RescorePanel session={session} onRescore={onRescore} blocked={scoringBlocked} />
       )}
       {publication}
     </div>
@@ -146,7 +146,7 @@ function Comparison({ session, baselines, isCatalogAbsent, isFromCatalog, result
             className="overflow-visible"
             columns={boardColumns(session)}
             rows={rows}
-            rowKey={({ mine, label }) => (mine ? 'mine' : label)}
+            rowKey={({ mine, label, score }) => (mine ? 'mine' : `${label} ${score}`)}
             empty={<EmptyState size="section" title="No entrants" body={nothingToCompare} />}
           />
         </ScrollBox>

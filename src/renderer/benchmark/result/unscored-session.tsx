@@ -11,7 +11,7 @@ import { RetryScoring } from './scoring/retry-scoring.tsx'
 interface UnscoredSessionProps {
   session: BenchmarkSession
   onRetryScoring: () => void
-  isRetryBusy: boolean
+  scoringBlocked?: string
   hasJustEnded: boolean
 }
 
@@ -37,7 +37,7 @@ export function UnscoredSession({ session, ...rest }: UnscoredSessionProps) {
 function BrokenOff({
   session: { startedAt, retryScoring, scoringError },
   onRetryScoring,
-  isRetryBusy,
+  scoringBlocked,
   hasJustEnded,
 }: UnscoredSessionProps) {
   const { ready, reason } = retryScoring
@@ -54,7 +54,7 @@ function BrokenOff({
           {line}
         </p>
       )}
-      {ready && <RetryScoring onRetry={onRetryScoring} isBusy={isRetryBusy} />}
+      {ready && <RetryScoring onRetry={onRetryScoring} blocked={scoringBlocked} />}
       {!ready && reason && <Note>{`Retry scoring is not available: ${reason}`}</Note>}
       {scoringError && <TechnicalDetails text={scoringError} />}
     </>

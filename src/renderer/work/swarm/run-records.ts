@@ -134,3 +134,23 @@ export interface RunFold {
   repairFindings: RepairFinding[]
   verdict: RunVerdict | null
 }
+
+/** What is known of a run before its log is read. */
+export const NO_RUN_FACTS: Omit<RunFold, 'activity' | 'verbose'> = {
+  meta: null,
+  plan: [],
+  phase: '',
+  finished: false,
+  confidence: null,
+  askFloor: null,
+  confidenceTrail: [],
+  planConfidence: null,
+  summary: null,
+  startedAt: null,
+  overview: null,
+  proxy: { timedOut: null },
+  qa: [],
+  knownActiveBugs: [],
+  repairFindings: [],
+  verdict: null,
+}

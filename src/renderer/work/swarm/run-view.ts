@@ -9,7 +9,7 @@ import {
   type RunPhaseKey,
   type RunPhasesObserved,
 } from './phase-records.ts'
-import type { ActivityLine, RunFold } from './run-records.ts'
+import { type ActivityLine, NO_RUN_FACTS, type RunFold } from './run-records.ts'
 
 /** One swarm run as the pages show it. Times are epoch times in ms. */
 export interface SwarmRunView extends LaneGroups, Omit<RunFold, 'verbose'> {
@@ -66,22 +66,7 @@ export const EMPTY_SWARM_RUN_VIEW: SwarmRunView = {
   verboseActivity: [],
   activityDigests: {},
   activityMtimes: {},
-  meta: null,
-  plan: [],
-  overview: null,
-  proxy: { timedOut: null },
-  qa: [],
-  knownActiveBugs: [],
-  repairFindings: [],
-  verdict: null,
-  planConfidence: null,
-  confidence: null,
-  askFloor: null,
-  confidenceTrail: [],
-  summary: null,
-  startedAt: null,
-  phase: '',
-  finished: false,
+  ...NO_RUN_FACTS,
   inProgress: false,
   runPhase: null,
   runPhasesObserved: {},

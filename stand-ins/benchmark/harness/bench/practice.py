@@ -105,7 +105,8 @@ def record(folder, scorer_version, large=False):
     for at in range(4):
         picture(frames / f"{at}.png", seed=at)
     film = media / "graded.webm"
-    noise = ["-vf", "fps=10,scale=800:500,noise=alls=90:allf=t", "-b:v", "14M", "-minrate", "10M"]
+    # Some 7 MB, however busy the machine is: the coarseness is fixed, and not the rate.
+    noise = ["-vf", "fps=10,scale=640:400,noise=alls=90:allf=t", "-b:v", "60M", "-qmin", "20", "-qmax", "20"]
     words = [os.environ.get("BENCH_FFMPEG", "ffmpeg"), "-loglevel", "error", "-y", "-framerate", "1"]
     words += ["-i", str(frames / "%d.png"), "-an", "-r", "10", "-c:v", "libvpx", "-deadline", "realtime", "-cpu-used", "8"]
     try:

@@ -46,5 +46,5 @@ export function tierCaption(tiers: TierMeans | undefined, list: TierListEntry[] 
         'C vendor contract',
         'D finesse',
       ])
-  return `${named.join(' · ')}.`
+  return named.length > 0 ? `${named.join(' · ')}.` : ''
 }

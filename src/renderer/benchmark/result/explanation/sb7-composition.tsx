@@ -1,10 +1,11 @@
 import type { BenchmarkVerdict } from '../../../../shared/benchmark/verdict.ts'
-import { isNumber, listOrEmpty, textOrNull } from '../../../../shared/checks.ts'
+import { isNumber, listOrEmpty } from '../../../../shared/checks.ts'
 import { isRecord } from '../../../../shared/is-record.ts'
 import { Disclosure } from '../../../foundation/kit/disclosure.tsx'
 import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
 import { radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { CriticalRows } from './critical-rows.tsx'
 import { Explained, Missing, Note } from './explained.tsx'
 import { fourDecimals } from './score-formats.ts'
 
@@ -22,9 +23,7 @@ function CompositionInputs({ verdict, isFirst }: { verdict: BenchmarkVerdict; is
           ? `Earned credit: (0.88 × behavioral score ${score} + 0.12 × excellence admission ${fraction} × excellence mean ${mean}) × critical multiplier ${multiplier}.`
           : `Recorded composition inputs: behavioral score ${score} · excellence admission ${fraction} · excellence mean ${mean} · critical multiplier ${multiplier}.`}
       </Note>
-      {criticalRowTexts(critical.rows).map((text) => (
-        <Note key={text}>{text}</Note>
-      ))}
+      <CriticalRows critical={critical} />
       <Disclosure variant="plain" title="Excellence evidence">
         <ScrollBox as="pre" className={cn('max-h-64 p-3', typeScale.mono, surfaces.inset, radii.control)}>
           {JSON.stringify(excellence.conditions ?? null, null, 2)}
@@ -33,15 +32,6 @@ function CompositionInputs({ verdict, isFirst }: { verdict: BenchmarkVerdict; is
     </>
   )
 }
-
-const criticalRowTexts = (rows: unknown) =>
-  listOrEmpty(rows)
-    .filter(isRecord)
-    .map(({ check, factor, why }) =>
-      [`${textOrNull(check) ?? 'unnamed'}: factor ${isNumber(factor) ? factor : 'unavailable'}`, textOrNull(why)]
-        .filter(Boolean)
-        .join(' · '),
-    )
 
 /** Where the scorer could not look, or had nothing to look at. */
 const BLIND_SPOTS = ['probe_unavailable', 'vacuous', 'harness_missing', 'sched_unreached']

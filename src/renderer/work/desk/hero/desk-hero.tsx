@@ -14,7 +14,7 @@ import {
 } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { formatClockTime, formatTickCountdown } from '../model/desk-texts.ts'
-import { type DeskModel, isOpenAsk } from '../model/desk-view-model.ts'
+import type { DeskModel } from '../model/desk-view-model.ts'
 import { DeskActions, type DeskControls, isTickLive } from './desk-actions.tsx'
 import { DeskPathRow } from './desk-path-row.tsx'
 
@@ -171,7 +171,7 @@ export function DeskHero({
           <DeskMetric
             label="Asks raised"
             value={totals.asks}
-            tone={totals.asks > 0 && openAsks.some(isOpenAsk) ? 'warn' : undefined}
+            tone={totals.asks > 0 && openAsks.length > 0 ? 'warn' : undefined}
           />
           <DeskMetric
             label="Orchestrator"

@@ -66,9 +66,8 @@ const timeOf = (text: string | undefined): number | null => {
   return Number.isNaN(time) ? null : time
 }
 
-export const isOpenAsk = ({ status }: DeskAsk) => status === 'open'
-export const isPendingDraft = ({ status }: DeskDraft) =>
-  status === 'staged' || status === 'approved' || status === 'failed'
+const isOpenAsk = ({ status }: DeskAsk) => status === 'open'
+const isPendingDraft = ({ status }: DeskDraft) => status === 'staged' || status === 'approved' || status === 'failed'
 
 function totalsOf({ ledger }: VevevDeskRead): DeskTotals {
   const { tick: entries = [], ask = [] } = ledger?.kinds ?? {}

@@ -38,6 +38,9 @@ async function submitNewVevev(dir: string, charter: string, form: NewVevevForm, 
   return made.dir
 }
 
+/** In a narrow window the preview stands below the whole form. */
+const bringIntoView = (section: HTMLElement | null) => section?.scrollIntoView({ block: 'start' })
+
 /** Defines a new agent with a folder of its own. */
 export default function NewVevevDialog({
   onClose,
@@ -185,6 +188,7 @@ export default function NewVevevDialog({
         </div>
         {hasPreview && (
           <section
+            ref={bringIntoView}
             aria-label="vevev.yaml"
             className={cn(
               'flex min-w-[300px] flex-col gap-3 border-qv-border px-6 py-6 max-lg:border-t lg:w-[35%] lg:overflow-y-auto lg:border-l',

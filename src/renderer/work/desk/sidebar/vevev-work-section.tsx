@@ -26,7 +26,9 @@ const toggled = (set: ReadonlySet<string>, member: string, isIn = !set.has(membe
 function useOpenDesks() {
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set())
   const [showingAll, setShowingAll] = useState<ReadonlySet<string>>(new Set())
-  return { expanded, setExpanded, showingAll, setShowingAll, ...useDeskTicks() }
+  /** The tick and status that each desk had when its row was drawn last */
+  const seen = useRef(new Map<string, string>())
+  return { expanded, setExpanded, showingAll, setShowingAll, seen, ...useDeskTicks() }
 }
 
 /** The agents that wake by themselves, with their ticks. */
@@ -60,12 +62,11 @@ function DeskRows({ rows, open }: { rows: VevevRoster['rows']; open: ReturnType<
   const { pathname, search } = useLocation()
   const query = new URLSearchParams(pathname === VEVEV_WORK_PATH ? search : '')
   const activeDesk = query.get('desk')
-  const { expanded, setExpanded, showingAll, setShowingAll, known, load } = open
+  const { expanded, setExpanded, showingAll, setShowingAll, seen, known, load } = open
   const startFromPrompt = useStartSessionFromPrompt()
 
   // The rows are new with every answer of the roster. The ticks of the desk that is shown follow at that pace, and those
   // of others when a tick of theirs begins or ends.
-  const seen = useRef(new Map<string, string>())
   useEffect(() => {
     for (const { dir, state } of rows) {
       const mark = `${state?.tick} ${state?.status}`
@@ -73,7 +74,7 @@ function DeskRows({ rows, open }: { rows: VevevRoster['rows']; open: ReturnType<
       seen.current.set(dir, mark)
       if (expanded.has(dir) && (dir === activeDesk || isNews)) void load(dir)
     }
-  }, [activeDesk, expanded, rows, load])
+  }, [activeDesk, expanded, rows, seen, load])
 
   const toggle = (dir: string) => {
     if (!expanded.has(dir) && !known.get(dir)?.loaded && dir !== activeDesk) void load(dir)

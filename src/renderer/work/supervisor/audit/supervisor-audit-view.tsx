@@ -1,20 +1,16 @@
 import CircleCheck from 'lucide-react/icons/circle-check'
-import RefreshCw from 'lucide-react/icons/refresh-cw'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
 import { memo, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { inParts } from '../../../../shared/lists.ts'
 import { AUDIT_CLASSES, type AuditChainCheck, type AuditClass } from '../../../../shared/supervisor/audit.ts'
 import { AlertBox } from '../../../foundation/kit/alert-box.tsx'
-import { Button } from '../../../foundation/kit/button.tsx'
 import { EmptyState } from '../../../foundation/kit/empty-state.tsx'
-import { PageHeader } from '../../../foundation/kit/page-header.tsx'
 import { Segmented } from '../../../foundation/kit/segmented.tsx'
 import { useDrawn } from '../../../foundation/kit/use-drawn.ts'
 import { radii, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { SupervisorPageShell } from '../console/supervisor-page-shell.tsx'
-import { SupervisorTabs } from '../console/supervisor-tabs.tsx'
 import { AuditEventCard } from './audit-event-card.tsx'
 import { auditMessages as messages } from './messages.ts'
 import { type ClassedEvent, useSupervisorAudit } from './use-supervisor-audit.ts'
@@ -33,17 +29,13 @@ export default function SupervisorAuditView() {
   )
 
   return (
-    <SupervisorPageShell testId="supervisor-audit-view">
-      <PageHeader
-        title={formatMessage(messages.title)}
-        subtitle={formatMessage(messages.subtitle)}
-        actions={
-          <Button icon={<RefreshCw />} onClick={refresh}>
-            {formatMessage(messages.refresh)}
-          </Button>
-        }
-      />
-      <SupervisorTabs current="audit" />
+    <SupervisorPageShell
+      tab="audit"
+      title={formatMessage(messages.title)}
+      subtitle={formatMessage(messages.subtitle)}
+      refreshLabel={formatMessage(messages.refresh)}
+      refresh={refresh}
+    >
       {chain && <ChainBox chain={chain} />}
       {error !== undefined && <AlertBox>{formatMessage(messages.loadFailed, { error })}</AlertBox>}
       <div className="-m-1 overflow-x-auto p-1">
@@ -90,14 +82,16 @@ const ROWS_AT_ONCE = 40
 function AuditList({ events }: { events: readonly ClassedEvent[] }) {
   const parts = useMemo(() => inParts(events, ROWS_AT_ONCE), [events])
   const drawn = useDrawn(parts.length, 1)
-  return parts.slice(0, drawn).map((part) => <AuditRows key={part[0]!.seq} events={part} />)
+  // biome-ignore lint/suspicious/noArrayIndexKey: a number may be missing, and the list never changes
+  return parts.slice(0, drawn).map((part, at) => <AuditRows key={at} events={part} />)
 }
 
 const AuditRows = memo(function AuditRows({ events }: { events: readonly ClassedEvent[] }) {
   return (
     <ul className="flex flex-col gap-2 [contain-intrinsic-size:auto_4000px] [content-visibility:auto]">
-      {events.map((event) => (
-        <AuditEventCard key={event.seq} event={event} />
+      {events.map((event, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a number may be missing, and the list never changes
+        <AuditEventCard key={at} event={event} />
       ))}
     </ul>
   )

@@ -28,13 +28,16 @@ interface Audit {
   reads: number
 }
 
+/** The place in the chain that the events reach to. One of them may not say where it stands. */
+const lastSeq = (events: readonly SupervisorAuditEvent[]) => events.findLast(({ seq }) => seq > 0)?.seq ?? 0
+
 /** Reads on behind the events that are there. An engine may give less than was asked for. */
 async function readOn(events: SupervisorAuditEvent[], isLast: (page: number) => boolean) {
   for (;;) {
-    const sinceSeq = events.at(-1)?.seq ?? 0
+    const sinceSeq = lastSeq(events)
     const answer = await SupervisorClient.events(sinceSeq, AUDIT_PAGE_SIZE)
     const page = listOrEmpty(answer.events).map(parseAuditEvent)
-    if (page.length > 0 && page.at(-1)!.seq <= sinceSeq)
+    if (events.length > 0 && page.length > 0 && lastSeq(page) <= sinceSeq)
       throw new Error(`after entry ${sinceSeq} it sent older ones again.`)
     for (const event of page) events.push(event)
     if (isLast(page.length)) return

@@ -1,13 +1,37 @@
+import RefreshCw from 'lucide-react/icons/refresh-cw'
 import type { ReactNode } from 'react'
+import { Button } from '../../../foundation/kit/button.tsx'
+import { PageHeader } from '../../../foundation/kit/page-header.tsx'
 import { PageLayout } from '../../../foundation/kit/page-layout.tsx'
 import { ScrollArea } from '../../../foundation/kit/scroll-area.tsx'
+import type { SupervisorTab } from './supervisor-routes.ts'
+import { SupervisorTabs } from './supervisor-tabs.tsx'
+
+interface PageProps {
+  tab: SupervisorTab
+  title: string
+  subtitle: ReactNode
+  refreshLabel: string
+  refresh: () => Promise<void>
+  children: ReactNode
+}
 
 /** The frame of a console page. It begins below the controls that float over the window's top. */
-export const SupervisorPageShell = ({ testId, children }: { testId: string; children: ReactNode }) => (
-  <PageLayout removeTopPadding data-testid={testId}>
+export const SupervisorPageShell = ({ tab, title, subtitle, refreshLabel, refresh, children }: PageProps) => (
+  <PageLayout removeTopPadding data-testid={`supervisor-${tab}-view`}>
     <div aria-hidden data-testid="supervisor-chrome-strip" className="h-12 shrink-0" />
-    <ScrollArea data-testid={`${testId}-scroll`} className="min-h-0 flex-1">
+    <ScrollArea data-testid={`supervisor-${tab}-view-scroll`} className="min-h-0 flex-1">
       <div data-clear-of-chrome="true" className="mx-auto flex w-full max-w-5xl flex-col gap-4 px-qv-page pb-10">
+        <PageHeader
+          title={title}
+          subtitle={subtitle}
+          actions={
+            <Button icon={<RefreshCw />} onClick={refresh}>
+              {refreshLabel}
+            </Button>
+          }
+        />
+        <SupervisorTabs current={tab} />
         {children}
       </div>
     </ScrollArea>

@@ -1,14 +1,10 @@
-import RefreshCw from 'lucide-react/icons/refresh-cw'
 import ShieldCheck from 'lucide-react/icons/shield-check'
 import { useIntl } from 'react-intl'
 import { useSearchParams } from 'react-router'
 import { AlertBox } from '../../../foundation/kit/alert-box.tsx'
-import { Button } from '../../../foundation/kit/button.tsx'
 import { EmptyState } from '../../../foundation/kit/empty-state.tsx'
-import { PageHeader } from '../../../foundation/kit/page-header.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { SupervisorPageShell } from '../console/supervisor-page-shell.tsx'
-import { SupervisorTabs } from '../console/supervisor-tabs.tsx'
 import { OverseerLauncherCard } from '../presence/overseer-launcher-card.tsx'
 import { useSupervisorPresence } from '../presence/use-supervisor-presence.ts'
 import { SupervisorJobCardView } from './job-card-view.tsx'
@@ -27,24 +23,20 @@ export default function SupervisorJobsView() {
   const focusedCard = useFocusedCard(wanted, focusedAt >= 0)
 
   return (
-    <SupervisorPageShell testId="supervisor-jobs-view">
-      <PageHeader
-        title={formatMessage(messages.title)}
-        subtitle={
-          <>
-            <p>{formatMessage(messages.subtitle)}</p>
-            <p data-testid="supervisor-levels-note" className={typeScale.meta}>
-              {formatMessage(messages.levelsNote)}
-            </p>
-          </>
-        }
-        actions={
-          <Button icon={<RefreshCw />} onClick={reload}>
-            {formatMessage(messages.refresh)}
-          </Button>
-        }
-      />
-      <SupervisorTabs current="jobs" />
+    <SupervisorPageShell
+      tab="jobs"
+      title={formatMessage(messages.title)}
+      subtitle={
+        <>
+          <p>{formatMessage(messages.subtitle)}</p>
+          <p data-testid="supervisor-levels-note" className={typeScale.meta}>
+            {formatMessage(messages.levelsNote)}
+          </p>
+        </>
+      }
+      refreshLabel={formatMessage(messages.refresh)}
+      refresh={reload}
+    >
       {presence?.connected === false && <OverseerLauncherCard launcher={presence.launcher} />}
       {error !== undefined && (
         <AlertBox isSticky testId="supervisor-jobs-error">

@@ -78,7 +78,7 @@ export const SupervisorLeverDropdown = ({
 }: MenuProps & { choices: readonly string[]; value: string; onPick: (choice: string) => void }) => (
   <MenuButton {...button} testId="supervisor-lever-dropdown" text={value}>
     <DropdownMenuContent align="end">
-      <DropdownMenuRadioGroup value={value} onValueChange={onPick}>
+      <DropdownMenuRadioGroup value={value} onValueChange={(choice) => choice !== value && onPick(choice)}>
         {choices.map((choice) => (
           <DropdownMenuRadioItem key={choice} value={choice}>
             {choice}

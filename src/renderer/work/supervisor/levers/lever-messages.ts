@@ -460,7 +460,7 @@ export const leverDocs = defineMessages({
   barrier_allow_ssh: {
     id: 'supervisor.lever.barrier_allow_ssh.doc',
     defaultMessage:
-      'Lets commands inside the barrier open SSH connections and read the keys for them. What they change on the other machine is not held back.',
+      'Lets commands inside the barrier open SSH connections. What they change on the other machine is not held back.',
   },
   barrier_allow_appleevents: {
     id: 'supervisor.lever.barrier_allow_appleevents.doc',
@@ -480,7 +480,7 @@ export const leverDocs = defineMessages({
   bound_tools: {
     id: 'supervisor.lever.bound_tools.doc',
     defaultMessage:
-      'The only tools that a session may call while it belongs to a job. A contract can take some of them away, but add none.',
+      'The only tools that a session may call while it belongs to a job. Calls of all others are refused.',
   },
   barrier_deny_mach: {
     id: 'supervisor.lever.barrier_deny_mach.doc',
@@ -520,7 +520,7 @@ export const leverDocs = defineMessages({
   conf_book_tools: {
     id: 'supervisor.lever.conf_book_tools.doc',
     defaultMessage:
-      'Calls of these tools only keep notes or read the job’s status, so they count neither as evidence nor as work without any.',
+      'Calls of these tools only keep notes or read the job’s status. They make the evidence for its work neither better nor worse.',
   },
   conf_exit_text: {
     id: 'supervisor.lever.conf_exit_text.doc',
@@ -547,11 +547,13 @@ export const leverDocs = defineMessages({
   },
   rided_interval_s: {
     id: 'supervisor.lever.rided_interval_s.doc',
-    defaultMessage: 'The vigil reads each running job again after this many seconds.',
+    defaultMessage:
+      'Each running job is looked at again after this many seconds. What is wrong with it can stay unseen for that long.',
   },
   rided_poll_s: {
     id: 'supervisor.lever.rided_poll_s.doc',
-    defaultMessage: 'How often, in seconds, the engine looks whether a job’s next vigil check is due.',
+    defaultMessage:
+      'The engine looks this often, in seconds, whether a job’s next vigil check is due. A check can come late by as much.',
   },
   work_window_s: {
     id: 'supervisor.lever.work_window_s.doc',
@@ -592,7 +594,8 @@ export const leverDocs = defineMessages({
   },
   rided_error_loop_window: {
     id: 'supervisor.lever.rided_error_loop_window.doc',
-    defaultMessage: 'How many of the latest tool results are looked at when failures are counted for an error loop.',
+    defaultMessage:
+      'Failures are counted among this many of a session’s latest tool results. Earlier ones no longer matter.',
   },
   rided_repeat_n: {
     id: 'supervisor.lever.rided_repeat_n.doc',
@@ -600,7 +603,8 @@ export const leverDocs = defineMessages({
   },
   rided_repeat_window: {
     id: 'supervisor.lever.rided_repeat_window.doc',
-    defaultMessage: 'How many of the latest tool calls are looked at when repeats are counted.',
+    defaultMessage:
+      'Repeats are counted among this many of a session’s latest tool calls. Earlier ones no longer matter.',
   },
   rided_no_progress_min: {
     id: 'supervisor.lever.rided_no_progress_min.doc',
@@ -669,7 +673,7 @@ export const leverDocs = defineMessages({
   context_turn_warn_s: {
     id: 'supervisor.lever.context_turn_warn_s.doc',
     defaultMessage:
-      'When one turn of a job’s session takes more than this many seconds, its card warns that the context may be too long.',
+      'A turn of a job’s session that takes more than this many seconds brings up a warning that its context may be too long.',
   },
   model_retries: {
     id: 'supervisor.lever.model_retries.doc',
@@ -678,7 +682,8 @@ export const leverDocs = defineMessages({
   },
   model_backoff_s: {
     id: 'supervisor.lever.model_backoff_s.doc',
-    defaultMessage: 'Seconds between a model error and the next try.',
+    defaultMessage:
+      'After a model’s or a provider’s error a session rests for this many seconds before it tries the turn again. With 0 it tries at once.',
   },
   check_fresh_rounds: {
     id: 'supervisor.lever.check_fresh_rounds.doc',
@@ -714,7 +719,8 @@ export const leverDocs = defineMessages({
   },
   wait_probe_s: {
     id: 'supervisor.lever.wait_probe_s.doc',
-    defaultMessage: 'Seconds between two readings of the memory and the load while a job waits for room.',
+    defaultMessage:
+      'While a job waits for room, the memory and the load of its Mac are read again after this many seconds.',
   },
   lock_max_s: {
     id: 'supervisor.lever.lock_max_s.doc',
@@ -741,11 +747,13 @@ export const leverDocs = defineMessages({
   },
   lock_keeper_tick_s: {
     id: 'supervisor.lever.lock_keeper_tick_s.doc',
-    defaultMessage: 'How often, in seconds, the holder of a lock is looked at to see whether it still lives.',
+    defaultMessage:
+      'The engine looks this often, in seconds, whether the program that holds a lock still lives, so that a dead one does not block other jobs.',
   },
   job_exit_poll_s: {
     id: 'supervisor.lever.job_exit_poll_s.doc',
-    defaultMessage: 'How often, in seconds, the engine looks whether a job’s program has ended.',
+    defaultMessage:
+      'The engine looks this often, in seconds, whether a job’s program still runs. An end can go unnoticed for as long.',
   },
   compaction_stall_s: {
     id: 'supervisor.lever.compaction_stall_s.doc',
@@ -819,7 +827,8 @@ export const leverDocs = defineMessages({
   },
   wake_tokens: {
     id: 'supervisor.lever.wake_tokens.doc',
-    defaultMessage: 'The most tokens of a line that wakes the Dovuziva.',
+    defaultMessage:
+      'A line that wakes the Dovuziva is cut to this many tokens, so that being woken takes little of its context.',
   },
   steer_rows_chars: {
     id: 'supervisor.lever.steer_rows_chars.doc',

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import type { SupervisorRule } from '../../../../shared/supervisor/rule.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
@@ -8,32 +8,32 @@ import { reveal } from '../../../foundation/kit/reveal.ts'
 import { Segmented } from '../../../foundation/kit/segmented.tsx'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useStore } from '../../../stores/use-store.ts'
 import { SupervisorClient } from '../supervisor-client.ts'
-import { buildRuleScope, type ScopeChoice } from './build-rule-scope.ts'
+import { buildRuleScope } from './build-rule-scope.ts'
 import { rulesMessages as messages } from './messages.ts'
 import { RuleExampleBox } from './rule-example-box.tsx'
+import { changeSaveDraft, closeSaveCard, saveDraft } from './save-draft.ts'
 import type { Act } from './use-supervisor-rules.ts'
 
 const KEEP_NEW = 'keep_new'
 
 /** For how long a proposed rule is to hold, and which of several that say the same stays. */
-export function RuleSaveCard({ rule, cancel, act }: { rule: SupervisorRule; cancel: () => void; act: Act }) {
+export function RuleSaveCard({ rule, act }: { rule: SupervisorRule; act: Act }) {
   const { formatMessage } = useIntl()
+  const { choice, end, condition, askAgain, overlapAnswer, isFound } = useStore(saveDraft)!
   const { ruleId, overlaps, examples } = rule
   const hasOverlaps = overlaps.length > 0
-  const [choice, setChoice] = useState<ScopeChoice>('permanent')
-  const [end, setEnd] = useState('')
-  const [condition, setCondition] = useState('')
-  const [askAgain, setAskAgain] = useState('')
-  const [overlapAnswer, setOverlapAnswer] = useState(hasOverlaps ? '' : KEEP_NEW)
 
   // It may open far from the button that was pressed. Whoever is writing already goes on with that.
   const card = useRef<HTMLDivElement>(null)
   useEffect(() => {
+    if (isFound) return
+    changeSaveDraft({ isFound: true })
     reveal(card.current)
     if (!document.activeElement?.matches('input, textarea'))
       card.current?.querySelector<HTMLElement>('[aria-checked="true"]')?.focus({ preventScroll: true })
-  }, [])
+  }, [isFound])
 
   const scope = buildRuleScope(choice, end, condition, askAgain)
   const missing =
@@ -57,7 +57,7 @@ export function RuleSaveCard({ rule, cancel, act }: { rule: SupervisorRule; canc
           aria-label={formatMessage(messages.scopeAsk)}
           className="max-w-full flex-wrap"
           value={choice}
-          onChange={setChoice}
+          onChange={(next) => changeSaveDraft({ choice: next })}
           options={(['permanent', 'until', 'while'] as const).map((value) => ({
             value,
             label: formatMessage(messages[value]),
@@ -67,7 +67,12 @@ export function RuleSaveCard({ rule, cancel, act }: { rule: SupervisorRule; canc
       {choice === 'until' && (
         <FormField label={formatMessage(messages.untilLabel)} className="max-w-64">
           {(control) => (
-            <Input {...control} type="datetime-local" value={end} onChange={({ target }) => setEnd(target.value)} />
+            <Input
+              {...control}
+              type="datetime-local"
+              value={end}
+              onChange={({ target }) => changeSaveDraft({ end: target.value })}
+            />
           )}
         </FormField>
       )}
@@ -75,7 +80,11 @@ export function RuleSaveCard({ rule, cancel, act }: { rule: SupervisorRule; canc
         <div className="grid gap-3 @lg:grid-cols-2">
           <FormField label={formatMessage(messages.whileLabel)}>
             {(control) => (
-              <Input {...control} value={condition} onChange={({ target }) => setCondition(target.value)} />
+              <Input
+                {...control}
+                value={condition}
+                onChange={({ target }) => changeSaveDraft({ condition: target.value })}
+              />
             )}
           </FormField>
           <FormField label={formatMessage(messages.confirmByLabel)}>
@@ -84,7 +93,7 @@ export function RuleSaveCard({ rule, cancel, act }: { rule: SupervisorRule; canc
                 {...control}
                 type="datetime-local"
                 value={askAgain}
-                onChange={({ target }) => setAskAgain(target.value)}
+                onChange={({ target }) => changeSaveDraft({ askAgain: target.value })}
               />
             )}
           </FormField>
@@ -95,8 +104,9 @@ export function RuleSaveCard({ rule, cancel, act }: { rule: SupervisorRule; canc
         <div data-testid="supervisor-rule-overlaps" className="flex flex-col gap-1.5">
           <p className={typeScale.meta}>{formatMessage(messages.overlapsTitle)}</p>
           <ul className="mb-2 flex flex-col gap-2">
-            {overlaps.map((other) => (
-              <li key={other.ruleId} className="flex flex-col border-l-2 border-qv-border-strong pl-3">
+            {overlaps.map((other, at) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: an id may be missing
+              <li key={at} className="flex flex-col border-l-2 border-qv-border-strong pl-3">
                 <span className={cn('wrap-anywhere', typeScale.body)}>{other.text}</span>
                 <span className={cn('flex flex-wrap gap-x-3', typeScale.meta)}>
                   <span>{formatMessage(messages.overlapScore, { pct: Math.round(other.overlap * 100) })}</span>
@@ -110,7 +120,7 @@ export function RuleSaveCard({ rule, cancel, act }: { rule: SupervisorRule; canc
             aria-label={formatMessage(messages.overlapsAsk)}
             className="max-w-full flex-wrap"
             value={overlapAnswer}
-            onChange={setOverlapAnswer}
+            onChange={(answer) => changeSaveDraft({ overlapAnswer: answer })}
             options={[
               { value: KEEP_NEW, label: formatMessage(messages.keepNew) },
               ...overlaps.map((other) => ({
@@ -143,7 +153,7 @@ export function RuleSaveCard({ rule, cancel, act }: { rule: SupervisorRule; canc
           </p>
         )}
         <div className="flex gap-2">
-          <Button variant="ghost" onClick={cancel}>
+          <Button variant="ghost" onClick={closeSaveCard}>
             {formatMessage(messages.cancel)}
           </Button>
           <Button

@@ -12,21 +12,10 @@ import { useKeptText } from '../use-kept-text.ts'
 import { rulesMessages as messages } from './messages.ts'
 import { RuleSaveCard } from './rule-save-card.tsx'
 import { ruleBand, ruleScopeText } from './rule-texts.ts'
+import { openSaveCard } from './save-draft.ts'
 import type { Act } from './use-supervisor-rules.ts'
 
-export function SupervisorRuleCard({
-  rule,
-  isSaveOpen,
-  openSave,
-  cancel,
-  act,
-}: {
-  rule: SupervisorRule
-  isSaveOpen: boolean
-  openSave: () => void
-  cancel: () => void
-  act: Act
-}) {
+export function SupervisorRuleCard({ rule, isSaveOpen, act }: { rule: SupervisorRule; isSaveOpen: boolean; act: Act }) {
   const intl = useIntl()
   const { formatMessage } = intl
   const { ruleId, state, scope, fired } = rule
@@ -71,14 +60,14 @@ export function SupervisorRuleCard({
 
         {state === 'proposed' &&
           (isSaveOpen ? (
-            <RuleSaveCard rule={rule} cancel={cancel} act={act} />
+            <RuleSaveCard rule={rule} act={act} />
           ) : (
             <Button
               variant="primary"
               data-testid="supervisor-rule-open-save"
               autoFocus={hasBeenOpen.current}
               className="self-start"
-              onClick={openSave}
+              onClick={() => openSaveCard(ruleId)}
             >
               {formatMessage(messages.save)}
             </Button>

@@ -1,19 +1,18 @@
 import PenLine from 'lucide-react/icons/pen-line'
-import RefreshCw from 'lucide-react/icons/refresh-cw'
 import Scale from 'lucide-react/icons/scale'
-import { useId, useState } from 'react'
+import { useId } from 'react'
 import { useIntl } from 'react-intl'
 import { AlertBox } from '../../../foundation/kit/alert-box.tsx'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { EmptyState } from '../../../foundation/kit/empty-state.tsx'
-import { PageHeader } from '../../../foundation/kit/page-header.tsx'
 import { fontWeight, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { textareaClass } from '../../../foundation/look/field-classes.ts'
+import { useStore } from '../../../stores/use-store.ts'
 import { SupervisorPageShell } from '../console/supervisor-page-shell.tsx'
-import { SupervisorTabs } from '../console/supervisor-tabs.tsx'
 import { useKeptText } from '../use-kept-text.ts'
 import { rulesMessages as messages } from './messages.ts'
+import { closeSaveCard, openSaveCard, saveDraft } from './save-draft.ts'
 import { SupervisorRuleCard } from './supervisor-rule-card.tsx'
 import { type Act, useSupervisorRules } from './use-supervisor-rules.ts'
 
@@ -21,31 +20,27 @@ import { type Act, useSupervisorRules } from './use-supervisor-rules.ts'
 export default function SupervisorRulesView() {
   const { formatMessage } = useIntl()
   const { rules, error, refresh, act, propose } = useSupervisorRules()
-  const [openId, setOpenId] = useState<string>()
+  const openId = useStore(saveDraft, (draft) => draft?.ruleId)
 
   const actAndClose: Act = async (call) => {
     const isDone = await act(call)
-    if (isDone) setOpenId(undefined)
+    if (isDone) closeSaveCard()
     return isDone
   }
   async function proposeAndOpen(text: string) {
     const { isDone, ruleId } = await propose(text)
-    if (ruleId !== undefined) setOpenId(ruleId)
+    if (ruleId !== undefined) openSaveCard(ruleId)
     return isDone
   }
 
   return (
-    <SupervisorPageShell testId="supervisor-rules-view">
-      <PageHeader
-        title={formatMessage(messages.title)}
-        subtitle={formatMessage(messages.subtitle)}
-        actions={
-          <Button icon={<RefreshCw />} onClick={refresh}>
-            {formatMessage(messages.refresh)}
-          </Button>
-        }
-      />
-      <SupervisorTabs current="rules" />
+    <SupervisorPageShell
+      tab="rules"
+      title={formatMessage(messages.title)}
+      subtitle={formatMessage(messages.subtitle)}
+      refreshLabel={formatMessage(messages.refresh)}
+      refresh={refresh}
+    >
       {error !== undefined && (
         <AlertBox isSticky testId="supervisor-rules-error">
           {error}
@@ -56,14 +51,7 @@ export default function SupervisorRulesView() {
         <EmptyState icon={<Scale />} title={formatMessage(messages.empty)} body={formatMessage(messages.emptyBody)} />
       )}
       {rules?.map((rule, at) => (
-        <SupervisorRuleCard
-          key={rule.ruleId || at}
-          rule={rule}
-          isSaveOpen={rule.ruleId === openId}
-          openSave={() => setOpenId(rule.ruleId)}
-          cancel={() => setOpenId(undefined)}
-          act={actAndClose}
-        />
+        <SupervisorRuleCard key={rule.ruleId || at} rule={rule} isSaveOpen={rule.ruleId === openId} act={actAndClose} />
       ))}
     </SupervisorPageShell>
   )

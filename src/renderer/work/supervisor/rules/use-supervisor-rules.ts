@@ -2,6 +2,7 @@ import { useCallback, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { listOrEmpty } from '../../../../shared/checks.ts'
 import { errorText } from '../../../../shared/error-text.ts'
+import { isRecord } from '../../../../shared/is-record.ts'
 import { parseRule, type SupervisorRule } from '../../../../shared/supervisor/rule.ts'
 import { createChangeOrder } from '../change-order.ts'
 import { SupervisorClient } from '../supervisor-client.ts'
@@ -9,7 +10,7 @@ import { rulesMessages as messages } from './messages.ts'
 
 type RulesAnswer = Awaited<ReturnType<typeof SupervisorClient.rules>>
 
-const rulesIn = ({ rules }: RulesAnswer) => listOrEmpty(rules).map(parseRule)
+const rulesIn = ({ rules }: RulesAnswer) => listOrEmpty(rules).filter(isRecord).map(parseRule)
 
 /** A write, as the handler of a click begins it. It answers whether it was done. */
 export type Act = (call: () => Promise<RulesAnswer>) => Promise<boolean>

@@ -1,4 +1,4 @@
-import type { RunFold } from '../run-records.ts'
+import { NO_RUN_FACTS, type RunFold } from '../run-records.ts'
 import type { EventFields } from './event-fields.ts'
 import { createLineList, type LineList, type Look } from './line-list.ts'
 
@@ -54,24 +54,7 @@ export function newFoldingRun(nodeLabel: FoldingRun['nodeLabel']): FoldingRun {
         verbose(look, text, sub)
       },
     },
-    facts: {
-      meta: null,
-      plan: [],
-      phase: 'Starting…',
-      finished: false,
-      confidence: null,
-      askFloor: null,
-      confidenceTrail: [],
-      planConfidence: null,
-      summary: null,
-      startedAt: null,
-      overview: null,
-      proxy: { timedOut: null },
-      qa: [],
-      knownActiveBugs: [],
-      repairFindings: [],
-      verdict: null,
-    },
+    facts: { ...NO_RUN_FACTS, phase: 'Starting…' },
   }
   return run
 }

@@ -1,6 +1,7 @@
 import type { BenchmarkVerdict } from '../../../../../shared/benchmark/verdict.ts'
-import { isNumber, listOrEmpty, textOrNull, textsOf } from '../../../../../shared/checks.ts'
+import { isNumber } from '../../../../../shared/checks.ts'
 import { isRecord } from '../../../../../shared/is-record.ts'
+import { CriticalRows } from '../critical-rows.tsx'
 import { Explained, Missing, Note } from '../explained.tsx'
 import { EarnedPart, FigureTable } from '../figure-table.tsx'
 import { fixed, formatPercent, formatWeight, fourDecimals } from '../score-formats.ts'
@@ -20,18 +21,11 @@ function inputsText({ inner, critical, excellence }: BenchmarkVerdict): string |
   return `${parts.join(' · ')}.`
 }
 
-function criticalRowText({ check, factor, suppressed, why }: Record<string, unknown>): string {
-  const [note] = textsOf([suppressed || null])
-  const end = [note && ` (suppressed — ${note})`, textOrNull(why) && ` · ${why}`].filter(Boolean).join('')
-  return `${textOrNull(check) ?? 'unnamed'}: factor ${isNumber(factor) ? factor : 'unavailable'}${end}`
-}
-
 /** What each tier of the first Vivod adds, and the figures that made the earned score of it. */
 export function EarnedComposition({ verdict }: { verdict: BenchmarkVerdict }) {
   const tiers = weightedVivodTiers(verdict)
   const heaviest = Math.max(...tiers.map(({ weight }) => weight))
   const inputs = inputsText(verdict)
-  const rows = isRecord(verdict.critical) ? listOrEmpty(verdict.critical.rows).filter(isRecord) : []
   return (
     <Explained title="Earned score composition">
       <FigureTable
@@ -48,10 +42,7 @@ export function EarnedComposition({ verdict }: { verdict: BenchmarkVerdict }) {
         }))}
       />
       {inputs ? <Note>{inputs}</Note> : <Missing>Earned-score composition evidence is unavailable.</Missing>}
-      {rows.map((row, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the rows of a verdict do not move
-        <Note key={at}>{criticalRowText(row)}</Note>
-      ))}
+      <CriticalRows critical={verdict.critical} />
     </Explained>
   )
 }

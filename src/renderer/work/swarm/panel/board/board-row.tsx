@@ -4,21 +4,22 @@ import { memo, useState } from 'react'
 import { Chip } from '../../../../foundation/kit/chip.tsx'
 import { ClippedText } from '../../../../foundation/kit/clipped-text.tsx'
 import { StatusDot } from '../../../../foundation/kit/status-dot.tsx'
-import { fontWeight, toneText, typeScale } from '../../../../foundation/look/class-maps.ts'
+import { fontWeight, toneText } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
 import type { WorkBoardCard } from '../../board-records.ts'
 import type { SwarmLane } from '../../lane-records.ts'
 import { spaced } from '../../texts/joined.ts'
 import { splitLaneCalls } from '../../texts/lane-calls.ts'
 import { plural } from '../../texts/plural.ts'
-import { besideTitle, FoldingLine, lineDot } from '../folding-line.tsx'
+import { FoldingLine, lineDot } from '../folding-line.tsx'
 import { HintTooltip } from '../lanes/hint-tooltip.tsx'
 import { isSameRecord } from '../lanes/is-same-record.ts'
 import { laneSaidText } from '../lanes/lane-texts.ts'
 import { deviceIndex, NodeDot } from '../lanes/node-dot.tsx'
+import { TaskBrief } from '../task-brief.tsx'
 import { BoardLiveLine } from './board-live-line.tsx'
 import { BoardRowDetails } from './board-row-details.tsx'
-import { boardRowContext, isInterrupted, STATE_CHIPS, stateWords, TASK_STATE_TONE } from './task-state.ts'
+import { boardRowContext, isInterrupted, stateWords, TASK_STATE_TONE } from './task-state.ts'
 
 export interface BoardRowProps {
   card: WorkBoardCard
@@ -59,7 +60,7 @@ export const BoardRow = memo(function BoardRow({
   lanelessLane,
 }: BoardRowProps) {
   const [isOpened, setOpened] = useState(false)
-  const { id, title, summary, description, state, kind, files, judge, deps, difficulty, lane, device } = card
+  const { id, title, description, state, kind, files, judge, deps, difficulty, lane, device } = card
   const interrupted = isInterrupted(state, stale)
   const isRunning = state === 'running' && !interrupted
   const failure = failureOf(card, interrupted)
@@ -76,7 +77,6 @@ export const BoardRow = memo(function BoardRow({
   const isOpen = canOpen && (isOpened || (dev && isRunning))
   const words = stateWords(state, stale)
   const context = boardRowContext(id, words, device)
-  const chip = interrupted ? 'interrupted' : STATE_CHIPS[state]
   return (
     <li data-testid="board-row" data-state={state}>
       <FoldingLine
@@ -99,18 +99,7 @@ export const BoardRow = memo(function BoardRow({
       >
         {kind === 'repair' && <Chip>repair</Chip>}
         {state === 'skipped' && <Chip>skipped</Chip>}
-        {summary && (
-          <ClippedText
-            text={summary}
-            full={description?.trim() || summary}
-            prefix="· "
-            label="Task brief"
-            context={context}
-            testId="board-row-summary"
-            className={cn(besideTitle, typeScale.meta)}
-          />
-        )}
-        {chip && <Chip>{chip}</Chip>}
+        <TaskBrief task={card} interrupted={interrupted} context={context} testId="board-row-summary" />
       </FoldingLine>
       {isRunning && !isOpen && <BoardLiveLine lane={lane} context={context} />}
       {isOpen && (

@@ -38,5 +38,6 @@ export function useTypewriterText(text: string, charsPerSec = CHARS_PER_SEC): st
     return () => cancelAnimationFrame(frame)
   }, [text, types, charsPerSec])
 
-  return types ? shown : text
+  // Another text does not wait for the next step: until then the old one would stand under a new task.
+  return types && text.startsWith(shown) ? shown : text
 }

@@ -1,17 +1,16 @@
 import { useState } from 'react'
-import { Chip } from '../../../../foundation/kit/chip.tsx'
 import { ClippedText } from '../../../../foundation/kit/clipped-text.tsx'
 import { typeScale } from '../../../../foundation/look/class-maps.ts'
-import { cn } from '../../../../foundation/look/cn.ts'
 import type { PhaseTodoItem } from '../../phase-records.ts'
 import type { RunPlanTask } from '../../run-records.ts'
 import { JudgeNote } from '../board/judge-note.tsx'
-import { boardRowContext, isInterrupted, STATE_CHIPS, stateWords } from '../board/task-state.ts'
-import { besideTitle, FoldingLine, lineDot } from '../folding-line.tsx'
+import { boardRowContext, isInterrupted, stateWords } from '../board/task-state.ts'
+import { FoldingLine, lineDot } from '../folding-line.tsx'
 import { deviceIndex, NodeDot } from '../lanes/node-dot.tsx'
 import { ReasoningView } from '../lanes/reasoning-view.tsx'
 import { afterFact, difficultyFact, RowDetails } from '../row-details.tsx'
 import { RunFiles } from '../run-files.tsx'
+import { TaskBrief } from '../task-brief.tsx'
 import { TaskStateIcon } from './task-state-icon.tsx'
 
 /** One row of a stage's checklist. */
@@ -29,12 +28,11 @@ export function PhaseItemRow({
   workingDir?: string
 }) {
   const [isOpen, setOpen] = useState(false)
-  const { id, label, state, summary, description, detail, files = [], judge, device } = item
+  const { id, label, state, description, detail, files = [], judge, device } = item
   const taskId = id.replace(/^[bv]-/, '')
   const task = plan.find((planned) => planned.id === taskId)
   const canOpen = Boolean(description || files.length > 0 || judge || task)
   const interrupted = isInterrupted(state, stale)
-  const chip = interrupted ? 'interrupted' : STATE_CHIPS[state]
   const context = boardRowContext(taskId, stateWords(state, stale), device)
   return (
     <li>
@@ -55,18 +53,7 @@ export function PhaseItemRow({
           )
         }
       >
-        {summary && (
-          <ClippedText
-            text={summary}
-            full={description?.trim() || summary}
-            prefix="· "
-            label="Task brief"
-            context={context}
-            testId="todo-row-summary"
-            className={cn(besideTitle, typeScale.meta)}
-          />
-        )}
-        {chip && <Chip>{chip}</Chip>}
+        <TaskBrief task={item} interrupted={interrupted} context={context} testId="todo-row-summary" />
       </FoldingLine>
       {isOpen && (
         <RowDetails facts={[difficultyFact(task?.difficulty), afterFact(task?.deps)]}>

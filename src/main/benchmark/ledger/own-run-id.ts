@@ -1,0 +1,17 @@
+import { isCloudRunId, readSwarmRunId } from './run-evidence'
+import { readSessionIndex } from './session-index'
+import type { BenchmarkSessionRow } from './session-rows'
+
+/**
+ * Whether a build of the fleet may be known by the id that its folder names. An id leads to a run's files and result,
+ * so it is not another run's, and none of those that Vesk gives to builds by a single model.
+ */
+export const mayBeKnownAs = (runId: string, isOwn: (row: BenchmarkSessionRow) => boolean): boolean =>
+  !isCloudRunId(runId) && !readSessionIndex().some((row) => row.runId === runId && !isOwn(row))
+
+/** What the engine calls the run of a launch, once it has told. */
+export async function readOwnRunId(launch: { startedAt: string; slotDir: string }): Promise<string | null> {
+  const runId = await readSwarmRunId(launch.slotDir)
+  const isOwn = (row: BenchmarkSessionRow) => row.startedAt === launch.startedAt && row.slotDir === launch.slotDir
+  return runId !== null && mayBeKnownAs(runId, isOwn) ? runId : null
+}

@@ -1,0 +1,38 @@
+import { Chip } from '../../../foundation/kit/chip.tsx'
+import { ClippedText } from '../../../foundation/kit/clipped-text.tsx'
+import { typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import type { PhaseTodoItem } from '../phase-records.ts'
+import { type boardRowContext, STATE_CHIPS } from './board/task-state.ts'
+import { besideTitle } from './folding-line.tsx'
+
+/** Beside a task's title: what it is about and, where the row's sign would not tell, how it stands. */
+export function TaskBrief({
+  task: { summary, description, state },
+  interrupted,
+  context,
+  testId,
+}: {
+  task: Pick<PhaseTodoItem, 'summary' | 'description' | 'state'>
+  interrupted: boolean
+  context: ReturnType<typeof boardRowContext>
+  testId: string
+}) {
+  const chip = interrupted ? 'interrupted' : STATE_CHIPS[state]
+  return (
+    <>
+      {summary && (
+        <ClippedText
+          text={summary}
+          full={description?.trim() || summary}
+          prefix="· "
+          label="Task brief"
+          context={context}
+          testId={testId}
+          className={cn(besideTitle, typeScale.meta)}
+        />
+      )}
+      {chip && <Chip>{chip}</Chip>}
+    </>
+  )
+}

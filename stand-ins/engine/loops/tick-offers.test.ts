@@ -1,0 +1,33 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { LoopRecord } from '../../../src/shared/protocol/loops.ts'
+import type { Connection } from '../connection.ts'
+import type { KeptLoop, KeptLoops } from './kept-loops.ts'
+import { type Surroundings, TickOffers } from './tick-offers.ts'
+
+afterEach(() => void vi.useRealTimers())
+
+test('windows that run no ticks hold up one tick, and not those after it', () => {
+  vi.useFakeTimers()
+  const asked: string[] = []
+  const windowOf = (name: string) => ({ notify: () => asked.push(name) }) as unknown as Connection
+  const chats = windowOf('chats')
+  const nextTick = () => ({ at: new Date().toISOString(), reason: { kind: 'cadence' as const } })
+  const loop = { id: 'lp_00000001', goal: 'Go', steps: '', stateFile: 'NOW.md', status: 'waiting', ticks: [] }
+  const kept = { sessionId: 'a', loop: { ...loop, nextTick: nextTick() } as unknown as LoopRecord } as KeptLoop
+  const loops = { all: [kept], of: () => kept, changed: () => {} } as unknown as KeptLoops
+  const offers = new TickOffers(loops, {
+    world: { sessions: { get: () => ({ facts: { cwd: '/' } }) } },
+    audience: { watchers: new Set(), noticing: [chats, windowOf('app'), windowOf('game')], isIn: () => false },
+    turns: { watchers: new Set(), running: [] },
+    showing: () => [],
+  } as unknown as Surroundings)
+
+  offers.look()
+  vi.advanceTimersByTime(50_000)
+  expect(asked).toEqual(['game', 'app', 'chats'])
+  offers.begun('a', chats)
+  Object.assign(kept.loop!, { status: 'waiting', offer: null, nextTick: nextTick() })
+  asked.length = 0
+  offers.look()
+  expect(asked).toEqual(['chats'])
+})
