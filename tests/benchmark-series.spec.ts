@@ -58,6 +58,20 @@ test('a Vivod run is two builds, and they are one series', async ({ vesk }) => {
     await expect(page.locator('[data-testid^="bench-series-"]')).toHaveCount(1)
   })
 
+  await test.step('they are published together, as the maker’s staff do', async () => {
+    await page.getByRole('button', { name: 'New run' }).click()
+    const key = page.getByRole('textbox', { name: 'Quorvane operator key' })
+    await key.fill('practice-operator')
+    await key.press('Enter')
+    await expect(page.getByRole('button', { name: 'Remove key' })).toBeVisible()
+    await expect(key).toHaveValue('')
+    await card.getByRole('button', { name: 'Publish 2 builds' }).click()
+    await expect(card.getByTestId('forge-series-notes')).toContainText(
+      'Both builds of this Vivod 2.0 series were published together, as one entry.',
+    )
+    await expect(card.getByRole('link', { name: 'Live on quorvane.example' })).toHaveCount(2)
+  })
+
   await test.step('each tells how its score came about', async () => {
     await card.getByRole('button', { name: 'Open build 1 evidence' }).click()
     await expect(page.getByTestId('session-header')).toContainText('0.71')
@@ -113,21 +127,25 @@ test('a saved build is scored once more, and loses nothing when that fails', asy
     await expect(header).toContainText('Finished · 74.2%')
   })
 
-  /** What is started asks the board first, which answers only when that was cancelled. */
-  async function cancelEarly(start: () => Promise<unknown>) {
-    order(vesk, { board: { holds: true } })
+  await test.step('what is cancelled before it has begun never was', async () => {
     const before = await sessions()
-    const started = start()
-    expect(await page.evaluate(() => window.desktopBridge.benchmarkCancel())).toEqual({ ok: true })
-    order(vesk, {})
-    await started
+    const start = (isBuild: boolean) =>
+      page.evaluate(
+        ([id, isBuild]) => {
+          const { benchmarkRun, benchmarkRescore } = window.desktopBridge
+          return (isBuild ? benchmarkRun(1, {}) : benchmarkRescore(id)).then(String, ({ message }) => message)
+        },
+        [runId, isBuild] as const,
+      )
+    for (const isBuild of [true, false]) {
+      // The board is asked first.
+      order(vesk, { board: { holds: true } })
+      const ended = start(isBuild)
+      expect(await page.evaluate(() => window.desktopBridge.benchmarkCancel())).toEqual({ ok: true })
+      order(vesk, {})
+      expect(await ended).toBe(isBuild ? 'run cancelled' : 'Scoring cancelled.')
+    }
     expect(await sessions()).toEqual(before)
-  }
-
-  await test.step('a build that is cancelled before it has begun never was', async () => {
-    const build = () =>
-      page.evaluate(() => window.desktopBridge.benchmarkRun(1, {}).then(String, ({ message }) => message))
-    await cancelEarly(() => expect(build()).resolves.toBe('run cancelled'))
   })
 
   const rescore = page.getByRole('button', { name: 'Re-score saved build' })
@@ -149,10 +167,6 @@ test('a saved build is scored once more, and loses nothing when that fails', asy
     await page.getByRole('button', { name: 'Cancel the run' }).click()
     await expect(rescore).toBeEnabled()
     expect(processesOfHarness(vesk)).toEqual([])
-    expect(await storedResult()).toEqual(before)
-
-    await cancelEarly(() => rescore.click())
-    await expect(band.getByText('Scoring cancelled.', { exact: true })).toBeVisible()
     expect(await storedResult()).toEqual(before)
 
     order(vesk, { scoring: { score: 0.81 } })

@@ -252,7 +252,7 @@ test('a person sees how jobs stand, who watches them, and lets the overseer take
   await expect(seen('supervision-banner')).toHaveCount(0)
   await page.getByTestId('nav-trees').getByText('Pick-up slots').click()
   await expect(seen('supervision-banner')).toContainText('Supervised by an Dovuziva')
-  await expect(seen('supervision-banner')).toHaveAccessibleName(`Open the job card for ${RUNNING_JOB}`)
+  await expect(seen('supervision-banner')).toHaveAccessibleName(new RegExp(`^Open the job card for ${RUNNING_JOB}`))
   await expect(seen('supervisor-marker')).toHaveAttribute('data-sender', 'overseer')
   await expectAccessible(page)
   await seen('supervision-banner').click()
@@ -317,6 +317,10 @@ test('a person sees how jobs stand, who watches them, and lets the overseer take
   await goTo(page, '/supervisor')
   await expect(cards).toHaveCount(2)
   await expect(cards.last()).toContainText('dreaming')
+  // Beside a long id and state, a title needs a line of its own.
+  const widthOf = async (part: Locator) => (await part.boundingBox())!.width
+  const title = cards.last().getByRole('heading', { level: 2 })
+  expect(await widthOf(title)).toBeGreaterThan(0.8 * (await widthOf(cards.last())))
   const overflow = () =>
     page.getByTestId('supervisor-jobs-view').evaluate((view) => view.scrollWidth - view.clientWidth)
   expect(await overflow()).toBeLessThanOrEqual(0)

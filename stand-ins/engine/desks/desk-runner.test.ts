@@ -200,6 +200,7 @@ it('keeps its schedule until it is stopped, and never posts again what was cut o
   put('vevev.yaml', 'half: [')
   put('.swarm/vevev/tick-now', '')
   await expect.poll(() => state('state').hold_reason ?? state('ticks/2').outcome).toBe('failed')
+  await expect.poll(() => state('state').status).toBe('waiting')
   define({ post: { command: 'echo once >> posted.txt; sleep 60' } })
   put('.swarm/vevev/tick-now', '')
   await expect.poll(() => existsSync(join(dir, 'posted.txt'))).toBe(true)

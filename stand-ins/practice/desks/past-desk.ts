@@ -16,7 +16,11 @@ export function pastDesk(now = Date.now()): Record<string, string> {
   const events: string[] = []
   const drafts: Draft[] = []
   const records: VevevTickRecord[] = []
-  const ledger = { tick: [] as { posted: number }[], ask: [] as object[], fact: [] as object[] }
+  const ledger = {
+    tick: [] as ({ posted: number } & Record<string, unknown>)[],
+    ask: [] as object[],
+    fact: [] as object[],
+  }
 
   for (const [i, past] of pastTicks.entries()) {
     const tick = i + 1

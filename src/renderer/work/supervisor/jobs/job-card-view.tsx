@@ -47,13 +47,21 @@ export const SupervisorJobCardView = memo(function SupervisorJobCardView({
       <header
         data-testid="supervisor-job-band"
         data-tone={card.tone}
-        className={cn('flex items-baseline gap-3 px-4 py-2.5', toneFill[card.tone])}
+        className={cn('flex flex-wrap items-baseline gap-x-3 px-4 py-2.5', toneFill[card.tone])}
       >
-        <span className={cn('shrink-0 text-qv-meta', fontWeight.semibold)}>{jobStateLabel(intl, card)}</span>
-        <h2 title={card.title} className={cn('min-w-0 flex-1 text-qv-h2 wrap-anywhere', fontWeight.semibold)}>
+        <span className={cn('max-w-1/2 text-qv-meta wrap-anywhere', fontWeight.semibold)}>
+          {jobStateLabel(intl, card)}
+        </span>
+        <h2
+          title={card.title}
+          className={cn(
+            'order-last min-w-0 basis-full text-qv-h2 wrap-anywhere @2xl:order-none @2xl:flex-1 @2xl:basis-0',
+            fontWeight.semibold,
+          )}
+        >
           {card.title}
         </h2>
-        <span title={card.jobId} className="max-w-[45%] truncate font-mono text-qv-mono">
+        <span title={card.jobId} className="ml-auto max-w-[45%] truncate font-mono text-qv-mono">
           {card.jobId}
         </span>
       </header>

@@ -4,7 +4,6 @@ import MessageSquareReply from 'lucide-react/icons/message-square-reply'
 import ScanSearch from 'lucide-react/icons/scan-search'
 import ShieldAlert from 'lucide-react/icons/shield-alert'
 import Unplug from 'lucide-react/icons/unplug'
-import { useId } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { overseerKind, type PresenceState, presenceState } from '../../../../shared/supervisor/presence.ts'
@@ -49,7 +48,6 @@ export function SupervisionBanner() {
 function Banner({ sessionId, isSeen }: { sessionId: string; isSeen: boolean }) {
   const intl = useIntl()
   const navigate = useNavigate()
-  const id = useId()
   const presence = useSupervisorPresence({ sessionId }, isSeen)
   if (!presence?.sessionBound || !presence.job) return null
 
@@ -68,8 +66,6 @@ function Banner({ sessionId, isSeen }: { sessionId: string; isSeen: boolean }) {
         data-state={state.kind}
         data-supervisor={supervisor}
         data-job-id={jobId}
-        aria-label={intl.formatMessage(messages.bannerOpen, { jobId })}
-        aria-describedby={id}
         onClick={() => navigate(jobPath(jobId))}
         className={cn(
           'flex w-full items-start gap-3 p-2.5 text-left',
@@ -79,10 +75,11 @@ function Banner({ sessionId, isSeen }: { sessionId: string; isSeen: boolean }) {
           transitionColors,
         )}
       >
+        <span className="sr-only">{intl.formatMessage(messages.bannerOpen, { jobId })}</span>
         <span aria-hidden className={cn('flex size-8 shrink-0 items-center justify-center', fill, radii.control)}>
           <Icon className="size-4" />
         </span>
-        <span id={id} className="flex min-w-0 flex-1 flex-col gap-0.5">
+        <span className="flex min-w-0 flex-1 flex-col gap-0.5">
           <span className="flex min-w-0 flex-wrap items-center gap-x-2 gap-y-1">
             <span className={cn(typeScale.body, fontWeight.semibold)}>{intl.formatMessage(titles[supervisor])}</span>
             <span
