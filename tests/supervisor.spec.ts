@@ -326,7 +326,9 @@ test('a person sees how jobs stand, who watches them, and lets the overseer take
   expect(await overflow()).toBeLessThanOrEqual(0)
   const events = [null, { seq: 3, kind: 'steer_sent', data: [] }, { kind: 'guard_error', at: 'noon', actor: 7 }]
   await vesk.engine({ do: 'plan', method: `${METHOD}events/list`, answer: { events } })
+  await vesk.engine({ do: 'plan', method: `${METHOD}audit/verify`, answer: { ok: true, events: events.length } })
   await goTo(page, '/supervisor/audit')
+  await expect(page.getByTestId('supervisor-audit-chain')).toHaveText('Chain verified: 3 entries, none changed')
   await expect(page.getByTestId('supervisor-audit-row')).toHaveCount(2)
 })
 

@@ -66,7 +66,11 @@ export interface DesktopBridge extends RequestMembers, MessageMembers {
   installUpdate(): void
   createChatWindow(request?: Parameters<Messages['create-chat-window']>[0]): void
   /** Before the sampling values there may be a name, which is not looked at. */
-  benchmarkRun(nodes: number, samplingOrName?: RunSampling | string, sampling?: RunSampling): Promise<BenchmarkRunAnswer>
+  benchmarkRun(
+    nodes: number,
+    samplingOrName?: RunSampling | string,
+    sampling?: RunSampling,
+  ): Promise<BenchmarkRunAnswer>
   benchmarkRunCloud(
     provider: string,
     model: string,

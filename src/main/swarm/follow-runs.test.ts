@@ -17,6 +17,7 @@ const {
 let home: string
 let destroy: () => void
 let page: WebContents
+let listeners: number
 let window: BrowserWindow
 
 const beat = (word = '') => writeFileSync(join(home, '.swarm/heartbeat'), word + new Date().toISOString())
@@ -24,7 +25,9 @@ const beat = (word = '') => writeFileSync(join(home, '.swarm/heartbeat'), word +
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval'] })
   home = mkdtempSync(join(tmpdir(), 'vesk-follow-'))
+  listeners = 0
   const once = (_event: string, listener: () => void) => {
+    listeners++
     destroy = listener
   }
   page = { id: 7, once, isDestroyed: () => false, send: () => {} } as unknown as WebContents
@@ -56,4 +59,19 @@ test('a run in a folder of which no page asks any more is known from its first t
   beat('EXITED:')
   vi.advanceTimersByTime(5_000)
   await vi.waitFor(() => expect(anySwarmRunLive()).toBe(false))
+})
+
+test('a window that has shown many folders leaves them all when it closes', async () => {
+  const projects = Array.from({ length: 12 }, (_, at) => join(home, `Stra\u00dfe ${at}`))
+  for (const [at, project] of projects.entries()) {
+    mkdirSync(join(project, '.swarm'), { recursive: true })
+    writeFileSync(join(project, `.swarm/run-${at}.jsonl`), '')
+    writeFileSync(join(project, '.swarm/heartbeat'), new Date().toISOString())
+    await readSwarmRun(page, project)
+  }
+  expect(liveSwarmRunIds()).toHaveLength(12)
+  // More would be taken for a leak.
+  expect(listeners).toBe(1)
+  destroy()
+  expect(anySwarmRunLive()).toBe(false)
 })

@@ -44,6 +44,7 @@ interface Followed {
 }
 
 const followed = new Map<string, Followed>()
+const pages = new WeakSet<WebContents>()
 
 const keyOf = (page: WebContents, workingDir: string) => `${page.id}::${workingDir}`
 
@@ -53,11 +54,19 @@ function follow(page: WebContents, workingDir: string): Followed {
   if (known) return known
   const entry = { page, workingDir, lastAsked: 0 }
   followed.set(key, entry)
-  page.once('destroyed', () => {
+  if (!pages.has(page)) {
+    pages.add(page)
+    page.once('destroyed', () => leave(page))
+  }
+  return entry
+}
+
+function leave(page: WebContents) {
+  for (const [key, entry] of followed) {
+    if (entry.page !== page) continue
     followed.delete(key)
     swarmRunWatcher.release(key)
-  })
-  return entry
+  }
 }
 
 /** Takes in where the folder's run is, and whether it lives. */

@@ -100,6 +100,16 @@ test('the slot of the next build leaves the earlier run its files and its result
   expect(await lookupBenchmarkResult({ ...stored!, score: 0.8 })).toBeNull()
 })
 
+test('a run that its row knows keeps its files, also when they do not name it any more', async () => {
+  changeSessionIndex(() => [row({ runId: 'known', outcome: 'finished', score: 0.7 })])
+  write(join(slotDir(), '.swarm/current-run.json'), '{"run_id')
+  write(join(slotDir(), 'verdict.json'), { score: 0.7 })
+  await clearSlot(slotDir())
+  expect(readdirSync(inOwnFolder('work/sessions/known'))).toContain('verdict.json')
+  await clearSlot(slotDir())
+  expect(readSessionIndex()).toMatchObject([{ runId: 'known', outcome: 'finished', slot: false }])
+})
+
 test('a run id that leads elsewhere moves nothing', async () => {
   write(join(slotDir(), '.swarm/current-run.json'), { run_id: '../../records' })
   write(inOwnFolder('records/keep.json'), {})

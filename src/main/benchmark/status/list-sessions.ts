@@ -8,6 +8,7 @@ import { isNumber, textOrEmpty } from '../../../shared/checks'
 import { mainLog } from '../../log/main-log'
 import { readCachedCatalog } from '../catalog/board-catalog'
 import { type FoundResult, lookupBenchmarkResult } from '../ledger/finish-build'
+import { readOwnRunId } from '../ledger/own-run-id'
 import { type PublishedMap, readPublishedMap, recordPublished } from '../ledger/published-map'
 import { isCloudRunId, readRunOutcome, runEndedAt } from '../ledger/run-evidence'
 import { changeSessionIndex, readSessionIndex } from '../ledger/session-index'
@@ -50,7 +51,9 @@ async function repairOf(row: BenchmarkSessionRow): Promise<Repair | null> {
   // What was cut off when everything was killed tells at least that the build had begun.
   const found = await readRunOutcome(folder, isCloud).catch(() => ({ outcome: 'did_not_finish' as const }))
   if (found.outcome === row.outcome) return null
-  return { ...found, endedAt: row.endedAt ?? (await runEndedAt(folder)) }
+  const { startedAt, slotDir } = row
+  const runId = row.runId ?? (slotDir ? await readOwnRunId({ startedAt, slotDir }) : null)
+  return { ...found, runId, endedAt: row.endedAt ?? (await runEndedAt(folder)) }
 }
 
 async function repairedRows(): Promise<BenchmarkSessionRow[]> {

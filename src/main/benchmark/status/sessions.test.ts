@@ -30,6 +30,14 @@ test('a file that was cut off with its run takes away no history', async () => {
   expect(sessions.map(({ outcome }) => outcome)).toEqual(['did_not_finish', 'did_not_finish'])
 })
 
+test('a run whose Vesk was killed gets its score, and its id before it can be published', async () => {
+  changeSessionIndex(() => [{ ...row('', 'swarm-1node-r0'), runId: null }])
+  write(join(inBuild('swarm-1node-r0'), '.swarm/current-run.json'), { run_id: 'late' })
+  write(join(inBuild('swarm-1node-r0'), 'verdict.json'), { score: 0.5 })
+  expect((await listBenchmarkSessions()).sessions).toMatchObject([{ runId: 'late', outcome: 'finished', score: 0.5 }])
+  expect(readSessionIndex()).toMatchObject([{ runId: 'late', outcome: 'finished' }])
+})
+
 test('a deleted run takes its files along, and one that is being started stays', async () => {
   changeSessionIndex(() => [row('old', 'swarm-3node-r0', { outcome: 'finished' }), row('cloud-new', 'a-cloud-new-r0')])
   const files = [join(inBuild('swarm-3node-r0'), 'verdict.json'), runResultPath('old')]

@@ -1,10 +1,10 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { textOrNull } from '../../../shared/checks'
 import { membersOf } from '../../../shared/is-record'
 import { parsedJson } from '../../../shared/parsed-json'
 import { expandHome } from '../../folders/path-roots'
-import { statsOf, statsOfOne } from './stats-of'
+import { statsOf, statsOfOne, textOfFile } from './stats-of'
 
 const LOG = /^run-(.*)\.jsonl$/
 /** Of a build that writes its log beside `.swarm`. */
@@ -13,11 +13,11 @@ const OTHER_LOG = 'run.jsonl'
 /** The folder in which a run's files are, and which run its engine says is the current one. */
 export async function resolveSwarmDir(workingDir: string) {
   const own = join(expandHome(workingDir), '.swarm')
-  const said = parsedJson(await readFile(join(own, 'current-run.json'), 'utf8').catch(() => ''))
+  const said = parsedJson(await textOfFile(join(own, 'current-run.json')))
   const { run_id, dir } = membersOf(said)
   const pinnedRunId = textOrNull(run_id)
   const elsewhere = textOrNull(dir) && join(expandHome(dir as string), '.swarm')
-  const isThere = elsewhere && elsewhere !== own && (await statsOfOne(elsewhere))?.isDirectory()
+  const isThere = elsewhere && (await stat(elsewhere).catch(() => null))?.isDirectory()
   return {
     swarmDir: isThere ? elsewhere : own,
     pinnedRunId,
@@ -38,13 +38,13 @@ export interface FoundRun {
 export async function findRun(workingDir: string): Promise<FoundRun | null> {
   const { swarmDir, pinnedRunId, pinnedRunFile, hadBreadcrumb } = await resolveSwarmDir(workingDir)
   const names = (await readdir(swarmDir).catch(() => [])).filter((name) => LOG.test(name))
-  if (names.length === 0) {
-    const log = join(dirname(swarmDir), OTHER_LOG)
-    const stats = hadBreadcrumb ? await statsOfOne(log) : undefined
-    return stats ? { runId: pinnedRunId ?? 'bench', swarmDir, log, mtime: stats.mtimeMs } : null
-  }
   const stats = await statsOf(names.map((name) => join(swarmDir, name)))
-  const logs = names.map((name, at) => ({ name, mtime: stats[at]?.mtimeMs ?? 0 }))
+  const logs = names.flatMap((name, at) => (stats[at] ? [{ name, mtime: stats[at].mtimeMs }] : []))
+  if (logs.length === 0) {
+    const log = join(dirname(swarmDir), OTHER_LOG)
+    const found = hadBreadcrumb ? await statsOfOne(log) : undefined
+    return found ? { runId: pinnedRunId ?? 'bench', swarmDir, log, mtime: found.mtimeMs } : null
+  }
   const { name, mtime } =
     logs.find((log) => log.name === pinnedRunFile) ??
     logs.reduce((newest, log) => (log.mtime > newest.mtime ? log : newest))

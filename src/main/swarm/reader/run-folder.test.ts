@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import {
   appendFileSync,
   mkdirSync,
@@ -6,6 +7,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  symlinkSync,
   truncateSync,
   utimesSync,
   writeFileSync,
@@ -86,6 +88,24 @@ test('reads a run as its engine left it, and passes over what is broken', async 
       { question: 'Which store?', options: ['files', '3'], resolves: 'store' },
     ],
     answerPath: join(swarm, 'clarify-answers.json'),
+  })
+})
+
+test('what only stands in the place of a file keeps nobody waiting', async () => {
+  const names = ['current-run.json', 'heartbeat', 'clarify-questions.json', 'activity/one.json', 'activity/two.log']
+  execFileSync(
+    'mkfifo',
+    [...names, 'run-z.jsonl'].map((name) => join(swarm, name)),
+  )
+  symlinkSync('/dev/zero', join(swarm, 'activity/three.json'))
+  mkdirSync(join(swarm, 'run-y.jsonl'))
+  expect(await wholeOf()).toBeUndefined()
+  write('run-a.jsonl', line({ event: 'one' }))
+  utimesSync(join(swarm, 'run-a.jsonl'), 1_000, 1_000)
+  write('activity/two.json', { model: 'm' })
+  expect(await wholeOf()).toMatchObject({
+    ...{ runId: 'a', events: [{ event: 'one' }], heartbeat: null, clarify: null },
+    activity: { two: { model: 'm' } },
   })
 })
 

@@ -33,10 +33,11 @@ class RunFiles {
       join(swarmDir, 'clarify-answers.json'),
       join(swarmDir, 'pause'),
     ])
+    // The only one that can fail. The next read must not find another one still under way.
+    await this.log.read()
     const [asked, heartbeat] = await Promise.all([
       this.#questions.read(questions),
       readHeartbeat(found.log),
-      this.log.read(),
       this.lanes.read(),
     ])
     this.#state = {

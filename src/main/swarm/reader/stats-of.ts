@@ -1,6 +1,10 @@
 import { type Stats, stat } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 
-/** Of each file, what the system knows of it, or nothing. Without a promise for each: a run has hundreds, looked at twice a second. */
+/**
+ * Of each file, what the system knows of it, or nothing. What only stands in a file's place is none: a pipe would keep
+ * its reader waiting, and a device never ends. Without a promise for each: a run has hundreds, looked at twice a second.
+ */
 export const statsOf = (paths: readonly string[]): Promise<(Stats | undefined)[]> =>
   new Promise((done) => {
     const all: (Stats | undefined)[] = new Array(paths.length).fill(undefined)
@@ -8,9 +12,13 @@ export const statsOf = (paths: readonly string[]): Promise<(Stats | undefined)[]
     if (waiting === 0) done(all)
     for (const [at, path] of paths.entries())
       stat(path, (error, stats) => {
-        if (!error) all[at] = stats
+        if (!error && stats.isFile()) all[at] = stats
         if (--waiting === 0) done(all)
       })
   })
 
 export const statsOfOne = async (path: string) => (await statsOf([path]))[0]
+
+/** The text of a small file, empty when there is none to be read. */
+export const textOfFile = async (path: string): Promise<string> =>
+  (await statsOfOne(path)) ? readFile(path, 'utf8').catch(() => '') : ''

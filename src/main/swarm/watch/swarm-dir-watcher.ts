@@ -1,4 +1,5 @@
 import { watch } from 'node:fs'
+import { basename } from 'node:path'
 import type { SwarmDelta } from '../../../shared/channels'
 
 export interface SwarmWatchTarget {
@@ -36,11 +37,16 @@ function closeWatcher(handle: DirWatch): void {
 }
 
 function defaultDirWatch(folder: string, onChange: () => void, onError: () => void): DirWatch {
-  const handle = watch(folder, { persistent: false }, onChange)
-  handle.on('error', () => {
+  const end = () => {
     closeWatcher(handle)
     onError()
+  }
+  const handle = watch(folder, { persistent: false }, (kind, name) => {
+    onChange()
+    // The folder itself has gone: of one that is made in its place this watch would say nothing.
+    if (kind === 'rename' && name === basename(folder)) end()
   })
+  handle.on('error', end)
   return handle
 }
 
@@ -113,10 +119,10 @@ export class SwarmDirWatcher {
       if (watches.has(folder)) continue
       const onChange = () => this.#schedule(key, folder)
       try {
-        watches.set(
-          folder,
-          this.#watch(folder, onChange, () => void watches.delete(folder)),
-        )
+        const handle = this.#watch(folder, onChange, () => {
+          if (watches.get(folder) === handle) watches.delete(folder)
+        })
+        watches.set(folder, handle)
       } catch {
         // It may be there the next time.
       }

@@ -1,3 +1,4 @@
+import { ownMember } from '../../../../shared/is-record.ts'
 import { laneKeyOfFile } from '../../../../shared/swarm/lane-key.ts'
 
 /**
@@ -12,5 +13,4 @@ export function laneKeysOf(digests: Readonly<Record<string, unknown>>): string[]
   return Object.keys(digests).filter((key) => !isFileName(key))
 }
 
-export const digestOf = <T>(digests: Readonly<Record<string, T>>, key: string): T | undefined =>
-  Object.hasOwn(digests, key) ? digests[key] : undefined
+export const digestOf = ownMember

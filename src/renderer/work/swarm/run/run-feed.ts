@@ -88,6 +88,7 @@ class RunFeed {
 
   async #readOnce(): Promise<RunRead> {
     const news = await window.desktopBridge.readSwarmRun(this.folder, this.#held?.position ?? null)
+    if (feeds.get(this.folder) !== this) return 'failed'
     if (!news) {
       this.#held = null
       if (this.#built?.from) {

@@ -1,4 +1,4 @@
-import { startTransition, useEffect, useState } from 'react'
+import { startTransition, useEffect, useEffectEvent, useState } from 'react'
 import { heartbeatLiveness } from '../../../../shared/swarm/heartbeat-liveness.ts'
 import { EMPTY_SWARM_RUN_VIEW, type SwarmRunView } from '../run-view.ts'
 import { type RunRead, runFeedOf } from './run-feed.ts'
@@ -44,15 +44,17 @@ export function useSwarmRun(
   { residentGate = false, isResting = false }: Options = {},
 ): SwarmRunView {
   const [view, setView] = useState(workingDir ? EMPTY_SWARM_RUN_VIEW : NO_RUN)
+  const show = useEffectEvent((next: ReturnType<ReturnType<typeof createRunGate>>) => {
+    // Another chat of the folder may be the one that is seen. This one reads anew when it comes back.
+    if (isResting) return
+    // A long run takes a while to draw, and must not keep the person from typing.
+    startTransition(() => setView(next))
+  })
 
   useEffect(() => {
     if (!workingDir) return setView(NO_RUN)
     const gate = createRunGate(residentGate)
-    // A long run takes a while to draw, and must not keep the person from typing.
-    return runFeedOf(workingDir).listen((read) => {
-      const next = gate(read)
-      startTransition(() => setView(next))
-    })
+    return runFeedOf(workingDir).listen((read) => show(gate(read)))
   }, [workingDir, residentGate])
 
   useEffect(() => {

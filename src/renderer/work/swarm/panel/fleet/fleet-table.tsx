@@ -1,5 +1,6 @@
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
 import { useState } from 'react'
+import { ownMember } from '../../../../../shared/is-record.ts'
 import { ClippedText } from '../../../../foundation/kit/clipped-text.tsx'
 import { fontWeight, radii, toneText, typeScale } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
@@ -80,11 +81,11 @@ export function FleetTable({
   if (deviceOrder.length === 0) return null
 
   const laneOf = ({ device, taskId }: { device: string; taskId: string }): SwarmLane | undefined => {
-    const working = workingByDevice[device]
+    const working = ownMember(workingByDevice, device)
     const lanes = [
       ...(working ? [working] : []),
-      ...(alsoRunningByDevice[device] ?? []),
-      ...(history[device] ?? []).map(({ lane }) => lane),
+      ...(ownMember(alsoRunningByDevice, device) ?? []),
+      ...(ownMember(history, device) ?? []).map(({ lane }) => lane),
     ]
     return lanes.find((lane) => lane.taskId === taskId) ?? working
   }
@@ -98,19 +99,19 @@ export function FleetTable({
         <tbody className="block">
           {deviceOrder.map((device) => {
             const node = nodeOfDevice(device)
-            const lane = workingByDevice[device]
+            const lane = ownMember(workingByDevice, device)
             return (
               <FleetNodeRow
                 key={device}
                 device={device}
                 index={deviceIndex(device, deviceOrder)}
                 lane={lane}
-                alsoRunning={alsoRunningByDevice[device] ?? NONE}
+                alsoRunning={ownMember(alsoRunningByDevice, device) ?? NONE}
                 live={live}
                 developer={developer}
-                status={nodeStatus[node]}
-                hasHistory={(history[device]?.length ?? 0) > 0}
-                lastNote={deviceNotes.byDevice[device]?.at(-1)}
+                status={ownMember(nodeStatus, node)}
+                hasHistory={(ownMember(history, device)?.length ?? 0) > 0}
+                lastNote={ownMember(deviceNotes.byDevice, device)?.at(-1)}
                 isBusyUnknown={!lane && busyUnknownNodes.includes(device)}
                 busyUnknownReason={busyUnknownReason}
                 plan={plan}
@@ -156,8 +157,8 @@ export function FleetTable({
           letter={nodeLetter(index)}
           index={index}
           lane={laneOf(chosen)}
-          status={nodeStatus[nodeOfDevice(chosen.device)]}
-          history={history[chosen.device] ?? []}
+          status={ownMember(nodeStatus, nodeOfDevice(chosen.device))}
+          history={ownMember(history, chosen.device) ?? []}
           runDir={runDir}
           briefOf={(taskId) => planBrief(plan, taskId)}
           onClose={() => setChosen(undefined)}
