@@ -101,8 +101,8 @@ test('a window asks before it closes over a run, also over one in a chat that no
   await second.close()
 
   await newChat(page)
-  const [window] = await vesk.desktop.windows()
-  await vesk.desktop.closeWindow(window!.id)
+  const [left] = await vesk.desktop.windows()
+  await vesk.desktop.closeWindow(left!.id)
   const question = page.getByTestId('confirm-close-run-dialog')
   await expect(question).toContainText('A swarm run is live in this window')
   await question.getByRole('button', { name: 'Keep' }).click()
@@ -111,7 +111,7 @@ test('a window asks before it closes over a run, also over one in a chat that no
   run.end()
   // Until its end is noticed, the question comes again.
   const windowsLeft = () => {
-    void vesk.desktop.closeWindow(window!.id).catch(() => {})
+    void vesk.desktop.closeWindow(left!.id).catch(() => {})
     return vesk.pages().length
   }
   await expect.poll(windowsLeft, { intervals: [1_000] }).toBe(0)

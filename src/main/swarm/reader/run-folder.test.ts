@@ -163,7 +163,7 @@ test.each([1, 2, 3, 4])(
     const log = join(swarm, 'run-a.jsonl')
     const lane = () => join(swarm, 'activity', pick(['one', 'two', 'three']))
     const text = () => pick(['said ', 'é€😀', 'x'.repeat(150_000), '😀'.repeat(30_000)])
-    const acts = [
+    const acts: (() => unknown)[] = [
       () => appendFileSync(log, lines(roll(5))),
       () => appendFileSync(log, lines(roll(5))),
       // Caught in the middle of a character, and gone on with later.
@@ -206,7 +206,7 @@ test.each([1, 2, 3, 4])(
         expect(again.snapshot).toBe(next.snapshot)
         pages[at] = again
       }
-      goOn?.()
+      if (typeof goOn === 'function') goOn()
     }
   },
 )

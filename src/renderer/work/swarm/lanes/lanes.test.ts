@@ -130,6 +130,12 @@ describe('the lanes of a run', () => {
     expect(channels).toEqual(['thinking', 'transcript', 'transcript', 'thinking', 'transcript', 'transcript'])
     forgetRunLanes('/work')
     expect(foldRunLanes(events, { t: { thinking_bytes: 10 } }, '/work').lanes[0]!.liveChannel).toBe('thinking')
+    forgetRunLanes('/work')
+    // Seen before it wrote anything, and then with both texts at once.
+    foldRunLanes(events, {}, '/work')
+    const both = { t: { thinking_bytes: 10, transcript_bytes: 4 } }
+    expect(foldRunLanes(events, both, '/work').lanes[0]!.liveChannel).toBe('transcript')
+    forgetRunLanes('/work')
   })
 
   it('take from a digest only what is as it should be', () => {

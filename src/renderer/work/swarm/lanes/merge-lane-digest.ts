@@ -45,9 +45,12 @@ export function mergeLaneDigest(
   lane: { scope: string; key: string; isDone?: boolean },
   digest: LaneDigest | undefined,
 ): LaneWork {
-  const work = isRecord(digest) ? laneWorkOf(digest) : {}
+  const key = growthKey(lane.scope, lane.key)
+  // Nothing is remembered of a lane that has written nothing: its first texts would all seem to have grown.
+  if (!isRecord(digest)) return { liveChannel: lane.isDone ? 'transcript' : (growths.get(key)?.channel ?? 'thinking') }
+  const work = laneWorkOf(digest)
   const isDone = lane.isDone === true || work.phase === 'done'
-  return { ...work, liveChannel: liveChannelOf(growthKey(lane.scope, lane.key), work, isDone) }
+  return { ...work, liveChannel: liveChannelOf(key, work, isDone) }
 }
 
 /** Whether a lane's last call runs still. */
