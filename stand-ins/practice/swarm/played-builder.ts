@@ -48,7 +48,7 @@ export const swarmBuilds: Share = {
       turns: [
         [
           'What happens when I ask for a build here?',
-          'Three played nodes work on a page with the tides of the harbour, for about a minute. Say what you like; these words change the play:\n\n- `#asks`: it asks you two questions first\n- `#fails`: a node is taken out, and bugs are left\n- `#dies`: it breaks off without a word\n- `#large`: eight nodes and forty tasks',
+          'Three played nodes work on a page with the tides of the harbour, for about a minute. They need no model, whatever is said below of this Mac’s engine. Write what you like; these words change the play:\n\n- `#asks`: it asks you two questions first\n- `#fails`: a node is taken out, and bugs are left\n- `#dies`: it breaks off without a word\n- `#large`: eight nodes and forty tasks',
         ],
       ],
     })

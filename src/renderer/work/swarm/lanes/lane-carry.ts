@@ -1,8 +1,9 @@
 import { textOrEmpty } from '../../../../shared/checks.ts'
 import { groupBy } from '../../../../shared/group-by.ts'
 import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
+import { type EventFields, readFields } from '../event-fields.ts'
 import type { SwarmLane } from '../lane-records.ts'
-import { type EventFields, readFields } from '../narration/event-fields.ts'
+import { hasTaskFailed } from '../texts/has-task-failed.ts'
 import { laneBrief } from '../texts/lane-brief.ts'
 import { absorbPoolEvent, newPoolCanon, type PoolCanon } from '../texts/pool-canon.ts'
 import { newResearchCarry, type ResearchCarry, researchLaneEvents } from './research-lanes.ts'
@@ -138,11 +139,12 @@ const taskEvents: Record<string, TaskHandler> = {
     restreams: old?.restreams,
   })),
   task_completed: changeTask(({ all, text, number, list }, old) => {
-    const hasFailed = /fail|error/i.test(text('status'))
+    const hasFailed = hasTaskFailed(text('status'))
     return {
       ...servedBy(text('device'), text('model'), old),
       status: hasFailed ? 'error' : 'done',
       attempts: number('attempts') ?? old?.attempts,
+      // One that failed at its first attempt was not retried with an error.
       error: hasFailed ? old?.error || text('error') || undefined : undefined,
       restreams: old?.restreams,
       toolCalls: Array.isArray(all.tool_calls) ? list('tool_calls').length : old?.toolCalls,

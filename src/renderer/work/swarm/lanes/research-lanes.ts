@@ -1,6 +1,6 @@
 import { isNumber } from '../../../../shared/checks.ts'
+import type { EventFields } from '../event-fields.ts'
 import type { SwarmLane, SwarmResearchQuestion } from '../lane-records.ts'
-import type { EventFields } from '../narration/event-fields.ts'
 
 export interface ResearchLane {
   slice: string
@@ -82,7 +82,8 @@ function dispatch(carry: ResearchCarry, { text, number, list, isTrue }: EventFie
   if (lane.derives) carry.researchBySlice.set(slice, laneKey)
   for (const qIndex of single === null ? list('q_indexes').filter(isNumber) : [single]) {
     const asked = { ...askedIn(carry, slice, qIndex), laneKey }
-    if (!lane.questions.has(asked.key)) setQuestion(carry, asked, { question: text('question') })
+    // A lane that asks again has the question back from whichever had it since.
+    setQuestion(carry, asked, lane.questions.has(asked.key) ? {} : { question: text('question') })
   }
 }
 

@@ -1,7 +1,7 @@
 import type { PlanConfidenceBreakdown } from '../../../../shared/swarm/plan-confidence.ts'
+import type { EventFields } from '../event-fields.ts'
 import { joined, numbered } from '../texts/joined.ts'
 import { plural } from '../texts/plural.ts'
-import type { EventFields } from './event-fields.ts'
 import type { EventHandlers, FoldingRun } from './folding-run.ts'
 import { recordPlanConfidence, takePlanConfidence } from './plan-confidence-facts.ts'
 

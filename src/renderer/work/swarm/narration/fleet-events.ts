@@ -1,5 +1,5 @@
+import type { EventFields } from '../event-fields.ts'
 import { eventFieldsLine } from '../texts/event-fields-line.ts'
-import type { EventFields } from './event-fields.ts'
 import type { EventHandlers, FoldingRun } from './folding-run.ts'
 import type { Look } from './line-list.ts'
 

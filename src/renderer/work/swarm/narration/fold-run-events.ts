@@ -1,9 +1,9 @@
 import { numberOrNull, textOrAbsent, textOrEmpty } from '../../../../shared/checks.ts'
 import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
+import { readFields } from '../event-fields.ts'
 import { createLogFold } from '../log-fold.ts'
 import type { RunFold } from '../run-records.ts'
 import { absorbPoolEvent, newPoolCanon, nodeLabelResolver, type PoolCanon } from '../texts/pool-canon.ts'
-import { readFields } from './event-fields.ts'
 import { type FoldingRun, newFoldingRun } from './folding-run.ts'
 import { handlersOf } from './handlers-of.ts'
 

@@ -1,5 +1,5 @@
+import type { EventFields } from '../event-fields.ts'
 import { NO_RUN_FACTS, type RunFold } from '../run-records.ts'
-import type { EventFields } from './event-fields.ts'
 import { createLineList, type LineList, type Look } from './line-list.ts'
 
 const COMPACT_LINES = 30

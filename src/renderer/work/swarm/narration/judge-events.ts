@@ -1,7 +1,7 @@
+import type { EventFields } from '../event-fields.ts'
 import { joined } from '../texts/joined.ts'
 import { judgeVerdictTone } from '../texts/judge-verdict-tone.ts'
 import { grouped, plural } from '../texts/plural.ts'
-import type { EventFields } from './event-fields.ts'
 import type { EventHandlers, FoldingRun } from './folding-run.ts'
 
 const call = ({ text }: EventFields) => text('task_id') || 'a call'

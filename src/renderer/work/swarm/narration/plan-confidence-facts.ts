@@ -1,5 +1,5 @@
 import { readPlanConfidenceBreakdown } from '../../../../shared/swarm/plan-confidence.ts'
-import type { EventFields } from './event-fields.ts'
+import type { EventFields } from '../event-fields.ts'
 import type { FoldingRun } from './folding-run.ts'
 
 export function recordPlanConfidence({ facts }: FoldingRun, confidence: number) {

@@ -1,8 +1,8 @@
 import { numberOrNull } from '../../../../shared/checks.ts'
+import type { EventFields } from '../event-fields.ts'
 import type { RunPlanTask } from '../run-records.ts'
 import { joined } from '../texts/joined.ts'
 import { plural } from '../texts/plural.ts'
-import type { EventFields } from './event-fields.ts'
 import type { EventHandlers, FoldingRun } from './folding-run.ts'
 import { takePlanConfidence } from './plan-confidence-facts.ts'
 

@@ -1,8 +1,8 @@
 import { isText } from '../../../../shared/checks.ts'
+import type { EventFields } from '../event-fields.ts'
 import type { RepairFinding } from '../run-records.ts'
 import { joined } from '../texts/joined.ts'
 import { plural } from '../texts/plural.ts'
-import type { EventFields } from './event-fields.ts'
 import type { EventHandlers, FoldingRun } from './folding-run.ts'
 
 const UNTOUCHED: Omit<RepairFinding, 'round' | 'shard'> = {

@@ -1,9 +1,9 @@
 import { isNumber, numberOrNull } from '../../../../shared/checks.ts'
+import type { EventFields } from '../event-fields.ts'
 import { joined, spaced } from '../texts/joined.ts'
 import { grouped, plural } from '../texts/plural.ts'
 import { researchPlanDetail, researchPlanHeadline, researchPlanOf } from '../texts/research-plan.ts'
 import { sliceLabel } from '../texts/slice-label.ts'
-import type { EventFields } from './event-fields.ts'
 import type { EventHandlers, FoldingRun } from './folding-run.ts'
 import { type ResearchLane, researchLaneText, sliceNamed } from './research-lane-text.ts'
 

@@ -1,6 +1,6 @@
+import type { EventFields } from '../event-fields.ts'
 import { joined, spaced } from '../texts/joined.ts'
 import { plural } from '../texts/plural.ts'
-import type { EventFields } from './event-fields.ts'
 import type { EventHandlers, FoldingRun } from './folding-run.ts'
 
 const shardOf = ({ text }: EventFields) =>

@@ -1,3 +1,4 @@
+import { hasTaskFailed } from '../texts/has-task-failed.ts'
 import { joined } from '../texts/joined.ts'
 import { plural } from '../texts/plural.ts'
 import type { EventHandlers, FoldingRun } from './folding-run.ts'
@@ -23,7 +24,7 @@ export const taskEvents = ({ facts, tell, nodeLabel }: FoldingRun): EventHandler
   task_retry: ({ text }) => tell.detailed('retry/warn', `Retrying ${text('task_id')}`, text('error')),
 
   task_completed({ text, number, list }) {
-    const hasFailed = /fail|error/i.test(text('status'))
+    const hasFailed = hasTaskFailed(text('status'))
     const ms = number('elapsed_ms')
     const calls = list('tool_calls').length
     tell.detailed(

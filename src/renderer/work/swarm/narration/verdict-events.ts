@@ -1,8 +1,8 @@
 import { isText, textsOf } from '../../../../shared/checks.ts'
+import type { EventFields } from '../event-fields.ts'
 import type { KnownBug, RunSummary } from '../run-records.ts'
 import { joined, numbered } from '../texts/joined.ts'
 import { plural } from '../texts/plural.ts'
-import type { EventFields } from './event-fields.ts'
 import type { EventHandlers, FoldingRun } from './folding-run.ts'
 
 /** A bug's severity is known only when there is one for each bug. */

@@ -1,12 +1,15 @@
 import { type HeldRun, withRunNews } from '../../../../shared/swarm/run-news.ts'
 import type { SwarmRunSnapshot } from '../../../../shared/swarm/run-snapshot.ts'
 import type { SwarmRunView } from '../run-view.ts'
+import { isTyping } from './is-typing.ts'
 
 /** After a read: the run of the folder, which is the last one when its files are gone, or none. */
 export type RunRead = { run: SwarmRunView | null } | 'failed'
 
 /** Notices come up to ten times a second. So long a page has for other things between one read and the next. */
 const PAUSE_MS = 250
+/** Whoever types looks elsewhere, and each letter would wait for a run that is drawn anew. */
+const PAUSE_WHILE_TYPING_MS = 1000
 
 type Listener = (read: RunRead) => void
 
@@ -78,7 +81,7 @@ class RunFeed {
     this.#isReading = true
     while (this.#isWanted && this.#askers.size > 0) {
       this.#isWanted = false
-      const pause = new Promise((done) => setTimeout(done, PAUSE_MS))
+      const pause = new Promise((done) => setTimeout(done, isTyping() ? PAUSE_WHILE_TYPING_MS : PAUSE_MS))
       const read = await this.#readOnce().catch((): RunRead => 'failed')
       for (const listener of [...this.#listeners]) listener(read)
       await pause

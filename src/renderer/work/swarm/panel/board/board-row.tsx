@@ -78,7 +78,11 @@ export const BoardRow = memo(function BoardRow({
   const words = stateWords(state, stale)
   const context = boardRowContext(id, words, device)
   return (
-    <li data-testid="board-row" data-state={state}>
+    <li
+      data-testid="board-row"
+      data-state={state}
+      className="-mx-2 px-2 [contain-intrinsic-size:auto_28px] [content-visibility:auto] focus-within:[content-visibility:visible]"
+    >
       <FoldingLine
         before={
           <>

@@ -14,6 +14,7 @@ import { cn } from '../../../../foundation/look/cn.ts'
 import type { WorkBoardCard, WorkBoardModel } from '../../board-records.ts'
 import type { SwarmLane } from '../../lane-records.ts'
 import { RunSectionHeader } from '../../run/run-section-header.tsx'
+import { seenSection } from '../seen-section.ts'
 import { BoardRow, type BoardRowProps } from './board-row.tsx'
 
 /** The plan's tasks: those at work, those that wait and those that ended. */
@@ -43,7 +44,7 @@ export function WorkBoard({
     },
   ]
   return (
-    <section aria-label="Work">
+    <section aria-label="Work" className={seenSection}>
       <RunSectionHeader
         label="Work"
         explain="the plan as a live board — running, queued, done"

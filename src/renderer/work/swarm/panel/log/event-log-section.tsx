@@ -3,6 +3,7 @@ import { ClippedText } from '../../../../foundation/kit/clipped-text.tsx'
 import { tabularNums, typeScale } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
 import { RunSectionHeader } from '../../run/run-section-header.tsx'
+import { seenSection } from '../seen-section.ts'
 import { activityLineContext, wholeLine } from './activity-line-row.tsx'
 import { EVENT_LOG_COMPACT_COUNT, EventLogList, type EventLogProps } from './event-log-list.tsx'
 
@@ -16,7 +17,7 @@ export function EventLogSection({ lines, live, verbose, runDir }: EventLogProps)
   const shown = verbose ? total : Math.min(total, EVENT_LOG_COMPACT_COUNT)
 
   return (
-    <section data-testid="event-log">
+    <section data-testid="event-log" className={seenSection}>
       <RunSectionHeader
         label="Event log"
         explain="everything the engine reported, in order"

@@ -1,7 +1,7 @@
 import { textOrEmpty } from '../../../../../shared/checks.ts'
 import { groupBy } from '../../../../../shared/group-by.ts'
+import { type EventFields, readFields } from '../../event-fields.ts'
 import { createLogFold } from '../../log-fold.ts'
-import { type EventFields, readFields } from '../../narration/event-fields.ts'
 import { absorbPoolEvent, newPoolCanon, type PoolCanon } from '../../texts/pool-canon.ts'
 import { type CourseFacts, courseEvents, newCourseFacts } from './course-facts.ts'
 import type { FactHandlers } from './fact-handlers.ts'

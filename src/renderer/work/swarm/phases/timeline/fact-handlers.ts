@@ -1,4 +1,4 @@
-import type { EventFields } from '../../narration/event-fields.ts'
+import type { EventFields } from '../../event-fields.ts'
 
 /** What the events of one subject add to its facts, by their kind. */
 export type FactHandlers<Facts> = Record<string, (facts: Facts, event: EventFields) => void>

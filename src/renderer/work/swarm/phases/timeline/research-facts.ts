@@ -1,5 +1,5 @@
 import { numberOrZero } from '../../../../../shared/checks.ts'
-import type { EventFields } from '../../narration/event-fields.ts'
+import type { EventFields } from '../../event-fields.ts'
 import { type ResearchPlan, researchPlanOf } from '../../texts/research-plan.ts'
 import { addTo, type FactHandlers, type Tally } from './fact-handlers.ts'
 

@@ -1,5 +1,5 @@
 import { numberOrZero } from '../../../../../shared/checks.ts'
-import type { EventFields } from '../../narration/event-fields.ts'
+import type { EventFields } from '../../event-fields.ts'
 import type { FactHandlers } from './fact-handlers.ts'
 
 interface ShardCheck {

@@ -1,5 +1,5 @@
-import { isNumber, isText, listOrEmpty, numberOrNull, textOrEmpty, textsOf } from '../../../../shared/checks.ts'
-import { membersOf } from '../../../../shared/is-record.ts'
+import { isNumber, isText, listOrEmpty, numberOrNull, textOrEmpty, textsOf } from '../../../shared/checks.ts'
+import { membersOf } from '../../../shared/is-record.ts'
 
 /** Reads the fields of an event, which another program wrote. What is of another type than expected is not there. */
 export interface EventFields {
