@@ -36,13 +36,14 @@ const PASSED_ON = ['SIGINT', 'SIGTERM', 'SIGHUP']
 async function runToItsEnd(program, words, environment) {
   const chromium = findChromium()
   const env = chromium ? { ...environment, VESK_CHROMIUM: chromium } : environment
-  const child = spawn(program, words, { stdio: 'inherit', env })
   let wasTold = false
   const passOn = (signal) => {
     wasTold = true
     child.kill(signal)
   }
+  // Before the program runs, or a signal at that moment would end this process alone.
   for (const signal of PASSED_ON) process.on(signal, passOn)
+  const child = spawn(program, words, { stdio: 'inherit', env })
   try {
     const [code, signal] = await once(child, 'exit')
     return { code: code ?? 1, signal, wasTold: wasTold || [...PASSED_ON, 'SIGKILL'].includes(signal) }

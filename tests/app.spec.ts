@@ -365,6 +365,8 @@ test('a window with ten open chats that nobody touches asks and draws nothing', 
     '_marlo/unstable/nodes/read': 2000,
     '_marlo/unstable/mlxEngine/distributedStatus': 10_000,
     '_marlo/unstable/quorvaneLink/status': 30_000,
+    // Two questions, each every five seconds: the sidebar's, and that of the chat which is shown.
+    '_marlo/unstable/supervisor/presence': 2000,
   }
   // And a chat that has just come to rest looks for memory proposals, twelve times at most.
   const PROPOSALS = '_marlo/unstable/memory_proposals/list'

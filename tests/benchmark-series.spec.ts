@@ -157,7 +157,8 @@ test('a saved build is scored once more, and loses nothing when that fails', asy
     const before = await storedResult()
     order(vesk, { scoring: { exitCode: 1 } })
     await rescore.click()
-    await expect(band.getByText('Re-score did not finish — the previous result is kept.')).toBeVisible()
+    // It is pressed far below what tells how it goes.
+    await expect(band.getByText('Re-score did not finish — the previous result is kept.')).toBeInViewport()
     expect(await storedResult()).toEqual(before)
 
     order(vesk, { scoring: { holdAt: 'score' } })

@@ -15,6 +15,8 @@ const TRANSCRIPT_BYTES = 50_000
 const QUIET_MS = 10_000
 const POLL_MS = 500
 const EVERY_MS = 50
+/** The events between two heartbeats. */
+const BEAT_EVERY = 100
 const KEYS = 40
 const ROUNDS = 5
 
@@ -144,7 +146,11 @@ export async function benchSwarm() {
 
     const plain = await open()
     let told = 0
-    const telling = setInterval(() => appendFileSync(join(cwd, '.swarm/run-accounts.jsonl'), look(told++)), EVERY_MS)
+    const telling = setInterval(() => {
+      appendFileSync(join(cwd, '.swarm/run-accounts.jsonl'), look(told++))
+      // A run whose heart stands still is drawn without all that moves.
+      if (told % BEAT_EVERY === 1) writeFileSync(join(cwd, '.swarm/heartbeat'), new Date().toISOString())
+    }, EVERY_MS)
     const [ratio, measured] = await compareInTurns(typing, plain.typing, { rounds: ROUNDS, warm: 1 })
     clearInterval(telling)
 

@@ -173,10 +173,10 @@ it('starts a desk once, and says why one did not start', async () => {
   setDeskPaused(dir, true)
   put(state('stop'), '')
   runner('echo $$ > .swarm/vevev/lock; echo "$@" $MARLO_SWARM_VEVEV_WORK; exec sleep 60')
-  const [first, second] = await Promise.all([startDesk(dir, true), startDesk(dir, false)])
+  const answers = await Promise.all([startDesk(dir, true), startDesk(dir, true)])
   await expect.poll(() => readFileSync(state('lock'), 'utf8')).toMatch(/\d\n/)
   const pid = Number(readFileSync(state('lock'), 'utf8'))
-  expect([first, second]).toEqual([
+  expect(answers.sort((a, b) => Number(b.ok) - Number(a.ok))).toEqual([
     { ok: true, pid },
     { ok: false, error: `already running (pid ${pid})` },
   ])

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate, useSearchParams } from 'react-router'
 import { BENCHMARK_BOARD_NAME } from '../../shared/addresses.ts'
@@ -222,15 +222,23 @@ function LiveBenchmark({ run }: { run: LiveRun }) {
   const now = useSecondClock()
   const swarm = useSwarmRun(run.workdir)
   const providerErrors = providerErrorLine(run.providerErrors, now)
+  const top = useRef<HTMLDivElement>(null)
+  // A build is scored again from far below.
+  const { isAwaited } = run
+  useEffect(() => {
+    if (isAwaited) top.current?.scrollIntoView({ block: 'nearest' })
+  }, [isAwaited])
   return (
     <>
-      <BenchmarkActivity
-        stage={displayedStage(run, swarm)}
-        activity={run.activity}
-        now={now}
-        startedAt={run.startedAtMs}
-        workdir={run.workdir}
-      />
+      <div ref={top} className="scroll-my-4">
+        <BenchmarkActivity
+          stage={displayedStage(run, swarm)}
+          activity={run.activity}
+          now={now}
+          startedAt={run.startedAtMs}
+          workdir={run.workdir}
+        />
+      </div>
       {providerErrors && <ToneBand tone="warn">{providerErrors}</ToneBand>}
       {run.workdir && <SwarmRunPanel workingDir={run.workdir} run={swarm} />}
     </>

@@ -1,13 +1,16 @@
 import { benchmarkFamilyOf } from '../../../shared/benchmark/families'
 import { noRecordingReason } from '../../../shared/benchmark/publishability'
-import type { FoundResult } from '../ledger/finish-build'
+import type { BenchmarkResult } from '../../../shared/benchmark/result'
 import type { BenchmarkSessionRow } from '../ledger/session-rows'
 import { readMediaManifest } from '../media/media-manifest'
 import { recallRecordingFacts } from '../media/recording-facts'
 import { withoutPilot } from './eligibility'
 
 /** Whether a finished Vivod build lacks its one recording, and nothing explains why. Lists ask again and again. */
-export async function forgeEvidenceMissing(row: BenchmarkSessionRow, found: FoundResult | null): Promise<boolean> {
+export async function forgeEvidenceMissing(
+  row: BenchmarkSessionRow,
+  found: { result: Pick<BenchmarkResult, 'workdir' | 'verdict'> } | null,
+): Promise<boolean> {
   if (row.outcome !== 'finished' || benchmarkFamilyOf(row.scorerVersion) !== 'forge') return false
   const { workdir, verdict } = found?.result ?? {}
   if (!workdir) return false

@@ -7,7 +7,6 @@ import { type BenchmarkSession, benchmarkRunKey } from '../../../shared/benchmar
 import { isNumber, textOrEmpty } from '../../../shared/checks'
 import { mainLog } from '../../log/main-log'
 import { readCachedCatalog } from '../catalog/board-catalog'
-import { type FoundResult, lookupBenchmarkResult } from '../ledger/finish-build'
 import { readOwnRunId } from '../ledger/own-run-id'
 import { type PublishedMap, readPublishedMap, recordPublished } from '../ledger/published-map'
 import { isCloudRunId, readRunOutcome, runEndedAt } from '../ledger/run-evidence'
@@ -17,6 +16,7 @@ import { runState } from '../run-state'
 import { readCompletionReceipt, rescoreEligibility, scoringRetryEligibility } from '../scoring/eligibility'
 import { forgeEvidenceMissing } from '../scoring/forge-evidence'
 import { readForgeSeries } from '../series/read-forge-series'
+import { type ListedResult, recallListedResult } from './listed-result'
 
 const isFolder = (path: string | undefined): Promise<boolean> =>
   path
@@ -82,7 +82,7 @@ const stillFits = (
 /** A result that the person published elsewhere is known by its figures. */
 function findOnBoard(
   row: BenchmarkSessionRow,
-  result: FoundResult['result'],
+  result: ListedResult['result'],
   catalog: CatalogEntry[],
 ): PublishedEntry | undefined {
   const modelId = textOrEmpty(result.modelId).trim()
@@ -110,7 +110,7 @@ export async function listBenchmarkSessions(): Promise<{ sessions: BenchmarkSess
   const frozen = new Set(
     catalog?.benchmarks.filter((entry) => entry.frozen === true).map((entry) => entry.scorerVersion),
   )
-  const found = await Promise.all(rows.map(lookupBenchmarkResult))
+  const found = await Promise.all(rows.map(recallListedResult))
   for (const [at, row] of rows.entries()) {
     const [runKey, result] = [benchmarkRunKey(row), found[at]?.result]
     const entry = !published[runKey] && result && catalog && findOnBoard(row, result, catalog.benchmarks)

@@ -21,6 +21,10 @@ function install(): Promise<void> {
 }
 
 export function registerToolsChannels(): void {
-  handle('benchmark-runtime-status', () => benchmarkToolsState(benchmarkWorkDir()))
+  handle('benchmark-runtime-status', async () => {
+    // A page that comes meanwhile hears how it went.
+    await installing?.catch(() => {})
+    return benchmarkToolsState(benchmarkWorkDir())
+  })
   handle('benchmark-runtime-install', install)
 }

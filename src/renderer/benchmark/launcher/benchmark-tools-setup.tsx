@@ -26,7 +26,6 @@ export function BenchmarkToolsSetup({
   const [error, setError] = useState<string | null>(null)
   const [isInstalling, setInstalling] = useState(false)
   const [progress, setProgress] = useState<ToolsInstallProgress | null>(null)
-  usePush('benchmark-runtime-progress', setProgress)
 
   const read = async () => {
     try {
@@ -41,6 +40,18 @@ export function BenchmarkToolsSetup({
   }
   const readFirst = useEffectEvent(read)
   useEffect(() => void readFirst(), [])
+
+  /** Another window installs them, or this one did before the person looked elsewhere. */
+  const follow = async () => {
+    setInstalling(true)
+    onReady(false)
+    await read()
+    setInstalling(false)
+  }
+  usePush('benchmark-runtime-progress', (next) => {
+    setProgress(next)
+    if (!isInstalling) void follow()
+  })
 
   const install = async () => {
     setError(null)

@@ -7,6 +7,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Panel } from '../../foundation/kit/panel.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
+import { useWindowFocus } from '../../foundation/kit/use-window-focus.ts'
 import { fontWeight, tabularNums, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { forgeSeriesMessages } from '../series/messages.ts'
@@ -21,6 +22,9 @@ const forgeKitPartLabels: Record<string, string> = {
 }
 const labelOf = (part: string) => (Object.hasOwn(forgeKitPartLabels, part) ? forgeKitPartLabels[part] : part)
 
+/** It goes on while the person looks elsewhere. Whoever asks again waits for the same one. */
+let isUnderWay = false
+
 /** Downloads what Vivod builds run on, once and when the person asks for it. */
 export function ForgeKitSetup({
   toolsReady,
@@ -34,7 +38,7 @@ export function ForgeKitSetup({
 }) {
   const [kit, setKit] = useState<ForgeKitStatus | null>(null)
   const [error, setError] = useState<string | null>(null)
-  const [isPreparing, setPreparing] = useState(false)
+  const [isPreparing, setPreparing] = useState(isUnderWay)
 
   const take = (status: ForgeKitStatus) => {
     setKit(status)
@@ -54,18 +58,23 @@ export function ForgeKitSetup({
     }
   }
   const readNow = useEffectEvent(read)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the tools decide what can be said of the kit
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the tools decide what can be said, and a run needs the kit
   useEffect(() => {
     let isWanted = true
     void readNow(() => isWanted)
     return () => {
       isWanted = false
     }
-  }, [toolsReady])
+  }, [toolsReady, disabled])
+  useWindowFocus(() => {
+    // It may have been prepared from another window.
+    if (kit?.state !== 'ready' && !isPreparing) void read()
+  })
 
   const prepare = async () => {
     setError(null)
     setPreparing(true)
+    isUnderWay = true
     try {
       const status = await window.desktopBridge.benchmarkForgeKitPrepare()
       take(status)
@@ -74,8 +83,13 @@ export function ForgeKitSetup({
       await read()
       setError(`Preparing the Vivod kit failed: ${errorText(problem)}`)
     }
+    isUnderWay = false
     setPreparing(false)
   }
+  const followOn = useEffectEvent(() => {
+    if (isUnderWay) void prepare()
+  })
+  useEffect(() => followOn(), [])
 
   const isReady = kit?.state === 'ready'
   const needsTools = !isReady && (kit?.state === 'needs-tools' || !toolsReady)

@@ -7,7 +7,9 @@ test.each<[string, ReturnType<typeof parseSpendLimit>]>([
   ['$2.50', { kind: 'ok', usd: 2.5 }],
   [' 5 ', { kind: 'ok', usd: 5 }],
   ['$', { kind: 'empty' }],
-  ...['2,50', '-1', '0', '1e3', '.5', '$$5'].map((text) => [text, { kind: 'invalid' }] as [string, { kind: 'invalid' }]),
+  ...['2,50', '-1', '0', '1e3', '.5', '$$5'].map(
+    (text) => [text, { kind: 'invalid' }] as [string, { kind: 'invalid' }],
+  ),
 ])('a spend limit typed as %j', (text, limit) => expect(parseSpendLimit(text)).toEqual(limit))
 
 const provider = (name: string, state: Partial<ProviderEntry>) =>

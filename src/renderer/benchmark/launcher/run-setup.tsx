@@ -87,7 +87,8 @@ export function RunSetup(props: RunSetupProps) {
         title={<span className={cn(typeScale.zone, fontWeight.semibold)}>New run</span>}
         meta={
           <span className={cn('truncate', typeScale.meta)}>
-            {`${benchmarkNames[family]} · ${isVerified ? 'Latest stable benchmark' : 'Bundled benchmark'}`}
+            <span className="max-sm:hidden">{`${benchmarkNames[family]} · `}</span>
+            {isVerified ? 'Latest stable benchmark' : 'Bundled benchmark'}
           </span>
         }
       >

@@ -53,6 +53,16 @@ test('a run that is being started is not over because nothing runs yet', () => {
   expect(failed).toMatchObject({ running: false, isAwaited: false })
 })
 
+test('what was said of one run is not said of the next, whichever window starts it', () => {
+  const log: RunNews = { kind: 'log', log: { phase: 'build', stream: 'stdout', line: 'old' }, now }
+  const ended = fold([started, log, finished])
+  expect(ended).toMatchObject({ note: 'Benchmark did not finish.', activity: { raw: 'old\n' } })
+  const preparing = { id: 's', running: true, currentBuild: 1, stage: 'preparing' } as ForgeSeries
+  const next: RunNews[] = [started, { kind: 'launched', phase: 'score' }, { kind: 'series', series: preparing }]
+  for (const news of next)
+    expect(fold([news], ended)).toMatchObject({ running: true, note: null, details: null, activity: { raw: '' } })
+})
+
 test('a series stays live between its builds, and its old records are passed over', () => {
   const series = (running: boolean, currentBuild: 1 | 2, stage: string) =>
     ({ id: 's', running, currentBuild, stage }) as ForgeSeries

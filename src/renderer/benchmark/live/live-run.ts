@@ -86,13 +86,17 @@ export type RunNews =
   | { kind: 'launched'; phase: 'boot' | 'score'; sampling?: RunSampling }
   | { kind: 'run-answered'; answer: BenchmarkRunAnswer; note: string }
   /** Of a saved build the main process may have told more already. */
-  | { kind: 'run-failed'; note: string; details: string; isScoring?: boolean }
+  | { kind: 'run-failed'; note: string; details: string | null; isScoring?: boolean }
   | { kind: 'cancelling'; isCancelling: boolean }
   | { kind: 'noted'; note: string }
   | { kind: 'sessions-changed' }
 
-const CLEARED = { workdir: null, startedAtMs: null, sampling: null }
-const ENDED = { ...CLEARED, running: false, cancelling: false, providerErrors: null }
+const ENDED = {
+  ...{ running: false, cancelling: false, providerErrors: null },
+  ...{ workdir: null, startedAtMs: null, sampling: null },
+}
+/** What was said of the run before is not said of the next one. */
+const BEGUN = { note: null, details: null, providerErrors: null }
 const BETWEEN_BUILDS = { phase: 'boot' as const, scored: false, workdir: null, activity: emptyBenchmarkActivity() }
 
 const timeOf = (isoTime: string | undefined, now: number) => Date.parse(isoTime ?? '') || now
@@ -126,10 +130,10 @@ export function foldLiveRun(run: LiveRun, news: RunNews): LiveRun {
         ...run,
         running: true,
         isAwaited: true,
+        ...BEGUN,
         phase,
         scored: false,
-        note: null,
-        details: null,
+        activity: emptyBenchmarkActivity(),
         sampling,
         series,
       }
@@ -177,7 +181,7 @@ function foldStarted(run: LiveRun, started: BenchmarkStarted, now: number): Live
       sampling: started.sampling ?? {},
       scored: false,
       activity: emptyBenchmarkActivity(),
-      details: null,
+      ...BEGUN,
     }),
   )
 }
@@ -216,10 +220,9 @@ function foldFinished(run: LiveRun, end: BenchmarkFinished): LiveRun {
 
 function foldSeries(run: LiveRun, series: ForgeSeries): LiveRun {
   const isBetween = series.stage === 'between-builds' || series.stage === 'preparing'
-  const next = { ...run, series, running: series.running, ...(isBetween && BETWEEN_BUILDS) }
-  if (series.running) return withSessions(next)
-  const said = { note: { seriesStage: series.stage }, details: series.error ?? null }
-  return withSessions({ ...next, ...CLEARED, ...said, cancelling: false })
+  const next = { ...run, series, ...(isBetween && BETWEEN_BUILDS) }
+  if (series.running) return withSessions({ ...next, ...(!run.running && BEGUN), running: true })
+  return withSessions({ ...next, ...ENDED, note: { seriesStage: series.stage }, details: series.error ?? null })
 }
 
 function foldFound(run: LiveRun, { status, asked, now }: RunNews & { kind: 'found' }): LiveRun {

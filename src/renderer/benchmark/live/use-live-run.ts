@@ -7,6 +7,9 @@ import { foldLiveRun, isCancelMessage, NO_RUN } from './live-run.ts'
 
 const ASK_AGAIN_MS = 1_000
 
+/** That a run was cancelled is said already. */
+const withoutCancel = (details: string) => (isCancelMessage(details) ? null : details)
+
 /** Follows the benchmark that runs, whoever started it, and starts and cancels one. */
 export function useLiveRun() {
   const [run, tell] = useReducer(foldLiveRun, NO_RUN)
@@ -45,7 +48,7 @@ export function useLiveRun() {
     } catch (error) {
       const details = errorText(error)
       const note = isCancelMessage(details) ? 'Run cancelled.' : 'Benchmark did not finish.'
-      tell({ kind: 'run-failed', note, details })
+      tell({ kind: 'run-failed', note, details: withoutCancel(details) })
     }
   }
 
@@ -60,7 +63,7 @@ export function useLiveRun() {
       const details = errorText(error)
       const failed = isAgain ? 'Re-score did not finish — the previous result is kept.' : 'Scoring did not finish.'
       const note = isCancelMessage(details) ? 'Scoring cancelled.' : failed
-      tell({ kind: 'run-failed', note, details, isScoring: true })
+      tell({ kind: 'run-failed', note, details: withoutCancel(details), isScoring: true })
     }
   }
 

@@ -75,7 +75,18 @@ function replaced(value: unknown, [name, ...rest]: string[], by: unknown): unkno
   return isRecord(value) ? { ...value, [name]: replaced(value[name], rest, by) } : value
 }
 
-const wrong: unknown[] = [undefined, null, '', 'word', -1, true, [], [null, 'word', [1]], {}, { toString: 1, ok: 'word' }]
+const wrong: unknown[] = [
+  undefined,
+  null,
+  '',
+  'word',
+  -1,
+  true,
+  [],
+  [null, 'word', [1]],
+  {},
+  { toString: 1, ok: 'word' },
+]
 
 it.each(Object.entries(historyVerdicts))('%s is drawn whatever is wrong in its record', (_name, verdict) => {
   const result = resultOf(verdict)

@@ -32,10 +32,13 @@ export function useShownSeries(
 ): { series: ForgeSeries | null; unreadable: string | null } {
   const id = askedSeriesId(query, live, session)
   const [read, setRead] = useState<ReadSeries | null>(null)
+  // Each line of its harness brings the series along.
+  const isTold = live?.running === true && live.id === id
+  const told = isTold ? null : live
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what changes the sessions may have changed the series
   useEffect(() => {
-    if (!id) return
+    if (!id || isTold) return
     let isWanted = true
     window.desktopBridge.benchmarkSeries(id).then(
       (series) => isWanted && setRead({ id, series, error: '' }),
@@ -44,7 +47,7 @@ export function useShownSeries(
     return () => {
       isWanted = false
     }
-  }, [id, sessions, live])
+  }, [id, sessions, told, isTold])
 
   const own = read?.id === id ? read : null
   const isLive = live !== null && live.id === id && (live.running || !own?.series || own.series.running)

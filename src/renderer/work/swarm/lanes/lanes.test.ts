@@ -104,6 +104,13 @@ describe('the lanes of a run', () => {
     ])
   })
 
+  it('give the answer to the lane that asked last', () => {
+    const ask = (activity_key: string) => ({ event: 'research_dispatched', slice: 'ui', activity_key, q_index: 1 })
+    const answer = { event: 'research_answered', slice: 'ui', q_index: 1 }
+    const groups = fold([ask('research-a'), ask('research-b'), ask('research-a'), answer])
+    expect(keysOf(groups, 'researchLanes')).toEqual(['research-a done', 'research-b running'])
+  })
+
   it('end a repair that names only what it worked on', () => {
     const begun = (task_id: string) => ({ event: 'complete_fix_dispatched', task_id, round: 2 })
     const events = [begun('complete-fix::twin2'), begun('complete-fix::cross-file'), begun('complete-fix::ui')]

@@ -77,7 +77,13 @@ function RunCard({ run, workingDir, className }: SwarmRunPanelProps & { run: Swa
     <section
       aria-label="Swarm run"
       data-testid="swarm-run-panel"
-      className={cn('@container flex flex-col gap-5 p-4', surfaces.card, className)}
+      className={cn(
+        '@container flex flex-col gap-5 p-4',
+        // Each letter would wait for what moves here.
+        'in-data-typing:[&_[data-live]]:[animation-play-state:paused]',
+        surfaces.card,
+        className,
+      )}
     >
       <div className="flex flex-col gap-3">
         <RunTitleRow run={run} runDir={runDir} standing={standing} mode={mode} onModeChange={setMode} />

@@ -1,7 +1,14 @@
 const LONGEST_PAUSE_MS = 1000
 
-let typedAt = Number.NEGATIVE_INFINITY
-window.addEventListener('input', ({ timeStamp }) => void (typedAt = timeStamp), { capture: true, passive: true })
+const { dataset } = document.documentElement
+let end: ReturnType<typeof setTimeout>
 
-/** Whether somebody is writing in this window. */
-export const isTyping = () => performance.now() - typedAt < LONGEST_PAUSE_MS
+function typed() {
+  if (!isTyping()) dataset.typing = ''
+  clearTimeout(end)
+  end = setTimeout(() => delete dataset.typing, LONGEST_PAUSE_MS)
+}
+window.addEventListener('input', typed, { capture: true, passive: true })
+
+/** Whether somebody is writing in this window. Styles know it by `data-typing`. */
+export const isTyping = () => dataset.typing !== undefined

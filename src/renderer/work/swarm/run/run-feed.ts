@@ -91,6 +91,7 @@ class RunFeed {
 
   async #readOnce(): Promise<RunRead> {
     const news = await window.desktopBridge.readSwarmRun(this.folder, this.#held?.position ?? null)
+    // Nobody follows any more, and what was remembered of the lanes is forgotten.
     if (feeds.get(this.folder) !== this) return 'failed'
     if (!news) {
       this.#held = null

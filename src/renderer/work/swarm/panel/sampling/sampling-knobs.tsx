@@ -56,7 +56,7 @@ export function SamplingKnobs({
         )}
       </div>
       <div className="@container">
-        <div className="grid grid-cols-3 gap-2 @md:grid-cols-5">
+        <div className="grid grid-cols-3 gap-2 @lg:grid-cols-5">
           {SWARM_SAMPLING_KNOBS.map(({ id, label, hint }) => (
             <div key={id} className="flex min-w-0 flex-col gap-0.5">
               <HintTooltip label={hint}>

@@ -1,0 +1,77 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { SwarmRunNews } from '../../../../shared/swarm/run-news.ts'
+
+const NEWS: SwarmRunNews = {
+  ...{ runId: 'tides', dir: '/work', mtime: 1, heartbeat: 5, heartbeatExited: false, generation: 1 },
+  ...{ clarify: null, pauseRequested: false, keepsEvents: 0, events: [{ event: 'run_started' }], lanes: [] },
+  position: { lanes: 1, revision: 1, generation: 1, events: 1 },
+}
+
+const readSwarmRun = vi.fn<() => Promise<SwarmRunNews | null>>()
+let notice: (delta: { workingDir: string }) => void
+const dataset: Record<string, string> = {}
+vi.stubGlobal('document', { documentElement: { dataset } })
+vi.stubGlobal(
+  'window',
+  Object.assign(new EventTarget(), {
+    desktopBridge: {
+      readSwarmRun,
+      onSwarmDelta: (listener: typeof notice) => {
+        notice = listener
+        return () => {}
+      },
+    },
+  }),
+)
+const { runFeedOf } = await import('./run-feed.ts')
+
+beforeEach(async () => {
+  readSwarmRun.mockReset().mockResolvedValue(NEWS)
+  // The first run of a window waits for the code that makes something of it.
+  await new Promise<void>((done) => {
+    const ends = [runFeedOf('/first').listen(leave), runFeedOf('/first').keepReading(500)]
+    function leave() {
+      for (const end of ends) end()
+      done()
+    }
+  })
+  readSwarmRun.mockClear()
+  vi.useFakeTimers()
+})
+afterEach(() => void vi.useRealTimers())
+
+test('two chats of a folder share its reads, and keep the last state of a run whose files are gone', async () => {
+  const heard = [vi.fn(), vi.fn()]
+  const ends = heard.flatMap((listener) => [runFeedOf('/work').listen(listener), runFeedOf('/work').keepReading(500)])
+  await vi.advanceTimersByTimeAsync(100)
+  expect(readSwarmRun).toHaveBeenCalledOnce()
+  const [{ run }] = heard[0]!.mock.lastCall!
+  expect(run).toMatchObject({ runId: 'tides', sourceMissing: false, heartbeat: 5 })
+  expect(heard[1]!.mock.lastCall![0].run).toBe(run)
+
+  readSwarmRun.mockResolvedValue(null)
+  await vi.advanceTimersByTimeAsync(600)
+  expect(heard[1]!.mock.lastCall![0].run).toMatchObject({ runId: 'tides', sourceMissing: true, heartbeat: null })
+  for (const end of ends) end()
+})
+
+test('while somebody types, notices are joined', async () => {
+  const ends = [runFeedOf('/work').listen(() => {}), runFeedOf('/work').keepReading(60_000)]
+  await vi.advanceTimersByTimeAsync(2_000)
+  const readsIn = async (ms: number, isTyping: boolean) => {
+    readSwarmRun.mockClear()
+    for (let at = 0; at < ms; at += 50) {
+      if (isTyping) window.dispatchEvent(new Event('input'))
+      notice({ workingDir: '/work' })
+      await vi.advanceTimersByTimeAsync(50)
+    }
+    return readSwarmRun.mock.calls.length
+  }
+  const calm = await readsIn(3_000, false)
+  await vi.advanceTimersByTimeAsync(2_000)
+  const typing = await readsIn(3_000, true)
+  expect(calm).toBeGreaterThan(9)
+  expect(typing).toBeGreaterThan(1)
+  expect(typing).toBeLessThan(5)
+  for (const end of ends) end()
+})
