@@ -46,14 +46,18 @@ test('a single model is benchmarked and published, and its run is asked about an
     await page.getByRole('menuitem', { name: 'OpenRouter' }).click()
     await model.fill('practice/kestrel-120b')
     await model.press('Enter')
+    await expect(run).toBeEnabled()
     await limit.fill('2,5')
     await expect(page.getByText(/^Enter a dollar amount above zero/)).toBeVisible()
+    // It would run without the limit that was meant.
+    await expect(run).toBeDisabled()
     await goTo(page, '#/settings')
     await goTo(page, '#/benchmark')
     await expect(model).toHaveValue('practice/kestrel-120b')
     await expect(limit).toHaveValue('2,5')
     await limit.fill('$2.50')
     await expect(page.getByText(/^Once OpenRouter has billed \$2\.50/)).toBeVisible()
+    await expect(run).toBeEnabled()
     await expectAccessible(page)
   })
 

@@ -33,6 +33,7 @@ import { ForgeKitSetup } from './launcher/forge-kit-setup.tsx'
 import { choose, chosenSampling, launchChoices } from './launcher/launch-choices.ts'
 import { RunAction } from './launcher/run-action.tsx'
 import { RunSetup, type SentFields } from './launcher/run-setup.tsx'
+import { unreadSpendLimit } from './launcher/spend-limit-field.tsx'
 import { BenchmarkActivity } from './live/benchmark-activity.tsx'
 import { displayedStage, type LiveRun, type RunNote } from './live/live-run.ts'
 import { useLiveRun } from './live/use-live-run.ts'
@@ -77,7 +78,8 @@ export default function BenchmarkPage() {
 
   const isSingle = isVivod || entrant === 'cloud'
   const hasModel = provider !== '' && model.trim() !== ''
-  const isReady = toolsReady && (!isVivod || kit?.state === 'ready') && (!isSingle || hasModel)
+  const isLimitRead = useStore(unreadSpendLimit) === null || !isSingle || isVivod
+  const isReady = toolsReady && (!isVivod || kit?.state === 'ready') && (!isSingle || hasModel) && isLimitRead
   const start = () => {
     // The new run is the one to be seen, whatever was shown before.
     navigate(benchmarkFamilyRoute(family))

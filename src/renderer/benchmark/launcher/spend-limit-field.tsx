@@ -5,21 +5,22 @@ import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { createStore } from '../../stores/create-store.ts'
 import { inTurn } from '../../stores/in-turn.ts'
 import { parseSpendLimit } from './spend-limit.ts'
 
 const KEY = 'BENCH_MAX_USD'
 const INVALID = 'Enter a dollar amount above zero, like 5 or 2.50. This value is not saved.'
 
-/** What was typed and is no amount yet: nothing else keeps it. */
-let unsavedText: string | null = null
+/** What was typed and is no amount. Nothing else keeps it, and a run would go on without the limit that was meant. */
+export const unreadSpendLimit = createStore<string | null>(null)
 
 /** At what bill OpenRouter's runs stop. Each amount is saved as it is typed. */
 export function SpendLimitField({ disabled }: { disabled: boolean }) {
-  const [text, setText] = useState(unsavedText ?? '')
+  const [text, setText] = useState(unreadSpendLimit.get() ?? '')
   const [isRead, setRead] = useState(false)
   const [isSaved, setSaved] = useState(false)
-  const [problem, setProblem] = useState<string | null>(unsavedText === null ? null : INVALID)
+  const [problem, setProblem] = useState<string | null>(unreadSpendLimit.get() === null ? null : INVALID)
 
   useEffect(() => {
     let isWanted = true
@@ -29,7 +30,7 @@ export function SpendLimitField({ disabled }: { disabled: boolean }) {
         setRead(true)
         if (stored === null || stored === '') return
         setSaved(true)
-        if (unsavedText === null) setText(String(stored))
+        if (unreadSpendLimit.get() === null) setText(String(stored))
       },
       (error) => isWanted && setProblem(`Your saved limit could not be read: ${errorText(error)}`),
     )
@@ -41,7 +42,7 @@ export function SpendLimitField({ disabled }: { disabled: boolean }) {
   const change = (next: string) => {
     setText(next)
     const limit = parseSpendLimit(next)
-    unsavedText = limit.kind === 'invalid' ? next : null
+    unreadSpendLimit.set(limit.kind === 'invalid' ? next : null)
     setProblem(limit.kind === 'invalid' ? INVALID : null)
     if (limit.kind === 'invalid' || (limit.kind === 'empty' && !isSaved)) return
     setSaved(limit.kind === 'ok')
