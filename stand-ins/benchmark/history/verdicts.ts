@@ -32,7 +32,7 @@ const earnedOf = (tiers: Record<string, { mean: number; weight: number }>) =>
 function sb6() {
   const checks: Record<string, Check[]> = {
     A: [
-      ['structure_complete', 1, 'all 9 files of the spec are there'],
+      ['structure_complete', 1, 'all 9 files that were asked for are there'],
       [
         'readme_runs',
         0.8,
@@ -78,7 +78,7 @@ function sb6() {
 
 function sb71() {
   const checks: Record<string, Check[]> = {
-    A: [['structure_complete', 1, 'all files of the spec are there']],
+    A: [['structure_complete', 1, 'all files that were asked for are there']],
     B: [
       ['create_payment', 1, '40 of 40 payments stored'],
       ['list_payments', 0.9, 'the last page repeats one payment'],
