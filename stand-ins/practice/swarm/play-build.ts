@@ -414,7 +414,8 @@ class Build {
     await this.#lane(
       `judge-${task_id}`,
       { ms: 2_500, thinks: 'It draws well, but it loads the whole year for one day.', says: 'Steer: load one day.' },
-      { supervision: true },
+      // A supervisor's looks are counted from one.
+      { attempt: 1, supervision: true },
     )
     const seen = { established: 'The curve is drawn.', next: 'Load one day in place of the whole year.' }
     run.event('judge_look', { task_id, ...seen, verdict: 'steer', eta_mins: 1 })

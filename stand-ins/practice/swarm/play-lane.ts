@@ -35,7 +35,7 @@ export async function playLane(
   { thinks = '', calls = [], says, ms = 3_000 }: Script,
 ): Promise<string[]> {
   const lane = run.lane(key)
-  if (attempt === 0) lane.clear()
+  if (attempt === 0 || supervision) lane.clear()
   const dispatched_at = new Date().toISOString()
   const digest: LaneDigest = { model, attempt, dispatched_at, phase: 'processing', calls: [], tool_calls: 0, errors: 0 }
   if (supervision) digest.supervision = true
