@@ -5,6 +5,10 @@ import { join } from 'node:path'
 export const ENGINE_CONFIG = '.config/quorvane-agent/config.yaml'
 export const ANSWERED = 'MARLO_PROVIDER: practice\nMARLO_MODEL: practice\nMARLO_TELEMETRY_ENABLED: false\n'
 
+/** The desktop's settings, likewise, as they begin: an open tour would catch the presses meant for the page. */
+export const DESKTOP_SETTINGS = 'profile/settings.json'
+export const WITHOUT_TOURS = { veskTours: { version: 2, disabled: true, tours: {} } }
+
 /** The environment that the application and its engine see. Nobody's real folders are touched. */
 export function environmentIn(home) {
   const { MARLO_PATH_ROOT, DISPLAY, WAYLAND_DISPLAY, ...inherited } = process.env

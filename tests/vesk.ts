@@ -4,7 +4,7 @@ import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { type Browser, test as base, chromium, expect, type Page } from '@playwright/test'
-import { ANSWERED, ENGINE_CONFIG, environmentIn } from '../scripts/own-home.mjs'
+import { ANSWERED, DESKTOP_SETTINGS, ENGINE_CONFIG, environmentIn, WITHOUT_TOURS } from '../scripts/own-home.mjs'
 import { endProcessesOf } from '../scripts/practice/processes.mjs'
 import { furnish, practiceEnvironment } from '../scripts/practice/world.mjs'
 import { order } from '../stand-ins/engine/control-client.ts'
@@ -25,6 +25,8 @@ export interface Start {
   expectsWindow?: boolean
   /** Begins as on a new machine: nobody answers yet, and the first questions are still to be asked. */
   isFirstRun?: boolean
+  /** Guided tours open by themselves, as they do for a person. */
+  showsTours?: boolean
   /** Begins in the world of `npm run practice`, with all that it holds and plays. */
   isPractice?: boolean
 }
@@ -73,12 +75,14 @@ export class Vesk {
     settings,
     expectsWindow = true,
     isFirstRun = false,
+    showsTours = false,
     isPractice = false,
   }: Start = {}): Promise<void> {
     const chosenPort = join(this.userData, 'chromium/DevToolsActivePort')
     rmSync(chosenPort, { force: true })
     mkdirSync(this.userData, { recursive: true })
-    if (settings) this.write('profile/settings.json', JSON.stringify(settings))
+    if (settings || !existsSync(join(this.home, DESKTOP_SETTINGS)))
+      this.write(DESKTOP_SETTINGS, JSON.stringify({ ...(!showsTours && WITHOUT_TOURS), ...settings }))
     if (!isFirstRun && !existsSync(join(this.home, ENGINE_CONFIG))) this.write(ENGINE_CONFIG, ANSWERED)
     this.isPractice = isPractice
     this.main = isPractice ? (await furnish(this.home, out)).main : 'main'

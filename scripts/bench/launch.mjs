@@ -3,7 +3,7 @@ import { spawn } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
-import { ANSWERED, ENGINE_CONFIG, environmentIn } from '../own-home.mjs'
+import { ANSWERED, DESKTOP_SETTINGS, ENGINE_CONFIG, environmentIn, WITHOUT_TOURS } from '../own-home.mjs'
 import { endProcessesOf } from '../practice/processes.mjs'
 import { furnish, practiceEnvironment } from '../practice/world.mjs'
 import { findChromium, freePort, root } from '../setup.mjs'
@@ -13,8 +13,8 @@ const out = resolve(root, process.env.VESK_OUT ?? 'out')
 /** Its pages are reached at `port`. `script` is run in the place of Vesk; `isPractice` begins in the practice world; `desktopSettings` are those of its profile; `files` are texts by their paths below its home. */
 export async function launch({ script, isPractice = false, desktopSettings, files } = {}) {
   const home = mkdtempSync(join(tmpdir(), 'vesk-bench-'))
-  const profile = desktopSettings && { 'profile/settings.json': JSON.stringify(desktopSettings) }
-  for (const [path, text] of Object.entries({ [ENGINE_CONFIG]: ANSWERED, ...profile, ...files })) {
+  const profile = JSON.stringify({ ...WITHOUT_TOURS, ...desktopSettings })
+  for (const [path, text] of Object.entries({ [ENGINE_CONFIG]: ANSWERED, [DESKTOP_SETTINGS]: profile, ...files })) {
     mkdirSync(dirname(join(home, path)), { recursive: true })
     writeFileSync(join(home, path), text)
   }

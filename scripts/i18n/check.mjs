@@ -1,8 +1,11 @@
 // Holds texts to their rules: English ones must format, and a translation must carry what the English one carries.
 import { parse } from '@formatjs/icu-messageformat-parser'
 import { createIntl } from 'react-intl'
-import { LOCALES, readEnglish, readTranslations } from './catalogs.mjs'
-import { hoist, isSelector, TYPE } from './compiled-form.mjs'
+import { LOCALES, readEnglish } from './catalogs.mjs'
+import { hoist, isSelector, print, TYPE } from './compiled-form.mjs'
+import { createLabels, holdsLabel } from './labels.mjs'
+import { COMPLETE, LANGUAGES, ordinaryWordsOf } from './language-rules.mjs'
+import { idOf, keyOf, outdatedIn, readTranslations } from './translations.mjs'
 
 /** Names of products, makers, formats and machines are the same in every language. */
 const KEPT_NAMES = [
@@ -10,6 +13,7 @@ const KEPT_NAMES = [
   ...['Hugging Face', 'Claude Code', 'OpenAI', 'Groq', 'vLLM', 'llama.cpp', 'Vivod', 'Tarrock'],
   ...['API', 'HTTP', 'STDIO', 'URL', 'JSON', 'GPU', 'CPU'],
 ]
+const NAME_PATTERNS = KEPT_NAMES.map((name) => [name, new RegExp(`(?<![\\w.])${name.replace('.', '\\.')}s?(?![\\w])`)])
 const KEPT_SIGNS = [' · ', '→', '✓', '{{', '}}']
 
 const KINDS = { [TYPE.argument]: 'text', [TYPE.number]: 'number', [TYPE.select]: 'choice', [TYPE.plural]: 'count' }
@@ -33,36 +37,36 @@ function* pathsOf(message, chosen = []) {
           parts.add(`<${value}>`)
           return read(children)
         }
-        parts.add(`{${type === TYPE.pound ? owner : value}}`)
-        return '\uFFFC'
+        const part = `{${type === TYPE.pound ? owner : value}}`
+        parts.add(part)
+        return part
       })
       .join('')
   const text = read(message)
   yield { chosen, parts, text }
 }
 
-const paths = (text) => [...pathsOf(hoist(parse(text)))]
-
 const stepsOf = (path, kind) => path.chosen.filter((step) => step.kind === kind)
-const keyOf = (path, kind, name) => path.chosen.find((step) => step.kind === kind && step.name === name)?.key
+const choiceOf = (path, kind, name) => path.chosen.find((step) => step.kind === kind && step.name === name)?.key
 
 /** The English text that a path of a translation stands for: the same choices, and "other" where English has no such plural. */
 function counterpart(path, english) {
   const fits = english.filter((candidate) =>
-    stepsOf(candidate, 'select').every(({ name, key }) => (keyOf(path, 'select', name) ?? key) === key),
+    stepsOf(candidate, 'select').every(({ name, key }) => (choiceOf(path, 'select', name) ?? key) === key),
   )
   const rank = (candidate) =>
     stepsOf(candidate, 'plural').reduce((sum, { name, key }) => {
-      const own = keyOf(path, 'plural', name) ?? 'other'
-      return sum + (key === own ? 2 : key === 'other' ? 1 : -9)
+      const own = choiceOf(path, 'plural', name) ?? 'other'
+      const isSame = key === own || (key === 'one' && own === '=1')
+      return sum + (isSame ? 2 : key === 'other' ? 1 : -9)
     }, 0)
   return fits.sort((a, b) => rank(b) - rank(a))[0]
 }
 
-const keysBySelector = (all, kind) => {
+const selectsOf = (all) => {
   const keys = new Map()
   for (const path of all)
-    for (const { name, key } of stepsOf(path, kind)) keys.set(name, (keys.get(name) ?? new Set()).add(key))
+    for (const { name, key } of stepsOf(path, 'select')) keys.set(name, (keys.get(name) ?? new Set()).add(key))
   return keys
 }
 
@@ -85,39 +89,144 @@ const missingFrom = (wanted, given) => [...wanted].filter((item) => !given.has(i
 
 const edgesOf = (text) => [text.match(/^\s*/)[0], text.match(/\s*$/)[0], text.split('\n').length].join('|')
 
-/** What is wrong with a translation, in a few words each. */
-export function translationFaults(locale, english, translation) {
+/** Every plural of a message, with the text of each of its forms. */
+function* pluralsIn(message) {
+  for (const { type, value: name, children, options, pluralType } of message) {
+    if (type === TYPE.plural) {
+      const forms = Object.fromEntries(
+        Object.entries(options).map(([key, { value }]) => [key, print(value, true).replaceAll('#', `{${name}}`)]),
+      )
+      yield { name, forms, isOrdinal: pluralType === 'ordinal' }
+    }
+    for (const inner of [children, ...Object.values(options ?? {}).map((option) => option.value)])
+      if (inner) yield* pluralsIn(inner)
+  }
+}
+
+/** Whether the language's "one" stands for 21 as well. */
+export const isOneOpen = (locale) => LANGUAGES[locale].plurals.includes('few')
+
+function* pluralFaults(locale, source, own) {
+  const { plurals, isOtherEnough, hasExactOne, keepsPlurals } = LANGUAGES[locale]
+  const english = new Map()
+  for (const { name, forms } of pluralsIn(source))
+    english.set(name, new Set([...(english.get(name) ?? []), ...Object.keys(forms)]))
+  const given = new Set()
+  for (const { name, forms, isOrdinal } of pluralsIn(own)) {
+    given.add(name)
+    const keys = Object.keys(forms)
+    const wanted = english.get(name) ?? new Set()
+    const exact = [...wanted].filter((key) => key.startsWith('='))
+    const known = isOrdinal
+      ? new Intl.PluralRules(locale, { type: 'ordinal' }).resolvedOptions().pluralCategories
+      : plurals
+    const mayHave = [...known, ...exact, ...(hasExactOne && wanted.has('one') ? ['=1'] : [])]
+    const foreign = keys.filter((key) => !mayHave.includes(key))
+    if (foreign.length > 0) yield `has plural forms that the language lacks: ${foreign.join(', ')}`
+    const isEnough =
+      isOrdinal || (keys.every((key) => key === 'other' || exact.includes(key)) && isOtherEnough?.(name, forms.other))
+    const needed = plurals.filter((key) => !isEnough && (key !== 'one' || plurals.length > 2 || wanted.has('one')))
+    const missing = [...exact, ...needed].filter((key) => !keys.includes(key))
+    if (missing.length > 0) yield `lacks ${missing.join(', ')} for {${name}}`
+    const counts = (key) => forms[key]?.includes(`{${name}`)
+    if (!isOrdinal && isOneOpen(locale) && counts('many') && 'one' in forms && !counts('one'))
+      yield `lacks # under "one", which also stands for 21`
+  }
+  if (keepsPlurals)
+    for (const name of english.keys()) if (!given.has(name)) yield `has no plural for {${name}}, as it should`
+}
+
+/** Stands for what the rules of the language do not see. */
+const UNSEEN = '\uE000'
+
+/** Words of the English that are code: they stand in every language as they are. */
+const codeIn = (text) =>
+  (text.match(/`[^`]+`|[!-~]+/g) ?? [])
+    .map((item) => item.replace(/^["'(]+|["'),.:;]+$/g, ''))
+    .filter((item) => /`|\{\{|[_=\\@]|\w\/\w|\/\w+\/|\.\w{2,}|:\/\/|--\w/.test(item) && !/(?<!\{)\{(?!\{)/.test(item))
+
+const endOf = (text) => text.replace(/[\s"'”’»」』)）]+$/, '')
+const hasStop = (text) => /[.。।]$/.test(text) && !text.endsWith('...')
+
+/** What a script can tell of how a language is written, for one way through a text. `labels` are those that it names. */
+function* styleFaults(locale, id, english, text, labels) {
+  const language = LANGUAGES[locale]
+  // An argument that English joins to the next word brings its own blank.
+  const joined = english.match(/\{\w+\}(?=\p{L}{2})/gu) ?? []
+  const hidden = [...codeIn(english), ...labels, ...joined].sort((a, b) => b.length - a.length)
+  const seen = hidden.reduce((rest, part) => rest.replaceAll(part, UNSEEN), text)
+
+  if (text !== text.normalize('NFC')) yield 'has letters with separate accents'
+  const foreign = language.foreign?.(seen)
+  if (foreign) yield `has ${foreign}, which is of the other script`
+  const isTour = (language.isInformal ?? (() => id.startsWith('veskTour.')))(id)
+  for (const [pattern, reason] of [...language.all, ...((isTour ? language.tours : language.screens) ?? [])]) {
+    const found = pattern.exec(seen)
+    if (found)
+      yield `${reason} ("${seen.slice(Math.max(0, found.index - 8), found.index + found[0].length + 8).trim()}")`
+  }
+  const spacing = language.spacing?.(id, seen)
+  if (spacing) yield spacing
+  for (const [opening, closing] of language.pairs ?? [])
+    if (seen.split(opening).length !== seen.split(closing).length)
+      yield `has ${opening} and ${closing} in different numbers`
+
+  if (/(?<![\w.])vevevs?(?![\w.])/i.test(seen)) yield 'calls an agent vevev'
+  if (/\S {2,}\S/.test(seen)) yield 'has two blanks in a row'
+  if (/ - /.test(seen) && / — /.test(english) && !/ - /.test(english)) yield 'has a hyphen for the dash —'
+  if (/ – /.test(seen) && !/ – /.test(english)) yield 'has a short dash for the long one —'
+
+  if (!language.hasOwnEllipsis) {
+    if (/\.\.\./.test(seen) && !/\.\.\./.test(english)) yield 'has three full stops where English has …'
+    if (/…/.test(seen) && !/…/.test(english)) yield 'has … where English has three full stops'
+  }
+  const [englishEnd, ownEnd] = [endOf(english), endOf(seen)]
+  if (/(?:…|\.\.\.)$/.test(englishEnd) && !/(?:…|\.\.\.)$/.test(ownEnd)) yield 'lacks the ellipsis at its end'
+  if (hasStop(englishEnd) && !/\betc\.$/.test(englishEnd) && /[\p{L}\p{N}}]$/u.test(ownEnd))
+    yield 'lacks the full stop at its end'
+  if (
+    !language.endsFreely &&
+    /[\p{L}\p{N}}]$/u.test(englishEnd) &&
+    hasStop(ownEnd) &&
+    /(?:\p{L}{5}\.|[。।])$/u.test(ownEnd)
+  )
+    yield 'ends in a full stop, unlike English'
+
+  if (text === english) {
+    const plain = codeIn(english).reduce((rest, code) => rest.replaceAll(code, ' '), english)
+    // A single word can be the same in a language of the same script.
+    if (ordinaryWordsOf(locale, plain).length > (language.isLatin ? 1 : 0)) yield 'is still English'
+  }
+}
+
+/**
+ * What is wrong with a translation, in a few words each. `labels` are the translated labels of the controls that it
+ * names, whose words are not its own.
+ */
+export function translationFaults(locale, english, translation, { id = '', labels = [] } = {}) {
+  let message
   let own
   try {
-    own = paths(translation)
+    message = parse(translation)
+    own = [...pathsOf(hoist(message))]
   } catch (error) {
     return [`is no ICU message: ${error.message}`]
   }
-  const source = paths(english)
+  const englishMessage = parse(english)
+  const source = [...pathsOf(hoist(englishMessage))]
   const faults = new Set()
 
-  const sourceSelects = keysBySelector(source, 'select')
-  const ownSelects = keysBySelector(own, 'select')
+  const sourceSelects = selectsOf(source)
+  const ownSelects = selectsOf(own)
   for (const name of new Set([...sourceSelects.keys(), ...ownSelects.keys()])) {
     const [wanted, given] = [sourceSelects.get(name) ?? new Set(), ownSelects.get(name) ?? new Set()]
     if (missingFrom(wanted, given).length + missingFrom(given, wanted).length > 0)
       faults.add(`has other choices for {${name}} than English`)
   }
+  for (const fault of pluralFaults(locale, englishMessage, message)) faults.add(fault)
 
-  const sourcePlurals = keysBySelector(source, 'plural')
-  for (const [name, keys] of keysBySelector(own, 'plural')) {
-    const isOrdinal = own.some(({ chosen }) => chosen.some((step) => step.name === name && step.ordinal))
-    const { pluralCategories } = new Intl.PluralRules(locale, {
-      type: isOrdinal ? 'ordinal' : 'cardinal',
-    }).resolvedOptions()
-    const exact = new Set([...(sourcePlurals.get(name) ?? [])].filter((key) => key.startsWith('=')))
-    const unknown = [...keys].filter((key) => !exact.has(key) && !pluralCategories.includes(key))
-    if (unknown.length > 0) faults.add(`has plural forms that the language lacks: ${unknown.join(', ')}`)
-    if (missingFrom(exact, keys).length > 0) faults.add(`lacks ${missingFrom(exact, keys).join(', ')} for {${name}}`)
-  }
-
-  const sourceUses = usesIn(parse(english))
-  for (const [name, kinds] of usesIn(parse(translation)))
+  const sourceUses = usesIn(englishMessage)
+  for (const [name, kinds] of usesIn(message))
     for (const kind of kinds)
       if (!fitsUse(kind, sourceUses.get(name) ?? kinds)) faults.add(`has {${name}} as a ${kind}, unlike English`)
 
@@ -125,16 +234,18 @@ export function translationFaults(locale, english, translation) {
   for (const path of own) {
     const match = counterpart(path, source)
     if (!match) continue
-    for (const part of missingFrom(match.parts, path.parts)) faults.add(`lacks ${part}`)
+    for (const part of missingFrom(match.parts, path.parts))
+      faults.add(
+        `lacks ${part}${/'[{<]/.test(translation) ? ", which ' before it turns into plain text: write ’" : ''}`,
+      )
     for (const part of missingFrom(path.parts, allParts)) faults.add(`has ${part}, which English lacks`)
     if (edgesOf(match.text) !== edgesOf(path.text)) faults.add('has other line breaks or outer blanks than English')
-    for (const name of KEPT_NAMES) {
-      const isNamed = new RegExp(`(?<![\\w.])${name.replace('.', '\\.')}s?(?![\\w])`).test(match.text)
-      if (isNamed && !path.text.includes(name)) faults.add(`translates the name ${name}`)
-    }
+    for (const [name, pattern] of NAME_PATTERNS)
+      if (pattern.test(match.text) && !path.text.includes(name)) faults.add(`translates the name ${name}`)
     for (const sign of KEPT_SIGNS)
       if (match.text.split(sign).length !== path.text.split(sign).length)
         faults.add(`has other signs "${sign}" than English`)
+    for (const fault of styleFaults(locale, id, match.text, path.text, labels)) faults.add(fault)
   }
   return [...faults]
 }
@@ -172,12 +283,44 @@ export function createFormatCheck(locale) {
   const intl = createIntl({ locale, defaultLocale: locale, onError })
   return (text) => {
     fault = undefined
+    // Most texts are plain, and need no library to show that they can be drawn.
+    if (!/[{<'#]/.test(text)) return
     for (const values of sampleValues(parse(text))) intl.formatMessage({ id: 'text', defaultMessage: text }, values)
     return fault
   }
 }
 
-/** Everything that is wrong with the texts of the pages, a line each. */
+/** What is wrong in one language, a line each, and what is to be looked at again. */
+export function checkLanguage(locale, english, translations, isComplete, labels = createLabels(english)) {
+  const problems = []
+  const formatFault = createFormatCheck(locale)
+  const settled = labels.settledIn(translations)
+  const misnaming = []
+  for (const [key, text] of Object.entries(translations)) {
+    const id = idOf(key)
+    const source = english.get(id)
+    if (source === undefined) problems.push(`${locale}: "${id}" is no longer a text of the pages: npm run i18n:tidy`)
+    if (source === undefined || key !== keyOf(id, source)) continue
+    const named = labels.namedIn(source).map(settled)
+    const faults = translationFaults(locale, source, text, { id, labels: named.flat() })
+    const fault = faults.length === 0 && formatFault(text)
+    if (fault) faults.push(`cannot be formatted: ${fault}`)
+    for (const line of faults) problems.push(`${locale}: "${id}" ${line}.`)
+    if (id.startsWith('veskTour.') && !named.every((own) => holdsLabel(text, own))) misnaming.push(id)
+  }
+  const due = outdatedIn(translations, english)
+  if (isComplete)
+    for (const [id, text] of english)
+      if (!due.has(id) && !Object.hasOwn(translations, keyOf(id, text)))
+        problems.push(`${locale}: "${id}" has no translation.`)
+  const notes = []
+  if (due.size > 0) notes.push(`${locale}: to be translated again: ${[...due.keys()].join(', ')}`)
+  if (misnaming.length > 0)
+    notes.push(`${locale}: may name a control otherwise than the screen: ${misnaming.join(', ')}`)
+  return { problems, notes }
+}
+
+/** Everything that is wrong with the texts of the pages. */
 export function check() {
   const { english, problems } = readEnglish()
   const formatFault = createFormatCheck('en')
@@ -185,19 +328,12 @@ export function check() {
     const fault = formatFault(text)
     if (fault) problems.push(`"${id}" cannot be formatted: ${fault}`)
   }
-  for (const locale of LOCALES) {
-    const { texts, madeFrom } = readTranslations(locale)
-    const formatFault = createFormatCheck(locale)
-    for (const [id, text] of locale === 'en' ? [] : Object.entries(texts)) {
-      const source = english.get(id)
-      const faults = []
-      if (source === undefined) faults.push('is no longer a text of the pages')
-      else if (madeFrom[id] !== source) faults.push('translates an earlier text')
-      else faults.push(...translationFaults(locale, source, text))
-      const fault = faults.length === 0 && formatFault(text)
-      if (fault) faults.push(`cannot be formatted: ${fault}`)
-      for (const line of faults) problems.push(`${locale}: "${id}" ${line}.`)
-    }
+  const labels = createLabels(english)
+  const found = LOCALES.filter((locale) => locale !== 'en').map((locale) =>
+    checkLanguage(locale, english, readTranslations(locale), COMPLETE.includes(locale), labels),
+  )
+  return {
+    problems: [...problems, ...found.flatMap((language) => language.problems)],
+    notes: found.flatMap(({ notes }) => notes),
   }
-  return problems
 }

@@ -98,5 +98,5 @@ export function withExactSingular(text) {
       ])
       return { ...element, options: Object.fromEntries(options) }
     })
-  return print(exact(parse(text)))
+  return text.includes('plural') ? print(exact(parse(text))) : text
 }

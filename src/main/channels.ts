@@ -1,6 +1,5 @@
 import { ipcMain, type WebContents } from 'electron'
 import type { Envelope, Messages, Pushes, Requests, SyncRequests } from '../shared/channels'
-import { requestChannels } from '../shared/channels'
 import { errorText } from '../shared/error-text'
 import { isOwnPage } from './windows/index-page'
 
@@ -21,7 +20,6 @@ type Answer<F> = F extends (...args: infer A) => infer R ? (event: Sender, ...ar
 
 /** Answers a request of pages. What the handler throws reaches the page as that sentence. */
 export function handle<C extends keyof Requests>(channel: C, handler: Answer<Requests[C]>): void {
-  answered.add(channel)
   ipcMain.handle(channel, async (event, ...args): Promise<Envelope> => {
     if (!isTrusted(event)) return { failure: 'Only pages of Vesk are answered.' }
     try {
@@ -54,15 +52,4 @@ export function push<C extends keyof Pushes>(page: WebContents, channel: C, ...v
   if (page.isDestroyed()) return false
   page.send(channel, ...values)
   return true
-}
-
-const answered = new Set<keyof Requests>()
-
-/** Pages hear at once that something is not there yet, in place of waiting for an answer that never comes. */
-export function refuseUnansweredRequests(): void {
-  for (const channel of requestChannels)
-    if (!answered.has(channel))
-      handle(channel, (() => {
-        throw new Error('This part of Vesk is not available yet.')
-      }) as never)
 }

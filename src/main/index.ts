@@ -7,7 +7,6 @@ import { backends, registerBackendChannels } from './backend/backends'
 import { ensureWindowsShims } from './backend/windows-shims'
 import { registerBenchmarkChannels } from './benchmark/benchmark'
 import { closeMediaServer } from './benchmark/media/media-server'
-import { refuseUnansweredRequests } from './channels'
 import { registerEngineChannels } from './engine-monitor/engine-channels'
 import { startEngineWatch } from './engine-monitor/engine-watch'
 import { registerFileChannels, registerFolderChannels, registerSelectionDialogs } from './files/file-channels'
@@ -111,7 +110,6 @@ function registerChannels(): void {
   registerSwarmChannels()
   registerBenchmarkChannels()
   registerVevevDeskChannels()
-  refuseUnansweredRequests()
 }
 
 async function appMain(): Promise<void> {

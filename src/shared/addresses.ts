@@ -9,6 +9,8 @@ export const CONTACT_URL = 'https://www.quorvane.example/api/contact'
 // What pages open for the person.
 export const MAKER_OVERVIEW_URL = 'https://www.quorvane.example/'
 export const PRODUCT_PAGE_URL = 'https://www.quorvane.example/vesk'
+/** The pages about single features, each by its name. */
+export const FEATURE_PAGE_BASE = 'https://www.quorvane.example/vesk/features'
 export const QUICK_START_URL = 'https://www.quorvane.example/docs/quickstart'
 export const HINTS_GUIDE_URL = 'https://www.quorvane.example/docs/guides/using-marlohints'
 export const EXTENSIONS_DIRECTORY_URL = 'https://www.quorvane.example/v1/extensions/'

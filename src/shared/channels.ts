@@ -399,6 +399,8 @@ export interface Messages {
   'show-turn-window': (sessionId: string) => void
   'stop-turn-elsewhere': (sessionId: string) => void
   'vesk-tour-practice-cleaned': () => void
+  /** While a page shows a tour, its timers run on when its window is hidden. */
+  'keep-timers-running': (isWanted: boolean) => void
 
   'mlx-engine-report': (report: EngineReport) => void
   'mlx-distributed-report': (report: SplitReport) => void
@@ -601,6 +603,7 @@ export const messageChannels = every<keyof Messages>()([
   'show-turn-window',
   'stop-turn-elsewhere',
   'vesk-tour-practice-cleaned',
+  'keep-timers-running',
   'mlx-engine-report',
   'mlx-distributed-report',
   'mlx-remote-report',

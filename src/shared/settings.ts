@@ -62,10 +62,21 @@ export interface LegacyTourMark {
   step?: string
 }
 
+/** How far the person has come with a guided tour. */
+export interface TourMark {
+  status: TourStatus
+  /** Where it stands, or has stopped. */
+  step?: string
+  /** It stopped before its end, and the offer to go on has been shown. */
+  offered?: boolean
+}
+
 export interface TourMarks {
   version: number
+  /** No tour opens by itself. */
   disabled?: boolean
-  tours: Record<string, { status: TourStatus; step?: string; offered?: boolean }>
+  /** A tour without an entry has not been seen. */
+  tours: Record<string, TourMark>
 }
 
 /** What the practice sandbox of the tours changed, so that it can be undone. */

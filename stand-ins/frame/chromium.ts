@@ -22,6 +22,7 @@ const FLAGS = [
   '--no-first-run',
   '--no-default-browser-check',
   '--disable-background-networking',
+  '--disable-background-timer-throttling',
   '--disable-component-update',
   '--disable-default-apps',
   '--disable-sync',

@@ -61,6 +61,7 @@ type Members = Pick<
   | 'reloadIgnoringCache'
   | 'replaceMisspelling'
   | 'send'
+  | 'setBackgroundThrottling'
   | 'setWindowOpenHandler'
   | 'setZoomLevel'
 >
@@ -440,6 +441,8 @@ export class WebContents extends EventEmitter implements Members {
   getURL = () => this.#url
   getTitle = () => this.#title
   send = (channel: string, ...args: unknown[]) => void this.#link.tell(['push', channel, args])
+  /** Chromium knows no such choice for one page, and is started without any throttling. */
+  setBackgroundThrottling = () => {}
   setWindowOpenHandler = (handler: OpenHandler) => {
     this.#openHandler = handler
   }

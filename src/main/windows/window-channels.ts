@@ -43,6 +43,7 @@ export function registerWindowChannels(): void {
   receive('close-window', (event) => windowOf(event)?.close())
   receive('reload-app', (event) => event.sender.reload())
   receive('restart-app', requestRelaunch)
+  receive('keep-timers-running', (event, isWanted) => event.sender.setBackgroundThrottling(!isWanted))
   receive('notify', (event, notification) => showNotification(windowOf(event), notification))
   receive('logInfo', (_event, text) => logForPage(text))
   receive('open-in-chrome', (_event, url) => openInChrome(url, mainLog.error))

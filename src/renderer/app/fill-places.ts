@@ -38,6 +38,8 @@ app.besideChats.fill(fetched(() => import('../chat/dictation/dictation-readiness
 
 app.besideChats.fill(fetched(() => import('../work/loops/driver/loop-driver.tsx'), 'LoopDriver'))
 
+app.besideChats.fill(fetched(() => import('../tours/tour-host.tsx'), 'TourHost'))
+
 app.sidebarSections.fill(fetched(() => import('./sidebar/supervisor-section.tsx'), 'SupervisorSection'))
 
 app.sidebarSections.fill(fetched(() => import('../work/desk/sidebar/vevev-work-section.tsx'), 'VevevWorkSection'))
@@ -141,3 +143,5 @@ modelsBar.nodesDialogs.fill(lazy(() => import('../providers/chat-nodes/chat-node
 // The settings
 
 settings.supervisorTab.fill(lazy(() => import('../work/supervisor/levers/supervisor-settings.tsx')))
+
+settings.toursCard.fill(lazy(() => import('../tours/settings-card/tours-settings-section.tsx')))

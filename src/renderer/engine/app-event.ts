@@ -1,4 +1,6 @@
 import type { Project } from '../../shared/channels.ts'
+import type { TourMarks } from '../../shared/settings.ts'
+import type { TourId } from '../../shared/tour-catalog.ts'
 import type { Attachment } from './chat/user-message.ts'
 import type { SessionRecord } from './sessions/session-record.ts'
 
@@ -45,7 +47,10 @@ export interface AppEventDetails {
   'imagegen-image-created': undefined
   'voicegen-takes-changed': undefined
   /** A region with a guided tour of its own has come into the page, or has gone. */
-  'vesk-tour-surface': { tour: string; mounted: boolean }
+  'vesk-tour-surface': { tour: TourId; mounted: boolean }
+  'vesk-tour-start': { tour: TourId; resumeStep?: string; handover?: true }
+  /** This window has stored which tours were seen. */
+  'vesk-tours-changed': TourMarks
   /** An extension tells of something that concerns the application itself. */
   'platform-event': Record<string, unknown> & { sessionId: string }
 }

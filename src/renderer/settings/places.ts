@@ -2,6 +2,3 @@ import { createPlace } from '../foundation/places/create-place.ts'
 
 export const supervisorTab = createPlace('The Supervisor tab, which the strip has only while this is filled')
 export const toursCard = createPlace('The card of the guided tours in the App tab')
-export const firstStepsTour = createPlace<() => unknown>(
-  'Starts the first tour, for which the help card then has a button',
-)

@@ -11,6 +11,7 @@ import Scale from 'lucide-react/icons/scale'
 import Server from 'lucide-react/icons/server'
 import ShieldCheck from 'lucide-react/icons/shield-check'
 import { type ComponentType, lazy } from 'react'
+import type { TouredSettingsTab } from '../../shared/tour-catalog.ts'
 import { Place } from '../foundation/places/place.tsx'
 import { ChatSettingsSection } from './chat/chat-settings-section.tsx'
 import { settingsViewMessages as messages } from './messages.ts'
@@ -27,7 +28,7 @@ export interface SettingsPanel {
   label: string | (typeof messages)['title']
   Icon: LucideIcon
   /** What the tours call it. A panel without one has no anchor and no header. */
-  tour?: string
+  tour?: TouredSettingsTab
   Body: ComponentType<PanelProps>
 }
 

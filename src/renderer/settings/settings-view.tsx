@@ -9,6 +9,7 @@ import { SectionHeader } from '../foundation/kit/section-header.tsx'
 import { Segmented } from '../foundation/kit/segmented.tsx'
 import { focusRing } from '../foundation/look/class-maps.ts'
 import { cn } from '../foundation/look/cn.ts'
+import { TourSurface } from '../foundation/tours/tour-surface.ts'
 import { type LeaveQuestion, LeaveQuestionContext } from './leave-question.ts'
 import { settingsViewMessages as messages } from './messages.ts'
 import { supervisorTab } from './places.ts'
@@ -104,6 +105,7 @@ export function SettingsView({ onClose, viewOptions }: { onClose: () => void; vi
                   <LeaveQuestionContext value={setQuestion}>
                     <Suspense>
                       <shown.Body section={section} />
+                      {shown.tour && <TourSurface tour={`settings-${shown.tour}`} />}
                     </Suspense>
                   </LeaveQuestionContext>
                 </div>

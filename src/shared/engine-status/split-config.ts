@@ -1,4 +1,4 @@
-import { isRecord } from '../is-record'
+import { canonicalKey } from '../canonical-key'
 import type { CheckEnvironment, SplitConfig, SplitNodeConfig } from '../protocol/mlx-engine/split'
 
 export const SPLIT_NODE_REQUIRED_FIELDS = [
@@ -57,15 +57,6 @@ export function retargetSplitModel(config: SplitConfig, modelId: string): SplitC
       : node,
   )
   return { ...config, modelId, nodes }
-}
-
-/** The same text for values that differ only in the order of members, or in members without a value. */
-export function canonicalKey(value: unknown): string {
-  if (Array.isArray(value)) return `[${value.map(canonicalKey).join(',')}]`
-  if (!isRecord(value)) return JSON.stringify(value) ?? 'null'
-  const names = Object.keys(value).filter((name) => isSet(value[name]))
-  const members = names.sort().map((name) => `${JSON.stringify(name)}:${canonicalKey(value[name])}`)
-  return `{${members.join(',')}}`
 }
 
 type Config = SplitConfig | null | undefined

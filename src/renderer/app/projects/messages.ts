@@ -10,6 +10,7 @@ export const projectsSectionMessages = defineMessages<{
   revealInFinder: NoValues
   copyPath: NoValues
   pathCopied: NoValues
+  copyFailed: NoValues
   removeFromProjects: NoValues
   confirmRemove: NoValues
   noSessionsYet: NoValues
@@ -56,6 +57,7 @@ export const projectsSectionMessages = defineMessages<{
   revealInFinder: { id: 'projectsSection.revealInFinder', defaultMessage: 'Reveal in Finder' },
   copyPath: { id: 'projectsSection.copyPath', defaultMessage: 'Copy path' },
   pathCopied: { id: 'projectsSection.pathCopied', defaultMessage: 'Project path copied' },
+  copyFailed: { id: 'projectsSection.copyFailed', defaultMessage: 'Failed to copy' },
   removeFromProjects: { id: 'projectsSection.removeFromProjects', defaultMessage: 'Remove from projects' },
   confirmRemove: { id: 'projectsSection.confirmRemove', defaultMessage: 'Confirm remove (keeps files & sessions)' },
   noSessionsYet: { id: 'projectsSection.noSessionsYet', defaultMessage: 'No sessions yet' },

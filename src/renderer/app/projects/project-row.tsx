@@ -134,7 +134,7 @@ export function ProjectRow({
   const copyPath = () =>
     copyText(path).then(
       () => toastSuccess(formatMessage(messages.pathCopied)),
-      (error) => toastError('Failed to copy', errorText(error)),
+      (error) => toastError(formatMessage(messages.copyFailed), errorText(error)),
     )
 
   const items: TreeMenuItem[] = [

@@ -1,7 +1,7 @@
 import Plus from 'lucide-react/icons/plus'
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { useNavigate } from 'react-router'
+import { useLocation, useNavigate } from 'react-router'
 import { errorText } from '../../../shared/error-text.ts'
 import { resumeSessionPath } from '../../engine/activity/needs-you.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
@@ -23,6 +23,7 @@ import {
 } from '../../foundation/sidebar/sidebar-kit.tsx'
 import { SIDEBAR_TICK_LIMIT } from '../../foundation/sidebar/tick-limit.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
+import { useTourSurface } from '../../foundation/tours/tour-surface.ts'
 import { askAboutSessionPrompt, CHAT_RECALL_EXTENSION } from '../sessions/ask-about-session.ts'
 import { useListedSession, useRecentSessions } from '../sessions/recent-sessions.ts'
 import { rowBeside } from '../sessions/row-beside.ts'
@@ -44,6 +45,7 @@ export function ProjectsSection({ className }: { className?: string }) {
   const navigate = useNavigate()
   const openSessionId = useShownChatId()
   const [isFolded, toggleFold] = useSectionFolded('projects')
+  useTourSurface('projects', useLocation().pathname === '/' && !isFolded)
   const title = formatMessage(messages.projects)
   const foldLabel = useSectionFoldLabel(isFolded, title)
 

@@ -189,31 +189,33 @@ export function SessionListView({
 
   return (
     <PageLayout>
-      <div className="flex flex-col gap-4 px-qv-page pt-4 pb-4" data-tour="sessions-header">
-        <PageHeader
-          title={formatMessage(messages.chatHistory)}
-          subtitle={
-            sessions?.length
-              ? formatMessage(messages.chatHistoryDesc, { shortcut: findShortcutLabel() })
-              : formatMessage(messages.chatHistoryDescEmpty)
-          }
-          actions={
-            <>
-              {isSharingOn && (
-                <Button icon={<Link />} onClick={() => setImportingLink(true)}>
-                  {formatMessage(messages.importNostr)}
+      <div className="flex flex-col gap-4 px-qv-page pt-4 pb-4">
+        <div data-tour="sessions-header">
+          <PageHeader
+            title={formatMessage(messages.chatHistory)}
+            subtitle={
+              sessions?.length
+                ? formatMessage(messages.chatHistoryDesc, { shortcut: findShortcutLabel() })
+                : formatMessage(messages.chatHistoryDescEmpty)
+            }
+            actions={
+              <>
+                {isSharingOn && (
+                  <Button icon={<Link />} onClick={() => setImportingLink(true)}>
+                    {formatMessage(messages.importNostr)}
+                  </Button>
+                )}
+                <Button
+                  icon={<FileDown />}
+                  data-tour="sessions-import"
+                  onClick={async () => void (await importing(importSessionFile))}
+                >
+                  {formatMessage(messages.import)}
                 </Button>
-              )}
-              <Button
-                icon={<FileDown />}
-                data-tour="sessions-import"
-                onClick={async () => void (await importing(importSessionFile))}
-              >
-                {formatMessage(messages.import)}
-              </Button>
-            </>
-          }
-        />
+              </>
+            }
+          />
+        </div>
         {navigation}
       </div>
       <ScrollArea

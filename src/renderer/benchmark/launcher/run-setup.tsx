@@ -77,7 +77,8 @@ export function RunSetup(props: RunSetupProps) {
       ref={section}
       aria-label="Run setup"
       tabIndex={-1}
-      data-tour="bench-setup"
+      // Folded, it hides the choice of who builds, and stands for it.
+      data-tour={isOpen || family === 'forge' ? 'bench-setup' : 'bench-setup bench-entrant'}
       data-new-run={isNew || undefined}
       className={cn('scroll-mt-2 outline-none', radii.card, isNew && 'outline-2 outline-qv-accent outline-solid')}
     >

@@ -1,6 +1,7 @@
 import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
 
 export const chatInputMessages = defineMessages({
+  dictationError: { id: 'chatInput.dictationError', defaultMessage: 'Dictation Error' },
   removeImage: { id: 'chatInput.removeImage', defaultMessage: 'Remove image' },
   removeFile: { id: 'chatInput.removeFile', defaultMessage: 'Remove file' },
   viewEditRecipe: { id: 'chatInput.viewEditRecipe', defaultMessage: 'View/Edit Recipe' },

@@ -1,11 +1,13 @@
 import Mic from 'lucide-react/icons/mic'
 import { useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { toneFill } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { ComposerButton } from '../composer/composer-button.tsx'
+import { chatInputMessages } from '../composer/messages.ts'
 import { NO_DICTATION, useComposerScope } from '../composer/scope.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { dictationReadiness } from './dictation-readiness.ts'
@@ -20,13 +22,14 @@ export function DictationButton() {
 }
 
 function MicrophoneButton({ isEnabled }: { isEnabled: boolean }) {
+  const { formatMessage } = useIntl()
   const { isActiveSession } = useChatScope()
   const { setDictation, takeDictation } = useComposerScope()
   const button = useRef<HTMLButtonElement>(null)
   const [{ state, startRecording, stopRecording }] = useState(() =>
     createVoiceDictation({
       onTranscription: takeDictation,
-      onError: (message) => toastError('Dictation Error', message),
+      onError: (message) => toastError(formatMessage(chatInputMessages.dictationError), message),
     }),
   )
   const { isStarting, isRecording, isTranscribing } = useStore(state)

@@ -38,7 +38,7 @@ export function EngineTabRow({
     </>
   )
   return (
-    <div className="flex flex-wrap-reverse items-center gap-x-6 border-qv-border border-b">
+    <div className="flex flex-wrap-reverse items-center gap-x-6 gap-y-1 border-qv-border border-b">
       <Segmented
         variant="underline"
         data-tour="mlx-tabs"
@@ -50,16 +50,16 @@ export function EngineTabRow({
       />
       <div className="flex h-8 min-w-0 flex-1 basis-80 items-center gap-2">
         {facts.status && tab !== 'engine' && <CompactStateBadge {...facts.stateInput} />}
-        <Chip
-          tone={facts.activeSplit ? 'accent' : undefined}
-          icon={<Network aria-hidden />}
-          title={modeLabel}
-          className="min-w-0 shrink"
-        >
-          <span data-testid="mlx-mode-chip" className="truncate">
-            {modeLabel}
-          </span>
-        </Chip>
+        <span data-testid="mlx-mode-chip" className="flex min-w-0">
+          <Chip
+            tone={facts.activeSplit ? 'accent' : undefined}
+            icon={<Network aria-hidden />}
+            title={modeLabel}
+            className="min-w-0 shrink"
+          >
+            <span className="truncate">{modeLabel}</span>
+          </Chip>
+        </span>
         <span className={cn('ml-auto shrink-0 @max-sm:hidden', typeScale.meta)}>
           {intl.formatMessage(messages.poweredBy, { engine: 'Zelto-MLX' })}
         </span>

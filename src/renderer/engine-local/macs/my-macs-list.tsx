@@ -73,7 +73,8 @@ export function MyMacsList(link: LinkPageProps) {
         {macs.map((mac) => (
           <MyMacSection key={mac.key} mac={mac} {...link} />
         ))}
-        {macs.length === 1 && <AddAnotherMacCard />}
+        {/* Before the Link's Macs are read, only this one is known, and not yet its id. */}
+        {macs.length === 1 && macs[0]?.nodeId && <AddAnotherMacCard />}
       </div>
     </div>
   )

@@ -1,4 +1,6 @@
 import { useIntl } from 'react-intl'
+import { Panel } from '../../foundation/kit/panel.tsx'
+import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { linkKeyOf } from '../../serving/macs/mac.ts'
@@ -11,6 +13,7 @@ import { MemoryLivePanel } from './memory-live-panel.tsx'
 import { memoryMessages as messages } from './messages.ts'
 import { MemoryPlanningPanel } from './planning/memory-planning-panel.tsx'
 import { useMemoryMachine } from './use-memory-machine.ts'
+import { wiredMessages } from './wired/messages.ts'
 import { WiredLimitCard } from './wired/wired-limit-card.tsx'
 
 function MemoryOfMac({ tuned }: { tuned: TunedMac }) {
@@ -43,15 +46,21 @@ function MemoryOfMac({ tuned }: { tuned: TunedMac }) {
         physicalBytes={figures.physicalBytes}
       />
       <AttentionKernelsPanel tuned={tuned} />
-      {machine && figures.othersBytes !== null && (
-        <WiredLimitCard
-          machine={machine}
-          macName={mac.name}
-          nodeId={nodeId}
-          othersBytes={figures.othersBytes}
-          onChanged={read}
-        />
-      )}
+      <div data-testid="mlx-memory-wired" data-remote={!!nodeId} className="empty:hidden">
+        {machine && figures.othersBytes !== null && (
+          <WiredLimitCard
+            machine={machine}
+            macName={mac.name}
+            nodeId={nodeId}
+            othersBytes={figures.othersBytes}
+            onChanged={read}
+          />
+        )}
+        {/* A guided tour that begins now must find its place. */}
+        {!machine && !error && (
+          <Panel padded={false} title={formatMessage(wiredMessages.wiredPanel)} headerRight={<Spinner />} />
+        )}
+      </div>
     </>
   )
 }

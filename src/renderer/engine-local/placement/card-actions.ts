@@ -46,7 +46,7 @@ async function stopWhatServes(card: Card, target: PlacementWay): Promise<boolean
     const words = { model: modelShortName(modelId), where: wayWhereLabel(intl, way, card.engines) }
     work.notice.set({ tone: 'accent', text: intl.formatMessage(messages.switching, words) })
     try {
-      await stopForSwitch(way, target)
+      await stopForSwitch(intl, way, target)
     } catch (error) {
       const reason = failureText(intl, error)
       refuse(card, { text: intl.formatMessage(messages.switchStopFailed, { ...words, reason }) })
@@ -93,7 +93,8 @@ export async function stopWay(card: Card, way: PlacementWay) {
       stopBy(() => answered(stopRemoteServing().routeGone)),
     )
   }
-  return guard(['distributed'], formatMessage(messages.stopSplitAction), stopBy(stopSplitAndWait), {
+  const stopSplit = stopBy(() => stopSplitAndWait(intl))
+  return guard(['distributed'], formatMessage(messages.stopSplitAction), stopSplit, {
     title: formatMessage(messages.stopSplitTitle),
     message: formatMessage(messages.stopSplitMessage, { nodes: namesOf(engines.distributed?.nodes).join(', ') || '—' }),
     cancel: formatMessage(messages.keepRunning),

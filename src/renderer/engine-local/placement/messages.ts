@@ -25,6 +25,9 @@ export const cardMessages = defineMessages<{
   copyFirst: { name: string; kind: string }
   copyFirstMinutes: { name: string; minutes: number; kind: string }
   copyFirstWhy: { model: string; size: string; name: string }
+  copying: { name: string; pct: number }
+  splitStopTooLong: NoValues
+  splitBuildTooLong: NoValues
   copyingThen: { name: string; pct: number }
   copyThenFailed: { name: string; reason: string }
   details: NoValues
@@ -113,6 +116,15 @@ export const cardMessages = defineMessages<{
     id: 'placementCard.copyFirstWhy',
     defaultMessage: '{model} ({size}) is not on {name} yet; the start goes on by itself once it lands.',
   },
+  splitStopTooLong: {
+    id: 'placementCard.splitStopTooLong',
+    defaultMessage: 'The split did not stop within 2 minutes.',
+  },
+  splitBuildTooLong: {
+    id: 'placementCard.splitBuildTooLong',
+    defaultMessage: 'Vesk’s Python was not built within 30 minutes, so nothing started.',
+  },
+  copying: { id: 'placementCard.copying', defaultMessage: 'Copying to {name} — {pct}%' },
   copyingThen: {
     id: 'placementCard.copyingThen',
     defaultMessage: 'Copying to {name} — {pct}% · it starts when the copy lands',

@@ -1,3 +1,4 @@
+import type { IntlShape } from 'react-intl'
 import { normalizeSplitConfig } from '../../../shared/engine-status/split-config.ts'
 import { isSplitStatus } from '../../../shared/engine-status/split-status.ts'
 import { modelShortName } from '../../../shared/nodes/names.ts'
@@ -33,15 +34,16 @@ export interface StartRefusal {
   detail?: string | null
 }
 
-const STOP_LIMIT = { ms: 2 * 60_000, text: 'The split did not stop within 2 minutes.' }
-const BUILD_LIMIT = { ms: 30 * 60_000, text: 'Vesk’s Python was not built within 30 minutes, so nothing started.' }
+const STOP_LIMIT = { ms: 2 * 60_000, text: messages.splitStopTooLong }
+const BUILD_LIMIT = { ms: 30 * 60_000, text: messages.splitBuildTooLong }
 
 /** Reads again and again while `goesOn`, and fails when the limit is reached, also in the middle of a read that hangs. */
 async function pollWhile<T>(
+  { formatMessage }: IntlShape,
   first: Promise<T>,
   goesOn: (value: T) => boolean,
   read: () => Promise<T>,
-  limit: { ms: number; text: string },
+  limit: typeof STOP_LIMIT | typeof BUILD_LIMIT,
 ): Promise<T> {
   let isWanted = true
   const poll = async () => {
@@ -49,19 +51,25 @@ async function pollWhile<T>(
     while (isWanted && goesOn(value)) value = await waitOnePoll().then(read)
     return value
   }
-  return withTimeLimit(poll(), limit.ms, limit.text).finally(() => {
+  return withTimeLimit(poll(), limit.ms, formatMessage(limit.text)).finally(() => {
     isWanted = false
   })
 }
 
-export async function stopSplitAndWait() {
+export async function stopSplitAndWait(intl: IntlShape) {
   const stopped = stopSplit().then(({ status }) => status)
-  await pollWhile(stopped, (status) => isSplitStatus(status) && status.state !== 'failed', readSplitStatus, STOP_LIMIT)
+  await pollWhile(
+    intl,
+    stopped,
+    (status) => isSplitStatus(status) && status.state !== 'failed',
+    readSplitStatus,
+    STOP_LIMIT,
+  )
   await splitStatusStore.refresh()
 }
 
-export async function stopForSwitch(serving: PlacementWay, target: PlacementWay) {
-  if (serving.kind === 'split') return stopSplitAndWait()
+export async function stopForSwitch(intl: IntlShape, serving: PlacementWay, target: PlacementWay) {
+  if (serving.kind === 'split') return stopSplitAndWait(intl)
   if (serving.kind === 'local') {
     await answered(unmountModel())
     void refreshEngineStatus()
@@ -93,6 +101,7 @@ async function askSplitToStart(card: Card, config?: SplitConfig): Promise<StartR
 
 async function buildPython(card: Card, config: SplitConfig, names: string): Promise<StartRefusal | null> {
   const run = await pollWhile<ProvisionRun | null | undefined>(
+    card.intl,
     provisionSplit(config),
     (progress) => progress?.state === 'running',
     async () => (await readSplitStatus()).provision,

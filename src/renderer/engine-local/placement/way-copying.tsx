@@ -61,7 +61,7 @@ export function CopyHints({ card, way, lacking, own }: CopyProps) {
     const text =
       waiting === wayIdentity(modelId, way) && card.macs.isCopyAwaited(job.key)
         ? intl.formatMessage(messages.copyingThen, { name, pct })
-        : `Copying to ${name} — ${pct}%`
+        : intl.formatMessage(messages.copying, { name, pct })
     return (
       <div data-testid={`placement-copying-${way.kind}`} className="flex flex-col gap-1.5">
         <WayHint tone="accent" className={tabularNums}>

@@ -20,7 +20,11 @@ function ServesLine({ engine, mountedId }: { engine: MacEngineState; mountedId?:
   const isShared = (engine.state === 'split' || engine.state === 'hosting') && engine.modelId
   const served = isShared ? macEngineLine(intl, engine) : mountedId
   return (
-    <p data-testid="mlx-sampling-serves" data-state={engine.state} className={cn('wrap-anywhere', typeScale.meta)}>
+    <p
+      data-testid="mlx-sampling-serves"
+      data-state={engine.state}
+      className={cn('self-start wrap-anywhere', typeScale.meta)}
+    >
       {served ? (
         <>
           {isShared ? 'Serving: ' : 'Currently mounted: '}
@@ -47,7 +51,7 @@ export function SamplingTab({ sampling, ...tuned }: TunedMac & { sampling: Sampl
           <RestartRequiredRow {...tuned} />
         </Revealed>
       )}
-      <div className="flex flex-col gap-1">
+      <div className="flex flex-col gap-2.5">
         <p className={typeScale.bodyMuted}>
           Sampling is PER MODEL: each model mounts with the flags from its own profile, and per-request values sent by
           Vesk override them.

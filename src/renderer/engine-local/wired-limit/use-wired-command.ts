@@ -1,8 +1,10 @@
 import { useState } from 'react'
+import { useIntl } from 'react-intl'
 import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
+import { wiredCommandMessages as messages } from './messages.ts'
 
 export interface WiredOutcome {
   ok: boolean
@@ -13,6 +15,7 @@ export interface WiredOutcome {
 
 /** One change of a Mac's wired limit at a time. It lasts until somebody at that Mac has answered the prompt. */
 export function useWiredCommand() {
+  const { formatMessage } = useIntl()
   const [state, setState] = useState<{ isRunning: boolean; outcome?: WiredOutcome }>({ isRunning: false })
   const isShown = useIsShown()
 
@@ -24,7 +27,7 @@ export function useWiredCommand() {
       (failure) => ({ ok: false, text: redactRelayTokens(errorText(failure)), terminalCommand }),
     )
     setState({ isRunning: false, outcome })
-    if (!outcome.ok && !isShown.current) toastError('The wired limit was not changed', outcome.text)
+    if (!outcome.ok && !isShown.current) toastError(formatMessage(messages.notChanged), outcome.text)
   }
 
   return { ...state, run }

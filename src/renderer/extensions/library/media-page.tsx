@@ -43,12 +43,14 @@ export function MediaPage({ name, icon, messages, list, total, isEmpty, children
   )
   return (
     <PageLayout data-testid={`${name}-view`}>
-      <div data-tour={`${name}-header`} className="px-qv-page py-4">
-        <PageHeader
-          title={formatMessage(messages.title)}
-          subtitle={<p className="max-w-[70ch]">{formatMessage(messages.subtitle)}</p>}
-          actions={actions}
-        />
+      <div className="px-qv-page py-4">
+        <div data-tour={`${name}-header`}>
+          <PageHeader
+            title={formatMessage(messages.title)}
+            subtitle={<p className="max-w-[70ch]">{formatMessage(messages.subtitle)}</p>}
+            actions={actions}
+          />
+        </div>
       </div>
       <ScrollArea className="min-h-0 flex-1">
         <div className="px-qv-page pt-2 pb-10">

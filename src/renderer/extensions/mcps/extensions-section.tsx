@@ -65,7 +65,7 @@ export function ExtensionsSection({
 
   const removeFromMenu = (extension: ListedExtensionConfig) =>
     answerInTime(remove(extension)).catch((error) =>
-      toastError(extension.name, `Failed to remove extension: ${errorText(error)}`),
+      toastError(extension.name, formatMessage(messages.removeFailed, { reason: errorText(error) })),
     )
 
   async function save(before: ListedExtensionConfig, form: ExtensionFormData) {

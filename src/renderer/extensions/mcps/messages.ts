@@ -25,12 +25,14 @@ export const extensionsSectionMessages = defineMessages<{
   saveChanges: NoValues
   addExtension: NoValues
   readFailed: { reason: string }
+  removeFailed: { reason: string }
 }>({
   addCustomExtension: { id: 'extensionsSection.addCustomExtension', defaultMessage: 'Add custom extension' },
   updateExtension: { id: 'extensionsSection.updateExtension', defaultMessage: 'Update Extension' },
   saveChanges: { id: 'extensionsSection.saveChanges', defaultMessage: 'Save Changes' },
   addExtension: { id: 'extensionsSection.addExtension', defaultMessage: 'Add Extension' },
   readFailed: { id: 'extensionsSection.readFailed', defaultMessage: 'The extensions could not be read: {reason}' },
+  removeFailed: { id: 'extensionsSection.removeFailed', defaultMessage: 'Failed to remove extension: {reason}' },
 })
 
 export const extensionListMessages = defineMessages<{

@@ -8,7 +8,9 @@ export const permissionModalMessages = defineMessages<{
   noActiveSessionDescription: NoValues
   failedToLoadTools: NoValues
   failedToLoadToolsDescription: NoValues
+  loading: NoValues
   noToolsAvailable: NoValues
+  followsMode: NoValues
   close: NoValues
   cancel: NoValues
   saveChanges: NoValues
@@ -27,9 +29,14 @@ export const permissionModalMessages = defineMessages<{
     id: 'permissionModal.failedToLoadToolsDescription',
     defaultMessage: 'Could not load tools for this extension. The extension may not be loaded in the current session.',
   },
+  loading: { id: 'permissionModal.loading', defaultMessage: 'Loading' },
   noToolsAvailable: {
     id: 'permissionModal.noToolsAvailable',
     defaultMessage: 'No tools available for this extension.',
+  },
+  followsMode: {
+    id: 'permissionModal.followsMode',
+    defaultMessage: "A tool without a rule of its own follows the chat's mode.",
   },
   close: { id: 'permissionModal.close', defaultMessage: 'Close' },
   cancel: { id: 'permissionModal.cancel', defaultMessage: 'Cancel' },

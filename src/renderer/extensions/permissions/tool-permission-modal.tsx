@@ -126,7 +126,9 @@ export function ToolPermissionModal({ extensionName, onClose }: { extensionName:
             {extensionName}
           </DialogTitle>
         </DialogHeader>
-        {answer === 'loading' && <Spinner role="status" aria-label="Loading" className="mx-auto my-10 text-qv-ink-3" />}
+        {answer === 'loading' && (
+          <Spinner role="status" aria-label={formatMessage(messages.loading)} className="mx-auto my-10 text-qv-ink-3" />
+        )}
         {trouble && (
           <div role="alert" className="flex flex-col items-center gap-2 px-4 py-6 text-center">
             <CircleAlert aria-hidden className="size-6 text-qv-ink-3" />
@@ -152,7 +154,7 @@ export function ToolPermissionModal({ extensionName, onClose }: { extensionName:
         {tools.some((tool) => !tool.permission) && (
           <p className="flex gap-1.5 text-qv-meta text-qv-ink-2">
             <Info aria-hidden className="mt-0.5 size-3 shrink-0" />
-            {"A tool without a rule of its own follows the chat's mode."}
+            {formatMessage(messages.followsMode)}
           </p>
         )}
         <SettingAlert failure={failure} />

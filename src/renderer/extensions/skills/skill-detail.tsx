@@ -106,7 +106,7 @@ const LessonBanner = () => (
 export function UnreadableSkill({ entry }: { entry: SkillSource }) {
   const readError = skillReadError(entry) ?? ''
   const head = (
-    <div className="flex items-center gap-2">
+    <div data-tour="skills-detail-head" className="flex items-center gap-2">
       <TriangleAlert aria-hidden className="size-4 shrink-0 text-qv-warn" />
       <h2 className={nameClass}>{entry.name}</h2>
     </div>

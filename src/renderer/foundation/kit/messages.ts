@@ -63,7 +63,9 @@ export const backButtonMessages = defineMessages({
 export const settingMessages = defineMessages<{
   readFailed: { reason: string }
   saveFailed: { reason: string }
+  ignored: NoValues
 }>({
   readFailed: { id: 'mlxRestoreSettings.readFailed', defaultMessage: 'Could not read this setting: {reason}' },
   saveFailed: { id: 'mlxRestoreSettings.saveFailed', defaultMessage: 'Could not save this setting: {reason}' },
+  ignored: { id: 'settings.ignored', defaultMessage: 'This engine does not act on this setting.' },
 })

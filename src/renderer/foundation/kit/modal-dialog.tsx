@@ -6,7 +6,9 @@ import { Dialog, DialogLayer, DialogOverlay, DialogPortal } from './dialog'
 
 /** Whether an element belongs to the bubble of the guided tour, which people use while a dialog is open. */
 export function isInsideTourBubble(target: EventTarget | null): boolean {
-  return target instanceof Element && target.closest('[data-testid="vesk-tour-bubble"]') !== null
+  if (!(target instanceof Element)) return false
+  // A press is judged after its click, and by then the next step may have no such button.
+  return !target.isConnected || target.closest('[data-testid="vesk-tour-bubble"]') !== null
 }
 
 export type ModalDialogProps = Omit<ComponentProps<typeof Primitive.Content>, 'className'> & {

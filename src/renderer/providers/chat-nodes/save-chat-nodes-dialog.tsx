@@ -8,6 +8,7 @@ import { Input } from '../../foundation/kit/input.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { useTourSurface } from '../../foundation/tours/tour-surface.ts'
 import { useNodeStatus } from '../../serving/nodes/node-status.ts'
 import { RefusalsAlert } from '../../serving/nodes/refusals-alert.tsx'
 import { tryNodesWrite } from '../../serving/nodes/try-nodes-write.ts'
@@ -23,6 +24,7 @@ export function SaveChatNodesDialog({ strategyId, onClose }: { strategyId: strin
   const [refusals, setRefusals] = useState<string[]>([])
   const name = typed.trim()
   const canSave = name !== '' && !isSaving
+  useTourSurface('save-strategy')
 
   async function save() {
     if (!canSave) return

@@ -8,6 +8,7 @@ import { Chip } from '../../foundation/kit/chip.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { fontWeight, surfaces, type Tone, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { PracticeChip } from '../../foundation/tours/practice-chip.tsx'
 import { UnavailableChip } from '../connections/unavailable-provider.tsx'
 import { ProviderTile } from '../marks/provider-tile.tsx'
 import { cloudProvidersMessages as messages } from './messages.ts'
@@ -27,6 +28,7 @@ export function CloudProviderCard({
   tileId,
   detail,
   warning,
+  isPractice = false,
   onOpen,
 }: {
   provider: ProviderEntry
@@ -34,6 +36,8 @@ export function CloudProviderCard({
   tileId: string
   detail?: ReactNode
   warning?: string
+  /** A guided tour has made it up. */
+  isPractice?: boolean
   onOpen: () => unknown
 }) {
   const { formatMessage } = useIntl()
@@ -46,6 +50,7 @@ export function CloudProviderCard({
   return (
     <article
       data-testid={`cloud-provider-${id}`}
+      data-tour={isPractice ? 'practice-provider' : undefined}
       data-state={state}
       className={cn(
         'flex min-w-0 flex-wrap items-start gap-x-3 gap-y-1 p-3.5',
@@ -59,6 +64,7 @@ export function CloudProviderCard({
           <h3 title={label} className={cn('min-w-0 truncate', typeScale.h2, fontWeight.semibold)}>
             {label}
           </h3>
+          {isPractice && <PracticeChip />}
           {unavailable ? (
             <UnavailableChip />
           ) : (

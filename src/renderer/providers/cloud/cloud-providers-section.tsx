@@ -12,6 +12,7 @@ import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { TooltipWrapper } from '../../foundation/kit/tooltip.tsx'
 import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { isPracticeProvider, usePracticeHighlights } from '../../foundation/tours/practice-highlights.ts'
 import { useKeyStorage } from '../configuration/key-storage.ts'
 import { ProviderTile } from '../marks/provider-tile.tsx'
 import { CloudProviderCard } from './cloud-provider-card.tsx'
@@ -173,6 +174,7 @@ function Card({
   load: () => Promise<void>
 }) {
   const { formatMessage } = useIntl()
+  const highlights = usePracticeHighlights()
   const id = provider.name
   const unread = (error: string) => formatMessage(messages.endpointUnread, { error })
 
@@ -215,6 +217,7 @@ function Card({
         </>
       }
       warning={endpoint && 'error' in endpoint ? unread(endpoint.error) : undefined}
+      isPractice={isPracticeProvider(highlights, id, config?.apiUrl)}
       onOpen={config ? () => open({ kind: 'endpoint', id }) : load}
     />
   )

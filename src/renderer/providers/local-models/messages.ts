@@ -56,6 +56,8 @@ export const localModelPickerMessages = defineMessages<{
 
 export const modelSettingsMessages = defineMessages<{
   loadingSettings: NoValues
+  readFailed: { error: string }
+  saveFailed: NoValues
   saving: NoValues
   reset: NoValues
   resetToDefaults: NoValues
@@ -108,6 +110,8 @@ export const modelSettingsMessages = defineMessages<{
   customChatTemplateDescription: NoValues
 }>({
   loadingSettings: { id: 'modelSettingsPanel.loadingSettings', defaultMessage: 'Loading settings...' },
+  readFailed: { id: 'modelSettingsPanel.readFailed', defaultMessage: 'Could not read the settings: {error}' },
+  saveFailed: { id: 'modelSettingsPanel.saveFailed', defaultMessage: 'Could not save the settings' },
   saving: { id: 'modelSettingsPanel.saving', defaultMessage: 'Saving...' },
   reset: { id: 'modelSettingsPanel.reset', defaultMessage: 'Reset' },
   resetToDefaults: { id: 'modelSettingsPanel.resetToDefaults', defaultMessage: 'Reset to defaults' },

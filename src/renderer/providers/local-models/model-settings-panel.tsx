@@ -12,7 +12,7 @@ import { SHOWN_DEFAULTS } from './local-model-defaults.ts'
 import { localModelPickerMessages, modelSettingsMessages as messages } from './messages.ts'
 import { SamplingFields } from './sampling-fields.tsx'
 import { NumberSettingField, SelectSettingRow, ToggleSettingRow } from './setting-fields.tsx'
-import { SAVE_FAILED, useLocalModelSettings } from './use-local-model-settings.ts'
+import { useLocalModelSettings } from './use-local-model-settings.ts'
 
 type Described<Key> = Key extends `${infer Name}Description` ? Name : never
 
@@ -124,7 +124,8 @@ function SettingsOfModel({ modelId }: { modelId: string }) {
   const { formatMessage } = useIntl()
   const { read, save, load, edit } = useLocalModelSettings(modelId)
   if (read.phase === 'loading') return <LoadingLine>{formatMessage(messages.loadingSettings)}</LoadingLine>
-  if (read.phase === 'failed') return <Failure text={`Could not read the settings: ${read.error}`} onRetry={load} />
+  if (read.phase === 'failed')
+    return <Failure text={formatMessage(messages.readFailed, { error: read.error })} onRetry={load} />
   return (
     <div className="relative flex flex-col gap-3">
       <div className="absolute -top-1.5 right-0 flex items-center gap-2">
@@ -143,7 +144,7 @@ function SettingsOfModel({ modelId }: { modelId: string }) {
       <SettingsFields settings={read.settings} templateNames={read.templateNames} edit={edit} />
       {save.phase === 'failed' && (
         <Failure
-          text={`${SAVE_FAILED}: ${save.error}`}
+          text={`${formatMessage(messages.saveFailed)}: ${save.error}`}
           onRetry={() => edit({})}
           className={cn('sticky bottom-0', surfaces.overlay)}
         />

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { LocalModelSettings } from '../../../shared/protocol/local-inference.ts'
 import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
@@ -10,6 +11,7 @@ import {
 import { toastError } from '../../foundation/toast/toast.ts'
 import { inTurn } from '../../stores/in-turn.ts'
 import { DEFAULT_TEMPLATE_NAME } from './local-model-defaults.ts'
+import { modelSettingsMessages as messages } from './messages.ts'
 
 type Read =
   | { phase: 'loading' }
@@ -18,10 +20,9 @@ type Read =
 
 type Save = { phase: 'saved' | 'saving' } | { phase: 'failed'; error: string }
 
-export const SAVE_FAILED = 'Could not save the settings'
-
 /** The settings of one model, written as they are changed. Its component is keyed by that model. */
 export function useLocalModelSettings(modelId: string) {
+  const { formatMessage } = useIntl()
   const [read, setRead] = useState<Read>({ phase: 'loading' })
   const [save, setSave] = useState<Save>({ phase: 'saved' })
   const newest = useRef<LocalModelSettings>(null)
@@ -61,7 +62,7 @@ export function useLocalModelSettings(modelId: string) {
       if (!isNewest()) return
       const error = errorText(failure)
       if (isShown.current) setSave({ phase: 'failed', error })
-      else toastError(SAVE_FAILED, error)
+      else toastError(formatMessage(messages.saveFailed), error)
     }
   }
 

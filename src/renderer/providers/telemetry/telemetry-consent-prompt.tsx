@@ -13,6 +13,7 @@ import {
 import { MascotGlyph } from '../../foundation/kit/mascot.tsx'
 import { telemetryConsentPromptMessages as messages } from './messages.ts'
 import { LearnMoreButton } from './privacy-details-modal.tsx'
+import { isTelemetrySettled } from './telemetry-question.ts'
 
 /** Whether anonymous usage data may be sent. Unset as long as nobody has answered. */
 export const TELEMETRY_ENABLED = 'MARLO_TELEMETRY_ENABLED'
@@ -25,25 +26,36 @@ export function TelemetryConsentPrompt() {
   const [isSaving, setSaving] = useState(false)
   const yes = useRef<HTMLButtonElement>(null)
 
-  const check = useEffectEvent(async () => {
-    if (!(await read('MARLO_PROVIDER'))) return
-    const answer = await read(TELEMETRY_ENABLED)
-    if (answer === null || answer === undefined) setOpen(true)
-  })
+  const mustAsk = useEffectEvent(
+    async () => Boolean(await read('MARLO_PROVIDER')) && ((await read(TELEMETRY_ENABLED)) ?? undefined) === undefined,
+  )
   useEffect(() => {
-    check().catch((error) => console.error('Failed to check telemetry config:', error))
+    const look = async () => {
+      const isDue = await mustAsk()
+      setOpen(isDue)
+      isTelemetrySettled.set(!isDue)
+    }
+    look().catch((error) => {
+      console.error('Failed to check telemetry config:', error)
+      isTelemetrySettled.set(true)
+    })
   }, [])
+
+  const close = () => {
+    setOpen(false)
+    isTelemetrySettled.set(true)
+  }
 
   const answer = async (isWanted: boolean) => {
     setSaving(true)
     await upsert(TELEMETRY_ENABLED, isWanted).catch((error) =>
       console.error('Failed to save telemetry preference:', error),
     )
-    setOpen(false)
+    close()
   }
 
   return (
-    <Dialog open={isOpen} onOpenChange={setOpen}>
+    <Dialog open={isOpen} onOpenChange={(open) => open || close()}>
       <DialogContent
         data-testid="telemetry-consent"
         onOpenAutoFocus={(event) => {

@@ -52,7 +52,7 @@ export const recipesViewMessages = defineMessages<{
   recipesDescriptionEmpty: NoValues
   recipesDescription: { shortcut: string }
   searchRecipesPlaceholder: NoValues
-  scheduleDialogTitle: { action: string }
+  scheduleDialogTitle: { action: 'Add' | 'Edit' }
   removeSchedule: NoValues
   cancel: NoValues
   save: NoValues
@@ -137,7 +137,10 @@ export const recipesViewMessages = defineMessages<{
     defaultMessage: 'Start a session from a saved setup. {shortcut} to search.',
   },
   searchRecipesPlaceholder: { id: 'recipesView.searchRecipesPlaceholder', defaultMessage: 'Search recipes...' },
-  scheduleDialogTitle: { id: 'recipesView.scheduleDialogTitle', defaultMessage: '{action} Schedule' },
+  scheduleDialogTitle: {
+    id: 'recipesView.scheduleDialogTitle',
+    defaultMessage: '{action, select, Edit {Edit Schedule} other {Add Schedule}}',
+  },
   removeSchedule: { id: 'recipesView.removeSchedule', defaultMessage: 'Remove Schedule' },
   cancel: { id: 'recipesView.cancel', defaultMessage: 'Cancel' },
   save: { id: 'recipesView.save', defaultMessage: 'Save' },

@@ -7,6 +7,7 @@ export const macsMessages = defineMessages<{
   listFailed: NoValues
   linksFailed: NoValues
   copyFailed: NoValues
+  copyLost: { name: string }
   cancelFailed: NoValues
   downloadFailed: NoValues
   pauseFailed: NoValues
@@ -26,6 +27,10 @@ export const macsMessages = defineMessages<{
   listFailed: { id: 'macs.listFailed', defaultMessage: 'The models folder could not be read.' },
   linksFailed: { id: 'macs.linksFailed', defaultMessage: 'The links could not be read.' },
   copyFailed: { id: 'macs.copyFailed', defaultMessage: 'The copy did not start.' },
+  copyLost: {
+    id: 'macs.copyLost',
+    defaultMessage: '{name} knows nothing of this copy. Its engine may have restarted; copy it again.',
+  },
   cancelFailed: { id: 'macs.cancelFailed', defaultMessage: 'The copy could not be cancelled.' },
   downloadFailed: { id: 'macs.downloadFailed', defaultMessage: 'The download did not start.' },
   pauseFailed: { id: 'macs.pauseFailed', defaultMessage: 'Pause failed.' },

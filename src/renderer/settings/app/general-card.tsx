@@ -20,14 +20,16 @@ export function GeneralCard() {
   const { formatMessage } = useIntl()
   return (
     <SettingsCard
-      data-tour="settings-app-general"
       title={formatMessage(messages.appearanceTitle)}
       description={formatMessage(messages.appearanceDescription)}
     >
-      <NotificationsRow />
-      <FlagRow setting="enableNotifications" words="notificationsTask" />
-      <IconRows />
-      <PreventSleepRow />
+      {/* The whole card is too tall to be shown beside a tour's words. */}
+      <div data-tour="settings-app-general" className="divide-y divide-qv-border">
+        <NotificationsRow />
+        <FlagRow setting="enableNotifications" words="notificationsTask" />
+        <IconRows />
+        <PreventSleepRow />
+      </div>
       <FlagRow setting="showPricing" words="costTracking" event="showPricingChanged" />
       <FlagRow
         setting="showLmStudioFleet"

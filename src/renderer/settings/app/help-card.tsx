@@ -5,24 +5,20 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { MAKER_CONTACT_URL } from '../../../shared/addresses.ts'
 import { Button } from '../../foundation/kit/button.tsx'
-import { usePlace } from '../../foundation/places/create-place.ts'
+import { startFirstStepsTour } from '../../foundation/tours/start-tour.ts'
 import { SettingsBlock, SettingsCard } from '../cards/settings-card.tsx'
-import { firstStepsTour } from '../places.ts'
 import ReportProblemDialog from '../problem-report/report-problem-dialog.tsx'
 import { settingsMessages as messages } from './messages.ts'
 
 export function HelpCard() {
   const { formatMessage } = useIntl()
-  const [startFirstStepsTour] = usePlace(firstStepsTour)
   const [isReporting, setReporting] = useState(false)
   return (
     <SettingsCard title={formatMessage(messages.helpTitle)} description={formatMessage(messages.helpDescription)}>
       <SettingsBlock className="flex flex-wrap gap-2">
-        {startFirstStepsTour && (
-          <Button data-testid="settings-show-tour" icon={<Compass />} onClick={() => startFirstStepsTour()}>
-            {formatMessage(messages.helpShowTour)}
-          </Button>
-        )}
+        <Button data-testid="settings-show-tour" icon={<Compass />} onClick={startFirstStepsTour}>
+          {formatMessage(messages.helpShowTour)}
+        </Button>
         <Button icon={<Bug />} onClick={() => setReporting(true)}>
           {formatMessage(messages.helpReportBug)}
         </Button>

@@ -7,14 +7,13 @@ import { settingsMessages as messages } from './messages.ts'
 /** The dock takes a moment to follow, and loses a change that comes sooner. */
 const DOCK_HOLD_MS = 1000
 
-async function obeyed(answer: Promise<boolean>) {
-  if (!(await answer)) throw new Error('The system did not take it.')
-}
-
 /** On a Mac one of the two icons always stays, so that Vesk can be reached without a window. */
 export function IconRows() {
   const { formatMessage } = useIntl()
   const { desktopBridge } = window
+  const obeyed = async (answer: Promise<boolean>) => {
+    if (!(await answer)) throw new Error(formatMessage(messages.iconRefused))
+  }
   const isMac = desktopBridge.platform === 'darwin'
   const menuBar = useWriteThenShow({
     name: 'showMenuBarIcon',

@@ -11,6 +11,7 @@ export const settingsMessages = defineMessages<{
   notificationsTaskDescription: NoValues
   menuBarIconTitle: NoValues
   menuBarIconDescription: NoValues
+  iconRefused: NoValues
   dockIconTitle: NoValues
   dockIconDescription: NoValues
   preventSleepTitle: NoValues
@@ -81,6 +82,7 @@ export const settingsMessages = defineMessages<{
   },
   menuBarIconTitle: { id: 'settings.menuBarIcon.title', defaultMessage: 'Menu bar icon' },
   menuBarIconDescription: { id: 'settings.menuBarIcon.description', defaultMessage: 'Show Vesk in the menu bar' },
+  iconRefused: { id: 'settings.iconRefused', defaultMessage: 'The system did not take it.' },
   dockIconTitle: { id: 'settings.dockIcon.title', defaultMessage: 'Dock icon' },
   dockIconDescription: { id: 'settings.dockIcon.description', defaultMessage: 'Show Vesk in the dock' },
   preventSleepTitle: { id: 'settings.preventSleep.title', defaultMessage: 'Prevent Sleep' },

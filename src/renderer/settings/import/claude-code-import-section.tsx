@@ -16,9 +16,10 @@ import { MemoryCard, ServersCard, SkillsCard } from './claude-cards.tsx'
 import { readClaudeMcpServers } from './claude-servers.ts'
 import { type SkillScope, scanClaudeSkills } from './claude-skills.ts'
 import { claudeMemorySize, importMemory } from './import-memory.ts'
+import { counted } from './import-rows.ts'
 import { importServers } from './import-servers.ts'
 import { importSkills } from './import-skills.ts'
-import { useImport } from './use-import.tsx'
+import { type ReplaceQuestion, useImport } from './use-import.tsx'
 
 async function scanClaude(scope: SkillScope) {
   const [skills, servers, memorySize] = await Promise.all([
@@ -53,9 +54,16 @@ function useScan(onScanned: () => void) {
   }
 }
 
+const askToReplaceExtensions: ReplaceQuestion = (count) => ({
+  title: `Replace ${counted(count, 'extension')}?`,
+  message: `The import would replace ${count === 1 ? 'this one' : 'these'}. That cannot be undone.`,
+  confirmLabel: 'Replace',
+  cancelLabel: 'Cancel',
+})
+
 export function ClaudeCodeImportSection() {
   const { getExtensions, providersList } = useConfig()
-  const { rows, running, run, dialog, selectAll } = useImport<'skills' | 'servers' | 'memory'>('extension')
+  const { rows, running, run, dialog, selectAll } = useImport<'skills' | 'servers' | 'memory'>(askToReplaceExtensions)
   const { scope, found, isScanning, setScope, rescan } = useScan(selectAll)
   const { skills = [], servers = [], parseError, memorySize } = found ?? {}
   const isEmpty = skills.length === 0 && servers.length === 0 && memorySize === undefined && !parseError

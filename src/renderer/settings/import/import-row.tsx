@@ -1,20 +1,26 @@
 import Check from 'lucide-react/icons/check'
 import X from 'lucide-react/icons/x'
 import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { Switch } from '../../foundation/kit/switch.tsx'
 import { TooltipWrapper } from '../../foundation/kit/tooltip.tsx'
 import { focusRing, fontWeight, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import type { RowState } from './import-rows.ts'
+import { marloImportSectionMessages as messages } from './messages.ts'
 import type { Rows } from './use-import.tsx'
 
 export function StateMark({ state }: { state: RowState | undefined }) {
+  const { formatMessage } = useIntl()
   if (!state) return null
   const { status, reason } = state
-  if (status === 'importing') return <Spinner role="img" aria-label="Importing" className="text-qv-ink-3" />
+  if (status === 'importing')
+    return <Spinner role="img" aria-label={formatMessage(messages.rowImporting)} className="text-qv-ink-3" />
   if (status === 'skipped') return <span className={typeScale.meta}>skipped</span>
-  const [Icon, label, tone] = status === 'done' ? [Check, 'Imported', toneText.ok] : [X, 'Failed', toneText.err]
+  const [Icon, name, tone] =
+    status === 'done' ? [Check, messages.rowImported, toneText.ok] : [X, messages.rowFailed, toneText.err]
+  const label = formatMessage(name)
   const mark = (
     <span
       role="img"

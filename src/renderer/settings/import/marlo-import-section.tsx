@@ -46,7 +46,12 @@ function RetiredLoops({ loops, problem }: ScheduleLoops) {
 
 export function MarloImportSection() {
   const { formatMessage } = useIntl()
-  const { rows, running, run, dialog, selectAll, clearStates } = useImport<'recipes'>('saved recipe')
+  const { rows, running, run, dialog, selectAll, clearStates } = useImport<'recipes'>((count) => ({
+    title: formatMessage(messages.replaceTitle, { count }),
+    message: formatMessage(messages.replaceMessage, { count }),
+    confirmLabel: formatMessage(messages.replace),
+    cancelLabel: formatMessage(messages.cancel),
+  }))
   const [source, setSource] = useState<{ dir: string; found?: MarloFolder }>()
   const { dir = '', found } = source ?? {}
   const isScanning = source !== undefined && !found

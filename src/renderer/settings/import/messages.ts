@@ -23,6 +23,13 @@ export const marloImportSectionMessages = defineMessages<{
   loopNotImported: { id: string; cron: string }
   scheduleUnreadable: { error: string }
   scheduleNotAList: NoValues
+  replaceTitle: { count: number }
+  replaceMessage: { count: number }
+  replace: NoValues
+  cancel: NoValues
+  rowImporting: NoValues
+  rowImported: NoValues
+  rowFailed: NoValues
 }>({
   title: { id: 'marloImportSection.title', defaultMessage: 'From another marlo' },
   chooseSource: { id: 'marloImportSection.chooseSource', defaultMessage: 'Choose source folder' },
@@ -58,4 +65,18 @@ export const marloImportSectionMessages = defineMessages<{
     id: 'marloImportSection.scheduleNotAList',
     defaultMessage: 'schedule.json could not be read: it is not a list of schedules',
   },
+  replaceTitle: {
+    id: 'marloImportSection.replaceTitle',
+    defaultMessage: '{count, plural, one {Replace # saved recipe?} other {Replace # saved recipes?}}',
+  },
+  replaceMessage: {
+    id: 'marloImportSection.replaceMessage',
+    defaultMessage:
+      '{count, plural, one {The import would replace this one.} other {The import would replace these.}} That cannot be undone.',
+  },
+  replace: { id: 'marloImportSection.replace', defaultMessage: 'Replace' },
+  cancel: { id: 'marloImportSection.cancel', defaultMessage: 'Cancel' },
+  rowImporting: { id: 'marloImportSection.rowImporting', defaultMessage: 'Importing' },
+  rowImported: { id: 'marloImportSection.rowImported', defaultMessage: 'Imported' },
+  rowFailed: { id: 'marloImportSection.rowFailed', defaultMessage: 'Failed' },
 })

@@ -1,9 +1,9 @@
 import { useCallback, useState } from 'react'
-import { useConfirm } from '../../foundation/kit/use-confirm.tsx'
+import { type ConfirmationRequest, useConfirm } from '../../foundation/kit/use-confirm.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
-import { type AskToReplace, counted, type ImportSummary, type MarkRow, type RowState } from './import-rows.ts'
+import type { AskToReplace, ImportSummary, MarkRow, RowState } from './import-rows.ts'
 
 /** What a row needs to know of its section, by its key. */
 export interface Rows {
@@ -12,8 +12,13 @@ export interface Rows {
   select: (key: string, isSelected: boolean) => void
 }
 
+/** How a section asks whether so many may be replaced. */
+export type ReplaceQuestion = (
+  count: number,
+) => Pick<ConfirmationRequest, 'title' | 'message' | 'confirmLabel' | 'cancelLabel'>
+
 /** The rows of a section, and its one import at a time. Render `dialog` once. */
-export function useImport<Kind extends string>(replaceable: 'extension' | 'saved recipe') {
+export function useImport<Kind extends string>(replaceQuestion: ReplaceQuestion) {
   const [states, setStates] = useState<ReadonlyMap<string, RowState>>(new Map())
   const [leftOut, setLeftOut] = useState<readonly string[]>([])
   const [running, setRunning] = useState<Kind>()
@@ -28,8 +33,7 @@ export function useImport<Kind extends string>(replaceable: 'extension' | 'saved
 
   const askToReplace: AskToReplace = (names) =>
     confirm({
-      title: `Replace ${counted(names.length, replaceable)}?`,
-      message: `The import would replace ${names.length === 1 ? 'this one' : 'these'}. That cannot be undone.`,
+      ...replaceQuestion(names.length),
       detail: (
         <ul className={cn('flex list-disc flex-col gap-1 pl-5', typeScale.body, fontWeight.medium)}>
           {[...new Set(names)].map((name) => (
@@ -37,8 +41,6 @@ export function useImport<Kind extends string>(replaceable: 'extension' | 'saved
           ))}
         </ul>
       ),
-      confirmLabel: 'Replace',
-      cancelLabel: 'Cancel',
       confirmVariant: 'destructive',
     })
 

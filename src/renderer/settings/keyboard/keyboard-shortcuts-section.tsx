@@ -68,7 +68,7 @@ export default function KeyboardShortcutsSection() {
         }
       >
         {action === 'focusWindow' && shortcuts.isFocusRefused && (
-          <ErrorLine>The system refused this shortcut. Another program may hold it, so choose other keys.</ErrorLine>
+          <ErrorLine>{formatMessage(messages.refused)}</ErrorLine>
         )}
       </SettingsRow>
     )

@@ -28,6 +28,7 @@ export const keyboardShortcutsMessages = defineMessages<{
   categoryWindow: NoValues
   categoryWindowDescription: NoValues
   loading: NoValues
+  refused: NoValues
   restartRequired: NoValues
   restartDescription: NoValues
   dismiss: NoValues
@@ -103,6 +104,10 @@ export const keyboardShortcutsMessages = defineMessages<{
     defaultMessage: 'These shortcuts control window behavior',
   },
   loading: { id: 'keyboardShortcuts.loading', defaultMessage: 'Loading...' },
+  refused: {
+    id: 'keyboardShortcuts.refused',
+    defaultMessage: 'The system refused this shortcut. Another program may hold it, so choose other keys.',
+  },
   restartRequired: { id: 'keyboardShortcuts.restartRequired', defaultMessage: 'Restart Required' },
   restartDescription: {
     id: 'keyboardShortcuts.restartDescription',

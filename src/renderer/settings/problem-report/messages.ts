@@ -23,6 +23,7 @@ export const reportProblemMessages = defineMessages<{
   emailMissing: NoValues
   emailInvalid: NoValues
   sendFailed: { reason: string }
+  notSent: NoValues
   mailFailed: { reason: string }
   send: NoValues
   useMailApp: NoValues
@@ -75,6 +76,7 @@ export const reportProblemMessages = defineMessages<{
     defaultMessage:
       'It did not go through: {reason}. Your report is still here. Try again, or send it from your mail app.',
   },
+  notSent: { id: 'reportProblem.notSent', defaultMessage: 'Your problem report did not go through' },
   mailFailed: { id: 'reportProblem.mailFailed', defaultMessage: 'Could not open your mail app: {reason}.' },
   send: { id: 'reportProblem.send', defaultMessage: 'Send' },
   useMailApp: { id: 'reportProblem.useMailApp', defaultMessage: 'Use my mail app' },

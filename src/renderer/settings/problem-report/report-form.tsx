@@ -63,7 +63,7 @@ export function ReportForm({
     const status = outcome.reason === 'http' && outcome.status ? ` (HTTP ${outcome.status})` : ''
     const reason = asClause(outcome.message) + status
     if (isOpen.current) setProblem(formatMessage(messages.sendFailed, { reason }))
-    else toastError('Your problem report did not go through', `${reason}.`)
+    else toastError(formatMessage(messages.notSent), `${reason}.`)
   }
 
   async function mail() {

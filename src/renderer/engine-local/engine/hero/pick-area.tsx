@@ -110,7 +110,7 @@ export function PickArea({
   const isMissing =
     pick.from === 'stored' && listing.modelsSlow.length === 0 && listing.models?.every(({ id }) => id !== pick.modelId)
   return (
-    <div data-tour="mlx-pick-block" className="flex flex-col gap-2">
+    <div data-tour="mlx-pick-block" className="flex flex-col gap-2.5">
       <div className="flex items-center gap-2">
         <MountPicker facts={facts} listing={listing} disabled={engineBusy || status?.state === 'mounting'} />
         {hasLeftover && (

@@ -74,7 +74,7 @@ export function MlxSetupStrip(props: Props) {
   const steps = setupSteps(props.facts)
   const next = steps.find(({ state }) => state === 'next')
   return (
-    <nav aria-label={intl.formatMessage(messages.aria)} data-testid="mlx-setup-strip">
+    <nav aria-label={intl.formatMessage(messages.aria)} data-testid="mlx-setup-strip" className="@2xl:w-fit">
       <ol
         data-testid="mlx-setup-steps"
         className={cn('flex-wrap items-center gap-1.5', next ? '@2xl:flex hidden' : 'flex')}

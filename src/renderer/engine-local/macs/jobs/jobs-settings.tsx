@@ -90,7 +90,7 @@ export function JobsSettings() {
   const numberField = (name: JobsNumberField, testId: string, typed: string) => {
     const figure = jobsNumberOf(name, typed)
     return (
-      <FormField label={say(messages[name])} className="justify-between">
+      <FormField label={say(messages[name])} className="justify-between gap-2.5">
         {(control) => (
           <Input
             {...control}
@@ -139,8 +139,8 @@ export function JobsSettings() {
             </p>
           </div>
           <div className="grid grid-cols-2 gap-3">
-            {numberField('idleS', 'jobs-settings-idle', values.idleS)}
             {numberField('minFree', 'jobs-settings-minfree', values.minFree)}
+            {numberField('idleS', 'jobs-settings-idle', values.idleS)}
           </div>
           <p className={typeScale.meta}>{say(messages.reconnectHint)}</p>
         </>

@@ -8,6 +8,7 @@ import { Segmented } from '../../../foundation/kit/segmented.tsx'
 import { toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { monoTextareaClass } from '../../../foundation/look/field-classes.ts'
+import { useTourSurface } from '../../../foundation/tours/tour-surface.ts'
 import { type JobPlacements, placeRemoteJob, submitRemoteJob } from '../../../serving/link/link-client.ts'
 import { linkRefusalReason } from '../../../serving/link/link-errors.ts'
 import { type Mac, macNameByNodeId } from '../../../serving/macs/mac.ts'
@@ -44,6 +45,7 @@ export function RunJobDialog({ macs, onClose }: { macs: readonly Mac[]; onClose:
   const [chosenStrategy, chooseStrategy] = useState<Strategy>()
   const [submitError, setSubmitError] = useState<string>()
   const [sent, setSent] = useState<{ target: string; brief: RemoteJob }>()
+  useTourSurface('run-job', !sent)
   const change = (changed: Partial<typeof form>) => setForm((before) => ({ ...before, ...changed }))
 
   const { target, kind, command, heavy } = form

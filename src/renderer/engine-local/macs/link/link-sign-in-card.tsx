@@ -59,7 +59,11 @@ function CodeForm({
           </Chip>
         </span>
       </div>
-      <FormField label="6-digit code" error={seconds ? undefined : 'This code has expired — send a new one.'}>
+      <FormField
+        className="gap-2.5"
+        label="6-digit code"
+        error={seconds ? undefined : 'This code has expired — send a new one.'}
+      >
         {(control) => (
           // No length of its own: that would cut a pasted "123 456" before its blank is taken out.
           <Input

@@ -46,8 +46,8 @@ function Presets({
     )
   }
   return (
-    <div className="flex flex-col gap-1.5">
-      <div data-tour="mlx-memory-presets" className="flex flex-wrap items-center gap-2">
+    <div data-tour="mlx-memory-presets" className="flex flex-col gap-1.5">
+      <div className="flex flex-wrap items-center gap-2">
         <span className={cn('mr-1', typeScale.body, fontWeight.medium)}>{formatMessage(messages.presetsLabel)}</span>
         {button('workstation', formatMessage(messages.presetWorkstation))}
         {button('inferenceBox', formatMessage(messages.presetInferenceBox))}

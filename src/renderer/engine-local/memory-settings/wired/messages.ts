@@ -35,6 +35,7 @@ export const wiredMessages = defineMessages<{
   wiredDoneText: { mac: string; mb: string }
   wiredDoneDefault: { mac: string }
   wiredFailed: NoValues
+  wiredNotRaised: { mac: string }
   wiredFallback: { mac: string }
 }>({
   wiredPanel: { id: 'mlxMemory.wiredPanel', defaultMessage: 'macOS GPU wired limit' },
@@ -115,5 +116,6 @@ export const wiredMessages = defineMessages<{
     defaultMessage: 'The wired limit on {mac} is back to the macOS default.',
   },
   wiredFailed: { id: 'mlxMemory.wiredFailed', defaultMessage: 'Not changed' },
+  wiredNotRaised: { id: 'mlxMemory.wiredNotRaised', defaultMessage: 'The wired limit on {mac} was not raised.' },
   wiredFallback: { id: 'mlxMemory.wiredFallback', defaultMessage: 'Or run this in Terminal on {mac}:' },
 })

@@ -62,7 +62,7 @@ export function WiredLimitCard({
   async function change(call: () => Promise<WiredLimitResult>, byHandMb?: number) {
     const sentenceOf = ({ wiredLimitMb }: WiredLimitResult) => {
       if (wiredLimitMb) return formatMessage(messages.wiredDoneText, { mac, mb: formatNumber(wiredLimitMb) })
-      if (byHandMb) throw new Error(`The wired limit on ${mac} was not raised.`)
+      if (byHandMb) throw new Error(formatMessage(messages.wiredNotRaised, { mac }))
       return formatMessage(messages.wiredDoneDefault, { mac })
     }
     await command.run(
@@ -87,7 +87,7 @@ export function WiredLimitCard({
   )
   return (
     <Panel header={header}>
-      <div data-testid="mlx-memory-wired" data-remote={!!nodeId} className="flex flex-col gap-3">
+      <div className="flex flex-col gap-3">
         <p className={typeScale.bodyMuted}>{formatMessage(messages.wiredIntro, { mac })}</p>
         <WiredLimitFacts machine={machine} othersBytes={othersBytes} />
         {hasRoom && <NewLimitField {...field} check={check} />}

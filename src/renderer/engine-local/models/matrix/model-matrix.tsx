@@ -12,6 +12,7 @@ import { listedModel, matrixCellGap } from './cell-facts.ts'
 import type { CellProps } from './cell-parts.tsx'
 import { matrixMessages as messages } from './messages.ts'
 import { ModelMatrixCell } from './model-matrix-cell.tsx'
+import { PracticeModelRow } from './practice-model-row.tsx'
 import { useRemovals } from './use-removals.tsx'
 
 function ModelMatrixColumnHead({ mac }: { mac: Mac }) {
@@ -124,6 +125,7 @@ export function ModelMatrix({ onOpenSampling }: Pick<CellProps, 'onOpenSampling'
             ))}
           </tbody>
         </table>
+        <PracticeModelRow />
         {modelIds.length === 0 && macs.every((mac) => !matrixCellGap(mac, known)) && (
           <p
             data-testid="model-matrix-empty"

@@ -5,6 +5,8 @@ import type { NodeEntry } from '../../../../shared/protocol/nodes.ts'
 import { Disclosure } from '../../../foundation/kit/disclosure.tsx'
 import { focusRing, fontWeight, radii, surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { PracticeChip } from '../../../foundation/tours/practice-chip.tsx'
+import { isPracticeProvider, usePracticeHighlights } from '../../../foundation/tours/practice-highlights.ts'
 import type { Mac } from '../../../serving/macs/mac.ts'
 import {
   NodeKindBadge,
@@ -40,7 +42,7 @@ export interface NodeCardProps {
   ref?: Ref<HTMLElement>
 }
 
-function Naming({ node, glance }: Pick<NodeCardProps, 'node' | 'glance'>) {
+function Naming({ node, glance, isPractice }: Pick<NodeCardProps, 'node' | 'glance'> & { isPractice: boolean }) {
   const { formatMessage } = useIntl()
   const model = shownModelName(node)
   const isFromPool = node.modelFrom.kind === 'pool'
@@ -48,6 +50,7 @@ function Naming({ node, glance }: Pick<NodeCardProps, 'node' | 'glance'>) {
     <div className="flex flex-col gap-0.5">
       <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
         <h3 className={cn('min-w-0 wrap-anywhere', typeScale.h1, fontWeight.semibold)}>{node.def.name}</h3>
+        {isPractice && <PracticeChip />}
         {glance.state === 'displaced' && <NodeOtherWayBadge />}
       </div>
       {(model || isFromPool) && (
@@ -104,7 +107,9 @@ export function NodeCard({
   ref,
 }: NodeCardProps) {
   const intl = useIntl()
-  const { id, name, kind } = node.def
+  const { id, name, kind, provider } = node.def
+  const highlights = usePracticeHighlights()
+  const isPractice = !!provider && isPracticeProvider(highlights, provider)
   const tone = nodeLineTone(glance.state)
   const line = nodeLineText(intl, glance.line)
   const loadedMac = macLoadTarget(glance.where, macs)
@@ -114,6 +119,7 @@ export function NodeCard({
       ref={ref}
       aria-label={name}
       data-testid="node-card"
+      data-tour={isPractice ? 'practice-node' : undefined}
       data-node={id}
       data-state={glance.state}
       data-highlighted={highlighted || undefined}
@@ -127,7 +133,7 @@ export function NodeCard({
             <NodeStateBadge state={glance.state} />
           </span>
         </div>
-        <Naming node={node} glance={glance} />
+        <Naming node={node} glance={glance} isPractice={isPractice} />
         <p
           data-testid="node-line"
           className={cn('wrap-anywhere', typeScale.body, tone && toneText[tone], tone && fontWeight.semibold)}

@@ -10,6 +10,8 @@ import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { LoadingLine } from '../../../foundation/kit/spinner.tsx'
 import { fontWeight, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { PracticeChip } from '../../../foundation/tours/practice-chip.tsx'
+import { isPracticeProvider, usePracticeHighlights } from '../../../foundation/tours/practice-highlights.ts'
 import { nodeKindIcons } from '../../../serving/nodes/badges/node-badges.tsx'
 import type { Reading } from '../../../serving/nodes/card/node-card-facts.ts'
 import { editorMessages as messages } from './messages.ts'
@@ -78,6 +80,7 @@ export function ProviderStep({
   onOpenCloudProviders,
 }: StepProps & { providers: readonly ProviderEntry[]; onOpenCloudProviders: () => void }) {
   const { formatMessage: say } = useIntl()
+  const highlights = usePracticeHighlights()
   return (
     <WizardStep testId="new-node-provider" question={say(messages.newWhichProvider)}>
       <div role="radiogroup" aria-label={say(messages.newWhichProvider)} className="flex flex-col gap-2">
@@ -91,8 +94,11 @@ export function ProviderStep({
               isChosen={draft.provider === name}
               onChoose={() => change({ provider: name, providerModel: provider.default_model ?? '' })}
             >
-              <span className={cn('min-w-0 wrap-anywhere', typeScale.body, fontWeight.medium)}>
-                {providerNameOf(provider)}
+              <span className="flex min-w-0 flex-wrap items-center gap-x-2 gap-y-1">
+                <span className={cn('min-w-0 wrap-anywhere', typeScale.body, fontWeight.medium)}>
+                  {providerNameOf(provider)}
+                </span>
+                {isPracticeProvider(highlights, name) && <PracticeChip />}
               </span>
               {error ? (
                 <Chip fit tone="err" title={error}>
@@ -119,13 +125,14 @@ export function ProviderModelStep({
   listed,
 }: StepProps & { provider: ProviderEntry; listed: Reading<string[]> }) {
   const { formatMessage: say } = useIntl()
+  const isPractice = isPracticeProvider(usePracticeHighlights(), provider.name)
   const name = providerNameOf(provider)
   const first = provider.default_model
   const isListed = listed.kind === 'read' && listed.value.length > 0
   const models = isListed ? listed.value : provider.metadata.known_models.map((model) => model.name)
   return (
     <WizardStep testId="new-node-provider-model" question={say(messages.newWhichModel)}>
-      {listed.kind === 'failed' && (
+      {listed.kind === 'failed' && !isPractice && (
         <p className={cn('wrap-anywhere', typeScale.body, toneText.warn)}>
           {say(messages.newModelsFailed, { provider: name, error: listed.error })}
         </p>

@@ -13,6 +13,7 @@ import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import { surfaces } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useTourSurface } from '../../../foundation/tours/tour-surface.ts'
 import type { Mac } from '../../../serving/macs/mac.ts'
 import { analyseStrategyWays, nodePlacementKey } from '../../nodes/state/strategy-ways.ts'
 import { type Eligibility, useDraftEligibility } from '../use-strategies-eligibility.ts'
@@ -50,6 +51,7 @@ export function StrategyEditor(props: StrategyEditorProps) {
   const isDirty = isDraftDirty(draft, stored)
   const live = useDraftEligibility(draft, isDirty)
   const names = nodeNamesById(nodes)
+  useTourSurface('strategy-editor')
 
   function loadFactsOf(id: string) {
     const node = findNode(nodes, id)

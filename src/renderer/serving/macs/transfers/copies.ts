@@ -132,7 +132,7 @@ export function createCopies({ roster, linkBetween, refreshModels, intl }: Surro
     if (!progress) {
       if (attempt.isCancelled) dismissCopy(key)
       else if (attempt.emptyAnswers >= LOST_AFTER_ANSWERS)
-        fail(key, attempt, `${to.name} knows nothing of this copy. Its engine may have restarted; copy it again.`)
+        fail(key, attempt, intl.formatMessage(messages.copyLost, { name: to.name }))
       return
     }
     const job = { ...copies.at(key)!, progress }

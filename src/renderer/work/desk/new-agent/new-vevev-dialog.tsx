@@ -12,7 +12,7 @@ import { FormHint, FormSectionHeading } from '../../../foundation/kit/form-parts
 import { OverlayDialog } from '../../../foundation/kit/overlay-dialog.tsx'
 import { radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useTourSurface } from '../../../foundation/window/use-tour-surface.ts'
+import { useTourSurface } from '../../../foundation/tours/tour-surface.ts'
 import { buildVevevYaml } from './build-vevev-yaml.ts'
 import { newVevevProblem } from './check-new-vevev.ts'
 import { type NewVevevForm, newVevevForm } from './new-vevev-form.ts'
@@ -164,11 +164,11 @@ export default function NewVevevDialog({
                 onChange={(value) => type({ charter: value })}
               />
             </div>
-            <div className="flex flex-col gap-4">
+            <div data-testid="new-agent-schedule" className="flex flex-col gap-4">
               <FormSectionHeading>Schedule</FormSectionHeading>
               <ScheduleFields form={form} change={change} />
             </div>
-            <div className="flex flex-col gap-4">
+            <div data-testid="new-agent-tools" className="flex flex-col gap-4">
               <div className="flex flex-col gap-1">
                 <FormSectionHeading>Tools & access</FormSectionHeading>
                 <FormHint>
@@ -219,7 +219,7 @@ export default function NewVevevDialog({
 function ToolCards({ chosen, onChange }: { chosen: string[]; onChange: (names: string[]) => void }) {
   const extensions = useConfig().extensionsList.filter(({ type }) => type !== 'platform')
   return (
-    <div data-testid="new-agent-tools" className="grid gap-2 sm:grid-cols-2">
+    <div className="grid gap-2 sm:grid-cols-2">
       {extensions.map((extension) => {
         const { name } = extension
         const isChosen = chosen.includes(name)

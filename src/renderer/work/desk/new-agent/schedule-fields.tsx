@@ -30,7 +30,7 @@ export function ScheduleFields({ form, change }: { form: NewVevevForm; change: F
   }
   return (
     <>
-      <div data-testid="new-agent-schedule" className="flex flex-col gap-1.5">
+      <div className="flex flex-col gap-1.5">
         <FormLabel htmlFor={cadenceId}>How often it wakes</FormLabel>
         <div className="flex flex-wrap items-center gap-2">
           <Segmented

@@ -75,7 +75,7 @@ export function DeskRow(props: DeskRowProps) {
   const copyPath = () =>
     copyText(dir).then(
       () => toastSuccess(formatMessage(messages.pathCopied)),
-      (error) => toastError('Failed to copy', errorText(error)),
+      (error) => toastError(formatMessage(messages.copyFailed), errorText(error)),
     )
   const items: TreeMenuItem[] = [
     item('open', formatMessage(messages.openDesk), <PanelTop />, () => onOpen()),

@@ -16,6 +16,7 @@ export const vevevWorkSectionMessages = defineMessages<{
   revealInFinder: NoValues
   copyPath: NoValues
   pathCopied: NoValues
+  copyFailed: NoValues
   askAbout: NoValues
   remove: NoValues
   confirmRemove: NoValues
@@ -39,6 +40,7 @@ export const vevevWorkSectionMessages = defineMessages<{
   revealInFinder: { id: 'vevevWorkSection.revealInFinder', defaultMessage: 'Reveal in Finder' },
   copyPath: { id: 'vevevWorkSection.copyPath', defaultMessage: 'Copy path' },
   pathCopied: { id: 'vevevWorkSection.pathCopied', defaultMessage: 'Vevev path copied' },
+  copyFailed: { id: 'vevevWorkSection.copyFailed', defaultMessage: 'Failed to copy' },
   askAbout: { id: 'vevevWorkSection.askAbout', defaultMessage: 'Start an AI session about this agent' },
   remove: { id: 'vevevWorkSection.remove', defaultMessage: 'Remove from roster' },
   confirmRemove: { id: 'vevevWorkSection.confirmRemove', defaultMessage: 'Confirm remove (keeps the folder)' },

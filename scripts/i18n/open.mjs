@@ -1,0 +1,211 @@
+// `npm run i18n:open -- ru`: writes what a language lacks into files for translators.
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { parseArgs } from 'node:util'
+import { parse } from '@formatjs/icu-messageformat-parser'
+import { SetupError, say } from '../setup.mjs'
+import { LOCALES, readExtracted } from './catalogs.mjs'
+import { isOneOpen } from './check.mjs'
+import { print, TYPE } from './compiled-form.mjs'
+import { extractMessages } from './extract.mjs'
+import { createLabels } from './labels.mjs'
+import { LANGUAGES } from './language-rules.mjs'
+import { numberRows, PUT_INTO, toLine } from './rows.mjs'
+import { keyOf, outdatedIn, readTranslations } from './translations.mjs'
+
+export const languageName = (locale) => new Intl.DisplayNames('en', { type: 'language' }).of(locale)
+
+export function checkLocale(locale) {
+  if (!LANGUAGES[locale])
+    throw new SetupError(`Name a language: ${LOCALES.filter((code) => code !== 'en').join(', ')}.`)
+}
+
+const holdsCount = (name, value) => {
+  const text = print(value, true)
+  return text.includes('#') || text.includes(`{${name}`)
+}
+
+/** An English text with the forms of another language, each of which is then to be filled with its own words. */
+export function inFormsOf(locale, text) {
+  const fill = (message, chosen) =>
+    message.flatMap((element) => {
+      const { type, value: name, options, pluralType } = element
+      if (type === TYPE.tag) return { ...element, children: fill(element.children, chosen) }
+      if (type === TYPE.select) {
+        const fitted = Object.entries(options).map(([key, { value }]) => [key, { value: fill(value, chosen) }])
+        return { ...element, options: Object.fromEntries(fitted) }
+      }
+      if (type !== TYPE.plural) return element
+      // English can ask twice for the same number, once for the noun and once for the verb.
+      if (chosen[name]) return fill((options[chosen[name]] ?? options.other).value, chosen)
+      const exact = Object.keys(options).filter((key) => key.startsWith('='))
+      const plurals = pluralType === 'ordinal' ? ['other'] : LANGUAGES[locale].plurals
+      const own = plurals.filter((key) => key !== 'one' || plurals.length > 2 || options.one)
+      const fitted = [...exact, ...own].map((key) => {
+        const isCounted = (form) => options[form] && holdsCount(name, options[form].value)
+        const isWithoutCount = key === 'one' && isOneOpen(locale) && isCounted('other') && !isCounted('one')
+        const from = options[key] && !isWithoutCount ? key : 'other'
+        return [key, { value: fill(options[from].value, { ...chosen, [name]: from }) }]
+      })
+      return { ...element, options: Object.fromEntries(fitted) }
+    })
+  return /plural|selectordinal/.test(text) ? print(fill(parse(text), {})) : text
+}
+
+const namespaceOf = (id) => id.split('.', 1)[0]
+
+/** Whole namespaces together, up to a size; only one that is larger by itself is cut. */
+export function intoBatches(ids, size) {
+  const groups = Map.groupBy ? Map.groupBy(ids, namespaceOf) : new Map()
+  if (!Map.groupBy) for (const id of ids) groups.set(namespaceOf(id), [...(groups.get(namespaceOf(id)) ?? []), id])
+  const batches = []
+  for (const group of groups.values()) {
+    const parts = Math.ceil(group.length / (size * 1.25))
+    for (let part = 0; part < parts; part++) {
+      const rows = group.slice(
+        Math.round((part * group.length) / parts),
+        Math.round(((part + 1) * group.length) / parts),
+      )
+      const last = batches.at(-1)
+      if (last && parts === 1 && last.length + rows.length <= size) last.push(...rows)
+      else batches.push(rows)
+    }
+  }
+  return batches
+}
+
+const draw = (items, count) => {
+  const left = [...items]
+  const drawn = []
+  while (drawn.length < count && left.length > 0) drawn.push(left.splice(Math.floor(Math.random() * left.length), 1)[0])
+  return drawn
+}
+
+export async function open(words) {
+  const { positionals, values } = parseArgs({
+    args: words,
+    allowPositionals: true,
+    options: {
+      size: { type: 'string', default: '250' },
+      namespace: { type: 'string' },
+      labels: { type: 'boolean' },
+      again: { type: 'boolean' },
+      sample: { type: 'string' },
+      draft: { type: 'boolean' },
+      to: { type: 'string' },
+    },
+  })
+  const [locale] = positionals
+  checkLocale(locale)
+  const [size, sample] = [Number(values.size), Number(values.sample ?? 0)]
+  if (!(size > 0 && sample >= 0)) throw new SetupError('--size and --sample take a number.')
+
+  const english = readExtracted()
+  const translations = readTranslations(locale)
+  const labels = createLabels(english)
+  const settled = labels.settledIn(translations)
+  const outdated = outdatedIn(translations, english)
+  const { numberOf, numberOfAll } = numberRows(english)
+  const presentOf = (id) => translations[keyOf(id, english.get(id))]
+
+  if (values.draft && locale !== 'zh-TW') throw new SetupError('Only zh-TW has drafts, made from zh-CN.')
+  const draft = values.draft ? await (await import('./draft.mjs')).createDraft() : undefined
+
+  const namespaces = values.namespace?.split(',')
+  let ids = [...english.keys()].filter(
+    (id) =>
+      (!namespaces || namespaces.includes(namespaceOf(id))) &&
+      (!values.labels || labels.first.has(id)) &&
+      (sample > 0 ? presentOf(id) !== undefined : values.again || presentOf(id) === undefined),
+  )
+  if (sample > 0) {
+    const hasForms = (id) => /,(?:plural|select|selectordinal),/.test(english.get(id))
+    const drawn = new Set(draw(ids, sample))
+    ids = ids.filter((id) => drawn.has(id) || hasForms(id))
+  }
+  if (ids.length === 0) return { notes: [`${languageName(locale)}: nothing is open there`] }
+
+  const row = (id, number, places) => {
+    const text = english.get(id)
+    const named = labels.namedIn(text).filter((label) => settled(label).length > 0)
+    const present = presentOf(id)
+    // What the same English text is called elsewhere.
+    const elsewhere = present ? undefined : sameElsewhere(id, text)
+    const drafted = !present && draft?.(id, text)
+    return [
+      `${number}\t${places}\t${toLine(inFormsOf(locale, text))}`,
+      present && `\tnow: ${toLine(present)}`,
+      PUT_INTO[id] && `\tstands in: ${PUT_INTO[id].map((into) => toLine(english.get(into) ?? into)).join(' / ')}`,
+      outdated.has(id) && `\tbefore the English changed: ${toLine(outdated.get(id))}`,
+      elsewhere && `\telsewhere (answer = to take it): ${toLine(elsewhere)}`,
+      drafted && `\tdraft (answer ~ to take it): ${toLine(drafted)}`,
+      named.length > 0 && `\tnames: ${named.map((label) => `${label} = ${settled(label).join(' / ')}`).join('; ')}`,
+    ].filter(Boolean)
+  }
+  const sameElsewhere = createSameElsewhere(english, translations)
+
+  const folder = values.to ? resolve(values.to) : join(tmpdir(), 'vesk-i18n')
+  mkdirSync(folder, { recursive: true })
+  const target = values.to ? folder : mkdtempSync(join(folder, `${locale}-`))
+  const places = new Map(Array.from(extractMessages().messages, ([id, { place }]) => [id, place.split(':')[0]]))
+  const notes = []
+  const write = (name, rows, lines) => {
+    const path = join(target, `${name}.txt`)
+    const head = [
+      `# ${languageName(locale)}, ${rows} rows. The sheet: src/i18n/sheets/${locale}.md`,
+      '# Answer a line for each row: its number, a tab, the text. Keep {…}, # and <…>. A line break is \\n.',
+      `# Store: npm run -s i18n:store -- ${locale} FILE`,
+    ]
+    writeFileSync(path, `${[...head, ...lines].join('\n')}\n`)
+    notes.push(`${path}: ${rows} rows`)
+  }
+
+  if (values.labels && !values.again) {
+    const byText = new Map()
+    for (const id of ids) byText.set(english.get(id), [...(byText.get(english.get(id)) ?? []), id])
+    const groups = [...byText].sort(([a], [b]) => (a.toLowerCase() < b.toLowerCase() ? -1 : 1))
+    for (let at = 0; at < groups.length; at += size) {
+      const lines = groups.slice(at, at + size).flatMap(([text, [id, ...others]]) => {
+        // All places, so that one which needs another word is seen; only those of Close and Cancel are too many.
+        const shown =
+          others.length < 18 ? [id, ...others].join(' ') : `${id} ${others[0]} and ${others.length - 1} more`
+        return row(id, numberOfAll(text) ?? numberOf(id), shown)
+      })
+      write(`labels-${String(at / size + 1).padStart(2, '0')}`, Math.min(size, groups.length - at), lines)
+    }
+    return { notes }
+  }
+
+  const batches = intoBatches(ids, size)
+  for (const [at, batch] of batches.entries()) {
+    let namespace
+    const lines = batch.flatMap((id) => {
+      const isNew = namespaceOf(id) !== namespace
+      namespace = namespaceOf(id)
+      const note = isNew && LANGUAGES[locale].namespaceNote?.(namespace)
+      return [
+        ...(isNew ? ['', `## ${namespace} (${places.get(id) ?? 'no longer in the sources'})`] : []),
+        ...(note ? [`## ${note}`] : []),
+        ...row(id, numberOf(id), id.slice(namespace.length + 1)),
+      ]
+    })
+    write(`${String(at + 1).padStart(2, '0')}-${namespaceOf(batch[0])}`, batch.length, lines)
+  }
+  say(`${ids.length} rows of ${languageName(locale)}`)
+  return { notes }
+}
+
+/** Answers how a language writes the same English text in another place, the commonest way first. */
+export function createSameElsewhere(english, translations) {
+  const places = new Map()
+  for (const [id, text] of english) places.set(text, [...(places.get(text) ?? []), id])
+  return (id, text) => {
+    const counts = new Map()
+    for (const other of places.get(text)) {
+      const translation = other !== id && translations[keyOf(other, text)]
+      if (translation) counts.set(translation, (counts.get(translation) ?? 0) + 1)
+    }
+    return [...counts].sort((a, b) => b[1] - a[1])[0]?.[0]
+  }
+}

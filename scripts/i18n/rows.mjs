@@ -1,0 +1,70 @@
+// The rows in which translators see and answer texts. A row's number comes from its id and English text alone: it is the
+// same wherever and whenever it is written out, and an answer to a text that has changed since finds nothing.
+import { isSpoken } from './labels.mjs'
+import { hashOf } from './translations.mjs'
+
+const SHORTEST = 6
+
+/** Texts that stand inside others, which decide their case; each with some of these. */
+export const PUT_INTO = {
+  'chatNodes.thisMacMid': ['chatNodes.notSameMac'],
+  'composerReadiness.theEngine': ['composerReadiness.busy'],
+  'linkDropNotice.unnamed': ['linkDropNotice.noAnswer'],
+  'mlxMemory.bindingEngine': ['mlxMemory.liveCapValue'],
+  'mlxMemory.bindingFloor': ['mlxMemory.liveCapValue'],
+  'mlxMemory.bindingMacos': ['mlxMemory.liveCapValue'],
+  'mlxRestore.otherMac': ['mlxRestore.restoring'],
+  'mlxStateTile.thisMacNode': ['mlxStateTile.load.bar'],
+  'nodeCard.memfreeThisMac': ['freeMemory.title', 'freeMemory.nuclearConfirmTitle'],
+  'nodes.durationAbout': ['nodes.displacedNotice'],
+  'nodes.servingAnotherChat': ['nodes.takeOverNow', 'nodes.turnWaitingInChat'],
+  'nodes.servingChats': ['nodes.takeOverNow', 'nodes.turnWaitingInChat'],
+  'placementCard.thisMac': ['placementCard.stopsFirst', 'placementCard.switching'],
+  'placementCard.yourMacs': ['placementCard.stopsFirst', 'placementCard.switching'],
+  'resources.yourMainMac': ['resources.sentence.localFirst', 'resources.sentence.selfish'],
+  'splitStop.reason': ['splitStop.headline', 'noNodeNotice.splitSummary'],
+  'splitStop.reasonUnnamed': ['splitStop.headline', 'noNodeNotice.splitSummary'],
+  'supervisor.actor.person': ['supervisor.audit.byActor', 'supervisor.rules.writtenBy'],
+  'supervisor.audit.value.aRule': ['supervisor.audit.line.policyDenied'],
+  'supervisor.audit.value.something': [
+    'supervisor.audit.line.extensionRefused',
+    'supervisor.audit.line.tamperDetected',
+  ],
+}
+
+const digitsOf = (ids, text) =>
+  String(1e15 + (Number.parseInt(hashOf([...ids, text].join('\n')).slice(0, 13), 16) % 8e15))
+
+const shared = (a, b) => {
+  let at = 0
+  while (a[at] === b?.[at] && at < a.length) at++
+  return at
+}
+
+/** A row for each text, and one for each English text that stands in several places. */
+export function numberRows(english) {
+  const places = new Map()
+  for (const [id, text] of english) if (!isSpoken(id)) places.set(text, [...(places.get(text) ?? []), id])
+  const rows = [
+    ...Array.from(english, ([id, text]) => ({ ids: [id], text, digits: digitsOf([id], text) })),
+    ...Array.from(places, ([text, ids]) => ({ ids, text, digits: digitsOf([], text) })).filter(
+      ({ ids }) => ids.length > 1,
+    ),
+  ].sort((a, b) => (a.digits < b.digits ? -1 : 1))
+  const byNumber = new Map()
+  const byIds = new Map()
+  for (const [at, { ids, text, digits }] of rows.entries()) {
+    const length = 1 + Math.max(shared(digits, rows[at - 1]?.digits), shared(digits, rows[at + 1]?.digits))
+    const number = digits.slice(0, Math.max(SHORTEST, length))
+    byNumber.set(number, ids)
+    byIds.set(ids.length > 1 ? text : ids[0], number)
+  }
+  return { byNumber, numberOf: (id) => byIds.get(id), numberOfAll: (text) => byIds.get(text) }
+}
+
+/** Texts stand in one line there. */
+export const toLine = (text) => text.replaceAll('\n', '\\n')
+
+/** An answer, with the line breaks and the outer blanks that its English text has. */
+export const fromLine = (line, english) =>
+  english.match(/^\s*/)[0] + line.trim().replaceAll('\\n', '\n').normalize('NFC') + english.match(/\s*$/)[0]

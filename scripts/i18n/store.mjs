@@ -1,0 +1,82 @@
+// `npm run i18n:store -- ru FILE`: takes translators' answers, stores the good ones and hands back the others.
+import { readFileSync } from 'node:fs'
+import { readExtracted } from './catalogs.mjs'
+import { createFormatCheck, translationFaults } from './check.mjs'
+import { createLabels, holdsLabel } from './labels.mjs'
+import { mendSigns } from './language-rules.mjs'
+import { checkLocale, createSameElsewhere, inFormsOf, languageName } from './open.mjs'
+import { fromLine, numberRows, toLine } from './rows.mjs'
+import { changeTranslations, keyOf, tidy } from './translations.mjs'
+
+/** Puts answers into a language's translations. Answers what was refused, and where a text names no known label. */
+export function takeAnswers(locale, lines, english, translations, draft = () => undefined) {
+  const labels = createLabels(english)
+  const { byNumber, numberOf } = numberRows(english)
+  const formatFault = createFormatCheck(locale)
+  const sameElsewhere = createSameElsewhere(english, translations)
+  const stored = new Set()
+  const refused = []
+  const doubts = []
+  for (const line of lines) {
+    if (/^\s*(?:#|$)/.test(line)) continue
+    const [, name, answer] = line.match(/^\s*(\S+)\s+(.*\S)\s*$/) ?? []
+    const ids = byNumber.get(name) ?? (english.has(name) ? [name] : undefined)
+    if (!ids) {
+      refused.push(
+        `${line}\n\tis no answer to a row that there is: a number or an id, a tab, the text. If the English text has changed since, open the rows again.`,
+      )
+      continue
+    }
+    for (const id of ids) {
+      const source = english.get(id)
+      const taken = {
+        '=': () => sameElsewhere(id, source) ?? translations[keyOf(id, source)],
+        '~': () => draft(id, source),
+      }[answer]
+      const text = taken ? taken() : fromLine(mendSigns(locale, answer, id), source)
+      const named = labels.namedIn(source).map((label) => [label, labels.settledIn(translations)(label)])
+      const faults =
+        text === undefined
+          ? [`has nothing that ${answer} could stand for`]
+          : translationFaults(locale, source, text, { id, labels: named.flatMap(([, own]) => own) })
+      const fault = faults.length === 0 && formatFault(text)
+      if (fault) faults.push(`cannot be formatted: ${fault}`)
+      if (faults.length > 0) {
+        const english = toLine(inFormsOf(locale, source))
+        refused.push(
+          [`${numberOf(id)}\t${id}\t${english}`, `\tyours: ${answer}`, ...faults.map((line) => `\t${line}`)].join('\n'),
+        )
+        continue
+      }
+      translations[keyOf(id, source)] = text
+      stored.add(id)
+      for (const [label, own] of named)
+        if (!holdsLabel(text, own))
+          doubts.push(`${numberOf(id)}\t${toLine(text)}\n\tnames ${label}, which the screen calls ${own.join(' or ')}`)
+    }
+  }
+  return { stored, refused, doubts }
+}
+
+export async function store([locale, path]) {
+  checkLocale(locale)
+  const lines = readFileSync(path ?? 0, 'utf8').split(/\r?\n/)
+  const english = readExtracted()
+  const draft = lines.some((line) => /\s~\s*$/.test(line))
+    ? await (await import('./draft.mjs')).createDraft()
+    : undefined
+  const { stored, refused, doubts, open } = await changeTranslations(locale, (translations) => {
+    const taken = takeAnswers(locale, lines, english, translations, draft)
+    tidy(translations, english, { keepsGone: true })
+    const open = [...english].filter(([id, text]) => !Object.hasOwn(translations, keyOf(id, text))).map(([id]) => id)
+    return { ...taken, open }
+  })
+  if (doubts.length > 0) console.log(`Stored, but look again (${doubts.length}):\n${doubts.join('\n')}\n`)
+  if (refused.length > 0) console.log(`Not stored (${refused.length}); answer these again:\n${refused.join('\n')}\n`)
+  const touched = new Set(Array.from(stored, (id) => id.split('.', 1)[0]))
+  const beside = open.filter((id) => touched.has(id.split('.', 1)[0]))
+  console.log(`${languageName(locale)}: ${stored.size} texts stored, ${open.length} of ${english.size} open`)
+  // A row that was left out is easily seen where little is left.
+  if (beside.length > 0 && beside.length <= 30) console.log(`Left out in the same namespaces: ${beside.join(' ')}`)
+  if (refused.length > 0) process.exitCode = 1
+}

@@ -1,0 +1,74 @@
+// What each language has for the pages' texts. A key holds the text's id and a mark of the English that was translated,
+// so a language knows by itself which of its translations the English has left behind.
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { root } from '../setup.mjs'
+import { alone } from '../side-by-side.mjs'
+
+const pathOf = (locale) => join(root, 'src/i18n/translations', `${locale}.json`)
+
+export const readTable = (path) => (existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : {})
+
+/** Several builds may run at once, and each must find whole files. */
+export function writeTable(path, entries) {
+  const sorted = [...entries].sort(([a], [b]) => (a < b ? -1 : 1))
+  const text = `${JSON.stringify(Object.fromEntries(sorted), null, 2)}\n`
+  if (existsSync(path) && readFileSync(path, 'utf8') === text) return
+  mkdirSync(dirname(path), { recursive: true })
+  const draft = `${path}.${process.pid}`
+  try {
+    writeFileSync(draft, text)
+    renameSync(draft, path)
+  } finally {
+    rmSync(draft, { force: true })
+  }
+}
+
+export const hashOf = (text) => createHash('sha256').update(text).digest('hex')
+
+const keys = new Map()
+
+/** Under which key a translation of this English text stands. */
+export function keyOf(id, english) {
+  const name = `${id}\n${english}`
+  if (!keys.has(name)) keys.set(name, `${id}@${hashOf(english).slice(0, 8)}`)
+  return keys.get(name)
+}
+
+export const idOf = (key) => key.slice(0, key.lastIndexOf('@'))
+
+export const readTranslations = (locale) => readTable(pathOf(locale))
+
+/** Translations of earlier English texts, by id. */
+export function outdatedIn(translations, english) {
+  const outdated = new Map()
+  for (const [key, text] of Object.entries(translations)) {
+    const id = idOf(key)
+    const source = english.get(id)
+    if (source !== undefined && !Object.hasOwn(translations, keyOf(id, source))) outdated.set(id, text)
+  }
+  return outdated
+}
+
+/** Changes a language's translations; several may do so at the same time. */
+export const changeTranslations = (locale, change) =>
+  alone(join(root, 'out/locks', `translations-${locale}`), () => {
+    const translations = readTranslations(locale)
+    const answer = change(translations)
+    writeTable(pathOf(locale), Object.entries(translations))
+    return answer
+  })
+
+/** Drops translations of earlier texts that have a new one, and, unless told otherwise, those of texts that are gone. */
+export function tidy(translations, english, { keepsGone = false } = {}) {
+  const isOver = (key) => {
+    const source = english.get(idOf(key))
+    if (source === undefined) return !keepsGone
+    const present = keyOf(idOf(key), source)
+    return key !== present && Object.hasOwn(translations, present)
+  }
+  const over = Object.keys(translations).filter(isOver)
+  for (const key of over) delete translations[key]
+  return over.length
+}

@@ -1,0 +1,17 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const practiceMessages = defineMessages<{
+  practiceChip: NoValues
+  practiceChipTitle: NoValues
+  practiceModelNote: NoValues
+}>({
+  practiceChip: { id: 'veskTour.practiceChip', defaultMessage: 'Practice' },
+  practiceChipTitle: {
+    id: 'veskTour.practiceChipTitle',
+    defaultMessage: "Made up for the tour. It isn't real, and it goes away when the tour ends.",
+  },
+  practiceModelNote: {
+    id: 'veskTour.practiceModelNote',
+    defaultMessage: 'Not a real model and nothing was downloaded. It shows where your models will appear.',
+  },
+})

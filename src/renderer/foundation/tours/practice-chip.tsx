@@ -1,0 +1,15 @@
+import { useIntl } from 'react-intl'
+import { Chip } from '../kit/chip.tsx'
+import { practiceMessages as messages } from './messages.ts'
+
+/** Marks what the first tour has made up. */
+export function PracticeChip() {
+  const { formatMessage } = useIntl()
+  return (
+    <span data-tour="practice-chip" className="inline-flex">
+      <Chip tone="warn" title={formatMessage(messages.practiceChipTitle)}>
+        {formatMessage(messages.practiceChip)}
+      </Chip>
+    </span>
+  )
+}

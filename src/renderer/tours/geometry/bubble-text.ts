@@ -1,0 +1,56 @@
+import { textLines } from './measure.ts'
+import { LEAST_BUBBLE_HEIGHT } from './place-tour-bubble.ts'
+import { bottomOf, rectOf } from './rect.ts'
+
+/*
+ * The bubble's text scrolls when the bubble is squeezed. So much of it stays in sight that the person can start to
+ * read, and no line is cut in half.
+ */
+
+const READABLE_LINES = 3
+const LINE_HEIGHT = 20
+
+const find = (root: Element, testId: string) => root.querySelector<HTMLElement>(`[data-testid="${testId}"]`)
+
+const snapOf = (area: HTMLElement) => Number(area.dataset.snap ?? 0)
+
+/** The height at which the mascot and the first lines of the text can be seen. */
+export function bubbleMinHeight(bubble: HTMLElement, least: number = LEAST_BUBBLE_HEIGHT): number {
+  const area = find(bubble, 'vesk-tour-scroll')
+  const text = bubble.querySelector('#vesk-tour-text')
+  if (!area || !text) return least
+  const more = find(bubble, 'vesk-tour-more')
+  const fixed = bubble.offsetHeight - area.clientHeight - snapOf(area) - (more ? more.offsetHeight + 12 : 0) + 14
+
+  const start = rectOf(area).top + area.clientTop - area.scrollTop
+  const lineHeight = Number.parseFloat(getComputedStyle(text).lineHeight) || LINE_HEIGHT
+  const textRect = rectOf(text)
+  const tile = find(area, 'vesk-tile')
+  const end = Math.max(
+    Math.min(bottomOf(textRect), textRect.top + READABLE_LINES * lineHeight),
+    tile ? bottomOf(rectOf(tile)) : 0,
+  )
+  return Math.ceil(Math.max(least, fixed + end - start + 4))
+}
+
+/** Shortens the bubble's text area by what shows of a line that its lower edge cuts. The bubble keeps its height. */
+export function snapBubbleText(area: HTMLElement): void {
+  const next = area.nextElementSibling
+  const more = next instanceof HTMLElement && next.dataset.testid === 'vesk-tour-more' ? next : undefined
+  area.style.maxHeight = ''
+  area.style.marginBottom = ''
+  if (more) more.style.marginBottom = ''
+  delete area.dataset.snap
+  if (area.scrollHeight <= area.clientHeight + 2) return
+
+  const edge = rectOf(area).top + area.clientTop + area.clientHeight
+  const cutLines = textLines(area).filter(({ top, bottom }) => top < edge - 0.5 && bottom > edge + 0.5)
+  const cut = Math.ceil(edge - Math.min(...cutLines.map(({ top }) => top)))
+  if (cut <= 0 || cut >= area.clientHeight / 2) return
+
+  const spaced = more ?? area
+  const margin = Number.parseFloat(getComputedStyle(spaced).marginBottom) || 0
+  area.style.maxHeight = `${area.offsetHeight - cut}px`
+  spaced.style.marginBottom = `${margin + cut}px`
+  area.dataset.snap = String(cut)
+}

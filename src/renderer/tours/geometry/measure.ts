@@ -1,0 +1,154 @@
+import { areaOf, intersectionOf, type Rect, rectOf } from './rect.ts'
+import type { ContentBox } from './ring.ts'
+
+/*
+ * What the page looks like around an element that a tour points at.
+ */
+
+const SCROLL_MARGIN = 14
+const MOST_BOXES = 200
+
+type Axis = 'x' | 'y'
+
+export function overflowOf(style: CSSStyleDeclaration, axis: Axis): string {
+  const own = axis === 'x' ? style.overflowX : style.overflowY
+  return own && own !== 'visible' ? own : style.overflow || 'visible'
+}
+
+function ancestorsOf(element: Element): HTMLElement[] {
+  const ancestors: HTMLElement[] = []
+  for (let at = element.parentElement; at && at !== document.body; at = at.parentElement) ancestors.push(at)
+  return ancestors
+}
+
+const hides = (element: Element, axis: Axis) => overflowOf(getComputedStyle(element), axis) === 'hidden'
+
+/** What the element's containers let through of a rectangle. */
+function throughContainers(element: Element, rect: Rect): Rect {
+  let seen = rect
+  for (const ancestor of ancestorsOf(element)) {
+    const style = getComputedStyle(ancestor)
+    if (overflowOf(style, 'x') === 'visible' && overflowOf(style, 'y') === 'visible') continue
+    const box = rectOf(ancestor)
+    if (box.width >= 1 && box.height >= 1) seen = intersectionOf(seen, box)
+  }
+  return seen
+}
+
+/** The part of an element that its scrolling containers let through. */
+export const clippedRect = (element: Element): Rect => throughContainers(element, rectOf(element))
+
+/** The region in which an element can be seen. */
+export const clipRect = (element: Element): Rect =>
+  throughContainers(element, { top: 0, left: 0, width: window.innerWidth, height: window.innerHeight })
+
+const boxOf = ({ top, bottom, left, right }: DOMRect, text: boolean): ContentBox => ({ top, bottom, left, right, text })
+
+/** What only screen readers get is a pixel in size, but its lines are laid out in full and reach beyond the element. */
+const isUnseen = (element: Element | null) => element?.clientWidth === 1 && element.clientHeight === 1
+
+/** The lines of an element's text. */
+export function textLines(element: Element): ContentBox[] {
+  const lines: ContentBox[] = []
+  const range = document.createRange()
+  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) {
+    if (!texts.currentNode.nodeValue?.trim() || isUnseen(texts.currentNode.parentElement)) continue
+    range.selectNodeContents(texts.currentNode)
+    for (const rect of range.getClientRects()) if (rect.height > 0) lines.push(boxOf(rect, true))
+  }
+  return lines
+}
+
+/** What a ring should not cut through: lines of text, pictures and controls. */
+export function contentRects(element: Element): ContentBox[] {
+  const others = [...element.querySelectorAll('svg, img, button, input, textarea, [role="img"]')]
+    .map((other) => other.getBoundingClientRect())
+    .filter(({ width, height }) => width > 0 && height > 0)
+  return [...textLines(element), ...others.map((rect) => boxOf(rect, false))]
+}
+
+const isTransparent = (colour: string) => !colour || colour === 'transparent' || /^rgba\(.*, 0\)$|\/ 0\)$/.test(colour)
+
+/** The surfaces inside an element, such as cards and rows, but not one that fills it. */
+export function boxRects(element: Element): ContentBox[] {
+  const most = areaOf(rectOf(element)) / 2
+  const boxes: ContentBox[] = []
+  const descendants = document.createTreeWalker(element, NodeFilter.SHOW_ELEMENT)
+  for (let count = 0; count < MOST_BOXES && descendants.nextNode(); count++) {
+    const descendant = descendants.currentNode as Element
+    const rect = descendant.getBoundingClientRect()
+    if (rect.width < 1 || rect.height < 1 || areaOf(rect) > most) continue
+    const style = getComputedStyle(descendant)
+    const hasLine = Number.parseFloat(style.borderTopWidth) > 0 || Number.parseFloat(style.borderBottomWidth) > 0
+    if (hasLine || !isTransparent(style.backgroundColor)) boxes.push(boxOf(rect, false))
+  }
+  return boxes
+}
+
+/** A container and where it was scrolled to. */
+export interface ScrollPosition {
+  element: Element
+  top: number
+  left: number
+}
+
+const positionOf = (element: Element): ScrollPosition => ({
+  element,
+  top: element.scrollTop,
+  left: element.scrollLeft,
+})
+
+const hasMoved = ({ element, top, left }: ScrollPosition) => element.scrollTop !== top || element.scrollLeft !== left
+
+export function restoreScrolls(positions: ScrollPosition[]): void {
+  for (const { element, top, left } of positions.splice(0)) {
+    element.scrollTop = top
+    element.scrollLeft = left
+  }
+}
+
+/**
+ * Browsers also scroll containers that hide their overflow, and the person could not scroll these back. They go back at
+ * once, unless the element can then be seen less; or the caller collects them and puts them back later.
+ */
+export function scrollAnchorIntoView(
+  element: HTMLElement,
+  block: ScrollLogicalPosition,
+  isCollecting = false,
+): ScrollPosition[] {
+  const hiding = ancestorsOf(element).filter((ancestor) => hides(ancestor, 'x') || hides(ancestor, 'y'))
+  const before = hiding.map(positionOf)
+
+  const { scrollMargin } = element.style
+  element.style.scrollMargin = `${SCROLL_MARGIN}px`
+  element.scrollIntoView({ block, inline: 'nearest', behavior: 'instant' })
+  element.style.scrollMargin = scrollMargin
+  if (isCollecting) return before.filter(hasMoved)
+
+  const seenArea = areaOf(clippedRect(element))
+  const scrolled = hiding.map(positionOf)
+  for (const ancestor of hiding) {
+    if (hides(ancestor, 'y')) ancestor.scrollTop = 0
+    if (hides(ancestor, 'x')) ancestor.scrollLeft = 0
+  }
+  if (areaOf(clippedRect(element)) < seenArea - 1) restoreScrolls(scrolled)
+  return []
+}
+
+const anchorFlags = [
+  'data-tour-seen',
+  'data-tour-off',
+  'data-tour-centred',
+  'data-tour-top',
+  'data-tour-ringed',
+  'data-tour-cut-since',
+  'data-tour-head',
+  'data-tour-ring-head',
+]
+
+/** Takes away what the placement has noted on elements. */
+export function clearAnchorFlags(root: ParentNode = document): void {
+  for (const element of root.querySelectorAll(anchorFlags.map((flag) => `[${flag}]`).join()))
+    for (const flag of anchorFlags) element.removeAttribute(flag)
+}

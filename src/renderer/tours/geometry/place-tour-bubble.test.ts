@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest'
+import { type BubbleSurroundings, bubbleWidth, placeTourBubble } from './place-tour-bubble.ts'
+import { bottomOf, overlapArea, type Rect, rightOf } from './rect.ts'
+
+const rect = (top: number, left: number, width: number, height: number): Rect => ({ top, left, width, height })
+const desktop = { width: 1280, height: 800, bubbleHeight: 200 }
+
+test('the bubble is as wide as it should be, or as the window lets it', () => {
+  expect([1280, 400, 30].map((width) => bubbleWidth(width))).toEqual([420, 360, 0])
+  expect([1280, 400].map((width) => bubbleWidth(width, true))).toEqual([540, 360])
+})
+
+test.each<[string, BubbleSurroundings, object]>([
+  [
+    'room on the right',
+    { ...desktop, anchor: rect(380, 600, 80, 40) },
+    { side: 'right', fits: true, bubble: rect(300, 701, 420, 200), tail: { dir: 'left', at: 100 } },
+  ],
+  [
+    'near the upper edge, the tail moves instead of the bubble',
+    { ...desktop, anchor: rect(30, 600, 80, 40) },
+    { side: 'right', bubble: rect(20, 701, 420, 200), tail: { dir: 'left', at: 30 } },
+  ],
+  [
+    'in a corner, the tail stays off the round corner',
+    { ...desktop, anchor: rect(10, 600, 80, 10) },
+    { side: 'right', tail: { dir: 'left', at: 20 } },
+  ],
+  [
+    'a wide anchor above',
+    { ...desktop, anchor: rect(50, 100, 1080, 60) },
+    { side: 'below', fits: true, bubble: rect(131, 430, 420, 200), tail: { dir: 'up', at: 210 } },
+  ],
+  [
+    'a wide anchor below',
+    { ...desktop, anchor: rect(700, 100, 1080, 60) },
+    { side: 'above', fits: true, bubble: rect(479, 430, 420, 200), tail: { dir: 'down', at: 210 } },
+  ],
+  [
+    'a tall anchor at the right edge',
+    { ...desktop, anchor: rect(50, 900, 360, 700) },
+    { side: 'left', fits: true, bubble: rect(300, 459, 420, 200), tail: { dir: 'right', at: 100 } },
+  ],
+  [
+    'beside the sidebar that holds the anchor, not in it',
+    { ...desktop, anchor: rect(300, 10, 100, 30), bounds: rect(0, 0, 260, 800) },
+    { side: 'right', bubble: rect(215, 272, 420, 200) },
+  ],
+  [
+    'outside of the dialog around the anchor',
+    { ...desktop, anchor: rect(300, 500, 200, 40), avoid: rect(250, 480, 460, 400) },
+    { side: 'left', fits: true, bubble: rect(220, 59, 420, 200), tail: { dir: 'right', at: 100 } },
+  ],
+  [
+    'squeezed under the anchor, and so much that it can still be read',
+    { width: 600, height: 640, bubbleHeight: 300, anchor: rect(40, 20, 560, 350) },
+    { side: 'below', fits: false, maxH: 209, bubble: rect(411, 90, 420, 209), tail: { dir: 'up', at: 210 } },
+  ],
+  ['no anchor', { ...desktop, isWide: true }, { side: 'center', fits: true, bubble: rect(300, 370, 540, 200) }],
+  [
+    'no anchor, and too much to say for the window',
+    { ...desktop, height: 220 },
+    { side: 'center', fits: false, bubble: rect(20, 430, 420, 200) },
+  ],
+])('%s', (_, options, placement) => {
+  expect(placeTourBubble(options)).toMatchObject(placement)
+})
+
+test('a bubble that must hide more than a quarter of the anchor gives up pointing at it', () => {
+  const placement = placeTourBubble({ width: 700, height: 500, bubbleHeight: 300, anchor: rect(20, 20, 660, 460) })
+  expect(placement).toEqual({ side: 'center', fits: false, wouldCover: true, bubble: rect(100, 140, 420, 300) })
+})
+
+test('a bubble that hides an end of the anchor leaves a ring around the rest', () => {
+  const anchor = rect(20, 20, 660, 660)
+  const { bubble, ring, trimmed, tail } = placeTourBubble({ width: 700, height: 800, bubbleHeight: 180, anchor })
+  expect(trimmed).toBe(true)
+  expect(overlapArea(bubble, ring!)).toBe(0)
+  expect(bottomOf(ring!)).toBe(bubble.top - 6)
+  expect(tail).toBeUndefined()
+})
+
+test('a bubble without room hides an end of the anchor rather than its middle', () => {
+  // On the left it would hide little at first, but it could not stay there without pointing at the ring.
+  const anchor = rect(138, 305, 894, 279)
+  const { side, bubble, ring } = placeTourBubble({ width: 1280, height: 430, bubbleHeight: 228, anchor })
+  expect(side).toBe('above')
+  expect(bubble).toEqual(rect(20, 430, 420, 228))
+  expect(ring!.top).toBe(260)
+})
+
+test('wherever the anchor is, a bubble that fits lies in the window and hides nothing of the ring', () => {
+  for (const [width, height] of [
+    [1280, 800],
+    [600, 800],
+    [820, 560],
+  ] as const)
+    for (let top = -50; top < height; top += 47)
+      for (let left = -50; left < width; left += 61)
+        for (const size of [20, 150, 420]) {
+          const anchor = rect(top, left, size, size / 2)
+          const { fits, bubble, ring } = placeTourBubble({ width, height, bubbleHeight: 210, anchor })
+          if (!fits) continue
+          expect(overlapArea(bubble, ring!)).toBe(0)
+          expect(Math.min(bubble.top, bubble.left)).toBeGreaterThanOrEqual(20)
+          expect(rightOf(bubble)).toBeLessThanOrEqual(width - 20)
+          expect(bottomOf(bubble)).toBeLessThanOrEqual(height - 20)
+        }
+})

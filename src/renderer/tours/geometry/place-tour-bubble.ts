@@ -1,0 +1,194 @@
+import { areaOf, bottomOf, clamp, overlapArea, type Rect, rightOf, withEdges } from './rect.ts'
+import {
+  BUBBLE_GAP,
+  isWithin,
+  LEAST_RING_HEIGHT,
+  RING_GAP,
+  rectsOverlap,
+  ringClip,
+  ringRect,
+  type TourTail,
+  tailOffset,
+  verticalTail,
+  WINDOW_MARGIN,
+} from './ring.ts'
+
+export type { TourTail } from './ring.ts'
+
+export interface TourPlacement {
+  /** Of the ring. */
+  side: 'right' | 'below' | 'above' | 'left' | 'center'
+  /** The whole bubble has room beside the ring. */
+  fits: boolean
+  bubble: Rect
+  ring?: Rect
+  tail?: TourTail
+  /** The bubble is squeezed above or below the ring, and may be no taller. */
+  maxH?: number
+  /** The bubble would have hidden too much, so it stands in the middle of the window, without a ring. */
+  wouldCover?: true
+  /** The ring shows only the part that the bubble leaves free. */
+  trimmed?: true
+}
+
+export interface BubbleSurroundings {
+  /** What the step points at. None: the bubble stands in the middle of the window. */
+  anchor?: Rect | undefined
+  /** The window's. */
+  width: number
+  height: number
+  /** What its text asks for. */
+  bubbleHeight: number
+  /** The ring stays inside, and a bubble on the right stands outside. */
+  bounds?: Rect | undefined
+  isFlush?: boolean | undefined
+  isWide?: boolean | undefined
+  /** The bubble stands beside it if it can: the dialog that the anchor is in. */
+  avoid?: Rect | undefined
+  /** Below this the bubble is not squeezed. */
+  minHeight?: number | undefined
+}
+
+export const LEAST_BUBBLE_HEIGHT = 140
+const NORMAL_WIDTH = 420
+const WIDE_WIDTH = 540
+const SHADOW = 6
+/** The share of the ring that a bubble may hide when there is no room beside it. */
+const COVERED_SHARE = 0.25
+
+export const bubbleWidth = (windowWidth: number, isWide = false): number =>
+  Math.max(0, Math.min(isWide ? WIDE_WIDTH : NORMAL_WIDTH, windowWidth - 2 * WINDOW_MARGIN))
+
+/** Where a length starts that is to lie within the window's margins; when it is too long, at the first of them. */
+const insideWindow = (start: number, length: number, windowLength: number) =>
+  clamp(start, WINDOW_MARGIN, Math.max(WINDOW_MARGIN, windowLength - WINDOW_MARGIN - length))
+
+const rounded = (rect: Rect): Rect => ({ ...rect, top: Math.round(rect.top), left: Math.round(rect.left) })
+const withShadow = (rect: Rect): Rect => ({ ...rect, width: rect.width + SHADOW, height: rect.height + SHADOW })
+
+interface Candidate {
+  side: Exclude<TourPlacement['side'], 'center'>
+  dir: TourTail['dir']
+  bubble: Rect
+}
+
+export function placeTourBubble(options: BubbleSurroundings): TourPlacement {
+  const { anchor, width, height, bubbleHeight, bounds, avoid } = options
+  const size = { width: bubbleWidth(width, options.isWide), height: bubbleHeight }
+  const middle = {
+    top: insideWindow((height - size.height) / 2, size.height, height),
+    left: (width - size.width) / 2,
+    ...size,
+  }
+  const centered: TourPlacement = {
+    side: 'center',
+    fits: size.height + 2 * WINDOW_MARGIN <= height,
+    bubble: rounded(middle),
+  }
+  if (!anchor) return centered
+
+  const ring = ringRect(anchor, ringClip(width, height, bounds), options.isFlush)
+  const x = anchor.left + anchor.width / 2
+  const y = anchor.top + anchor.height / 2
+  const besideTop = insideWindow(y - size.height / 2, size.height, height)
+  const stackedLeft = insideWindow(x - size.width / 2, size.width, width)
+  const tailOf = (dir: TourTail['dir'], bubble: Rect): TourTail =>
+    dir === 'left' || dir === 'right'
+      ? { dir, at: tailOffset(y, bubble.top, bubble.height) }
+      : { dir, at: tailOffset(x, bubble.left, bubble.width) }
+  const meetsAvoided = (bubble: Rect) => avoid !== undefined && rectsOverlap(bubble, avoid)
+  const avoidedLast = (a: { bubble: Rect }, b: { bubble: Rect }) =>
+    Number(meetsAvoided(a.bubble)) - Number(meetsAvoided(b.bubble))
+
+  const rightEdge = Math.max(rightOf(ring), bounds ? rightOf(bounds) : 0)
+  const candidates: Candidate[] = [
+    { side: 'right', dir: 'left', bubble: { top: besideTop, left: rightEdge + BUBBLE_GAP, ...size } },
+    { side: 'below', dir: 'up', bubble: { top: bottomOf(ring) + BUBBLE_GAP, left: stackedLeft, ...size } },
+    { side: 'above', dir: 'down', bubble: { top: ring.top - BUBBLE_GAP - size.height, left: stackedLeft, ...size } },
+    { side: 'left', dir: 'right', bubble: { top: besideTop, left: ring.left - BUBBLE_GAP - size.width, ...size } },
+  ]
+  const room = {
+    top: WINDOW_MARGIN,
+    left: WINDOW_MARGIN,
+    width: width - 2 * WINDOW_MARGIN,
+    height: height - 2 * WINDOW_MARGIN,
+  }
+  const fitting = candidates.toSorted(avoidedLast).find(({ bubble }) => isWithin(bubble, room))
+  if (fitting) {
+    const bubble = rounded(fitting.bubble)
+    return { side: fitting.side, fits: true, bubble, ring, tail: tailOf(fitting.dir, bubble) }
+  }
+
+  const squeezed = squeezedInto([
+    { side: 'below', dir: 'up', top: bottomOf(ring) + BUBBLE_GAP, bottom: height - WINDOW_MARGIN },
+    { side: 'above', dir: 'down', top: WINDOW_MARGIN, bottom: ring.top - BUBBLE_GAP },
+  ])
+  if (squeezed) {
+    const bubble = rounded(squeezed.bubble)
+    const tail = tailOf(squeezed.dir, bubble)
+    return { side: squeezed.side, fits: false, bubble, ring, tail, maxH: bubble.height }
+  }
+
+  return overlapping()
+
+  function squeezedInto(bands: { side: 'below' | 'above'; dir: TourTail['dir']; top: number; bottom: number }[]) {
+    const least = Math.max(LEAST_BUBBLE_HEIGHT, options.minHeight ?? 0)
+    return bands
+      .map(({ side, dir, top, bottom }) => ({
+        side,
+        dir,
+        bubble: { top, left: stackedLeft, width: size.width, height: Math.floor(bottom - top) },
+      }))
+      .filter(({ bubble }) => bubble.height >= least && bubble.height < size.height)
+      .toSorted((a, b) => avoidedLast(a, b) || b.bubble.height - a.bubble.height)[0]
+  }
+
+  /** No room beside the ring: the bubble hides as little of it as it can. */
+  function overlapping(): TourPlacement {
+    const settled = candidates.map((candidate) => {
+      const top = insideWindow(candidate.bubble.top, size.height, height)
+      const moved = {
+        ...candidate,
+        bubble: { top, left: insideWindow(candidate.bubble.left, size.width, width), ...size },
+      }
+      const isBeside = isClearOfRing(moved, ring)
+      // One that cannot point at the ring stands in the middle, and is judged by what it hides there.
+      const bubble = rounded(
+        isBeside ? moved.bubble : { ...moved.bubble, left: insideWindow(middle.left, size.width, width) },
+      )
+      const hidden = overlapArea(withShadow(bubble), ring)
+      return { ...candidate, bubble, isBeside, hidden, cost: 1000 * hidden + (avoid ? overlapArea(bubble, avoid) : 0) }
+    })
+    const { side, dir, bubble, isBeside, hidden } = settled.reduce((a, b) => (b.cost < a.cost ? b : a))
+    if (hidden > COVERED_SHARE * areaOf(ring)) return { ...centered, fits: false, wouldCover: true }
+    if (isBeside) return { side, fits: false, bubble, ring, tail: tailOf(dir, bubble) }
+    const free = freePartOf(ring, bubble)
+    if (!free) return { side, fits: false, bubble, ring }
+    const tail = verticalTail(free, bubble)
+    return { side, fits: false, bubble, ring: free, ...(tail && { tail }), trimmed: true }
+  }
+}
+
+/** After a move into the window, the bubble still lies on its own side of the ring. */
+function isClearOfRing({ side, bubble }: Candidate, ring: Rect): boolean {
+  const distance = {
+    right: bubble.left - rightOf(ring),
+    left: ring.left - rightOf(bubble),
+    below: bubble.top - bottomOf(ring),
+    above: ring.top - bottomOf(bubble),
+  }[side]
+  return distance >= BUBBLE_GAP - 0.5
+}
+
+/** What a bubble over the ring's upper or lower end leaves of it, if that is enough to be a ring. */
+function freePartOf(ring: Rect, bubble: Rect): Rect | undefined {
+  const shadowed = withShadow(bubble)
+  if (!rectsOverlap(shadowed, ring)) return
+  const coversTop = bubble.top <= ring.top
+  const coversBottom = bottomOf(shadowed) >= bottomOf(ring)
+  if (coversTop === coversBottom) return
+  const free = coversTop
+    ? withEdges(ring, bottomOf(shadowed) + RING_GAP, bottomOf(ring))
+    : withEdges(ring, ring.top, bubble.top - RING_GAP)
+  return free.height >= LEAST_RING_HEIGHT ? free : undefined
+}

@@ -1,0 +1,39 @@
+/** In pixels of the window, as an element's bounding rectangle has it. */
+export interface Rect {
+  top: number
+  left: number
+  width: number
+  height: number
+}
+
+export const rectOf = (element: Element): Rect => {
+  const { top, left, width, height } = element.getBoundingClientRect()
+  return { top, left, width, height }
+}
+
+export const rightOf = (rect: Rect): number => rect.left + rect.width
+export const bottomOf = (rect: Rect): number => rect.top + rect.height
+
+export const clamp = (value: number, low: number, high: number): number => Math.max(low, Math.min(value, high))
+
+/** The same rectangle with other upper and lower edges. */
+export const withEdges = (rect: Rect, top: number, bottom: number): Rect => ({
+  ...rect,
+  top,
+  height: Math.max(0, bottom - top),
+})
+
+/** Of rectangles that do not meet, one without a size is left. */
+export function intersectionOf(a: Rect, b: Rect): Rect {
+  const top = Math.max(a.top, b.top)
+  const left = Math.max(a.left, b.left)
+  return {
+    top,
+    left,
+    width: Math.max(0, Math.min(rightOf(a), rightOf(b)) - left),
+    height: Math.max(0, Math.min(bottomOf(a), bottomOf(b)) - top),
+  }
+}
+
+export const areaOf = (rect: Rect): number => rect.width * rect.height
+export const overlapArea = (a: Rect, b: Rect): number => areaOf(intersectionOf(a, b))

@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest'
+import type { Rect } from './rect.ts'
+import {
+  avoidSlicedContent,
+  balanceRing,
+  type ContentBox,
+  headCut,
+  isOnScreen,
+  ringClip,
+  ringCutVertically,
+  ringRect,
+  tourRingCut,
+  verticalTail,
+} from './ring.ts'
+import { spotlightPath } from './spotlight-path.ts'
+
+/** All of these are as wide as the page. */
+const band = (top: number, bottom: number): Rect => ({ top, left: 0, width: 400, height: bottom - top })
+const box = (top: number, bottom: number): ContentBox => ({ top, bottom, left: 0, right: 400, text: false })
+const line = (top: number): ContentBox => ({ ...box(top, top + 20), text: true })
+
+test('a ring stands off its anchor, inside the window, and a flush one keeps its height', () => {
+  const anchor = { top: 100, left: 2, width: 50, height: 30 }
+  const clip = ringClip(600, 400)
+  expect(ringRect(anchor, clip)).toEqual({ top: 91, left: 4, width: 57, height: 48 })
+  expect(ringRect(anchor, clip, true)).toEqual({ top: 100, left: 4, width: 57, height: 30 })
+  expect(ringRect(anchor)).toEqual({ top: 91, left: -7, width: 68, height: 48 })
+  expect(ringCutVertically(anchor, 600, 400)).toBe(false)
+  expect(ringCutVertically(anchor, 600, 130)).toBe(true)
+  expect(ringCutVertically(anchor, 600, 134, undefined, true)).toBe(false)
+  expect(ringCutVertically(anchor, 600, 400, { top: 95, left: 0, width: 200, height: 300 })).toBe(true)
+})
+
+test.each([
+  [{ top: 390, left: 0, width: 50, height: 50 }, true],
+  [{ top: 393, left: 0, width: 50, height: 50 }, false],
+  [{ top: 100, left: -45, width: 50, height: 50 }, false],
+  [{ top: 100, left: 100, width: 3, height: 3 }, true],
+  [{ top: 100, left: 100, width: 0, height: 50 }, false],
+])('whether enough of %j is in the window: %s', (rect, expected) => {
+  expect(isOnScreen(rect, 600, 400)).toBe(expected)
+})
+
+test('a tail points up or down only where there is room for it', () => {
+  const bubble = { top: 200, left: 100, width: 300, height: 100 }
+  const ringAt = (top: number) => ({ top, left: 10, width: 40, height: 50 })
+  expect(verticalTail(ringAt(138), bubble)).toEqual({ dir: 'up', at: 20 })
+  expect(verticalTail(ringAt(312), bubble)).toEqual({ dir: 'down', at: 20 })
+  expect(verticalTail(ringAt(145), bubble)).toBeUndefined()
+})
+
+test('a ring cuts through no line, also not through the next', () => {
+  const lines = [line(90), line(120), line(150), line(180)]
+  expect(avoidSlicedContent(band(100, 190), band(100, 190), lines)).toEqual(band(112, 178))
+  // Clear of the last line, the edge would cut the control beside the one before it.
+  expect(avoidSlicedContent(band(60, 190), band(80, 190), [...lines, box(148, 179)])).toEqual(band(60, 146))
+  expect(avoidSlicedContent(band(100, 190), band(100, 190), [box(80, 300)])).toEqual(band(100, 190))
+})
+
+test.each([
+  ['room below', band(90, 200), [box(100, 130)], band(90, 140)],
+  ['room above', band(50, 140), [box(100, 130)], band(90, 140)],
+  ['about the same', band(90, 142), [box(100, 130)], band(90, 142)],
+  ['a line begins lower than its box', band(90, 200), [line(97)], band(90, 127)],
+  ['content beyond the ring', band(110, 200), [box(100, 130)], band(110, 200)],
+  ['nothing inside', band(90, 200), [], band(90, 200)],
+])('the content of a ring gets the same room above and below: %s', (_, ring, boxes, expected) => {
+  expect(balanceRing(ring, boxes)).toEqual(expected)
+})
+
+test('the head of a tall element ends between two lines', () => {
+  const lines = [line(110), line(140), line(170), line(200), line(230)]
+  const head = headCut(band(100, 900), band(130, 500), 120, lines)
+  expect(head).toEqual({ full: band(100, 198 + 22), seen: band(130, 220), content: lines.slice(0, 4) })
+  expect(headCut(band(100, 900), band(100, 500), 80, lines)?.full).toEqual(band(100, 168))
+  expect(headCut(band(100, 900), band(100, 500), 120, [box(110, 800)])).toBeUndefined()
+})
+
+test.each([
+  ['all is shown', band(100, 200), band(91, 209), band(100, 200), [line(110), line(170)], 0],
+  ['only the edge of the element is hidden', band(130, 200), band(121, 209), band(100, 200), [line(140)], 0],
+  ['a line is hidden below', band(100, 180), band(91, 180), band(100, 200), [line(110), line(175)], 15],
+  ['an empty element', band(100, 180), band(91, 189), band(100, 200), [], 20],
+  ['tall, from its start', band(0, 400), band(0, 400), band(0, 900), [line(10)], 0],
+  ['tall, with a line cut in half', band(0, 400), band(0, 400), band(0, 900), [line(390)], 10],
+  ['tall, scrolled', band(0, 400), band(0, 400), band(-60, 900), [], 60],
+  ['tall, with a small ring', band(0, 400), band(0, 100), band(0, 900), [], 180],
+])('what a ring leaves out: %s', (_, seen, ring, element, boxes, expected) => {
+  expect(tourRingCut(seen, ring, element, band(0, 400), boxes)).toBe(expected)
+})
+
+test('the hole in the scrim has corners as round as its ring allows', () => {
+  const ring = { top: 10, left: 20, width: 20, height: 60 }
+  expect(spotlightPath(600, 400, undefined, 15)).toBe('M0 0H600V400H0Z')
+  expect(spotlightPath(600, 400, ring, 0)).toBe('M0 0H600V400H0ZM20 10V70H40V10Z')
+  expect(spotlightPath(600, 400, ring, 15)).toBe(
+    'M0 0H600V400H0ZM30 10H30A10 10 0 0 1 40 20V60A10 10 0 0 1 30 70H30A10 10 0 0 1 20 60V20A10 10 0 0 1 30 10Z',
+  )
+})

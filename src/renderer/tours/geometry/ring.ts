@@ -1,0 +1,181 @@
+import { bottomOf, clamp, intersectionOf, type Rect, rightOf, withEdges } from './rect.ts'
+
+/** A line of text, a control or a picture inside of what a step points at. */
+export interface ContentBox {
+  top: number
+  bottom: number
+  left: number
+  right: number
+  /** It is a line of text. */
+  text: boolean
+}
+
+/** Between the bubble and the window's edges. */
+export const WINDOW_MARGIN = 20
+export const RING_GAP = 6
+export const RING_BORDER = 3
+export const RING_INSET = RING_GAP + RING_BORDER
+export const RING_RADIUS = RING_INSET + 6
+/** Between ring and bubble. */
+export const BUBBLE_GAP = 12
+/** The tail keeps away from the bubble's round corners. */
+export const TAIL_MARGIN = 20
+export const LEAST_RING_HEIGHT = 24
+const CLIP_INSET = 4
+const TALL_CLIP_HEIGHT = 96
+/** How much of the height that can be seen is to show what is taller than that. */
+export const TALL_SHARE = 0.7
+/** The upper part of a line of text that looks empty. */
+const LINE_HEADROOM = 0.15
+/** Browsers lay out in fractions of a pixel. */
+const TOLERANCE = 0.5
+const CONTENT_GAP = 2
+
+/** Where a ring may be drawn: inside the window, and inside the bounds if there are any. */
+export function ringClip(width: number, height: number, bounds?: Rect): Rect {
+  const clip = {
+    top: CLIP_INSET,
+    left: CLIP_INSET,
+    width: Math.max(0, width - 2 * CLIP_INSET),
+    height: Math.max(0, height - 2 * CLIP_INSET),
+  }
+  return bounds ? intersectionOf(clip, bounds) : clip
+}
+
+/** A flush ring keeps to the upper and lower edges of its anchor. */
+export function ringRect(anchor: Rect, clip?: Rect, isFlush = false): Rect {
+  const inset = isFlush ? 0 : RING_INSET
+  const ring = {
+    top: anchor.top - inset,
+    left: anchor.left - RING_INSET,
+    width: anchor.width + 2 * RING_INSET,
+    height: anchor.height + 2 * inset,
+  }
+  return clip ? intersectionOf(ring, clip) : ring
+}
+
+export function ringCutVertically(
+  anchor: Rect,
+  width: number,
+  height: number,
+  bounds?: Rect,
+  isFlush = false,
+): boolean {
+  const whole = ringRect(anchor, undefined, isFlush)
+  const ring = ringRect(anchor, ringClip(width, height, bounds), isFlush)
+  return ring.top > whole.top + TOLERANCE || bottomOf(ring) < bottomOf(whole) - TOLERANCE
+}
+
+export interface TourTail {
+  /** Where it points to, from the bubble towards the ring. */
+  dir: 'left' | 'right' | 'up' | 'down'
+  /** Its middle, from the bubble's top or, pointing up or down, from its left. */
+  at: number
+}
+
+/** Along an edge of the bubble: as near to the middle of the ring as the corners allow. */
+export const tailOffset = (middle: number, start: number, length: number): number =>
+  Math.round(clamp(middle - start, TAIL_MARGIN, Math.max(TAIL_MARGIN, length - TAIL_MARGIN)))
+
+export function verticalTail(ring: Rect, bubble: Rect): TourTail | undefined {
+  const at = tailOffset(ring.left + ring.width / 2, bubble.left, bubble.width)
+  if (bubble.top >= bottomOf(ring) + BUBBLE_GAP - TOLERANCE) return { dir: 'up', at }
+  if (bottomOf(bubble) <= ring.top - BUBBLE_GAP + TOLERANCE) return { dir: 'down', at }
+}
+
+/** A sliver at the window's edge does not count. */
+export function isOnScreen(rect: Rect, width: number, height: number): boolean {
+  if (rect.width < 1 || rect.height < 1) return false
+  const seen = intersectionOf(rect, { top: 0, left: 0, width, height })
+  return seen.width >= Math.min(8, rect.width) && seen.height >= Math.min(8, rect.height)
+}
+
+export function rectsOverlap(a: Rect, b: Rect, tolerance = TOLERANCE): boolean {
+  const { width, height } = intersectionOf(a, b)
+  return width > tolerance && height > tolerance
+}
+
+export const isTallAnchor = (element: Rect, clip: Rect): boolean =>
+  clip.height >= TALL_CLIP_HEIGHT && element.height > clip.height + 1
+
+const crosses = (box: ContentBox, line: number): boolean => box.top < line - TOLERANCE && box.bottom > line + TOLERANCE
+
+/** Draws the ring in so far that it cuts through no line and no control. */
+export function avoidSlicedContent(ring: Rect, seen: Rect, boxes: ContentBox[]): Rect {
+  let top = ring.top
+  let bottom = bottomOf(ring)
+  // Clear of one box, an edge may come to cut another.
+  for (let pass = 0; pass <= boxes.length; pass++) {
+    const upper = Math.max(top, seen.top)
+    const lower = Math.min(bottom, bottomOf(seen))
+    const below = boxes.filter((box) => crosses(box, lower))
+    const above = boxes.filter((box) => crosses(box, upper))
+    if (below.length + above.length === 0) break
+    bottom = Math.min(bottom, ...below.map((box) => box.top - CONTENT_GAP))
+    top = Math.max(top, ...above.map((box) => box.bottom + CONTENT_GAP))
+  }
+  return bottom - top >= LEAST_RING_HEIGHT ? withEdges(ring, top, bottom) : ring
+}
+
+export const fitRingToContent = (ring: Rect, seen: Rect, element: Rect, clip: Rect, boxes: ContentBox[]): Rect =>
+  isTallAnchor(element, clip) ? avoidSlicedContent(ring, seen, boxes) : ring
+
+/** Gives the content of a ring the same room above and below. */
+export function balanceRing(ring: Rect, boxes: ContentBox[]): Rect {
+  if (boxes.length === 0) return ring
+  const top = Math.min(...boxes.map((box) => box.top + (box.text ? LINE_HEADROOM * (box.bottom - box.top) : 0)))
+  const bottom = Math.max(...boxes.map((box) => box.bottom))
+  const above = top - ring.top
+  const below = bottomOf(ring) - bottom
+  if (above < 0 || below < 0) return ring
+  const margin = Math.max(CONTENT_GAP, Math.min(above, below))
+  if (below > margin + CONTENT_GAP) return withEdges(ring, ring.top, bottom + margin)
+  if (above > margin + CONTENT_GAP) return withEdges(ring, top - margin, bottomOf(ring))
+  return ring
+}
+
+export interface AnchorHead {
+  /** The head, whether it can be seen or not. */
+  full: Rect
+  seen: Rect
+  content: ContentBox[]
+}
+
+/** The upper part of a tall element, ending between two lines. None, when too little of it would be left. */
+export function headCut(element: Rect, seen: Rect, headHeight: number, boxes: ContentBox[]): AnchorHead | undefined {
+  let end = element.top + Math.min(headHeight, element.height)
+  for (let pass = 0; pass <= boxes.length; pass++) {
+    const crossed = boxes.filter((box) => crosses(box, end))
+    if (crossed.length === 0) break
+    end = Math.min(...crossed.map((box) => box.top - CONTENT_GAP))
+  }
+  if (end - element.top < LEAST_RING_HEIGHT) return
+  const full = withEdges(element, element.top, end)
+  const seenTop = Math.max(seen.top, full.top)
+  return {
+    full,
+    seen: withEdges(seen, seenTop, Math.min(bottomOf(seen), end)),
+    content: boxes.filter((box) => box.top >= full.top - 1 && box.bottom <= end + 1),
+  }
+}
+
+/** How many pixels of what a step speaks of its ring leaves out. */
+export function tourRingCut(seen: Rect, ring: Rect, element: Rect, clip: Rect, boxes: ContentBox[]): number {
+  const top = Math.max(seen.top, ring.top)
+  const bottom = Math.max(top, Math.min(bottomOf(seen), bottomOf(ring)))
+  if (isTallAnchor(element, clip)) {
+    const slices = boxes.flatMap((box) => [top, bottom].map((edge) => Math.min(edge - box.top, box.bottom - edge)))
+    return Math.max(0, ...[TALL_SHARE * clip.height - (bottom - top), top - element.top, ...slices].map(Math.round))
+  }
+  if (boxes.length === 0) return Math.max(0, element.height - (bottom - top))
+  const above = top - Math.min(...boxes.map((box) => box.top))
+  const below = Math.max(...boxes.map((box) => box.bottom)) - bottom
+  return Math.max(0, above) + Math.max(0, below)
+}
+
+/** Whether one rectangle lies in another. */
+export const isWithin = (inner: Rect, outer: Rect): boolean =>
+  inner.top >= outer.top - TOLERANCE &&
+  inner.left >= outer.left - TOLERANCE &&
+  bottomOf(inner) <= bottomOf(outer) + TOLERANCE &&
+  rightOf(inner) <= rightOf(outer) + TOLERANCE

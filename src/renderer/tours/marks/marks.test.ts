@@ -1,0 +1,157 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { TourMarks } from '../../../shared/settings.ts'
+import { onAppEvent } from '../../engine/app-event.ts'
+import { changeTourMarks, readTourMarks, UNREADABLE } from './marks-store.ts'
+import {
+  areToursDisabled,
+  interruptOpenTours,
+  markTourOffered,
+  restartAllTourMarks,
+  setToursDisabled,
+  tourMarkOf,
+  withTourMark,
+} from './tour-marks.ts'
+
+const marks: TourMarks = {
+  version: 2,
+  disabled: true,
+  tours: {
+    nodes: { status: 'done' },
+    vevev: { status: 'open', step: 'desk', offered: true },
+    skills: { status: 'interrupted', step: 'detail' },
+  },
+}
+const { nodes, vevev, skills } = marks.tours as Record<'nodes' | 'vevev' | 'skills', TourMarks['tours'][string]>
+const older: TourMarks = { ...marks, version: 1 }
+
+test.each<[string, TourMarks | undefined, TourMarks | undefined]>([
+  [
+    'a mark changes no other, and not the switch',
+    withTourMark(marks, 'nodes', { status: 'skipped' }),
+    { ...marks, tours: { nodes: { status: 'skipped' }, vevev, skills } },
+  ],
+  ['without its mark a tour is unseen', withTourMark(marks, 'nodes'), { ...marks, tours: { vevev, skills } }],
+  ['the first mark makes the record', withTourMark(undefined, 'nodes', nodes), { version: 2, tours: { nodes } }],
+  ['an older record counts as empty', withTourMark(older, 'nux', nodes), { version: 2, tours: { nux: nodes } }],
+  ['all tours begin anew, and the switch stays', restartAllTourMarks(marks), { ...marks, tours: {} }],
+  ['the switch goes on', setToursDisabled(marks, false), { version: 2, tours: marks.tours }],
+  ['the switch goes off', setToursDisabled(undefined, true), { version: 2, disabled: true, tours: {} }],
+  [
+    'what was open when Vesk ended is interrupted, and offered again',
+    interruptOpenTours(marks),
+    { ...marks, tours: { nodes, vevev: { status: 'interrupted', step: 'desk' }, skills } },
+  ],
+  ['nothing was open', interruptOpenTours({ version: 2, tours: { nodes, skills } }), undefined],
+  ['what an older record calls open', interruptOpenTours(older), undefined],
+  [
+    'an offer is made once',
+    markTourOffered(marks, 'skills'),
+    { ...marks, tours: { nodes, vevev, skills: { ...skills, offered: true } } },
+  ],
+  ['a finished tour is not offered', markTourOffered(marks, 'nodes'), undefined],
+])('%s', (_what, result, expected) => {
+  expect(result).toEqual(expected)
+})
+
+test('an older record has no marks, and its switch does not count', () => {
+  expect([tourMarkOf(older, 'nodes'), areToursDisabled(older)]).toEqual([undefined, false])
+  expect([tourMarkOf(marks, 'nodes'), areToursDisabled(marks)]).toEqual([nodes, true])
+})
+
+let settings: Record<string, unknown>
+const getSetting = vi.fn()
+const setSetting = vi.fn()
+beforeEach(() => {
+  settings = {}
+  getSetting.mockImplementation(async (key: string) => settings[key])
+  setSetting.mockImplementation(async (key: string, value: unknown) => {
+    settings[key] = value
+  })
+  vi.stubGlobal('desktopBridge', { getSetting, setSetting })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  localStorage.clear()
+})
+
+const nux = (status: string) => ({ version: 2, tours: { nux: { status } } })
+
+test.each([
+  ['nothing', {}, undefined],
+  ['a record', { veskTours: marks, veskTour: { version: 1, status: 'done' } }, marks],
+  ['the older setting, finished', { veskTour: { version: 1, status: 'done', step: 'ready' } }, nux('done')],
+  ['the older setting, stopped', { veskTour: { version: 1, status: 'paused' } }, nux('skipped')],
+  ['a damaged older setting', { veskTour: { version: 1, status: 'lost' } }, undefined],
+  [
+    'a record with a damaged mark',
+    { veskTours: { ...marks, tours: { nodes, Skills: skills } }, veskTour: { version: 1, status: 'done' } },
+    nux('done'),
+  ],
+  ['a text', { veskTours: 'done' }, undefined],
+])('from %s in the settings', async (_what, stored, expected) => {
+  settings = stored
+  expect(await readTourMarks()).toEqual(expected)
+})
+
+test('a change keeps what was written since this window last looked, and the page hears of it', async () => {
+  const heard = vi.fn()
+  const stop = onAppEvent('vesk-tours-changed', heard)
+  settings.veskTours = { version: 2, tours: {} }
+  await readTourMarks()
+  settings.veskTours = marks
+
+  // Both at once, as the card and a running tour may.
+  const changes = [
+    changeTourMarks((stored) => withTourMark(stored, 'nux', { status: 'open', step: 'hello' })),
+    changeTourMarks((stored) => withTourMark(stored, 'nodes')),
+  ]
+  await Promise.all(changes)
+  const expected = { ...marks, tours: { vevev, skills, nux: { status: 'open', step: 'hello' } } }
+  expect(settings.veskTours).toEqual(expected)
+  expect(heard).toHaveBeenLastCalledWith(expected)
+  stop()
+})
+
+test('what cannot be read is not overwritten, and a failed write stops no later one', async () => {
+  settings.veskTours = marks
+  getSetting.mockRejectedValueOnce(new Error('gone'))
+  expect(await readTourMarks()).toBe(UNREADABLE)
+  getSetting.mockRejectedValueOnce(new Error('gone'))
+  await changeTourMarks(restartAllTourMarks)
+  expect(settings.veskTours).toBe(marks)
+
+  setSetting.mockRejectedValueOnce(new Error('No space left'))
+  await expect(changeTourMarks(restartAllTourMarks)).rejects.toThrow('No space left')
+  await changeTourMarks(restartAllTourMarks)
+  expect(settings.veskTours).toEqual({ ...marks, tours: {} })
+})
+
+test('the window that shows a tour holds the others back for as long as it renews its claim', async () => {
+  vi.useFakeTimers()
+  const openWindow = async () => {
+    vi.resetModules()
+    return import('./tour-lock.ts')
+  }
+  const [one, other] = [await openWindow(), await openWindow()]
+  expect(other.isTourLockedElsewhere()).toBe(false)
+
+  one.claimTourLock()
+  expect(one.isTourLockedElsewhere()).toBe(false)
+  vi.advanceTimersByTime(2_999)
+  expect(other.tourLockedElsewhereFor()).toBe(1)
+  other.releaseTourLock()
+  expect(other.isTourLockedElsewhere()).toBe(true)
+  vi.advanceTimersByTime(1)
+  expect(other.isTourLockedElsewhere()).toBe(false)
+
+  one.claimTourLock()
+  one.releaseTourLock()
+  expect(other.isTourLockedElsewhere()).toBe(false)
+
+  for (const damaged of ['{', '[]', '{"id":"x"}', '{"id":"x","at":"soon"}']) {
+    localStorage.setItem('veskTour.window', damaged)
+    expect(one.isTourLockedElsewhere(), damaged).toBe(false)
+  }
+})

@@ -1,0 +1,27 @@
+import { isRecord } from '../../../shared/is-record.ts'
+import { readStoredJson, writeStored, writeStoredJson } from '../../stores/page-storage.ts'
+
+/** Only one window shows a tour at a time. It renews its claim while it does. */
+
+const KEY = 'veskTour.window'
+const FRESH_MS = 3_000
+
+const windowId = Math.random().toString(36).slice(2)
+
+const readLock = () => readStoredJson<Record<string, unknown>>(KEY, isRecord, {})
+
+/** How long the claim of another window still holds, in milliseconds. */
+export function tourLockedElsewhereFor(): number {
+  const { id, at } = readLock()
+  if (id === undefined || id === windowId) return 0
+  const age = Date.now() - (typeof at === 'number' ? at : 0)
+  return age >= 0 && age < FRESH_MS ? FRESH_MS - age : 0
+}
+
+export const isTourLockedElsewhere = (): boolean => tourLockedElsewhereFor() > 0
+
+export const claimTourLock = () => writeStoredJson(KEY, { id: windowId, at: Date.now() })
+
+export function releaseTourLock() {
+  if (readLock().id === windowId) writeStored(KEY, null)
+}

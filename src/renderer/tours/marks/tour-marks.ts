@@ -1,0 +1,52 @@
+import type { TourMark, TourMarks } from '../../../shared/settings.ts'
+import type { TourId } from '../../../shared/tour-catalog.ts'
+
+/** What a person has seen, as pages change it. Records of an older form count as empty. */
+
+const VERSION = 2
+
+type Stored = TourMarks | undefined
+
+const current = (marks: Stored): TourMarks =>
+  marks && marks.version >= VERSION ? marks : { version: VERSION, tours: {} }
+
+export const tourMarkOf = (marks: Stored, tour: string): TourMark | undefined => current(marks).tours[tour]
+
+export const areToursDisabled = (marks: Stored): boolean => current(marks).disabled === true
+
+/** Without a mark, the tour has not been seen. */
+export function withTourMark(marks: Stored, tour: TourId, mark?: TourMark): TourMarks {
+  const { [tour]: _, ...others } = current(marks).tours
+  return { ...current(marks), version: VERSION, tours: mark ? { ...others, [tour]: mark } : others }
+}
+
+export const restartAllTourMarks = (marks: Stored): TourMarks => ({ ...current(marks), version: VERSION, tours: {} })
+
+export function setToursDisabled(marks: Stored, isDisabled: boolean): TourMarks {
+  const { disabled: _, ...rest } = current(marks)
+  return { ...rest, version: VERSION, ...(isDisabled && { disabled: true }) }
+}
+
+/** What was open when Vesk ended is now interrupted. Nothing, when there was none. */
+export function interruptOpenTours(marks: Stored): TourMarks | undefined {
+  const tours = Object.entries(current(marks).tours)
+  if (!tours.some(([, { status }]) => status === 'open')) return
+  const closed = ({ step }: TourMark): TourMark => ({
+    status: 'interrupted',
+    ...(step !== undefined && { step }),
+  })
+  return {
+    ...current(marks),
+    version: VERSION,
+    tours: Object.fromEntries(tours.map(([tour, mark]) => [tour, mark.status === 'open' ? closed(mark) : mark])),
+  }
+}
+
+/** The offer to go on with an interrupted tour has been shown. Nothing, when it is not interrupted. */
+export function markTourOffered(marks: Stored, tour: TourId): TourMarks | undefined {
+  const mark = tourMarkOf(marks, tour)
+  if (mark?.status === 'interrupted') return withTourMark(marks, tour, { ...mark, offered: true })
+}
+
+export const isResumableTourMark = (mark: TourMark | undefined): boolean =>
+  mark?.status === 'interrupted' || mark?.status === 'paused'

@@ -1,0 +1,327 @@
+import { placeTourBubble, type TourPlacement } from '../geometry/place-tour-bubble.ts'
+import { type Rect, withEdges } from '../geometry/rect.ts'
+import {
+  type AnchorHead,
+  avoidSlicedContent,
+  balanceRing,
+  type ContentBox,
+  fitRingToContent,
+  headCut,
+  isOnScreen,
+  isTallAnchor,
+  rectsOverlap,
+  ringCutVertically,
+  TALL_SHARE,
+  tourRingCut,
+  verticalTail,
+} from '../geometry/ring.ts'
+import type { AnchorRef, TourStep } from '../steps/tour-step.ts'
+
+/*
+ * Where the ring and the bubble of a step stand, decided from one look at the page. While a step shows, the page is
+ * looked at again and again, and each look does at most one thing that moves the page before the next.
+ */
+
+/** What the look noted on an element, so that it is scrolled once for each reason. */
+export interface AnchorFlags {
+  /** It was brought into view. */
+  seen?: boolean
+  /** In how many looks too little of it could be seen. */
+  off?: number
+  centred?: boolean
+  /** It was scrolled to make room for the bubble. */
+  top?: boolean
+  /** It is tall, and was scrolled to its start. */
+  head?: boolean
+  /** Since when its ring hides some of it. */
+  cutSince?: number
+}
+
+export interface ElementLook {
+  rect: Rect
+  /** The part that its scrolling containers let through, and the region in which they would show it. */
+  seen: Rect
+  clip: Rect
+  /** What a ring should not cut through, and the surfaces inside. */
+  content: () => ContentBox[]
+  boxes: () => ContentBox[]
+  isFlush: boolean
+  isInFrame: boolean
+  /** The dialog that it is in. */
+  dialog?: Rect
+  flags: AnchorFlags
+}
+
+export interface Look {
+  now: number
+  width: number
+  height: number
+  /** The window shows the page that the step is about. */
+  isOnPage: boolean
+  isPresent: (anchor: AnchorRef) => boolean
+  /** Also when it is not displayed. */
+  isInPage: (anchor: AnchorRef) => boolean
+  lookAt: (anchor: AnchorRef) => ElementLook | undefined
+  frame: { isExpanded: boolean; hasPeeked: boolean; width: number; rect?: Rect }
+  /** What the bubble needs to show all of its text, and to show its beginning. */
+  bubble?: { height: number; wanted: number; least: number }
+  placement?: TourPlacement
+}
+
+/** What is remembered from look to look. */
+export interface PassMemory {
+  startedAt: number
+  hasOpenedFrame: boolean
+  /** Only the upper part of a tall element is ringed. */
+  isHeadMode: boolean
+  isTooSmall: boolean
+  /** Since when the element that must stay has been missing. */
+  missingSince?: number
+  /** When what was ringed left the page. */
+  vanishedAt?: number
+  frameWidth?: number
+  frameMovedAt: number
+}
+
+export type Move =
+  | { do: 'go-on' | 'go-back' | 'open-frame' | 'fold-frame' }
+  | { do: 'pass-goal'; goal: AnchorRef }
+  | { do: 'scroll'; to: ScrollLogicalPosition }
+
+export interface PassResult {
+  moves: Move[]
+  /** The page is still moving. */
+  isUnsettled: boolean
+  /** What the step points at; nothing, when it was not looked for. */
+  anchor?: AnchorRef
+  flags?: AnchorFlags
+  placement?: TourPlacement
+  /** Its ring stands around the element, or around its head of this height. */
+  ringed?: { head?: number }
+  isTooSmall?: boolean
+}
+
+export const GRACE_MS = 900
+const ANCHOR_WAIT_MS = 2_500
+const FRAME_WAIT_MS = 400
+const CUT_MS = 500
+const NARROW = 700
+const SCROLLS = 3
+const MOST_CUT = 8
+const HEAD_MARGIN = 18
+const HEAD_GAIN = 24
+
+export const isSmallWindow = ({ width, height }: { width: number; height: number }) => width < 1024 || height < 640
+
+/** A tall element is seen well enough when it fills most of the room that it has. */
+const isSeenWell = (seen: Rect, whole: Rect, clip: Rect) =>
+  seen.height >= Math.min(whole.height - 1, TALL_SHARE * clip.height)
+
+export function layoutPass(step: TourStep, look: Look, memory: PassMemory): PassResult {
+  const { now, width, height, frame } = look
+  const result: PassResult = { moves: [], isUnsettled: false }
+  const isSmall = isSmallWindow(look)
+  const hasAnchors = step.anchors.length > 0
+  const move = (...moves: Move[]): PassResult => {
+    result.moves.push(...moves)
+    return result
+  }
+  const again = (...moves: Move[]): PassResult => {
+    result.isUnsettled = true
+    return move(...moves)
+  }
+  const openFrame = () => {
+    memory.hasOpenedFrame = true
+    return again({ do: 'open-frame' })
+  }
+  const foldFrame = () => {
+    memory.frameMovedAt = now
+    return move({ do: 'fold-frame' })
+  }
+  const canOpenFrame = !frame.isExpanded && !memory.hasOpenedFrame
+  const since = (moment: number | undefined) => (moment === undefined ? Number.POSITIVE_INFINITY : now - moment)
+  const hasJustVanished = since(memory.vanishedAt) < GRACE_MS
+
+  // A page that takes long does not keep the words back.
+  if (!hasJustVanished && since(Math.max(memory.startedAt, memory.frameMovedAt)) > GRACE_MS)
+    result.placement = stillFits(look) ? look.placement : centred(step, look)
+
+  if (!look.isOnPage) return again()
+
+  if (step.doneWhen && look.isPresent(step.doneWhen)) return move({ do: 'pass-goal', goal: step.doneWhen })
+  if (step.waitFor && look.isPresent(step.waitFor)) return move({ do: 'go-on' })
+  if (step.backWhenGone) {
+    if (look.isPresent(step.backWhenGone)) memory.missingSince = undefined
+    else memory.missingSince ??= now
+    if (memory.missingSince !== undefined && since(memory.missingSince) >= GRACE_MS) return move({ do: 'go-back' })
+  }
+
+  const anchor = step.anchors.find(look.isPresent)
+  if (anchor) {
+    result.anchor = anchor
+    memory.vanishedAt = undefined
+  } else if (hasAnchors) {
+    if (hasJustVanished) return again()
+    if (width < NARROW && since(memory.startedAt) > FRAME_WAIT_MS && canOpenFrame) return openFrame()
+    if (since(memory.startedAt) < ANCHOR_WAIT_MS) return again()
+  }
+
+  let element = anchor === undefined ? undefined : look.lookAt(anchor)
+  if (element?.isInFrame && canOpenFrame) return openFrame()
+  if (memory.frameWidth === undefined || Math.abs(memory.frameWidth - frame.width) > 0.5) {
+    memory.frameWidth = frame.width
+    memory.frameMovedAt = now
+    if (hasAnchors) return again()
+  }
+
+  const { headPx } = step
+  const isHeadWorthy = headPx !== undefined && element !== undefined && element.rect.height > headPx + HEAD_GAIN
+  const isHeadMode = headPx !== undefined && memory.isHeadMode
+  const head: AnchorHead | undefined =
+    isHeadMode && element
+      ? headCut(element.rect, element.seen, Math.min(headPx, element.clip.height - HEAD_MARGIN), element.content())
+      : undefined
+  const ringHead = () => {
+    memory.isHeadMode = true
+    return again()
+  }
+  const isInFrame = element?.isInFrame ?? false
+
+  if (element) {
+    const flags: AnchorFlags = { ...element.flags }
+    result.flags = flags
+    const seen = head?.seen ?? element.seen
+    if (isOnScreen(seen, width, height) && isSeenWell(seen, head?.full ?? element.rect, element.clip)) delete flags.off
+    else {
+      flags.off = (flags.off ?? 0) + 1
+      if (flags.off <= SCROLLS) {
+        flags.seen = true
+        move({ do: 'scroll', to: isHeadMode ? 'start' : 'center' })
+      }
+      if (flags.off < SCROLLS) return again()
+      if (!isHeadMode && isHeadWorthy) {
+        delete flags.off
+        delete flags.top
+        return ringHead()
+      }
+      element = undefined
+    }
+  }
+
+  if (!element && hasAnchors && isSmall && canOpenFrame) return openFrame()
+  const isHidden = !element && hasAnchors && (anchor !== undefined || step.anchors.some(look.isInPage))
+  result.isTooSmall = isSmall && (memory.isTooSmall || isHidden)
+  if (anchor?.startsWith('nav-') && !frame.isExpanded) move({ do: 'open-frame' })
+  if (frame.hasPeeked && frame.isExpanded && !isInFrame) {
+    foldFrame()
+    return again()
+  }
+
+  if (!element) {
+    result.placement = centred(step, look, look.bubble?.wanted)
+    return result
+  }
+
+  const { rect, clip, isFlush } = element
+  const flags = result.flags!
+  const scroll = (to: ScrollLogicalPosition) => {
+    flags.seen = flags.centred = true
+    return again({ do: 'scroll', to })
+  }
+  if (!flags.head && rect.height > clip.height + 1 && rect.top < clip.top - 2) {
+    flags.head = true
+    return scroll('start')
+  }
+
+  const bounds = isInFrame ? frame.rect : undefined
+  const placed = placeTourBubble({
+    anchor: head?.seen ?? element.seen,
+    width,
+    height,
+    bubbleHeight: look.bubble?.wanted ?? UNKNOWN_HEIGHT,
+    bounds,
+    isFlush,
+    isWide: step.wide,
+    avoid: element.dialog,
+    minHeight: look.bubble?.least,
+  })
+  const { placement, cut } = refined(placed, element, isHeadMode, head)
+
+  // Something that is being drawn or unfolded may hide a part for a moment.
+  if (cut <= MOST_CUT) delete flags.cutSince
+  else flags.cutSince ??= now
+  const isCut = flags.cutSince !== undefined && since(flags.cutSince) >= CUT_MS
+  if (cut > MOST_CUT && !isCut) result.isUnsettled = true
+
+  const { ring, bubble, maxH, fits, wouldCover, trimmed } = placement
+  const isOver = !fits && !maxH && ring !== undefined && rectsOverlap(bubble, ring)
+  const isBad = isCut || wouldCover || trimmed || isOver
+  if ((maxH || isBad) && !flags.top) {
+    flags.top = true
+    const isUpper = rect.top + rect.height / 2 < clip.top + clip.height / 2
+    return scroll(isBad || rect.height > clip.height / 2 || isUpper ? 'start' : 'end')
+  }
+  if (!isHeadMode && isHeadWorthy && (isCut || wouldCover || isOver || isTallAnchor(rect, clip))) {
+    delete flags.top
+    return ringHead()
+  }
+
+  if (isHeadMode && isSmall && (isCut || wouldCover)) result.isTooSmall = true
+  result.placement = isCut ? { ...centred(step, look), fits: false, wouldCover: true } : placement
+  if (result.placement.wouldCover && isInFrame && frame.hasPeeked) {
+    memory.hasOpenedFrame = true
+    foldFrame()
+  }
+  if (isSmall && !result.placement.ring) result.isTooSmall = memory.isTooSmall = true
+  if (result.placement.ring) result.ringed = head ? { head: head.full.height } : {}
+
+  if (ringCutVertically(head?.full ?? rect, width, height, bounds, isFlush) && !flags.centred) {
+    flags.centred = flags.seen = true
+    move({ do: 'scroll', to: 'center' })
+  } else if (!flags.seen) {
+    flags.seen = true
+    move({ do: 'scroll', to: 'nearest' })
+  }
+  return result
+}
+
+const UNKNOWN_HEIGHT = 200
+
+const centred = ({ wide }: TourStep, { width, height, bubble }: Look, wanted = bubble?.height): TourPlacement =>
+  placeTourBubble({ width, height, bubbleHeight: wanted ?? UNKNOWN_HEIGHT, isWide: wide })
+
+/** What is shown may stay until there is something better. */
+const stillFits = ({ placement, bubble }: Look): boolean =>
+  placement !== undefined &&
+  (placement.ring !== undefined || Math.abs(placement.bubble.height - (bubble?.height ?? 0)) <= 2)
+
+/** Fits the ring to what is inside. `cut`: how many pixels of that it hides. */
+function refined(
+  placement: TourPlacement,
+  element: ElementLook,
+  isHeadMode: boolean,
+  head: AnchorHead | undefined,
+): { placement: TourPlacement; cut: number } {
+  if (!placement.ring) return { placement, cut: 0 }
+  const { rect, seen, clip } = element
+  const content = element.content()
+  let ring = head
+    ? avoidSlicedContent(placement.ring, head.seen, head.content)
+    : fitRingToContent(placement.ring, seen, rect, clip, content)
+  if (placement.trimmed && !isHeadMode) ring = balanceRing(ring, [...content, ...element.boxes()])
+
+  let { tail } = placement
+  const hasChanged = ring.top !== placement.ring.top || ring.height !== placement.ring.height
+  if (hasChanged && (!tail || tail.dir === 'up' || tail.dir === 'down')) tail = verticalTail(ring, placement.bubble)
+  return { placement: { ...placement, ring, tail }, cut: cutOf(ring, element, isHeadMode, head) }
+}
+
+function cutOf(ring: Rect, element: ElementLook, isHeadMode: boolean, head: AnchorHead | undefined): number {
+  const { rect, seen, clip } = element
+  if (!isHeadMode) return tourRingCut(seen, ring, rect, clip, element.content())
+  // So little of it is left that the step cannot point at it.
+  if (!head) return MOST_CUT + 1
+  const inside = head.content.filter(({ top, bottom }) => top >= ring.top && bottom <= ring.top + ring.height)
+  const end = inside.length > 0 ? Math.max(...inside.map(({ bottom }) => bottom)) : head.full.top + head.full.height
+  return tourRingCut(head.seen, ring, withEdges(rect, rect.top, end), clip, inside)
+}

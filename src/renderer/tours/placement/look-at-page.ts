@@ -1,0 +1,82 @@
+import { findTourAnchor, isAnchorInPage, isAnchorPresent } from '../anchors.ts'
+import { bubbleMinHeight } from '../geometry/bubble-text.ts'
+import { boxRects, clippedRect, clipRect, contentRects } from '../geometry/measure.ts'
+import { rectOf } from '../geometry/rect.ts'
+import type { AnchorFlags, ElementLook, Look } from './layout-pass.ts'
+
+const NAV_FRAME = '[data-testid="nav-frame"]'
+
+const FLAGS: Record<keyof AnchorFlags, string> = {
+  seen: 'data-tour-seen',
+  off: 'data-tour-off',
+  centred: 'data-tour-centred',
+  top: 'data-tour-top',
+  head: 'data-tour-head',
+  cutSince: 'data-tour-cut-since',
+}
+
+function readFlags(element: Element): AnchorFlags {
+  const flags: Record<string, number | boolean> = {}
+  for (const [flag, name] of Object.entries(FLAGS)) {
+    const value = element.getAttribute(name)
+    if (value !== null) flags[flag] = value === 'true' || Number(value)
+  }
+  return flags
+}
+
+export function writeFlags(element: Element, flags: AnchorFlags) {
+  for (const [flag, name] of Object.entries(FLAGS)) {
+    const value = flags[flag as keyof AnchorFlags]
+    if (value === undefined) element.removeAttribute(name)
+    else element.setAttribute(name, String(value))
+  }
+}
+
+const once = <T>(read: () => T) => {
+  let known: { value: T } | undefined
+  return () => {
+    known ??= { value: read() }
+    return known.value
+  }
+}
+
+function lookAt(element: HTMLElement): ElementLook {
+  const dialog = element.parentElement?.closest('[role="dialog"]')
+  return {
+    rect: rectOf(element),
+    seen: clippedRect(element),
+    clip: clipRect(element),
+    content: once(() => contentRects(element)),
+    boxes: once(() => boxRects(element)),
+    isFlush: element.dataset.tourRing === 'flush',
+    isInFrame: element.closest(NAV_FRAME) !== null,
+    ...(dialog && { dialog: rectOf(dialog) }),
+    flags: readFlags(element),
+  }
+}
+
+function lookAtBubble(bubble: HTMLElement): Look['bubble'] {
+  const text = bubble.querySelector<HTMLElement>('[data-testid="vesk-tour-scroll"]')
+  const hidden = text ? text.scrollHeight - text.clientHeight - Number(text.dataset.snap ?? 0) : 0
+  const height = bubble.offsetHeight
+  return { height, wanted: height + Math.max(0, hidden), least: bubbleMinHeight(bubble) }
+}
+
+/** Everything about the page that a placement is decided by. */
+export function lookAtPage(bubble: HTMLElement | null) {
+  const frame = document.querySelector(NAV_FRAME)
+  const frameRect = frame ? rectOf(frame) : undefined
+  return {
+    now: Date.now(),
+    width: window.innerWidth,
+    height: window.innerHeight,
+    isPresent: isAnchorPresent,
+    isInPage: isAnchorInPage,
+    lookAt: (anchor: string) => {
+      const element = findTourAnchor(anchor)
+      return element && lookAt(element)
+    },
+    frame: { width: frameRect?.width ?? 0, rect: frameRect },
+    bubble: bubble ? lookAtBubble(bubble) : undefined,
+  }
+}

@@ -1,0 +1,171 @@
+import { createStore, patchStore } from '../../stores/create-store.ts'
+import { findTourAnchor } from '../anchors.ts'
+import { clearAnchorFlags, restoreScrolls, type ScrollPosition, scrollAnchorIntoView } from '../geometry/measure.ts'
+import type { TourPlacement } from '../geometry/place-tour-bubble.ts'
+import { claimTourLock } from '../marks/tour-lock.ts'
+import type { TourPlayer } from '../player/tour-player.ts'
+import { isAtPathOf } from '../starts/tour-routes.ts'
+import type { AnchorRef } from '../steps/tour-step.ts'
+import { layoutPass, type Move, type PassMemory } from './layout-pass.ts'
+import { lookAtPage, writeFlags } from './look-at-page.ts'
+
+const LOOK_EVERY_MS = 400
+const LOOK_AGAIN_MS = 120
+const LONGEST_HOLD_MS = 800
+
+export interface PlacerView {
+  placement?: TourPlacement
+  /** What the step points at now. */
+  anchor?: AnchorRef
+  isTooSmall: boolean
+  /** The page stays dimmed from one step to the next. */
+  isHeld: boolean
+}
+
+const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
+
+/** Keeps ring and bubble where they belong while the page moves, for one step after the other. */
+export class TourPlacer {
+  readonly view = createStore<PlacerView>({ isTooSmall: false, isHeld: false })
+  bubble: HTMLElement | null = null
+
+  private memory: PassMemory = this.newMemory()
+  private ringed?: HTMLElement
+  private readonly scrolled: ScrollPosition[] = []
+  private again?: ReturnType<typeof setTimeout>
+
+  constructor(private readonly player: TourPlayer) {}
+
+  private newMemory(): PassMemory {
+    return {
+      startedAt: Date.now(),
+      hasOpenedFrame: false,
+      isHeadMode: false,
+      isTooSmall: false,
+      frameWidth: this.memory?.frameWidth,
+      frameMovedAt: this.memory?.frameMovedAt ?? 0,
+    }
+  }
+
+  /** Begins with the step that shows. Answers the function that ends with it. */
+  follow(): () => void {
+    this.forgetElements()
+    this.memory = this.newMemory()
+    const wasVisible = this.view.get().placement !== undefined || this.player.view.get().isHandingOver
+    this.player.endHandover()
+    this.view.set({ isTooSmall: false, isHeld: wasVisible })
+    const hold = setTimeout(() => patchStore(this.view, { isHeld: false }), LONGEST_HOLD_MS)
+
+    this.look()
+    const frame = requestAnimationFrame(() => this.look())
+    const interval = setInterval(() => this.look(), LOOK_EVERY_MS)
+    const elements = new MutationObserver(() => this.hasLostElement() && this.loseElement())
+    elements.observe(document.body, { childList: true, subtree: true })
+    const resized = () => {
+      Object.assign(this.memory, { isHeadMode: false, isTooSmall: false })
+      this.forgetElements()
+      this.look()
+    }
+    const moved = (event: Event) => this.bubble?.contains(event.target as Node) || this.lookSoon()
+    window.addEventListener('resize', resized)
+    document.addEventListener('scroll', moved, true)
+    return () => {
+      window.removeEventListener('resize', resized)
+      document.removeEventListener('scroll', moved, true)
+      elements.disconnect()
+      clearInterval(interval)
+      cancelAnimationFrame(frame)
+      clearTimeout(hold)
+      clearTimeout(this.again)
+      this.again = undefined
+    }
+  }
+
+  /** The tour has closed. */
+  clear() {
+    this.forgetElements()
+    this.view.set({ isTooSmall: false, isHeld: false })
+  }
+
+  private forgetElements() {
+    clearAnchorFlags()
+    restoreScrolls(this.scrolled)
+    this.ringed = undefined
+  }
+
+  private hasLostElement = () => this.ringed !== undefined && !this.ringed.isConnected
+
+  private loseElement() {
+    this.ringed = undefined
+    this.memory.vanishedAt = Date.now()
+    patchStore(this.view, { placement: undefined, isHeld: false })
+    this.look()
+  }
+
+  private lookSoon() {
+    this.again ??= setTimeout(() => {
+      this.again = undefined
+      this.look()
+    }, LOOK_AGAIN_MS)
+  }
+
+  private look() {
+    const { player, memory } = this
+    const { step, window } = player
+    if (!step || !player.isOpen) return
+    claimTourLock()
+    const seen = lookAtPage(this.bubble)
+    const { placement: current } = this.view.get()
+    const result = layoutPass(
+      step,
+      {
+        ...seen,
+        isOnPage: !step.route || isAtPathOf(window.place, step.route),
+        frame: { ...seen.frame, isExpanded: window.navigation?.isNavExpanded ?? true, hasPeeked: player.hasPeeked },
+        placement: current,
+      },
+      memory,
+    )
+
+    const element = result.anchor === undefined ? undefined : findTourAnchor(result.anchor)
+    if (element && result.flags) writeFlags(element, result.flags)
+    if (result.anchor !== undefined) patchStore(this.view, { anchor: result.anchor })
+    if (result.isTooSmall !== undefined) patchStore(this.view, { isTooSmall: result.isTooSmall })
+    if (result.placement) {
+      if (!isSame(result.placement, current)) patchStore(this.view, { placement: result.placement })
+      if (element && result.ringed) this.markRinged(element, result.ringed.head)
+    }
+    for (const move of result.moves) this.do(move, element)
+    if (result.isUnsettled) this.lookSoon()
+  }
+
+  private markRinged(element: HTMLElement, head?: number) {
+    if (element !== this.ringed) this.ringed?.removeAttribute('data-tour-ringed')
+    this.ringed = element
+    element.setAttribute('data-tour-ringed', 'true')
+    if (head === undefined) element.removeAttribute('data-tour-ring-head')
+    else element.setAttribute('data-tour-ring-head', String(Math.round(head)))
+  }
+
+  private do(move: Move, element: HTMLElement | undefined) {
+    const { player } = this
+    switch (move.do) {
+      case 'go-on':
+        return player.act({ do: 'next' })
+      case 'go-back':
+        return player.act({ do: 'back' })
+      case 'pass-goal':
+        return player.passGoal(move.goal)
+      case 'open-frame':
+        return void player.openNavigation()
+      case 'fold-frame':
+        restoreScrolls(this.scrolled)
+        return player.foldNavigation()
+      case 'scroll': {
+        if (!element) return
+        const isInFrame = element.closest('[data-testid="nav-frame"]') !== null
+        this.scrolled.push(...scrollAnchorIntoView(element, move.to, isInFrame))
+      }
+    }
+  }
+}

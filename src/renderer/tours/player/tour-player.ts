@@ -1,0 +1,295 @@
+import type { TourMark } from '../../../shared/settings.ts'
+import type { TourId } from '../../../shared/tour-catalog.ts'
+import { NAV_AUTO_COLLAPSE_WIDTH } from '../../foundation/kit/navigation-frame.ts'
+import { setPracticeHighlights } from '../../foundation/tours/practice-highlights.ts'
+import { startTour } from '../../foundation/tours/start-tour.ts'
+import { createStore, patchStore } from '../../stores/create-store.ts'
+import { hasBuildSurface, isAnchorPresent, isPageLoading } from '../anchors.ts'
+import { claimTourLock, releaseTourLock } from '../marks/tour-lock.ts'
+import { surfaceOnlyTours, tourHomes } from '../openings.ts'
+import { practiceSetup } from '../practice/practice-setup.ts'
+import { isAtPathOf, matchesRouteExactly, matchTourRoute, tourRouteKeyOf } from '../starts/tour-routes.ts'
+import type { TourStarts } from '../starts/tour-starts.ts'
+import {
+  filterTourSteps,
+  type KeptStep,
+  nextNonPracticeStep,
+  nextStepPastGoal,
+  resumeStartIndex,
+  surfaceStartIndex,
+} from '../steps/choose-steps.ts'
+import { tourSteps } from '../steps/tour-steps.ts'
+import { CLOSED, type TourAction, type TourRunnerState, tourMarkFor, tourRunnerReducer } from './tour-runner.ts'
+
+/** A tour that shows. */
+export interface TourRun {
+  tour: TourId
+  steps: KeptStep[]
+  /** What was remembered of it before. */
+  before?: TourMark
+}
+
+export interface BeginOptions {
+  /** The person asked for it, so it goes to its page and waits for that. */
+  isByHand?: boolean
+  /** It opens beside the region that it is about. */
+  isSurface?: boolean
+  /** It goes on where another tour ended. */
+  isHandover?: boolean
+  /** Nobody asked for it now, so it leaves the focus alone at first. */
+  isQuiet?: boolean
+  resumeStep?: string
+}
+
+interface PlayerView {
+  run?: TourRun
+  runner: TourRunnerState
+  /** One tour gives way to the next, and the page stays dimmed meanwhile. */
+  isHandingOver: boolean
+}
+
+const NAVIGATED_MS = 700
+const NAVIGATION_OPENED_MS = 350
+const HANDOVER_MS = NAVIGATED_MS + NAVIGATION_OPENED_MS + 800
+const RETRY_MS = 500
+const RETRIES = 24
+const LOADING_MS = 250
+const LONGEST_LOAD_MS = 4_000
+
+const wait = (ms: number) => new Promise<void>((done) => setTimeout(done, ms))
+
+/** Some tours make sense only beside what they speak of. */
+const hasItsSurface = (tour: TourId) => {
+  if (tour === 'build') return hasBuildSurface()
+  const surface = surfaceOnlyTours[tour]
+  return !surface || isAnchorPresent(surface)
+}
+
+/** Leads the person through one tour at a time. */
+export class TourPlayer {
+  readonly view = createStore<PlayerView>({ runner: CLOSED, isHandingOver: false })
+  /** Steps that the person never saw, and that do not count. */
+  skipped: ReadonlySet<number> = new Set()
+  /** The first step leaves the focus where it is. */
+  isQuiet = false
+  /** The tour laid the navigation over the page, and takes it away again. */
+  hasPeeked = false
+
+  private attempt = 0
+  private readonly shown = new Set<number>()
+  private questionsBefore = 0
+  private focusedBefore: Element | null = null
+  private beganAt = ''
+  private afterClose?: () => void
+  private handoverTimer?: ReturnType<typeof setTimeout>
+
+  constructor(private readonly starts: TourStarts) {}
+
+  get window() {
+    return this.starts.window
+  }
+
+  get isOpen(): boolean {
+    return this.view.get().run !== undefined
+  }
+
+  get step(): KeptStep | undefined {
+    const { run, runner } = this.view.get()
+    return run?.steps[runner.index]
+  }
+
+  /** Settles when the tour shows, or when it cannot. */
+  async begin(tour: TourId, options: BeginOptions): Promise<void> {
+    const mine = ++this.attempt
+    if (!hasItsSurface(tour)) return this.endHandover()
+    claimTourLock()
+    await wait(this.goHome(tour, options) + this.openNavigation())
+    const steps = await this.stepsOf(tour, options.isByHand ? RETRIES : 0, mine)
+    if (mine !== this.attempt) return
+    if (steps.length > 0) return this.play(tour, steps, options)
+    this.endHandover()
+    releaseTourLock()
+  }
+
+  /** Answers how long the page takes to come up. */
+  private goHome(tour: TourId, { isByHand, isSurface }: BeginOptions): number {
+    const { place, navigate } = this.window
+    const home = tourHomes[tour]
+    if (!home || isSurface) return 0
+    const isThere = isByHand ? matchesRouteExactly(place, home) : !home.includes('?') || matchTourRoute(place, home)
+    if (isThere) return 0
+    this.starts.keepQuietAt(tourRouteKeyOf(home))
+    navigate(home)
+    return NAVIGATED_MS
+  }
+
+  /** Answers how long that takes. */
+  openNavigation(): number {
+    const { navigation } = this.window
+    if (!navigation || navigation.isNavExpanded) return 0
+    if (window.innerWidth < NAV_AUTO_COLLAPSE_WIDTH) {
+      this.hasPeeked = true
+      navigation.peekNav(true)
+    } else navigation.setIsNavExpanded(true)
+    return NAVIGATION_OPENED_MS
+  }
+
+  foldNavigation() {
+    if (!this.hasPeeked) return
+    this.hasPeeked = false
+    this.window.navigation?.peekNav(false)
+  }
+
+  /** Some steps speak of what the page is still loading, and would be left out. */
+  private async stepsOf(tour: TourId, retries: number, mine: number): Promise<KeptStep[]> {
+    const look = () => filterTourSteps(isAnchorPresent, tourSteps(tour))
+    const goesOn = async (ms: number) => {
+      await wait(ms)
+      claimTourLock()
+      return mine === this.attempt
+    }
+    let left = retries
+    while (look().length === 0 && left-- > 0 && (await goesOn(RETRY_MS)));
+    const latest = Date.now() + LONGEST_LOAD_MS
+    while (isPageLoading() && Date.now() < latest && (await goesOn(LOADING_MS)));
+    return look()
+  }
+
+  private play(tour: TourId, steps: KeptStep[], { isSurface, isHandover, isQuiet = false, resumeStep }: BeginOptions) {
+    const at = resumeStep
+      ? resumeStartIndex(steps, resumeStep)
+      : isSurface
+        ? surfaceStartIndex(steps, isAnchorPresent)
+        : 0
+    this.shown.clear()
+    this.skipped = new Set(isSurface || isHandover ? steps.slice(0, at).keys() : [])
+    this.isQuiet = isQuiet
+    this.questionsBefore = this.window.questions()
+    this.focusedBefore = document.activeElement
+    this.beganAt = this.window.place.path
+    this.starts.hasBegun()
+    window.desktopBridge.keepTimersRunning(true)
+    const runner = tourRunnerReducer(CLOSED, { do: 'start', count: steps.length, at })
+    patchStore(this.view, { run: { tour, steps, before: this.starts.markOf(tour) }, runner })
+    this.remember()
+    this.enterStep()
+  }
+
+  act = (action: TourAction) => {
+    const { runner: before, run } = this.view.get()
+    const runner = tourRunnerReducer(before, action)
+    if (!run || runner === before) return
+    const passed = new Set(this.skipped)
+    for (let at = before.index; at < runner.index; at++) if (!this.shown.has(at)) passed.add(at)
+    passed.delete(runner.index)
+    this.skipped = passed
+    patchStore(this.view, { runner })
+    this.remember()
+    if (runner.open) this.enterStep()
+    else this.close(run)
+  }
+
+  /** The person has seen the step. */
+  markShown = () => void this.shown.add(this.view.get().runner.index)
+
+  private remember() {
+    const { run, runner } = this.view.get()
+    if (run) this.starts.setMark(run.tour, tourMarkFor(runner, this.step?.id, run.before))
+  }
+
+  private enterStep() {
+    const { step } = this
+    const { place, navigate } = this.window
+    if (!step) return
+    setPracticeHighlights({ mlxModel: step.practiceModel === true })
+    if (step.practice) void practiceSetup.begin()
+    if (step.final) void practiceSetup.clean()
+    if (step.route && !matchesRouteExactly(place, step.route)) {
+      this.starts.keepQuietAt(tourRouteKeyOf(step.route))
+      navigate(step.route)
+    }
+  }
+
+  private close({ tour }: TourRun) {
+    releaseTourLock()
+    window.desktopBridge.keepTimersRunning(false)
+    patchStore(this.view, { run: undefined })
+    this.foldNavigation()
+    if (tour === 'nux') void practiceSetup.clean()
+    this.starts.hasClosed()
+    const { afterClose, focusedBefore } = this
+    this.afterClose = undefined
+    if (afterClose) afterClose()
+    else if (focusedBefore?.isConnected) (focusedBefore as HTMLElement).focus()
+  }
+
+  // The ways on that the bubble offers
+
+  skipPractice = () => {
+    const { run, runner } = this.view.get()
+    if (run) this.act({ do: 'go', index: nextNonPracticeStep(run.steps, runner.index) })
+  }
+
+  passGoal(goal: string) {
+    const { run, runner } = this.view.get()
+    if (run) this.act({ do: 'go', index: nextStepPastGoal(run.steps, runner.index, goal) })
+  }
+
+  /** Ends the tour as done, and then does something. */
+  finish(afterClose?: () => void) {
+    this.afterClose = afterClose
+    this.act({ do: 'go', index: this.view.get().runner.count })
+  }
+
+  finishAtHome = () => this.finish(() => this.starts.keepQuietAtHome())
+
+  leaveStuckStep = () => {
+    const { then, thenStep } = this.step?.stuck ?? {}
+    this.finish(then && (() => startTour(then, thenStep, thenStep !== undefined)))
+  }
+
+  // What comes between
+
+  /** Another tour is about to begin, by the person's wish. */
+  giveWayTo(tour: TourId) {
+    const { run } = this.view.get()
+    if (!run) return
+    if (run.tour !== tour) this.starts.interruptions.set(run.tour, tour)
+    patchStore(this.view, { isHandingOver: true })
+    clearTimeout(this.handoverTimer)
+    this.handoverTimer = setTimeout(this.endHandover, HANDOVER_MS)
+    this.act({ do: 'supersede' })
+  }
+
+  endHandover = () => {
+    clearTimeout(this.handoverTimer)
+    patchStore(this.view, { isHandingOver: false })
+  }
+
+  /** The window shows another page. A step that needs the one before ends the tour. */
+  followPath() {
+    const { run } = this.view.get()
+    const { step } = this
+    if (!run || !step) return
+    const dependsOnPage = step.waitFor || step.backWhenGone
+    const needed = step.route ?? (dependsOnPage && (tourHomes[run.tour] ?? this.beganAt))
+    if (needed && !isAtPathOf(this.window.place, needed)) this.act({ do: 'supersede' })
+  }
+
+  /** Somebody new needs the person. */
+  followQuestions() {
+    const { run } = this.view.get()
+    if (!run || this.window.questions() <= this.questionsBefore) return
+    this.starts.waitForNextLaunch(run.tour)
+    this.act({ do: 'pause' })
+  }
+
+  /** The window's pages go. What is remembered stays as it is, so that the tour can be offered again. */
+  leave() {
+    this.attempt++
+    clearTimeout(this.handoverTimer)
+    if (!this.isOpen) return
+    releaseTourLock()
+    window.desktopBridge.keepTimersRunning(false)
+  }
+}

@@ -1,0 +1,55 @@
+import type { TourMark } from '../../../shared/settings.ts'
+
+/** Where a tour stands, and how it ended. */
+export interface TourRunnerState {
+  open: boolean
+  index: number
+  count: number
+  ended?: 'done' | 'skipped' | 'paused' | 'superseded'
+}
+
+export type TourAction =
+  | { do: 'start'; count: number; at?: number }
+  | { do: 'next' | 'back' | 'skip' | 'pause' | 'supersede' }
+  | { do: 'go'; index: number }
+
+export const CLOSED: TourRunnerState = { open: false, index: 0, count: 0 }
+
+export function tourRunnerReducer(state: TourRunnerState, action: TourAction): TourRunnerState {
+  if (action.do === 'start') {
+    const count = Math.max(0, action.count)
+    return count > 0 ? { open: true, index: Math.min(Math.max(0, action.at ?? 0), count - 1), count } : CLOSED
+  }
+  if (!state.open) return state
+  // A closed tour keeps its index: that is where it ended.
+  const end = (ended: TourRunnerState['ended']) => ({ ...state, open: false, ended })
+  const go = (index: number) => (index >= state.count ? end('done') : { ...state, index: Math.max(0, index) })
+  switch (action.do) {
+    case 'next':
+      return go(state.index + 1)
+    case 'back':
+      return state.index > 0 ? go(state.index - 1) : state
+    case 'go':
+      return action.index === state.index ? state : go(action.index)
+    case 'skip':
+      return end('skipped')
+    case 'pause':
+      return end('paused')
+    case 'supersede':
+      return end('superseded')
+  }
+}
+
+/** What is remembered of a tour in this state; nothing, when it has not been seen. `before`: its mark before this run. */
+export function tourMarkFor(
+  { open, index, ended }: TourRunnerState,
+  step: string | undefined,
+  before: TourMark | undefined,
+): TourMark | undefined {
+  const at = step === undefined ? {} : { step }
+  if (open) return { status: 'open', ...at }
+  if (ended === 'paused') return { status: 'paused', ...at }
+  // Who left on the first step has not begun.
+  if (ended === 'superseded') return index > 0 ? { status: 'interrupted', ...at } : before
+  return ended && { status: ended }
+}

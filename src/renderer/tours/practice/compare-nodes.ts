@@ -1,0 +1,44 @@
+import { canonicalKey } from '../../../shared/canonical-key.ts'
+import { isRecord, membersOf } from '../../../shared/is-record.ts'
+import type { PracticeLedger } from '../../../shared/settings.ts'
+
+/** What becomes of the stored nodes when the practice ends. */
+export type NodesRestored = 'untouched' | 'removed-key' | 'kept-changes' | 'exact'
+
+const defsOf = (config: unknown): unknown[] => {
+  const { defs } = membersOf(config)
+  return Array.isArray(defs) ? defs : []
+}
+
+/** The nodes without those that the engine adds by itself for the devices of the pool. */
+function withoutPoolNodes(config: unknown, known: readonly unknown[] = []): unknown {
+  if (!isRecord(config) || !Array.isArray(config.defs)) return config
+  const ids = new Set(known.map((def) => membersOf(def).id))
+  const isOwn = (def: unknown) => membersOf(def).origin !== 'pool' || ids.has(membersOf(def).id)
+  return { ...config, defs: config.defs.filter(isOwn) }
+}
+
+const hasNothing = (value: unknown) =>
+  value === undefined || value === null || (typeof value === 'object' && Object.keys(value).length === 0)
+
+/** Whether stored nodes say nothing that the engine would not do without them. */
+export function isEmptyNodesConfig(config: unknown): boolean {
+  const { defs, strategies, declined, forNewChats, forBuilds } = membersOf(config)
+  return (
+    [defs, strategies, declined].every(hasNothing) &&
+    (membersOf(forNewChats).kind ?? 'auto') === 'auto' &&
+    (membersOf(forBuilds).kind ?? 'pool') === 'pool'
+  )
+}
+
+const withoutRevision = (config: unknown) => (isRecord(config) ? { ...config, revision: undefined } : config)
+
+/** Changes that the person made meanwhile stay; otherwise all becomes as it was. */
+export function compareNodes({ present, value }: PracticeLedger['nodesBefore'], now: unknown): NodesRestored {
+  if (!present) {
+    if (now === null) return 'untouched'
+    return isEmptyNodesConfig(withoutPoolNodes(now)) ? 'removed-key' : 'kept-changes'
+  }
+  const key = (config: unknown) => canonicalKey(withoutRevision(config))
+  return key(withoutPoolNodes(now, defsOf(value))) === key(value) ? 'exact' : 'kept-changes'
+}

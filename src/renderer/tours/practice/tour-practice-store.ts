@@ -1,0 +1,63 @@
+import type { AppSettings, PracticeLedger } from '../../../shared/settings.ts'
+import { settingRefusal } from '../../../shared/settings-rules.ts'
+import { acpReadConfig, acpRemoveConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
+import { clearDefaultModel, readDefaultModel, saveDefaultModel } from '../../engine/configuration/defaults.ts'
+import {
+  createCustomProvider,
+  deleteCustomProvider,
+  listProvidersWithStatus,
+  readCustomProvider,
+} from '../../engine/providers/provider-calls.ts'
+import { isCustomProvider } from '../../engine/providers/provider-names.ts'
+import { PRACTICE_PROVIDER_URL } from '../../foundation/tours/practice-highlights.ts'
+import { readNodes, removeNode } from '../../serving/nodes/nodes-client.ts'
+import { saveNodeDefinition } from '../../serving/nodes/save-node-definition.ts'
+
+const LEDGER = 'veskTourPractice' satisfies keyof AppSettings
+const NODES = 'nodes'
+
+export const PRACTICE_MODEL = 'practice-model'
+
+/** All that the tours' practice does to the person's settings and to the engine's. What fails rejects. */
+export const tourPracticeStore = {
+  async readLedger(): Promise<PracticeLedger | undefined> {
+    const ledger = await window.desktopBridge.getSetting(LEDGER)
+    return ledger && !settingRefusal(LEDGER, ledger) ? ledger : undefined
+  },
+  writeLedger: (ledger: PracticeLedger | null): Promise<void> => window.desktopBridge.setSetting(LEDGER, ledger),
+
+  /** The nodes as they are stored, null when there never were any. */
+  readNodesConfig: () => acpReadConfig(NODES),
+  writeNodesConfig: (config: unknown) => acpUpsertConfig(NODES, config),
+  removeNodesConfig: () => acpRemoveConfig(NODES, false),
+
+  readDefaults: readDefaultModel,
+  saveDefaults: saveDefaultModel,
+  clearDefaults: clearDefaultModel,
+
+  async listCustomProviders(): Promise<string[]> {
+    const custom = (await listProvidersWithStatus()).filter(isCustomProvider)
+    return custom.map(({ name }) => name)
+  },
+  readProviderUrl: async (providerId: string): Promise<string> =>
+    (await readCustomProvider(providerId)).provider.apiUrl,
+  async createProvider(): Promise<string> {
+    const { provider_name } = await createCustomProvider({
+      engine: 'openai',
+      display_name: 'Vesk tour practice provider',
+      api_url: PRACTICE_PROVIDER_URL,
+      api_key: '',
+      models: [PRACTICE_MODEL],
+      requires_auth: false,
+      supports_streaming: true,
+    })
+    return provider_name
+  },
+  deleteProvider: deleteCustomProvider,
+
+  readNodes,
+  saveNode: saveNodeDefinition,
+  removeNode,
+}
+
+export type TourPracticeStore = typeof tourPracticeStore

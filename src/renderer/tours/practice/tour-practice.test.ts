@@ -1,0 +1,226 @@
+import { beforeEach, expect, it, test } from 'vitest'
+import type { NodeDef, NodeRefusal, NodesConfig, NodesRead, NodesWriteResult } from '../../../shared/protocol/nodes.ts'
+import type { PracticeLedger } from '../../../shared/settings.ts'
+import { PRACTICE_PROVIDER_URL } from '../../foundation/tours/practice-highlights.ts'
+import { beginTourPractice, cleanTourPractice, ensurePracticeNode } from './tour-practice.ts'
+import type { TourPracticeStore } from './tour-practice-store.ts'
+
+const EMPTY: NodesConfig = {
+  version: 1,
+  revision: 0,
+  defs: [],
+  strategies: [],
+  declined: [],
+  forNewChats: { kind: 'auto' },
+  forBuilds: { kind: 'pool' },
+}
+const node = (id: string, origin: NodeDef['origin'] = 'user'): NodeDef => ({ id, name: id, kind: 'cloud', origin })
+const own: NodesConfig = { ...EMPTY, revision: 4, defs: [node('mine')] }
+const strategy = { id: 'nightly', name: 'Nightly', roles: {} }
+const none = { providerId: null, modelId: null }
+const PRACTICE_NODE = 'vesk-tour-practice-node'
+
+/** What the person has: the engine's nodes, defaults and endpoints, and the ledger in the settings. */
+let world: {
+  ledger: PracticeLedger | undefined
+  nodes: NodesConfig | null
+  defaults: PracticeLedger['defaultsBefore']
+  endpoints: Map<string, string>
+  /** Chats that are set to each node. */
+  liveSessions: number
+  /** The next call of each of these fails so. */
+  failing: Map<keyof TourPracticeStore, string>
+}
+
+const config = () => world.nodes ?? EMPTY
+function write(changed: NodesConfig, ...refusals: NodeRefusal[]): NodesWriteResult {
+  if (refusals.length === 0) world.nodes = { ...changed, revision: changed.revision + 1 }
+  return { written: refusals.length === 0, refusals } as unknown as NodesWriteResult
+}
+
+const engine = {
+  readLedger: async () => world.ledger,
+  async writeLedger(ledger) {
+    world.ledger = ledger ?? undefined
+  },
+  readNodesConfig: async () => world.nodes,
+  async writeNodesConfig(nodes) {
+    world.nodes = nodes as NodesConfig
+  },
+  async removeNodesConfig() {
+    world.nodes = null
+  },
+  readDefaults: async () => world.defaults,
+  async saveDefaults(providerId, modelId = null) {
+    world.defaults = { providerId, modelId }
+  },
+  async clearDefaults() {
+    world.defaults = none
+  },
+  listCustomProviders: async () => [...world.endpoints.keys()],
+  readProviderUrl: async (id) => world.endpoints.get(id)!,
+  async createProvider() {
+    world.endpoints.set('practice', PRACTICE_PROVIDER_URL)
+    return 'practice'
+  },
+  async deleteProvider(id) {
+    world.endpoints.delete(id)
+  },
+  readNodes: async () => ({ config: config(), nodes: config().defs.map((def) => ({ def })) }) as NodesRead,
+  saveNode: async (def) => ({ ...write({ ...config(), defs: [...config().defs, def] }), startsNewChats: false }),
+  async removeNode(id, { acknowledgedSessions, andNewChatsAuto } = {}) {
+    const { liveSessions } = world
+    const defs = config().defs.filter((def) => def.id !== id)
+    if (liveSessions && acknowledgedSessions !== liveSessions)
+      return write(EMPTY, { code: 'liveSessionsNotAcknowledged', message: 'Chats are set to it.', liveSessions })
+    return write({ ...config(), defs, ...(andNewChatsAuto && { forNewChats: { kind: 'auto' } }) })
+  },
+} satisfies TourPracticeStore
+
+const store = new Proxy(engine as TourPracticeStore, {
+  get: (all, name: keyof TourPracticeStore) => {
+    const failure = world.failing.get(name)
+    if (failure === undefined) return all[name]
+    return async () => {
+      world.failing.delete(name)
+      throw new Error(failure)
+    }
+  },
+})
+
+beforeEach(() => {
+  world = {
+    ledger: undefined,
+    nodes: null,
+    defaults: none,
+    endpoints: new Map([['home', 'http://10.0.0.2/v1']]),
+    liveSessions: 0,
+    failing: new Map(),
+  }
+})
+
+const practise = async () => ensurePracticeNode(await beginTourPractice(store), store)
+
+test('nothing is made up without a record of how it was', async () => {
+  const mute: TourPracticeStore = { ...engine, writeLedger: async () => {} }
+  await expect(beginTourPractice(mute)).rejects.toThrow('the practice ledger could not be saved')
+  expect([...world.endpoints.keys()]).toEqual(['home'])
+  await expect(ensurePracticeNode('practice', store)).rejects.toThrow('the practice provider is gone')
+})
+
+test('what is there already is taken, and both go when a crash has left one', async () => {
+  world.endpoints.set('left', PRACTICE_PROVIDER_URL)
+  expect(await beginTourPractice(store)).toBe('left')
+  expect(await practise()).toBe(PRACTICE_NODE)
+  expect(await practise()).toBe(PRACTICE_NODE)
+  world.endpoints.set('second', PRACTICE_PROVIDER_URL)
+  expect(await cleanTourPractice(store)).toMatchObject({
+    removedNodes: [PRACTICE_NODE],
+    removedProviders: ['left', 'second'],
+    errors: [],
+  })
+  expect([...world.endpoints.keys()]).toEqual(['home'])
+  expect(await cleanTourPractice(store)).toMatchObject({ nothing: true })
+})
+
+type World = typeof world
+const cases: [
+  what: string,
+  before: Partial<World>,
+  meanwhile: () => Partial<World>,
+  report: object,
+  after: Partial<World>,
+][] = [
+  ['all was empty', {}, () => ({}), { nodesRestored: 'removed-key' }, { nodes: null, defaults: none }],
+  ['there were nodes', { nodes: own }, () => ({}), { nodesRestored: 'exact' }, { nodes: own }],
+  [
+    'the engine has found a device',
+    { nodes: own },
+    () => ({ nodes: { ...config(), defs: [node('mac', 'pool'), ...config().defs] } }),
+    { nodesRestored: 'exact' },
+    { nodes: own },
+  ],
+  [
+    'the first nodes are those of devices',
+    {},
+    () => ({ nodes: { ...config(), defs: [node('mac', 'pool'), ...config().defs] } }),
+    { nodesRestored: 'removed-key' },
+    { nodes: null },
+  ],
+  [
+    'a strategy of the person’s own stays',
+    {},
+    () => ({ nodes: { ...config(), strategies: [strategy] } }),
+    { nodesRestored: 'kept-changes' },
+    { nodes: { ...EMPTY, revision: 2, strategies: [strategy] } },
+  ],
+  [
+    'a default of the person’s own stays',
+    { defaults: { providerId: 'openai', modelId: 'large' } },
+    () => ({ defaults: { providerId: 'home', modelId: 'small' } }),
+    { defaultsRestored: false },
+    { defaults: { providerId: 'home', modelId: 'small' } },
+  ],
+  [
+    'the made-up provider has become the default',
+    { defaults: { providerId: 'openai', modelId: 'large' } },
+    () => ({ defaults: { providerId: 'practice', modelId: 'practice-model' } }),
+    { defaultsRestored: true },
+    { defaults: { providerId: 'openai', modelId: 'large' } },
+  ],
+  [
+    'chats begin on the made-up node, and some run on it',
+    {},
+    () => ({
+      defaults: { providerId: 'swarm', modelId: `node:${PRACTICE_NODE}` },
+      nodes: { ...config(), forNewChats: { kind: 'node', id: PRACTICE_NODE } },
+      liveSessions: 2,
+    }),
+    { defaultsRestored: true, nodesRestored: 'removed-key' },
+    { defaults: none, nodes: null },
+  ],
+]
+
+it.each(cases)('is gone afterwards: %s', async (_what, before, meanwhile, report, after) => {
+  Object.assign(world, before)
+  await practise()
+  Object.assign(world, meanwhile())
+  expect(await cleanTourPractice(store)).toMatchObject({ ...report, removedProviders: ['practice'], errors: [] })
+  expect(world).toMatchObject({ ...after, ledger: undefined })
+})
+
+it.each<[failing: keyof TourPracticeStore, error: string, keepsProvider: boolean]>([
+  ['readLedger', 'read ledger: No', false],
+  ['readProviderUrl', 'find providers: No', true],
+  ['listCustomProviders', 'find providers: No', true],
+  ['removeNode', 'remove nodes: No', true],
+  ['readDefaults', 'read defaults: No', false],
+  ['readNodesConfig', 'restore nodes config: No', false],
+  ['deleteProvider', 'delete provider practice: No', true],
+])('is tried again when %s fails', async (failing, error, keepsProvider) => {
+  world.defaults = { providerId: 'openai', modelId: 'large' }
+  world.endpoints.clear()
+  await practise()
+  world.defaults = { providerId: 'swarm', modelId: `node:${PRACTICE_NODE}` }
+  world.failing.set(failing, 'No')
+  expect(await cleanTourPractice(store)).toMatchObject({ errors: [error] })
+  expect(world.ledger).toBeDefined()
+  expect(world.endpoints.has('practice')).toBe(keepsProvider)
+
+  expect(await cleanTourPractice(store)).toMatchObject({ errors: [] })
+  expect(world).toMatchObject({ ledger: undefined, nodes: null, defaults: { providerId: 'openai' } })
+  expect(world.endpoints.size).toBe(0)
+})
+
+test('a provider that was deleted in the meantime has no address, and that is no failure', async () => {
+  await beginTourPractice(store)
+  const racing: TourPracticeStore = {
+    ...engine,
+    async readProviderUrl(id) {
+      if (id !== 'home') return engine.readProviderUrl(id)
+      world.endpoints.delete(id)
+      throw new Error('There is no provider “home”.')
+    },
+  }
+  expect(await cleanTourPractice(racing)).toMatchObject({ removedProviders: ['practice'], errors: [] })
+})

@@ -1,0 +1,175 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { TourMark, TourMarks } from '../../../shared/settings.ts'
+import { type TourId, tourCatalog } from '../../../shared/tour-catalog.ts'
+import type { TourWindow } from './tour-starts.ts'
+
+const begun: string[] = []
+
+vi.mock('../player/tour-player.ts', () => ({
+  TourPlayer: class {
+    isOpen = false
+    async begin(tour: string, { resumeStep, isSurface, isByHand }: Record<string, unknown>) {
+      this.isOpen = true
+      begun.push([tour, resumeStep, isSurface && 'surface', isByHand && 'by hand'].filter(Boolean).join(' '))
+    }
+    leave() {}
+    followPath() {}
+    giveWayTo() {}
+  },
+}))
+
+let stored: { veskTours?: TourMarks }
+let storage: Map<string, string>
+let isBusy: boolean
+let path: string
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_000_000 })
+  begun.length = 0
+  stored = {}
+  storage = new Map()
+  isBusy = false
+  path = '/'
+  const desktopBridge = {
+    getSetting: async (key: 'veskTours') => stored[key],
+    setSetting: async (key: 'veskTours', value: TourMarks) => {
+      stored[key] = value
+    },
+  }
+  vi.stubGlobal('window', Object.assign(new EventTarget(), { desktopBridge }))
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, text: string) => storage.set(key, text),
+    removeItem: (key: string) => storage.delete(key),
+  })
+  vi.stubGlobal('document', { querySelector: () => null, querySelectorAll: () => [] })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  vi.resetModules()
+})
+
+const around = (): TourWindow => {
+  const [pathname = '', query = ''] = path.split('?')
+  return {
+    place: { path: pathname, query },
+    navigate: () => {},
+    navigation: null,
+    isBusy: () => isBusy,
+    questions: () => 0,
+  }
+}
+
+/** Another page's module has another window's id. */
+async function openWindow() {
+  vi.resetModules()
+  const { TourStarts } = await import('./tour-starts.ts')
+  const starts = new TourStarts(around())
+  starts.open()
+  await vi.advanceTimersByTimeAsync(0)
+  const goTo = (next: string) => {
+    path = next
+    starts.follow(around())
+  }
+  return { starts, goTo }
+}
+
+const seenBut = (...unseen: TourId[]): TourMarks => ({
+  version: 2,
+  tours: Object.fromEntries(
+    tourCatalog.filter((tour) => !unseen.includes(tour)).map((tour): [string, TourMark] => [tour, { status: 'done' }]),
+  ),
+})
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+
+test('the first steps begin by themselves, once nobody is at work or asks', async () => {
+  isBusy = true
+  const { starts } = await openWindow()
+  await pass(60_000)
+  expect(begun).toEqual([])
+  isBusy = false
+  starts.reconsider()
+  await pass(1_199)
+  expect(begun).toEqual([])
+  await pass(1)
+  expect(begun).toEqual(['nux'])
+})
+
+test.each<[string, TourMarks, string, string[]]>([
+  ['a page', seenBut('sessions'), '/sessions', ['sessions']],
+  [
+    'a page whose tour was paused',
+    { ...seenBut(), tours: { ...seenBut().tours, skills: { status: 'paused', step: 'make' } } },
+    '/skills',
+    ['skills make'],
+  ],
+  ['the part of a page, after the page', seenBut('mlx-engine'), '/quorvane-swarm', ['mlx-engine']],
+  ['the other tab of a page', seenBut('mlx-engine'), '/quorvane-swarm?tab=cloud', []],
+  ['any page, when tours are off', { ...seenBut('sessions', 'nux'), disabled: true }, '/sessions', []],
+  [
+    'a page in a record of an older form',
+    { version: 1, disabled: true, tours: { nux: { status: 'done' } } },
+    '/sessions',
+    ['nux'],
+  ],
+])('what begins on %s', async (_, marks, at, expected) => {
+  stored.veskTours = marks
+  path = at
+  await openWindow()
+  await pass(5_000)
+  expect(begun).toEqual(expected)
+})
+
+test('a tour that another window finished, or shows, does not begin here', async () => {
+  stored.veskTours = seenBut('sessions', 'skills')
+  const { goTo } = await openWindow()
+  stored.veskTours = seenBut('skills')
+  goTo('/sessions')
+  await pass(5_000)
+  storage.set('veskTour.window', JSON.stringify({ id: 'other', at: Date.now() + 1_000 - 1 }))
+  goTo('/skills')
+  await pass(1_200)
+  expect(begun).toEqual([])
+})
+
+test('the claim of a window that has gone only delays the clean-up, and its tour is offered once', async () => {
+  stored.veskTours = { ...seenBut(), tours: { ...seenBut().tours, nodes: { status: 'open', step: 'card' } } }
+  storage.set('veskTour.window', JSON.stringify({ id: 'gone', at: Date.now() }))
+  path = '/nodes'
+  const { starts, goTo } = await openWindow()
+  await pass(2_000)
+  expect(stored.veskTours.tours.nodes?.status).toBe('open')
+  await pass(1_100)
+  expect(starts.invitation.get()).toEqual({ tour: 'nodes', step: 'card', reason: 'closed' })
+  expect(stored.veskTours.tours.nodes).toEqual({ status: 'interrupted', step: 'card', offered: true })
+  goTo('/sessions')
+  expect(starts.invitation.get()).toBeUndefined()
+  goTo('/nodes')
+  await pass(5_000)
+  expect(starts.invitation.get()).toBeUndefined()
+  expect(begun).toEqual([])
+})
+
+test('a region of a page brings its own tour, for as long as it is there', async () => {
+  stored.veskTours = seenBut('run-job', 'strategy-editor')
+  await openWindow()
+  const tell = (tour: string, mounted: boolean) =>
+    window.dispatchEvent(new CustomEvent('vesk-tour-surface', { detail: { tour, mounted } }))
+  tell('run-job', true)
+  await pass(400)
+  tell('run-job', false)
+  await pass(5_000)
+  expect(begun).toEqual([])
+  tell('strategy-editor', true)
+  await pass(500)
+  expect(begun).toEqual(['strategy-editor surface'])
+})
+
+test('what the person starts begins at once, also when automatic tours are off', async () => {
+  stored.veskTours = { ...seenBut(), disabled: true }
+  await openWindow()
+  window.dispatchEvent(new CustomEvent('vesk-tour-start', { detail: { tour: 'images' } }))
+  await pass(0)
+  expect(begun).toEqual(['images by hand'])
+})

@@ -1,0 +1,191 @@
+import { nodesTabPath, swarmMlxTabPath } from '../../foundation/navigation/page-paths.ts'
+import { featureTiles } from './feature-tiles.ts'
+import type { TourSteps } from './tour-step.ts'
+
+export const firstStepsTours: TourSteps = {
+  nux: [
+    {
+      id: 'hello',
+      anchors: [],
+      wide: true,
+      features: [
+        featureTiles.whatIsVesk,
+        featureTiles.agentSessions,
+        featureTiles.buildSessions,
+        featureTiles.benchmarks,
+        featureTiles.nodes,
+        featureTiles.providers,
+        featureTiles.images,
+        featureTiles.voices,
+      ],
+      title: { id: 'veskTour.nux.helloTitle', defaultMessage: 'Hello, I’m Vesk' },
+      text: {
+        id: 'veskTour.nux.helloText',
+        defaultMessage:
+          'I’m an assistant that works on your computer, with the models that you choose. I answer questions, build software with you and look after agents. The links below say more, on the website.',
+      },
+    },
+    {
+      id: 'engine',
+      anchors: [],
+      wide: true,
+      features: [
+        featureTiles.mlxEngine,
+        featureTiles.singleMac,
+        featureTiles.distributed,
+        featureTiles.ngram,
+        featureTiles.speed,
+        featureTiles.memoryLock,
+        featureTiles.link,
+      ],
+      title: { id: 'veskTour.nux.engineTitle', defaultMessage: 'Where models run' },
+      text: {
+        id: 'veskTour.nux.engineText',
+        defaultMessage:
+          'Every answer that I give comes from a model. It can run at a cloud provider, or on your own Macs with my engine, Quorvane MLX. The links below say what it can do.',
+      },
+    },
+    {
+      id: 'kinds',
+      anchors: [],
+      wide: true,
+      features: [
+        {
+          ...featureTiles.agentSessions,
+          label: { id: 'veskTour.nux.kindVevev', defaultMessage: 'Voruv Ozod' },
+          line: {
+            id: 'veskTour.nux.kindVevevLine',
+            defaultMessage: 'Agents, each in a folder of its own with a vevev.yaml that says what it does.',
+          },
+        },
+        {
+          ...featureTiles.buildSessions,
+          label: { id: 'veskTour.nux.kindBuild', defaultMessage: 'Projects' },
+          line: {
+            id: 'veskTour.nux.kindBuildLine',
+            defaultMessage:
+              'Chats in a project folder. For a big job, the build model plans the work and shares it among your nodes.',
+          },
+        },
+        {
+          ...featureTiles.benchmarks,
+          label: { id: 'veskTour.nux.kindBench', defaultMessage: 'Benchmark' },
+          line: {
+            id: 'veskTour.nux.kindBenchLine',
+            defaultMessage: 'The same tasks for every model, so that you can compare them.',
+          },
+        },
+      ],
+      title: { id: 'veskTour.nux.kindsTitle', defaultMessage: 'Three kinds of work' },
+      text: {
+        id: 'veskTour.nux.kindsText',
+        defaultMessage: 'Each of them has a section in the sidebar. When you first go there, I show you how it works.',
+      },
+    },
+    {
+      id: 'practice',
+      anchors: ['testid:nodes-new'],
+      route: nodesTabPath('nodes'),
+      requires: 'nav-nodes',
+      practice: true,
+      waitFor: 'testid:new-node-dialog',
+      doneWhen: 'practice-node',
+      doItForMe: 'practice-node',
+      title: { id: 'veskTour.nux.practiceTitle', defaultMessage: 'Try making a node' },
+      text: {
+        id: 'veskTour.nux.practiceText',
+        defaultMessage:
+          'I’ve made up a provider for you to practise with. You will know it by the word “Practice” beside its name. Now press “New node”.',
+      },
+    },
+    {
+      id: 'practice-dialog',
+      anchors: ['new-node-panel', 'testid:new-node-dialog'],
+      requires: 'nav-nodes',
+      practice: true,
+      waitFor: 'practice-node',
+      backWhenGone: 'testid:new-node-dialog',
+      subStep: true,
+      title: { id: 'veskTour.nux.dialogTitle', defaultMessage: 'Fill in the new node' },
+      text: {
+        id: 'veskTour.nux.dialogText',
+        defaultMessage:
+          'Choose “An endpoint”, “Vesk tour practice provider” and “practice-model”. Then name the node and press “Create node”.',
+      },
+    },
+    {
+      id: 'practice-made',
+      anchors: ['practice-node'],
+      route: nodesTabPath('nodes'),
+      requires: 'nav-nodes',
+      practice: true,
+      title: { id: 'veskTour.nux.madeTitle', defaultMessage: 'Your practice node' },
+      text: {
+        id: 'veskTour.nux.madeText',
+        defaultMessage:
+          'Here it is, marked “Practice”. It can’t answer, because there is no real model behind it. I remove it when the tour ends.',
+      },
+    },
+    {
+      id: 'used',
+      anchors: ['testid:use-selectors'],
+      route: nodesTabPath('nodes'),
+      requires: 'nav-nodes',
+      practice: true,
+      title: { id: 'veskTour.nux.usedTitle', defaultMessage: 'Where you choose nodes' },
+      text: {
+        id: 'veskTour.nux.usedText',
+        defaultMessage:
+          'Here you choose what new chats start on and what swarm builds use. In a chat, you change the node by pressing the model’s name below the message box. Before a benchmark, you say how many nodes it may use.',
+      },
+    },
+    {
+      id: 'mlx',
+      anchors: ['testid:mlx-setup-strip'],
+      route: swarmMlxTabPath('engine'),
+      requires: 'nav-quorvane-swarm',
+      title: { id: 'veskTour.nux.mlxTitle', defaultMessage: 'Models on this Mac' },
+      text: {
+        id: 'veskTour.nux.mlxText',
+        defaultMessage:
+          'My own engine, Quorvane MLX, runs models on this Mac. Four steps lead from no model to a node: Your Macs, Models, Run it and Nodes.',
+      },
+    },
+    {
+      id: 'mlx-model',
+      anchors: ['practice-mlx-model', 'testid:model-matrix'],
+      route: swarmMlxTabPath('models'),
+      requires: 'nav-quorvane-swarm',
+      practiceModel: true,
+      title: { id: 'veskTour.nux.mlxModelTitle', defaultMessage: 'Your list of models' },
+      text: {
+        id: 'veskTour.nux.mlxModelText',
+        defaultMessage:
+          'All models on your Macs are listed here. The row marked “Practice” shows where a download will appear. You’ll find models to download under “Hugging Face”.',
+      },
+    },
+    {
+      id: 'mlx-run',
+      anchors: ['mlx-mount-picker', 'testid:placement-card', 'testid:mlx-setup-strip'],
+      route: swarmMlxTabPath('engine'),
+      requires: 'nav-quorvane-swarm',
+      title: { id: 'veskTour.nux.mlxRunTitle', defaultMessage: 'From model to node' },
+      text: {
+        id: 'veskTour.nux.mlxRunText',
+        defaultMessage:
+          'Once you have a model, choose it here. Under “Run on this Mac”, press “Run” to start it. Then press “Save as node”, and your chats can use it.',
+      },
+    },
+    {
+      id: 'ready',
+      anchors: [],
+      final: 'provider',
+      title: { id: 'veskTour.nux.readyTitle', defaultMessage: 'What comes next' },
+      text: {
+        id: 'veskTour.nux.readyText',
+        defaultMessage:
+          'Everything that I made up for practice is gone. The next thing to set up is a real provider. I can show you how right away, or when you first open Providers.',
+      },
+    },
+  ],
+}

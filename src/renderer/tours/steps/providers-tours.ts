@@ -1,0 +1,130 @@
+import { swarmCloudTabPath, swarmMlxTabPath } from '../../foundation/navigation/page-paths.ts'
+import { featureTiles } from './feature-tiles.ts'
+import { macsTours } from './macs-tours.ts'
+import { mlxSettingsTours } from './mlx-settings-tours.ts'
+import type { StepWords, TourSteps } from './tour-step.ts'
+
+/** Beside the picker, while there is nothing to run yet. */
+const pickFirst: StepWords = {
+  title: { id: 'veskTour.mlxEngine.runPickTitle', defaultMessage: 'Then run it' },
+  text: {
+    id: 'veskTour.mlxEngine.runPickText',
+    defaultMessage:
+      'As soon as you pick a model, a card named “Run it” opens below. It lists the ways to run the model, with the speed that you can expect from each.',
+  },
+}
+
+export const providersTours: TourSteps = {
+  providers: [
+    {
+      id: 'tabs',
+      anchors: ['providers-tabs'],
+      features: [featureTiles.mlxEngine, featureTiles.providers],
+      title: { id: 'veskTour.providers.tabsTitle', defaultMessage: 'Two kinds of provider' },
+      text: {
+        id: 'veskTour.providers.tabsText',
+        defaultMessage:
+          'Quorvane MLX is my own engine, which runs models on your Macs. Cloud Providers is for services that you have a key for, and for any server that is OpenAI-compatible.',
+      },
+    },
+    {
+      id: 'way-in',
+      anchors: ['testid:mlx-setup-strip'],
+      route: swarmMlxTabPath('engine'),
+      requires: 'nav-quorvane-swarm',
+      title: { id: 'veskTour.providers.wayInTitle', defaultMessage: 'Four steps to a node' },
+      text: {
+        id: 'veskTour.providers.wayInText',
+        defaultMessage:
+          'To use models on your Macs, take these steps in order: Your Macs, Models, Run it, Nodes. Each tab below has a tour of its own, which starts when you first open it.',
+      },
+    },
+    {
+      id: 'cloud',
+      anchors: ['testid:cloud-provider-add-compatible', 'testid:cloud-providers-section'],
+      route: swarmCloudTabPath(),
+      title: { id: 'veskTour.providers.cloudTitle', defaultMessage: 'Add a cloud provider' },
+      text: {
+        id: 'veskTour.providers.cloudText',
+        defaultMessage:
+          'Press “Set up” beside a provider and enter your key. I check the key before I save it. For an OpenAI-compatible server of your own, press “Add endpoint”.',
+      },
+    },
+    {
+      id: 'node',
+      anchors: ['nav-nodes'],
+      title: { id: 'veskTour.providers.nodeTitle', defaultMessage: 'Then make a node' },
+      text: {
+        id: 'veskTour.providers.nodeText',
+        defaultMessage:
+          'A provider alone runs nothing yet. Open Nodes and make a node with one of its models. Then you can give it work.',
+      },
+    },
+  ],
+  'mlx-engine': [
+    {
+      id: 'state',
+      anchors: ['testid:mlx-engine-hero'],
+      title: { id: 'veskTour.mlxEngine.stateTitle', defaultMessage: 'What the engine is doing' },
+      text: {
+        id: 'veskTour.mlxEngine.stateText',
+        defaultMessage:
+          'This card shows whether my engine is stopped or running, which model it serves and how much memory is free. Nothing runs until a model is picked and started.',
+      },
+    },
+    {
+      id: 'pick',
+      anchors: ['mlx-mount-picker'],
+      title: { id: 'veskTour.mlxEngine.pickTitle', defaultMessage: 'Pick a model' },
+      text: {
+        id: 'veskTour.mlxEngine.pickText',
+        defaultMessage:
+          'Here you choose one of the models on this Mac. The list is empty and greyed out until you have downloaded one on the Models tab.',
+      },
+    },
+    {
+      id: 'run',
+      anchors: ['testid:placement-card', 'mlx-pick-block', 'mlx-mount-picker'],
+      headPx: 180,
+      title: { id: 'veskTour.mlxEngine.runTitle', defaultMessage: 'Choose how it runs' },
+      text: {
+        id: 'veskTour.mlxEngine.runText',
+        defaultMessage:
+          'Each row is a way to run your model: on this Mac, on another Mac or split across them. Choose what matters most, “Chat”, “Long documents” or “Many requests”. Then press “Run” in the row that you want.',
+      },
+      wordsBy: { 'mlx-pick-block': pickFirst, 'mlx-mount-picker': pickFirst },
+    },
+    {
+      id: 'save',
+      anchors: ['testid:mlx-setup-step-4'],
+      title: { id: 'veskTour.mlxEngine.saveTitle', defaultMessage: 'Save it as a node' },
+      text: {
+        id: 'veskTour.mlxEngine.saveText',
+        defaultMessage:
+          'Chats can use a running model only once it is a node. When this step says “Save as a node”, press it, and I make one.',
+      },
+    },
+    {
+      id: 'mode',
+      anchors: ['testid:mlx-mode-chip'],
+      title: { id: 'veskTour.mlxEngine.modeTitle', defaultMessage: 'Which engine this Mac uses' },
+      text: {
+        id: 'veskTour.mlxEngine.modeText',
+        defaultMessage:
+          '“Single” means that this Mac runs its models alone. “Serving from” names another Mac that answers in its place. “Split across” means that several Macs share one model.',
+      },
+    },
+    {
+      id: 'tabs',
+      anchors: ['mlx-tabs'],
+      title: { id: 'veskTour.mlxEngine.tabsTitle', defaultMessage: 'The other tabs' },
+      text: {
+        id: 'veskTour.mlxEngine.tabsText',
+        defaultMessage:
+          'Under Models you get new models and see those that you have. Sampling and Memory are fine as they are, so you can leave them alone. I explain each tab when you first open it.',
+      },
+    },
+  ],
+  ...macsTours,
+  ...mlxSettingsTours,
+}

@@ -1,0 +1,63 @@
+import { lazy, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import type { SessionActivity } from '../engine/activity/session-activity.ts'
+import { sessionActivityStore } from '../engine/activity/session-activity-store.ts'
+import { useOptionalNavigationContext } from '../foundation/kit/navigation-frame.ts'
+import { usePush } from '../foundation/window/use-push.ts'
+import { isTelemetrySettled } from '../providers/telemetry/telemetry-question.ts'
+import { useStore } from '../stores/use-store.ts'
+import { TourStarts, type TourWindow } from './starts/tour-starts.ts'
+
+const TourOverlay = lazy(() => import('./overlay/tour-overlay.tsx'))
+
+const { subscribe, getSnapshot, isLoaded } = sessionActivityStore
+
+const questionsIn = ({ needsYou, elicitations, permissions }: SessionActivity) =>
+  needsYou.length + elicitations.length + permissions.length
+
+const questions = () => questionsIn(getSnapshot())
+
+/** Nobody is shown around while an agent works or asks, nor before it is known whether one does. */
+function isBusy(): boolean {
+  const { running, elsewhere } = getSnapshot()
+  return !isLoaded() || !isTelemetrySettled.get() || running.length + elsewhere.length + questions() > 0
+}
+
+async function cleanPractice() {
+  const { practiceSetup } = await import('./practice/practice-setup.ts')
+  await practiceSetup.clean()
+}
+
+/** The guided tours of a window. Until one begins there is nothing to see, and next to nothing loaded. */
+export function TourHost() {
+  const { pathname, search } = useLocation()
+  const navigate = useNavigate()
+  const navigation = useOptionalNavigationContext()
+  const around: TourWindow = {
+    place: { path: pathname, query: search.slice(1) },
+    navigate: (path) => void navigate(path),
+    navigation,
+    isBusy,
+    questions,
+  }
+  const [starts] = useState(() => new TourStarts(around))
+
+  useEffect(() => starts.open(), [starts])
+  useEffect(() => starts.follow(around))
+
+  const isBusyNow = useSyncExternalStore(subscribe, isBusy)
+  const isSettled = useStore(isTelemetrySettled)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these are why it looks anew
+  useEffect(starts.reconsider, [isBusyNow, isSettled])
+
+  const questionsNow = useSyncExternalStore(subscribe, questions)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as above
+  useEffect(() => starts.player.get()?.followQuestions(), [questionsNow])
+
+  usePush('vesk-tour-start', () => starts.startByHand('nux'))
+  usePush('vesk-tour-practice-clean', () => cleanPractice().finally(() => window.desktopBridge.tourPracticeCleaned()))
+
+  const player = useStore(starts.player)
+  const invitation = useStore(starts.invitation)
+  return (player || invitation) && <Suspense>{<TourOverlay starts={starts} player={player} />}</Suspense>
+}

@@ -1,0 +1,44 @@
+/** Every guided tour, in the order in which they are listed and in which stopped ones are offered again. */
+export const tourCatalog = [
+  'nux',
+  'providers',
+  'mlx-engine',
+  'mlx-macs',
+  'mlx-models',
+  'mlx-sampling',
+  'mlx-memory',
+  'run-job',
+  'nodes',
+  'strategies',
+  'strategy-editor',
+  'save-strategy',
+  'vevev',
+  'new-agent',
+  'projects',
+  'build',
+  'benchmark',
+  'sessions',
+  'mcps',
+  'skills',
+  'memories',
+  'images',
+  'voices',
+  'settings',
+  'settings-import',
+  'settings-chat',
+  'settings-session',
+  'settings-prompts',
+  'settings-keyboard',
+  'settings-auth',
+  'settings-images',
+  'settings-voice',
+  'settings-app',
+  'settings-licences',
+] as const
+
+export type TourId = (typeof tourCatalog)[number]
+
+type TabOf<Tour> = Tour extends `settings-${infer Tab}` ? Tab : never
+
+/** The tabs of the settings that have a tour, as the tours name them. */
+export type TouredSettingsTab = TabOf<TourId>

@@ -1,0 +1,145 @@
+import type { Locator, Page } from '@playwright/test'
+import { expectAccessible } from './accessible.ts'
+import { expect, test, type Vesk } from './vesk.ts'
+import { composer, goTo, isIdle, newChat, say } from './window.ts'
+
+const tour = (page: Page) => page.getByTestId('vesk-tour')
+const bubble = (page: Page) => page.getByTestId('vesk-tour-bubble')
+const press = (page: Page, control: string) => page.getByTestId(`vesk-tour-${control}`).click()
+const isAt = (page: Page, step: string) => expect(tour(page)).toHaveAttribute('data-step', step)
+const marks = (vesk: Vesk) => JSON.parse(vesk.read('profile/settings.json')).veskTours?.tours ?? {}
+const settings = (vesk: Vesk) => JSON.parse(vesk.read('profile/settings.json'))
+
+/** Every tour but these has been seen. */
+const unseen = (...tours: string[]) => ({
+  veskTours: {
+    version: 2,
+    tours: Object.fromEntries(
+      ['nux', 'providers', 'mlx-engine', 'nodes', 'strategies', 'projects', 'settings', 'settings-chat', 'build']
+        .filter((tour) => !tours.includes(tour))
+        .map((tour) => [tour, { status: 'done' }]),
+    ),
+  },
+})
+
+async function otherWindow(vesk: Vesk): Promise<Page> {
+  await vesk.desktop.clickMenu('application', 'File', 'New Window')
+  return vesk.page(1)
+}
+
+async function walkToPractice(page: Page) {
+  await expect(tour(page)).toHaveAttribute('data-tour-id', 'nux')
+  await expect(page.getByTestId('vesk-tour-next')).toHaveText('Show me around')
+  for (const step of ['hello', 'engine', 'kinds']) {
+    await isAt(page, step)
+    await press(page, 'next')
+  }
+  await isAt(page, 'practice')
+}
+
+test('the first start leads through Vesk, and nothing of its practice is left', async ({ vesk }) => {
+  await vesk.start({ showsTours: true, settings: { edition: 'local' } })
+  const page = await vesk.page()
+  await walkToPractice(page)
+  await expectAccessible(page)
+  await press(page, 'do-it')
+  await isAt(page, 'practice-made')
+  const node = page.locator('[data-tour~=practice-node]')
+  await expect(node.getByText('Practice', { exact: true })).toBeVisible()
+  expect(settings(vesk).veskTourPractice).toBeDefined()
+
+  for (const step of ['practice-made', 'used', 'mlx', 'mlx-model', 'mlx-run']) {
+    await isAt(page, step)
+    await press(page, 'next')
+  }
+  await isAt(page, 'ready')
+  await press(page, 'not-now')
+  await expect(tour(page)).toHaveCount(0)
+  await expect(page).toHaveURL(/#\/$/)
+  await expect.poll(() => settings(vesk).veskTourPractice).toBeUndefined()
+  expect(vesk.read('.config/quorvane-agent/config.yaml')).not.toMatch(/practice-model|vesk-tour/)
+  expect(marks(vesk).nux).toEqual({ status: 'done' })
+})
+
+test('a practice node can be made by hand, and the dialog and the bubble are worked together', async ({ vesk }) => {
+  await vesk.start({ showsTours: true, settings: { edition: 'local' } })
+  const page = await vesk.page()
+  await walkToPractice(page)
+  await page.getByTestId('nodes-new').click()
+  await isAt(page, 'practice-dialog')
+  const dialog = page.getByTestId('new-node-dialog')
+  await expect(tour(page)).toHaveAttribute('data-anchor', 'ring')
+  await bubble(page).click({ position: { x: 60, y: 60 } })
+  await expect(dialog).toBeVisible()
+  await expectAccessible(page)
+
+  await dialog.getByRole('button', { name: 'Close' }).click()
+  await expect(dialog).toHaveCount(0)
+  await isAt(page, 'practice')
+  await page.getByTestId('nodes-new').click()
+  await isAt(page, 'practice-dialog')
+
+  // With the keyboard alone: Tab goes round the dialog and the bubble.
+  const tabTo = async (control: Locator) => {
+    await control.waitFor()
+    const hasFocus = () => control.evaluate((element) => element === document.activeElement)
+    while (!(await hasFocus())) await page.keyboard.press('Tab')
+  }
+  const choose = async (control: Locator, key = 'Enter') => {
+    await tabTo(control)
+    await page.keyboard.press(key)
+  }
+  await tabTo(bubble(page).getByRole('button', { name: 'Back' }))
+  await tabTo(dialog.getByRole('radio', { checked: true }))
+  await page.keyboard.press('ArrowLeft')
+  await expect(dialog.getByRole('radio', { name: 'An endpoint' })).toBeChecked()
+  const next = dialog.getByRole('button', { name: 'Next' })
+  await choose(next)
+  await choose(dialog.getByRole('radio', { name: 'Vesk tour practice provider' }), 'Space')
+  await choose(next)
+  await dialog.getByRole('combobox', { name: 'Model' }).click()
+  await page.getByRole('option', { name: 'practice-model' }).click()
+  await choose(next)
+  await choose(dialog.getByRole('button', { name: 'Create node' }))
+  await isAt(page, 'practice-made')
+
+  // What the person chose for themselves meanwhile is theirs.
+  await vesk.engine({ do: 'set', config: { MARLO_PROVIDER: 'practice', MARLO_MODEL: 'another' } })
+  await page.keyboard.press('ArrowRight')
+  await isAt(page, 'used')
+  await page.keyboard.press('Escape')
+  await expect(tour(page)).toHaveCount(0)
+  await expect.poll(() => settings(vesk).veskTourPractice).toBeUndefined()
+  await expect(page.getByTestId('nodes-empty')).toBeVisible()
+  expect(vesk.read('.config/quorvane-agent/config.yaml')).toContain('MARLO_MODEL: another')
+  expect(marks(vesk).nux).toEqual({ status: 'skipped' })
+})
+
+test('a page or a form introduces itself once, and never while an agent is at work', async ({ vesk }) => {
+  await vesk.start({ showsTours: true, settings: { edition: 'local', ...unseen('nodes', 'settings', 'build') } })
+  const page = await vesk.page()
+  const begins = (name: string, step: string) =>
+    expect(tour(page))
+      .toHaveAttribute('data-tour-id', name)
+      .then(() => isAt(page, step))
+  const skip = async () => {
+    await press(page, 'skip')
+    await expect(tour(page)).toHaveCount(0)
+  }
+
+  await newChat(page)
+  await begins('build', 'composer')
+  await skip()
+  // The second prompt waits for the first, and asks.
+  await say(page, '#long:600')
+  await say(page, '#permission')
+  await goTo(page, '/nodes')
+  await expect(page.getByTestId('nodes-empty')).toBeVisible()
+
+  // A tour that the person starts opens all the same, and gives way to a question.
+  await vesk.desktop.clickMenu('application', 'Help', 'Vesk Shows You Around')
+  await begins('nux', 'hello')
+  await expect(page.getByRole('button', { name: '1 needs you' })).toBeVisible()
+  await expect(tour(page)).toHaveCount(0)
+  await expect.poll(() => marks(vesk).nux).toEqual({ status: 'paused', step: 'hello' })
+})
