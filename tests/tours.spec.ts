@@ -38,8 +38,10 @@ async function walkToPractice(page: Page) {
 }
 
 test('the first start leads through Vesk, and nothing of its practice is left', async ({ vesk }) => {
-  await vesk.start({ showsTours: true, settings: { edition: 'local' } })
+  await vesk.start({ isFirstRun: true, showsTours: true, settings: { edition: 'local' } })
   const page = await vesk.page()
+  await page.getByTestId('onboarding-use-practice').click()
+  await page.getByTestId('onboarding-start').click()
   await walkToPractice(page)
   await expectAccessible(page)
   await press(page, 'do-it')
@@ -116,7 +118,7 @@ test('a practice node can be made by hand, and the dialog and the bubble are wor
 })
 
 test('a page or a form introduces itself once, and never while an agent is at work', async ({ vesk }) => {
-  await vesk.start({ showsTours: true, settings: { edition: 'local', ...unseen('nodes', 'settings', 'build') } })
+  await vesk.start({ showsTours: true, settings: { edition: 'local', ...unseen('build') } })
   const page = await vesk.page()
   const begins = (name: string, step: string) =>
     expect(tour(page))
@@ -126,6 +128,15 @@ test('a page or a form introduces itself once, and never while an agent is at wo
     await press(page, 'skip')
     await expect(tour(page)).toHaveCount(0)
   }
+
+  await goTo(page, '/nodes?tab=strategies')
+  await page.getByTestId('strategies-new').click()
+  await begins('strategy-editor', 'name')
+  await skip()
+  await goTo(page, '/settings?section=keyboard')
+  await begins('settings-keyboard', 'global')
+  await expect(page.getByTestId('vesk-tour-count')).toHaveCount(0)
+  await press(page, 'next')
 
   await newChat(page)
   await begins('build', 'composer')

@@ -270,8 +270,8 @@ export const LANGUAGES = {
       quotesAre('“…”', /["«»„‘]/),
       [word('tu', 'teus?', 'tuas?', 'lhes?', 'contigo'), 'addresses the person otherwise than as você'],
       [
-        word('ficheiros?', 'fornecedor(?:es)?', 'utilizador(?:es)?', 'ecrãs?', 'descarregar'),
-        'has a European word: arquivo, provedor, usuário, tela, baixar',
+        word('ficheiros?', 'fornecedor(?:es)?', 'utilizador(?:es)?', 'ecrãs?'),
+        'has a European word: arquivo, provedor, usuário, tela',
       ],
       [/^(?:Eliminar|Guardar)(?!\p{L})/u, 'has a European word: Excluir, Salvar'],
       [/(?<!\p{L})(?:o|d?este|ao|pelo) Vesk(?!\p{L}| ·)/iu, 'makes Vesk masculine'],
@@ -349,7 +349,7 @@ export const LANGUAGES = {
     ],
   },
   'zh-CN': {
-    kept: ['token', 'tokens', 'swarm', 'tail', 'prefill', 'shell', 'worker', 'runner', 'job run'],
+    kept: ['token', 'tokens', 'swarm', 'tail', 'prefill', 'shell', 'worker', 'runner', 'Runner', 'job run'],
     plurals: ['other'],
     keepsPlurals: true,
     hasOwnEllipsis: true,
@@ -357,7 +357,7 @@ export const LANGUAGES = {
     all: [...chinese('“…”', /["「」『』«»„‘’]/), noMacs],
   },
   'zh-TW': {
-    kept: ['token', 'tokens', 'swarm', 'tail', 'prefill', 'shell', 'worker', 'runner', 'job run', 'Dock', 'provider'],
+    kept: ['token', 'tokens', 'swarm', 'tail', 'prefill', 'shell', 'worker', 'runner', 'Runner', 'job run', 'Dock', 'provider'],
     plurals: ['other'],
     keepsPlurals: true,
     hasOwnEllipsis: true,
@@ -398,7 +398,7 @@ function space(text, script, blank, latin = '[A-Za-z0-9]|#|\\{\\w+(?:, number)?\
   const given = blank ? '' : ' '
   return text
     .replace(new RegExp(`(${script})${given}(?=${latin})`, 'gu'), `$1${blank}`)
-    .replace(new RegExp(`(${latin})${given}(?=${script})`, 'gu'), `$1${blank}`)
+    .replace(new RegExp(`(?<!\\\\)(${latin})${given}(?=${script})`, 'gu'), `$1${blank}`)
 }
 
 export function mendSigns(locale, text, id = '') {

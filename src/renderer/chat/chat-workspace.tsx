@@ -1,7 +1,9 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
 import { Chip } from '../foundation/kit/chip.tsx'
 import { segmentClass } from '../foundation/kit/segmented.tsx'
 import { cn } from '../foundation/look/cn.ts'
+import { baseChatMessages as messages } from './messages.ts'
 import { createPublished, usePublish, usePublished } from './working/published.ts'
 
 /** From this width on, the conversation and the run stand side by side. */
@@ -22,8 +24,8 @@ export const usePublishWaitingRun = (sessionId: string | undefined, isWaiting: b
 export const useWaitingRun = (sessionId: string) => usePublished(waitingRuns, sessionId) === true
 
 const tabs = [
-  { id: 'conversation', label: 'Conversation' },
-  { id: 'run', label: 'Run' },
+  { id: 'conversation', label: messages.conversation },
+  { id: 'run', label: messages.run },
 ] as const
 type TabId = (typeof tabs)[number]['id']
 
@@ -40,6 +42,7 @@ export function ChatWorkspace({
   /** The run waits for an answer. */
   isWaiting: boolean
 }) {
+  const { formatMessage } = useIntl()
   const element = useRef<HTMLDivElement>(null)
   const [isWide, setWide] = useState(false)
   const [chosen, setChosen] = useState<TabId>('conversation')
@@ -74,7 +77,7 @@ export function ChatWorkspace({
     hidden: hasTabs ? chosen !== tab : tab === 'run' && !active,
     ...(hasTabs
       ? { role: 'tabpanel', id: `${id}-${tab}`, 'aria-labelledby': `${id}-${tab}-tab` }
-      : { role: 'region', 'aria-label': tabs.find((known) => known.id === tab)!.label }),
+      : { role: 'region', 'aria-label': formatMessage(messages[tab]) }),
   })
 
   return (
@@ -88,7 +91,7 @@ export function ChatWorkspace({
         <div
           role="tablist"
           tabIndex={-1}
-          aria-label="Active swarm workspace"
+          aria-label={formatMessage(messages.workspace)}
           onKeyDown={press}
           className="flex justify-center gap-5 border-b border-qv-border"
         >
@@ -105,8 +108,10 @@ export function ChatWorkspace({
               onClick={() => setChosen(tab.id)}
               className={segmentClass({ active: chosen === tab.id, size: 'md', variant: 'underline' })}
             >
-              {tab.label}
-              {isWaiting && tab.id === 'run' && chosen !== 'run' && <Chip tone="warn">Waiting for you</Chip>}
+              {formatMessage(tab.label)}
+              {isWaiting && tab.id === 'run' && chosen !== 'run' && (
+                <Chip tone="warn">{formatMessage(messages.runWaits)}</Chip>
+              )}
             </button>
           ))}
         </div>

@@ -11,6 +11,16 @@ export const baseChatMessages = defineMessages({
   dismiss: { id: 'baseChat.dismiss', defaultMessage: 'Dismiss' },
   brandTitle: { id: 'baseChat.brandTitle', defaultMessage: 'Vesk by Quorvane — visit our web site' },
   jumpToLatest: { id: 'baseChat.jumpToLatest', defaultMessage: 'Jump to latest' },
+  workspace: { id: 'baseChat.workspace', defaultMessage: 'Active swarm workspace' },
+  conversation: { id: 'baseChat.conversation', defaultMessage: 'Conversation' },
+  run: { id: 'baseChat.run', defaultMessage: 'Run' },
+  runWaits: { id: 'baseChat.runWaits', defaultMessage: 'Waiting for you' },
+  audio: { id: 'baseChat.audio', defaultMessage: 'Audio' },
+  audioClip: { id: 'baseChat.audioClip', defaultMessage: 'Audio clip' },
+  video: { id: 'baseChat.video', defaultMessage: 'Video' },
+  videoClip: { id: 'baseChat.videoClip', defaultMessage: 'Video clip' },
+  play: { id: 'baseChat.play', defaultMessage: 'Play' },
+  pause: { id: 'baseChat.pause', defaultMessage: 'Pause' },
 })
 
 export const turnFinishedMessages = defineMessages({

@@ -3,6 +3,8 @@ import { defineMessages } from 'react-intl'
 export const appLayoutMessages = defineMessages({
   collapseNavigation: { id: 'appLayout.collapseNavigation', defaultMessage: 'Collapse navigation' },
   openNavigation: { id: 'appLayout.openNavigation', defaultMessage: 'Open navigation' },
+  resizeNavigation: { id: 'appLayout.resizeNavigation', defaultMessage: 'Resize navigation' },
+  primary: { id: 'appLayout.primary', defaultMessage: 'Primary' },
 })
 
 export const glanceDismissedMessages = defineMessages({

@@ -1,12 +1,15 @@
 import { type KeyboardEvent, type PointerEvent, useRef } from 'react'
+import { useIntl } from 'react-intl'
 import { NAV_DIMENSIONS, useNavigationContext } from '../../foundation/kit/navigation-frame.ts'
 import { focusRing, transitionColors } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { appLayoutMessages as messages } from './messages.ts'
 
 const { NAV_WIDTH, NAV_MIN_WIDTH, NAV_MAX_WIDTH } = NAV_DIMENSIONS
 const KEY_STEP = 16
 
 export function ResizeHandle({ isDragging, onDragging }: { isDragging: boolean; onDragging: (is: boolean) => void }) {
+  const { formatMessage } = useIntl()
   const { navWidth, setNavWidth } = useNavigationContext()
   /** What the pointer's place has to be added to. */
   const offset = useRef(0)
@@ -38,7 +41,7 @@ export function ResizeHandle({ isDragging, onDragging }: { isDragging: boolean; 
       role="separator"
       tabIndex={0}
       aria-orientation="vertical"
-      aria-label="Resize navigation"
+      aria-label={formatMessage(messages.resizeNavigation)}
       aria-valuemin={NAV_MIN_WIDTH}
       aria-valuemax={NAV_MAX_WIDTH}
       aria-valuenow={navWidth}

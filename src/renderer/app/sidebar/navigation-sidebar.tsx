@@ -1,5 +1,6 @@
 import { motion } from 'motion/react'
 import { Suspense, useEffect, useRef } from 'react'
+import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { useEdition } from '../../engine/edition/use-edition.ts'
 import { MascotGlyph } from '../../foundation/kit/mascot.tsx'
@@ -10,6 +11,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { useFeatures } from '../../foundation/models/features.tsx'
 import { usePlace } from '../../foundation/places/create-place.ts'
 import { Place } from '../../foundation/places/place.tsx'
+import { appLayoutMessages as messages } from '../layout/messages.ts'
 import { navItemChips, sidebarDock, sidebarSections } from '../places.ts'
 import { ProjectsSection } from '../projects/projects-section.tsx'
 import { useSteadyRows } from '../sessions/steady-rows.ts'
@@ -45,6 +47,7 @@ function useFocusOnOpening() {
 }
 
 function Sidebar({ className }: { className?: string }) {
+  const { formatMessage } = useIntl()
   const { pathname } = useLocation()
   const navigate = useNavigate()
   const { isLocal } = useEdition()
@@ -84,7 +87,7 @@ function Sidebar({ className }: { className?: string }) {
       <div className="h-12 shrink-0" />
       <SidebarBrand />
       {/* The space within is for the outline of an item that has the focus. */}
-      <nav aria-label="Primary" className="flex shrink flex-col overflow-y-auto px-2 py-1">
+      <nav aria-label={formatMessage(messages.primary)} className="flex shrink flex-col overflow-y-auto px-2 py-1">
         {offeredNavItems(isLocal || mlxEngine).map(navButton)}
       </nav>
       <ScrollArea {...steadyRows} data-testid="nav-trees" className="mt-1 min-h-1/5 flex-1">

@@ -20,6 +20,13 @@ export const chatInputMessages = defineMessages({
   },
   failedToReadImage: { id: 'chatInput.failedToReadImage', defaultMessage: 'Failed to read image file' },
   placeholder: { id: 'chatInput.placeholder', defaultMessage: 'Ask Vesk to build, fix or explain something' },
+  attachFile: { id: 'chatInput.attachFile', defaultMessage: 'Attach file' },
+  stop: { id: 'chatInput.stop', defaultMessage: 'Stop' },
+  listening: { id: 'chatInput.listening', defaultMessage: 'Listening' },
+  transcribingNow: { id: 'chatInput.transcribingNow', defaultMessage: 'Transcribing' },
+  dictation: { id: 'chatInput.dictation', defaultMessage: 'Voice dictation' },
+  dictationHint: { id: 'chatInput.dictationHint', defaultMessage: 'Voice dictation • Say "submit" to send' },
+  dictationMissing: { id: 'chatInput.dictationMissing', defaultMessage: 'Dictation not configured (Settings)' },
 })
 
 export const composerLoopMessages = defineMessages<{

@@ -73,7 +73,7 @@ function StopButton() {
       variant="primary"
       iconOnly
       icon={<Square className="fill-current" />}
-      aria-label={tickText || 'Stop'}
+      aria-label={tickText || formatMessage(messages.stop)}
       onClick={() => {
         stop()
         inputRef.current?.focus()

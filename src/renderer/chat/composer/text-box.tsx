@@ -81,20 +81,21 @@ export function TextBox({ placeholder }: { placeholder: string }) {
 }
 
 function ListeningBadge({ isRecording, isTranscribing }: { isRecording: boolean; isTranscribing: boolean }) {
+  const { formatMessage } = useIntl()
   const dot = 'size-1.5 rounded-full'
   return (
     <div role="status" className="absolute right-4 bottom-1.5 flex items-center gap-1.5 text-qv-meta text-qv-ink-3">
       {isRecording && (
         <>
           <span className={cn(dot, 'animate-qv-live bg-qv-err')} />
-          Listening
+          {formatMessage(messages.listening)}
         </>
       )}
       {isRecording && isTranscribing && <span>•</span>}
       {isTranscribing && (
         <>
           <span className={cn(dot, 'bg-qv-accent')} />
-          Transcribing
+          {formatMessage(messages.transcribingNow)}
         </>
       )}
     </div>

@@ -1,14 +1,16 @@
 import Pause from 'lucide-react/icons/pause'
 import Play from 'lucide-react/icons/play'
 import { useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
 import type { MediaContent } from '../../engine/chat/chat-message.ts'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { focusRing, radii, surfaces, transitionColors, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { baseChatMessages as messages } from '../messages.ts'
 
 const kinds = {
-  audio: { label: 'Audio', unnamed: 'Audio clip', node: 5 },
-  video: { label: 'Video', unnamed: 'Video clip', node: 2 },
+  audio: { label: messages.audio, unnamed: messages.audioClip, node: 5 },
+  video: { label: messages.video, unnamed: messages.videoClip, node: 2 },
 } as const
 
 /** A sound or a film of a message, which can be played where it stands. */
@@ -26,10 +28,11 @@ export function MediaAttachments({
   mimeType: string
   compact?: boolean
 }) {
+  const { formatMessage } = useIntl()
   const player = useRef<HTMLMediaElement>(null)
   const [isPlaying, setPlaying] = useState(false)
   const { label, unnamed, node } = kinds[kind]
-  const title = name || unnamed
+  const title = name || formatMessage(unnamed)
 
   const toggle = () => void (isPlaying ? player.current?.pause() : player.current?.play())
   const playback = {
@@ -63,7 +66,7 @@ export function MediaAttachments({
           <button
             type="button"
             data-testid="media-play"
-            aria-label={isPlaying ? 'Pause' : 'Play'}
+            aria-label={formatMessage(isPlaying ? messages.pause : messages.play)}
             onClick={toggle}
             className={cn(
               'flex size-8 shrink-0 items-center justify-center rounded-full [&_svg]:size-3.5 [&_svg]:fill-current',
@@ -82,7 +85,7 @@ export function MediaAttachments({
           <p className={cn('truncate', typeScale.meta)}>{mimeType}</p>
         </div>
         <span data-testid={`media-badge-${kind}`} className={cn('self-start', radii.control)}>
-          <Chip node={node}>{label}</Chip>
+          <Chip node={node}>{formatMessage(label)}</Chip>
         </span>
       </div>
     </div>

@@ -14,8 +14,6 @@ import { dictationReadiness } from './dictation-readiness.ts'
 import { onOutOfSight } from './on-out-of-sight.ts'
 import { createVoiceDictation } from './voice-dictation.ts'
 
-const NAME = 'Voice dictation'
-
 export function DictationButton() {
   const { dictationProvider, isEnabled } = useStore(dictationReadiness)
   return dictationProvider ? <MicrophoneButton isEnabled={isEnabled} /> : null
@@ -51,12 +49,13 @@ function MicrophoneButton({ isEnabled }: { isEnabled: boolean }) {
   }, [isOn, stopRecording])
 
   const isUsable = isEnabled || isOn
-  const hint = isOn ? NAME : `${NAME} • Say "submit" to send`
+  const name = formatMessage(chatInputMessages.dictation)
+  const hint = isOn ? name : formatMessage(chatInputMessages.dictationHint)
   return (
     <ComposerButton
       ref={button}
       icon={isStarting ? <Spinner /> : <Mic />}
-      label={NAME}
+      label={name}
       aria-pressed={isOn}
       aria-disabled={!isUsable || undefined}
       disabled={isTranscribing && !isOn}
@@ -68,7 +67,7 @@ function MicrophoneButton({ isEnabled }: { isEnabled: boolean }) {
         isRecording && `${toneFill.err} hover:bg-qv-danger-hover hover:text-white`,
         !isUsable && 'cursor-not-allowed text-qv-ink-4 hover:bg-transparent hover:text-qv-ink-4',
       )}
-      hint={isUsable ? hint : 'Dictation not configured (Settings)'}
+      hint={isUsable ? hint : formatMessage(chatInputMessages.dictationMissing)}
     />
   )
 }

@@ -60,6 +60,39 @@ export const viewMessages = defineMessages<{
   pickThenRun: NoValues
   samplingOn: NoValues
   settingsFailed: NoValues
+  engineCard: NoValues
+  engineStatus: NoValues
+  contextLength: NoValues
+  inFlight: NoValues
+  inFlightUnknown: NoValues
+  inFlightUnknownWhy: { error: string }
+  mountGate: NoValues
+  gateAllow: NoValues
+  gateWarn: NoValues
+  gateBlock: NoValues
+  toolCallParser: NoValues
+  processId: NoValues
+  baseUrl: NoValues
+  portConfigured: NoValues
+  spawnCommand: NoValues
+  engineUnreachable: NoValues
+  statusFailed: NoValues
+  partialDownload: NoValues
+  modelToMount: NoValues
+  clearModel: NoValues
+  clearModelTitle: NoValues
+  servingNow: NoValues
+  servedModel: NoValues
+  noModel: NoValues
+  probeFailed: { error: string }
+  memoryInUse: NoValues
+  memoryAvailable: { available: string; total: string }
+  memoryReclaimable: { reclaimable: string }
+  restartRequired: NoValues
+  restartRequiredText: NoValues
+  remountFailed: NoValues
+  mountNotDone: NoValues
+  unmountFailed: NoValues
 }>({
   statusRetry: { id: 'mlxEngineView.statusRetry', defaultMessage: 'Read again' },
   distributedOwns: { id: 'mlxEngineView.distributedOwns', defaultMessage: 'Split' },
@@ -161,4 +194,43 @@ export const viewMessages = defineMessages<{
   },
   samplingOn: { id: 'mlxEngineView.samplingOn', defaultMessage: 'Profiles on' },
   settingsFailed: { id: 'mlxEngineView.settingsFailed', defaultMessage: 'Could not read the engine settings.' },
+  engineCard: { id: 'mlxEngineView.engineCard', defaultMessage: 'Engine' },
+  engineStatus: { id: 'mlxEngineView.engineStatus', defaultMessage: 'Engine status' },
+  contextLength: { id: 'mlxEngineView.contextLength', defaultMessage: 'Context length' },
+  inFlight: { id: 'mlxEngineView.inFlight', defaultMessage: 'In flight' },
+  inFlightUnknown: { id: 'mlxEngineView.inFlightUnknown', defaultMessage: 'unknown' },
+  inFlightUnknownWhy: { id: 'mlxEngineView.inFlightUnknownWhy', defaultMessage: 'unknown — {error}' },
+  mountGate: { id: 'mlxEngineView.mountGate', defaultMessage: 'Mount gate' },
+  gateAllow: { id: 'mlxEngineView.gateAllow', defaultMessage: 'allow' },
+  gateWarn: { id: 'mlxEngineView.gateWarn', defaultMessage: 'warn' },
+  gateBlock: { id: 'mlxEngineView.gateBlock', defaultMessage: 'block' },
+  toolCallParser: { id: 'mlxEngineView.toolCallParser', defaultMessage: 'Tool-call parser' },
+  processId: { id: 'mlxEngineView.processId', defaultMessage: 'PID' },
+  baseUrl: { id: 'mlxEngineView.baseUrl', defaultMessage: 'Base URL' },
+  portConfigured: { id: 'mlxEngineView.portConfigured', defaultMessage: 'Port (configured)' },
+  spawnCommand: { id: 'mlxEngineView.spawnCommand', defaultMessage: 'Spawn command' },
+  engineUnreachable: { id: 'mlxEngineView.engineUnreachable', defaultMessage: 'Engine unreachable' },
+  statusFailed: { id: 'mlxEngineView.statusFailed', defaultMessage: 'Could not read the engine status.' },
+  partialDownload: { id: 'mlxEngineView.partialDownload', defaultMessage: 'partial download' },
+  modelToMount: { id: 'mlxEngineView.modelToMount', defaultMessage: 'Model to mount' },
+  clearModel: { id: 'mlxEngineView.clearModel', defaultMessage: 'Clear model selection' },
+  clearModelTitle: { id: 'mlxEngineView.clearModelTitle', defaultMessage: 'Clear the selection' },
+  servingNow: { id: 'mlxEngineView.servingNow', defaultMessage: 'Serving' },
+  servedModel: { id: 'mlxEngineView.servedModel', defaultMessage: 'Served model' },
+  noModel: { id: 'mlxEngineView.noModel', defaultMessage: 'no model mounted' },
+  probeFailed: { id: 'mlxEngineView.probeFailed', defaultMessage: 'Probe failed: {error}' },
+  memoryInUse: { id: 'mlxEngineView.memoryInUse', defaultMessage: 'Unified memory in use' },
+  memoryAvailable: { id: 'mlxEngineView.memoryAvailable', defaultMessage: '{available} GB available of {total} GB' },
+  memoryReclaimable: {
+    id: 'mlxEngineView.memoryReclaimable',
+    defaultMessage: '({reclaimable} GB is reclaimable file cache)',
+  },
+  restartRequired: { id: 'mlxEngineView.restartRequired', defaultMessage: 'Restart required' },
+  restartRequiredText: {
+    id: 'mlxEngineView.restartRequiredText',
+    defaultMessage: 'Settings changed — remount to apply.',
+  },
+  remountFailed: { id: 'mlxEngineView.remountFailed', defaultMessage: 'Remount failed.' },
+  mountNotDone: { id: 'mlxEngineView.mountNotDone', defaultMessage: 'Mount failed.' },
+  unmountFailed: { id: 'mlxEngineView.unmountFailed', defaultMessage: 'Unmount failed.' },
 })

@@ -10,7 +10,8 @@ import type { Restart } from './use-engine-actions.ts'
 export function RestartFailure({ restart, tuned: { mac, status } }: { restart: Restart | null; tuned: TunedMac }) {
   const { formatMessage } = useIntl()
   if (restart?.macKey !== mac.key) return null
-  const error = restart.error ?? (status?.state === 'failed' ? status.lastError || 'Remount failed.' : null)
+  const error =
+    restart.error ?? (status?.state === 'failed' ? status.lastError || formatMessage(messages.remountFailed) : null)
   if (!error) return null
   return (
     <div className="sticky top-12 z-10 rounded-qv-card shadow-qv-overlay dark:shadow-qv-overlay-dark">

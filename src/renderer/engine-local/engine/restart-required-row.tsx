@@ -1,7 +1,9 @@
+import { useIntl } from 'react-intl'
 import type { MlxEngineSettings } from '../../../shared/protocol/mlx-engine/settings.ts'
 import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import { viewMessages as messages } from './messages.ts'
 
 /** Shows itself while the running engine has older settings than those saved. */
 export function RestartRequiredRow({
@@ -15,16 +17,17 @@ export function RestartRequiredRow({
   engineBusy: boolean
   onRemount: () => void
 }) {
+  const { formatMessage } = useIntl()
   if (!status?.restartRequired) return null
   return (
     <StatusRow
       tone="warn"
-      label="Restart required"
-      text="Settings changed — remount to apply."
+      label={formatMessage(messages.restartRequired)}
+      text={formatMessage(messages.restartRequiredText)}
       testId="mlx-restart-required"
       action={
         <Button size="sm" disabled={engineBusy || !(status.modelId || settings?.modelId)} onClick={() => onRemount()}>
-          Remount
+          {formatMessage(messages.remountAction)}
         </Button>
       }
     />

@@ -65,7 +65,9 @@ export function useEngineActions(route: RemoteServingStatus | null) {
       await mountModel(modelId, linkKeyOf(mac))
     }
     void guard(engines, formatMessage(messages.remountAction), async () => {
-      const error = await run(mac, setMountError, work, (failure) => describeError(mac, or('Remount failed.')(failure)))
+      const error = await run(mac, setMountError, work, (failure) =>
+        describeError(mac, or(formatMessage(messages.remountFailed))(failure)),
+      )
       setRestart({ macKey: mac.key, error })
     })
   }
@@ -79,10 +81,10 @@ export function useEngineActions(route: RemoteServingStatus | null) {
     remount,
     /** Answers whether the engine took the mount up. */
     mount: async (modelId: string) =>
-      (await run(self, setMountError, () => mountModel(modelId), or('Mount failed.'))) === null,
+      (await run(self, setMountError, () => mountModel(modelId), or(formatMessage(messages.mountNotDone)))) === null,
     unmount: () =>
       void guard(['single'], formatMessage(messages.unmountAction), () =>
-        run(self, setMountError, () => unmountModel(), or('Unmount failed.')),
+        run(self, setMountError, () => unmountModel(), or(formatMessage(messages.unmountFailed))),
       ),
     stopRemote: () =>
       void guard(

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
 import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot.ts'
 import { isSplitStatus } from '../../../shared/engine-status/split-status.ts'
 import { errorText } from '../../../shared/error-text.ts'
@@ -16,6 +17,7 @@ import { readEngineLoad } from '../../serving/stage/engine-load.ts'
 import { useEveryRead } from '../../stores/use-every-read.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { answeringEngineOf, createLiveReader } from './live/live-reader.ts'
+import { viewMessages as messages } from './messages.ts'
 import { followedPick, type MountPick } from './mount-pick.ts'
 import type { EngineStateInput } from './tile/describe-engine-state.ts'
 import { type MountWatch, trackMountWatch } from './tile/mount-figures.ts'
@@ -49,6 +51,7 @@ export type EngineFacts = ReturnType<typeof useEngineFacts>
 
 /** What the engine view knows of the three ways to serve, and the model that it offers to mount. */
 export function useEngineFacts(savedModel: string | null) {
+  const { formatMessage } = useIntl()
   const canSplit = useFeatures().mlxDistributed
   const splitRead = useSplitStatus(canSplit)
   const split = splitRead.status
@@ -76,7 +79,7 @@ export function useEngineFacts(savedModel: string | null) {
       setOwn((known) => withStatus(known, value))
       return void reader.read(answeringEngineOf(value, split, route))
     }
-    const statusError = errorText(error ?? '', 'Could not read the engine status.')
+    const statusError = errorText(error ?? '', formatMessage(messages.statusFailed))
     setOwn((known) => (known.statusError === statusError ? known : { ...known, statusError }))
   })
 

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useIntl } from 'react-intl'
 import { Checkbox } from '../../foundation/kit/checkbox.tsx'
 import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
 import { LoadingLine } from '../../foundation/kit/spinner.tsx'
@@ -10,15 +11,17 @@ import { LinkConnectCard, LinkConnectingCard } from './link/link-connect-card.ts
 import { LinkRoutesCard } from './link/link-routes-card.tsx'
 import { LinkSignInCard } from './link/link-sign-in-card.tsx'
 import { deploymentNotice } from './link/link-texts.ts'
+import { linkMessages as messages } from './link/messages.ts'
 import { useLinkSession } from './link/use-link-session.ts'
 import { MyMacsList } from './my-macs-list.tsx'
 
 type Link = ReturnType<typeof useLinkSession>
 
 function LinkBody({ link, onLogout }: { link: Link; onLogout: () => void }) {
+  const { formatMessage } = useIntl()
   const { status } = link
   if (!status && !link.statusError)
-    return <LoadingLine className="justify-center py-10">Checking your Quorvane Link status…</LoadingLine>
+    return <LoadingLine className="justify-center py-10">{formatMessage(messages.checking)}</LoadingLine>
   const auth = status?.auth
   if (status && auth?.state === 'connected')
     return (
@@ -68,43 +71,63 @@ function LinkBody({ link, onLogout }: { link: Link; onLogout: () => void }) {
 }
 
 function LinkPage() {
+  const intl = useIntl()
+  const { formatMessage } = intl
   const link = useLinkSession(useMacs(({ refreshLink }) => refreshLink))
   const { status, statusError, leaveError } = link
   const [logOut, setLogOut] = useState({ isAsked: false, wipe: false })
   const closeQuestion = () => setLogOut({ isAsked: false, wipe: false })
-  const notice = deploymentNotice(link.health)
+  const notice = deploymentNotice(intl, link.health)
   const state = status?.auth.state
 
   return (
     <div className={cn('flex flex-col gap-4', state !== 'connected' && 'mx-auto w-full max-w-lg pt-4')}>
-      {notice && <StatusRow tone="warn" testId="link-deploy-banner" label="Deployment" text={notice} />}
-      {!status && statusError && <StatusRow tone="err" label="Link status" text={statusError} />}
+      {notice && (
+        <StatusRow tone="warn" testId="link-deploy-banner" label={formatMessage(messages.deployment)} text={notice} />
+      )}
+      {!status && statusError && <StatusRow tone="err" label={formatMessage(messages.status)} text={statusError} />}
       {status?.intentError && (
-        <StatusRow tone="err" testId="link-intent-error" label="Link intent" text={status.intentError} />
+        <StatusRow
+          tone="err"
+          testId="link-intent-error"
+          label={formatMessage(messages.intent)}
+          text={status.intentError}
+        />
       )}
       {state === 'loggedOut' && status?.reconnect.state === 'failed' && (
-        <StatusRow tone="err" testId="link-reconnect-failed" label="Reconnect failed" text={status.reconnect.reason} />
+        <StatusRow
+          tone="err"
+          testId="link-reconnect-failed"
+          label={formatMessage(messages.reconnectFailed)}
+          text={status.reconnect.reason}
+        />
       )}
       {/* Its buttons stand far down the page. */}
       {leaveError && state !== 'loggedOut' && (
-        <StatusRow tone="err" testId="link-leave-failed" className="sticky top-0 z-10" {...leaveError} />
+        <StatusRow
+          tone="err"
+          testId="link-leave-failed"
+          className="sticky top-0 z-10"
+          label={formatMessage(messages[leaveError.of])}
+          text={leaveError.text}
+        />
       )}
       <LinkBody link={link} onLogout={() => setLogOut({ isAsked: true, wipe: false })} />
       {status && <LinkRoutesCard routes={status.routes} />}
       <ConfirmationModal
         isOpen={logOut.isAsked}
-        title="Log out of Quorvane Link"
-        message="This disconnects from the mesh and clears the stored identity on this Mac."
+        title={formatMessage(messages.logOutTitle)}
+        message={formatMessage(messages.logOutMessage)}
         detail={
           <Checkbox
             testId="link-wipe-checkbox"
             className="break-normal"
-            label="Also wipe local mesh state (slower to sign back in)"
+            label={formatMessage(messages.logOutWipe)}
             checked={logOut.wipe}
             onChange={(wipe) => setLogOut({ isAsked: true, wipe })}
           />
         }
-        confirmLabel="Log out"
+        confirmLabel={formatMessage(messages.logOut)}
         confirmVariant="destructive"
         isSubmitting={link.loggingOut}
         onConfirm={() => void link.logOut(logOut.wipe).then(closeQuestion)}

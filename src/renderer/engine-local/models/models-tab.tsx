@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useIntl } from 'react-intl'
 import type { MlxEngineSettings } from '../../../shared/protocol/mlx-engine/settings.ts'
 import { Panel } from '../../foundation/kit/panel.tsx'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
@@ -14,6 +15,7 @@ import { HubView } from './hub/hub-view.tsx'
 import type { Vocabulary } from './hub/hugging-face-browser.tsx'
 import { useModelBrowser } from './hub/use-model-browser.ts'
 import { ModelMatrix } from './matrix/model-matrix.tsx'
+import { modelsViewMessages as messages } from './messages.ts'
 
 export function ModelsTab({
   settings,
@@ -28,6 +30,7 @@ export function ModelsTab({
   saveSettings: SaveMacSettings
   onOpenSampling: (macKey: string, modelId: string) => void
 }) {
+  const { formatMessage } = useIntl()
   const [view, setView] = useState<'macs' | 'hf'>('macs')
   const [targetKey, setTargetKey] = useState(SELF_MAC_KEY)
   const browser = useModelBrowser()
@@ -35,13 +38,16 @@ export function ModelsTab({
   const self = useMacs((known) => known.self)
   const count = useMacs(countKnownModels)
   const onYourMacs = (
-    <>On your Macs {count !== null && <span className={cn('text-qv-meta font-normal', tabularNums)}>{count}</span>}</>
+    <>
+      {formatMessage(messages.onYourMacs)}{' '}
+      {count !== null && <span className={cn('text-qv-meta font-normal', tabularNums)}>{count}</span>}
+    </>
   )
   return (
     <>
       <Segmented
         data-tour="mlx-models-view"
-        aria-label="Models view"
+        aria-label={formatMessage(messages.view)}
         className="self-start"
         options={[
           { value: 'macs', label: onYourMacs },
@@ -62,7 +68,7 @@ export function ModelsTab({
         <>
           <ModelMatrix onOpenSampling={onOpenSampling} />
           <div data-tour="mlx-models-folders">
-            <Panel title="Models folders">
+            <Panel title={formatMessage(messages.folders)}>
               <div className="flex flex-col gap-4">
                 {managed.map((mac) => (
                   <ModelFolders
@@ -72,10 +78,7 @@ export function ModelsTab({
                     saveSettings={saveSettings}
                   />
                 ))}
-                <p className={typeScale.meta}>
-                  One folder per Mac, used by downloads, copies and loads alike; the bar is the free space on its
-                  volume.
-                </p>
+                <p className={typeScale.meta}>{formatMessage(messages.foldersNote)}</p>
               </div>
             </Panel>
           </div>

@@ -1,4 +1,4 @@
-import { defineMessages } from 'react-intl'
+import { defineMessages, type NoMessageValues as NoValues, type MessageTag as Tag } from 'react-intl'
 
 export const engineValueMessages = defineMessages<{
   engineValue: { value: string; from: string }
@@ -13,4 +13,80 @@ export const engineValueMessages = defineMessages<{
     id: 'mlxEngineView.engineValueTitle',
     defaultMessage: 'No value sent — the running engine reports it samples with {value}',
   },
+})
+
+export const samplingMessages = defineMessages<{
+  samplingServing: { model: string; b: Tag }
+  samplingMounted: { model: string; b: Tag }
+  noModelMounted: NoValues
+  samplingPerModel: NoValues
+  modelProfile: NoValues
+  profileMounted: NoValues
+  profileUnsaved: NoValues
+  profileSave: NoValues
+  profileSaveFailed: NoValues
+  settingsNotSaved: NoValues
+  settingsLoading: NoValues
+  profilePickModel: NoValues
+  profileNote: NoValues
+  samplingModel: NoValues
+  samplingNoModels: NoValues
+  samplingPickModel: NoValues
+  hasProfile: NoValues
+  notDownloaded: NoValues
+  notDownloadedTitle: NoValues
+}>({
+  samplingServing: { id: 'mlxEngineView.samplingServing', defaultMessage: 'Serving: <b>{model}</b>' },
+  samplingMounted: { id: 'mlxEngineView.samplingMounted', defaultMessage: 'Currently mounted: <b>{model}</b>' },
+  noModelMounted: { id: 'mlxEngineView.noModelMounted', defaultMessage: 'no model mounted' },
+  samplingPerModel: {
+    id: 'mlxEngineView.samplingPerModel',
+    defaultMessage:
+      'Sampling is PER MODEL: each model mounts with the flags from its own profile, and per-request values sent by Vesk override them.',
+  },
+  modelProfile: { id: 'mlxEngineView.modelProfile', defaultMessage: 'Model profile' },
+  profileMounted: { id: 'mlxEngineView.profileMounted', defaultMessage: 'mounted' },
+  profileUnsaved: { id: 'mlxEngineView.profileUnsaved', defaultMessage: 'unsaved' },
+  profileSave: { id: 'mlxEngineView.profileSave', defaultMessage: 'Save' },
+  profileSaveFailed: { id: 'mlxEngineView.profileSaveFailed', defaultMessage: 'Save failed' },
+  settingsNotSaved: { id: 'mlxEngineView.settingsNotSaved', defaultMessage: 'Could not save settings.' },
+  settingsLoading: { id: 'mlxEngineView.settingsLoading', defaultMessage: 'Loading settings…' },
+  profilePickModel: {
+    id: 'mlxEngineView.profilePickModel',
+    defaultMessage: 'Pick a model above to edit its sampling profile.',
+  },
+  profileNote: {
+    id: 'mlxEngineView.profileNote',
+    defaultMessage:
+      'A blank field sends nothing — the engine keeps its own default. Profiles apply at mount, per model: saving never touches a live process, and the status reports restart required until the mounted model is remounted. The serving lane is read from the model folder at mount (an MTP head, a vision config), so a re-download can flip restart required on its own.',
+  },
+  samplingModel: { id: 'mlxEngineView.samplingModel', defaultMessage: 'Sampling model' },
+  samplingNoModels: { id: 'mlxEngineView.samplingNoModels', defaultMessage: 'No local models yet' },
+  samplingPickModel: { id: 'mlxEngineView.samplingPickModel', defaultMessage: 'Pick a model to tune' },
+  hasProfile: { id: 'mlxEngineView.hasProfile', defaultMessage: 'profile' },
+  notDownloaded: { id: 'mlxEngineView.notDownloaded', defaultMessage: 'not downloaded' },
+  notDownloadedTitle: {
+    id: 'mlxEngineView.notDownloadedTitle',
+    defaultMessage: 'A saved profile for a model that is not in the models folder',
+  },
+})
+
+export const knobMessages = defineMessages<{
+  temperature: NoValues
+  topP: NoValues
+  topK: NoValues
+  minP: NoValues
+  repetitionPenalty: NoValues
+  presencePenalty: NoValues
+  frequencyPenalty: NoValues
+  contextLimit: NoValues
+}>({
+  temperature: { id: 'mlxEngineView.temperature', defaultMessage: 'Temperature' },
+  topP: { id: 'mlxEngineView.topP', defaultMessage: 'Top P' },
+  topK: { id: 'mlxEngineView.topK', defaultMessage: 'Top K' },
+  minP: { id: 'mlxEngineView.minP', defaultMessage: 'Min P' },
+  repetitionPenalty: { id: 'mlxEngineView.repetitionPenalty', defaultMessage: 'Repetition penalty' },
+  presencePenalty: { id: 'mlxEngineView.presencePenalty', defaultMessage: 'Presence penalty' },
+  frequencyPenalty: { id: 'mlxEngineView.frequencyPenalty', defaultMessage: 'Frequency penalty' },
+  contextLimit: { id: 'mlxEngineView.contextLimit', defaultMessage: 'Context limit (tokens)' },
 })

@@ -3,18 +3,17 @@ import type { EngineSettingsUpdate } from '../../serving/local-engine/engine-cli
 import { typedNumber } from '../typed-number.ts'
 
 export const SAMPLING_KNOBS = [
-  { key: 'temperature', label: 'Temperature', step: 0.05, integer: false },
-  { key: 'topP', label: 'Top P', step: 0.05, integer: false },
-  { key: 'topK', label: 'Top K', step: 1, integer: true },
-  { key: 'minP', label: 'Min P', step: 0.01, integer: false },
-  { key: 'repetitionPenalty', label: 'Repetition penalty', step: 0.05, integer: false },
-  { key: 'presencePenalty', label: 'Presence penalty', step: 0.1, integer: false },
-  { key: 'frequencyPenalty', label: 'Frequency penalty', step: 0.1, integer: false },
+  { key: 'temperature', step: 0.05, integer: false },
+  { key: 'topP', step: 0.05, integer: false },
+  { key: 'topK', step: 1, integer: true },
+  { key: 'minP', step: 0.01, integer: false },
+  { key: 'repetitionPenalty', step: 0.05, integer: false },
+  { key: 'presencePenalty', step: 0.1, integer: false },
+  { key: 'frequencyPenalty', step: 0.1, integer: false },
 ] as const
 
 export const CONTEXT_LIMIT_KNOB = {
   key: 'contextLimit',
-  label: 'Context limit (tokens)',
   step: 1024,
   integer: true,
 } as const

@@ -1,4 +1,6 @@
+import { useIntl } from 'react-intl'
 import type { EngineSamplingDefaults } from '../../../shared/engine-status/engine-stats.ts'
+import { knobMessages } from './messages.ts'
 import { CONTEXT_LIMIT_KNOB, SAMPLING_KNOBS } from './profile-drafts.ts'
 import { KvCacheRow } from './rows/kv-cache-row.tsx'
 import { NgramTableRow } from './rows/ngram-table-row.tsx'
@@ -17,14 +19,19 @@ export function ProfileFields({
   /** Until they are, the rows that follow the model would call it missing. */
   areModelsListed: boolean
 }) {
+  const { formatMessage } = useIntl()
+  const named = <Knob extends { key: keyof typeof knobMessages }>(knob: Knob) => ({
+    ...knob,
+    label: formatMessage(knobMessages[knob.key]),
+  })
   return (
     <div data-tour="mlx-sampling-fields" className="border-b border-qv-border">
       <div data-tour="mlx-sampling-knobs">
         {SAMPLING_KNOBS.map((knob) => (
-          <SamplingKnobRow key={knob.key} {...row} knob={knob} engineValue={engineValues?.[knob.key]} />
+          <SamplingKnobRow key={knob.key} {...row} knob={named(knob)} engineValue={engineValues?.[knob.key]} />
         ))}
       </div>
-      <SamplingKnobRow {...row} knob={CONTEXT_LIMIT_KNOB} />
+      <SamplingKnobRow {...row} knob={named(CONTEXT_LIMIT_KNOB)} />
       <ServingLaneRows {...row} />
       {areModelsListed && (
         <>

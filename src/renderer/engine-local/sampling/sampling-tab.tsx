@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
@@ -11,6 +12,7 @@ import { macEngineLine, macStateWord } from '../../serving/macs/mac-texts.ts'
 import { RestartRequiredRow } from '../engine/restart-required-row.tsx'
 import type { TunedMac } from '../engine/tuned-mac.ts'
 import { Revealed } from '../revealed.tsx'
+import { samplingMessages as messages } from './messages.ts'
 import { ProfileFields } from './profile-fields.tsx'
 import { SamplingModelPicker } from './sampling-model-picker.tsx'
 import type { Sampling } from './use-sampling.ts'
@@ -25,14 +27,12 @@ function ServesLine({ engine, mountedId }: { engine: MacEngineState; mountedId?:
       data-state={engine.state}
       className={cn('self-start wrap-anywhere', typeScale.meta)}
     >
-      {served ? (
-        <>
-          {isShared ? 'Serving: ' : 'Currently mounted: '}
-          <span className={cn(typeScale.mono, fontWeight.semibold)}>{served}</span>
-        </>
-      ) : (
-        'no model mounted'
-      )}
+      {served
+        ? intl.formatMessage(isShared ? messages.samplingServing : messages.samplingMounted, {
+            model: served,
+            b: (chunks: ReactNode[]) => <span className={cn(typeScale.mono, fontWeight.semibold)}>{chunks}</span>,
+          })
+        : intl.formatMessage(messages.noModelMounted)}
     </p>
   )
 }
@@ -40,6 +40,7 @@ function ServesLine({ engine, mountedId }: { engine: MacEngineState; mountedId?:
 /** The profile with which each model of a Mac is mounted. */
 export function SamplingTab({ sampling, ...tuned }: TunedMac & { sampling: Sampling }) {
   const intl = useIntl()
+  const { formatMessage } = intl
   const { mac, macPicker, status, settings, models } = tuned
   const { engine, modelId, drafts, isUnsaved, saving, saveError } = sampling
   const held = modelId && modelStateOnMac(engine, modelId)
@@ -52,21 +53,22 @@ export function SamplingTab({ sampling, ...tuned }: TunedMac & { sampling: Sampl
         </Revealed>
       )}
       <div className="flex flex-col gap-2.5">
-        <p className={typeScale.bodyMuted}>
-          Sampling is PER MODEL: each model mounts with the flags from its own profile, and per-request values sent by
-          Vesk override them.
-        </p>
+        <p className={typeScale.bodyMuted}>{formatMessage(messages.samplingPerModel)}</p>
         <ServesLine engine={engine} mountedId={status?.modelId} />
       </div>
       <Panel
         stickyHeader
-        title="Model profile"
+        title={formatMessage(messages.modelProfile)}
         headerRight={
           <>
             {held && (
-              <Chip tone="ok">{held === 'split' || held === 'hosting' ? macStateWord(intl, held) : 'mounted'}</Chip>
+              <Chip tone="ok">
+                {held === 'split' || held === 'hosting'
+                  ? macStateWord(intl, held)
+                  : formatMessage(messages.profileMounted)}
+              </Chip>
             )}
-            {isUnsaved && <Chip tone="warn">unsaved</Chip>}
+            {isUnsaved && <Chip tone="warn">{formatMessage(messages.profileUnsaved)}</Chip>}
             <Button
               variant="primary"
               size="sm"
@@ -75,7 +77,7 @@ export function SamplingTab({ sampling, ...tuned }: TunedMac & { sampling: Sampl
               disabled={!isUnsaved || saving}
               onClick={sampling.save}
             >
-              Save
+              {formatMessage(messages.profileSave)}
             </Button>
           </>
         }
@@ -89,13 +91,11 @@ export function SamplingTab({ sampling, ...tuned }: TunedMac & { sampling: Sampl
           />
           {saveError && (
             <Revealed>
-              <StatusRow tone="err" label="Save failed" text={saveError} />
+              <StatusRow tone="err" label={formatMessage(messages.profileSaveFailed)} text={saveError} />
             </Revealed>
           )}
-          {!settings && <LoadingLine>Loading settings…</LoadingLine>}
-          {settings && !drafts && (
-            <p className={typeScale.bodyMuted}>Pick a model above to edit its sampling profile.</p>
-          )}
+          {!settings && <LoadingLine>{formatMessage(messages.settingsLoading)}</LoadingLine>}
+          {settings && !drafts && <p className={typeScale.bodyMuted}>{formatMessage(messages.profilePickModel)}</p>}
           {drafts && (
             <ProfileFields
               model={models?.find(({ id }) => id === modelId)}
@@ -105,12 +105,7 @@ export function SamplingTab({ sampling, ...tuned }: TunedMac & { sampling: Sampl
               engineValues={sampling.engineValues}
             />
           )}
-          <p className={typeScale.meta}>
-            A blank field sends nothing — the engine keeps its own default. Profiles apply at mount, per model: saving
-            never touches a live process, and the status reports restart required until the mounted model is remounted.
-            The serving lane is read from the model folder at mount (an MTP head, a vision config), so a re-download can
-            flip restart required on its own.
-          </p>
+          <p className={typeScale.meta}>{formatMessage(messages.profileNote)}</p>
         </div>
       </Panel>
     </>

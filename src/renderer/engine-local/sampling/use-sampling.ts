@@ -1,9 +1,11 @@
 import { useState } from 'react'
+import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { useMacEngineState } from '../../serving/macs/use-macs.ts'
 import { useRemoteServing } from '../../serving/remote/remote-serving-store.ts'
 import type { TunedMac } from '../engine/tuned-mac.ts'
 import { type Edits, editsSince, hasUnsavedEdits } from '../unsaved-edits.ts'
+import { samplingMessages as messages } from './messages.ts'
 import { followedSelection, type ModelSelection } from './model-selection.ts'
 import { type DraftField, type ProfileDrafts, profileDrafts, withModelProfile } from './profile-drafts.ts'
 
@@ -11,6 +13,7 @@ export type Sampling = ReturnType<typeof useSampling>
 
 /** Which model is being tuned, and what is unsaved of every model on every Mac. The view holds it, across its tabs. */
 export function useSampling(tuned: TunedMac) {
+  const { formatMessage } = useIntl()
   const { mac, settings, settingsError, live, saveSettings } = tuned
   const engine = useMacEngineState(mac)
   const route = useRemoteServing()
@@ -45,7 +48,7 @@ export function useSampling(tuned: TunedMac) {
       await saveSettings(settings, withModelProfile(settings, modelId, drafts))
       changeEdits((now) => editsSince(edits, now))
     } catch (error) {
-      setFailure({ draftKey, text: errorText(error, 'Could not save settings.') })
+      setFailure({ draftKey, text: errorText(error, formatMessage(messages.settingsNotSaved)) })
     }
     setSaving(false)
   }

@@ -169,7 +169,7 @@ export function ExtensionCard({
       )}
       {isServer && (
         <Button size="sm" icon={<PlugZap />} className="mb-1 self-start" onClick={test}>
-          Test connection & discover tools
+          {formatMessage(messages.testConnection)}
         </Button>
       )}
       {error && <ErrorLine>{error}</ErrorLine>}

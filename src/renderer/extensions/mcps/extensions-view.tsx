@@ -73,8 +73,8 @@ export default function ExtensionsView() {
           <div className="flex max-w-sm">
             <SearchField
               fill
-              aria-label="Find an extension"
-              placeholder="Search installed extensions"
+              aria-label={formatMessage(messages.find)}
+              placeholder={formatMessage(messages.findPlaceholder)}
               value={searchTerm}
               onChange={setSearchTerm}
             />

@@ -7,6 +7,8 @@ export const extensionsViewMessages = defineMessages<{
   browseExtensions: NoValues
   searchPlaceholder: NoValues
   addExtension: NoValues
+  find: NoValues
+  findPlaceholder: NoValues
 }>({
   heading: { id: 'extensionsView.heading', defaultMessage: 'MCPs' },
   subtitle: {
@@ -17,6 +19,8 @@ export const extensionsViewMessages = defineMessages<{
   browseExtensions: { id: 'extensionsView.browseExtensions', defaultMessage: 'Browse extensions' },
   searchPlaceholder: { id: 'extensionsView.searchPlaceholder', defaultMessage: 'Search extensions...' },
   addExtension: { id: 'extensionsView.addExtension', defaultMessage: 'Add Extension' },
+  find: { id: 'extensionsView.find', defaultMessage: 'Find an extension' },
+  findPlaceholder: { id: 'extensionsView.findPlaceholder', defaultMessage: 'Search installed extensions' },
 })
 
 export const extensionsSectionMessages = defineMessages<{
@@ -59,6 +63,11 @@ export const extensionItemMessages = defineMessages<{
   statusUpdating: NoValues
   connectionDetails: NoValues
   menuNotEditable: NoValues
+  testConnection: NoValues
+  tools: { count: string }
+  toolInputs: NoValues
+  inputRequired: NoValues
+  inputOptional: NoValues
 }>({
   configureExtension: { id: 'extensionItem.configureExtension', defaultMessage: 'Configure {name} Extension' },
   toggleExtension: { id: 'extensionItem.toggleExtension', defaultMessage: 'Toggle {name} extension On or Off' },
@@ -76,4 +85,9 @@ export const extensionItemMessages = defineMessages<{
     id: 'extensionItem.menuNotEditable',
     defaultMessage: 'Built-in and bundled extensions cannot be edited or removed',
   },
+  testConnection: { id: 'extensionItem.testConnection', defaultMessage: 'Test connection & discover tools' },
+  tools: { id: 'extensionItem.tools', defaultMessage: 'Available tools ({count})' },
+  toolInputs: { id: 'extensionItem.toolInputs', defaultMessage: 'Inputs this tool accepts' },
+  inputRequired: { id: 'extensionItem.inputRequired', defaultMessage: 'Required' },
+  inputOptional: { id: 'extensionItem.inputOptional', defaultMessage: 'Optional' },
 })

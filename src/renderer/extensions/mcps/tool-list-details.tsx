@@ -1,7 +1,9 @@
+import { useIntl } from 'react-intl'
 import { membersOf } from '../../../shared/is-record.ts'
 import { Disclosure } from '../../foundation/kit/disclosure.tsx'
 import { focusRing, fontWeight, radii, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { extensionItemMessages as messages } from './messages.ts'
 
 /** A disclosure that is an aside in its card, with its arrow in line with the text above it. */
 export const QUIET_DISCLOSURE =
@@ -15,11 +17,12 @@ const textOf = (value: unknown) =>
     .join(' | ')
 
 function ToolInputs({ schema }: { schema: unknown }) {
+  const { formatMessage } = useIntl()
   const { properties, required } = membersOf(schema)
   const inputs = Object.entries(membersOf(properties))
   if (inputs.length === 0) return null
   return (
-    <Disclosure variant="plain" title="Inputs this tool accepts" className={QUIET_DISCLOSURE}>
+    <Disclosure variant="plain" title={formatMessage(messages.toolInputs)} className={QUIET_DISCLOSURE}>
       <ul className="ml-2 flex flex-col gap-2 border-l border-qv-border pl-3">
         {inputs.map(([name, input]) => {
           const { type, description } = membersOf(input)
@@ -28,7 +31,9 @@ function ToolInputs({ schema }: { schema: unknown }) {
               <p>
                 <span className={typeScale.mono}>{name}</span>
                 {' · '}
-                {Array.isArray(required) && required.includes(name) ? 'Required' : 'Optional'}
+                {formatMessage(
+                  Array.isArray(required) && required.includes(name) ? messages.inputRequired : messages.inputOptional,
+                )}
                 {textOf(type) && ` · ${textOf(type)}`}
               </p>
               {textOf(description) && <p className="text-qv-ink-2">{textOf(description)}</p>}
@@ -41,8 +46,13 @@ function ToolInputs({ schema }: { schema: unknown }) {
 }
 
 export function ToolListDetails({ tools }: { tools: readonly unknown[] }) {
+  const { formatMessage } = useIntl()
   return (
-    <Disclosure variant="plain" title={`Available tools (${tools.length})`} className={QUIET_DISCLOSURE}>
+    <Disclosure
+      variant="plain"
+      title={formatMessage(messages.tools, { count: String(tools.length) })}
+      className={QUIET_DISCLOSURE}
+    >
       <ul
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to be able to scroll it
         tabIndex={0}

@@ -12,6 +12,8 @@ export const noticeDialogMessages = defineMessages({
 
 export const dialogMessages = defineMessages({
   close: { id: 'dialog.close', defaultMessage: 'Close' },
+  copy: { id: 'dialog.copy', defaultMessage: 'Copy' },
+  copied: { id: 'dialog.copied', defaultMessage: 'Copied' },
 })
 
 export const notesMessages = defineMessages<{ chip: NoValues; chipLabel: { count: number; from: string } }>({
@@ -68,4 +70,14 @@ export const settingMessages = defineMessages<{
   readFailed: { id: 'mlxRestoreSettings.readFailed', defaultMessage: 'Could not read this setting: {reason}' },
   saveFailed: { id: 'mlxRestoreSettings.saveFailed', defaultMessage: 'Could not save this setting: {reason}' },
   ignored: { id: 'settings.ignored', defaultMessage: 'This engine does not act on this setting.' },
+})
+
+export const weightStepperMessages = defineMessages<{
+  weight: NoValues
+  lessWork: { label: string }
+  moreWork: { label: string }
+}>({
+  weight: { id: 'swarmSettings.weight', defaultMessage: 'weight' },
+  lessWork: { id: 'swarmSettings.lessWork', defaultMessage: 'Less work ({label})' },
+  moreWork: { id: 'swarmSettings.moreWork', defaultMessage: 'More work ({label})' },
 })

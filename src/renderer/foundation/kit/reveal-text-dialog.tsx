@@ -2,6 +2,7 @@ import Check from 'lucide-react/icons/check'
 import Copy from 'lucide-react/icons/copy'
 import X from 'lucide-react/icons/x'
 import { useRef } from 'react'
+import { useIntl } from 'react-intl'
 import { copyText } from '../clipboard/copy-text.ts'
 import { useCopied } from '../clipboard/use-copied.ts'
 import { fontWeight, surfaces, typeScale } from '../look/class-maps'
@@ -9,6 +10,7 @@ import { cn } from '../look/cn'
 import { Button } from './button'
 import { Chip } from './chip'
 import { Dialog, DialogLayer, DialogOverlay, DialogPortal, DialogTitle } from './dialog'
+import { dialogMessages as messages } from './messages.ts'
 
 export interface TextContext {
   label: string
@@ -30,6 +32,7 @@ export function RevealTextDialog({
   mono?: boolean
   onClose: () => void
 }) {
+  const { formatMessage } = useIntl()
   const closeButton = useRef<HTMLButtonElement>(null)
   const [isCopied, noteCopy] = useCopied(COPIED_MS)
 
@@ -65,7 +68,7 @@ export function RevealTextDialog({
               ))}
             </div>
             <Button size="sm" icon={isCopied ? <Check /> : <Copy />} onClick={copy} data-testid="reveal-copy">
-              {isCopied ? 'Copied' : 'Copy'}
+              {formatMessage(isCopied ? messages.copied : messages.copy)}
             </Button>
             <Button
               ref={closeButton}
@@ -73,7 +76,7 @@ export function RevealTextDialog({
               variant="ghost"
               iconOnly
               icon={<X />}
-              aria-label="Close"
+              aria-label={formatMessage(messages.close)}
               onClick={onClose}
               data-testid="reveal-close"
             />

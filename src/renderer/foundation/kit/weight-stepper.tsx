@@ -1,8 +1,10 @@
 import Minus from 'lucide-react/icons/minus'
 import Plus from 'lucide-react/icons/plus'
+import { useIntl } from 'react-intl'
 import { fontWeight, tabularNums } from '../look/class-maps'
 import { cn } from '../look/cn'
 import { iconButtonClass } from '../look/field-classes'
+import { weightStepperMessages as messages } from './messages.ts'
 
 export const clampWeight = (value: number) => Math.max(1, Math.min(9, value))
 
@@ -10,17 +12,19 @@ export const clampWeight = (value: number) => Math.max(1, Math.min(9, value))
 export function WeightStepper({
   value,
   onChange,
-  label = 'weight',
+  label: name,
 }: {
   value: number
   onChange: (value: number) => void
   label?: string
 }) {
+  const { formatMessage } = useIntl()
+  const label = name ?? formatMessage(messages.weight)
   return (
     <span className="inline-flex items-center gap-1">
       <button
         type="button"
-        aria-label={`Less work (${label})`}
+        aria-label={formatMessage(messages.lessWork, { label })}
         onClick={() => onChange(clampWeight(value - 1))}
         className={iconButtonClass}
       >
@@ -31,7 +35,7 @@ export function WeightStepper({
       </span>
       <button
         type="button"
-        aria-label={`More work (${label})`}
+        aria-label={formatMessage(messages.moreWork, { label })}
         onClick={() => onChange(clampWeight(value + 1))}
         className={iconButtonClass}
       >

@@ -20,8 +20,8 @@ export function EngineGlanceSettings() {
   const { formatMessage } = useIntl()
   const push = useEngineGlancePush()
   const prefs = push?.prefs ?? GLANCE_DEFAULT_PREFS
-  const sidebar = useSettingWrite('engineGlance')
-  const floating = useSettingWrite('engineGlance')
+  const sidebar = useSettingWrite('engineGlance', formatMessage(messages.inApp))
+  const floating = useSettingWrite('engineGlance', formatMessage(messages.desktopOptIn))
   const saveFloating = (next: GlancePrefs) => floating.save(() => saveGlancePrefs(next))
   const isFloating = isGlanceDesktopOn(prefs)
   return (

@@ -82,10 +82,11 @@ function FlagRow({
   testId?: string
 }) {
   const { formatMessage } = useIntl()
-  const { value, failure, change } = useShowThenPutBack(desktopSource(setting, defaultSettings[setting]))
+  const title = formatMessage(messages[`${words}Title`])
+  const { value, failure, change } = useShowThenPutBack(desktopSource(setting, defaultSettings[setting]), title)
   return (
     <SwitchRow
-      title={formatMessage(messages[`${words}Title`])}
+      title={title}
       description={formatMessage(messages[`${words}Description`])}
       testId={testId}
       checked={(value ?? defaultSettings[setting]) === true}
@@ -107,16 +108,20 @@ function PreventSleepRow() {
     setHindrance(error)
     return enabled
   }
-  const { value, failure, change } = useWriteThenShow({
-    name: 'enableWakelock',
-    initial: false,
-    read: () => window.desktopBridge.getWakelockState().then(take),
-    write: (isOn) => window.desktopBridge.setWakelock(isOn).then(take),
-  })
+  const title = formatMessage(messages.preventSleepTitle)
+  const { value, failure, change } = useWriteThenShow(
+    {
+      name: 'enableWakelock',
+      initial: false,
+      read: () => window.desktopBridge.getWakelockState().then(take),
+      write: (isOn) => window.desktopBridge.setWakelock(isOn).then(take),
+    },
+    title,
+  )
   const reason = failure?.reason ?? hindrance
   return (
     <SwitchRow
-      title={formatMessage(messages.preventSleepTitle)}
+      title={title}
       description={formatMessage(messages.preventSleepDescription)}
       testId="prevent-sleep-toggle"
       checked={value}

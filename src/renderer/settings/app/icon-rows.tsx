@@ -15,18 +15,24 @@ export function IconRows() {
     if (!(await answer)) throw new Error(formatMessage(messages.iconRefused))
   }
   const isMac = desktopBridge.platform === 'darwin'
-  const menuBar = useWriteThenShow({
-    name: 'showMenuBarIcon',
-    initial: true,
-    read: () => desktopBridge.getMenuBarIconState(),
-    write: (isShown) => obeyed(desktopBridge.setMenuBarIcon(isShown)),
-  })
-  const dock = useWriteThenShow({
-    name: 'showDockIcon',
-    initial: true,
-    read: async () => !isMac || desktopBridge.getDockIconState(),
-    write: (isShown) => obeyed(desktopBridge.setDockIcon(isShown)),
-  })
+  const menuBar = useWriteThenShow(
+    {
+      name: 'showMenuBarIcon',
+      initial: true,
+      read: () => desktopBridge.getMenuBarIconState(),
+      write: (isShown) => obeyed(desktopBridge.setMenuBarIcon(isShown)),
+    },
+    formatMessage(messages.menuBarIconTitle),
+  )
+  const dock = useWriteThenShow(
+    {
+      name: 'showDockIcon',
+      initial: true,
+      read: async () => !isMac || desktopBridge.getDockIconState(),
+      write: (isShown) => obeyed(desktopBridge.setDockIcon(isShown)),
+    },
+    formatMessage(messages.dockIconTitle),
+  )
 
   const [isDockHeld, setDockHeld] = useState(false)
   useEffect(() => {

@@ -39,10 +39,13 @@ const offered = (value: unknown) => SETTINGS_LANGUAGES.find((language) => langua
 
 export function LanguageCard() {
   const { formatMessage } = useIntl()
-  const { value, failure, change } = useShowThenPutBack({
-    ...desktopSource('language', 'system'),
-    log: { save: 'Failed to update language setting:' },
-  })
+  const { value, failure, change } = useShowThenPutBack(
+    {
+      ...desktopSource('language', 'system'),
+      log: { save: 'Failed to update language setting:' },
+    },
+    formatMessage(messages.languageTitle),
+  )
   const shown = offered(value) ?? 'system'
 
   async function choose(chosen: string) {

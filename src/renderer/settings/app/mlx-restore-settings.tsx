@@ -10,6 +10,7 @@ export function MlxRestoreSettings() {
   const { formatMessage } = useIntl()
   const { value, isRead, failure, change } = useShowThenPutBack(
     useConfigSource('MARLO_MLX_RESTORE_AT_LAUNCH', saysTrue),
+    formatMessage(messages.restore),
   )
   return (
     <SettingsCard

@@ -19,11 +19,14 @@ export function TelemetrySettings() {
     throw error
   }
   const source = useConfigSource(TELEMETRY_ENABLED, Boolean)
-  const { value, isRead, failure, change, readAgain } = useWriteThenShow<boolean>({
-    ...source,
-    read: () => source.read().catch(tell('loadError')),
-    write: (isOn) => source.write(isOn).catch(tell('updateError')),
-  })
+  const { value, isRead, failure, change, readAgain } = useWriteThenShow<boolean>(
+    {
+      ...source,
+      read: () => source.read().catch(tell('loadError')),
+      write: (isOn) => source.write(isOn).catch(tell('updateError')),
+    },
+    formatMessage(messages.toggleLabel),
+  )
   return (
     <SettingsCard title={formatMessage(messages.title)} description={formatMessage(messages.description)}>
       <SwitchRow

@@ -27,7 +27,7 @@ export function ThemeModeButtons({
 }) {
   const { formatMessage } = useIntl()
   const { userThemePreference, storeUserThemePreference } = useTheme()
-  const { failure, save } = useSettingWrite('theme')
+  const { failure, save } = useSettingWrite('theme', formatMessage(messages.theme))
   return (
     <div className={cn('flex flex-col gap-2', className)}>
       {!hideTitle && <p className={typeScale.meta}>{formatMessage(messages.theme)}</p>}

@@ -30,9 +30,14 @@ export interface Setting<T> {
   readAgain: () => Promise<void>
 }
 
-/** For a write whose control shows what is stored by other means, such as the configuration's record. */
-export function useSettingWrite(name: string, logPrefix = `Error updating ${name}:`) {
+/**
+ * For a write whose control shows what is stored by other means, such as the configuration's record.
+ * `title` is what its row is called, for a failure that comes after the person has left the tab.
+ */
+export function useSettingWrite(name: string, title: string, logPrefix = `Error updating ${name}:`) {
   const { formatMessage } = useIntl()
+  const newestTitle = useRef(title)
+  newestTitle.current = title
   const [failure, setFailure] = useState<SettingFailure>()
   const isShown = useIsShown()
 
@@ -46,18 +51,21 @@ export function useSettingWrite(name: string, logPrefix = `Error updating ${name
       console.error(logPrefix, error)
       const reason = errorText(error)
       if (isShown.current) setFailure({ of: 'save', reason })
-      else toastService.error({ title: name, message: formatMessage(settingMessages.saveFailed, { reason }) })
+      else {
+        const message = formatMessage(settingMessages.saveFailed, { reason })
+        toastService.error({ title: newestTitle.current, message })
+      }
       return false
     }
   }
   return { failure, save }
 }
 
-function useSetting<T>(source: SettingSource<T>): Setting<T> & { wished: { value: T } | undefined } {
+function useSetting<T>(source: SettingSource<T>, title: string): Setting<T> & { wished: { value: T } | undefined } {
   const [stored, setStored] = useState<{ value: T }>()
   const [wished, setWished] = useState<{ value: T }>()
   const [readFailure, setReadFailure] = useState<SettingFailure>()
-  const { failure, save } = useSettingWrite(source.name, source.log?.save)
+  const { failure, save } = useSettingWrite(source.name, title, source.log?.save)
   const newest = useRef(source)
   newest.current = source
 
@@ -90,10 +98,10 @@ function useSetting<T>(source: SettingSource<T>): Setting<T> & { wished: { value
 }
 
 /** A setting that shows a new value once it is stored. */
-export const useWriteThenShow = <T>(source: SettingSource<T>): Setting<T> => useSetting(source)
+export const useWriteThenShow = <T>(source: SettingSource<T>, title: string): Setting<T> => useSetting(source, title)
 
 /** A setting that shows a new value at once, and the stored one again when the write fails. */
-export function useShowThenPutBack<T>(source: SettingSource<T>): Setting<T> {
-  const { wished, ...setting } = useSetting(source)
+export function useShowThenPutBack<T>(source: SettingSource<T>, title: string): Setting<T> {
+  const { wished, ...setting } = useSetting(source, title)
   return wished ? { ...setting, value: wished.value } : setting
 }

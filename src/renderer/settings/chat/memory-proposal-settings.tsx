@@ -10,14 +10,20 @@ const READ_FAILED = 'Error reading memory proposal settings:'
 
 export function MemoryProposalSettings() {
   const { formatMessage } = useIntl()
-  const proposals = useShowThenPutBack({
-    ...useConfigSource('MARLO_MEMORY_PROPOSALS', isMemoryProposalsOn),
-    log: { read: READ_FAILED, save: 'Error updating memory proposals:' },
-  })
-  const model = useWriteThenShow({
-    ...useConfigTextSource('MARLO_ASSESSMENT_MODEL'),
-    log: { read: READ_FAILED, save: 'Error updating assessment model:' },
-  })
+  const proposals = useShowThenPutBack(
+    {
+      ...useConfigSource('MARLO_MEMORY_PROPOSALS', isMemoryProposalsOn),
+      log: { read: READ_FAILED, save: 'Error updating memory proposals:' },
+    },
+    formatMessage(messages.title),
+  )
+  const model = useWriteThenShow(
+    {
+      ...useConfigTextSource('MARLO_ASSESSMENT_MODEL'),
+      log: { read: READ_FAILED, save: 'Error updating assessment model:' },
+    },
+    formatMessage(messages.modelTitle),
+  )
   return (
     <>
       <SwitchRow

@@ -14,10 +14,13 @@ const ReplyCheckSwitches = [
 
 function ReplyCheck({ check, isIgnored }: { check: (typeof ReplyCheckSwitches)[number]; isIgnored: boolean }) {
   const { formatMessage } = useIntl()
-  const { value, failure, change } = useShowThenPutBack({
-    ...useConfigSource(check.key, (stored) => parseConfigFlag(stored, check.usual)),
-    log: { read: 'Error reading reply check settings:' },
-  })
+  const { value, failure, change } = useShowThenPutBack(
+    {
+      ...useConfigSource(check.key, (stored) => parseConfigFlag(stored, check.usual)),
+      log: { read: 'Error reading reply check settings:' },
+    },
+    formatMessage(check.title),
+  )
   return (
     <SwitchRow
       title={formatMessage(check.title)}

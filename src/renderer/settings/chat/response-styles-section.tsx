@@ -15,10 +15,13 @@ const ResponseStyles = [
 
 export function ResponseStylesSection() {
   const { formatMessage } = useIntl()
-  const style = useShowThenPutBack({
-    ...desktopSource('responseStyle', 'concise'),
-    log: { read: 'Error loading response style:', save: 'Error saving response style:' },
-  })
+  const style = useShowThenPutBack(
+    {
+      ...desktopSource('responseStyle', 'concise'),
+      log: { read: 'Error loading response style:', save: 'Error saving response style:' },
+    },
+    formatMessage(chatSettingsMessages.responseStylesTitle),
+  )
   return (
     <SettingsBlock
       role="radiogroup"

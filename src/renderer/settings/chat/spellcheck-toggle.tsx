@@ -5,12 +5,15 @@ import { spellcheckToggleMessages as messages } from './messages.ts'
 
 export function SpellcheckToggle() {
   const { formatMessage } = useIntl()
-  const { value, failure, change } = useShowThenPutBack({
-    name: 'spellcheckEnabled',
-    initial: true,
-    read: () => window.desktopBridge.getSpellcheckState(),
-    write: (isOn) => window.desktopBridge.setSpellcheck(isOn),
-  })
+  const { value, failure, change } = useShowThenPutBack(
+    {
+      name: 'spellcheckEnabled',
+      initial: true,
+      read: () => window.desktopBridge.getSpellcheckState(),
+      write: (isOn) => window.desktopBridge.setSpellcheck(isOn),
+    },
+    formatMessage(messages.title),
+  )
   return (
     <SwitchRow
       title={formatMessage(messages.title)}

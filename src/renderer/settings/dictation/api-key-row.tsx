@@ -14,7 +14,7 @@ export function ApiKeyRow({ provider, onChange }: { provider: DictationProvider;
   const { formatMessage } = useIntl()
   const { upsert, remove } = useConfig()
   const { configured, configKey } = provider
-  const { failure, save } = useSettingWrite(configKey ?? '')
+  const { failure, save } = useSettingWrite(configKey ?? '', formatMessage(messages.apiKey))
   const [text, setText] = useState('')
   const [isEditing, setEditing] = useState(false)
 

@@ -18,7 +18,7 @@ import { ApiKeyRow } from './api-key-row.tsx'
 import { ChoiceMenu } from './choice-menu.tsx'
 import { lacksLocalInference } from './lacks-local-inference.ts'
 import { LocalWhisperModels } from './local-whisper-models.tsx'
-import { dictationSettingsMessages as messages } from './messages.ts'
+import { dictationSettingsMessages as messages, microphoneSelectorMessages } from './messages.ts'
 import { MicrophoneSelector } from './microphone-selector.tsx'
 
 const LOCAL = 'local'
@@ -73,8 +73,12 @@ export function DictationSettings() {
 }
 
 function useChosenProvider() {
+  const { formatMessage } = useIntl()
   const { isLoading, localInference } = useFeatures()
-  const { value, isRead, failure, change } = useShowThenPutBack(useConfigSource(DICTATION_PROVIDER_KEY, textOrEmpty))
+  const { value, isRead, failure, change } = useShowThenPutBack(
+    useConfigSource(DICTATION_PROVIDER_KEY, textOrEmpty),
+    formatMessage(messages.voiceDictationProvider),
+  )
   const choose = async (id: string) => (await change(id)) && announceDictationChange()
   const isUnserved = isRead && value === LOCAL && !isLoading && !localInference
 
@@ -131,7 +135,11 @@ function KeyElsewhereNote({ configured, settingsPath }: DictationProvider) {
 }
 
 function StoredMicrophone() {
-  const { value, failure, change } = useShowThenPutBack(useConfigSource(PREFERRED_MIC_KEY, textOrEmpty))
+  const { formatMessage } = useIntl()
+  const { value, failure, change } = useShowThenPutBack(
+    useConfigSource(PREFERRED_MIC_KEY, textOrEmpty),
+    formatMessage(microphoneSelectorMessages.microphone),
+  )
   return (
     <MicrophoneSelector
       selectedDeviceId={value || undefined}

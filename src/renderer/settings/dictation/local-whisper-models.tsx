@@ -14,7 +14,7 @@ import { useConfigSource } from '../cards/setting-sources.ts'
 import { SettingsBlock } from '../cards/settings-card.tsx'
 import { useWriteThenShow } from '../cards/use-setting.ts'
 import { createLocalModels } from './local-models.ts'
-import { localModelManagerMessages as messages } from './messages.ts'
+import { dictationSettingsMessages, localModelManagerMessages as messages } from './messages.ts'
 import { shownModels } from './model-list.ts'
 import { ModelRow } from './model-row.tsx'
 
@@ -22,10 +22,13 @@ export function LocalWhisperModels() {
   const { formatMessage } = useIntl()
   const { confirm, dialog } = useConfirm()
   const group = useId()
-  const chosen = useWriteThenShow({
-    ...useConfigSource(LOCAL_MODEL_KEY, textOrEmpty),
-    log: { read: 'Failed to load selected model:' },
-  })
+  const chosen = useWriteThenShow(
+    {
+      ...useConfigSource(LOCAL_MODEL_KEY, textOrEmpty),
+      log: { read: 'Failed to load selected model:' },
+    },
+    formatMessage(dictationSettingsMessages.voiceDictationProvider),
+  )
   // The engine may choose a model that it has downloaded.
   const [local] = useState(() => createLocalModels(chosen.readAgain))
   useEffect(() => local.open(), [local])

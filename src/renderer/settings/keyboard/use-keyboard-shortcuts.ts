@@ -15,10 +15,18 @@ export function useKeyboardShortcuts() {
   const intl = useIntl()
   const { formatMessage } = intl
   const { confirm, dialog } = useConfirm()
-  const { value: map, isRead, failure, change } = useWriteThenShow({ ...stored, read: readMap })
-  const [needsRestart, setNeedsRestart] = useState(false)
   /** Under which row a failed write is told. */
   const [changed, setChanged] = useState<ShortcutAction | 'all'>('all')
+  const {
+    value: map,
+    isRead,
+    failure,
+    change,
+  } = useWriteThenShow(
+    { ...stored, read: readMap },
+    changed === 'all' ? formatMessage(messages.resetToDefaultsHeading) : shortcutActionLabel(intl, changed),
+  )
+  const [needsRestart, setNeedsRestart] = useState(false)
   const [isFocusRefused, setFocusRefused] = useState(false)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each written map is offered to the system anew

@@ -15,6 +15,7 @@ export default function ImageGenSettings() {
   const { modelSet, loadError, saveError, runner, chooseModel } = useMediaSettings(
     readImageGenModels,
     'IMAGEGEN_RUNNER',
+    { runner: formatMessage(messages.runner), model: formatMessage(messages.defaultModel) },
     'IMAGEGEN_DEFAULT_MODEL',
   )
   return (

@@ -8,17 +8,22 @@ import { useConfigTextSource } from '../cards/setting-sources.ts'
 import { useSettingWrite, useWriteThenShow } from '../cards/use-setting.ts'
 
 /** The models of a tab and its runner. What is typed is kept here, so that it outlives a failed read of the models. */
-export function useMediaSettings<Model>(readModels: () => Promise<ModelSet<Model>>, runnerKey: string, modelKey = '') {
+export function useMediaSettings<Model>(
+  readModels: () => Promise<ModelSet<Model>>,
+  runnerKey: string,
+  titles: { runner: string; model?: string },
+  modelKey = '',
+) {
   const [{ store, reload }] = useState(() =>
     createLibraryList<ModelSet<Model> | undefined>({ read: readModels, empty: undefined }),
   )
   useEngineRead(reload)
   const { list: modelSet, error: loadError } = useStore(store)
   const isIgnored = useIgnoredSettings()(runnerKey)
-  const stored = useWriteThenShow(useConfigTextSource(runnerKey))
+  const stored = useWriteThenShow(useConfigTextSource(runnerKey), titles.runner)
   const [typed, setTyped] = useState<string>()
   const modelSource = useConfigTextSource(modelKey)
-  const modelWrite = useSettingWrite(modelKey)
+  const modelWrite = useSettingWrite(modelKey, titles.model ?? titles.runner)
   const [lastChanged, setLastChanged] = useState<'runner' | 'model'>()
 
   async function saveRunner(text: string) {

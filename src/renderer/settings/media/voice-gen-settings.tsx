@@ -16,7 +16,9 @@ import { VoiceGenModelCard } from './voice-gen-model-card.tsx'
 
 export default function VoiceGenSettings() {
   const { formatMessage } = useIntl()
-  const { modelSet, loadError, saveError, runner } = useMediaSettings(readVoiceGenModels, 'VOICEGEN_RUNNER')
+  const { modelSet, loadError, saveError, runner } = useMediaSettings(readVoiceGenModels, 'VOICEGEN_RUNNER', {
+    runner: formatMessage(messages.runner),
+  })
   const isRunnerSet = modelSet?.runnerSet && !runner.isIgnored
   return (
     <div data-testid="voicegen-settings" className="flex flex-col gap-4">

@@ -21,11 +21,13 @@ type Field = 'url' | 'secret' | 'certFingerprint'
 /** The engine of new windows, where it is not the one that Vesk starts. */
 export default function ExternalBackendSection() {
   const { formatMessage } = useIntl()
-  const { value, isRead, failure, change, readAgain } = useShowThenPutBack({
-    ...desktopSource('externalMarlod', EXTERNAL_BACKEND_DEFAULTS),
-    name: formatMessage(messages.title),
-    log: { save: 'Failed to save external backend settings:' },
-  })
+  const { value, isRead, failure, change, readAgain } = useShowThenPutBack(
+    {
+      ...desktopSource('externalMarlod', EXTERNAL_BACKEND_DEFAULTS),
+      log: { save: 'Failed to save external backend settings:' },
+    },
+    formatMessage(messages.title),
+  )
   const [typed, setTyped] = useState<Partial<Pick<ExternalMarlod, Field>>>({})
   const [problem, setProblem] = useState<UrlProblem>()
   const backend = { ...value, ...typed }
@@ -142,7 +144,7 @@ export default function ExternalBackendSection() {
             )}
           </FormField>
           <p className={cn('px-3 py-2 text-qv-meta', toneOutline.warn, radii.control)}>
-            <strong className={cn(fontWeight.semibold, toneText.warn)}>Note:</strong>{' '}
+            <strong className={cn(fontWeight.semibold, toneText.warn)}>{formatMessage(messages.noteLabel)}</strong>{' '}
             {formatMessage(messages.restartNote)}
           </p>
         </SettingsBlock>

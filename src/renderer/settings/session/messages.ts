@@ -18,6 +18,7 @@ export const externalBackendSectionMessages = defineMessages<{
   fingerprintRequiresHttps: NoValues
   urlFormatError: NoValues
   urlBaseError: NoValues
+  noteLabel: NoValues
 }>({
   title: { id: 'externalBackendSection.title', defaultMessage: 'External Backend (ACP)' },
   description: {
@@ -74,4 +75,5 @@ export const externalBackendSectionMessages = defineMessages<{
     id: 'externalBackendSection.urlBaseError',
     defaultMessage: 'URL must be the backend base URL before /acp, without query parameters or fragments',
   },
+  noteLabel: { id: 'externalBackendSection.noteLabel', defaultMessage: 'Note:' },
 })

@@ -6,6 +6,7 @@ import { focusRing, fontWeight, radii, tabularNums, toneText, typeScale } from '
 import { cn } from '../../foundation/look/cn.ts'
 import { MascotTile } from '../../foundation/mascot/mascot-tile.tsx'
 import { useStore } from '../../stores/use-store.ts'
+import { findTourAnchor } from '../anchors.ts'
 import { snapBubbleText } from '../geometry/bubble-text.ts'
 import { bubbleWidth } from '../geometry/place-tour-bubble.ts'
 import { TourBubbleTail } from '../geometry/tour-bubble-tail.tsx'
@@ -42,15 +43,23 @@ export function TourBubble(props: TourBubbleProps) {
     setHasMore(isMoreBelow(text.current))
   })
 
-  // The person goes on with the keyboard where the tour is, unless they are at work in the page.
+  // The person goes on with the keyboard where the tour is, unless they are at work in the page. Between two steps the
+  // bubble is hidden, and whatever has the focus in it loses that.
   const isPlaced = placement !== undefined
+  const hadFocus = useRef(false)
+  useLayoutEffect(() => {
+    if (!isPlaced) hadFocus.current = bubble.current?.contains(document.activeElement) === true
+  }, [isPlaced])
   useEffect(() => {
     if (!isPlaced) return
     player.markShown()
     const isQuiet = player.isQuiet
     player.isQuiet = false
-    if (!isQuiet && !step.backWhenGone)
-      bubble.current?.querySelector<HTMLElement>('[data-variant="primary"]:enabled')?.focus({ preventScroll: true })
+    if (isQuiet || (step.backWhenGone && !hadFocus.current)) return
+    const primary = bubble.current?.querySelector<HTMLElement>('[data-variant="primary"]:enabled')
+    // Without one, the step waits until the person presses what it points at.
+    const wanted = primary ?? step.anchors.map(findTourAnchor).find(Boolean)
+    wanted?.focus({ preventScroll: true })
   }, [player, isPlaced, step])
 
   const width = bubbleWidth(window.innerWidth, step.wide)

@@ -99,6 +99,8 @@ export interface PassResult {
   /** Its ring stands around the element, or around its head of this height. */
   ringed?: { head?: number }
   isTooSmall?: boolean
+  /** Why it did something unusual, for whoever looks into a tour that behaves oddly. */
+  why?: string
 }
 
 export const GRACE_MS = 900
@@ -136,6 +138,7 @@ export function layoutPass(step: TourStep, look: Look, memory: PassMemory): Pass
   }
   const foldFrame = () => {
     memory.frameMovedAt = now
+    result.why = `folded the navigation at ${step.id}`
     return move({ do: 'fold-frame' })
   }
   const canOpenFrame = !frame.isExpanded && !memory.hasOpenedFrame
@@ -183,6 +186,7 @@ export function layoutPass(step: TourStep, look: Look, memory: PassMemory): Pass
       : undefined
   const ringHead = () => {
     memory.isHeadMode = true
+    result.why = `ringed the head of ${anchor} ${described(element?.seen)}`
     return again()
   }
   const isInFrame = element?.isInFrame ?? false
@@ -286,6 +290,9 @@ export function layoutPass(step: TourStep, look: Look, memory: PassMemory): Pass
 }
 
 const UNKNOWN_HEIGHT = 200
+
+const described = (rect: Rect | undefined) =>
+  rect ? `${Math.round(rect.left)},${Math.round(rect.top)} ${Math.round(rect.width)}x${Math.round(rect.height)}` : '-'
 
 const centred = ({ wide }: TourStep, { width, height, bubble }: Look, wanted = bubble?.height): TourPlacement =>
   placeTourBubble({ width, height, bubbleHeight: wanted ?? UNKNOWN_HEIGHT, isWide: wide })

@@ -24,6 +24,13 @@ export interface PlacerView {
 
 const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
 
+/** The last reasons stand on the page, where they can be read while a tour is open. */
+function tellWhy(reason: string) {
+  const { dataset } = document.documentElement
+  const trail = dataset.tourWhy?.split(' | ') ?? []
+  if (trail.at(-1) !== reason) dataset.tourWhy = [...trail, reason].slice(-6).join(' | ')
+}
+
 /** Keeps ring and bubble where they belong while the page moves, for one step after the other. */
 export class TourPlacer {
   readonly view = createStore<PlacerView>({ isTooSmall: false, isHeld: false })
@@ -135,6 +142,7 @@ export class TourPlacer {
       if (!isSame(result.placement, current)) patchStore(this.view, { placement: result.placement })
       if (element && result.ringed) this.markRinged(element, result.ringed.head)
     }
+    if (result.why) tellWhy(result.why)
     for (const move of result.moves) this.do(move, element)
     if (result.isUnsettled) this.lookSoon()
   }

@@ -40,7 +40,7 @@ const SAME_WIDTH = 'min-w-17'
 export default function ToursSettingsSection() {
   const { formatMessage } = useIntl()
   const { isRead, marks, change } = useTourMarks()
-  const { failure, save } = useSettingWrite('veskTours')
+  const { failure, save } = useSettingWrite('veskTours', formatMessage(messages.autoTitle))
   if (!isRead) return null
 
   async function restartAll() {

@@ -219,7 +219,7 @@ export const libraryTours: TourSteps = {
     {
       id: 'first',
       anchors: ['testid:images-grid', 'images-empty'],
-      headPx: 280,
+      headPx: 312,
       title: { id: 'veskTour.images.openTitle', defaultMessage: 'Take a closer look' },
       text: {
         id: 'veskTour.images.openText',

@@ -33,7 +33,11 @@ export function AttachButton() {
   return (
     <>
       <HiddenFileInput ref={chooser} data-testid="attach-input" onFile={take} />
-      <ComposerButton icon={<Paperclip />} label="Attach file" onClick={() => chooser.current?.click()} />
+      <ComposerButton
+        icon={<Paperclip />}
+        label={formatMessage(messages.attachFile)}
+        onClick={() => chooser.current?.click()}
+      />
     </>
   )
 }

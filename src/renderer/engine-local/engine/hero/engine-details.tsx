@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { useIntl } from 'react-intl'
+import { type MessageDescriptor, useIntl } from 'react-intl'
 import { peerDisplayName } from '../../../../shared/engine-status/mac-names.ts'
 import type { MlxEngineSettings } from '../../../../shared/protocol/mlx-engine/settings.ts'
 import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
@@ -14,6 +14,11 @@ import type { EngineFacts } from '../use-engine-facts.ts'
 import { type GateFigures, gateFigures } from './notice-rules.ts'
 
 const GATE_TONES: Record<string, Tone> = { allow: 'ok', warn: 'warn', block: 'err' }
+const GATE_WORDS: Record<string, MessageDescriptor> = {
+  allow: messages.gateAllow,
+  warn: messages.gateWarn,
+  block: messages.gateBlock,
+}
 
 function GateChip({ gate: { verdict, message, isMounted } }: { gate: GateFigures }) {
   const { formatMessage } = useIntl()
@@ -24,30 +29,25 @@ function GateChip({ gate: { verdict, message, isMounted } }: { gate: GateFigures
         <Chip tone="ok">{formatMessage(messages.gateServing)}</Chip>
       ) : (
         <Chip tone={GATE_TONES[verdict]} title={message ?? undefined}>
-          {verdict}
+          {GATE_WORDS[verdict] ? formatMessage(GATE_WORDS[verdict]) : verdict}
         </Chip>
       )}
     </span>
   )
 }
 
-const InFlight = ({ status: { activeRequests: count, activeRequestsError: error } }: { status: MlxEngineStatus }) =>
-  count == null ? (
+function InFlight({ status: { activeRequests: count, activeRequestsError: error } }: { status: MlxEngineStatus }) {
+  const { formatMessage } = useIntl()
+  return count == null ? (
     <span data-testid="mlx-inflight-unknown" className={toneText.err}>
-      {error ? `unknown — ${error}` : 'unknown'}
+      {error ? formatMessage(messages.inFlightUnknownWhy, { error }) : formatMessage(messages.inFlightUnknown)}
     </span>
   ) : (
     <span data-testid="mlx-inflight-count" className={cn(count > 0 && toneText.ok)}>
       {count}
     </span>
   )
-
-const row = (label: string, value: ReactNode, mono = false): KeyValueItem => ({
-  key: label,
-  label,
-  value: value ?? <span className="text-qv-ink-3">—</span>,
-  mono,
-})
+}
 
 /** This Mac's own engine in figures; folded away while it does not run. */
 export function EngineDetails({
@@ -58,6 +58,12 @@ export function EngineDetails({
   settings: MlxEngineSettings | null
 }) {
   const { formatMessage, formatNumber } = useIntl()
+  const row = (label: MessageDescriptor, value: ReactNode, mono = false): KeyValueItem => ({
+    key: String(label.id),
+    label: formatMessage(label),
+    value: value ?? <span className="text-qv-ink-3">—</span>,
+    mono,
+  })
   const isRunning = status?.state === 'running'
   const gate = gateFigures(status)
   const elsewhere = route
@@ -73,21 +79,21 @@ export function EngineDetails({
         </p>
       )}
       <KeyValueList
-        aria-label="Engine status"
+        aria-label={formatMessage(messages.engineStatus)}
         className="-my-2"
         items={[
-          row('Context length', status?.contextWindow && formatNumber(status.contextWindow)),
-          row('In flight', isRunning ? <InFlight status={status} /> : null),
-          row('Mount gate', gate && <GateChip gate={gate} />),
-          row('Tool-call parser', status?.toolCallParser),
-          row('PID', status?.pid, true),
-          row('Base URL', status?.baseUrl, true),
-          row('Port (configured)', settings?.port, true),
+          row(messages.contextLength, status?.contextWindow && formatNumber(status.contextWindow)),
+          row(messages.inFlight, isRunning ? <InFlight status={status} /> : null),
+          row(messages.mountGate, gate && <GateChip gate={gate} />),
+          row(messages.toolCallParser, status?.toolCallParser),
+          row(messages.processId, status?.pid, true),
+          row(messages.baseUrl, status?.baseUrl, true),
+          row(messages.portConfigured, settings?.port, true),
         ]}
       />
       {!!settings?.spawnCommand.length && (
         <div className="flex flex-col gap-1.5">
-          <p className={typeScale.meta}>Spawn command</p>
+          <p className={typeScale.meta}>{formatMessage(messages.spawnCommand)}</p>
           <code className={cn('px-3 py-2 wrap-anywhere', typeScale.mono, surfaces.inset, radii.control)}>
             {settings.spawnCommand.join(' ')}
           </code>

@@ -34,7 +34,7 @@ function EngineCard({ facts, actions, listing }: { facts: EngineFacts; actions: 
   const modelBytes = listing.models?.find(({ id }) => id === modelId)?.sizeBytes ?? null
   return (
     <section
-      aria-label="Engine"
+      aria-label={intl.formatMessage(messages.engineCard)}
       data-testid="mlx-engine-hero"
       className={cn('flex flex-wrap gap-5 p-4', surfaces.card)}
     >

@@ -66,7 +66,7 @@ export function EngineNotices({ facts, actions }: { facts: EngineFacts; actions:
       {statusError && (
         <StatusRow
           tone="err"
-          label="Engine unreachable"
+          label={formatMessage(messages.engineUnreachable)}
           text={statusError}
           testId="mlx-status-error"
           action={

@@ -1,5 +1,5 @@
 import X from 'lucide-react/icons/x'
-import { useIntl } from 'react-intl'
+import { FormattedMessage, useIntl } from 'react-intl'
 import { formatModelSize } from '../../../../shared/figures/sizes.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
@@ -32,7 +32,12 @@ const ModelName = ({ value, sizeBytes }: ModelOption) => (
 
 const ModelRow = ({ option, badge }: { option: ModelOption; badge?: PlacementBadgeFacts }) => (
   <span className="flex flex-wrap items-center gap-x-2 gap-y-0.5 whitespace-normal py-1">
-    <ModelName {...option} /> {option.disabled && <Chip tone="warn">partial download</Chip>}
+    <ModelName {...option} />{' '}
+    {option.disabled && (
+      <Chip tone="warn">
+        <FormattedMessage {...messages.partialDownload} />
+      </Chip>
+    )}
     {badge && <PlacementBadge facts={badge} />}
   </span>
 )
@@ -46,6 +51,7 @@ function MountPicker({
   listing: MacFacts
   disabled: boolean
 }) {
+  const intl = useIntl()
   const options = (listing.models ?? []).map(
     ({ id, complete, sizeBytes }): ModelOption => ({ value: id, label: id, disabled: !complete, sizeBytes }),
   )
@@ -58,8 +64,8 @@ function MountPicker({
     <div data-tour="mlx-mount-picker" className="flex min-w-0 flex-1 items-center gap-1">
       <div className="min-w-0 flex-1">
         <SearchableSelect<ModelOption>
-          aria-label="Model to mount"
-          placeholder={mountPickerPlaceholder(listing)}
+          aria-label={intl.formatMessage(messages.modelToMount)}
+          placeholder={mountPickerPlaceholder(intl, listing)}
           options={options}
           value={picked}
           disabled={disabled}
@@ -78,8 +84,8 @@ function MountPicker({
           variant="ghost"
           iconOnly
           icon={<X />}
-          aria-label="Clear model selection"
-          title="Clear the selection"
+          aria-label={intl.formatMessage(messages.clearModel)}
+          title={intl.formatMessage(messages.clearModelTitle)}
           onClick={({ currentTarget }) => {
             // This button goes with the pick.
             currentTarget.parentElement?.querySelector<HTMLElement>('[role=combobox]')?.focus()
@@ -101,10 +107,11 @@ export function PickArea({
   actions: EngineActions
   listing: MacFacts
 }) {
-  const { formatMessage } = useIntl()
+  const intl = useIntl()
+  const { formatMessage } = intl
   const { status, pick } = facts
   const { engineBusy } = actions
-  const note = modelsFolderNote(listing)
+  const note = modelsFolderNote(intl, listing)
   const hasLeftover = status?.state === 'stopped' && status.strayListenerPort != null && isOwnLeftover(status)
   // It may be in a folder that has not answered yet.
   const isMissing =

@@ -13,7 +13,8 @@ export function ServedModel({ facts, isSplitUnread }: { facts: EngineFacts; isSp
   function label() {
     if (activeSplit) return formatMessage(messages.servingDistributed)
     if (route) return formatMessage(messages.servingRemote, { peer: peerDisplayName(route) })
-    return status?.state === 'running' || status?.state === 'mounting' ? 'Serving' : 'Served model'
+    const isHere = status?.state === 'running' || status?.state === 'mounting'
+    return formatMessage(isHere ? messages.servingNow : messages.servedModel)
   }
 
   return (
@@ -26,9 +27,13 @@ export function ServedModel({ facts, isSplitUnread }: { facts: EngineFacts; isSp
           {error ? formatMessage(messages.splitUnreadFailed, { error }) : formatMessage(messages.splitUnreadPending)}
         </p>
       ) : (
-        <p className="text-qv-h1 text-qv-ink-3">no model mounted</p>
+        <p className="text-qv-h1 text-qv-ink-3">{formatMessage(messages.noModel)}</p>
       )}
-      {status?.probeError && <p className={cn('text-qv-meta', toneText.err)}>Probe failed: {status.probeError}</p>}
+      {status?.probeError && (
+        <p className={cn('text-qv-meta', toneText.err)}>
+          {formatMessage(messages.probeFailed, { error: status.probeError })}
+        </p>
+      )}
     </div>
   )
 }

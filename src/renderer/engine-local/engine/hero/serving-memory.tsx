@@ -28,26 +28,27 @@ function useServingMac({ route, activeSplit, status }: EngineFacts) {
 }
 
 const TIGHT_BELOW = 0.15
-const IN_USE = 'Unified memory in use'
 
 function MemoryFigures({ status }: { status: MlxEngineStatus }) {
+  const { formatMessage } = useIntl()
+  const inUse = formatMessage(messages.memoryInUse)
   const { availableMemoryGb: available, totalMemoryGb: total, reclaimableCacheGb: reclaimable } = status
   const isTight = total > 0 && available / total < TIGHT_BELOW
   const used = fractionOf(total - available, total)
   return (
     <>
       <p className={cn(typeScale.body, tabularNums, isTight && `${fontWeight.semibold} ${toneText.warn}`)}>
-        {oneDecimal(available)} GB available of {oneDecimal(total)} GB
+        {formatMessage(messages.memoryAvailable, { available: oneDecimal(available), total: oneDecimal(total) })}
         {reclaimable != null && (
           <span className={cn(!isTight && 'text-qv-ink-3')}>
             {' '}
-            ({oneDecimal(reclaimable)} GB is reclaimable file cache)
+            {formatMessage(messages.memoryReclaimable, { reclaimable: oneDecimal(reclaimable) })}
           </span>
         )}
       </p>
       <div className={cn('flex items-center gap-2.5', typeScale.meta)}>
-        <span className="shrink-0">{IN_USE}</span>
-        <MeterBar fraction={used} label={IN_USE} tone={isTight ? 'warn' : 'accent'} className="flex-1" />
+        <span className="shrink-0">{inUse}</span>
+        <MeterBar fraction={used} label={inUse} tone={isTight ? 'warn' : 'accent'} className="flex-1" />
         <span className={cn(tabularNums, fontWeight.medium, isTight ? toneText.warn : 'text-qv-ink-2')}>
           {Math.round(used * 100)}%
         </span>

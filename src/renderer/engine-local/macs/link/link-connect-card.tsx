@@ -9,13 +9,7 @@ import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { linkReconnectFailureNote } from './link-texts.ts'
-import { quorvaneLinkMessages as messages } from './messages.ts'
-
-const AUDIENCE_NOTE =
-  "Signed in, but syncing your contact info to Quorvane didn't go through. Your account works — this is just the mailing audience."
-const STAYS_OFF = 'You disconnected this Mac. It stays off the mesh — across restarts too — until you connect.'
-const INVITATION =
-  'Bring this Mac onto your private mesh so your linked devices can see each other. It reconnects by itself whenever the app starts, until you disconnect.'
+import { connectMessages as messages, quorvaneLinkMessages } from './messages.ts'
 
 export function LinkConnectCard({
   email,
@@ -38,40 +32,46 @@ export function LinkConnectCard({
   onConnect: () => unknown
   onLogout: () => void
 }) {
-  const { formatMessage } = useIntl()
-  const failure = reconnect.state === 'failed' ? linkReconnectFailureNote(reconnect.reason) : undefined
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const failure = reconnect.state === 'failed' ? linkReconnectFailureNote(intl, reconnect.reason) : undefined
   const mesh = (
     <span data-testid="link-mesh-state" className="inline-flex items-center gap-2">
       <StatusDot tone={failure ? 'err' : 'stopped'} />
-      {failure?.label.toLowerCase() ?? (stayingOff ? 'disconnected · stays off until you connect' : 'not connected')}
+      {failure?.short ?? formatMessage(stayingOff ? messages.meshStaysOff : messages.meshOff)}
     </span>
   )
   return (
     <div data-testid="link-connect-card">
-      <Panel title="Signed in">
+      <Panel title={formatMessage(messages.signedIn)}>
         <div className="flex flex-col gap-3">
           <KeyValueList
-            aria-label="Account"
+            aria-label={formatMessage(messages.account)}
             className="-mt-2"
             items={[
-              { key: 'account', label: 'Account', value: email },
-              { key: 'mesh', label: 'Mesh', value: mesh },
+              { key: 'account', label: formatMessage(messages.account), value: email },
+              { key: 'mesh', label: formatMessage(messages.mesh), value: mesh },
             ]}
           />
           {audienceSyncFailed && (
-            <StatusRow tone="warn" testId="link-audience-note" label="Audience" text={AUDIENCE_NOTE} />
+            <StatusRow
+              tone="warn"
+              testId="link-audience-note"
+              label={formatMessage(messages.audience)}
+              text={formatMessage(messages.audienceNote)}
+            />
           )}
-          {failure && <StatusRow tone="err" testId="link-reconnect-failed" {...failure} />}
+          {failure && <StatusRow tone="err" testId="link-reconnect-failed" label={failure.label} text={failure.text} />}
           {reconnect.state === 'skipped' && connectedIntent && (
             <StatusRow
               tone="warn"
               testId="link-reconnect-skipped"
-              label="Not reconnected here"
+              label={formatMessage(messages.notReconnected)}
               text={reconnect.reason}
             />
           )}
-          {error && <StatusRow tone="err" label="Connect failed" text={error} />}
-          <p className={typeScale.bodyMuted}>{stayingOff ? STAYS_OFF : INVITATION}</p>
+          {error && <StatusRow tone="err" label={formatMessage(messages.connectFailed)} text={error} />}
+          <p className={typeScale.bodyMuted}>{formatMessage(stayingOff ? messages.staysOff : messages.invitation)}</p>
           <div className="flex flex-wrap gap-2 pt-1">
             <Button
               variant="primary"
@@ -80,10 +80,10 @@ export function LinkConnectCard({
               icon={connecting && <Spinner />}
               onClick={onConnect}
             >
-              {error || failure ? 'Retry connect' : 'Connect to mesh'}
+              {formatMessage(error || failure ? messages.retryConnect : messages.connect)}
             </Button>
             <Button data-testid="link-logout" disabled={connecting} onClick={onLogout}>
-              {formatMessage(messages.signInAgain)}
+              {formatMessage(quorvaneLinkMessages.signInAgain)}
             </Button>
           </div>
         </div>
@@ -101,17 +101,18 @@ export function LinkConnectingCard({
   reconnecting: boolean
   cause?: string | null
 }) {
+  const { formatMessage } = useIntl()
   return (
     <div data-testid="link-connecting">
-      <Panel title={reconnecting ? 'Reconnecting' : 'Connecting'}>
+      <Panel title={formatMessage(reconnecting ? messages.reconnecting : messages.connecting)}>
         <div role="status" className="flex flex-col items-center gap-1 py-6 text-center">
           <Spinner className="mb-2 size-5 text-qv-accent-text" />
-          <p className={typeScale.body}>
-            {reconnecting ? 'Bringing this Mac back onto your private mesh' : 'Joining your private mesh'}
-          </p>
+          <p className={typeScale.body}>{formatMessage(reconnecting ? messages.rejoining : messages.joining)}</p>
           <p className={cn('wrap-anywhere', typeScale.meta)}>{email}</p>
         </div>
-        {reconnecting && cause && <StatusRow tone="warn" testId="link-reconnect-cause" label="Why" text={cause} />}
+        {reconnecting && cause && (
+          <StatusRow tone="warn" testId="link-reconnect-cause" label={formatMessage(messages.why)} text={cause} />
+        )}
       </Panel>
     </div>
   )

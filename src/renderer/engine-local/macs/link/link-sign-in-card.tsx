@@ -1,5 +1,5 @@
 import Link2 from 'lucide-react/icons/link-2'
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { LinkAuth } from '../../../../shared/protocol/link.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
@@ -12,7 +12,7 @@ import { useSecondClock } from '../../../foundation/kit/use-second-clock.ts'
 import { fontWeight, radii, surfaces, toneFill, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { CODE_LENGTH, codeDigitsOf, formatCodeCountdown, maskEmail } from './link-texts.ts'
-import { quorvaneLinkMessages as messages } from './messages.ts'
+import { signInMessages as messages, quorvaneLinkMessages } from './messages.ts'
 
 type CodeSent = Extract<LinkAuth, { state: 'codeSent' }>
 
@@ -37,6 +37,7 @@ function CodeForm({
   onVerify,
   onOtherEmail,
 }: Props & { auth: CodeSent; onOtherEmail: () => void }) {
+  const { formatMessage } = useIntl()
   const [code, setCode] = useState('')
   const now = Math.max(useSecondClock(), Date.now())
   const seconds = Math.max(0, Math.round((Date.parse(expiresAt) - now) / 1000) || 0)
@@ -45,15 +46,19 @@ function CodeForm({
     <form className="flex flex-col gap-4" onSubmit={onSubmit(() => canVerify && onVerify(email, code))}>
       <div className="flex items-center justify-between gap-3">
         <p className={cn('min-w-0 wrap-anywhere', typeScale.bodyMuted)}>
-          Code sent to{' '}
-          <span data-testid="link-masked-email" className={cn(typeScale.body, fontWeight.medium)}>
-            {maskEmail(email)}
-          </span>
+          {formatMessage(messages.codeSentTo, {
+            email: maskEmail(email),
+            b: (chunks: ReactNode[]) => (
+              <span data-testid="link-masked-email" className={cn(typeScale.body, fontWeight.medium)}>
+                {chunks}
+              </span>
+            ),
+          })}
         </p>
         <span data-testid="link-countdown" className="flex">
           <Chip
             tone={seconds ? 'accent' : 'err'}
-            title={seconds ? 'time until the code expires' : 'the code has expired'}
+            title={formatMessage(seconds ? messages.codeTimeLeft : messages.codeExpired)}
           >
             {formatCodeCountdown(seconds)}
           </Chip>
@@ -61,8 +66,8 @@ function CodeForm({
       </div>
       <FormField
         className="gap-2.5"
-        label="6-digit code"
-        error={seconds ? undefined : 'This code has expired — send a new one.'}
+        label={formatMessage(messages.code)}
+        error={seconds ? undefined : formatMessage(messages.codeExpiredText)}
       >
         {(control) => (
           // No length of its own: that would cut a pasted "123 456" before its blank is taken out.
@@ -87,7 +92,7 @@ function CodeForm({
         disabled={!canVerify}
         icon={submitting && <Spinner />}
       >
-        Verify
+        {formatMessage(messages.verify)}
       </Button>
       <div className="flex flex-wrap justify-center gap-2">
         <Button
@@ -97,7 +102,7 @@ function CodeForm({
           disabled={submitting}
           onClick={() => onRequestCode(email)}
         >
-          Send a new code
+          {formatMessage(messages.sendNewCode)}
         </Button>
         <Button
           size="sm"
@@ -106,7 +111,7 @@ function CodeForm({
           disabled={submitting}
           onClick={onOtherEmail}
         >
-          Use a different email
+          {formatMessage(messages.otherEmail)}
         </Button>
       </div>
     </form>
@@ -129,14 +134,14 @@ export function LinkSignInCard(props: Props) {
           <Link2 aria-hidden className="size-5" />
         </span>
         <h2 className={cn(typeScale.h1, fontWeight.semibold)}>Quorvane Link</h2>
-        <p className={typeScale.bodyMuted}>{formatMessage(messages.tagline)}</p>
+        <p className={typeScale.bodyMuted}>{formatMessage(quorvaneLinkMessages.tagline)}</p>
       </div>
-      {error && <StatusRow tone="err" label="Sign-in" text={error} />}
+      {error && <StatusRow tone="err" label={formatMessage(messages.signIn)} text={error} />}
       {auth.state === 'codeSent' && !wantsOtherEmail ? (
         <CodeForm {...props} auth={auth} onOtherEmail={() => setWantsOtherEmail(true)} />
       ) : (
         <form noValidate data-tour="link-email-form" className="flex flex-col gap-4" onSubmit={onSubmit(send)}>
-          <FormField label="Email">
+          <FormField label={formatMessage(messages.email)}>
             {(control) => (
               <Input
                 {...control}
@@ -158,7 +163,7 @@ export function LinkSignInCard(props: Props) {
             disabled={!canSend}
             icon={submitting && <Spinner />}
           >
-            Send code
+            {formatMessage(messages.sendCode)}
           </Button>
         </form>
       )}

@@ -1,3 +1,4 @@
+import { createIntl } from 'react-intl'
 import { expect, test } from 'vitest'
 import { codeDigitsOf, formatCodeCountdown, linkRouteSummary, maskEmail } from './link-texts.ts'
 
@@ -13,8 +14,10 @@ test.each([
   [{ host: 'box.tail1.ts.net', lastFailure: 'reset' }, 'err', 'restart Tailscale on box'],
   [{ host: 'bits.net' }, 'secondary', 'Public address'],
 ] as const)('the route %j', (route, tone, words) =>
-  expect(linkRouteSummary({ path: 'public', host: '', decidedAt: '', ...route })).toEqual({
-    tone,
-    text: expect.stringContaining(words),
-  }),
+  expect(linkRouteSummary(createIntl({ locale: 'en' }), { path: 'public', host: '', decidedAt: '', ...route })).toEqual(
+    {
+      tone,
+      text: expect.stringContaining(words),
+    },
+  ),
 )

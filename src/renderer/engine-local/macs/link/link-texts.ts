@@ -1,12 +1,14 @@
+import type { IntlShape } from 'react-intl'
 import type { LinkHealth, LinkRoute } from '../../../../shared/protocol/link.ts'
 import type { Tone } from '../../../foundation/look/class-maps.ts'
+import { connectMessages, linkMessages, routeMessages } from './messages.ts'
 
 export const CODE_LENGTH = 6
 const TAILNET_SUFFIX = '.ts.net'
 
-export function deploymentNotice(health: LinkHealth | undefined): string | undefined {
-  if (health?.capabilities.mesh === false) return 'This Quorvane Link deployment has no mesh configured.'
-  if (health?.capabilities.mail === false) return 'This Quorvane Link deployment has no email sign-in configured.'
+export function deploymentNotice({ formatMessage }: IntlShape, health: LinkHealth | undefined): string | undefined {
+  if (health?.capabilities.mesh === false) return formatMessage(linkMessages.noMesh)
+  if (health?.capabilities.mail === false) return formatMessage(linkMessages.noMail)
 }
 
 export function maskEmail(email: string): string {
@@ -19,27 +21,36 @@ export const formatCodeCountdown = (seconds: number) =>
 
 export const codeDigitsOf = (typed: string) => typed.replace(/\D/g, '').slice(0, CODE_LENGTH)
 
-export const linkReconnectFailureNote = (reason: string) =>
+/** As a notice, and in short beside the mesh. */
+export const linkReconnectFailureNote = ({ formatMessage }: IntlShape, reason: string) =>
   reason.startsWith("Quorvane Link's mesh daemon")
-    ? { label: 'Restart failed', text: reason }
+    ? {
+        label: formatMessage(linkMessages.restartFailed),
+        short: formatMessage(connectMessages.meshRestartFailed),
+        text: reason,
+      }
     : {
-        label: 'Reconnect failed',
-        text: `The mesh was on when this app last ran and did not come back: ${reason}`,
+        label: formatMessage(linkMessages.reconnectFailed),
+        short: formatMessage(connectMessages.meshReconnectFailed),
+        text: formatMessage(linkMessages.reconnectFailedText, { reason }),
       }
 
-export function linkRouteSummary({ path, host, ip, lastFailure }: LinkRoute): { tone: Tone; text: string } {
+export function linkRouteSummary(
+  { formatMessage: say }: IntlShape,
+  { path, host, ip: address, lastFailure }: LinkRoute,
+): { tone: Tone; text: string } {
   if (path === 'tailnet') {
-    const over = `Over your tailnet (${ip ?? '—'})`
-    return lastFailure ? { tone: 'err', text: `${over} — the last request failed` } : { tone: 'ok', text: over }
+    const ip = address ?? '—'
+    return lastFailure
+      ? { tone: 'err', text: say(routeMessages.overTailnetFailed, { ip }) }
+      : { tone: 'ok', text: say(routeMessages.overTailnet, { ip }) }
   }
   const isFunnel = host.toLowerCase().replace(/\.$/, '').endsWith(TAILNET_SUFFIX)
   if (!lastFailure)
     return isFunnel
-      ? { tone: 'warn', text: 'Public Tailscale Funnel address' }
-      : { tone: 'secondary', text: 'Public address' }
-  const short = host.split('.')[0] || host
-  const text = isFunnel
-    ? `The public Tailscale address of ${short} stopped answering — restart Tailscale on ${short}`
-    : 'Public address — the last request failed'
+      ? { tone: 'warn', text: say(routeMessages.funnel) }
+      : { tone: 'secondary', text: say(routeMessages.publicAddress) }
+  const mac = host.split('.')[0] || host
+  const text = isFunnel ? say(routeMessages.funnelFailed, { mac }) : say(routeMessages.publicAddressFailed)
   return { tone: 'err', text }
 }

@@ -26,7 +26,7 @@ interface Notes {
   signInError?: string
   connectError?: string
   /** Why this Mac is still on the mesh, or still signed in. */
-  leaveError?: { label: 'Disconnect failed' | 'Log out failed'; text: string }
+  leaveError?: { of: 'disconnectFailed' | 'logOutFailed'; text: string }
   audienceSyncFailed?: boolean
 }
 
@@ -98,7 +98,7 @@ export function useLinkSession(refreshLink: () => Promise<unknown>) {
   }
   const connectFailed = (error: unknown): Notes => ({ connectError: linkFailureText(error) })
   const disconnectFailed = (error: unknown): Notes => ({
-    leaveError: { label: 'Disconnect failed', text: linkErrorText(error) },
+    leaveError: { of: 'disconnectFailed', text: linkErrorText(error) },
   })
 
   const onLinkChanged = async () => {
@@ -164,7 +164,7 @@ export function useLinkSession(refreshLink: () => Promise<unknown>) {
           show(await logoutLink(wipe))
           setNotes({})
         },
-        (error) => ({ leaveError: { label: 'Log out failed', text: linkErrorText(error) } }),
+        (error) => ({ leaveError: { of: 'logOutFailed', text: linkErrorText(error) } }),
       ),
   }
 }

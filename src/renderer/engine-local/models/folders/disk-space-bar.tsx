@@ -1,13 +1,17 @@
 import HardDrive from 'lucide-react/icons/hard-drive'
+import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
 import { formatModelSize } from '../../../../shared/figures/sizes.ts'
 import { fontWeight, tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { MeterBar } from '../../meter-bar.tsx'
+import { folderMessages as messages } from './messages.ts'
 
 const TIGHT_BELOW = 0.1
 
 /** It is filled with what is free. */
 export function DiskSpaceBar({ availableBytes, totalBytes }: { availableBytes: number; totalBytes: number }) {
+  const { formatMessage } = useIntl()
   const free = totalBytes > 0 ? Math.max(0, availableBytes) / totalBytes : 0
   const isTight = totalBytes > 0 && free < TIGHT_BELOW
   return (
@@ -20,14 +24,17 @@ export function DiskSpaceBar({ availableBytes, totalBytes }: { availableBytes: n
       <MeterBar
         fraction={free}
         tone={isTight ? 'warn' : 'accent'}
-        label="Free space on the models volume"
+        label={formatMessage(messages.freeSpace)}
         className="flex-1"
       />
       <span className="shrink-0">
-        <span className={cn(fontWeight.semibold, !isTight && 'text-qv-ink')}>
-          {availableBytes > 0 ? formatModelSize(availableBytes) : '0 MB'} free
-        </span>{' '}
-        of {formatModelSize(totalBytes)}
+        {formatMessage(messages.spaceLeft, {
+          free: availableBytes > 0 ? formatModelSize(availableBytes) : '0 MB',
+          total: formatModelSize(totalBytes),
+          b: (chunks: ReactNode[]) => (
+            <span className={cn(fontWeight.semibold, !isTight && 'text-qv-ink')}>{chunks}</span>
+          ),
+        })}
       </span>
     </div>
   )

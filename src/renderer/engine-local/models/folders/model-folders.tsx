@@ -1,6 +1,7 @@
 import Folder from 'lucide-react/icons/folder'
 import Pencil from 'lucide-react/icons/pencil'
 import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import type { MlxEngineSettings } from '../../../../shared/protocol/mlx-engine/settings.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
@@ -12,6 +13,7 @@ import { linkKeyOf, type Mac } from '../../../serving/macs/mac.ts'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
 import type { SaveMacSettings } from '../../engine/use-engine-settings.ts'
 import { DiskSpaceBar } from './disk-space-bar.tsx'
+import { folderMessages as messages } from './messages.ts'
 import { ModelsFolderDialog } from './models-folder-dialog.tsx'
 
 interface SettingsRead {
@@ -29,6 +31,7 @@ export function ModelFolders({
   own: SettingsRead
   saveSettings: SaveMacSettings
 }) {
+  const { formatMessage } = useIntl()
   const { factsOf, describeError, refreshModels } = useMacs()
   const [peer, setPeer] = useState<SettingsRead>({})
   const [isEditing, setIsEditing] = useState(false)
@@ -44,12 +47,12 @@ export function ModelFolders({
     let isWanted = true
     readEngineSettings(nodeId).then(
       (settings) => isWanted && setPeer({ settings }),
-      (error) => isWanted && setPeer({ error: errorText(error, 'The engine settings could not be read.') }),
+      (error) => isWanted && setPeer({ error: errorText(error, formatMessage(messages.settingsUnread)) }),
     )
     return () => {
       isWanted = false
     }
-  }, [nodeId])
+  }, [nodeId, formatMessage])
 
   function edit() {
     setTyped(settings?.modelsDir ?? '')
@@ -79,7 +82,9 @@ export function ModelFolders({
       <div className="flex items-center gap-2">
         <Folder aria-hidden className="size-4 shrink-0 text-qv-ink-3" />
         {error ? (
-          <ErrorLine className="flex-1">Can’t read: {describeError(mac, error)}</ErrorLine>
+          <ErrorLine className="flex-1">
+            {formatMessage(messages.folderUnread, { reason: describeError(mac, error) })}
+          </ErrorLine>
         ) : (
           <span
             title={settings?.modelsDir}
@@ -89,7 +94,7 @@ export function ModelFolders({
           </span>
         )}
         <Button size="sm" icon={<Pencil />} disabled={!settings} onClick={edit}>
-          Edit
+          {formatMessage(messages.editFolder)}
         </Button>
       </div>
       {disk && <DiskSpaceBar {...disk} />}

@@ -1,4 +1,5 @@
 import type { FormEvent } from 'react'
+import { useIntl } from 'react-intl'
 import { Button } from '../../../foundation/kit/button.tsx'
 import {
   Dialog,
@@ -11,6 +12,7 @@ import {
 import { Input } from '../../../foundation/kit/input.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../../foundation/kit/status-row.tsx'
+import { folderMessages as messages } from './messages.ts'
 
 interface FormProps {
   typed: string
@@ -22,6 +24,7 @@ interface FormProps {
 }
 
 function FolderForm({ typed, onType, isSaving, error, onSave, onClose }: FormProps) {
+  const { formatMessage } = useIntl()
   const path = typed.trim()
   function submit(event: FormEvent) {
     event.preventDefault()
@@ -30,7 +33,7 @@ function FolderForm({ typed, onType, isSaving, error, onSave, onClose }: FormPro
   return (
     <form onSubmit={submit} className="flex min-w-0 flex-col gap-4">
       <Input
-        aria-label="Models folder path"
+        aria-label={formatMessage(messages.folderPath)}
         placeholder="/path/to/mlx-models"
         autoComplete="off"
         spellCheck={false}
@@ -38,29 +41,30 @@ function FolderForm({ typed, onType, isSaving, error, onSave, onClose }: FormPro
         value={typed}
         onChange={(event) => onType(event.target.value)}
       />
-      {error && <StatusRow tone="err" label="Save failed" text={error} />}
+      {error && <StatusRow tone="err" label={formatMessage(messages.folderSaveFailed)} text={error} />}
       <DialogFooter>
         <Button disabled={isSaving} onClick={onClose}>
-          Cancel
+          {formatMessage(messages.folderCancel)}
         </Button>
         <Button type="submit" variant="primary" icon={isSaving && <Spinner />} disabled={isSaving || !path}>
-          Save
+          {formatMessage(messages.folderSave)}
         </Button>
       </DialogFooter>
     </form>
   )
 }
 
-export const ModelsFolderDialog = ({ isOpen, ...form }: FormProps & { isOpen: boolean }) => (
-  <Dialog open={isOpen} onOpenChange={(open) => !open && form.onClose()}>
-    <DialogContent>
-      <DialogHeader>
-        <DialogTitle>Models folder</DialogTitle>
-        <DialogDescription>
-          One directory for everything: Hugging Face downloads land here and mounts read from here.
-        </DialogDescription>
-      </DialogHeader>
-      <FolderForm {...form} />
-    </DialogContent>
-  </Dialog>
-)
+export function ModelsFolderDialog({ isOpen, ...form }: FormProps & { isOpen: boolean }) {
+  const { formatMessage } = useIntl()
+  return (
+    <Dialog open={isOpen} onOpenChange={(open) => !open && form.onClose()}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>{formatMessage(messages.folderTitle)}</DialogTitle>
+          <DialogDescription>{formatMessage(messages.folderDescription)}</DialogDescription>
+        </DialogHeader>
+        <FolderForm {...form} />
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,3 +1,4 @@
+import { useIntl } from 'react-intl'
 import { formatBytes } from '../../../../shared/figures/sizes.ts'
 import type { BrowseHit } from '../../../../shared/protocol/mlx-engine/models.ts'
 import { formatShortDate } from '../../../../shared/time/times.ts'
@@ -6,6 +7,7 @@ import { EmptyState } from '../../../foundation/kit/empty-state.tsx'
 import { focusRing, fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { HubCount } from './hub-count.tsx'
+import { filterMessages, hitMessages as messages } from './messages.ts'
 import { ModelLicence } from './model-licence.tsx'
 import { DownloadButton, RepoDownload, type TargetDownloads } from './repo-download.tsx'
 import { resolveModelLicence } from './resolve-model-licence.ts'
@@ -17,10 +19,10 @@ export interface HitsProps {
   onOpenCard: (repoId: string) => void
 }
 
-const BrowseModelCell = ({ id, onOpenCard }: Pick<HitsProps, 'onOpenCard'> & { id: string }) => (
+const BrowseModelCell = ({ id, label, onOpenCard }: Pick<HitsProps, 'onOpenCard'> & { id: string; label: string }) => (
   <button
     type="button"
-    aria-label={`Open model card for ${id}`}
+    aria-label={label}
     title={id}
     onClick={() => onOpenCard(id)}
     className={cn('block min-w-40 cursor-pointer text-left wrap-anywhere hover:underline', typeScale.mono, focusRing)}
@@ -29,16 +31,6 @@ const BrowseModelCell = ({ id, onOpenCard }: Pick<HitsProps, 'onOpenCard'> & { i
   </button>
 )
 
-const derived = (word: string | null | undefined) =>
-  word ? <span title="Derived from the repo's tags or name">{word}</span> : '—'
-
-const size = ({ sizeBytesEstimate: bytes }: BrowseHit) =>
-  typeof bytes === 'number' ? (
-    <span title="Repository download size, including weights, tokenizer and configuration">{formatBytes(bytes)}</span>
-  ) : (
-    <span title="Download size unavailable">—</span>
-  )
-
 const FACT = 'whitespace-nowrap text-qv-meta text-qv-ink-2'
 
 /** A table that is wider than the window scrolls under its buttons. */
@@ -46,10 +38,19 @@ const PINNED_ACTION = 'bg-qv-surface *:last:sticky *:last:right-0 *:last:bg-inhe
 const PINNED_HEAD = '[&_th]:last:sticky [&_th]:last:right-0 [&_th]:last:bg-qv-surface'
 
 export function HitsTable({ browser, downloads, onOpenCard }: HitsProps) {
+  const { formatMessage } = useIntl()
+  const derived = (word: string | null | undefined) =>
+    word ? <span title={formatMessage(messages.derived)}>{word}</span> : '—'
+  const size = ({ sizeBytesEstimate: bytes }: BrowseHit) =>
+    typeof bytes === 'number' ? (
+      <span title={formatMessage(messages.sizeTitle)}>{formatBytes(bytes)}</span>
+    ) : (
+      <span title={formatMessage(messages.sizeUnknown)}>—</span>
+    )
   const created = ({ createdAt }: BrowseHit) =>
     createdAt ? (
       <span
-        title={`Created ${createdAt}`}
+        title={formatMessage(messages.createdAt, { date: createdAt })}
         className={cn(browser.sort === 'newest' && ['text-qv-ink', fontWeight.semibold])}
       >
         {formatShortDate(createdAt)}
@@ -60,39 +61,46 @@ export function HitsTable({ browser, downloads, onOpenCard }: HitsProps) {
   const facts: Column<BrowseHit>[] = [
     {
       key: 'publisher',
-      header: 'Publisher',
-      cell: ({ author }) => <span title={`Published by ${author}`}>{author}</span>,
+      header: formatMessage(messages.publisher),
+      cell: ({ author }) => <span title={formatMessage(messages.publishedBy, { publisher: author })}>{author}</span>,
     },
     {
       key: 'licence',
-      header: 'Licence',
+      header: formatMessage(messages.licence),
       className: 'min-w-21 text-qv-meta',
       cell: (hit) => <ModelLicence repoId={hit.id} licence={resolveModelLicence({ ...hit, repoId: hit.id })} />,
     },
-    { key: 'quant', header: 'Quant', cell: ({ quant }) => derived(quant) },
-    { key: 'arch', header: 'Arch', cell: ({ arch }) => derived(arch) },
-    { key: 'size', header: 'Size', numeric: true, cell: size },
+    { key: 'quant', header: formatMessage(filterMessages.quant), cell: ({ quant }) => derived(quant) },
+    { key: 'arch', header: formatMessage(filterMessages.arch), cell: ({ arch }) => derived(arch) },
+    { key: 'size', header: formatMessage(messages.size), numeric: true, cell: size },
     {
       key: 'downloads',
-      header: 'Downloads',
+      header: formatMessage(messages.downloads),
       numeric: true,
       cell: (hit) => <HubCount count={hit.downloads} of="downloads" />,
     },
-    { key: 'likes', header: 'Likes', numeric: true, cell: (hit) => <HubCount count={hit.likes} of="likes" /> },
-    { key: 'created', header: 'Created', numeric: true, cell: created },
+    {
+      key: 'likes',
+      header: formatMessage(messages.likes),
+      numeric: true,
+      cell: (hit) => <HubCount count={hit.likes} of="likes" />,
+    },
+    { key: 'created', header: formatMessage(messages.created), numeric: true, cell: created },
   ]
   return (
     <DataTable
-      aria-label="Hugging Face MLX models"
+      aria-label={formatMessage(messages.hits)}
       className={cn('@container [&_:is(td,th):not(:first-child,:last-child)]:px-2', PINNED_HEAD)}
       rows={browser.hits ?? []}
       rowKey={({ id }) => id}
       columns={[
         {
           key: 'model',
-          header: 'Model',
+          header: formatMessage(messages.model),
           width: '100%',
-          cell: ({ id }) => <BrowseModelCell id={id} onOpenCard={onOpenCard} />,
+          cell: ({ id }) => (
+            <BrowseModelCell id={id} label={formatMessage(messages.openCard, { model: id })} onOpenCard={onOpenCard} />
+          ),
         },
         ...facts.map((column) => ({ className: FACT, ...column })),
       ]}
@@ -108,7 +116,9 @@ export function HitsTable({ browser, downloads, onOpenCard }: HitsProps) {
       }
       empty={
         !browser.loading &&
-        !browser.error && <EmptyState size="section" title="No matches" body="No MLX models match these filters." />
+        !browser.error && (
+          <EmptyState size="section" title={formatMessage(messages.noHits)} body={formatMessage(messages.noHitsBody)} />
+        )
       }
     />
   )

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useIntl } from 'react-intl'
 import { Segmented } from '../../../foundation/kit/segmented.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import type { Mac } from '../../../serving/macs/mac.ts'
@@ -6,6 +7,7 @@ import { useMacs } from '../../../serving/macs/use-macs.ts'
 import { useRemovals } from '../matrix/use-removals.tsx'
 import { ActiveDownloadsPanel } from './active-downloads-panel.tsx'
 import { HuggingFaceBrowser, type Vocabulary } from './hugging-face-browser.tsx'
+import { hubMessages as messages } from './messages.ts'
 import { ModelCardModal } from './model-card-modal.tsx'
 import type { TargetDownloads } from './repo-download.tsx'
 import type { ModelBrowser } from './use-model-browser.ts'
@@ -18,6 +20,7 @@ export function HubView({
   onTarget,
   ...vocabulary
 }: Vocabulary & { browser: ModelBrowser; managed: readonly Mac[]; target: Mac; onTarget: (key: string) => void }) {
+  const { formatMessage } = useIntl()
   const known = useMacs()
   const { ask, dialog } = useRemovals()
   const [openRepoId, setOpenRepoId] = useState<string | null>(null)
@@ -35,10 +38,10 @@ export function HubView({
     <>
       {managed.length > 1 && (
         <div data-testid="mlx-download-to" className="flex flex-wrap items-center gap-2">
-          <span className={typeScale.meta}>Download to</span>
+          <span className={typeScale.meta}>{formatMessage(messages.downloadTo)}</span>
           <Segmented
             size="sm"
-            aria-label="Download to"
+            aria-label={formatMessage(messages.downloadTo)}
             className="max-w-full flex-wrap"
             options={managed.map((mac) => ({ value: mac.key, label: mac.name }))}
             value={key}

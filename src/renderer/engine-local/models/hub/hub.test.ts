@@ -40,7 +40,7 @@ it.each([
   ['4BIT', ['4bit']],
   [' 4 ', ['4bit', 'Use “4”']],
 ])('a filter with the text %j', (typed, labels) => {
-  expect(filterItems(['4bit', '8bit'], typed).map(({ label }) => label)).toEqual(labels)
+  expect(filterItems(['4bit', '8bit'], typed, (text) => `Use “${text}”`).map(({ label }) => label)).toEqual(labels)
 })
 
 it('a further page adds only what is new, keeps the list when it fails, and never joins a later search', async () => {

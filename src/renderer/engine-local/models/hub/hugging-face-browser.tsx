@@ -1,4 +1,5 @@
 import type { FormEvent } from 'react'
+import { useIntl } from 'react-intl'
 import type { BrowseFilters } from '../../../../shared/protocol/mlx-engine/models.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
@@ -10,6 +11,7 @@ import { Toolbar } from '../../../foundation/kit/toolbar.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { type HitsProps, HitsTable } from './hits-table.tsx'
+import { filterMessages, hubMessages as messages } from './messages.ts'
 import { ModelFilterDropdown } from './model-filter-dropdown.tsx'
 import type { ModelBrowser } from './use-model-browser.ts'
 
@@ -19,43 +21,45 @@ export interface Vocabulary {
 }
 
 const FILTERS = [
-  { label: 'Provider', field: 'author', words: 'authors' },
-  { label: 'Quant', field: 'quant', words: 'quants' },
-  { label: 'Arch', field: 'arch', words: 'archs' },
+  { field: 'author', words: 'authors', narrow: filterMessages.narrowAuthor },
+  { field: 'quant', words: 'quants', narrow: filterMessages.narrowQuant },
+  { field: 'arch', words: 'archs', narrow: filterMessages.narrowArch },
 ] as const
 
 const SORTS = [
-  { value: 'downloads', label: 'Top downloads' },
-  { value: 'newest', label: 'Latest' },
+  { value: 'downloads', label: messages.topDownloads },
+  { value: 'newest', label: messages.latest },
 ] as const
 
 function SearchForm({ browser, filters, filtersError }: Vocabulary & { browser: ModelBrowser }) {
+  const { formatMessage } = useIntl()
   function submit(event: FormEvent) {
     event.preventDefault()
     browser.commitQuery()
   }
   const controls = (
     <>
-      <Button type="submit" aria-label="Search">
-        Search
+      <Button type="submit" aria-label={formatMessage(messages.search)}>
+        {formatMessage(messages.search)}
       </Button>
-      {FILTERS.map(({ label, field, words }) => (
+      {FILTERS.map(({ field, words, narrow }) => (
         <ModelFilterDropdown
           key={field}
-          label={label}
+          label={formatMessage(filterMessages[field])}
+          narrow={narrow}
           value={browser[field]}
           options={filters?.[words] ?? []}
           onChange={(value) => browser.refine({ [field]: value })}
         />
       ))}
       {filters?.refreshError && (
-        <Chip tone="warn" title={`Vocabulary refresh failed — serving the previous crawl. ${filters.refreshError}`}>
-          vocabulary may be stale
+        <Chip tone="warn" title={formatMessage(messages.vocabularyStaleTitle, { error: filters.refreshError })}>
+          {formatMessage(messages.vocabularyStale)}
         </Chip>
       )}
       {filtersError && (
         <Chip fit tone="warn" title={filtersError}>
-          filter vocabulary unavailable — free text still works
+          {formatMessage(messages.vocabularyMissing)}
         </Chip>
       )}
     </>
@@ -63,19 +67,19 @@ function SearchForm({ browser, filters, filtersError }: Vocabulary & { browser: 
   return (
     <form onSubmit={submit} className="px-4 py-3">
       <Toolbar
-        aria-label="Hugging Face browser"
+        aria-label={formatMessage(messages.browser)}
         className="h-auto flex-wrap *:nth-2:contents"
         search={{
           value: browser.queryText,
           onChange: browser.setQueryText,
-          placeholder: 'Search MLX models by name…',
-          'aria-label': 'Search Hugging Face',
+          placeholder: formatMessage(messages.searchPlaceholder),
+          'aria-label': formatMessage(messages.searchLabel),
         }}
         filters={controls}
         actions={
           <Segmented
-            aria-label="Sort"
-            options={SORTS}
+            aria-label={formatMessage(messages.sort)}
+            options={SORTS.map(({ value, label }) => ({ value, label: formatMessage(label) }))}
             value={browser.sort}
             onChange={(sort) => browser.refine({ sort })}
           />
@@ -86,20 +90,21 @@ function SearchForm({ browser, filters, filtersError }: Vocabulary & { browser: 
 }
 
 export function HuggingFaceBrowser({ filters, filtersError, ...table }: HitsProps & Vocabulary) {
+  const { formatMessage } = useIntl()
   const { browser } = table
   const { hits, error, loading, loadingMore, nextCursor } = browser
   return (
     <Panel
-      title="Hugging Face — MLX models"
+      title={formatMessage(messages.hubTitle)}
       count={hits?.length}
       padded={false}
-      headerRight={loading && <Chip icon={<Spinner />}>loading</Chip>}
+      headerRight={loading && <Chip icon={<Spinner />}>{formatMessage(messages.loading)}</Chip>}
     >
       <SearchForm browser={browser} filters={filters} filtersError={filtersError} />
       {hits && <HitsTable {...table} />}
       <div className={cn('flex flex-col gap-3 px-4 pb-3', hits && 'border-t border-qv-border pt-3')}>
         {/* Below the table, where "Load more" was pressed; a first page that failed leaves no table. */}
-        {error && <StatusRow tone="err" label="Browse failed" text={error} />}
+        {error && <StatusRow tone="err" label={formatMessage(messages.browseFailed)} text={error} />}
         {nextCursor && !loading && (
           <Button
             className="self-center"
@@ -107,16 +112,13 @@ export function HuggingFaceBrowser({ filters, filtersError, ...table }: HitsProp
             disabled={loadingMore}
             onClick={() => void browser.loadMore()}
           >
-            Load more
+            {formatMessage(messages.loadMore)}
           </Button>
         )}
         <p className={typeScale.meta}>
-          Filters match Hugging Face tags server-side
           {filters
-            ? ` — vocabularies sampled live from ${filters.sampledRepos} MLX repos; type in a filter to search them, or apply any free text.`
-            : ' — type in a filter to search its vocabulary, or apply any free text.'}{' '}
-          A model whose quant appears only in its name is excluded by those filters but still findable via search. Click
-          a row for its full model card.
+            ? formatMessage(messages.filtersNoteSampled, { repos: filters.sampledRepos })
+            : formatMessage(messages.filtersNote)}
         </p>
       </div>
     </Panel>

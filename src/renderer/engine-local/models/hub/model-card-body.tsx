@@ -1,3 +1,5 @@
+import type { ReactNode } from 'react'
+import { type IntlShape, useIntl } from 'react-intl'
 import { formatBytes } from '../../../../shared/figures/sizes.ts'
 import type { ModelCard, ModelCardFile } from '../../../../shared/protocol/mlx-engine/models.ts'
 import { Chip } from '../../../foundation/kit/chip.tsx'
@@ -8,17 +10,18 @@ import { surfaces, tabularNums, typeScale } from '../../../foundation/look/class
 import { cn } from '../../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../../foundation/markdown/markdown-content.tsx'
 import { HUB_HOST, modelHubPage, openOutside } from './hub-addresses.ts'
+import { hitMessages, cardMessages as messages } from './messages.ts'
 import { hubLinkClass } from './model-licence.tsx'
 
-const FILE_COLUMNS: Column<ModelCardFile>[] = [
+const fileColumns = ({ formatMessage }: IntlShape): Column<ModelCardFile>[] => [
   {
     key: 'path',
-    header: 'File',
+    header: formatMessage(messages.file),
     cell: ({ path }) => <span className={cn('wrap-anywhere', typeScale.mono)}>{path}</span>,
   },
   {
     key: 'size',
-    header: 'Size',
+    header: formatMessage(hitMessages.size),
     numeric: true,
     className: 'whitespace-nowrap',
     cell: (file) => formatBytes(file.sizeBytes),
@@ -27,6 +30,8 @@ const FILE_COLUMNS: Column<ModelCardFile>[] = [
 
 /** A repository's tags, README and files. */
 export function ModelCardBody({ repoId, card }: { repoId: string; card: ModelCard }) {
+  const intl = useIntl()
+  const { formatMessage } = intl
   return (
     <>
       <div className="flex flex-wrap gap-1.5 empty:hidden">
@@ -38,14 +43,18 @@ export function ModelCardBody({ repoId, card }: { repoId: string; card: ModelCar
       </div>
       {card.readmeTruncated && (
         <p className={cn('px-4 py-3', surfaces.card, typeScale.bodyMuted)}>
-          This README was truncated —{' '}
-          <button
-            type="button"
-            className={cn('wrap-anywhere', hubLinkClass)}
-            onClick={() => void openOutside(modelHubPage(repoId))}
-          >
-            read the full page on {HUB_HOST}/{repoId}
-          </button>
+          {formatMessage(messages.readmeTruncated, {
+            address: `${HUB_HOST}/${repoId}`,
+            link: (chunks: ReactNode[]) => (
+              <button
+                type="button"
+                className={cn('wrap-anywhere', hubLinkClass)}
+                onClick={() => void openOutside(modelHubPage(repoId))}
+              >
+                {chunks}
+              </button>
+            ),
+          })}
         </p>
       )}
       <Panel>
@@ -54,22 +63,32 @@ export function ModelCardBody({ repoId, card }: { repoId: string; card: ModelCar
             <MarkdownContent content={card.readmeMarkdown} />
           </div>
         ) : (
-          <p className={typeScale.bodyMuted}>This repo has no README.</p>
+          <p className={typeScale.bodyMuted}>{formatMessage(messages.noReadme)}</p>
         )}
       </Panel>
       <Panel
-        title="Files"
+        title={formatMessage(messages.files)}
         count={card.files.length}
         padded={false}
-        headerRight={<span className={cn(typeScale.meta, tabularNums)}>{formatBytes(card.totalBytes)} total</span>}
+        headerRight={
+          <span className={cn(typeScale.meta, tabularNums)}>
+            {formatMessage(messages.filesTotal, { size: formatBytes(card.totalBytes) })}
+          </span>
+        }
       >
         <DataTable
           dense
-          aria-label="Repository files"
-          columns={FILE_COLUMNS}
+          aria-label={formatMessage(messages.repoFiles)}
+          columns={fileColumns(intl)}
           rows={card.files}
           rowKey={({ path }) => path}
-          empty={<EmptyState size="section" title="No files" body="The repo tree lists nothing." />}
+          empty={
+            <EmptyState
+              size="section"
+              title={formatMessage(messages.noFiles)}
+              body={formatMessage(messages.noFilesBody)}
+            />
+          }
         />
       </Panel>
     </>

@@ -1,6 +1,7 @@
 import ExternalLink from 'lucide-react/icons/external-link'
 import X from 'lucide-react/icons/x'
-import { useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
+import { type MessageDescriptor, useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import { formatBytes } from '../../../../shared/figures/sizes.ts'
 import type { ModelCard } from '../../../../shared/protocol/mlx-engine/models.ts'
@@ -17,31 +18,40 @@ import { cn } from '../../../foundation/look/cn.ts'
 import { readModelCard } from '../../../serving/local-engine/models-client.ts'
 import { HUB_HOST, modelHubPage, openOutside } from './hub-addresses.ts'
 import { HubCount } from './hub-count.tsx'
+import { hitMessages, licenceMessages, cardMessages as messages } from './messages.ts'
 import { ModelCardBody } from './model-card-body.tsx'
 import { ModelLicence } from './model-licence.tsx'
 import { DownloadButton, RepoDownload, type TargetDownloads } from './repo-download.tsx'
 import { type Licence, resolveModelLicence } from './resolve-model-licence.ts'
 
-const LicenceNotice = () => (
-  <StatusRow
-    tone="warn"
-    label="Licence"
-    testId="model-licence-notice"
-    text="This model is licensed by Qwen under the Qwen Community License 1.0, between you and Qwen. Its clause 2 asks anyone running a Model as a Service or AI Work Assistant business to obtain a separate licence from Qwen before any commercial use. Read the licence before you download."
-  />
-)
+function LicenceNotice() {
+  const { formatMessage } = useIntl()
+  return (
+    <StatusRow
+      tone="warn"
+      label={formatMessage(licenceMessages.label)}
+      testId="model-licence-notice"
+      text={formatMessage(licenceMessages.qwenNotice)}
+    />
+  )
+}
 
 function ModelFacts({ repoId, card, licence }: { repoId: string; card: ModelCard; licence: Licence | null }) {
-  const facts = {
-    Downloads: <HubCount count={card.downloads} of="downloads" />,
-    Likes: <HubCount count={card.likes} of="likes" />,
-    Licence: <ModelLicence repoId={repoId} licence={licence} />,
-    Created: card.createdAt && formatShortDate(card.createdAt),
-    Updated: card.lastModified && formatShortDate(card.lastModified),
-    'Size (exact)': <span title="Exact sum of every file the repo tree lists">{formatBytes(card.totalBytes)}</span>,
-  }
-  const items = Object.entries(facts).flatMap(([label, value]) => (value ? { key: label, label, value } : []))
-  return <KeyValueList dense aria-label="Model facts" items={items} />
+  const { formatMessage } = useIntl()
+  const fact = (label: MessageDescriptor, value: ReactNode) =>
+    value ? [{ key: label.id as string, label: formatMessage(label), value }] : []
+  const items = [
+    ...fact(hitMessages.downloads, <HubCount count={card.downloads} of="downloads" />),
+    ...fact(hitMessages.likes, <HubCount count={card.likes} of="likes" />),
+    ...fact(hitMessages.licence, <ModelLicence repoId={repoId} licence={licence} />),
+    ...fact(hitMessages.created, card.createdAt && formatShortDate(card.createdAt)),
+    ...fact(messages.updated, card.lastModified && formatShortDate(card.lastModified)),
+    ...fact(
+      messages.exactSize,
+      <span title={formatMessage(messages.exactSizeTitle)}>{formatBytes(card.totalBytes)}</span>,
+    ),
+  ]
+  return <KeyValueList dense aria-label={formatMessage(messages.cardFacts)} items={items} />
 }
 
 /** One repository's page. Give it the repository as its key. */
@@ -54,14 +64,15 @@ export function ModelCardModal({
   downloads: TargetDownloads
   onClose: () => void
 }) {
+  const { formatMessage } = useIntl()
   const [{ card, error }, setRead] = useState<{ card?: ModelCard; error?: string }>({})
   useEffect(() => {
     readModelCard(repoId).then(
       (card) => setRead({ card }),
-      (error) => setRead({ error: errorText(error, 'Could not load the model card.') }),
+      (error) => setRead({ error: errorText(error, formatMessage(messages.cardUnread)) }),
     )
-  }, [repoId])
-  const [publisher] = repoId.split('/')
+  }, [repoId, formatMessage])
+  const [publisher = repoId] = repoId.split('/')
   // The name alone tells some licences, so their notice does not wait for a card that may never come.
   const licence = resolveModelLicence({ tags: [], ...card, repoId })
   return (
@@ -69,7 +80,7 @@ export function ModelCardModal({
       open
       onClose={onClose}
       aria-modal
-      aria-label={`Model card for ${repoId}`}
+      aria-label={formatMessage(messages.card, { model: repoId })}
       data-testid="mlx-model-card-modal"
       panelClassName={cn('size-full max-w-none overflow-y-auto px-4 pt-12 pb-8', surfaces.page)}
     >
@@ -80,14 +91,14 @@ export function ModelCardModal({
               <div className="flex min-w-0 flex-1 flex-col gap-2">
                 <h2 className={cn('font-mono wrap-anywhere', typeScale.h1, fontWeight.semibold)}>{repoId}</h2>
                 <div className="flex flex-wrap items-center gap-2">
-                  <Chip fit title={`Published by ${publisher}`}>
+                  <Chip fit title={formatMessage(hitMessages.publishedBy, { publisher })}>
                     {publisher}
                   </Chip>
                   <Button
                     size="sm"
                     variant="ghost"
                     icon={<ExternalLink />}
-                    aria-label={`Open ${repoId} on ${HUB_HOST}`}
+                    aria-label={formatMessage(messages.openOnHub, { model: repoId, host: HUB_HOST })}
                     title={modelHubPage(repoId)}
                     onClick={() => openOutside(modelHubPage(repoId))}
                   >
@@ -96,15 +107,21 @@ export function ModelCardModal({
                 </div>
               </div>
               <DownloadButton repoId={repoId} downloads={downloads} />
-              <Button variant="ghost" iconOnly icon={<X />} aria-label="Close model card" onClick={onClose} />
+              <Button
+                variant="ghost"
+                iconOnly
+                icon={<X />}
+                aria-label={formatMessage(messages.closeCard)}
+                onClick={onClose}
+              />
             </div>
             <RepoDownload repoId={repoId} downloads={downloads} />
             {licence?.kind === 'qwen-community' && <LicenceNotice />}
             {card && <ModelFacts repoId={repoId} card={card} licence={licence} />}
-            {!card && !error && <LoadingLine>loading model card…</LoadingLine>}
+            {!card && !error && <LoadingLine>{formatMessage(messages.cardLoading)}</LoadingLine>}
           </div>
         </Panel>
-        {error && <StatusRow tone="err" label="Model card failed" text={error} />}
+        {error && <StatusRow tone="err" label={formatMessage(messages.cardFailed)} text={error} />}
         {card && <ModelCardBody repoId={repoId} card={card} />}
       </div>
     </ModalDialog>

@@ -2,37 +2,46 @@ import ChevronDown from 'lucide-react/icons/chevron-down'
 import X from 'lucide-react/icons/x'
 import * as Popover from 'radix-ui/popover'
 import { type KeyboardEvent, useId, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { placedMotion } from '../../../foundation/kit/dropdown-menu.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { OptionRow, optionId, revealOption } from '../../../foundation/kit/option-list.tsx'
 import { surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { filterMessages as messages } from './messages.ts'
 
 interface FilterProps {
   label: string
+  /** Asks for a word of this filter, and says how many there are. */
+  narrow: typeof messages.narrowAuthor
   value: string | null
   options: readonly string[]
   onChange: (value: string | null) => void
 }
 
 /** The options that hold the text, and last the text itself unless it is one of them. */
-export function filterItems(options: readonly string[], typed: string): { value: string; label: string }[] {
+export function filterItems(
+  options: readonly string[],
+  typed: string,
+  asTyped: (text: string) => string,
+): { value: string; label: string }[] {
   const text = typed.trim()
   const wanted = text.toLowerCase()
   const matches = options.filter((option) => option.toLowerCase().includes(wanted))
   const isNew = text !== '' && !matches.some((option) => option.toLowerCase() === wanted)
   return [
     ...matches.map((value) => ({ value, label: value })),
-    ...(isNew ? [{ value: text, label: `Use “${text}”` }] : []),
+    ...(isNew ? [{ value: text, label: asTyped(text) }] : []),
   ]
 }
 
-function FilterList({ label, value, options, onChange }: FilterProps) {
+function FilterList({ label, narrow, value, options, onChange }: FilterProps) {
+  const { formatMessage } = useIntl()
   const listId = useId()
   const [typed, setTyped] = useState('')
   const [active, setActive] = useState(0)
-  const items = filterItems(options, typed)
+  const items = filterItems(options, typed, (text) => formatMessage(messages.filterUse, { text }))
 
   function highlight(index: number) {
     const within = Math.max(0, Math.min(items.length - 1, index))
@@ -53,11 +62,11 @@ function FilterList({ label, value, options, onChange }: FilterProps) {
     <>
       <Input
         role="combobox"
-        aria-label={`Search ${label}`}
+        aria-label={formatMessage(messages.filterSearch, { filter: label })}
         aria-expanded={items.length > 0}
         aria-controls={listId}
         aria-activedescendant={items[active] && optionId(listId, active)}
-        placeholder={`Type to filter ${options.length} ${label.toLowerCase()}s…`}
+        placeholder={formatMessage(narrow, { count: options.length })}
         autoComplete="off"
         spellCheck={false}
         className="shrink-0 font-mono text-qv-mono"
@@ -71,7 +80,7 @@ function FilterList({ label, value, options, onChange }: FilterProps) {
       <div
         id={listId}
         role="listbox"
-        aria-label={`${label} options`}
+        aria-label={formatMessage(messages.filterOptions, { filter: label })}
         className="relative max-h-60 overflow-y-auto overscroll-contain"
       >
         {items.map((item, index) => (
@@ -86,17 +95,22 @@ function FilterList({ label, value, options, onChange }: FilterProps) {
             <span className="truncate font-mono text-qv-mono">{item.label}</span>
           </OptionRow>
         ))}
-        {items.length === 0 && <p className={cn('px-2.5 py-1.5', typeScale.meta)}>No matches.</p>}
+        {items.length === 0 && (
+          <p className={cn('px-2.5 py-1.5', typeScale.meta)}>{formatMessage(messages.filterNoMatches)}</p>
+        )}
       </div>
     </>
   )
 }
 
 export function ModelFilterDropdown({ disabled, ...filter }: FilterProps & { disabled?: boolean }) {
+  const { formatMessage } = useIntl()
   const { label, value, onChange } = filter
   const [isOpen, setIsOpen] = useState(false)
   const opener = useRef<HTMLButtonElement>(null)
-  const text = `${label}: ${value ?? 'all'}`
+  const text = value
+    ? formatMessage(messages.filterValue, { filter: label, value })
+    : formatMessage(messages.filterAll, { filter: label })
   function choose(next: string | null) {
     onChange(next)
     setIsOpen(false)
@@ -108,8 +122,8 @@ export function ModelFilterDropdown({ disabled, ...filter }: FilterProps & { dis
         <Popover.Trigger asChild ref={opener}>
           <Button
             variant={value ? 'primary' : 'secondary'}
-            aria-label={`${text} — ${label} filter`}
-            title={value ? `${label}: ${value} — click to change` : undefined}
+            aria-label={formatMessage(messages.filterLabel, { chosen: text, filter: label })}
+            title={value ? formatMessage(messages.filterChange, { filter: label, value }) : undefined}
             disabled={disabled && !value}
             className={cn('gap-1.5', value ? 'rounded-r-none pr-1' : 'pr-2')}
           >
@@ -122,7 +136,7 @@ export function ModelFilterDropdown({ disabled, ...filter }: FilterProps & { dis
             variant="primary"
             iconOnly
             icon={<X />}
-            aria-label={`Clear ${label} filter`}
+            aria-label={formatMessage(messages.filterClear, { filter: label })}
             className="w-7 rounded-l-none"
             onClick={() => choose(null)}
           />

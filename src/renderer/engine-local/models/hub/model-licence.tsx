@@ -1,12 +1,15 @@
 import ExternalLink from 'lucide-react/icons/external-link'
+import { useIntl } from 'react-intl'
 import { focusRing, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { openOutside } from './hub-addresses.ts'
+import { licenceMessages as messages } from './messages.ts'
 import type { Licence } from './resolve-model-licence.ts'
 
 export const hubLinkClass = cn('cursor-pointer text-left underline underline-offset-2', toneText.accent, focusRing)
 
 export function ModelLicence({ licence, repoId }: { licence: Licence | null; repoId: string }) {
+  const { formatMessage } = useIntl()
   if (!licence?.url)
     return (
       <span
@@ -14,7 +17,7 @@ export function ModelLicence({ licence, repoId }: { licence: Licence | null; rep
         data-kind={licence?.kind}
         className={cn(typeScale.meta, licence && 'text-qv-ink-2')}
       >
-        {licence?.label ?? 'Not stated'}
+        {licence?.label ?? formatMessage(messages.notStated)}
       </span>
     )
   const { label, url, kind } = licence
@@ -24,7 +27,7 @@ export function ModelLicence({ licence, repoId }: { licence: Licence | null; rep
       data-testid="model-licence"
       data-kind={kind}
       title={url}
-      aria-label={`${label} — Open the licence for ${repoId}: ${url}`}
+      aria-label={formatMessage(messages.open, { licence: label, model: repoId, url })}
       onClick={() => void openOutside(url)}
       className={cn('text-qv-meta', hubLinkClass)}
     >

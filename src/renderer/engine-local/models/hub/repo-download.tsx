@@ -1,6 +1,7 @@
 import Download from 'lucide-react/icons/download'
 import Pause from 'lucide-react/icons/pause'
 import Play from 'lucide-react/icons/play'
+import { type MessageDescriptor, useIntl } from 'react-intl'
 import { formatBytes } from '../../../../shared/figures/sizes.ts'
 import type { ModelDownloadProgress } from '../../../../shared/protocol/mlx-engine/models.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
@@ -12,6 +13,7 @@ import { cn } from '../../../foundation/look/cn.ts'
 import { isDownloadActive } from '../../../serving/macs/transfers/downloads.ts'
 import { MeterBar } from '../../meter-bar.tsx'
 import { downloadTone } from '../download-tone.ts'
+import { downloadMessages as messages } from './messages.ts'
 
 /** The downloads of the Mac that was chosen to receive them, by repository. */
 export interface TargetDownloads {
@@ -28,21 +30,27 @@ interface RepoProps {
   downloads: TargetDownloads
 }
 
+const STATES: Record<string, MessageDescriptor> = {
+  downloading: messages.stateDownloading,
+  paused: messages.statePaused,
+  done: messages.stateDone,
+  failed: messages.stateFailed,
+}
 const STATE_TONES: Record<string, Tone> = { downloading: 'accent', done: 'ok', failed: 'err' }
 
 function ModelDownloadRow({ repoId, downloads, progress }: RepoProps & { progress: ModelDownloadProgress }) {
+  const { formatMessage } = useIntl()
   const { state, downloadedBytes, totalBytes, currentFile, restartedFiles } = progress
   const tone = downloadTone(progress)
   const isActive = isDownloadActive(progress)
   const isUnfinished = isActive || state === 'paused' || state === 'failed'
-  const verb = isActive ? 'Pause' : 'Resume'
   return (
     <div data-testid={`mlx-download-${repoId}`} className="flex min-w-0 flex-col gap-1.5">
       <div className="flex flex-wrap items-center gap-x-2 gap-y-1.5">
         <MeterBar
           fraction={totalBytes > 0 ? downloadedBytes / totalBytes : 0}
           tone={tone}
-          label={`Download progress for ${repoId}`}
+          label={formatMessage(messages.downloadProgress, { model: repoId })}
           className="grow basis-24"
         />
         <span className={cn('mr-auto whitespace-nowrap text-qv-meta', tabularNums, toneText[tone])}>
@@ -54,19 +62,19 @@ function ModelDownloadRow({ repoId, downloads, progress }: RepoProps & { progres
             <Button
               size="sm"
               icon={isActive ? <Pause /> : <Play />}
-              aria-label={`${verb} ${repoId}`}
+              aria-label={formatMessage(isActive ? messages.pauseModel : messages.resumeModel, { model: repoId })}
               onClick={() => void (isActive ? downloads.pause : downloads.resume)(repoId)}
             >
-              {verb}
+              {formatMessage(isActive ? messages.pause : messages.resume)}
             </Button>
             <Button
               size="sm"
               variant="ghost"
-              aria-label={`Cancel ${repoId}`}
-              title="Cancel and DELETE the partial download from disk"
+              aria-label={formatMessage(messages.cancelModel, { model: repoId })}
+              title={formatMessage(messages.cancelTitle)}
               onClick={() => downloads.cancel(repoId)}
             >
-              Cancel
+              {formatMessage(messages.cancelDownload)}
             </Button>
           </div>
         )}
@@ -74,7 +82,7 @@ function ModelDownloadRow({ repoId, downloads, progress }: RepoProps & { progres
       <div className="flex items-center gap-2">
         {state !== 'cancelled' && (
           <Chip tone={STATE_TONES[state] ?? 'stopped'} icon={state === 'downloading' && <Spinner />}>
-            {state}
+            {STATES[state] ? formatMessage(STATES[state]) : state}
           </Chip>
         )}
         {currentFile && (
@@ -85,10 +93,10 @@ function ModelDownloadRow({ repoId, downloads, progress }: RepoProps & { progres
       </div>
       {!!restartedFiles?.length && (
         <p title={restartedFiles.join('\n')} className={cn(typeScale.meta, toneText.warn)}>
-          restarted from zero: {restartedFiles.length} file(s)
+          {formatMessage(messages.restartedFiles, { count: restartedFiles.length })}
         </p>
       )}
-      {state === 'failed' && <ErrorLine>{progress.error || 'Download failed.'}</ErrorLine>}
+      {state === 'failed' && <ErrorLine>{progress.error || formatMessage(messages.downloadFailed)}</ErrorLine>}
     </div>
   )
 }
@@ -106,16 +114,19 @@ export function RepoDownload({ repoId, downloads }: RepoProps) {
 }
 
 /** In a row of a narrow table it is only its icon. */
-export const DownloadButton = ({ repoId, downloads, isInRow }: RepoProps & { isInRow?: boolean }) =>
-  !downloads.progress?.has(repoId) && (
+export function DownloadButton({ repoId, downloads, isInRow }: RepoProps & { isInRow?: boolean }) {
+  const { formatMessage } = useIntl()
+  if (downloads.progress?.has(repoId)) return null
+  return (
     <Button
       size={isInRow ? 'sm' : 'md'}
       variant="primary"
       icon={<Download />}
-      aria-label={`Download ${repoId}`}
-      title="Download"
+      aria-label={formatMessage(messages.downloadModel, { model: repoId })}
+      title={formatMessage(messages.download)}
       onClick={() => downloads.start(repoId)}
     >
-      <span className={cn(isInRow && '@max-4xl:sr-only')}>Download</span>
+      <span className={cn(isInRow && '@max-4xl:sr-only')}>{formatMessage(messages.download)}</span>
     </Button>
   )
+}

@@ -19,6 +19,11 @@ export const poolMessages = defineMessages<{
   reassignTitle: NoValues
   reassignMessage: { id: string }
   reassignConfirm: NoValues
+  node: NoValues
+  provider: NoValues
+  model: NoValues
+  nodeMark: { name: string }
+  modelsUnread: NoValues
 }>({
   nodesTitle: { id: 'swarmSettings.nodesTitle', defaultMessage: 'Nodes' },
   nodesDesc: {
@@ -57,6 +62,11 @@ export const poolMessages = defineMessages<{
       'Changing what serves {id} works by REMOVING the node and RE-ADDING it under the provider you pick next. Nothing changes until the new add commits.',
   },
   reassignConfirm: { id: 'swarmSettings.reassignConfirm', defaultMessage: 'Pick new provider' },
+  node: { id: 'swarmSettings.node', defaultMessage: 'Node' },
+  provider: { id: 'swarmSettings.provider', defaultMessage: 'Provider' },
+  model: { id: 'swarmSettings.model', defaultMessage: 'Model' },
+  nodeMark: { id: 'swarmSettings.nodeMark', defaultMessage: 'node {name}' },
+  modelsUnread: { id: 'swarmSettings.modelsUnread', defaultMessage: 'Could not list the engine’s local models.' },
 })
 
 export const modelCellMessages = defineMessages<{

@@ -17,17 +17,20 @@ export interface ShownRow extends SwarmPoolRow {
   swatch: NodeColor
 }
 
-export const NameCell = ({ row: { id, modelId, name, isNamesake, swatch } }: { row: ShownRow }) => (
-  <div data-testid={`node-name-${id}`} className="flex items-center gap-2.5">
-    <StatusDot node={swatch} label={`node ${name}`} />
-    <div className="flex min-w-0 flex-col wrap-anywhere">
-      <span title={modelId} className={fontWeight.medium}>
-        {name}
-      </span>
-      {isNamesake && <span className={cn('font-mono', typeScale.meta)}>{id}</span>}
+export function NameCell({ row: { id, modelId, name, isNamesake, swatch } }: { row: ShownRow }) {
+  const { formatMessage: say } = useIntl()
+  return (
+    <div data-testid={`node-name-${id}`} className="flex items-center gap-2.5">
+      <StatusDot node={swatch} label={say(messages.nodeMark, { name })} />
+      <div className="flex min-w-0 flex-col wrap-anywhere">
+        <span title={modelId} className={fontWeight.medium}>
+          {name}
+        </span>
+        {isNamesake && <span className={cn('font-mono', typeScale.meta)}>{id}</span>}
+      </div>
     </div>
-  </div>
-)
+  )
+}
 
 export function ProviderCell({ row, onReassign }: { row: SwarmPoolRow; onReassign: () => void }) {
   const { formatMessage: say } = useIntl()

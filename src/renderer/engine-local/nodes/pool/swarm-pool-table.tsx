@@ -91,14 +91,14 @@ export function SwarmPoolTable({ onOpenCloudProviders }: { onOpenCloudProviders?
   }
 
   const columns: Column<ShownRow>[] = [
-    { key: 'node', header: 'Node', width: '26%', cell: (row) => <NameCell row={row} /> },
+    { key: 'node', header: say(messages.node), width: '26%', cell: (row) => <NameCell row={row} /> },
     {
       key: 'provider',
-      header: 'Provider',
+      header: say(messages.provider),
       width: '22%',
       cell: (row) => <ProviderCell row={row} onReassign={() => ask('reassign', row)} />,
     },
-    { key: 'model', header: 'Model', cell: modelCell },
+    { key: 'model', header: say(messages.model), cell: modelCell },
     {
       key: 'share',
       header: say(messages.shareLabel),

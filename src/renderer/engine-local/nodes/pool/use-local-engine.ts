@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
 import { ENGINE_POLL_MS } from '../../../../shared/engine-status/engine-snapshot.ts'
 import { errorText } from '../../../../shared/error-text.ts'
 import type { EngineModel } from '../../../../shared/protocol/mlx-engine/models.ts'
@@ -7,6 +8,7 @@ import { useEngineStatus } from '../../../serving/macs/engine-status-store.ts'
 import { usePoolLookup } from '../../../serving/pool/pool-lookup.ts'
 import { runningServedModelId, splitHoldsEngine, splitServedModelId } from '../../../serving/readiness/engine-facts.ts'
 import { useDistributedStatus } from '../../../serving/split/split-status-store.ts'
+import { poolMessages as messages } from './messages.ts'
 
 /** The models of this Mac, read once when they are first wanted; null until then. */
 export function useLocalModels(isWanted: boolean) {
@@ -14,14 +16,15 @@ export function useLocalModels(isWanted: boolean) {
     models: null,
     error: null,
   })
+  const { formatMessage } = useIntl()
   const isDue = isWanted && !read.models
   useEffect(() => {
     if (!isDue) return
     listEngineModels().then(
       ({ models }) => setRead({ models, error: null }),
-      (error) => setRead({ models: [], error: errorText(error, 'Could not list the engine’s local models.') }),
+      (error) => setRead({ models: [], error: errorText(error, formatMessage(messages.modelsUnread)) }),
     )
-  }, [isDue])
+  }, [isDue, formatMessage])
   return read
 }
 

@@ -216,3 +216,77 @@ export const ngramTableMessages = defineMessages<{
       'Measured on Qwen3.8-Flash-Next (M5 Max 128 GB): 104 GB to 72 GB held, decode speed within a few percent, the same answers.',
   },
 })
+
+export const profileRowMessages = defineMessages<{
+  knobDecrease: { label: string }
+  knobIncrease: { label: string }
+  fieldClear: NoValues
+  knobClearTitle: NoValues
+  engineDefault: NoValues
+  engineDefaultTitle: NoValues
+  speculative: NoValues
+  speculativeNote: NoValues
+  speculativePlaceholder: NoValues
+  speculativeAuto: NoValues
+  speculativeMtp: NoValues
+  speculativeOff: NoValues
+  adapter: NoValues
+  adapterNote: NoValues
+  adapterClearTitle: NoValues
+  adapterNone: NoValues
+  adapterNoneTitle: NoValues
+  textOnly: NoValues
+  textOnlyNote: NoValues
+  textOnlyOn: NoValues
+  textOnlyOnAudio: NoValues
+  textOnlyOff: NoValues
+  textOnlyOffAudio: NoValues
+}>({
+  knobDecrease: { id: 'mlxEngineView.knobDecrease', defaultMessage: 'Decrease {label}' },
+  knobIncrease: { id: 'mlxEngineView.knobIncrease', defaultMessage: 'Increase {label}' },
+  fieldClear: { id: 'mlxEngineView.fieldClear', defaultMessage: 'Clear' },
+  knobClearTitle: { id: 'mlxEngineView.knobClearTitle', defaultMessage: 'Clear — fall back to the engine default' },
+  engineDefault: { id: 'mlxEngineView.engineDefault', defaultMessage: 'engine default' },
+  engineDefaultTitle: {
+    id: 'mlxEngineView.engineDefaultTitle',
+    defaultMessage: 'No value sent — the engine uses its own default',
+  },
+  speculative: { id: 'mlxEngineView.speculative', defaultMessage: 'Speculative decoding' },
+  speculativeNote: {
+    id: 'mlxEngineView.speculativeNote',
+    defaultMessage:
+      'MTP drafts 3 tokens per step from the head shipped next to the trunk; the config names the model folder because the engine resolves the head from it.',
+  },
+  speculativePlaceholder: { id: 'mlxEngineView.speculativePlaceholder', defaultMessage: 'Auto' },
+  speculativeAuto: { id: 'mlxEngineView.speculativeAuto', defaultMessage: 'Auto — MTP when the model has an MTP head' },
+  speculativeMtp: {
+    id: 'mlxEngineView.speculativeMtp',
+    defaultMessage: 'MTP — demand it (skipped with a warning if the head is missing)',
+  },
+  speculativeOff: { id: 'mlxEngineView.speculativeOff', defaultMessage: 'Off — never speculate' },
+  adapter: { id: 'mlxEngineView.adapter', defaultMessage: 'LoRA adapter folder' },
+  adapterNote: {
+    id: 'mlxEngineView.adapterNote',
+    defaultMessage:
+      'An mlx-lm adapter (adapter_config.json + adapters.safetensors) fused into the model at load. A folder missing either file fails the mount and says which.',
+  },
+  adapterClearTitle: { id: 'mlxEngineView.adapterClearTitle', defaultMessage: 'Clear — mount the bare checkpoint' },
+  adapterNone: { id: 'mlxEngineView.adapterNone', defaultMessage: 'none' },
+  adapterNoneTitle: {
+    id: 'mlxEngineView.adapterNoneTitle',
+    defaultMessage: 'No adapter — the bare checkpoint is served',
+  },
+  textOnly: { id: 'mlxEngineView.textOnly', defaultMessage: 'Text-only lane' },
+  textOnlyNote: {
+    id: 'mlxEngineView.textOnlyNote',
+    defaultMessage:
+      'On: a vision-bearing checkpoint (qwen3_5 with a vision config) is pinned to the text lane, which batches. A Qwen3.8-Flash checkpoint with its vision tower reads images on that same text lane, so it keeps MTP and batching with images. Off: the engine may route a vision checkpoint to its serialized single-request vision lane. A checkpoint with an audio encoder (Gemma 4, Qwen3-Omni) starts off, because audio and video attachments need that lane.',
+  },
+  textOnlyOn: { id: 'mlxEngineView.textOnlyOn', defaultMessage: 'on' },
+  textOnlyOnAudio: {
+    id: 'mlxEngineView.textOnlyOnAudio',
+    defaultMessage: 'on — audio and video attachments are withheld',
+  },
+  textOnlyOff: { id: 'mlxEngineView.textOnlyOff', defaultMessage: 'off — vision lane allowed' },
+  textOnlyOffAudio: { id: 'mlxEngineView.textOnlyOffAudio', defaultMessage: 'off — hears audio and watches video' },
+})

@@ -8,6 +8,7 @@ import { NumberStepper } from '../../number-stepper.tsx'
 import type { Stepping } from '../../typed-number.ts'
 import { engineValueMessages as messages } from '../messages.ts'
 import type { DraftField } from '../profile-drafts.ts'
+import { profileRowMessages } from './messages.ts'
 import type { ProfileRowProps } from './profile-row.ts'
 
 export function SamplingKnobRow({
@@ -29,8 +30,8 @@ export function SamplingKnobRow({
       <NumberStepper
         stepping={knob}
         label={label}
-        decreaseLabel={`Decrease ${label}`}
-        increaseLabel={`Increase ${label}`}
+        decreaseLabel={formatMessage(profileRowMessages.knobDecrease, { label })}
+        increaseLabel={formatMessage(profileRowMessages.knobIncrease, { label })}
         text={drafts[key]}
         onText={(text) => setDraft(key, text)}
       />
@@ -38,10 +39,10 @@ export function SamplingKnobRow({
         <Button
           variant="ghost"
           size="sm"
-          title="Clear — fall back to the engine default"
+          title={formatMessage(profileRowMessages.knobClearTitle)}
           onClick={() => setDraft(key, '')}
         >
-          Clear
+          {formatMessage(profileRowMessages.fieldClear)}
         </Button>
       ) : used ? (
         <span
@@ -52,8 +53,8 @@ export function SamplingKnobRow({
           {formatMessage(messages.engineValue, used)}
         </span>
       ) : (
-        <span title="No value sent — the engine uses its own default" className={typeScale.meta}>
-          engine default
+        <span title={formatMessage(profileRowMessages.engineDefaultTitle)} className={typeScale.meta}>
+          {formatMessage(profileRowMessages.engineDefault)}
         </span>
       )}
     </SettingRow>

@@ -26,7 +26,10 @@ export function UpdateSection() {
   const updates = useUpdates()
   const { status, isAvailable, latestVersion, isOffByEnvironment } = updates
   const percent = useDebouncedValue(updates.percent, PERCENT_SETTLES_MS)
-  const byHand = useShowThenPutBack(desktopSource('disableAutoDownload', false))
+  const byHand = useShowThenPutBack(
+    desktopSource('disableAutoDownload', false),
+    formatMessage(messages.disableAutoDownload),
+  )
   const [version] = useState(() => window.desktopBridge.getVersion())
   const isByHand = Boolean(byHand.value) || isOffByEnvironment
   const isWaiting = isAvailable && status === 'idle'

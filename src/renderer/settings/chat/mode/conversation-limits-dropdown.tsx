@@ -18,10 +18,13 @@ const isTurnLimit = (text: string) => Number.isInteger(Number(text)) && Number(t
 export function ConversationLimitsDropdown() {
   const { formatMessage } = useIntl()
   const [isExpanded, setExpanded] = useState(false)
-  const maxTurns = useShowThenPutBack({
-    ...useConfigSource('MARLO_MAX_TURNS', (stored) => Number(stored) || USUAL_TURNS),
-    log: { read: 'Error fetching max turns:', save: 'Error updating max turns:' },
-  })
+  const maxTurns = useShowThenPutBack(
+    {
+      ...useConfigSource('MARLO_MAX_TURNS', (stored) => Number(stored) || USUAL_TURNS),
+      log: { read: 'Error fetching max turns:', save: 'Error updating max turns:' },
+    },
+    formatMessage(messages.maxTurns),
+  )
   /** Every limit on the way is written, while the field shows what was typed: a slow engine loses no digit. */
   const [typed, setTyped] = useState<string>()
   const isInvalid = typed !== undefined && !isTurnLimit(typed)

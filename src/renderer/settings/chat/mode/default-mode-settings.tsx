@@ -66,7 +66,9 @@ function ModeSelectionItem({
 /** The record's mode, read afresh. While the file that may well name one cannot be read, there is none. */
 function useDefaultMode() {
   const { config, unreadableFiles, readConfig, upsert } = useConfig()
-  const { failure, save } = useSettingWrite('MARLO_MODE', 'Error updating Vesk mode:')
+  const { formatMessage } = useIntl()
+  const title = formatMessage(chatSettingsMessages.modeTitle)
+  const { failure, save } = useSettingWrite('MARLO_MODE', title, 'Error updating Vesk mode:')
   const [unanswered, setUnanswered] = useState<string>()
   const read = useCallback(
     () =>

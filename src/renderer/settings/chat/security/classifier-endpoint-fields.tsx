@@ -21,7 +21,7 @@ function ClassifierField({
   placeholder,
   isSecret,
 }: Field & { label: string; isSecret?: true }) {
-  const { value, failure, change } = useShowThenPutBack(useConfigTextSource(settingKey, isSecret))
+  const { value, failure, change } = useShowThenPutBack(useConfigTextSource(settingKey, isSecret), label)
   const isIgnored = useIgnoredSettings()(settingKey)
   return (
     <div className="flex flex-col gap-1.5">

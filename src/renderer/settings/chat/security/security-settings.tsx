@@ -16,11 +16,14 @@ import { type SecurityEnvironment, securityEnvironment } from './security-enviro
 const USUAL_THRESHOLD = 0.8
 
 /** A switch that is off where the engine ignores it, else as it is pinned, else as it is stored. */
-function useDefence(key: string, pin?: boolean) {
-  const { value, failure, change } = useWriteThenShow(useConfigSource(key, (stored) => parseConfigFlag(stored, false)))
+function useDefence(key: string, title: string, pin?: boolean) {
+  const { value, failure, change } = useWriteThenShow(
+    useConfigSource(key, (stored) => parseConfigFlag(stored, false)),
+    title,
+  )
   const isIgnored = useIgnoredSettings()(key)
   const isPinned = pin !== undefined && !isIgnored
-  return { checked: !isIgnored && (pin ?? value), disabled: isPinned, isIgnored, failure, onChange: change }
+  return { title, checked: !isIgnored && (pin ?? value), disabled: isPinned, isIgnored, failure, onChange: change }
 }
 
 const Notice = ({ children }: { children: ReactNode }) => (
@@ -42,6 +45,7 @@ function Threshold() {
   const key = 'SECURITY_PROMPT_THRESHOLD'
   const { value, failure, change } = useWriteThenShow(
     useConfigSource(key, (stored) => Number(stored) || USUAL_THRESHOLD),
+    formatMessage(messages.detectionThreshold),
   )
   const isIgnored = useIgnoredSettings()(key)
   return (
@@ -70,13 +74,13 @@ function Threshold() {
 
 function CommandClassifier({ commandPin, hasCommandModel }: SecurityEnvironment) {
   const { formatMessage } = useIntl()
-  const defence = useDefence('SECURITY_COMMAND_CLASSIFIER_ENABLED', commandPin)
+  const defence = useDefence(
+    'SECURITY_COMMAND_CLASSIFIER_ENABLED',
+    formatMessage(messages.enableCommandInjection),
+    commandPin,
+  )
   return (
-    <SwitchRow
-      {...defence}
-      title={formatMessage(messages.enableCommandInjection)}
-      description={formatMessage(messages.commandInjectionDescription)}
-    >
+    <SwitchRow {...defence} description={formatMessage(messages.commandInjectionDescription)}>
       {defence.disabled && <ManagedNotice />}
       {defence.disabled && commandPin && <Notice>{formatMessage(messages.warpNotice)}</Notice>}
       {defence.checked && hasCommandModel && (
@@ -102,17 +106,19 @@ function CommandClassifier({ commandPin, hasCommandModel }: SecurityEnvironment)
 
 function PromptClassifier({ promptModels }: SecurityEnvironment) {
   const { formatMessage } = useIntl()
-  const defence = useDefence('SECURITY_PROMPT_CLASSIFIER_ENABLED')
-  const model = useWriteThenShow(useConfigSource('SECURITY_PROMPT_CLASSIFIER_MODEL', (stored) => String(stored ?? '')))
+  const defence = useDefence('SECURITY_PROMPT_CLASSIFIER_ENABLED', formatMessage(messages.enablePromptInjectionMl))
+  const label = formatMessage(messages.detectionModel)
+  const model = useWriteThenShow(
+    useConfigSource('SECURITY_PROMPT_CLASSIFIER_MODEL', (stored) => String(stored ?? '')),
+    label,
+  )
   const choices = promptModels.map((name) => ({ value: name, label: name }))
   /** Without choices the endpoint is asked, and a model of earlier days is cleared. */
   const shownModel = choices[0] ? model.value || choices[0].value : ''
-  const label = formatMessage(messages.detectionModel)
 
   return (
     <SwitchRow
       {...defence}
-      title={formatMessage(messages.enablePromptInjectionMl)}
       description={formatMessage(messages.promptInjectionMlDescription)}
       failure={defence.failure ?? model.failure}
       onChange={async (isOn) => (await defence.onChange(isOn)) && isOn && model.change(shownModel)}
@@ -152,14 +158,14 @@ function PromptClassifier({ promptModels }: SecurityEnvironment) {
 export function SecuritySettings() {
   const { formatMessage } = useIntl()
   const environment = securityEnvironment(window.appConfig.getAll())
-  const detection = useDefence('SECURITY_PROMPT_ENABLED', environment.promptPin)
+  const detection = useDefence(
+    'SECURITY_PROMPT_ENABLED',
+    formatMessage(messages.enablePromptInjection),
+    environment.promptPin,
+  )
   return (
     <>
-      <SwitchRow
-        {...detection}
-        title={formatMessage(messages.enablePromptInjection)}
-        description={formatMessage(messages.promptInjectionDescription)}
-      >
+      <SwitchRow {...detection} description={formatMessage(messages.promptInjectionDescription)}>
         {detection.disabled && <ManagedNotice />}
       </SwitchRow>
       {detection.checked && (
