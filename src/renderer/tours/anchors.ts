@@ -19,7 +19,7 @@ export const isAnchorPresent = (anchor: AnchorRef): boolean => findTourAnchor(an
 export const isAnchorInPage = (anchor: AnchorRef): boolean => document.querySelector(anchorSelector(anchor)) !== null
 
 /** The chat that is shown lets software be built in a project folder. */
-export const hasBuildSurface = (): boolean => ['composer-build', 'composer-agent'].some(isAnchorPresent)
+export const detectBuildSurface = (): boolean => ['composer-build', 'composer-agent'].some(isAnchorPresent)
 
 /** Something is asked or told in a dialog. */
 export const isDialogOpen = (): boolean =>

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Rect } from '../geometry/rect.ts'
 import type { ContentBox } from '../geometry/ring.ts'
 import type { TourStep } from '../steps/tour-step.ts'
-import { type ElementLook, type Look, layoutPass, type PassMemory, type PassResult } from './layout-pass.ts'
+import { type ElementLook, type Look, type PassMemory, type PassResult, tourLayoutPass } from './layout-pass.ts'
 
 const rect = (left: number, top: number, width: number, height: number): Rect => ({ left, top, width, height })
 const line = (top: number, height = 20): ContentBox => ({
@@ -41,7 +41,7 @@ function page(step: Partial<TourStep> = {}) {
   /** One look `ms` later. What it did to the element is there in the next. */
   function pass(ms = 400): PassResult {
     look.now += ms
-    const result = layoutPass(whole, look, memory)
+    const result = tourLayoutPass(whole, look, memory)
     const element = result.anchor === undefined ? undefined : elements.get(result.anchor)
     if (element && result.flags) element.flags = result.flags
     if (result.placement) look.placement = result.placement

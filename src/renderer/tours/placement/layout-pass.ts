@@ -119,7 +119,7 @@ export const isSmallWindow = ({ width, height }: { width: number; height: number
 const isSeenWell = (seen: Rect, whole: Rect, clip: Rect) =>
   seen.height >= Math.min(whole.height - 1, TALL_SHARE * clip.height)
 
-export function layoutPass(step: TourStep, look: Look, memory: PassMemory): PassResult {
+export function tourLayoutPass(step: TourStep, look: Look, memory: PassMemory): PassResult {
   const { now, width, height, frame } = look
   const result: PassResult = { moves: [], isUnsettled: false }
   const isSmall = isSmallWindow(look)

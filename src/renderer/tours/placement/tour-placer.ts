@@ -6,7 +6,7 @@ import { claimTourLock } from '../marks/tour-lock.ts'
 import type { TourPlayer } from '../player/tour-player.ts'
 import { isAtPathOf } from '../starts/tour-routes.ts'
 import type { AnchorRef } from '../steps/tour-step.ts'
-import { layoutPass, type Move, type PassMemory } from './layout-pass.ts'
+import { type Move, type PassMemory, tourLayoutPass } from './layout-pass.ts'
 import { lookAtPage, writeFlags } from './look-at-page.ts'
 
 const LOOK_EVERY_MS = 400
@@ -123,7 +123,7 @@ export class TourPlacer {
     claimTourLock()
     const seen = lookAtPage(this.bubble)
     const { placement: current } = this.view.get()
-    const result = layoutPass(
+    const result = tourLayoutPass(
       step,
       {
         ...seen,

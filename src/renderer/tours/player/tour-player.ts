@@ -4,7 +4,7 @@ import { NAV_AUTO_COLLAPSE_WIDTH } from '../../foundation/kit/navigation-frame.t
 import { setPracticeHighlights } from '../../foundation/tours/practice-highlights.ts'
 import { startTour } from '../../foundation/tours/start-tour.ts'
 import { createStore, patchStore } from '../../stores/create-store.ts'
-import { hasBuildSurface, isAnchorPresent, isPageLoading } from '../anchors.ts'
+import { detectBuildSurface, isAnchorPresent, isPageLoading } from '../anchors.ts'
 import { claimTourLock, releaseTourLock } from '../marks/tour-lock.ts'
 import { surfaceOnlyTours, tourHomes } from '../openings.ts'
 import { practiceSetup } from '../practice/practice-setup.ts'
@@ -60,7 +60,7 @@ const wait = (ms: number) => new Promise<void>((done) => setTimeout(done, ms))
 
 /** Some tours make sense only beside what they speak of. */
 const hasItsSurface = (tour: TourId) => {
-  if (tour === 'build') return hasBuildSurface()
+  if (tour === 'build') return detectBuildSurface()
   const surface = surfaceOnlyTours[tour]
   return !surface || isAnchorPresent(surface)
 }

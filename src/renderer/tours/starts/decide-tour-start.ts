@@ -23,7 +23,7 @@ export interface Surroundings {
   mustWait: () => boolean
   /** The regions with a tour of their own that came into the page, the oldest first. */
   surfaces: readonly TourId[]
-  hasBuildSurface: () => boolean
+  detectBuildSurface: () => boolean
   /** No tour of a page begins at the place with this key. */
   quietRoute?: string
 }
@@ -36,8 +36,8 @@ export interface TourCandidate {
 
 /** The tour whose turn it is. One that has to wait keeps those behind it waiting too. */
 export function nextTourToStart(marks: ReadMarks, around: Surroundings): TourCandidate | undefined {
-  const { place, mustWait, surfaces, hasBuildSurface, quietRoute } = around
-  const ofPage = place.path === '/pair' ? (hasBuildSurface() ? (['build'] as const) : []) : toursForLocation(place)
+  const { place, mustWait, surfaces, detectBuildSurface, quietRoute } = around
+  const ofPage = place.path === '/pair' ? (detectBuildSurface() ? (['build'] as const) : []) : toursForLocation(place)
   const candidates = [
     { tour: 'nux' as const, isSurface: false },
     ...(tourRouteKey(place) === quietRoute ? [] : ofPage).map((tour) => ({ tour, isSurface: false })),

@@ -4,7 +4,7 @@ import type { TourId } from '../../../shared/tour-catalog.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import type { NavigationContextValue } from '../../foundation/kit/navigation-frame.ts'
 import { createStore } from '../../stores/create-store.ts'
-import { hasBuildSurface, isDialogOpen } from '../anchors.ts'
+import { detectBuildSurface, isDialogOpen } from '../anchors.ts'
 import { changeTourMarks, type ReadMarks, readTourMarks, UNREADABLE } from '../marks/marks-store.ts'
 import { isTourLockedElsewhere, tourLockedElsewhereFor } from '../marks/tour-lock.ts'
 import { interruptOpenTours, markTourOffered, tourMarkOf, withTourMark } from '../marks/tour-marks.ts'
@@ -168,7 +168,7 @@ export class TourStarts {
   private tourDue(marks: ReadMarks): TourCandidate | undefined {
     const { place, isBusy } = this.window
     const { quietRoute, surfaces } = this
-    return nextTourToStart(marks, { place, mustWait: isBusy, quietRoute, surfaces, hasBuildSurface })
+    return nextTourToStart(marks, { place, mustWait: isBusy, quietRoute, surfaces, detectBuildSurface })
   }
 
   private async startByItself({ tour, isSurface }: TourCandidate) {
