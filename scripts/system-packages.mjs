@@ -22,6 +22,12 @@ const SYSTEM_PACKAGES = [
     neededBy: 'tests',
     isThere: () => hasFontFor('李'),
   },
+  {
+    name: 'a font for Hindi',
+    debian: ['fontconfig', 'fonts-lohit-deva'],
+    neededBy: 'tests',
+    isThere: () => hasFontFor('ह'),
+  },
   { name: 'the program ps', debian: ['procps'], neededBy: 'tests', isThere: () => findProgram('ps') },
   { name: 'Git', debian: ['git'], neededBy: 'tests', isThere: () => findProgram('git') },
   { name: 'Python 3', debian: ['python3'], neededBy: 'benchmark', isThere: () => findProgram('python3') },

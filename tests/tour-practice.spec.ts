@@ -26,7 +26,8 @@ function leftIn(vesk: Vesk) {
 const NOTHING = { ledger: false, providers: 0, node: false }
 
 test('what the first tour makes up is gone after a quit and after a crash', async ({ vesk }) => {
-  await vesk.start({ showsTours: true })
+  const veskTours = { version: 2, tours: { projects: { status: 'done' } } }
+  await vesk.start({ showsTours: true, settings: { veskTours } })
   let page = await vesk.page()
   for (const name of ['Show me around', 'Next', 'Next']) await button(page, name).click()
   await makePracticeNode(page)

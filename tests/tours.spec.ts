@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from './accessible.ts'
 import { expect, test, type Vesk } from './vesk.ts'
-import { composer, goTo, isIdle, newChat, say } from './window.ts'
+import { goTo, newChat, say } from './window.ts'
 
 const tour = (page: Page) => page.getByTestId('vesk-tour')
 const bubble = (page: Page) => page.getByTestId('vesk-tour-bubble')
@@ -21,11 +21,6 @@ const unseen = (...tours: string[]) => ({
     ),
   },
 })
-
-async function otherWindow(vesk: Vesk): Promise<Page> {
-  await vesk.desktop.clickMenu('application', 'File', 'New Window')
-  return vesk.page(1)
-}
 
 async function walkToPractice(page: Page) {
   await expect(tour(page)).toHaveAttribute('data-tour-id', 'nux')
@@ -118,7 +113,7 @@ test('a practice node can be made by hand, and the dialog and the bubble are wor
 })
 
 test('a page or a form introduces itself once, and never while an agent is at work', async ({ vesk }) => {
-  await vesk.start({ showsTours: true, settings: { edition: 'local', ...unseen('build') } })
+  await vesk.start({ showsTours: true, settings: { edition: 'local', ...unseen('projects', 'strategies', 'build') } })
   const page = await vesk.page()
   const begins = (name: string, step: string) =>
     expect(tour(page))
@@ -129,7 +124,16 @@ test('a page or a form introduces itself once, and never while an agent is at wo
     await expect(tour(page)).toHaveCount(0)
   }
 
+  await begins('projects', 'intro')
+  await skip()
   await goTo(page, '/nodes?tab=strategies')
+  await begins('strategies', 'intro')
+  // What it speaks of has gone with the page, so it is offered again there.
+  await press(page, 'next')
+  await goTo(page, '/sessions')
+  await expect(tour(page)).toHaveCount(0)
+  await goTo(page, '/nodes?tab=strategies')
+  await press(page, 'nudge-no')
   await page.getByTestId('strategies-new').click()
   await begins('strategy-editor', 'name')
   await skip()

@@ -10,8 +10,8 @@ import { findChromium, freePort, root } from '../setup.mjs'
 
 const out = resolve(root, process.env.VESK_OUT ?? 'out')
 
-/** Its pages are reached at `port`. `script` is run in the place of Vesk; `isPractice` begins in the practice world; `desktopSettings` are those of its profile; `files` are texts by their paths below its home. */
-export async function launch({ script, isPractice = false, desktopSettings, files } = {}) {
+/** Its pages are reached at `port`. `script` is run in the place of Vesk; `isPractice` begins in the practice world; `desktopSettings` are those of its profile; `files` are texts by their paths below its home; `environment` are variables of its own. */
+export async function launch({ script, isPractice = false, desktopSettings, files, environment: own } = {}) {
   const home = mkdtempSync(join(tmpdir(), 'vesk-bench-'))
   const profile = JSON.stringify({ ...WITHOUT_TOURS, ...desktopSettings })
   for (const [path, text] of Object.entries({ [ENGINE_CONFIG]: ANSWERED, [DESKTOP_SETTINGS]: profile, ...files })) {
@@ -24,7 +24,7 @@ export async function launch({ script, isPractice = false, desktopSettings, file
   const began = performance.now()
   const child = spawn(process.execPath, [join(out, 'frame/launch.cjs'), script ?? join(out, main, 'index.cjs')], {
     cwd: root,
-    env: { ...environment, VESK_CHROMIUM: findChromium(), PLAYWRIGHT_DEBUG_PORT: String(port) },
+    env: { ...environment, ...own, VESK_CHROMIUM: findChromium(), PLAYWRIGHT_DEBUG_PORT: String(port) },
   })
   const ended = new Promise((done) => child.once('exit', done))
   // A full pipe that nobody reads would hold it up.

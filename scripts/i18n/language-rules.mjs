@@ -63,7 +63,7 @@ const chinese = (quotes, otherQuotes) => [
   [new RegExp(`${HAN}[,;:!?]|[,;:!?]${HAN}|${HAN}\\.(?!\\w)`, 'u'), 'has half-width punctuation beside Chinese'],
   [new RegExp(`${HAN} ?\\(|\\) ?${HAN}`, 'u'), 'has half-width parentheses beside Chinese'],
   [
-    new RegExp(`[${WIDE}] (?![${SEPARATORS}])|(?<![${SEPARATORS}]) [${WIDE}]`, 'u'),
+    new RegExp(`[${WIDE}] (?![${SEPARATORS}]|$)|(?<![${SEPARATORS}]) [${WIDE}]`, 'u'),
     'has a blank beside a full-width mark',
   ],
   [new RegExp(`${HAN}[A-Za-z0-9{]|[A-Za-z0-9}]${HAN}`, 'u'), 'lacks the blank between Chinese and Latin or {…}'],
@@ -168,6 +168,7 @@ export const LANGUAGES = {
   },
   id: {
     isLatin: true,
+    kept: ['Edit', 'loop', 'node', 'Deep link'],
     plurals: ['other'],
     // The number 1 has words of its own where they say more than the number.
     hasExactOne: true,
@@ -253,7 +254,11 @@ export const LANGUAGES = {
     keepsPlurals: true,
     all: [
       asEnglishQuotes,
-      [capital('Anda'), 'writes anda with a capital inside a sentence'],
+      // In Title Case it has one too: “Nama Penyedia Anda”.
+      [
+        /(?<=(?:^|[ (“"])\p{Ll}[\p{L}-]* )Anda(?!\p{L})|(?<=[\p{L}\d},;)] )Anda(?= \p{Ll})/u,
+        'writes anda with a capital inside a sentence',
+      ],
       [word('awak', 'kamu', 'engkau', 'kau', 'tuan', 'puan'), 'addresses the person otherwise than as anda'],
       [
         word('(?:meng)?hapus', 'pengaturan', '(?:meng)?unduh', 'tombol', 'karena', 'silakan', 'akun', 'menit', 'bisa'),
@@ -311,7 +316,8 @@ export const LANGUAGES = {
       noBlankBeforePercent,
       noMacs,
     ],
-    tours: [[word('вы', 'вас', 'вам', 'вами', 'ваш\\p{L}{0,3}'), 'says вы where the tours say ты']],
+    // «Ваши Mac» is a label of the screens.
+    tours: [[word('вы', 'вас', 'вам', 'вами', '(?<!«)ваш\\p{L}{0,3}'), 'says вы where the tours say ты']],
     screens: [
       [
         word('ты', 'тебя', 'тебе', 'тобой', 'тво[йяёеи]', 'твоего', 'твоей', 'твоих'),
@@ -324,7 +330,8 @@ export const LANGUAGES = {
     plurals: ['one', 'other'],
     all: [
       quotesAre('“…”', /["«»„‘]/),
-      [/\}['’]?\p{L}/u, 'joins a suffix to an argument'],
+      // {layers} is a phrase that ends in a blank.
+      [/(?<!\{layers)\}['’]?\p{L}/u, 'joins a suffix to an argument'],
       [/\p{L}’\p{L}/u, "has ’ before a suffix, not '"],
       [/”['’]/, 'has an apostrophe after a closing quotation mark'],
       [/[\d}] ?%(?![\d{])/, 'has the percent sign after the number'],
@@ -341,7 +348,7 @@ export const LANGUAGES = {
     all: [
       asEnglishQuotes,
       [/o[áàảãạ](?!\p{L})|(?<!q)u[ýỳỷỹỵ](?!\p{L})/iu, 'has the tone on the second vowel: xóa, hủy, tùy, khóa'],
-      [word('tập tin', 'files?'), 'calls a file otherwise than tệp'],
+      [word('tập tin', 'files?(?! >)'), 'calls a file otherwise than tệp'],
       [word('quý khách', 'quý vị'), 'addresses the person otherwise than as bạn'],
       noBlankBefore,
       noBlankBeforePercent,
@@ -357,7 +364,21 @@ export const LANGUAGES = {
     all: [...chinese('“…”', /["「」『』«»„‘’]/), noMacs],
   },
   'zh-TW': {
-    kept: ['token', 'tokens', 'swarm', 'tail', 'prefill', 'shell', 'worker', 'runner', 'Runner', 'job run', 'Dock', 'provider'],
+    kept: [
+      'token',
+      'tokens',
+      'swarm',
+      'tail',
+      'prefill',
+      'shell',
+      'worker',
+      'runner',
+      'Runner',
+      'job run',
+      'Dock',
+      'provider',
+      'Provider',
+    ],
     plurals: ['other'],
     keepsPlurals: true,
     hasOwnEllipsis: true,

@@ -71,5 +71,8 @@ export const tourRouteDefaults: Record<string, Record<string, string>> = {
   [NODES_PAGE_PATH]: { tab: parseNodesTab(null) },
 }
 
+/** What these speak of is a dialog. */
+export const dialogTours: ReadonlySet<TourId> = new Set(['run-job', 'strategy-editor', 'save-strategy', 'new-agent'])
+
 /** These begin only where the person is, beside what they speak of. */
 export const surfaceOnlyTours: Partial<Record<TourId, string>> = { build: 'composer', 'save-strategy': 'model-chip' }

@@ -47,6 +47,7 @@ export function TourBubble(props: TourBubbleProps) {
   // bubble is hidden, and whatever has the focus in it loses that.
   const isPlaced = placement !== undefined
   const hadFocus = useRef(false)
+  const placedStep = useRef<TourStep>(undefined)
   useLayoutEffect(() => {
     if (!isPlaced) hadFocus.current = bubble.current?.contains(document.activeElement) === true
   }, [isPlaced])
@@ -55,7 +56,10 @@ export function TourBubble(props: TourBubbleProps) {
     player.markShown()
     const isQuiet = player.isQuiet
     player.isQuiet = false
-    if (isQuiet || (step.backWhenGone && !hadFocus.current)) return
+    // The page may draw anew what the step points at, while the person is at work in it.
+    const isKnown = step === placedStep.current
+    placedStep.current = step
+    if (isQuiet || ((isKnown || step.backWhenGone) && !hadFocus.current)) return
     const primary = bubble.current?.querySelector<HTMLElement>('[data-variant="primary"]:enabled')
     // Without one, the step waits until the person presses what it points at.
     const wanted = primary ?? step.anchors.map(findTourAnchor).find(Boolean)

@@ -1,6 +1,5 @@
 import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
-import { startTour } from '../../foundation/tours/start-tour.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { practiceSetup } from '../practice/practice-setup.ts'
 import { tourStepCount } from '../steps/choose-steps.ts'
@@ -48,7 +47,7 @@ function WayOn({ player, run, step, index, isStuck, isLast }: TourBubbleProps & 
         <Button
           variant="primary"
           data-testid="vesk-tour-set-up-provider"
-          onClick={() => player.finish(() => startTour('providers'))}
+          onClick={() => player.finishWith('providers')}
         >
           {formatMessage(messages.setUpProvider)}
         </Button>

@@ -44,7 +44,8 @@ export function useTourKeys(player: TourPlayer, placer: TourPlacer) {
       const { bubble } = placer
       const { step } = player
       const target = event.target as Element
-      if (!player.isOpen || !step || !bubble || event.isComposing) return
+      if (!player.isOpen || !step || !bubble || event.isComposing || event.altKey || event.ctrlKey || event.metaKey)
+        return
       const isInBubble = bubble.contains(target)
       const take = () => {
         event.preventDefault()

@@ -122,7 +122,7 @@ test('what cannot be brought into view is given up after three tries', () => {
   put('here', rect(500, 900, 200, 40))
   const moves = [pass(), pass(), pass(), pass()].map((result) => result.moves.length)
   expect(moves).toEqual([1, 1, 1, 0])
-  expect(pass().placement).toMatchObject({ side: 'center' })
+  expect(pass()).toMatchObject({ placement: { side: 'center' }, ringed: null })
 })
 
 test('of a tall list only its head is ringed, and no line of it is cut', () => {

@@ -96,8 +96,8 @@ export interface PassResult {
   anchor?: AnchorRef
   flags?: AnchorFlags
   placement?: TourPlacement
-  /** Its ring stands around the element, or around its head of this height. */
-  ringed?: { head?: number }
+  /** Its ring stands around the element, or around its head of this height; null: it has none. */
+  ringed?: { head?: number } | null
   isTooSmall?: boolean
   /** Why it did something unusual, for whoever looks into a tour that behaves oddly. */
   why?: string
@@ -223,6 +223,7 @@ export function tourLayoutPass(step: TourStep, look: Look, memory: PassMemory): 
 
   if (!element) {
     result.placement = centred(step, look, look.bubble?.wanted)
+    result.ringed = null
     return result
   }
 
@@ -277,7 +278,7 @@ export function tourLayoutPass(step: TourStep, look: Look, memory: PassMemory): 
     foldFrame()
   }
   if (isSmall && !result.placement.ring) result.isTooSmall = memory.isTooSmall = true
-  if (result.placement.ring) result.ringed = head ? { head: head.full.height } : {}
+  result.ringed = result.placement.ring ? { head: head?.full.height } : null
 
   if (ringCutVertically(head?.full ?? rect, width, height, bounds, isFlush) && !flags.centred) {
     flags.centred = flags.seen = true

@@ -138,21 +138,19 @@ export class TourPlacer {
     if (element && result.flags) writeFlags(element, result.flags)
     if (result.anchor !== undefined) patchStore(this.view, { anchor: result.anchor })
     if (result.isTooSmall !== undefined) patchStore(this.view, { isTooSmall: result.isTooSmall })
-    if (result.placement) {
-      if (!isSame(result.placement, current)) patchStore(this.view, { placement: result.placement })
-      if (element && result.ringed) this.markRinged(element, result.ringed.head)
-    }
+    if (result.placement && !isSame(result.placement, current)) patchStore(this.view, { placement: result.placement })
+    if (result.ringed !== undefined) this.markRinged(result.ringed ? element : undefined, result.ringed?.head)
     if (result.why) tellWhy(result.why)
     for (const move of result.moves) this.do(move, element)
     if (result.isUnsettled) this.lookSoon()
   }
 
-  private markRinged(element: HTMLElement, head?: number) {
+  private markRinged(element: HTMLElement | undefined, head?: number) {
     if (element !== this.ringed) this.ringed?.removeAttribute('data-tour-ringed')
     this.ringed = element
-    element.setAttribute('data-tour-ringed', 'true')
-    if (head === undefined) element.removeAttribute('data-tour-ring-head')
-    else element.setAttribute('data-tour-ring-head', String(Math.round(head)))
+    element?.setAttribute('data-tour-ringed', 'true')
+    if (head === undefined) element?.removeAttribute('data-tour-ring-head')
+    else element?.setAttribute('data-tour-ring-head', String(Math.round(head)))
   }
 
   private do(move: Move, element: HTMLElement | undefined) {

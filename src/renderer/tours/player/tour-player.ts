@@ -38,6 +38,8 @@ export interface BeginOptions {
   isHandover?: boolean
   /** Nobody asked for it now, so it leaves the focus alone at first. */
   isQuiet?: boolean
+  /** Asked before a tour shows that begins by itself: the person may have moved on while its page was loading. */
+  isStillDue?: () => boolean
   resumeStep?: string
 }
 
@@ -106,8 +108,9 @@ export class TourPlayer {
     await wait(this.goHome(tour, options) + this.openNavigation())
     const steps = await this.stepsOf(tour, options.isByHand ? RETRIES : 0, mine)
     if (mine !== this.attempt) return
-    if (steps.length > 0) return this.play(tour, steps, options)
+    if (steps.length > 0 && options.isStillDue?.() !== false) return this.play(tour, steps, options)
     this.endHandover()
+    this.foldNavigation()
     releaseTourLock()
   }
 
@@ -243,9 +246,16 @@ export class TourPlayer {
 
   finishAtHome = () => this.finish(() => this.starts.keepQuietAtHome())
 
+  /** Ends the tour as done, and another goes on from there. */
+  finishWith = (next: TourId, step?: string) => {
+    this.dimUntilNext()
+    this.finish(() => startTour(next, step, step !== undefined))
+  }
+
   leaveStuckStep = () => {
     const { then, thenStep } = this.step?.stuck ?? {}
-    this.finish(then && (() => startTour(then, thenStep, thenStep !== undefined)))
+    if (then) this.finishWith(then, thenStep)
+    else this.finish()
   }
 
   // What comes between
@@ -255,10 +265,14 @@ export class TourPlayer {
     const { run } = this.view.get()
     if (!run) return
     if (run.tour !== tour) this.starts.interruptions.set(run.tour, tour)
+    this.dimUntilNext()
+    this.act({ do: 'supersede' })
+  }
+
+  private dimUntilNext() {
     patchStore(this.view, { isHandingOver: true })
     clearTimeout(this.handoverTimer)
     this.handoverTimer = setTimeout(this.endHandover, HANDOVER_MS)
-    this.act({ do: 'supersede' })
   }
 
   endHandover = () => {
@@ -271,7 +285,9 @@ export class TourPlayer {
     const { run } = this.view.get()
     const { step } = this
     if (!run || !step) return
-    const dependsOnPage = step.waitFor || step.backWhenGone
+    // What it points at may have gone with the page; what stands in the sidebar stays.
+    const hasLostAnchor = step.anchors.length > 0 && !step.anchors.some(isAnchorPresent)
+    const dependsOnPage = step.waitFor || step.backWhenGone || hasLostAnchor
     const needed = step.route ?? (dependsOnPage && (tourHomes[run.tour] ?? this.beganAt))
     if (needed && !isAtPathOf(this.window.place, needed)) this.act({ do: 'supersede' })
   }

@@ -2,6 +2,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import { setPracticeHighlights } from '../../foundation/tours/practice-highlights.ts'
 import { refreshNodeStatus } from '../../serving/nodes/node-status.ts'
 import { createStore } from '../../stores/create-store.ts'
+import { inTurn } from '../../stores/in-turn.ts'
 import { beginTourPractice, cleanTourPractice, ensurePracticeNode } from './tour-practice.ts'
 
 export interface PracticeSetupState {
@@ -14,14 +15,8 @@ export interface PracticeSetupState {
 
 const setup = createStore<PracticeSetupState>({ state: 'idle' })
 
-let last: Promise<unknown> = Promise.resolve()
-
 /** A tour that begins anew must not lose its data to the end of the one before. */
-function inTurn<T>(run: () => Promise<T>): Promise<T> {
-  const running = last.then(run)
-  last = running.catch(() => {})
-  return running
-}
+const alone = (task: () => Promise<void>) => inTurn('tour-practice-setup', task)
 
 /** What the first tour makes up for practice, in this window. */
 export const practiceSetup = {
@@ -30,7 +25,7 @@ export const practiceSetup = {
 
   /** Makes the provider, unless that was tried already. */
   begin: () =>
-    inTurn(async () => {
+    alone(async () => {
       if (setup.get().state !== 'idle') return
       setup.set({ state: 'making' })
       try {
@@ -43,7 +38,7 @@ export const practiceSetup = {
     }),
 
   makeNode: () =>
-    inTurn(async () => {
+    alone(async () => {
       const { state, providerId } = setup.get()
       if (state !== 'ready' || !providerId) return
       setup.set({ state, providerId })
@@ -54,7 +49,7 @@ export const practiceSetup = {
 
   /** Whatever cannot be removed now is removed at the next start. */
   clean: () =>
-    inTurn(async () => {
+    alone(async () => {
       await cleanTourPractice().catch(() => {})
       refreshNodeStatus()
       setPracticeHighlights({ providerIds: [], mlxModel: false })

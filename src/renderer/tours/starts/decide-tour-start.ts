@@ -6,12 +6,12 @@ import { type Place, tourRouteKey, toursForLocation } from './tour-routes.ts'
 /** Whether a tour opens by itself. A tour that was only paused goes on at its step. */
 export type TourStartDecision = { kind: 'never' | 'wait' | 'start' } | { kind: 'resume'; step?: string }
 
-/** `mustWait`: a turn runs, something waits for the person, or nobody knows yet. */
-export function decideTourStart(tour: TourId, marks: ReadMarks, mustWait: () => boolean): TourStartDecision {
+/** `isBusy`: a turn runs, something waits for the person, or nobody knows yet. */
+export function decideTourStart(tour: TourId, marks: ReadMarks, isBusy: () => boolean): TourStartDecision {
   if (marks === UNREADABLE || areToursDisabled(marks)) return { kind: 'never' }
   const mark = tourMarkOf(marks, tour)
   if (mark && mark.status !== 'paused') return { kind: 'never' }
-  if (mustWait()) return { kind: 'wait' }
+  if (isBusy()) return { kind: 'wait' }
   // There, the offer to go on with the other tour comes first.
   const isAnyInterrupted = Object.values(marks?.tours ?? {}).some(({ status }) => status === 'interrupted')
   if (tour === 'settings' && marks && marks.version >= 2 && isAnyInterrupted) return { kind: 'wait' }
@@ -20,7 +20,7 @@ export function decideTourStart(tour: TourId, marks: ReadMarks, mustWait: () => 
 
 export interface Surroundings {
   place: Place
-  mustWait: () => boolean
+  isBusy: () => boolean
   /** The regions with a tour of their own that came into the page, the oldest first. */
   surfaces: readonly TourId[]
   detectBuildSurface: () => boolean
@@ -36,7 +36,7 @@ export interface TourCandidate {
 
 /** The tour whose turn it is. One that has to wait keeps those behind it waiting too. */
 export function nextTourToStart(marks: ReadMarks, around: Surroundings): TourCandidate | undefined {
-  const { place, mustWait, surfaces, detectBuildSurface, quietRoute } = around
+  const { place, isBusy, surfaces, detectBuildSurface, quietRoute } = around
   const ofPage = place.path === '/pair' ? (detectBuildSurface() ? (['build'] as const) : []) : toursForLocation(place)
   const candidates = [
     { tour: 'nux' as const, isSurface: false },
@@ -44,7 +44,7 @@ export function nextTourToStart(marks: ReadMarks, around: Surroundings): TourCan
     ...surfaces.toReversed().map((tour) => ({ tour, isSurface: true })),
   ]
   for (const candidate of candidates) {
-    const decision = decideTourStart(candidate.tour, marks, mustWait)
+    const decision = decideTourStart(candidate.tour, marks, isBusy)
     if (decision.kind !== 'never') return { ...candidate, decision }
   }
 }

@@ -1,14 +1,19 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TourMark, TourMarks } from '../../../shared/settings.ts'
 import { type TourId, tourCatalog } from '../../../shared/tour-catalog.ts'
+import type { BeginOptions } from '../player/tour-player.ts'
 import type { TourWindow } from './tour-starts.ts'
 
 const begun: string[] = []
+/** How long a page takes to come up. */
+let loadMs: number
 
 vi.mock('../player/tour-player.ts', () => ({
   TourPlayer: class {
     isOpen = false
-    async begin(tour: string, { resumeStep, isSurface, isByHand }: Record<string, unknown>) {
+    async begin(tour: string, { resumeStep, isSurface, isByHand, isStillDue }: BeginOptions) {
+      if (loadMs) await new Promise((done) => setTimeout(done, loadMs))
+      if (isStillDue?.() === false) return
       this.isOpen = true
       begun.push([tour, resumeStep, isSurface && 'surface', isByHand && 'by hand'].filter(Boolean).join(' '))
     }
@@ -26,6 +31,7 @@ let path: string
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_000_000 })
   begun.length = 0
+  loadMs = 0
   stored = {}
   storage = new Map()
   isBusy = false
@@ -149,6 +155,36 @@ test('the claim of a window that has gone only delays the clean-up, and its tour
   await pass(5_000)
   expect(starts.invitation.get()).toBeUndefined()
   expect(begun).toEqual([])
+})
+
+test('a stopped tour is not offered to a person on the way home, nor after another window did', async () => {
+  const nodes: TourMark = { status: 'interrupted', step: 'card' }
+  stored.veskTours = { ...seenBut(), tours: { ...seenBut().tours, nodes } }
+  path = '/sessions'
+  const { starts, goTo } = await openWindow()
+  goTo('/nodes')
+  starts.keepQuietAtHome()
+  await pass(0)
+  expect(stored.veskTours.tours.nodes).toEqual(nodes)
+  goTo('/')
+  stored.veskTours = { ...seenBut(), tours: { ...seenBut().tours, nodes: { ...nodes, offered: true } } }
+  goTo('/nodes')
+  await pass(5_000)
+  expect(starts.invitation.get()).toBeUndefined()
+})
+
+test('no tour begins behind a person who moved on while its page was loading', async () => {
+  stored.veskTours = seenBut('sessions', 'skills')
+  path = '/sessions'
+  loadMs = 3_000
+  const { goTo } = await openWindow()
+  await pass(2_000)
+  goTo('/memories')
+  await pass(10_000)
+  expect(begun).toEqual([])
+  goTo('/skills')
+  await pass(10_000)
+  expect(begun).toEqual(['skills'])
 })
 
 test('a region of a page brings its own tour, for as long as it is there', async () => {

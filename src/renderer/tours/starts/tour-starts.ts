@@ -3,12 +3,13 @@ import { settingRefusal } from '../../../shared/settings-rules.ts'
 import type { TourId } from '../../../shared/tour-catalog.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import type { NavigationContextValue } from '../../foundation/kit/navigation-frame.ts'
+import { shownTourSurfaces } from '../../foundation/tours/tour-surface.ts'
 import { createStore } from '../../stores/create-store.ts'
 import { detectBuildSurface, isDialogOpen } from '../anchors.ts'
 import { changeTourMarks, type ReadMarks, readTourMarks, UNREADABLE } from '../marks/marks-store.ts'
 import { isTourLockedElsewhere, tourLockedElsewhereFor } from '../marks/tour-lock.ts'
 import { interruptOpenTours, markTourOffered, tourMarkOf, withTourMark } from '../marks/tour-marks.ts'
-import { tourNudgeHomes } from '../openings.ts'
+import { dialogTours, tourNudgeHomes } from '../openings.ts'
 import type { BeginOptions, TourPlayer } from '../player/tour-player.ts'
 import { decideTourStart, nextTourToStart, type TourCandidate } from './decide-tour-start.ts'
 import { matchTourRoute, nextTourNudge, type Place, type TourOffer, tourRouteKey } from './tour-routes.ts'
@@ -72,6 +73,9 @@ export class TourStarts {
   /** Answers the function that ends it. */
   open(): () => void {
     this.isGone = false
+    this.surfaces = shownTourSurfaces()
+    const leave = () => this.player.get()?.leave()
+    window.addEventListener('pagehide', leave)
     const endings = [
       onAppEvent('vesk-tour-start', ({ tour, resumeStep, handover }) =>
         this.startByHand(tour, { resumeStep, isHandover: handover }),
@@ -86,7 +90,8 @@ export class TourStarts {
       for (const end of endings) end()
       clearTimeout(this.startTimer)
       clearTimeout(this.checkTimer)
-      this.player.get()?.leave()
+      window.removeEventListener('pagehide', leave)
+      leave()
     }
   }
 
@@ -99,6 +104,8 @@ export class TourStarts {
     if (path !== this.quietPath) this.quietPath = undefined
     const key = tourRouteKey(window.place)
     if (key !== this.quietRoute) this.quietRoute = this.quietPath === undefined ? undefined : key
+    const offered = this.invitation.get()
+    if (offered && !matchTourRoute(window.place, tourNudgeHomes[offered.tour]!)) this.invitation.set(undefined)
     if (before.path !== path) this.player.get()?.followPath()
     this.reconsider()
   }
@@ -149,15 +156,25 @@ export class TourStarts {
 
   // Tours that begin by themselves
 
+  /** Nothing shows or is about to, and the window is not on its way home. */
+  private isFree = () =>
+    !this.isGone &&
+    !this.starting &&
+    !this.player.get()?.isOpen &&
+    !this.invitation.get() &&
+    (this.quietPath === undefined || this.quietPath === this.window.place.path)
+
   /** Looks anew whether a tour is due. Whatever may have changed that calls it. */
   reconsider = () => {
     clearTimeout(this.startTimer)
-    if (this.isGone || this.marks === 'loading' || !this.isChecked || this.starting || this.player.get()?.isOpen) return
-    this.reconsiderInvitation()
-    if (this.invitation.get()) return
+    if (this.marks === 'loading' || !this.isChecked || !this.isFree()) return
+    if (nextTourNudge(this.knownMarks(), this.window.place)) this.invite()
     const due = this.tourDue(this.marks)
     if (due && due.decision.kind !== 'wait' && !pausedInThisLaunch.has(due.tour))
-      this.startTimer = setTimeout(() => void this.startByItself(due), due.isSurface ? SURFACE_DELAY_MS : PAGE_DELAY_MS)
+      this.startTimer = setTimeout(
+        () => void this.startByItself(due.tour),
+        due.isSurface ? SURFACE_DELAY_MS : PAGE_DELAY_MS,
+      )
     else if (!due && this.mayBuildTourCome(this.marks)) this.startTimer = setTimeout(this.reconsider, LOOK_FOR_BUILD_MS)
   }
 
@@ -168,20 +185,26 @@ export class TourStarts {
   private tourDue(marks: ReadMarks): TourCandidate | undefined {
     const { place, isBusy } = this.window
     const { quietRoute, surfaces } = this
-    return nextTourToStart(marks, { place, mustWait: isBusy, quietRoute, surfaces, detectBuildSurface })
+    return nextTourToStart(marks, { place, isBusy, quietRoute, surfaces, detectBuildSurface })
   }
 
-  private async startByItself({ tour, isSurface }: TourCandidate) {
-    // A dialog is answered first, unless the tour is its own.
-    if (!isSurface && isDialogOpen()) return this.reconsider()
-    const marks = await readTourMarks()
-    if (marks === UNREADABLE || this.isGone || this.starting || this.player.get()?.isOpen || isTourLockedElsewhere())
-      return
+  /** The tour that can begin at this moment. A dialog is answered first, unless the tour is its own. */
+  private tourReady(marks: ReadMarks): TourCandidate | undefined {
     const due = this.tourDue(marks)
-    if (due?.tour !== tour || due.decision.kind === 'wait') return this.takeMarks(marks)
+    if (due && due.decision.kind !== 'wait' && (dialogTours.has(due.tour) || !isDialogOpen())) return due
+  }
+
+  private async startByItself(tour: TourId) {
+    const marks = await readTourMarks()
+    if (marks === UNREADABLE || !this.isFree() || isTourLockedElsewhere()) return
+    const ready = this.tourReady(marks)
+    if (ready?.tour !== tour) return this.takeMarks(marks)
     this.marks = marks
-    const { decision } = due
-    await this.begin(tour, decision.kind === 'resume' ? { resumeStep: decision.step, isQuiet: true } : { isSurface })
+    const { decision, isSurface } = ready
+    await this.begin(tour, {
+      isStillDue: () => this.tourReady(marks)?.tour === tour,
+      ...(decision.kind === 'resume' ? { resumeStep: decision.step, isQuiet: true } : { isSurface }),
+    })
   }
 
   private hearOfSurface(tour: TourId, isThere: boolean) {
@@ -215,21 +238,20 @@ export class TourStarts {
     this.reconsider()
   }
 
-  /** Offers a stopped tour once, on the page where it can go on, and takes the offer back when that is left. */
-  private reconsiderInvitation() {
-    const { place } = this.window
-    const shown = this.invitation.get()
-    if (shown) {
-      const home = tourNudgeHomes[shown.tour]
-      if (!home || !matchTourRoute(place, home)) this.invitation.set(undefined)
-      return
-    }
-    const offer = nextTourNudge(this.knownMarks(), place)
-    if (!offer || isTourLockedElsewhere()) return
-    this.quietRoute = tourRouteKey(place)
-    this.invitation.set({ ...offer, reason: this.interruptions.get(offer.tour) })
-    this.marks = markTourOffered(this.knownMarks(), offer.tour) ?? this.marks
-    void changeTourMarks((stored) => markTourOffered(stored, offer.tour)).catch(() => {})
+  /** Offers a stopped tour on the page where it can go on: once, in whichever window that is. */
+  private invite() {
+    if (isTourLockedElsewhere()) return
+    const offered = changeTourMarks((stored) => {
+      const { place } = this.window
+      const offer = this.isFree() && nextTourNudge(stored, place)
+      if (!offer) return
+      this.quietRoute = tourRouteKey(place)
+      this.invitation.set({ ...offer, reason: this.interruptions.get(offer.tour) })
+      const next = markTourOffered(stored, offer.tour)
+      this.marks = next
+      return next
+    })
+    void offered.catch(() => {})
   }
 
   // What the player tells

@@ -12,14 +12,21 @@ export interface KeptStep extends TourStep {
 export const firstPresentAnchor = ({ anchors }: TourStep, isPresent: IsPresent): AnchorRef | undefined =>
   anchors.find(isPresent)
 
-/** Leaves out the steps whose anchors are not there, unless the tour itself or the person will bring them up. */
-export const filterTourSteps = (isPresent: IsPresent, steps: TourStep[]): KeptStep[] =>
-  steps.flatMap((step) => {
-    if (step.requires && !isPresent(step.requires)) return []
+/**
+ * Leaves out the steps whose anchors are not there, unless the tour itself will bring them up, or the person will, in a
+ * step before that waits for them.
+ */
+export function filterTourSteps(isPresent: IsPresent, steps: TourStep[]): KeptStep[] {
+  const kept: KeptStep[] = []
+  for (const step of steps) {
+    if (step.requires && !isPresent(step.requires)) continue
     const anchor = firstPresentAnchor(step, isPresent)
     const comes = step.anchors.length === 0 || step.route || step.waitFor || step.backWhenGone
-    return anchor || comes ? [{ ...step, anchor }] : []
-  })
+    const mayCome = kept.some(({ waitFor }) => waitFor && !isPresent(waitFor))
+    if (anchor || comes || mayCome) kept.push({ ...step, anchor })
+  }
+  return kept
+}
 
 const dependsOnWhatIsGone = ({ backWhenGone, anchors }: TourStep) =>
   backWhenGone !== undefined || anchors.includes('practice-node')

@@ -1,12 +1,12 @@
 import { useIntl } from 'react-intl'
 import { peerDisplayName } from '../../../../shared/engine-status/mac-names.ts'
-import { oneDecimal } from '../../../../shared/figures/memory.ts'
 import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
 import { fontWeight, tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { macRefuses } from '../../../serving/macs/mac-permissions.ts'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
 import { fractionOf } from '../../../serving/stage/prompt-reading.ts'
+import { oneDecimalText } from '../../../serving/stage/stage-texts.ts'
 import { MeterBar } from '../../meter-bar.tsx'
 import { viewMessages as messages } from '../messages.ts'
 import type { EngineFacts } from '../use-engine-facts.ts'
@@ -30,7 +30,8 @@ function useServingMac({ route, activeSplit, status }: EngineFacts) {
 const TIGHT_BELOW = 0.15
 
 function MemoryFigures({ status }: { status: MlxEngineStatus }) {
-  const { formatMessage } = useIntl()
+  const intl = useIntl()
+  const { formatMessage } = intl
   const inUse = formatMessage(messages.memoryInUse)
   const { availableMemoryGb: available, totalMemoryGb: total, reclaimableCacheGb: reclaimable } = status
   const isTight = total > 0 && available / total < TIGHT_BELOW
@@ -38,11 +39,14 @@ function MemoryFigures({ status }: { status: MlxEngineStatus }) {
   return (
     <>
       <p className={cn(typeScale.body, tabularNums, isTight && `${fontWeight.semibold} ${toneText.warn}`)}>
-        {formatMessage(messages.memoryAvailable, { available: oneDecimal(available), total: oneDecimal(total) })}
+        {formatMessage(messages.memoryAvailable, {
+          available: oneDecimalText(intl, available),
+          total: oneDecimalText(intl, total),
+        })}
         {reclaimable != null && (
           <span className={cn(!isTight && 'text-qv-ink-3')}>
             {' '}
-            {formatMessage(messages.memoryReclaimable, { reclaimable: oneDecimal(reclaimable) })}
+            {formatMessage(messages.memoryReclaimable, { reclaimable: oneDecimalText(intl, reclaimable) })}
           </span>
         )}
       </p>

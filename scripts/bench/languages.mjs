@@ -1,0 +1,13 @@
+// What it costs a window to speak another language than English.
+import { withOpenChat } from './reach-composer.mjs'
+import { compareInTurns } from './rounds.mjs'
+
+export const benchLanguages = () =>
+  withOpenChat({ MARLO_LOCALE: '' }, async ({ reachMs }) => {
+    const reached = await compareInTurns(
+      () => reachMs('language', 'ru'),
+      () => reachMs('language', 'en'),
+      { rounds: 15, warm: 2 },
+    )
+    return [['from a new window to its composer in Russian, against English', ...reached]]
+  })

@@ -1,0 +1,51 @@
+// The way from a new window to a composer that can be typed into.
+import { startVesk } from './running-vesk.mjs'
+import { showChat } from './time-answer.mjs'
+
+/** Runs before the page's own scripts: notes when the composer is there, and counts what runs by itself. */
+function watch() {
+  const changes = new MutationObserver(() => {
+    if (!document.querySelector('[data-testid="chat-input"]')) return
+    changes.disconnect()
+    requestAnimationFrame(() => {
+      window.composerMs = performance.now()
+    })
+  })
+  changes.observe(document, { subtree: true, childList: true })
+
+  window.runs = 0
+  for (const name of ['setTimeout', 'setInterval', 'requestAnimationFrame']) {
+    const own = window[name]
+    window[name] = (call, ...rest) =>
+      own(
+        (...given) => {
+          window.runs++
+          call(...given)
+        },
+        ...rest,
+      )
+  }
+}
+
+/** Gives `measure` the page of a window with one chat, and a way to open it anew under another desktop setting. */
+export async function withOpenChat(environment, measure) {
+  const { page, order, stop } = await startVesk({ environment })
+  try {
+    await page.getByTestId('nav-trees').waitFor()
+    const [session] = await order({
+      do: 'set',
+      sessions: [{ title: 'One chat', messages: [{ role: 'user', text: 'Hello' }] }],
+    })
+    await showChat(page, session)
+    await page.addInitScript(watch)
+    /** Answers the time from the window's beginning to its composer. */
+    const reachMs = async (key, value) => {
+      await page.evaluate(([name, wanted]) => window.desktopBridge.setSetting(name, wanted), [key, value])
+      await page.reload()
+      return (await page.waitForFunction(() => window.composerMs)).jsonValue()
+    }
+    return await measure({ page, reachMs })
+  } finally {
+    await stop()
+  }
+}
