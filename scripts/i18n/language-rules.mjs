@@ -143,16 +143,18 @@ export const LANGUAGES = {
     all: [
       quotesAre('« … »', /["“”„‘]/),
       [/«\S|\S»/, 'lacks the blank inside « »'],
-      [/[^\s:;!?][:;!?](?=\s|$)/, 'lacks the blank before : ; ! or ?'],
+      // In « description: » the colon belongs to what is typed.
+      [/[^\s:;!?](?<!« [a-z]+)[:;!?](?=\s|$)/, 'lacks the blank before : ; ! or ?'],
       [/[\u00a0\u202f]/, 'has a no-break blank'],
       [/[\d}]%/, 'lacks the blank before %'],
       noMacs,
     ],
-    tours: [[word('vous', 'votre', 'vos'), 'says vous where these texts say tu']],
+    // « Vos Mac, Modèles… » are steps, named as the screen does.
+    tours: [[word('vous', 'votre', 'vos(?! Mac,)'), 'says vous where these texts say tu']],
     screens: [[word('tu', 'toi', 'tes'), 'says tu where the screens say vous']],
   },
   hi: {
-    kept: ['Settings', 'wired', 'swarm', 'runner'],
+    kept: ['Settings', 'wired', 'swarm'],
     plurals: ['one', 'other'],
     isOtherEnough: () => true,
     all: [

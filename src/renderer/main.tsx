@@ -1,10 +1,10 @@
+import { pageCatalog } from '../i18n/page-catalog.ts'
 import './foundation/look/styles.css'
 import { type ComponentType, lazy, Suspense } from 'react'
 import { createRoot } from 'react-dom/client'
 import { IntlProvider } from 'react-intl'
 import { APP_LOCALE, MESSAGE_LOCALE } from '../i18n/choose-locale.ts'
 import { createIntlConfig } from '../i18n/intl-config.ts'
-import { loadMessageCatalog } from '../i18n/load-message-catalog.ts'
 import { GlanceWindowRoot } from './app/start/glance-window-root.tsx'
 import { MainWindowRoot } from './app/start/main-window-root.tsx'
 import { applyEdition, readStoredEdition } from './engine/edition/edition.ts'
@@ -34,7 +34,7 @@ function chooseRoot(hash: string): ComponentType {
 const Root = chooseRoot(window.location.hash)
 
 // Not awaited: one `await` at the top of any module makes the bundler give up joining small files.
-void loadMessageCatalog(MESSAGE_LOCALE).then((catalog) => {
+void pageCatalog.then((catalog) => {
   document.documentElement.lang = Object.keys(catalog).length > 0 ? MESSAGE_LOCALE : 'en'
   const texts = createIntlConfig({ locale: APP_LOCALE, messageLocale: MESSAGE_LOCALE }, catalog)
 
