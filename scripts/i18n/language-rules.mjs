@@ -5,7 +5,7 @@
 // reads. Patterns see arguments as `{name}`, and neither tags, code nor the labels of controls that a text names.
 
 /** Languages with a translation of every text: there a missing one fails the check. */
-export const COMPLETE = []
+export const COMPLETE = 'de es fr hi id it ja ko ms pt ru tr vi zh-CN zh-TW'.split(' ')
 
 /** Names and words of which a text may consist in any language, though it equals the English one. */
 const KEPT_TERMS = [
@@ -181,7 +181,8 @@ export const LANGUAGES = {
       [word('nggak', 'gak', 'udah', 'aja'), 'has a colloquial form'],
       noMacs,
     ],
-    tours: [[word('anda'), 'says Anda where the tours say kamu']],
+    // “: Mac Anda, Model…” are steps, named as the screen does.
+    tours: [[word('(?<!: Mac )anda'), 'says Anda where the tours say kamu']],
     screens: [
       [/(?<!\p{L})anda(?!\p{L})/u, 'writes Anda without its capital'],
       [word('kamu', 'aku', 'kau', 'engkau'), 'says kamu or aku where the screens say Anda and saya'],

@@ -1,3 +1,4 @@
+import { APP_LOCALE } from '../../../i18n/choose-locale.ts'
 import { buildDeepLink } from '../../../shared/deep-link.ts'
 import type { Recipe, SavedRecipe } from '../../../shared/protocol/recipes.ts'
 import { createSharedRequests } from '../../stores/shared-requests.ts'
@@ -111,4 +112,4 @@ export function recipesFolderPath(): string {
 }
 
 export const formatRecipeDate = (date: Date | string | null | undefined): string =>
-  date ? new Date(date).toLocaleDateString() : ''
+  date ? new Date(date).toLocaleDateString(APP_LOCALE) : ''

@@ -1,3 +1,5 @@
+import { APP_LOCALE } from '../../../i18n/choose-locale.ts'
+
 let format: Intl.DateTimeFormat | undefined
 
 /** A stored moment in the person's locale, to the second and with its time zone. */
@@ -6,7 +8,7 @@ export function formatScheduleDate(text: string | null | undefined): string {
   const date = new Date(text)
   if (Number.isNaN(date.getTime())) return 'Invalid Date'
   try {
-    format ??= new Intl.DateTimeFormat(undefined, {
+    format ??= new Intl.DateTimeFormat(APP_LOCALE, {
       year: 'numeric',
       month: 'short',
       day: 'numeric',

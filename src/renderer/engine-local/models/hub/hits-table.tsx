@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { APP_LOCALE } from '../../../../i18n/choose-locale.ts'
 import { formatBytes } from '../../../../shared/figures/sizes.ts'
 import type { BrowseHit } from '../../../../shared/protocol/mlx-engine/models.ts'
 import { formatShortDate } from '../../../../shared/time/times.ts'
@@ -53,7 +54,7 @@ export function HitsTable({ browser, downloads, onOpenCard }: HitsProps) {
         title={formatMessage(messages.createdAt, { date: createdAt })}
         className={cn(browser.sort === 'newest' && ['text-qv-ink', fontWeight.semibold])}
       >
-        {formatShortDate(createdAt)}
+        {formatShortDate(createdAt, APP_LOCALE)}
       </span>
     ) : (
       '—'

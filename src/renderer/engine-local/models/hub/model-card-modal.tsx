@@ -2,6 +2,7 @@ import ExternalLink from 'lucide-react/icons/external-link'
 import X from 'lucide-react/icons/x'
 import { type ReactNode, useEffect, useState } from 'react'
 import { type MessageDescriptor, useIntl } from 'react-intl'
+import { APP_LOCALE } from '../../../../i18n/choose-locale.ts'
 import { errorText } from '../../../../shared/error-text.ts'
 import { formatBytes } from '../../../../shared/figures/sizes.ts'
 import type { ModelCard } from '../../../../shared/protocol/mlx-engine/models.ts'
@@ -44,8 +45,8 @@ function ModelFacts({ repoId, card, licence }: { repoId: string; card: ModelCard
     ...fact(hitMessages.downloads, <HubCount count={card.downloads} of="downloads" />),
     ...fact(hitMessages.likes, <HubCount count={card.likes} of="likes" />),
     ...fact(hitMessages.licence, <ModelLicence repoId={repoId} licence={licence} />),
-    ...fact(hitMessages.created, card.createdAt && formatShortDate(card.createdAt)),
-    ...fact(messages.updated, card.lastModified && formatShortDate(card.lastModified)),
+    ...fact(hitMessages.created, card.createdAt && formatShortDate(card.createdAt, APP_LOCALE)),
+    ...fact(messages.updated, card.lastModified && formatShortDate(card.lastModified, APP_LOCALE)),
     ...fact(
       messages.exactSize,
       <span title={formatMessage(messages.exactSizeTitle)}>{formatBytes(card.totalBytes)}</span>,
