@@ -11,7 +11,7 @@ function textIn(language: string, id: string): string {
 }
 
 test('the picker turns the window into every language, and what it shows can be read', async ({ vesk }) => {
-  await vesk.start({ env: { MARLO_LOCALE: '' }, settings: { edition: 'local' } })
+  await vesk.start({ env: { MARLO_LOCALE: '' }, settings: { edition: 'local', language: 'en' } })
   const page = await vesk.page()
   const complaints: string[] = []
   page.on('console', (message) => {
@@ -23,7 +23,7 @@ test('the picker turns the window into every language, and what it shows can be 
   let name = 'Language'
   for (const [index, language] of SETTINGS_LANGUAGES.entries()) {
     if (language === 'system' || language === 'en') continue
-    await page.getByRole('button', { name, exact: true }).click()
+    await page.getByRole('button', { name: `— ${name}` }).click()
     await page.getByRole('menuitemradio').nth(index).click()
     await expect(page.locator('html')).toHaveAttribute('lang', language)
     const heading = page.getByRole('heading', { level: 1 })

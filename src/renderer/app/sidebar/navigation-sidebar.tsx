@@ -22,6 +22,11 @@ import { ThemeSelector } from './theme-selector.tsx'
 
 /** The left column of a window. It holds nothing while it is hidden. */
 export function NavigationSidebar({ className }: { className?: string }) {
+  const { isLocal } = useEdition()
+  // A sidebar that is opened later comes whole at once.
+  useEffect(() => {
+    if (isLocal) void sidebarSections.load()
+  }, [isLocal])
   return useNavigationContext().isNavExpanded ? <Sidebar className={className} /> : null
 }
 

@@ -69,7 +69,7 @@ export function MemoryDetail({ memory, workingDir, pane, onSaved, onDeleted, onA
   )
 
   return (
-    <DetailFrame data-testid="memory-detail" head={head}>
+    <DetailFrame data-testid="memory-detail" data-tour-ring="flush" head={head}>
       {pane.error && !isEditing && <ErrorLine className="text-qv-body">{pane.error}</ErrorLine>}
       {isEditing ? (
         <TextEditor

@@ -16,6 +16,7 @@ export function ModelChip({ facts, ...trigger }: ButtonProps & { facts: ModelFac
   const { isLoading, served, words, phaseWords, background, label } = facts
   const { chipLabel, routeGone, splitStop } = words
   const phase = chipLabel && !routeGone ? served.phase : null
+  const { route } = served
   const modelTitle = splitStop ? splitStopReasonText(intl, splitStop) : served.model
   return (
     <Button
@@ -23,7 +24,7 @@ export function ModelChip({ facts, ...trigger }: ButtonProps & { facts: ModelFac
       variant="ghost"
       icon={!phase && (routeGone ? <TriangleAlert /> : isLoading ? <Spinner /> : <Sparkles />)}
       data-testid="model-chip"
-      data-tour="model-chip"
+      data-tour={route?.kind === 'strategy' && !route.own ? 'model-chip chat-strategy' : 'model-chip'}
       title={label}
       className={cn(
         'min-w-0 shrink px-2.5',

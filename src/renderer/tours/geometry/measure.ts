@@ -5,7 +5,7 @@ import type { ContentBox } from './ring.ts'
  * What the page looks like around an element that a tour points at.
  */
 
-const SCROLL_MARGIN = 14
+export const SCROLL_MARGIN = 14
 const MOST_BOXES = 200
 
 type Axis = 'x' | 'y'

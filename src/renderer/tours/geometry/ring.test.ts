@@ -4,6 +4,7 @@ import {
   avoidSlicedContent,
   balanceRing,
   type ContentBox,
+  endBeforeNext,
   headCut,
   isOnScreen,
   ringClip,
@@ -11,6 +12,7 @@ import {
   ringRect,
   tourRingCut,
   verticalTail,
+  withoutBegunCard,
 } from './ring.ts'
 import { spotlightPath } from './spotlight-path.ts'
 
@@ -74,6 +76,29 @@ test('the head of a tall element ends between two lines', () => {
   expect(head).toEqual({ full: band(100, 198 + 22), seen: band(130, 220), content: lines.slice(0, 4) })
   expect(headCut(band(100, 900), band(100, 500), 80, lines)?.full).toEqual(band(100, 168))
   expect(headCut(band(100, 900), band(100, 500), 120, [box(110, 800)])).toBeUndefined()
+})
+
+test('a head shows whole cards, and room for the ring, when the next card has only begun', () => {
+  const lines = [line(110), line(170), line(240)]
+  const head = headCut(band(100, 900), band(100, 500), 165, lines)!
+  const cards = [box(100, 210), box(226, 400)]
+  expect(withoutBegunCard(head, [...lines, ...cards])).toEqual({
+    full: band(100, 215),
+    seen: band(100, 215),
+    content: lines.slice(0, 2),
+  })
+  expect(withoutBegunCard(head, [...lines, box(100, 900)])).toEqual(head)
+  // Of a very tall card enough can be seen.
+  expect(withoutBegunCard(head, [...lines, box(130, 900)])).toEqual(head)
+})
+
+test('a ring around a head ends before the next card, and after its own last line', () => {
+  const lines = [line(110), line(170)]
+  const head = headCut(band(100, 900), band(100, 500), 120, lines)!
+  const ring = band(91, 229)
+  expect(endBeforeNext(ring, head, lines)).toEqual(ring)
+  expect(endBeforeNext(ring, head, [...lines, box(215, 400)])).toEqual(band(91, 213))
+  expect(endBeforeNext(ring, head, [...lines, box(190, 400)])).toEqual(band(91, 193))
 })
 
 test.each([

@@ -30,6 +30,8 @@ const LINE_HEADROOM = 0.15
 /** Browsers lay out in fractions of a pixel. */
 const TOLERANCE = 0.5
 const CONTENT_GAP = 2
+/** So much of a tall card shows what it is. */
+const CARD_BEGINNING = 120
 
 /** Where a ring may be drawn: inside the window, and inside the bounds if there are any. */
 export function ringClip(width: number, height: number, bounds?: Rect): Rect {
@@ -157,6 +159,37 @@ export function headCut(element: Rect, seen: Rect, headHeight: number, boxes: Co
     seen: withEdges(seen, seenTop, Math.min(bottomOf(seen), end)),
     content: boxes.filter((box) => box.top >= full.top - 1 && box.bottom <= end + 1),
   }
+}
+
+/** Leaves out a card of which the head would show only the beginning, and keeps room for the ring. */
+export function withoutBegunCard(head: AnchorHead, boxes: ContentBox[]): AnchorHead {
+  const { full, seen } = head
+  const end = bottomOf(full)
+  const begun = boxes.filter(
+    ({ top, bottom }) =>
+      top > full.top + LEAST_RING_HEIGHT &&
+      top < end + RING_INSET &&
+      bottom > end &&
+      end - top < Math.min((bottom - top) / 2, CARD_BEGINNING),
+  )
+  const next = Math.min(...begun.map(({ top }) => top))
+  const content = head.content.filter(({ bottom }) => bottom <= next)
+  if (begun.length === 0 || content.length === 0) return head
+  const last = Math.max(...content.map(({ bottom }) => bottom))
+  const cut = Math.min(end, Math.max(last, next - CONTENT_GAP - RING_INSET))
+  return {
+    full: withEdges(full, full.top, cut),
+    seen: withEdges(seen, seen.top, Math.max(seen.top, Math.min(bottomOf(seen), cut))),
+    content,
+  }
+}
+
+/** A ring around a head ends before the next line or card, of which it would otherwise show a sliver. */
+export function endBeforeNext(ring: Rect, head: AnchorHead, boxes: ContentBox[]): Rect {
+  const last = Math.max(head.full.top, ...head.content.map(({ bottom }) => bottom))
+  const next = boxes.filter(({ top }) => top >= last && top < bottomOf(ring)).map(({ top }) => top - CONTENT_GAP)
+  if (next.length === 0) return ring
+  return withEdges(ring, ring.top, Math.min(bottomOf(ring), Math.max(last + RING_BORDER, Math.min(...next))))
 }
 
 /** How many pixels of what a step speaks of its ring leaves out. */

@@ -2,6 +2,7 @@ import ChevronDown from 'lucide-react/icons/chevron-down'
 import ExternalLink from 'lucide-react/icons/external-link'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { findShortcutLabel } from '../../foundation/find/shortcut-labels.ts'
 import { focusRing, fontWeight, radii, tabularNums, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MascotTile } from '../../foundation/mascot/mascot-tile.tsx'
@@ -110,7 +111,8 @@ export function TourBubble(props: TourBubbleProps) {
               {formatMessage(words.title)}
             </h2>
             <p id="vesk-tour-text" className={cn(typeScale.bodyMuted, 'mt-1.5 text-pretty')}>
-              {formatMessage(words.text)}
+              {/* The texts name the keys of a Mac. */}
+              {formatMessage(words.text).replace('⌘F', findShortcutLabel())}
             </p>
           </div>
         </div>

@@ -125,12 +125,29 @@ test('what cannot be brought into view is given up after three tries', () => {
   expect(pass()).toMatchObject({ placement: { side: 'center' }, ringed: null })
 })
 
+test.each([
+  ['the lower edge, where the bubble fits above it', 500, 'end'],
+  ['the upper edge, where neither has room for the bubble', 600, 'start'],
+])('what leaves too little room in the middle goes to %s', (_, height, to) => {
+  const { pass, put } = page()
+  const clip = rect(280, 140, 1000, 660)
+  put('here', rect(300, 140 + (660 - height) / 2, 900, height), { clip })
+  expect(pass().moves).toEqual([{ do: 'scroll', to }])
+})
+
+test('what made room for the bubble stays there when the page shifts a little', () => {
+  const { pass, put } = page()
+  const clip = rect(280, 140, 1000, 660)
+  put('here', rect(300, 134, 900, 300), { clip, flags: { seen: true, top: true } })
+  expect(pass().moves).toEqual([{ do: 'scroll', to: 'nearest' }])
+})
+
 test('of a tall list only its head is ringed, and no line of it is cut', () => {
   const { put, settle, memory } = page({ headPx: 120 })
   put('here', rect(300, 100, 900, 2_000), { content: () => [line(110), line(150), line(210), line(300)] })
   const { placement, ringed } = settle()
   expect(memory.isHeadMode).toBe(true)
-  expect(ringed).toEqual({ head: 108 })
+  expect(ringed).toEqual({ head: 99 })
   expect(placement).toMatchObject({ side: 'below', fits: true })
 })
 

@@ -1,19 +1,25 @@
+import { SCROLL_MARGIN } from '../geometry/measure.ts'
 import { placeTourBubble, type TourPlacement } from '../geometry/place-tour-bubble.ts'
-import { type Rect, withEdges } from '../geometry/rect.ts'
+import { bottomOf, type Rect, withEdges } from '../geometry/rect.ts'
 import {
   type AnchorHead,
   avoidSlicedContent,
+  BUBBLE_GAP,
   balanceRing,
   type ContentBox,
+  endBeforeNext,
   fitRingToContent,
   headCut,
   isOnScreen,
   isTallAnchor,
+  RING_INSET,
   rectsOverlap,
   ringCutVertically,
   TALL_SHARE,
   tourRingCut,
   verticalTail,
+  WINDOW_MARGIN,
+  withoutBegunCard,
 } from '../geometry/ring.ts'
 import type { AnchorRef, TourStep } from '../steps/tour-step.ts'
 
@@ -180,10 +186,11 @@ export function tourLayoutPass(step: TourStep, look: Look, memory: PassMemory): 
   const { headPx } = step
   const isHeadWorthy = headPx !== undefined && element !== undefined && element.rect.height > headPx + HEAD_GAIN
   const isHeadMode = headPx !== undefined && memory.isHeadMode
-  const head: AnchorHead | undefined =
+  const rawHead =
     isHeadMode && element
       ? headCut(element.rect, element.seen, Math.min(headPx, element.clip.height - HEAD_MARGIN), element.content())
       : undefined
+  const head = rawHead && element && withoutBegunCard(rawHead, [...element.content(), ...element.boxes()])
   const ringHead = () => {
     memory.isHeadMode = true
     result.why = `ringed the head of ${anchor} ${described(element?.seen)}`
@@ -200,7 +207,9 @@ export function tourLayoutPass(step: TourStep, look: Look, memory: PassMemory): 
       flags.off = (flags.off ?? 0) + 1
       if (flags.off <= SCROLLS) {
         flags.seen = true
-        move({ do: 'scroll', to: isHeadMode ? 'start' : 'center' })
+        // Where it made room for the bubble, a small shift of the page must not undo that.
+        const isNear = flags.top && flags.off === 1
+        move({ do: 'scroll', to: isHeadMode ? 'start' : isNear ? 'nearest' : 'center' })
       }
       if (flags.off < SCROLLS) return again()
       if (!isHeadMode && isHeadWorthy) {
@@ -263,6 +272,7 @@ export function tourLayoutPass(step: TourStep, look: Look, memory: PassMemory): 
   const isBad = isCut || wouldCover || trimmed || isOver
   if ((maxH || isBad) && !flags.top) {
     flags.top = true
+    if (fitsOnlyAtEnd(element, look)) return scroll('end')
     const isUpper = rect.top + rect.height / 2 < clip.top + clip.height / 2
     return scroll(isBad || rect.height > clip.height / 2 || isUpper ? 'start' : 'end')
   }
@@ -298,6 +308,12 @@ const described = (rect: Rect | undefined) =>
 const centred = ({ wide }: TourStep, { width, height, bubble }: Look, wanted = bubble?.height): TourPlacement =>
   placeTourBubble({ width, height, bubbleHeight: wanted ?? UNKNOWN_HEIGHT, isWide: wide })
 
+/** With the element at the upper edge the bubble would not fit below it, but it fits above one at the lower edge. */
+function fitsOnlyAtEnd({ rect, clip }: ElementLook, { height, bubble }: Look): boolean {
+  const room = SCROLL_MARGIN + RING_INSET + BUBBLE_GAP + (bubble?.wanted ?? UNKNOWN_HEIGHT) + WINDOW_MARGIN
+  return clip.top + rect.height + room > height && bottomOf(clip) - rect.height >= Math.max(clip.top, room)
+}
+
 /** What is shown may stay until there is something better. */
 const stillFits = ({ placement, bubble }: Look): boolean =>
   placement !== undefined &&
@@ -314,7 +330,7 @@ function refined(
   const { rect, seen, clip } = element
   const content = element.content()
   let ring = head
-    ? avoidSlicedContent(placement.ring, head.seen, head.content)
+    ? endBeforeNext(avoidSlicedContent(placement.ring, head.seen, head.content), head, [...content, ...element.boxes()])
     : fitRingToContent(placement.ring, seen, rect, clip, content)
   if (placement.trimmed && !isHeadMode) ring = balanceRing(ring, [...content, ...element.boxes()])
 

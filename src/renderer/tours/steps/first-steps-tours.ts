@@ -101,6 +101,7 @@ export const firstStepsTours: TourSteps = {
     {
       id: 'practice-dialog',
       anchors: ['new-node-panel', 'testid:new-node-dialog'],
+      headPx: 400,
       requires: 'nav-nodes',
       practice: true,
       waitFor: 'practice-node',

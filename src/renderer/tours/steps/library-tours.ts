@@ -262,7 +262,7 @@ export const libraryTours: TourSteps = {
     {
       id: 'first',
       anchors: ['testid:voices-list', 'voices-empty'],
-      headPx: 210,
+      headPx: 285,
       title: { id: 'veskTour.voices.playTitle', defaultMessage: 'Listen to a take' },
       text: {
         id: 'veskTour.voices.playText',

@@ -13,6 +13,35 @@ const needsLink: StepWords = {
   },
 }
 
+const connectWords: StepWords = {
+  title: { id: 'veskTour.mlxMacs.connectTitle', defaultMessage: 'Connect this Mac' },
+  text: {
+    id: 'veskTour.mlxMacs.connectText',
+    defaultMessage:
+      'Press “Connect to mesh” once, and this Mac connects again each time I start. To see your Macs explained, start this tour again afterwards. You’ll find it in Settings, on the App tab, under Tours.',
+  },
+}
+const codeWords: StepWords = {
+  title: { id: 'veskTour.mlxMacs.codeTitle', defaultMessage: 'Enter the code' },
+  text: {
+    id: 'veskTour.mlxMacs.codeText',
+    defaultMessage:
+      'Enter the six digits from the email. When all six are there, you can press “Verify”. If no email arrives, press “Send a new code”.',
+  },
+}
+const macsWords: StepWords = {
+  title: { id: 'veskTour.mlxMacs.macsTitle', defaultMessage: 'Your Macs work together' },
+  text: {
+    id: 'veskTour.mlxMacs.macsText',
+    defaultMessage:
+      'Every Mac that is signed in to your Quorvane Link account has a card here, and they can all run work for each other.',
+  },
+}
+
+/** What comes up while the person signs in. A step that began before that goes along with it. */
+const afterCode = { 'testid:link-connect': connectWords, 'testid:link-connected': macsWords }
+const afterEmail = { 'link-code-form': codeWords, ...afterCode }
+
 /** My Macs, and the jobs that they run for each other. */
 export const macsTours: TourSteps = {
   'mlx-macs': [
@@ -20,12 +49,7 @@ export const macsTours: TourSteps = {
       id: 'what',
       anchors: ['testid:link-connected', 'testid:link-connect-card', 'testid:link-login-card'],
       headPx: 240,
-      title: { id: 'veskTour.mlxMacs.macsTitle', defaultMessage: 'Your Macs work together' },
-      text: {
-        id: 'veskTour.mlxMacs.macsText',
-        defaultMessage:
-          'Every Mac that is signed in to your Quorvane Link account has a card here, and they can all run work for each other.',
-      },
+      ...macsWords,
       wordsBy: {
         'testid:link-connect-card': {
           title: { id: 'veskTour.mlxMacs.connectCardTitle', defaultMessage: 'One step left' },
@@ -47,7 +71,10 @@ export const macsTours: TourSteps = {
     },
     {
       id: 'email',
-      anchors: ['link-email-form', 'testid:link-email-input'],
+      anchors: ['link-email-form', 'testid:link-email-input', ...Object.keys(afterEmail)],
+      requires: 'link-email-form',
+      headPx: 240,
+      wordsBy: afterEmail,
       title: { id: 'veskTour.mlxMacs.emailTitle', defaultMessage: 'Sign in by email' },
       text: {
         id: 'veskTour.mlxMacs.emailText',
@@ -57,23 +84,19 @@ export const macsTours: TourSteps = {
     },
     {
       id: 'code',
-      anchors: ['testid:link-code-input'],
-      title: { id: 'veskTour.mlxMacs.codeTitle', defaultMessage: 'Enter the code' },
-      text: {
-        id: 'veskTour.mlxMacs.codeText',
-        defaultMessage:
-          'Enter the six digits from the email. When all six are there, you can press “Verify”. If no email arrives, press “Send a new code”.',
-      },
+      anchors: ['link-code-form', 'testid:link-code-input', ...Object.keys(afterCode)],
+      requires: 'testid:link-code-input',
+      headPx: 240,
+      ...codeWords,
+      wordsBy: afterCode,
     },
     {
       id: 'connect',
-      anchors: ['testid:link-connect'],
-      title: { id: 'veskTour.mlxMacs.connectTitle', defaultMessage: 'Connect this Mac' },
-      text: {
-        id: 'veskTour.mlxMacs.connectText',
-        defaultMessage:
-          'Press “Connect to mesh” once, and this Mac connects again each time I start. To see your Macs explained, start this tour again afterwards. You’ll find it in Settings, on the App tab, under Tours.',
-      },
+      anchors: ['testid:link-connect', 'testid:link-connected'],
+      requires: 'testid:link-connect',
+      headPx: 240,
+      ...connectWords,
+      wordsBy: { 'testid:link-connected': macsWords },
     },
     {
       id: 'load',
@@ -236,6 +259,7 @@ export const macsTours: TourSteps = {
     {
       id: 'send',
       anchors: ['testid:run-job-submit', SENT],
+      headPx: 410,
       backWhenGone: RUN_JOB_SURFACE,
       title: { id: 'veskTour.runJob.sendTitle', defaultMessage: 'Send the job' },
       text: {

@@ -16,6 +16,7 @@ export const mlxSettingsTours: TourSteps = {
     {
       id: 'matrix',
       anchors: ['testid:model-matrix-empty', 'testid:model-matrix'],
+      headPx: 240,
       title: { id: 'veskTour.mlxModels.emptyTitle', defaultMessage: 'No models yet' },
       text: {
         id: 'veskTour.mlxModels.emptyText',
@@ -196,7 +197,7 @@ export const mlxSettingsTours: TourSteps = {
     {
       id: 'lock',
       anchors: ['testid:mlx-memory-lock-settings'],
-      headPx: 160,
+      headPx: 260,
       title: { id: 'veskTour.mlxMemory.lockTitle', defaultMessage: 'Keep memory for the model' },
       text: {
         id: 'veskTour.mlxMemory.lockText',
@@ -207,7 +208,7 @@ export const mlxSettingsTours: TourSteps = {
     {
       id: 'attention',
       anchors: ['testid:mlx-attention-panel'],
-      headPx: 160,
+      headPx: 260,
       title: { id: 'veskTour.mlxMemory.attentionTitle', defaultMessage: 'Switches for speed tests' },
       text: {
         id: 'veskTour.mlxMemory.attentionText',

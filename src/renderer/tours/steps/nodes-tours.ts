@@ -41,6 +41,7 @@ export const nodesTours: TourSteps = {
     {
       id: 'card',
       anchors: ['testid:node-card', 'testid:nodes-empty'],
+      headPx: 200,
       title: { id: 'veskTour.nodes.cardTitle', defaultMessage: 'What a node can do now' },
       text: {
         id: 'veskTour.nodes.cardText',
@@ -312,6 +313,7 @@ export const nodesTours: TourSteps = {
     {
       id: 'save',
       anchors: ['testid:save-chat-nodes-save'],
+      doneWhen: 'chat-strategy',
       title: { id: 'veskTour.saveStrategy.saveTitle', defaultMessage: 'Save it' },
       text: {
         id: 'veskTour.saveStrategy.saveText',

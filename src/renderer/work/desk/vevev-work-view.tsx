@@ -69,6 +69,7 @@ export default function VevevWorkView() {
   const desk = useVevevDesk(dir, query.get('desk') === dir ? parseTickParam(query.get('tick')) : undefined)
   const { act, busy, error } = useActions(desk.refresh)
   const [removing, setRemoving] = useState<string | null>(null)
+  const isReading = dir === null ? !roster.loaded : !desk.model && desk.error === null
 
   // Each navigation asks anew, also one to the address that is open already.
   const isNew = query.get('new') === '1'
@@ -127,7 +128,7 @@ export default function VevevWorkView() {
       </div>
       <ScrollArea data-testid="vevev-work-scroll" className="min-h-0 flex-1">
         <div className="px-qv-page pb-10">
-          <div className={cn('flex flex-col gap-qv-section', COLUMN)}>
+          <div data-slot={isReading ? 'skeleton' : undefined} className={cn('flex flex-col gap-qv-section', COLUMN)}>
             {roster.error !== null && (
               <p role="alert" className={cn('wrap-anywhere', typeScale.body, toneText.err)}>
                 {roster.error}

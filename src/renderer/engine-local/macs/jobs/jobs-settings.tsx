@@ -5,6 +5,7 @@ import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { FormField } from '../../../foundation/kit/form-field.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { Segmented } from '../../../foundation/kit/segmented.tsx'
+import { Skeleton } from '../../../foundation/kit/skeleton.tsx'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { linkRefusalReason } from '../../../serving/link/link-errors.ts'
@@ -110,6 +111,7 @@ export function JobsSettings() {
   return (
     <div data-testid="jobs-settings" className="flex flex-col gap-3">
       <h3 className={cn(typeScale.zone, fontWeight.semibold)}>{say(messages.settingsTitle)}</h3>
+      {!values && !error && <Skeleton className="h-60" />}
       {values && (
         <>
           <SwitchRow

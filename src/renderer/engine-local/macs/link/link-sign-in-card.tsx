@@ -43,7 +43,11 @@ function CodeForm({
   const seconds = Math.max(0, Math.round((Date.parse(expiresAt) - now) / 1000) || 0)
   const canVerify = code.length === CODE_LENGTH && !submitting
   return (
-    <form className="flex flex-col gap-4" onSubmit={onSubmit(() => canVerify && onVerify(email, code))}>
+    <form
+      data-tour="link-code-form"
+      className="flex flex-col gap-4"
+      onSubmit={onSubmit(() => canVerify && onVerify(email, code))}
+    >
       <div className="flex items-center justify-between gap-3">
         <p className={cn('min-w-0 wrap-anywhere', typeScale.bodyMuted)}>
           {formatMessage(messages.codeSentTo, {
