@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { builtParts } from '../scripts/build.mjs'
-import { connectTools } from './tool-client'
+import { connectTools } from './tool-client.ts'
 
 const root = mkdtempSync(join(tmpdir(), 'vesk-servers-'))
 let built: string

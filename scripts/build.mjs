@@ -41,12 +41,11 @@ const parts = {
     'src/main/folders',
     'src/main/agent-desk/desk-folder.ts',
     'src/main/agent-desk/desk-lock.ts',
-    'src/main/files/guarded-write.ts',
-    'src/main/files/safe-write.ts',
+    'src/main/files',
     'src/main/library/memory-text.ts',
     ...shared,
   ],
-  servers: ['bundled-mcps', 'src/main/folders', 'src/main/files/safe-write.ts', ...shared],
+  servers: ['bundled-mcps', 'src/main/folders', 'src/main/files', ...shared],
   legal: ['assets/legal', 'scripts/legal.mjs', 'package-lock.json'],
 }
 
@@ -81,7 +80,7 @@ const playedSurroundings = {
   name: 'played-surroundings',
   enforce: 'pre',
   async resolveId(source, importer) {
-    if (!source.endsWith('/surroundings')) return null
+    if (!source.endsWith('/surroundings.ts')) return null
     const found = await this.resolve(source, importer, { skipSelf: true })
     const isTheSeam = found?.id === join(root, 'src/main/benchmark/surroundings.ts')
     return isTheSeam ? join(root, 'stand-ins/benchmark/surroundings.ts') : found

@@ -1,8 +1,8 @@
 import type { Locator, Page } from '@playwright/test'
-import { expectAccessible } from './accessible'
-import { recipeLink } from './recipe-link'
-import { expect, test, type Vesk } from './vesk'
-import { composer, goTo, say } from './window'
+import { expectAccessible } from './accessible.ts'
+import { recipeLink } from './recipe-link.ts'
+import { expect, test, type Vesk } from './vesk.ts'
+import { composer, goTo, say } from './window.ts'
 
 interface Seed {
   title: string

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { startCompatibleServer } from '../stand-ins/engine/compatible-server.ts'
-import { test as base, expect, type Vesk } from './vesk'
-import { chat, isIdle } from './window'
+import { test as base, expect, type Vesk } from './vesk.ts'
+import { chat, isIdle } from './window.ts'
 
 type Server = Awaited<ReturnType<typeof startCompatibleServer>>
 type Name = 'Attic' | 'Cellar'

@@ -3,7 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { pathToFileURL } from 'node:url'
 import type { Frame, Page } from '@playwright/test'
-import { test as base, expect, type Vesk } from './vesk'
+import { test as base, expect, type Vesk } from './vesk.ts'
 
 /** A site that is not Vesk's. Its `/?to=…` redirects. */
 const test = base.extend<{ site: string }>({

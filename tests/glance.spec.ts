@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test'
 import { MODELS } from '../stand-ins/practice/macs/model-ids.ts'
-import { expectAccessible } from './accessible'
-import { expectReadable } from './readable'
-import { expect, test, type Vesk } from './vesk'
-import { composer, goTo, say } from './window'
+import { expectAccessible } from './accessible.ts'
+import { expectReadable } from './readable.ts'
+import { expect, test, type Vesk } from './vesk.ts'
+import { composer, goTo, say } from './window.ts'
 
 const LOCAL_CHATS = {
   isPractice: true,

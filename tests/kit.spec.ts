@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
-import { expectAccessible } from './accessible'
-import { expect, test } from './kit-page'
+import { expectAccessible } from './accessible.ts'
+import { expect, test } from './kit-page.ts'
 
 /** Presses Escape, and tells whether the page around still heard a press that nobody had handled. */
 async function pressEscape(page: Page) {

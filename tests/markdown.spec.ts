@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, test } from './kit-page'
+import { expect, test } from './kit-page.ts'
 
 const answerOf = (page: Page) => page.getByTestId('kit-answer')
 const write = (page: Page, text: string) => page.getByRole('textbox', { name: 'Its text' }).fill(text)

@@ -4,12 +4,12 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Locator, Page } from '@playwright/test'
 import { ENGINE_CONFIG } from '../scripts/own-home.mjs'
-import { expectAccessible } from './accessible'
-import { button } from './controls'
-import { pryingServer } from './prying-server'
-import { expectReadable } from './readable'
-import { expect, test, type Vesk } from './vesk'
-import { chat, goTo, isIdle, newChat, say, watchNotices } from './window'
+import { expectAccessible } from './accessible.ts'
+import { button } from './controls.ts'
+import { pryingServer } from './prying-server.ts'
+import { expectReadable } from './readable.ts'
+import { expect, test, type Vesk } from './vesk.ts'
+import { chat, goTo, isIdle, newChat, say, watchNotices } from './window.ts'
 
 const appIn = (page: Page) => page.getByTestId('mcp-app').filter({ visible: true })
 /** The app's own page, inside that of the proxy. */

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { parse } from 'yaml'
 import { ENGINE_CONFIG } from '../scripts/own-home.mjs'
-import type { Vesk } from './vesk'
+import type { Vesk } from './vesk.ts'
 
 export const MASK = '••••••••'
 export const SECRETS = '.config/quorvane-agent/secrets.yaml'

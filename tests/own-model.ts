@@ -1,5 +1,5 @@
-import { type Asked, type Heard, type Reply, startCompatibleServer } from '../stand-ins/engine/compatible-server'
-import { test as base, type Start } from './vesk'
+import { type Asked, type Heard, type Reply, startCompatibleServer } from '../stand-ins/engine/compatible-server.ts'
+import { test as base, type Start } from './vesk.ts'
 
 export const CONFIG = '.config/quorvane-agent'
 

@@ -1,12 +1,12 @@
 import { existsSync, rmSync } from 'node:fs'
 import { ANSWERED, ENGINE_CONFIG } from '../scripts/own-home.mjs'
-import { drawPicture } from '../stand-ins/engine/turns/picture'
-import { imageLibrary } from '../stand-ins/engine/world/library'
-import { expectAccessible } from './accessible'
-import { button } from './controls'
-import { expectReadable } from './readable'
-import { expect, test, type Vesk } from './vesk'
-import { chat, goTo, isIdle, newChat, say, watchNotices } from './window'
+import { drawPicture } from '../stand-ins/engine/turns/picture.ts'
+import { imageLibrary } from '../stand-ins/engine/world/library.ts'
+import { expectAccessible } from './accessible.ts'
+import { button } from './controls.ts'
+import { expectReadable } from './readable.ts'
+import { expect, test, type Vesk } from './vesk.ts'
+import { chat, goTo, isIdle, newChat, say, watchNotices } from './window.ts'
 
 const refuse = (vesk: Vesk, method: string) => vesk.engine({ do: 'plan', method, error: { message: 'Not now.' } })
 

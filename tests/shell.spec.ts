@@ -6,8 +6,8 @@ import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
 import { WebSocketServer } from 'ws'
 import { makeCertificate } from '../stand-ins/engine/certificate.ts'
-import { expect, test, type Vesk } from './vesk'
-import { composer } from './window'
+import { expect, test, type Vesk } from './vesk.ts'
+import { composer } from './window.ts'
 
 const enginePid = (vesk: Vesk) => Number(/qva serve backend \(pid (\d+)\)/.exec(vesk.log)?.[1])
 

@@ -1,10 +1,10 @@
 import { existsSync, rmSync } from 'node:fs'
 import type { Page } from '@playwright/test'
-import { expectAccessible } from './accessible'
-import { button } from './controls'
-import { expectReadable } from './readable'
-import { expect, test, type Vesk } from './vesk'
-import { chat, goTo, watchNotices } from './window'
+import { expectAccessible } from './accessible.ts'
+import { button } from './controls.ts'
+import { expectReadable } from './readable.ts'
+import { expect, test, type Vesk } from './vesk.ts'
+import { chat, goTo, watchNotices } from './window.ts'
 
 const LESSON = '.agents/skills/stack-node/SKILL.md'
 const skill = (name: string, text: string) => `---\nname: ${name}\ndescription: About ${name}\n---\n\n${text}`

@@ -1,11 +1,11 @@
 import type { Page } from '@playwright/test'
 import { SHORT_STUDIO } from '../stand-ins/practice/across-macs/short-studio.ts'
 import { MODELS, STUDIO_ID } from '../stand-ins/practice/macs/model-ids.ts'
-import { expectAccessible } from './accessible'
-import { button } from './controls'
-import { expectReadable } from './readable'
-import { expect, test, type Vesk } from './vesk'
-import { goTo } from './window'
+import { expectAccessible } from './accessible.ts'
+import { button } from './controls.ts'
+import { expectReadable } from './readable.ts'
+import { expect, test, type Vesk } from './vesk.ts'
+import { goTo } from './window.ts'
 
 const methodOf = (word: string) => `_marlo/unstable/mlxEngine/${word}`
 const set = (vesk: Vesk, parts: Record<string, object>) => vesk.engine({ do: 'set', parts })

@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test'
-import { expectAccessible } from './accessible'
-import { visibleButton as button } from './controls'
-import { expect, test, type Vesk } from './vesk'
-import { composer, say } from './window'
+import { expectAccessible } from './accessible.ts'
+import { visibleButton as button } from './controls.ts'
+import { expect, test, type Vesk } from './vesk.ts'
+import { composer, say } from './window.ts'
 
 /** Opens the first of some chats that were there before. */
 async function openChat(vesk: Vesk, ...titles: string[]): Promise<Page> {

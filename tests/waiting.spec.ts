@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
-import { expect, test, type Vesk } from './vesk'
-import { chat, composer, goTo, say } from './window'
+import { expect, test, type Vesk } from './vesk.ts'
+import { chat, composer, goTo, say } from './window.ts'
 
 const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 const ANSWER = 'Answer to your question "Which database should the tests use?": '

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { z } from 'zod'
-import { expandHome } from '../../src/main/folders/path-roots'
+import { expandHome } from '../../src/main/folders/path-roots.ts'
 
 /** The engine starts the server in the chat's folder, so that is where a relative path begins. */
 export const path = z

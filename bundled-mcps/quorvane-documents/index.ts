@@ -1,4 +1,4 @@
-import { serve } from '../serve'
-import { createDocumentsServer } from './documents-server'
+import { serve } from '../serve.ts'
+import { createDocumentsServer } from './documents-server.ts'
 
 void serve(createDocumentsServer(), async () => {})

@@ -13,7 +13,7 @@ import { renderToStaticMarkup } from 'react-dom/server'
 import Markdown from 'react-markdown'
 import remarkGfm from 'remark-gfm'
 import { extractText } from 'unpdf'
-import { launchChromium } from '../chromium'
+import { launchChromium } from '../chromium.ts'
 
 const load = async (data: Uint8Array): Promise<PDFDocument> => {
   try {

@@ -1,5 +1,5 @@
 import type { Element } from '@xmldom/xmldom'
-import { allOf, type OfficePackage } from './office-package'
+import { allOf, type OfficePackage } from './office-package.ts'
 
 export interface Replacement {
   find: string

@@ -1,5 +1,5 @@
 import type { Element } from '@xmldom/xmldom'
-import { type Block, plainText, type Run, tableToMarkdown } from './markdown'
+import { type Block, plainText, type Run, tableToMarkdown } from './markdown.ts'
 import {
   allOf,
   attributeOf,
@@ -10,7 +10,7 @@ import {
   importXml,
   OfficePackage,
   R,
-} from './office-package'
+} from './office-package.ts'
 
 const P = 'http://schemas.openxmlformats.org/presentationml/2006/main'
 const A = 'http://schemas.openxmlformats.org/drawingml/2006/main'

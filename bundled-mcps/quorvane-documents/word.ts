@@ -1,5 +1,5 @@
 import type { Document, Element, Node } from '@xmldom/xmldom'
-import { type Block, type Run, runsToMarkdown, tableToMarkdown } from './markdown'
+import { type Block, type Run, runsToMarkdown, tableToMarkdown } from './markdown.ts'
 import {
   allOf,
   attributeOf,
@@ -10,7 +10,7 @@ import {
   importXml,
   OfficePackage,
   R,
-} from './office-package'
+} from './office-package.ts'
 
 const W = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main'
 const TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml'

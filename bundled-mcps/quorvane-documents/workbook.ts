@@ -1,6 +1,6 @@
 import type { Document, Element } from '@xmldom/xmldom'
-import { tableToMarkdown } from './markdown'
-import { allOf, childOf, elementsOf, escapeXml, HEADER, importXml, OfficePackage, R } from './office-package'
+import { tableToMarkdown } from './markdown.ts'
+import { allOf, childOf, elementsOf, escapeXml, HEADER, importXml, OfficePackage, R } from './office-package.ts'
 
 const S = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
 const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml'

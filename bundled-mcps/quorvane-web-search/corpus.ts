@@ -2,8 +2,8 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { z } from 'zod'
-import { expandHome } from '../../src/main/folders/path-roots'
-import { partOf, textResult } from '../serve'
+import { expandHome } from '../../src/main/folders/path-roots.ts'
+import { partOf, textResult } from '../serve.ts'
 
 const readsTheCorpus = { readOnlyHint: true, openWorldHint: false }
 

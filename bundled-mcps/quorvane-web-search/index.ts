@@ -1,6 +1,6 @@
-import { serve } from '../serve'
-import { WebBrowser } from './web-browser'
-import { createWebSearchServer } from './web-search-server'
+import { serve } from '../serve.ts'
+import { WebBrowser } from './web-browser.ts'
+import { createWebSearchServer } from './web-search-server.ts'
 
 const browser = new WebBrowser()
 void serve(createWebSearchServer(browser), () => browser.close())

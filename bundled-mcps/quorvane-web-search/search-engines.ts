@@ -1,4 +1,4 @@
-import type { WebBrowser } from './web-browser'
+import type { WebBrowser } from './web-browser.ts'
 
 export interface SearchResult {
   title: string

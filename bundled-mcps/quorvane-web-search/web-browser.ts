@@ -1,6 +1,6 @@
 import type { Browser, Page } from 'puppeteer-core'
-import { launchChromium } from '../chromium'
-import { publicAddressOf, type ResolveHost, startPublicProxy } from './public-proxy'
+import { launchChromium } from '../chromium.ts'
+import { publicAddressOf, type ResolveHost, startPublicProxy } from './public-proxy.ts'
 
 const IDLE_MS = 60_000
 const LOAD_MS = 60_000

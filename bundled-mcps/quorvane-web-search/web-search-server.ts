@@ -1,10 +1,10 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { z } from 'zod'
-import { partOf, textResult } from '../serve'
-import { registerCorpusTools } from './corpus'
-import { pageMarkdown } from './page-markdown'
-import { searchInBrowser, searchWithSerper } from './search-engines'
-import type { WebBrowser } from './web-browser'
+import { partOf, textResult } from '../serve.ts'
+import { registerCorpusTools } from './corpus.ts'
+import { pageMarkdown } from './page-markdown.ts'
+import { searchInBrowser, searchWithSerper } from './search-engines.ts'
+import type { WebBrowser } from './web-browser.ts'
 
 const readsTheWeb = { readOnlyHint: true, openWorldHint: true }
 

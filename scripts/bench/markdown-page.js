@@ -4,7 +4,7 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { IntlProvider } from 'react-intl'
 import answer from '../../src/renderer/foundation/kit-page/answer.md?raw'
-import { MarkdownContent } from '../../src/renderer/foundation/markdown/markdown-content'
+import { MarkdownContent } from '../../src/renderer/foundation/markdown/markdown-content.tsx'
 
 const root = document.getElementById('root')
 root.style.cssText = 'width: 760px; font: 14px/24px sans-serif'

@@ -1,9 +1,9 @@
 import { EventEmitter } from 'node:events'
 import { expect, test, vi } from 'vitest'
-import type { Pushes } from '../shared/channels'
-import type { DesktopBridge, PageConfig } from '../shared/desktop-bridge'
-import { createBridge } from './bridge'
-import { exposeInPage } from './expose'
+import type { Pushes } from '../shared/channels.ts'
+import type { DesktopBridge, PageConfig } from '../shared/desktop-bridge.ts'
+import { createBridge } from './bridge.ts'
+import { exposeInPage } from './expose.ts'
 
 const page = ({ argv = ['{"MARLO_VERSION":"","MARLO_LOCALE":"fr"}'], stored = {} as Record<string, string> } = {}) => {
   const events = new EventEmitter()

@@ -1,10 +1,10 @@
-import type { AppConfig } from '../shared/app-config'
-import type { Envelope, Messages, Pushes, Requests, SyncRequests } from '../shared/channels'
-import { messageChannels, requestChannels } from '../shared/channels'
-import type { DesktopBridge, PageConfig } from '../shared/desktop-bridge'
-import { messageNames, requestNames } from '../shared/desktop-bridge'
-import { type AppSettings, defaultSettings } from '../shared/settings'
-import { forgetStored, readStored } from './stored-settings'
+import type { AppConfig } from '../shared/app-config.ts'
+import type { Envelope, Messages, Pushes, Requests, SyncRequests } from '../shared/channels.ts'
+import { messageChannels, requestChannels } from '../shared/channels.ts'
+import type { DesktopBridge, PageConfig } from '../shared/desktop-bridge.ts'
+import { messageNames, requestNames } from '../shared/desktop-bridge.ts'
+import { type AppSettings, defaultSettings } from '../shared/settings.ts'
+import { forgetStored, readStored } from './stored-settings.ts'
 
 type Listener = (event: unknown, ...values: unknown[]) => void
 

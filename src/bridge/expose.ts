@@ -1,5 +1,5 @@
-import type { DesktopBridge, PageConfig } from '../shared/desktop-bridge'
-import type { IsolatedBridge } from './bridge'
+import type { DesktopBridge, PageConfig } from '../shared/desktop-bridge.ts'
+import type { IsolatedBridge } from './bridge.ts'
 
 /**
  * Runs in the page's own world, where it arrives as text: it may use nothing from outside itself.

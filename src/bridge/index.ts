@@ -1,6 +1,6 @@
 import { contextBridge, ipcRenderer, webUtils } from 'electron'
-import { createBridge } from './bridge'
-import { exposeInPage } from './expose'
+import { createBridge } from './bridge.ts'
+import { exposeInPage } from './expose.ts'
 
 const { isolated, appConfig } = createBridge({
   wire: ipcRenderer,

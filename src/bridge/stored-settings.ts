@@ -1,5 +1,5 @@
-import { parsedJson } from '../shared/parsed-json'
-import type { AppSettings } from '../shared/settings'
+import { parsedJson } from '../shared/parsed-json.ts'
+import type { AppSettings } from '../shared/settings.ts'
 
 const oneOf =
   (...allowed: string[]) =>

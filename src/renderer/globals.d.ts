@@ -1,4 +1,4 @@
-import type { DesktopBridge, PageConfig } from '../shared/desktop-bridge'
+import type { DesktopBridge, PageConfig } from '../shared/desktop-bridge.ts'
 
 declare global {
   interface Window {

@@ -1,4 +1,4 @@
-import { isRecord } from './is-record'
+import { isRecord } from './is-record.ts'
 
 /** The same text for values that differ only in the order of members, or in members without a value. */
 export function canonicalKey(value: unknown): string {

@@ -1,5 +1,5 @@
-import { isRecord } from './is-record'
-import { plainText } from './plain-text'
+import { isRecord } from './is-record.ts'
+import { plainText } from './plain-text.ts'
 
 /** Small words for checking a value that another process sent. One broken rule refuses it whole. */
 export type Check = (value: unknown) => boolean

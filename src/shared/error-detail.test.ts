@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { errorDetailText } from './error-detail'
-import { errorText } from './error-text'
+import { errorDetailText } from './error-detail.ts'
+import { errorText } from './error-text.ts'
 
 const circular: Record<string, unknown> = {}
 circular.self = circular

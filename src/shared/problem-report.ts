@@ -1,4 +1,4 @@
-import type { ProblemReport } from './channels'
+import type { ProblemReport } from './channels.ts'
 
 export type ProblemReportRefusal = 'description-short' | 'description-long' | 'email-missing' | 'email-invalid'
 

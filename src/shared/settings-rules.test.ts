@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { settingRefusal } from './settings-rules'
+import { settingRefusal } from './settings-rules.ts'
 
 const ledger = {
   version: 1,

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { type AppSettings, SETTINGS_LANGUAGES } from './settings'
+import { type AppSettings, SETTINGS_LANGUAGES } from './settings.ts'
 
 /** The settings that pages may write. The others belong to channels of their own. */
 export const WRITABLE_SETTINGS = [

@@ -1,4 +1,4 @@
-import type { GlancePrefs } from './glance/glance-prefs'
+import type { GlancePrefs } from './glance/glance-prefs.ts'
 
 export interface KeyboardShortcutMap {
   focusWindow: string | null

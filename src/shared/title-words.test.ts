@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { snakeToTitle, titleCaseWords, toTitleWords } from './title-words'
+import { snakeToTitle, titleCaseWords, toTitleWords } from './title-words.ts'
 
 it.each([
   [titleCaseWords('my_tool-box'), 'My Tool Box'],

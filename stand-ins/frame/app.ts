@@ -4,10 +4,10 @@ import { mkdirSync, readFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import type { App, RelaunchOptions } from 'electron'
-import { commandLine, launchedAs } from './command-line'
-import { dock } from './dock'
-import { FrameEvent } from './frame-event'
-import { SingleInstance } from './single-instance'
+import { commandLine, launchedAs } from './command-line.ts'
+import { dock } from './dock.ts'
+import { FrameEvent } from './frame-event.ts'
+import { SingleInstance } from './single-instance.ts'
 
 const home = homedir()
 const configHome = () =>

@@ -1,12 +1,12 @@
 import type { BrowserWindowConstructorOptions, BrowserWindow as ElectronWindow } from 'electron'
-import { app } from './app'
-import { BaseWindow } from './base-window'
-import { isHeadless } from './chromium'
-import { focusedWindow, setFocusedWindow } from './focus'
-import { FrameEvent } from './frame-event'
-import { openBarMenu, pressAccelerator, showMenuBar, shownAccelerators } from './menu-bar'
-import { openWindows, windowShowing } from './open-windows'
-import { WebContents } from './web-contents'
+import { app } from './app.ts'
+import { BaseWindow } from './base-window.ts'
+import { isHeadless } from './chromium.ts'
+import { focusedWindow, setFocusedWindow } from './focus.ts'
+import { FrameEvent } from './frame-event.ts'
+import { openBarMenu, pressAccelerator, showMenuBar, shownAccelerators } from './menu-bar.ts'
+import { openWindows, windowShowing } from './open-windows.ts'
+import { WebContents } from './web-contents.ts'
 
 type Members = Pick<ElectronWindow, 'loadURL' | 'reload' | 'removeMenu'>
 

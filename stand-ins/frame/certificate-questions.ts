@@ -1,5 +1,5 @@
-import { whenChromiumRuns } from './chromium'
-import type { Channel } from './connection'
+import { whenChromiumRuns } from './chromium.ts'
+import type { Channel } from './connection.ts'
 
 type Judge = (url: string, problem: string) => Promise<boolean>
 

@@ -6,10 +6,10 @@ import { setTimeout } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import type { Rectangle } from 'electron'
 import { findChromium } from '../../scripts/setup.mjs'
-import { app } from './app'
-import { switches } from './command-line'
-import { type Channel, Connection } from './connection'
-import { type DesktopWorker, desktopWorker } from './desktop-worker'
+import { app } from './app.ts'
+import { switches } from './command-line.ts'
+import { type Channel, Connection } from './connection.ts'
+import { type DesktopWorker, desktopWorker } from './desktop-worker.ts'
 
 export const isHeadless =
   process.env.VESK_HEADLESS === '1' ||

@@ -1,6 +1,6 @@
 import { connect } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
-import type { Controls } from './control'
+import type { Controls } from './control.ts'
 
 /** The desktop around a running application, as a test works with it. */
 export type Desktop = {

@@ -9,11 +9,11 @@ import type {
   SaveDialogOptions,
   SaveDialogReturnValue,
 } from 'electron'
-import type { BrowserWindow } from './browser-window'
-import { focusedWindow } from './focus'
-import { isFolder } from './folders'
-import { openWindows } from './open-windows'
-import { type Panel, showPanel } from './panels'
+import type { BrowserWindow } from './browser-window.ts'
+import { focusedWindow } from './focus.ts'
+import { isFolder } from './folders.ts'
+import { openWindows } from './open-windows.ts'
+import { type Panel, showPanel } from './panels.ts'
 
 type Given<O> = [window: ElectronWindow | undefined, options: O] | [options: O]
 

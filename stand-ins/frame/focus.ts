@@ -1,4 +1,4 @@
-import type { BrowserWindow } from './browser-window'
+import type { BrowserWindow } from './browser-window.ts'
 
 let focused: BrowserWindow | null = null
 

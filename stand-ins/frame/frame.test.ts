@@ -13,7 +13,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { WebSocketServer } from 'ws'
 import { builtParts } from '../../scripts/build.mjs'
 import { makeCertificate } from '../engine/certificate.ts'
-import { connectDesktop, type Desktop } from './control-client'
+import { connectDesktop, type Desktop } from './control-client.ts'
 
 declare const global: { events: string[]; note(event: string): void }
 

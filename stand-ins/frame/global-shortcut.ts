@@ -1,5 +1,5 @@
 import type { GlobalShortcut } from 'electron'
-import { acceleratorChanges, type Chord, chordOf, sameChord } from './accelerators'
+import { acceleratorChanges, type Chord, chordOf, sameChord } from './accelerators.ts'
 
 const registered = new Map<string, () => void>()
 

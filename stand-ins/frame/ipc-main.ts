@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { inspect } from 'node:util'
-import type { WebContents } from './web-contents'
+import type { WebContents } from './web-contents.ts'
 
 // biome-ignore lint/suspicious/noExplicitAny: handlers state their own arguments
 type Handler = (event: IpcEvent, ...args: any[]) => unknown

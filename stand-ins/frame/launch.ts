@@ -2,7 +2,7 @@
 //   node launch.cjs [--switches…] main-script.cjs [arguments…]
 import Module, { createRequire } from 'node:module'
 import { resolve } from 'node:path'
-import { launchedAs, switches } from './command-line'
+import { launchedAs, switches } from './command-line.ts'
 
 launchedAs.push(process.execPath, ...process.execArgv, ...process.argv.slice(1))
 const words = process.argv.slice(2)

@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { Readable } from 'node:stream'
 import type { ReadableStream } from 'node:stream/web'
-import type { Session } from './session'
+import type { Session } from './session.ts'
 
 type Answer = (request: IncomingMessage, response: ServerResponse) => unknown
 

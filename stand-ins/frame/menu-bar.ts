@@ -1,11 +1,11 @@
-import { type Chord, chordOf, sameChord } from './accelerators'
-import { app } from './app'
-import type { BrowserWindow } from './browser-window'
-import { registeredChords, runGlobalShortcut } from './global-shortcut'
-import { Menu } from './menu'
-import { findItem, iconOf, rowsOf } from './open-menu'
-import { type MenuRow, showPanel } from './panels'
-import { Tray } from './tray'
+import { type Chord, chordOf, sameChord } from './accelerators.ts'
+import { app } from './app.ts'
+import type { BrowserWindow } from './browser-window.ts'
+import { registeredChords, runGlobalShortcut } from './global-shortcut.ts'
+import { Menu } from './menu.ts'
+import { findItem, iconOf, rowsOf } from './open-menu.ts'
+import { type MenuRow, showPanel } from './panels.ts'
+import { Tray } from './tray.ts'
 
 /** A menu that can be reached from the bar: one of the application's, the tray's or the dock's. */
 interface Entry {

@@ -1,6 +1,6 @@
 import type { MenuItemConstructorOptions } from 'electron'
-import { app } from './app'
-import type { BrowserWindow } from './browser-window'
+import { app } from './app.ts'
+import type { BrowserWindow } from './browser-window.ts'
 
 interface Role {
   label: string | ((name: string) => string)

@@ -6,12 +6,12 @@ import type {
   MenuItemConstructorOptions,
   PopupOptions,
 } from 'electron'
-import { acceleratorChanges } from './accelerators'
-import { app } from './app'
-import type { BrowserWindow } from './browser-window'
-import { focusedWindow } from './focus'
-import { roles } from './menu-roles'
-import { openMenu } from './open-menu'
+import { acceleratorChanges } from './accelerators.ts'
+import { app } from './app.ts'
+import type { BrowserWindow } from './browser-window.ts'
+import { focusedWindow } from './focus.ts'
+import { roles } from './menu-roles.ts'
+import { openMenu } from './open-menu.ts'
 
 type Options = MenuItemConstructorOptions
 type Click = (item: MenuItem, window: BrowserWindow | undefined, event: KeyboardEvent) => void

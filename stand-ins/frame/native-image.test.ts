@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { nativeImage } from './native-image'
-import { decodePng } from './png'
+import { nativeImage } from './native-image.ts'
+import { decodePng } from './png.ts'
 
 test('a bitmap keeps its colours, also where it is half transparent', () => {
   const bitmap = Buffer.from([10, 20, 200, 255, 0, 0, 128, 128, 0, 0, 0, 0])

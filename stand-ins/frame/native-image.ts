@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { NativeImage as ElectronImage, ResizeOptions, Size } from 'electron'
-import { decodePng, encodePng, isPng, type Pixels, scale } from './png'
+import { decodePng, encodePng, isPng, type Pixels, scale } from './png.ts'
 
 type Members = Pick<ElectronImage, 'isEmpty' | 'getSize' | 'resize' | 'toDataURL' | 'toPNG' | 'setTemplateImage'>
 

@@ -5,8 +5,8 @@ import { type PassThrough, Readable } from 'node:stream'
 import { connect as connectSecure, type TLSSocket } from 'node:tls'
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
 import type { Request as VerifyRequest } from 'electron'
-import { certificateOf } from './certificates'
-import type { Session } from './session'
+import { certificateOf } from './certificates.ts'
+import type { Session } from './session.ts'
 
 const ACCEPT = 0
 const LEAVE_TO_FRAME = -3

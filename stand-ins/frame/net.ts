@@ -1,7 +1,7 @@
 import type { ClientRequest, IncomingMessage } from 'node:http'
 import type { ClientRequestConstructorOptions, Net } from 'electron'
-import { sendRequest } from './net-client'
-import { type Session, session } from './session'
+import { sendRequest } from './net-client.ts'
+import { type Session, session } from './session.ts'
 
 /** What `electron-updater` sends its requests with: a redirect is told of, and followed by a new request. */
 function request(options: ClientRequestConstructorOptions | string): ClientRequest {

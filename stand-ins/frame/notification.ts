@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import type { NotificationConstructorOptions } from 'electron'
-import { chromium, isHeadless, whenChromiumRuns } from './chromium'
-import { noteOutside } from './outside'
+import { chromium, isHeadless, whenChromiumRuns } from './chromium.ts'
+import { noteOutside } from './outside.ts'
 
 const shown = new Map<string, Notification>()
 let lastId = 0

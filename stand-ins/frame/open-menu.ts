@@ -1,7 +1,7 @@
-import { chordText } from './accelerators'
-import type { BrowserWindow } from './browser-window'
-import type { Menu, MenuItem } from './menu'
-import { answerPanel, type MenuRow, showPanel } from './panels'
+import { chordText } from './accelerators.ts'
+import type { BrowserWindow } from './browser-window.ts'
+import type { Menu, MenuItem } from './menu.ts'
+import { answerPanel, type MenuRow, showPanel } from './panels.ts'
 
 export const rowsOf = (menu: Menu): MenuRow[] =>
   menu.items

@@ -1,4 +1,4 @@
-import type { BrowserWindow } from './browser-window'
+import type { BrowserWindow } from './browser-window.ts'
 
 /** By their ids, the oldest first. */
 export const openWindows = new Map<number, BrowserWindow>()

@@ -1,7 +1,7 @@
 import type { Protocol } from 'devtools-protocol'
-import type { Channel } from './connection'
-import { mediaAddress } from './local-server'
-import { type HeaderLists, type Session, schemes } from './session'
+import type { Channel } from './connection.ts'
+import { mediaAddress } from './local-server.ts'
+import { type HeaderLists, type Session, schemes } from './session.ts'
 
 type Paused = Protocol.Fetch.RequestPausedEvent
 

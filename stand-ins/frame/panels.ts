@@ -1,4 +1,4 @@
-import type { WebContents } from './web-contents'
+import type { WebContents } from './web-contents.ts'
 
 /** A row of a menu as a page draws it. */
 export interface MenuRow {

@@ -1,7 +1,7 @@
 import type { WebContents as ElectronContents } from 'electron'
-import { chromium } from './chromium'
-import type { PermissionQuestion } from './page/permissions'
-import type { WebContents } from './web-contents'
+import { chromium } from './chromium.ts'
+import type { PermissionQuestion } from './page/permissions.ts'
+import type { WebContents } from './web-contents.ts'
 
 /** The frame that asks. */
 export interface Asker {

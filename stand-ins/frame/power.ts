@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import type { PowerSaveBlocker } from 'electron'
-import { chromium, isHeadless, whenChromiumRuns } from './chromium'
+import { chromium, isHeadless, whenChromiumRuns } from './chromium.ts'
 
 /** Sleep and resume are told by a test alone; a locked screen also by Chromium. */
 export const powerMonitor = new EventEmitter()

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import type { Display, Point, Rectangle, Screen } from 'electron'
-import { isHeadless, whenChromiumRuns } from './chromium'
+import { isHeadless, whenChromiumRuns } from './chromium.ts'
 
 type Bounds = Pick<Display, 'id' | 'bounds' | 'workArea'> & { isPrimary: boolean; scaleFactor: number }
 

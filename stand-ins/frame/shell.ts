@@ -2,8 +2,8 @@ import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { Shell } from 'electron'
-import { isHeadless } from './chromium'
-import { noteOutside } from './outside'
+import { isHeadless } from './chromium.ts'
+import { noteOutside } from './outside.ts'
 
 /** Without a display, or under a test, nothing is opened: it is only noted. */
 const opensNothing = isHeadless || Boolean(process.env.VESK_FRAME_CONTROL)

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import type { Tray as ElectronTray } from 'electron'
-import type { Menu } from './menu'
-import { NativeImage, nativeImage } from './native-image'
+import type { Menu } from './menu.ts'
+import { NativeImage, nativeImage } from './native-image.ts'
 
 type Members = Pick<ElectronTray, 'setImage' | 'setToolTip' | 'setTitle' | 'setContextMenu' | 'destroy' | 'isDestroyed'>
 

@@ -1,6 +1,6 @@
 import type { WebContentsView as ElectronView, Rectangle, WebContentsViewConstructorOptions } from 'electron'
-import type { WindowOptions } from './chromium'
-import { WebContents } from './web-contents'
+import type { WindowOptions } from './chromium.ts'
+import { WebContents } from './web-contents.ts'
 
 type Members = Pick<ElectronView, 'setBackgroundColor' | 'setBounds'>
 

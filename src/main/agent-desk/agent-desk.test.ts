@@ -17,13 +17,13 @@ import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
 
 vi.mock('electron', () => ({ app: { isPackaged: false } }))
 vi.mock('../log/main-log', () => ({ mainLog: { info: vi.fn(), error: vi.fn() } }))
-const { createDesk } = await import('./create-desk')
-const { deskFolder } = await import('./desk-folder')
-const { readDeskLockPid } = await import('./desk-lock')
-const { readVevevRegistry, registerDesk, unregisterDesk } = await import('./desk-registry')
-const { listDesks, readDesk } = await import('./read-desk')
-const { startDesk, stopDesk } = await import('./run-desk')
-const { decide, leaveNote, setDeskPaused } = await import('./steer-desk')
+const { createDesk } = await import('./create-desk.ts')
+const { deskFolder } = await import('./desk-folder.ts')
+const { readDeskLockPid } = await import('./desk-lock.ts')
+const { readVevevRegistry, registerDesk, unregisterDesk } = await import('./desk-registry.ts')
+const { listDesks, readDesk } = await import('./read-desk.ts')
+const { startDesk, stopDesk } = await import('./run-desk.ts')
+const { decide, leaveNote, setDeskPaused } = await import('./steer-desk.ts')
 
 let root: string
 let dir: string

@@ -1,13 +1,13 @@
-import type { Outcome } from '../../shared/channels'
-import { errorText } from '../../shared/error-text'
-import { handle } from '../channels'
-import { askForFiles } from '../files/dialogs'
-import { createDesk } from './create-desk'
-import { deskFolder, presentDesk } from './desk-folder'
-import { registerDesk, unregisterDesk } from './desk-registry'
-import { listDesks, readDesk, readVevevManifest } from './read-desk'
-import { startDesk, stopDesk } from './run-desk'
-import { askForTick, decide, leaveNote, setDeskPaused } from './steer-desk'
+import type { Outcome } from '../../shared/channels.ts'
+import { errorText } from '../../shared/error-text.ts'
+import { handle } from '../channels.ts'
+import { askForFiles } from '../files/dialogs.ts'
+import { createDesk } from './create-desk.ts'
+import { deskFolder, presentDesk } from './desk-folder.ts'
+import { registerDesk, unregisterDesk } from './desk-registry.ts'
+import { listDesks, readDesk, readVevevManifest } from './read-desk.ts'
+import { startDesk, stopDesk } from './run-desk.ts'
+import { askForTick, decide, leaveNote, setDeskPaused } from './steer-desk.ts'
 
 /** What can go wrong in the person's hands is an answer. */
 async function outcomeOf<T extends object>(work: () => T | Promise<T>): Promise<Outcome<T>> {

@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs'
 import { isAbsolute, join, resolve } from 'node:path'
-import { DESK_STATE_FOLDER } from '../../shared/agent-desk/desk-files'
-import { expandHome } from '../folders/path-roots'
+import { DESK_STATE_FOLDER } from '../../shared/agent-desk/desk-files.ts'
+import { expandHome } from '../folders/path-roots.ts'
 
 /** A desk's folder as a full path. A relative one would mean another folder wherever Vesk is started. */
 export function deskFolder(given: unknown): string {

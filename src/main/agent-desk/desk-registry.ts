@@ -1,9 +1,9 @@
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { isRecord } from '../../shared/is-record'
-import { changeJsonFile, type JsonFile, readJsonFile } from '../files/json-file'
-import { pathRoots } from '../folders/path-roots'
-import { deskFolder } from './desk-folder'
+import { isRecord } from '../../shared/is-record.ts'
+import { changeJsonFile, type JsonFile, readJsonFile } from '../files/json-file.ts'
+import { pathRoots } from '../folders/path-roots.ts'
+import { deskFolder } from './desk-folder.ts'
 
 interface Registry {
   agents: unknown[]

@@ -1,4 +1,4 @@
-import { openRegularFile } from '../files/guarded-read'
+import { openRegularFile } from '../files/guarded-read.ts'
 
 /**
  * The end of a text file, from a whole line on when it is longer than asked for. Null when it cannot be read, and for

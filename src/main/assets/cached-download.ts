@@ -2,7 +2,7 @@ import { lstat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { z } from 'zod'
 import { demand } from '../../shared/demand.ts'
-import { openPrivateFile, readPrivateJson } from './private-file'
+import { openPrivateFile, readPrivateJson } from './private-file.ts'
 
 const identityRecord = z.object({
   disabled: z.boolean().nullish(),

@@ -1,6 +1,6 @@
 import { Readable } from 'node:stream'
-import { parseByteRange } from './byte-range'
-import { openCachedDownload } from './cached-download'
+import { parseByteRange } from './byte-range.ts'
+import { openCachedDownload } from './cached-download.ts'
 
 export const assetSchemes = ['quorvane-agent-asset', 'marlo-controller-asset'] as const
 

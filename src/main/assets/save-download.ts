@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { pipeline } from 'node:stream/promises'
-import { openCachedDownload } from './cached-download'
+import { openCachedDownload } from './cached-download.ts'
 
 /** Copies a download to where the chooser says; false when it says nothing. */
 export async function saveCachedDownload(

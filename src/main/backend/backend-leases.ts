@@ -1,7 +1,7 @@
-import { errorText } from '../../shared/error-text'
-import type { mainLog } from '../log/main-log'
-import type { StopOutcome } from './engine-process'
-import type { ServeHandle } from './serve-backend'
+import { errorText } from '../../shared/error-text.ts'
+import type { mainLog } from '../log/main-log.ts'
+import type { StopOutcome } from './engine-process.ts'
+import type { ServeHandle } from './serve-backend.ts'
 
 interface LeasedBackend {
   readonly kind: 'local' | 'external'

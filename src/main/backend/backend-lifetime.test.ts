@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { readBackendLifetime } from './backend-lifetime'
+import { readBackendLifetime } from './backend-lifetime.ts'
 
 const idle = { link_host_enabled: false, detached_runs: false, active_run_ids: [] }
 const lease = { acpUrl: 'wss://127.0.0.1:4000/acp?token=key', secretKey: 'key' }

@@ -1,8 +1,8 @@
 import { z } from 'zod'
-import { errorText } from '../../shared/error-text'
-import type { mainLog } from '../log/main-log'
-import type { BackendLease, BackendLeaseRegistry } from './backend-leases'
-import type { HttpFetch } from './readiness'
+import { errorText } from '../../shared/error-text.ts'
+import type { mainLog } from '../log/main-log.ts'
+import type { BackendLease, BackendLeaseRegistry } from './backend-leases.ts'
+import type { HttpFetch } from './readiness.ts'
 
 const BackendLifetime = z.object({
   /** The engine keeps this computer reachable for others. */

@@ -1,6 +1,6 @@
 import { type ExecFileException, execFile } from 'node:child_process'
 import { delimiter, dirname } from 'node:path'
-import type { CommandOutcome } from '../../shared/channels'
+import type { CommandOutcome } from '../../shared/channels.ts'
 
 /** Runs one of the engine's own commands, without a shell and with the engine's folder first on the search path. */
 export function runEngineCommand(binary: string, words: string[], timeout: number): Promise<CommandOutcome> {

@@ -1,9 +1,9 @@
 import { createWriteStream, mkdirSync, openSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { Readable } from 'node:stream'
-import type { mainLog } from '../log/main-log'
-import { type EngineProcess, settlesWithin } from './engine-process'
-import { isFatalErrorLine } from './readiness'
+import type { mainLog } from '../log/main-log.ts'
+import { type EngineProcess, settlesWithin } from './engine-process.ts'
+import { isFatalErrorLine } from './readiness.ts'
 
 type Log = Pick<typeof mainLog, 'info' | 'error'>
 

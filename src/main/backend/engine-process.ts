@@ -1,6 +1,6 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
 import { setTimeout as pause } from 'node:timers/promises'
-import type { mainLog } from '../log/main-log'
+import type { mainLog } from '../log/main-log.ts'
 
 export type StopOutcome = 'exited' | 'abandoned'
 

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
-import { normalizeExternalAcpUrl } from '../../shared/acp-url'
-import { checkExternalBackend, externalAcpUrl } from './external-backend'
+import { normalizeExternalAcpUrl } from '../../shared/acp-url.ts'
+import { checkExternalBackend, externalAcpUrl } from './external-backend.ts'
 
 describe('the address of an external engine', () => {
   it.each([

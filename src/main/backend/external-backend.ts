@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { normalizeExternalAcpUrl } from '../../shared/acp-url'
-import { type HttpFetch, readinessLimits } from './readiness'
+import { normalizeExternalAcpUrl } from '../../shared/acp-url.ts'
+import { type HttpFetch, readinessLimits } from './readiness.ts'
 
 const { totalMs, intervalMs, requestMs } = readinessLimits
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { type ProcessTable, reapOrphanedBackends } from './orphans'
+import { type ProcessTable, reapOrphanedBackends } from './orphans.ts'
 
 const words = 'serve --tls --platform desktop --host 127.0.0.1 --port 4000 --exit-when-stdin-closes'
 const started = 'Mon Jan  5 10:00:00 2026'

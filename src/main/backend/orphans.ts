@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 import { dirname } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import type { mainLog } from '../log/main-log'
+import type { mainLog } from '../log/main-log.ts'
 
 /** Names under which installed copies of the application run their engine. */
 const engineNames = ['qva', 'marlo', 'quorvane-agent', 'vesk']

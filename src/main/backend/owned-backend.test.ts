@@ -1,9 +1,9 @@
 import { EventEmitter } from 'node:events'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { hasCertificatePins, matchCertificatePin, trustHostCertificate } from '../start/certificate-pins'
-import { BackendLeaseRegistry } from './backend-leases'
-import { BackendLifetimeWatch } from './backend-lifetime'
-import { type OwnedBackendParts, ownedBackendStarter } from './owned-backend'
+import { hasCertificatePins, matchCertificatePin, trustHostCertificate } from '../start/certificate-pins.ts'
+import { BackendLeaseRegistry } from './backend-leases.ts'
+import { BackendLifetimeWatch } from './backend-lifetime.ts'
+import { type OwnedBackendParts, ownedBackendStarter } from './owned-backend.ts'
 
 const log = { debug() {}, info() {}, warn: vi.fn(), error: vi.fn() }
 const answer = (status: number, body: unknown = {}) => new Response(JSON.stringify(body), { status })

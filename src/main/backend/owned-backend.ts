@@ -1,9 +1,9 @@
-import type { mainLog } from '../log/main-log'
-import { type CertificatePin, normalizeFingerprint } from '../start/certificate-pins'
-import type { BackendLease, BackendLeaseRegistry, StartBackend } from './backend-leases'
-import { BackendLifetimeWatch, readBackendLifetime } from './backend-lifetime'
-import type { HttpFetch } from './readiness'
-import type { ServeHandle } from './serve-backend'
+import type { mainLog } from '../log/main-log.ts'
+import { type CertificatePin, normalizeFingerprint } from '../start/certificate-pins.ts'
+import type { BackendLease, BackendLeaseRegistry, StartBackend } from './backend-leases.ts'
+import { BackendLifetimeWatch, readBackendLifetime } from './backend-lifetime.ts'
+import type { HttpFetch } from './readiness.ts'
+import type { ServeHandle } from './serve-backend.ts'
 
 export interface OwnedBackendParts {
   registry: BackendLeaseRegistry

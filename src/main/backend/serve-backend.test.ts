@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import type { TLSSocket } from 'node:tls'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { builtParts } from '../../../scripts/build.mjs'
-import { type ServeHandle, type ServeOptions, startServeBackend } from './serve-backend'
+import { type ServeHandle, type ServeOptions, startServeBackend } from './serve-backend.ts'
 
 const secret = 'a1b2c3d4'.repeat(8)
 const folder = mkdtempSync(join(tmpdir(), 'vesk-serve-'))

@@ -1,14 +1,14 @@
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { createServer } from 'node:net'
-import { errorText } from '../../shared/error-text'
-import type { mainLog } from '../log/main-log'
-import { resolveEngineBinary } from './engine-binary'
-import { openErrorOutputFile, readEngineOutput } from './engine-output'
-import { type ExitDetails, launchEngineProcess, type StopOutcome, settlesWithin } from './engine-process'
-import { type HttpFetch, probeServeReadiness } from './readiness'
-import { buildServeEnv } from './serve-environment'
-import { createStartupReport, type StartupReport } from './startup-report'
+import { errorText } from '../../shared/error-text.ts'
+import type { mainLog } from '../log/main-log.ts'
+import { resolveEngineBinary } from './engine-binary.ts'
+import { openErrorOutputFile, readEngineOutput } from './engine-output.ts'
+import { type ExitDetails, launchEngineProcess, type StopOutcome, settlesWithin } from './engine-process.ts'
+import { type HttpFetch, probeServeReadiness } from './readiness.ts'
+import { buildServeEnv } from './serve-environment.ts'
+import { createStartupReport, type StartupReport } from './startup-report.ts'
 
 /** A running engine. */
 export interface ServeHandle {

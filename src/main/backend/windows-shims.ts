@@ -1,7 +1,7 @@
 import { copyFileSync, mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { win32 as path } from 'node:path'
-import { mainLog } from '../log/main-log'
+import { mainLog } from '../log/main-log.ts'
 
 const shims = ['uvx.exe', 'uv.exe', 'npx.cmd']
 

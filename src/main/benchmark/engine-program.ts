@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { pipeline } from 'node:stream/promises'
 import { app } from 'electron'
-import { resolveEngineBinary } from '../backend/engine-binary'
+import { resolveEngineBinary } from '../backend/engine-binary.ts'
 
 export const resolveEngine = (): string => resolveEngineBinary(app.isPackaged, process.resourcesPath)
 

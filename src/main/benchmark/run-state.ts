@@ -1,9 +1,9 @@
 import type { ChildProcess } from 'node:child_process'
 import { basename } from 'node:path'
-import type { BenchmarkActivityRecord, BenchmarkPhase } from '../../shared/benchmark/activity'
-import type { ProviderErrorSummary } from '../../shared/benchmark/provider-errors'
-import type { ForgeSeries } from '../../shared/benchmark/series'
-import type { RunSampling } from '../../shared/swarm/run-sampling'
+import type { BenchmarkActivityRecord, BenchmarkPhase } from '../../shared/benchmark/activity.ts'
+import type { ProviderErrorSummary } from '../../shared/benchmark/provider-errors.ts'
+import type { ForgeSeries } from '../../shared/benchmark/series.ts'
+import type { RunSampling } from '../../shared/swarm/run-sampling.ts'
 
 /** Follows a file to which the engine appends. Null as long as there is none. */
 export interface SinkReader<T> {

@@ -1,9 +1,9 @@
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { app, net } from 'electron'
-import { BENCHMARK_TOOLS_URL } from '../../shared/addresses'
-import { type Keychain, systemKeychain } from '../settings/secret-at-rest'
-import type { ToolsTable } from './tools/tools-table'
+import { BENCHMARK_TOOLS_URL } from '../../shared/addresses.ts'
+import { type Keychain, systemKeychain } from '../settings/secret-at-rest.ts'
+import type { ToolsTable } from './tools/tools-table.ts'
 
 /** The benchmark's only road to what is not Vesk's own. Nothing that a person or a file says changes it. */
 export interface BenchmarkSurroundings {

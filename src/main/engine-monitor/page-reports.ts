@@ -3,11 +3,11 @@ import {
   type LinkTrayLine,
   type MacsTrayReport,
   strongestLinkLine,
-} from '../../shared/engine-status/link-tray-reports'
-import { redactRelayTokens } from '../../shared/engine-status/redact-relay-tokens'
-import type { RemoteRouteReport } from '../../shared/engine-status/remote-route'
-import type { ServingRestoreReport } from '../../shared/engine-status/serving-restore'
-import type { AgedSplitReport, SplitReport } from '../../shared/engine-status/split-report'
+} from '../../shared/engine-status/link-tray-reports.ts'
+import { redactRelayTokens } from '../../shared/engine-status/redact-relay-tokens.ts'
+import type { RemoteRouteReport } from '../../shared/engine-status/remote-route.ts'
+import type { ServingRestoreReport } from '../../shared/engine-status/serving-restore.ts'
+import type { AgedSplitReport, SplitReport } from '../../shared/engine-status/split-report.ts'
 
 let split: { report: SplitReport; arrivedMs: number } | null = null
 let route: RemoteRouteReport | null = null

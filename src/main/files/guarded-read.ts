@@ -1,7 +1,7 @@
 import { constants } from 'node:fs'
 import { type FileHandle, open, realpath } from 'node:fs/promises'
 import { resolve } from 'node:path'
-import { isInside } from '../folders/path-roots'
+import { isInside } from '../folders/path-roots.ts'
 
 /** Where a path below a folder really leads, or nothing when that is elsewhere. It fails for what is not there. */
 export async function realPathInside(folder: string, path: string): Promise<string | null> {

@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs'
-import { errorText } from '../../shared/error-text'
-import { writeFailure } from '../../shared/write-failure'
-import { writeFileSafely } from './safe-write'
+import { errorText } from '../../shared/error-text.ts'
+import { writeFailure } from '../../shared/write-failure.ts'
+import { isMissing } from './is-missing.ts'
+import { writeFileSafely } from './safe-write.ts'
 
 /** A JSON file in which Vesk remembers something for the person. */
 export interface JsonFile<T> {
@@ -16,7 +17,7 @@ function examine<T>({ path, isSound }: JsonFile<T>): { value?: T; damaged?: Buff
   try {
     content = readFileSync(path)
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return {}
+    if (isMissing(error)) return {}
     throw error
   }
   try {

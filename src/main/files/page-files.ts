@@ -1,9 +1,9 @@
 import { mkdir, readdir, readFile, stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
-import type { FileReadResult, FolderEntry } from '../../shared/channels'
-import { errorText } from '../../shared/error-text'
-import { expandHome } from '../folders/path-roots'
-import { writeFileSafely } from './safe-write'
+import type { FileReadResult, FolderEntry } from '../../shared/channels.ts'
+import { errorText } from '../../shared/error-text.ts'
+import { expandHome } from '../folders/path-roots.ts'
+import { writeFileSafely } from './safe-write.ts'
 
 /** What a person can meet without anything being wrong with Vesk. */
 const expected = ['ENOENT', 'ENOTDIR', 'EISDIR', 'EACCES', 'EPERM']

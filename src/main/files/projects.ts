@@ -1,9 +1,9 @@
 import { lstatSync } from 'node:fs'
 import { isAbsolute, join, resolve } from 'node:path'
 import { app } from 'electron'
-import type { Project } from '../../shared/channels'
-import { isRecord } from '../../shared/is-record'
-import { changeJsonFile, type JsonFile, readJsonFile } from './json-file'
+import type { Project } from '../../shared/channels.ts'
+import { isRecord } from '../../shared/is-record.ts'
+import { changeJsonFile, type JsonFile, readJsonFile } from './json-file.ts'
 
 interface Registry {
   projects: unknown[]

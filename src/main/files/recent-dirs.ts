@@ -1,8 +1,8 @@
 import { lstatSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { app } from 'electron'
-import { isRecord } from '../../shared/is-record'
-import { changeJsonFile, type JsonFile, readJsonFile } from './json-file'
+import { isRecord } from '../../shared/is-record.ts'
+import { changeJsonFile, type JsonFile, readJsonFile } from './json-file.ts'
 
 interface RecentDirs {
   dirs: string[]

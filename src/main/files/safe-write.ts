@@ -17,7 +17,8 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
-import { isProcessAlive } from '../system/is-process-alive'
+import { isProcessAlive } from '../system/is-process-alive.ts'
+import { isMissing } from './is-missing.ts'
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code
 
@@ -26,7 +27,7 @@ function followLinks(path: string, hops = 40): string {
   try {
     return realpathSync(path)
   } catch (error) {
-    if (codeOf(error) !== 'ENOENT') throw error
+    if (!isMissing(error)) throw error
   }
   let target: string
   try {

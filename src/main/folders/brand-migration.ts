@@ -2,8 +2,8 @@ import { mkdirSync, renameSync, rmSync, symlinkSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import { app } from 'electron'
-import { errorText } from '../../shared/error-text'
-import { brandRoot, folderState, isLink, isUsable, pathRootOverride, pickBrandFolder, pointsAt } from './path-roots'
+import { errorText } from '../../shared/error-text.ts'
+import { brandRoot, folderState, isLink, isUsable, pathRootOverride, pickBrandFolder, pointsAt } from './path-roots.ts'
 
 export type BrandMigration =
   | { outcome: 'fresh' | 'already-new' | 'relinked' | 'both-present' | 'old-link-elsewhere' | 'old-link-unreachable' }

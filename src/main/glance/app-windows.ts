@@ -1,6 +1,6 @@
 import { app, BrowserWindow } from 'electron'
-import { isWindowAlive } from '../windows/reach'
-import type { AppWindowState } from './glance-rules'
+import { isWindowAlive } from '../windows/reach.ts'
+import type { AppWindowState } from './glance-rules.ts'
 
 /** macOS may go on calling a hidden window visible. */
 const hidden = new WeakSet<BrowserWindow>()

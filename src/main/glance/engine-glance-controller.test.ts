@@ -1,10 +1,10 @@
 import type { Rectangle } from 'electron'
 import { expect, test, vi } from 'vitest'
-import type { GlancePrefs } from '../../shared/glance/glance-prefs'
-import { glancePushOf, type PushChanges } from '../../shared/glance/glance-push.fixture'
-import { EngineGlanceController } from './engine-glance-controller'
-import type { AppWindowState } from './glance-rules'
-import type { GlanceWindowPort } from './glance-window'
+import type { GlancePrefs } from '../../shared/glance/glance-prefs.ts'
+import { glancePushOf, type PushChanges } from '../../shared/glance/glance-push.fixture.ts'
+import { EngineGlanceController } from './engine-glance-controller.ts'
+import type { AppWindowState } from './glance-rules.ts'
+import type { GlanceWindowPort } from './glance-window.ts'
 
 const FIRST = { id: 1, workArea: { x: 0, y: 0, width: 1000, height: 800 } }
 const SECOND = { id: 2, workArea: { x: 1000, y: 0, width: 1000, height: 800 } }

@@ -1,11 +1,17 @@
 import type { Size } from 'electron'
-import { GlanceDismissal, glanceDismissalKeys } from '../../shared/glance/glance-dismissal'
-import type { GlancePipMessage } from '../../shared/glance/glance-pip'
-import { type GlancePrefs, isGlanceDesktopOn } from '../../shared/glance/glance-prefs'
-import type { EngineGlancePush } from '../../shared/glance/glance-push'
-import { GlanceMover } from './glance-mover'
-import { type AppWindowState, appOnScreen, coverageNeeded, glanceHasSomething, glanceShouldShow } from './glance-rules'
-import type { GlanceWindowPort } from './glance-window'
+import { GlanceDismissal, glanceDismissalKeys } from '../../shared/glance/glance-dismissal.ts'
+import type { GlancePipMessage } from '../../shared/glance/glance-pip.ts'
+import { type GlancePrefs, isGlanceDesktopOn } from '../../shared/glance/glance-prefs.ts'
+import type { EngineGlancePush } from '../../shared/glance/glance-push.ts'
+import { GlanceMover } from './glance-mover.ts'
+import {
+  type AppWindowState,
+  appOnScreen,
+  coverageNeeded,
+  glanceHasSomething,
+  glanceShouldShow,
+} from './glance-rules.ts'
+import type { GlanceWindowPort } from './glance-window.ts'
 
 /** A press can bring Vesk forward. For this long its windows are judged as they were, or the glance would vanish. */
 const PRESS_HOLD_MS = 1500

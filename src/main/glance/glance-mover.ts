@@ -1,8 +1,8 @@
 import type { Point, Rectangle, Size } from 'electron'
-import type { GlancePlace } from '../../shared/glance/glance-prefs'
-import { cornerBounds, coversAppWindow, nearestCorner, placeGlance } from './glance-placement'
-import type { AppWindowState } from './glance-rules'
-import type { GlanceWindowPort } from './glance-window'
+import type { GlancePlace } from '../../shared/glance/glance-prefs.ts'
+import { cornerBounds, coversAppWindow, nearestCorner, placeGlance } from './glance-placement.ts'
+import type { AppWindowState } from './glance-rules.ts'
+import type { GlanceWindowPort } from './glance-window.ts'
 
 interface Around {
   windows: readonly AppWindowState[]

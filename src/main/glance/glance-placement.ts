@@ -4,8 +4,8 @@ import {
   GLANCE_DEFAULT_CORNER,
   type GlanceCorner,
   type GlancePlace,
-} from '../../shared/glance/glance-prefs'
-import { type AppWindowState, windowsOnScreen } from './glance-rules'
+} from '../../shared/glance/glance-prefs.ts'
+import { type AppWindowState, windowsOnScreen } from './glance-rules.ts'
 
 /** Between the glance and the edges of the work area. */
 const MARGIN = 16

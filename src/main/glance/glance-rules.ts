@@ -1,6 +1,6 @@
 import type { Rectangle } from 'electron'
-import { isGlanceDesktopOn } from '../../shared/glance/glance-prefs'
-import type { EngineGlancePush } from '../../shared/glance/glance-push'
+import { isGlanceDesktopOn } from '../../shared/glance/glance-prefs.ts'
+import type { EngineGlancePush } from '../../shared/glance/glance-push.ts'
 
 /** A window of which less can be seen is out of sight. */
 const ON_SCREEN_SHARE = 0.05

@@ -1,11 +1,11 @@
 import { BaseWindow, type Point, type Rectangle, screen, type WebContents, WebContentsView } from 'electron'
-import type { EngineGlancePush } from '../../shared/glance/glance-push'
-import { push } from '../channels'
-import { mainLog } from '../log/main-log'
-import { baseAppConfig } from '../windows/app-config'
-import { indexPage } from '../windows/index-page'
-import { pagePreferences } from '../windows/page-preferences'
-import type { GlanceDisplay } from './glance-placement'
+import type { EngineGlancePush } from '../../shared/glance/glance-push.ts'
+import { push } from '../channels.ts'
+import { mainLog } from '../log/main-log.ts'
+import { baseAppConfig } from '../windows/app-config.ts'
+import { indexPage } from '../windows/index-page.ts'
+import { pagePreferences } from '../windows/page-preferences.ts'
+import type { GlanceDisplay } from './glance-placement.ts'
 
 /** All that the controller needs of the desktop. */
 export interface GlanceWindowPort {

@@ -1,5 +1,5 @@
 import type { WebContents } from 'electron'
-import type { GlanceServing, GlanceSessionsReport } from '../../shared/glance/glance-sessions'
+import type { GlanceServing, GlanceSessionsReport } from '../../shared/glance/glance-sessions.ts'
 
 /** By page, in the order of their first reports. */
 const reports = new Map<number, GlanceSessionsReport>()

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { WindowCoverageReader } from './window-coverage-reader'
-import { parseWindowList } from './window-list'
+import { WindowCoverageReader } from './window-coverage-reader.ts'
+import { parseWindowList } from './window-list.ts'
 
 /** As the script prints it: two windows of others that overlap each other, two of ours, and one behind them. */
 const LIST = `[{"number":91,"pid":300,"bounds":{"x":-200,"y":25,"width":800,"height":900}},

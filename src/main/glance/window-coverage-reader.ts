@@ -1,5 +1,5 @@
-import { errorText } from '../../shared/error-text'
-import { parseWindowList, type WindowListEntry, windowShareOf } from './window-list'
+import { errorText } from '../../shared/error-text.ts'
+import { parseWindowList, type WindowListEntry, windowShareOf } from './window-list.ts'
 
 interface CoverageNeeds {
   ownPid: number

@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import type { Rectangle } from 'electron'
-import { isNumber, isShaped } from '../../shared/checks'
+import { isNumber, isShaped } from '../../shared/checks.ts'
 
 /** A window on the screen, of any application. A list of them begins with the one in front. */
 export interface WindowListEntry {

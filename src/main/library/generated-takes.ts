@@ -1,9 +1,9 @@
 import { readFile, realpath, stat } from 'node:fs/promises'
 import { extname, isAbsolute, join, normalize } from 'node:path'
 import { nativeImage } from 'electron'
-import { isRecord } from '../../shared/is-record'
-import { parsedJson } from '../../shared/parsed-json'
-import { isInside, pathRoots } from '../folders/path-roots'
+import { isRecord } from '../../shared/is-record.ts'
+import { parsedJson } from '../../shared/parsed-json.ts'
+import { isInside, pathRoots } from '../folders/path-roots.ts'
 
 const MAX_TAKE_BYTES = 64 * 1024 * 1024
 

@@ -1,8 +1,8 @@
-import { errorText } from '../../shared/error-text'
-import { handle } from '../channels'
-import { mainLog } from '../log/main-log'
-import { readGeneratedImage, readVoiceTake } from './generated-takes'
-import { deleteMemory, editMemory, listMemories } from './memories'
+import { errorText } from '../../shared/error-text.ts'
+import { handle } from '../channels.ts'
+import { mainLog } from '../log/main-log.ts'
+import { readGeneratedImage, readVoiceTake } from './generated-takes.ts'
+import { deleteMemory, editMemory, listMemories } from './memories.ts'
 
 /** Pages show nothing for a take that cannot be had, whatever the reason. */
 async function orNull<T>(failure: string, take: Promise<T>): Promise<T | null> {

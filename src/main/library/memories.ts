@@ -1,11 +1,11 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { readdir, readFile, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import type { MemoryDeletion, MemoryEdit, MemoryEntry } from '../../shared/channels'
-import { writeFileSafely } from '../files/safe-write'
-import { expandHome, pathRoots } from '../folders/path-roots'
-import { indexMemoryProposals, memoryKey } from './memory-proposals'
-import { splitMemories, withEditedMemory, withoutMemory } from './memory-text'
+import type { MemoryDeletion, MemoryEdit, MemoryEntry } from '../../shared/channels.ts'
+import { writeFileSafely } from '../files/safe-write.ts'
+import { expandHome, pathRoots } from '../folders/path-roots.ts'
+import { indexMemoryProposals, memoryKey } from './memory-proposals.ts'
+import { splitMemories, withEditedMemory, withoutMemory } from './memory-text.ts'
 
 const globalFolder = () => join(pathRoots().config, 'memory')
 const localFolder = (workingDir: string) => join(expandHome(workingDir), '.marlo', 'memory')

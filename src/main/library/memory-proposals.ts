@@ -1,6 +1,6 @@
-import type { MemoryEntry } from '../../shared/channels'
-import { isRecord } from '../../shared/is-record'
-import { parsedJson } from '../../shared/parsed-json'
+import type { MemoryEntry } from '../../shared/channels.ts'
+import { isRecord } from '../../shared/is-record.ts'
+import { parsedJson } from '../../shared/parsed-json.ts'
 
 export type MemoryOrigin = NonNullable<MemoryEntry['origin']>
 

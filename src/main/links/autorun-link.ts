@@ -1,6 +1,6 @@
 import { isAbsolute } from 'node:path'
-import { isInside } from '../folders/path-roots'
-import { tokensMatch } from './autorun-token'
+import { isInside } from '../folders/path-roots.ts'
+import { tokensMatch } from './autorun-token.ts'
 
 export interface AutorunLink {
   prompt?: string

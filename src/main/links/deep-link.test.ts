@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { isDeepLink } from '../../shared/deep-link'
-import { linkRefusal, parseRecipeDeepLink, redactLink, sessionOfLink } from './deep-link'
-import { createBurstFilter } from './link-delivery'
-import { dirArgument, linkArgument } from './start-arguments'
+import { isDeepLink } from '../../shared/deep-link.ts'
+import { linkRefusal, parseRecipeDeepLink, redactLink, sessionOfLink } from './deep-link.ts'
+import { createBurstFilter } from './link-delivery.ts'
+import { dirArgument, linkArgument } from './start-arguments.ts'
 
 test('logs show no token, no key and no words of the person', () => {
   expect(redactLink('marlo://new-session?prompt=my%20secret&autorun=abc&dir=/a')).toBe(

@@ -2,22 +2,29 @@ import { lstatSync, realpathSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname } from 'node:path'
 import { app, BrowserWindow, Notification } from 'electron'
-import type { LinkRefusal } from '../../shared/channels'
-import { LINK_SCHEMES } from '../../shared/deep-link'
-import { errorText } from '../../shared/error-text'
-import { ASSISTANT_DISPLAY_NAME } from '../../shared/product'
-import { readRecentDirs, rememberRecentDir } from '../files/recent-dirs'
-import { pathRoots } from '../folders/path-roots'
-import { mainLog } from '../log/main-log'
-import { isFirstWindowDecided, linkOpensFirstWindow, openLaunchWindow } from '../start/first-window'
-import { openChatWindow, openChatWindows, openWindowWhenNoneIsOpen } from '../windows/chat-window'
-import { isPageReady, keepDeepLink, keepLinkRefusal } from '../windows/page-start'
-import { bringForward, sendToWindow } from '../windows/reach'
-import { parseAutorunLink } from './autorun-link'
-import { ensureAutorunToken, readAutorunToken } from './autorun-token'
-import { isRecipeLink, linkRefusal, parseRecipeDeepLink, type RecipeLink, redactLink, sessionOfLink } from './deep-link'
-import { handLinkToPage, isPageLink } from './link-delivery'
-import { linkArgument } from './start-arguments'
+import type { LinkRefusal } from '../../shared/channels.ts'
+import { LINK_SCHEMES } from '../../shared/deep-link.ts'
+import { errorText } from '../../shared/error-text.ts'
+import { ASSISTANT_DISPLAY_NAME } from '../../shared/product.ts'
+import { readRecentDirs, rememberRecentDir } from '../files/recent-dirs.ts'
+import { pathRoots } from '../folders/path-roots.ts'
+import { mainLog } from '../log/main-log.ts'
+import { isFirstWindowDecided, linkOpensFirstWindow, openLaunchWindow } from '../start/first-window.ts'
+import { openChatWindow, openChatWindows, openWindowWhenNoneIsOpen } from '../windows/chat-window.ts'
+import { isPageReady, keepDeepLink, keepLinkRefusal } from '../windows/page-start.ts'
+import { bringForward, sendToWindow } from '../windows/reach.ts'
+import { parseAutorunLink } from './autorun-link.ts'
+import { ensureAutorunToken, readAutorunToken } from './autorun-token.ts'
+import {
+  isRecipeLink,
+  linkRefusal,
+  parseRecipeDeepLink,
+  type RecipeLink,
+  redactLink,
+  sessionOfLink,
+} from './deep-link.ts'
+import { handLinkToPage, isPageLink } from './link-delivery.ts'
+import { linkArgument } from './start-arguments.ts'
 
 export function registerLinkSchemes(): void {
   // A Vesk that runs beside the person's own leaves the links to that one.

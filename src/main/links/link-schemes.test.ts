@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { registerLinkSchemes } from './deep-links'
+import { registerLinkSchemes } from './deep-links.ts'
 
 const app = vi.hoisted(() => ({ setAsDefaultProtocolClient: vi.fn(), getAppPath: () => '/vesk' }))
 vi.mock('electron', () => ({ app }))

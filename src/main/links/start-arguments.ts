@@ -1,4 +1,4 @@
-import { isDeepLink } from '../../shared/deep-link'
+import { isDeepLink } from '../../shared/deep-link.ts'
 
 /** The arguments that are the person's own: a build in development is started with the runtime and the script before them. */
 const ownArguments = (argv: string[], packaged: boolean) => (packaged ? argv : argv.slice(2))

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import type { MenuItemConstructorOptions } from 'electron'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { DefaultKeyboardShortcuts } from '../../shared/settings'
+import { DefaultKeyboardShortcuts } from '../../shared/settings.ts'
 
 type Options = MenuItemConstructorOptions & { submenu?: MenuItemConstructorOptions[] | Menu }
 
@@ -45,7 +45,7 @@ vi.mock('../settings/settings-store', async (original) => ({
   effectiveLocale: () => world.locale,
 }))
 vi.mock('../files/recent-dirs', () => ({ readRecentDirs: () => world.recent }))
-const { buildApplicationMenu, hideDevMenuItems } = await import('./application-menu')
+const { buildApplicationMenu, hideDevMenuItems } = await import('./application-menu.ts')
 
 const defaultMenu = () => [
   { label: 'File', submenu: [{ label: 'Exit', role: 'quit' }] },

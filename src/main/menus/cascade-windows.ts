@@ -1,8 +1,8 @@
 import { BrowserWindow, screen } from 'electron'
-import { mainLog } from '../log/main-log'
-import { openWindowForDir } from '../windows/chat-window'
-import { isWindowAlive } from '../windows/reach'
-import { cascadedBounds } from '../windows/window-bounds'
+import { mainLog } from '../log/main-log.ts'
+import { openWindowForDir } from '../windows/chat-window.ts'
+import { isWindowAlive } from '../windows/reach.ts'
+import { cascadedBounds } from '../windows/window-bounds.ts'
 
 /** Brings every window forward, each a step further than the one before, so that none hides another. */
 export function cascadeWindows(): void {

@@ -1,7 +1,7 @@
 import { globalShortcut } from 'electron'
-import { mainLog } from '../log/main-log'
-import { effectiveShortcutMap, readSettings } from '../settings/settings-store'
-import { focusAppWindows } from '../windows/chat-window'
+import { mainLog } from '../log/main-log.ts'
+import { effectiveShortcutMap, readSettings } from '../settings/settings-store.ts'
+import { focusAppWindows } from '../windows/chat-window.ts'
 
 let isRefused = false
 

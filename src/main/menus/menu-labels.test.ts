@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { localizeMenuLabel, substituteAppName } from './menu-labels'
+import { localizeMenuLabel, substituteAppName } from './menu-labels.ts'
 
 it.each([
   ['zh', '文件'],

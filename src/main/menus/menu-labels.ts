@@ -1,6 +1,6 @@
 import { app, type MenuItem } from 'electron'
-import { ASSISTANT_DISPLAY_NAME } from '../../shared/product'
-import { effectiveLocale } from '../settings/settings-store'
+import { ASSISTANT_DISPLAY_NAME } from '../../shared/product.ts'
+import { effectiveLocale } from '../settings/settings-store.ts'
 
 const CHINESE_MENU_LABELS: Record<string, string> = {
   File: '文件',

@@ -2,10 +2,10 @@ import { lstatSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname } from 'node:path'
 import { BrowserWindow, dialog, type OpenDialogReturnValue } from 'electron'
-import { rememberRecentDir } from '../files/recent-dirs'
-import { recipeLinkInProgress } from '../links/deep-links'
-import { mainLog } from '../log/main-log'
-import { focusedWorkingDir, openChatWindow } from '../windows/chat-window'
+import { rememberRecentDir } from '../files/recent-dirs.ts'
+import { recipeLinkInProgress } from '../links/deep-links.ts'
+import { mainLog } from '../log/main-log.ts'
+import { focusedWorkingDir, openChatWindow } from '../windows/chat-window.ts'
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException | null)?.code
 

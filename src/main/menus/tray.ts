@@ -1,10 +1,10 @@
 import { Tray } from 'electron'
-import { fillNewTray } from '../engine-monitor/engine-watch'
-import { mainLog } from '../log/main-log'
-import { updateSettings } from '../settings/settings-store'
-import { setTray } from '../updates/tray-menu'
-import { cascadeWindows } from './cascade-windows'
-import { findImage } from './images'
+import { fillNewTray } from '../engine-monitor/engine-watch.ts'
+import { mainLog } from '../log/main-log.ts'
+import { updateSettings } from '../settings/settings-store.ts'
+import { setTray } from '../updates/tray-menu.ts'
+import { cascadeWindows } from './cascade-windows.ts'
+import { findImage } from './images.ts'
 
 let tray: Tray | null = null
 

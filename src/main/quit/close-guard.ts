@@ -1,13 +1,13 @@
 import { app, BrowserWindow } from 'electron'
-import { backends, windowBackendSurvivesClose } from '../backend/backends'
-import { receive } from '../channels'
-import { floatingGlance } from '../glance/floating-glance'
-import { mainLog } from '../log/main-log'
-import { forgetRelaunch } from '../start/relaunch'
-import { liveSwarmRunsOfWindow, windowHoldsLiveSwarmRun } from '../swarm/swarm-runs'
-import { isWindowAlive, sendToWindow, windowOf } from '../windows/reach'
-import { QuitCoordinator } from './quit-coordinator'
-import { turnsOfPage } from './turns-in-flight'
+import { backends, windowBackendSurvivesClose } from '../backend/backends.ts'
+import { receive } from '../channels.ts'
+import { floatingGlance } from '../glance/floating-glance.ts'
+import { mainLog } from '../log/main-log.ts'
+import { forgetRelaunch } from '../start/relaunch.ts'
+import { liveSwarmRunsOfWindow, windowHoldsLiveSwarmRun } from '../swarm/swarm-runs.ts'
+import { isWindowAlive, sendToWindow, windowOf } from '../windows/reach.ts'
+import { QuitCoordinator } from './quit-coordinator.ts'
+import { turnsOfPage } from './turns-in-flight.ts'
 
 interface CloseSituation {
   confirmed: boolean

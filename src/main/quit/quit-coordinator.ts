@@ -1,5 +1,5 @@
-import type { BackendLeaseRegistry } from '../backend/backend-leases'
-import type { mainLog } from '../log/main-log'
+import type { BackendLeaseRegistry } from '../backend/backend-leases.ts'
+import type { mainLog } from '../log/main-log.ts'
 
 export type QuitEvent = { preventDefault(): void }
 export type QuitAnswer = 'held' | 'passed'

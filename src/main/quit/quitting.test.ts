@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { BackendLease } from '../backend/backend-leases'
-import type { ServeHandle } from '../backend/serve-backend'
+import type { BackendLease } from '../backend/backend-leases.ts'
+import type { ServeHandle } from '../backend/serve-backend.ts'
 
 /** As much of the desktop frame as opens, closes and quits. A held close ends the whole quit, as it does there. */
 const frame = vi.hoisted(() => ({ current: null as unknown as Frame }))
@@ -158,11 +158,11 @@ async function launch() {
   vi.resetModules()
   frame.current = createFrame()
   const world = frame.current
-  const { backends, startOwnedBackend } = await import('../backend/backends')
-  const { guardWindowClose } = await import('./close-guard')
-  const { holdForBackends, isQuitting, registerCloseChannels, registerQuitGuards } = await import('./quitting')
-  const { quitUnlessNeeded, quitWithoutWindows } = await import('../start/shutdown')
-  const { indexPage } = await import('../windows/index-page')
+  const { backends, startOwnedBackend } = await import('../backend/backends.ts')
+  const { guardWindowClose } = await import('./close-guard.ts')
+  const { holdForBackends, isQuitting, registerCloseChannels, registerQuitGuards } = await import('./quitting.ts')
+  const { quitUnlessNeeded, quitWithoutWindows } = await import('../start/shutdown.ts')
+  const { indexPage } = await import('../windows/index-page.ts')
   registerCloseChannels()
   registerQuitGuards()
   world.app.on('will-quit', holdForBackends)
@@ -239,7 +239,7 @@ const opened = async (vesk: Vesk) => {
 
 it('forgets a quit that the person refused, and the restart that it was for', async () => {
   const vesk = await launch()
-  const { relaunchRequested, requestRelaunch } = await import('../start/relaunch')
+  const { relaunchRequested, requestRelaunch } = await import('../start/relaunch.ts')
   const window = await opened(vesk)
   vesk.work(window, true)
   requestRelaunch()
@@ -318,7 +318,7 @@ it('leaves no engine behind and no window without one, whatever the order of thi
     const vesk = await launch()
     const pick = dice(seed)
     const story = [`seed ${seed}`]
-    const { quitCoordinator } = await import('./close-guard')
+    const { quitCoordinator } = await import('./close-guard.ts')
     void vesk.open()
     await pass(pick([0, 500, 1_000]))
     for (let step = 0; step < 25 && !vesk.state.ended; step++) {

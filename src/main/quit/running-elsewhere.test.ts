@@ -30,8 +30,8 @@ vi.mock('../backend/backends', () => ({
   backends: { get: (id: number) => world.windows.find((window) => window.id === id)?.engine ?? null },
   windowBackendSurvivesClose: ({ id }: FakeWindow) => world.survivors.has(id),
 }))
-const { broadcastRunningElsewhere, registerTurnChannels } = await import('./running-elsewhere')
-const { indexPage } = await import('../windows/index-page')
+const { broadcastRunningElsewhere, registerTurnChannels } = await import('./running-elsewhere.ts')
+const { indexPage } = await import('../windows/index-page.ts')
 registerTurnChannels()
 
 const received = new Map<number, unknown[][]>()

@@ -1,12 +1,12 @@
 import { BrowserWindow } from 'electron'
-import type { RunningElsewhereRow } from '../../shared/channels'
-import type { GlanceRunningRow } from '../../shared/glance/glance-sessions'
-import { backends, windowBackendSurvivesClose } from '../backend/backends'
-import { push, receive } from '../channels'
-import { sessionsReports } from '../glance/sessions-reports'
-import { mainLog } from '../log/main-log'
-import { bringForward, isWindowAlive, sendToWindow } from '../windows/reach'
-import { keepTurns, otherPageWithTurn, turnsOfPages } from './turns-in-flight'
+import type { RunningElsewhereRow } from '../../shared/channels.ts'
+import type { GlanceRunningRow } from '../../shared/glance/glance-sessions.ts'
+import { backends, windowBackendSurvivesClose } from '../backend/backends.ts'
+import { push, receive } from '../channels.ts'
+import { sessionsReports } from '../glance/sessions-reports.ts'
+import { mainLog } from '../log/main-log.ts'
+import { bringForward, isWindowAlive, sendToWindow } from '../windows/reach.ts'
+import { keepTurns, otherPageWithTurn, turnsOfPages } from './turns-in-flight.ts'
 
 const lastSent = new Map<number, string>()
 

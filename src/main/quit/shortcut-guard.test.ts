@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { expect, it, vi } from 'vitest'
-import type { GuardedAction } from '../../shared/channels'
+import type { GuardedAction } from '../../shared/channels.ts'
 
 vi.mock('electron', () => {
   class MenuItem {
@@ -12,7 +12,7 @@ vi.mock('electron', () => {
   }
   return { app: { getPath: () => '', quit() {} }, BrowserWindow: {}, MenuItem, net: {}, ipcMain: new EventEmitter() }
 })
-const { shortcutRefusal, wrapCloseQuitItems } = await import('./shortcut-guard')
+const { shortcutRefusal, wrapCloseQuitItems } = await import('./shortcut-guard.ts')
 
 const quiet = { benchmarkRunning: false, onBenchmarkView: false, sessionRunLive: false, windowHoldsLiveRun: false }
 const benchmark = { ...quiet, benchmarkRunning: true }

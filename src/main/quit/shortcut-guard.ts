@@ -1,10 +1,10 @@
 import { app, BrowserWindow, type Menu, MenuItem } from 'electron'
-import type { GuardedAction, ShortcutRefusal } from '../../shared/channels'
-import { anyBackendRunActive, windowBackendSurvivesClose } from '../backend/backends'
-import { isBenchmarkActive } from '../benchmark/run-state'
-import { mainLog } from '../log/main-log'
-import { anySwarmRunLive, windowHoldsLiveSwarmRun } from '../swarm/swarm-runs'
-import { isWindowAlive, sendToWindow } from '../windows/reach'
+import type { GuardedAction, ShortcutRefusal } from '../../shared/channels.ts'
+import { anyBackendRunActive, windowBackendSurvivesClose } from '../backend/backends.ts'
+import { isBenchmarkActive } from '../benchmark/run-state.ts'
+import { mainLog } from '../log/main-log.ts'
+import { anySwarmRunLive, windowHoldsLiveSwarmRun } from '../swarm/swarm-runs.ts'
+import { isWindowAlive, sendToWindow } from '../windows/reach.ts'
 
 interface Situation {
   benchmarkRunning: boolean

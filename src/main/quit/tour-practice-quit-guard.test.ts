@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { TourPracticeQuitGuard } from './tour-practice-quit-guard'
+import { TourPracticeQuitGuard } from './tour-practice-quit-guard.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -1,5 +1,5 @@
-import type { mainLog } from '../log/main-log'
-import type { QuitAnswer, QuitEvent } from './quit-coordinator'
+import type { mainLog } from '../log/main-log.ts'
+import type { QuitAnswer, QuitEvent } from './quit-coordinator.ts'
 
 interface Parts<Window> {
   hasLedger(): boolean

@@ -1,5 +1,5 @@
 import type { WebContents } from 'electron'
-import type { TurnInFlight } from '../../shared/channels'
+import type { TurnInFlight } from '../../shared/channels.ts'
 
 /** The pages that ever reported a turn, in that order, with what they reported last. */
 const reports = new Map<number, { page: WebContents; turns: TurnInFlight[] }>()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ExternalMarlod } from '../../shared/settings'
-import { type Keychain, openBackend, sealBackend } from './secret-at-rest'
+import type { ExternalMarlod } from '../../shared/settings.ts'
+import { type Keychain, openBackend, sealBackend } from './secret-at-rest.ts'
 
 /** Reads only what it encrypted itself, as the keychain of another login would. */
 const keychain = (name: string): Keychain => ({

@@ -1,6 +1,6 @@
 import { safeStorage } from 'electron'
-import { isRecord } from '../../shared/is-record'
-import type { ExternalMarlod } from '../../shared/settings'
+import { isRecord } from '../../shared/is-record.ts'
+import type { ExternalMarlod } from '../../shared/settings.ts'
 
 /** Encrypts small secrets with a key that the operating system keeps for the person. */
 export interface Keychain {

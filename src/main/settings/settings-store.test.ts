@@ -6,8 +6,14 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { build } from 'vite'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { DefaultKeyboardShortcuts, defaultSettings } from '../../shared/settings'
-import { effectiveLocale, migrateGlobalShortcut, readSettings, themeSourceFor, updateSettings } from './settings-store'
+import { DefaultKeyboardShortcuts, defaultSettings } from '../../shared/settings.ts'
+import {
+  effectiveLocale,
+  migrateGlobalShortcut,
+  readSettings,
+  themeSourceFor,
+  updateSettings,
+} from './settings-store.ts'
 
 let folder: string
 let path: string

@@ -1,6 +1,6 @@
 import { app, nativeTheme } from 'electron'
-import { ASSISTANT_DISPLAY_NAME } from '../../shared/product'
-import { readSettings, themeSourceFor } from '../settings/settings-store'
+import { ASSISTANT_DISPLAY_NAME } from '../../shared/product.ts'
+import { readSettings, themeSourceFor } from '../settings/settings-store.ts'
 
 /** Light or dark as the person chose, before any page could show the other. */
 export function applyStoredTheme(): void {

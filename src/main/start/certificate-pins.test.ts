@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { matchCertificatePin, normalizeFingerprint, trustHostCertificate } from './certificate-pins'
+import { matchCertificatePin, normalizeFingerprint, trustHostCertificate } from './certificate-pins.ts'
 
 const one = 'AA:01'
 const two = 'BB:02'

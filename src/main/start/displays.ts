@@ -1,6 +1,6 @@
 import { BrowserWindow, powerMonitor, screen } from 'electron'
-import { floatingGlance } from '../glance/floating-glance'
-import { repaintWindow } from '../windows/keep-painted'
+import { floatingGlance } from '../glance/floating-glance.ts'
+import { repaintWindow } from '../windows/keep-painted.ts'
 
 /** Some systems leave windows blank after sleep or a change of displays. */
 export function followDisplays(): void {

@@ -1,5 +1,5 @@
 import { app } from 'electron'
-import { mainLog } from '../log/main-log'
+import { mainLog } from '../log/main-log.ts'
 
 /** Switches of the frame, which it reads once, before it is ready. */
 export function setFrameSwitches(env = process.env): void {

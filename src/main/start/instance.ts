@@ -1,5 +1,5 @@
 import { app } from 'electron'
-import { mainLog } from '../log/main-log'
+import { mainLog } from '../log/main-log.ts'
 
 /** On Windows the installer starts Vesk to tell it what it did. There is nothing to do for us then. */
 const startedByInstaller = () =>

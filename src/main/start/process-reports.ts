@@ -1,7 +1,7 @@
 import { app, BrowserWindow } from 'electron'
-import { errorDetailText } from '../../shared/error-detail'
-import { mainLog } from '../log/main-log'
-import { reportFatalError } from '../system/fatal-errors'
+import { errorDetailText } from '../../shared/error-detail.ts'
+import { mainLog } from '../log/main-log.ts'
+import { reportFatalError } from '../system/fatal-errors.ts'
 
 /** An error that nothing caught is shown to the person, and the process goes on. */
 export function reportUncaughtErrors(): void {

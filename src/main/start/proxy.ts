@@ -1,5 +1,5 @@
 import { session } from 'electron'
-import { mainLog } from '../log/main-log'
+import { mainLog } from '../log/main-log.ts'
 
 /** The main process's own requests go through the proxy that the environment names. */
 export async function configureProxy(env = process.env): Promise<void> {

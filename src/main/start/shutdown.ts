@@ -1,12 +1,12 @@
 import { app, BrowserWindow } from 'electron'
-import { backends } from '../backend/backends'
-import { endBenchmarks } from '../benchmark/runner/cancel-benchmark'
-import { closeDesktopControllerSocket } from '../benchmark/socket/desktop-controller-socket'
-import { stopEngineWatch } from '../engine-monitor/engine-watch'
-import { hasTray } from '../menus/tray'
-import { isQuitting } from '../quit/quitting'
-import { anyAppDialogOpen } from '../windows/app-dialog'
-import { relaunchRequested } from './relaunch'
+import { backends } from '../backend/backends.ts'
+import { endBenchmarks } from '../benchmark/runner/cancel-benchmark.ts'
+import { closeDesktopControllerSocket } from '../benchmark/socket/desktop-controller-socket.ts'
+import { stopEngineWatch } from '../engine-monitor/engine-watch.ts'
+import { hasTray } from '../menus/tray.ts'
+import { isQuitting } from '../quit/quitting.ts'
+import { anyAppDialogOpen } from '../windows/app-dialog.ts'
+import { relaunchRequested } from './relaunch.ts'
 
 /** Without a window Vesk goes on for an open question, for work that its engine still does, and on macOS for its tray icon. */
 export function quitUnlessNeeded(): void {

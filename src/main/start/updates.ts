@@ -1,6 +1,6 @@
-import { mainLog } from '../log/main-log'
-import { readSettings } from '../settings/settings-store'
-import { setAutoDownloadDisabled, setupAutoUpdater, updateRefusalReason } from '../updates/auto-updater'
+import { mainLog } from '../log/main-log.ts'
+import { readSettings } from '../settings/settings-store.ts'
+import { setAutoDownloadDisabled, setupAutoUpdater, updateRefusalReason } from '../updates/auto-updater.ts'
 
 const delayMs = 2000
 

@@ -1,7 +1,7 @@
 import { resolve } from 'node:path'
-import { laneFileName } from '../../shared/swarm/lane-key'
-import { readFileInside } from '../files/guarded-read'
-import { expandHome } from '../folders/path-roots'
+import { laneFileName } from '../../shared/swarm/lane-key.ts'
+import { readFileInside } from '../files/guarded-read.ts'
+import { expandHome } from '../folders/path-roots.ts'
 
 /** All that a lane thought or said, of which a snapshot holds only the end. */
 export async function readSwarmActivityLog(workingDir: unknown, lane: unknown, kind: unknown) {

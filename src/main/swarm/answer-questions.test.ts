@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync }
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { answerRunQuestions } from './answer-questions'
+import { answerRunQuestions } from './answer-questions.ts'
 
 test('answers are written whole, where the run is, and through no link', () => {
   const home = mkdtempSync(join(tmpdir(), 'vesk-answers-'))

@@ -12,7 +12,7 @@ const {
   readSwarmRun,
   watchRestingRuns,
   windowHoldsLiveSwarmRun,
-} = await import('./follow-runs')
+} = await import('./follow-runs.ts')
 
 let home: string
 let destroy: () => void

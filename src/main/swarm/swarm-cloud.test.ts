@@ -4,7 +4,7 @@ const run = vi.hoisted(() => vi.fn())
 vi.mock('electron', () => ({ app: { isPackaged: false } }))
 vi.mock('../backend/engine-binary', () => ({ resolveEngineBinary: () => '/engine/qva' }))
 vi.mock('../backend/engine-command', () => ({ runEngineCommand: run }))
-const { runSwarmCloudCommand } = await import('./swarm-cloud')
+const { runSwarmCloudCommand } = await import('./swarm-cloud.ts')
 
 beforeEach(() => void run.mockReset())
 

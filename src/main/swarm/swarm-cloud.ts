@@ -1,9 +1,9 @@
 import { app } from 'electron'
-import type { CommandOutcome } from '../../shared/channels'
-import { errorText } from '../../shared/error-text'
-import { readCloudCommand } from '../../shared/nodes/cloud-families'
-import { resolveEngineBinary } from '../backend/engine-binary'
-import { runEngineCommand } from '../backend/engine-command'
+import type { CommandOutcome } from '../../shared/channels.ts'
+import { errorText } from '../../shared/error-text.ts'
+import { readCloudCommand } from '../../shared/nodes/cloud-families.ts'
+import { resolveEngineBinary } from '../backend/engine-binary.ts'
+import { runEngineCommand } from '../backend/engine-command.ts'
 
 const TIME_LIMIT_MS = 60_000
 

@@ -1,11 +1,11 @@
-import { handle } from '../channels'
-import { readSwarmActivityLog } from './activity-log'
-import { answerRunQuestions } from './answer-questions'
-import { readSwarmRun, watchRestingRuns } from './follow-runs'
-import { addSwarmNote, getSwarmSampling, setSwarmPaused, setSwarmSampling } from './run-controls'
-import { runSwarmCloudCommand } from './swarm-cloud'
+import { handle } from '../channels.ts'
+import { readSwarmActivityLog } from './activity-log.ts'
+import { answerRunQuestions } from './answer-questions.ts'
+import { readSwarmRun, watchRestingRuns } from './follow-runs.ts'
+import { addSwarmNote, getSwarmSampling, setSwarmPaused, setSwarmSampling } from './run-controls.ts'
+import { runSwarmCloudCommand } from './swarm-cloud.ts'
 
-export { anySwarmRunLive, liveSwarmRunIds, liveSwarmRunsOfWindow, windowHoldsLiveSwarmRun } from './follow-runs'
+export { anySwarmRunLive, liveSwarmRunIds, liveSwarmRunsOfWindow, windowHoldsLiveSwarmRun } from './follow-runs.ts'
 
 export function registerSwarmChannels(): void {
   handle('read-swarm-run', ({ sender }, folder, held) => readSwarmRun(sender, folder, held))

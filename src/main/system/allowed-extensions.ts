@@ -1,5 +1,5 @@
 import { net } from 'electron'
-import { handle } from '../channels'
+import { handle } from '../channels.ts'
 
 /** The commands of an allow-list. A list that cannot be read is a failure: it must never pass for having none. */
 export async function allowedCommands(text: string): Promise<string[]> {

@@ -2,10 +2,10 @@ import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { access, readFile } from 'node:fs/promises'
 import { join, relative, resolve } from 'node:path'
 import { app } from 'electron'
-import type { BundledMcpDescriptor } from '../../shared/channels'
-import { handle } from '../channels'
-import { writeFileSafely } from '../files/safe-write'
-import { resourceFolder } from './application-resources'
+import type { BundledMcpDescriptor } from '../../shared/channels.ts'
+import { handle } from '../channels.ts'
+import { writeFileSafely } from '../files/safe-write.ts'
+import { resourceFolder } from './application-resources.ts'
 
 const SERVERS = [
   {

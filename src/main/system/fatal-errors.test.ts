@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { reportFatalError } from './fatal-errors'
+import { reportFatalError } from './fatal-errors.ts'
 
 function window(send: (...values: unknown[]) => void, destroyed = false) {
   return { isDestroyed: () => destroyed, webContents: { isDestroyed: () => false, send } } as never

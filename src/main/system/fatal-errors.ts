@@ -1,5 +1,5 @@
 import type { BrowserWindow } from 'electron'
-import { sendToWindow } from '../windows/reach'
+import { sendToWindow } from '../windows/reach.ts'
 
 interface Reporter {
   windows: () => BrowserWindow[]

@@ -3,7 +3,7 @@ import { readdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
 import { promisify } from 'node:util'
-import { handle } from '../channels'
+import { handle } from '../channels.ts'
 
 interface InstalledApp {
   name: string

@@ -1,8 +1,8 @@
 import { createSocket } from 'node:dgram'
 import { type NetworkInterfaceInfo, networkInterfaces } from 'node:os'
 import { shell } from 'electron'
-import type { LocalNetworkProbe } from '../../shared/channels'
-import { handle } from '../channels'
+import type { LocalNetworkProbe } from '../../shared/channels.ts'
+import { handle } from '../channels.ts'
 
 const toNumber = (address: string) => address.split('.').reduce((sum, part) => sum * 256 + Number(part), 0)
 const toAddress = (value: number) => [24, 16, 8, 0].map((bits) => Math.floor(value / 2 ** bits) % 256).join('.')

@@ -1,7 +1,7 @@
 import { execFile, spawn } from 'node:child_process'
 import { promisify } from 'node:util'
 import { shell } from 'electron'
-import { handle } from '../channels'
+import { handle } from '../channels.ts'
 
 const LINUX_SETTINGS: [program: string, argument: string][] = [
   ['gnome-control-center', 'notifications'],

@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
-import { handle } from '../channels'
+import { handle } from '../channels.ts'
 
 export const namesOllama = (processes: string): boolean =>
   processes.split('\n').some((line) => /\bollama\b/i.test(line))

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { buildOverseerScript } from './overseer'
+import { buildOverseerScript } from './overseer.ts'
 
 const script = "/Users/me/it's/plugins/vesk-supervisor/scripts/overseer.sh"
 const launcher = '/tmp/vesk-overseer-1/Vesk Dovuziva.command'

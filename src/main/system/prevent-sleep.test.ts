@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { PowerSaveBlock } from './prevent-sleep'
+import { PowerSaveBlock } from './prevent-sleep.ts'
 
 function system(starts = true) {
   const running = new Set<number>()

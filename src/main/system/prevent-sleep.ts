@@ -1,9 +1,9 @@
 import { app, powerSaveBlocker } from 'electron'
-import type { WakelockState } from '../../shared/channels'
-import { errorText } from '../../shared/error-text'
-import { handle } from '../channels'
-import { mainLog } from '../log/main-log'
-import { readSettings, updateSettings } from '../settings/settings-store'
+import type { WakelockState } from '../../shared/channels.ts'
+import { errorText } from '../../shared/error-text.ts'
+import { handle } from '../channels.ts'
+import { mainLog } from '../log/main-log.ts'
+import { readSettings, updateSettings } from '../settings/settings-store.ts'
 
 type Blocker = Pick<typeof powerSaveBlocker, 'start' | 'stop' | 'isStarted'>
 

@@ -1,8 +1,8 @@
 import { app } from 'electron'
-import { errorText } from '../../shared/error-text'
-import { resolveEngineBinary } from '../backend/engine-binary'
-import { runEngineCommand } from '../backend/engine-command'
-import { handle } from '../channels'
+import { errorText } from '../../shared/error-text.ts'
+import { resolveEngineBinary } from '../backend/engine-binary.ts'
+import { runEngineCommand } from '../backend/engine-command.ts'
+import { handle } from '../channels.ts'
 
 export function registerSessionImport(): void {
   handle('import-claude-code', async (_event, words) => {

@@ -2,16 +2,16 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, expect, it, vi } from 'vitest'
-import { LEGAL_DOCUMENTS } from '../../shared/legal-documents'
+import { LEGAL_DOCUMENTS } from '../../shared/legal-documents.ts'
 
 vi.mock('../log/main-log', () => ({ mainLog: { info() {}, warn() {}, error() {} } }))
-const { allowedCommands } = await import('./allowed-extensions')
-const { describeBundledMcps, nameBrowser } = await import('./bundled-mcps')
-const { listInstalledApps, rememberFirst } = await import('./installed-apps')
-const { legalPath } = await import('./legal-documents')
-const { addressesToProbe } = await import('./local-network')
-const { namesOllama } = await import('./ollama')
-const { runEngineCommand } = await import('../backend/engine-command')
+const { allowedCommands } = await import('./allowed-extensions.ts')
+const { describeBundledMcps, nameBrowser } = await import('./bundled-mcps.ts')
+const { listInstalledApps, rememberFirst } = await import('./installed-apps.ts')
+const { legalPath } = await import('./legal-documents.ts')
+const { addressesToProbe } = await import('./local-network.ts')
+const { namesOllama } = await import('./ollama.ts')
+const { runEngineCommand } = await import('../backend/engine-command.ts')
 
 const root = mkdtempSync(join(tmpdir(), 'vesk-system-'))
 afterAll(() => rmSync(root, { recursive: true }))

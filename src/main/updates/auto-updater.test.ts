@@ -25,7 +25,7 @@ vi.mock('../windows/reach', () => ({
   sendToWindows: (_w: unknown, _c: string, event: never) => world.pushed.push(event),
 }))
 vi.mock('./tray-menu', () => ({ showUpdateInTray() {} }))
-const { registerUpdateChannels, setAutoDownloadDisabled, setupAutoUpdater } = await import('./auto-updater')
+const { registerUpdateChannels, setAutoDownloadDisabled, setupAutoUpdater } = await import('./auto-updater.ts')
 
 beforeEach(() => {
   vi.useFakeTimers()

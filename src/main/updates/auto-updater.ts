@@ -1,14 +1,14 @@
 import { app, BrowserWindow, Notification } from 'electron'
 import type { AppUpdater } from 'electron-updater'
-import { UPDATE_FEED_URL } from '../../shared/addresses'
-import type { UpdaterEvent } from '../../shared/channels'
-import { ASSISTANT_DISPLAY_NAME } from '../../shared/product'
-import { handle } from '../channels'
-import { mainLog } from '../log/main-log'
-import { sendToWindows } from '../windows/reach'
-import { showUpdateInTray } from './tray-menu'
-import { updateRefusalReason, updateRefusalText } from './update-refusal'
-import { isUpdateAvailable, setUpdateState, updateState } from './update-state'
+import { UPDATE_FEED_URL } from '../../shared/addresses.ts'
+import type { UpdaterEvent } from '../../shared/channels.ts'
+import { ASSISTANT_DISPLAY_NAME } from '../../shared/product.ts'
+import { handle } from '../channels.ts'
+import { mainLog } from '../log/main-log.ts'
+import { sendToWindows } from '../windows/reach.ts'
+import { showUpdateInTray } from './tray-menu.ts'
+import { updateRefusalReason, updateRefusalText } from './update-refusal.ts'
+import { isUpdateAvailable, setUpdateState, updateState } from './update-state.ts'
 
 export { isUpdateAvailable, updateRefusalReason }
 

@@ -13,8 +13,8 @@ vi.mock('electron', () => ({
 vi.mock('../menus/cascade-windows', () => ({ cascadeWindows: vi.fn() }))
 vi.mock('../menus/images', () => ({ findImage: (name: string) => name }))
 vi.mock('../windows/reach', () => ({}))
-const { setTray, setTrayEngineItems, showUpdateInTray } = await import('./tray-menu')
-const { setUpdateState } = await import('./update-state')
+const { setTray, setTrayEngineItems, showUpdateInTray } = await import('./tray-menu.ts')
+const { setUpdateState } = await import('./update-state.ts')
 
 type TrayMenu = EventEmitter & { labels: string[] }
 

@@ -1,9 +1,9 @@
 import { app, BrowserWindow, Menu, type MenuItemConstructorOptions, nativeImage, type Tray } from 'electron'
-import { ASSISTANT_DISPLAY_NAME } from '../../shared/product'
-import { cascadeWindows } from '../menus/cascade-windows'
-import { findImage } from '../menus/images'
-import { bringForward, isWindowAlive, sendToWindow } from '../windows/reach'
-import { isUpdateAvailable } from './update-state'
+import { ASSISTANT_DISPLAY_NAME } from '../../shared/product.ts'
+import { cascadeWindows } from '../menus/cascade-windows.ts'
+import { findImage } from '../menus/images.ts'
+import { bringForward, isWindowAlive, sendToWindow } from '../windows/reach.ts'
+import { isUpdateAvailable } from './update-state.ts'
 
 let tray: Tray | null = null
 let engineItems: MenuItemConstructorOptions[] = []

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { updateRefusalReason } from './update-refusal'
+import { updateRefusalReason } from './update-refusal.ts'
 
 it.each([
   [{}, '/Applications/Vesk.app/Contents/MacOS/Vesk', 'darwin', undefined],

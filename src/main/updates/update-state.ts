@@ -1,4 +1,4 @@
-import type { UpdateState } from '../../shared/channels'
+import type { UpdateState } from '../../shared/channels.ts'
 
 let state: UpdateState | null = null
 

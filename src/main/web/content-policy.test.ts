@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { buildCsp } from './content-policy'
+import { buildCsp } from './content-policy.ts'
 
 const LOOPBACK =
   "'self' http://127.0.0.1:* https://127.0.0.1:* ws://127.0.0.1:* wss://127.0.0.1:* http://localhost:* https://localhost:* ws://localhost:* wss://localhost:*"

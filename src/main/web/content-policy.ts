@@ -1,6 +1,6 @@
 import { session } from 'electron'
-import type { ExternalMarlod } from '../../shared/settings'
-import { externalBackendForPolicy } from '../windows/external-backend-choice'
+import type { ExternalMarlod } from '../../shared/settings.ts'
+import { externalBackendForPolicy } from '../windows/external-backend-choice.ts'
 
 const LOOPBACK = ['127.0.0.1', 'localhost'].flatMap((host) =>
   ['http', 'https', 'ws', 'wss'].map((scheme) => `${scheme}://${host}:*`),

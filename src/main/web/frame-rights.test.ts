@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { indexPage } from '../windows/index-page'
-import { grantsPermission } from './frame-rights'
+import { indexPage } from '../windows/index-page.ts'
+import { grantsPermission } from './frame-rights.ts'
 
 const WISHES: [permission: string, mediaTypes?: string[]][] = [
   ['media', ['audio']],

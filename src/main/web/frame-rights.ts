@@ -1,7 +1,7 @@
 import { app, session } from 'electron'
-import { mainLog } from '../log/main-log'
-import { isOwnPage } from '../windows/index-page'
-import { PAGE_PARTITION } from '../windows/page-preferences'
+import { mainLog } from '../log/main-log.ts'
+import { isOwnPage } from '../windows/index-page.ts'
+import { PAGE_PARTITION } from '../windows/page-preferences.ts'
 
 interface Asker {
   isMainFrame: boolean

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import { validateProblemReport } from '../../shared/problem-report'
-import { sendProblemReport } from './problem-reports'
+import { validateProblemReport } from '../../shared/problem-report.ts'
+import { sendProblemReport } from './problem-reports.ts'
 
 const report = {
   description: ' It does not start. ',

@@ -1,12 +1,12 @@
 import { net } from 'electron'
-import { CONTACT_URL } from '../../shared/addresses'
-import type { ProblemReport, ProblemReportOutcome } from '../../shared/channels'
-import { errorText } from '../../shared/error-text'
-import { isRecord } from '../../shared/is-record'
-import { parsedJson } from '../../shared/parsed-json'
-import { ATTACHMENT_MAX, joinReportText, validateProblemReport } from '../../shared/problem-report'
-import { ASSISTANT_DISPLAY_NAME } from '../../shared/product'
-import { handle } from '../channels'
+import { CONTACT_URL } from '../../shared/addresses.ts'
+import type { ProblemReport, ProblemReportOutcome } from '../../shared/channels.ts'
+import { errorText } from '../../shared/error-text.ts'
+import { isRecord } from '../../shared/is-record.ts'
+import { parsedJson } from '../../shared/parsed-json.ts'
+import { ATTACHMENT_MAX, joinReportText, validateProblemReport } from '../../shared/problem-report.ts'
+import { ASSISTANT_DISPLAY_NAME } from '../../shared/product.ts'
+import { handle } from '../channels.ts'
 
 const TIME_LIMIT_MS = 20_000
 

@@ -1,6 +1,6 @@
 import { BrowserWindow } from 'electron'
-import { mainLog } from '../log/main-log'
-import { type AppDialogRequest, buildDialogHtml, chosenButton, dialogIds } from './dialog-page'
+import { mainLog } from '../log/main-log.ts'
+import { type AppDialogRequest, buildDialogHtml, chosenButton, dialogIds } from './dialog-page.ts'
 
 const width = 480
 const maxHeight = 640

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildRouteHash, type ChatWindowRequest } from './chat-window-request'
+import { buildRouteHash, type ChatWindowRequest } from './chat-window-request.ts'
 
 test.each<[ChatWindowRequest, string]>([
   [{}, '/?'],

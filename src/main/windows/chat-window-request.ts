@@ -1,4 +1,4 @@
-import { VIEW_ROUTES } from '../../shared/view-routes'
+import { VIEW_ROUTES } from '../../shared/view-routes.ts'
 
 /** What a new chat window is for. */
 export interface ChatWindowRequest {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildDialogHtml, chosenButton, dialogIds } from './dialog-page'
+import { buildDialogHtml, chosenButton, dialogIds } from './dialog-page.ts'
 
 const request = { tone: 'error' as const, title: 'T', message: 'M', buttons: ['Retry', 'Wait', 'Quit'] }
 const target = (path: string) => /'(https:[^']+)'/.exec(buildDialogHtml(request))![1] + path

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ExternalMarlod } from '../../shared/settings'
-import { externalBackendForPolicy, resolveExternalBackend } from './external-backend-choice'
+import type { ExternalMarlod } from '../../shared/settings.ts'
+import { externalBackendForPolicy, resolveExternalBackend } from './external-backend-choice.ts'
 
 const off: ExternalMarlod = { enabled: false, url: 'https://stored.example', secret: 's' }
 const on = { ...off, enabled: true }

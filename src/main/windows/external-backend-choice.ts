@@ -1,6 +1,6 @@
-import { isLoopbackAcpUrl } from '../../shared/acp-url'
-import type { ExternalMarlod } from '../../shared/settings'
-import { readSettings } from '../settings/settings-store'
+import { isLoopbackAcpUrl } from '../../shared/acp-url.ts'
+import type { ExternalMarlod } from '../../shared/settings.ts'
+import { readSettings } from '../settings/settings-store.ts'
 
 /** An engine that Vesk uses but does not start. */
 export interface ExternalBackendConfig {

@@ -1,11 +1,11 @@
 import type { BrowserWindow } from 'electron'
-import type { LinkRefusal } from '../../shared/channels'
-import { errorText } from '../../shared/error-text'
-import { receive } from '../channels'
-import { handLinkToPage } from '../links/link-delivery'
-import { mainLog } from '../log/main-log'
-import type { ChatWindowRequest } from './chat-window-request'
-import { sendToWindow, windowOf } from './reach'
+import type { LinkRefusal } from '../../shared/channels.ts'
+import { errorText } from '../../shared/error-text.ts'
+import { receive } from '../channels.ts'
+import { handLinkToPage } from '../links/link-delivery.ts'
+import { mainLog } from '../log/main-log.ts'
+import type { ChatWindowRequest } from './chat-window-request.ts'
+import { sendToWindow, windowOf } from './reach.ts'
 
 interface InitialMessage {
   text: string

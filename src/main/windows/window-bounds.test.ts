@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { besideOthers, boundsWithin, cascadedBounds } from './window-bounds'
+import { besideOthers, boundsWithin, cascadedBounds } from './window-bounds.ts'
 
 const main = { x: 0, y: 25, width: 1440, height: 875 }
 const left = { x: -1920, y: 0, width: 1920, height: 1080 }

@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react'
 import { errorText } from '../../shared/error-text.ts'
+import { keptIfSame } from '../../shared/kept-if-same.ts'
 import { createAnswerOrder } from '../stores/answer-order.ts'
-import { keptIfSame } from '../stores/kept-if-same.ts'
 
 interface Loaded<T> {
   /** The last good answer. It stays while another is asked for, and when that fails. */

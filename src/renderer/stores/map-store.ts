@@ -1,5 +1,5 @@
+import { keptIfSame } from '../../shared/kept-if-same.ts'
 import { createStore, type Store } from './create-store.ts'
-import { keptIfSame } from './kept-if-same.ts'
 
 /** The map with the entry set, or removed for `undefined`; the same map when that says nothing new. */
 export function withEntry<V>(map: ReadonlyMap<string, V>, key: string, value: V | undefined): ReadonlyMap<string, V> {

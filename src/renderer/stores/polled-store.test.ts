@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { createPolledStore } from './polled-store'
+import { createPolledStore } from './polled-store.ts'
 
 describe('a polled store', () => {
   let visibility: 'visible' | 'hidden'

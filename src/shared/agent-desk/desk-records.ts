@@ -1,5 +1,5 @@
-import type { LaneDigest } from '../swarm/lane-digest'
-import { flag, listOf, number, type Reader, recordOf, text } from './readers'
+import type { LaneDigest } from '../swarm/lane-digest.ts'
+import { flag, listOf, number, type Reader, recordOf, text } from './readers.ts'
 
 /*
  * What the files of a desk hold. A desk is one recurring agent in a folder of its own: the person and Vesk write its

@@ -1,5 +1,5 @@
-import { isBoolean, isNumber, isText } from '../checks'
-import { isRecord } from '../is-record'
+import { isBoolean, isNumber, isText } from '../checks.ts'
+import { isRecord } from '../is-record.ts'
 
 /*
  * For files that other programs and people write. A value that is not what it should be counts as absent, and takes

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { emptyBenchmarkActivity, foldBenchmarkActivity, parseBenchBudget, parseBenchPhase } from './activity'
+import { emptyBenchmarkActivity, foldBenchmarkActivity, parseBenchBudget, parseBenchPhase } from './activity.ts'
 
 const fold = (lines: string[], stream: 'stdout' | 'stderr' = 'stdout') =>
   lines.reduce((record, line) => foldBenchmarkActivity(record, line, stream, 7), emptyBenchmarkActivity())

@@ -1,6 +1,6 @@
-import { isNumber } from '../checks'
-import { isRecord } from '../is-record'
-import { parsedJson } from '../parsed-json'
+import { isNumber } from '../checks.ts'
+import { isRecord } from '../is-record.ts'
+import { parsedJson } from '../parsed-json.ts'
 
 export type BenchmarkPhase = 'boot' | 'build' | 'score'
 export type OutputStream = 'stdout' | 'stderr'

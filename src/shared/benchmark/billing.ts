@@ -1,8 +1,8 @@
-import { OPENROUTER_URL } from '../addresses'
-import { isNumber, isText, listOrEmpty } from '../checks'
-import { isRecord, membersOf } from '../is-record'
-import type { DeclaredPrices } from './publication'
-import { isSha256 } from './series'
+import { OPENROUTER_URL } from '../addresses.ts'
+import { isNumber, isText, listOrEmpty } from '../checks.ts'
+import { isRecord, membersOf } from '../is-record.ts'
+import type { DeclaredPrices } from './publication.ts'
+import { isSha256 } from './series.ts'
 
 /** What OpenRouter billed for a build, as the harness wrote it down. Each reader tests what it reads. */
 export type HarnessBill = Record<string, unknown>

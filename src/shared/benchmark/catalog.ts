@@ -1,8 +1,8 @@
-import { BENCHMARK_BOARD_NAME } from '../addresses'
-import { isRecord } from '../is-record'
-import { type BenchmarkFamily, benchmarkFamilyOf, isBenchmarkFamily } from './families'
-import { appScorerVersion, isOlderVersion, isStableVersion } from './tiers'
-import { scorerDisplayName } from './titles'
+import { BENCHMARK_BOARD_NAME } from '../addresses.ts'
+import { isRecord } from '../is-record.ts'
+import { type BenchmarkFamily, benchmarkFamilyOf, isBenchmarkFamily } from './families.ts'
+import { appScorerVersion, isOlderVersion, isStableVersion } from './tiers.ts'
+import { scorerDisplayName } from './titles.ts'
 
 /** A published result that others are compared with. */
 export interface BenchmarkBaseline {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { billDetailLine, cachedPriceProblem, estimateDeclaredCost } from './billing'
+import { billDetailLine, cachedPriceProblem, estimateDeclaredCost } from './billing.ts'
 
 test('a cost is estimated from declared prices, and cached tokens need one of their own', () => {
   const tokens = { promptTokens: 2_000_000, cachedTokens: 1_000_000, completionTokens: 500_000 }

@@ -1,11 +1,11 @@
-import type { RunSampling } from '../swarm/run-sampling'
-import type { BenchmarkActivityRecord, BenchmarkPhase, OutputStream } from './activity'
-import type { BenchmarkFamily } from './families'
-import type { ModelFields } from './model-fields'
-import type { ProviderErrorSummary } from './provider-errors'
-import type { BenchmarkResult } from './result'
-import type { ForgeSeries } from './series'
-import type { TierKey } from './tiers'
+import type { RunSampling } from '../swarm/run-sampling.ts'
+import type { BenchmarkActivityRecord, BenchmarkPhase, OutputStream } from './activity.ts'
+import type { BenchmarkFamily } from './families.ts'
+import type { ModelFields } from './model-fields.ts'
+import type { ProviderErrorSummary } from './provider-errors.ts'
+import type { BenchmarkResult } from './result.ts'
+import type { ForgeSeries } from './series.ts'
+import type { TierKey } from './tiers.ts'
 
 /** One provider's model, in place of the fleet. */
 export interface CloudChoice {

@@ -1,5 +1,5 @@
-import { isNumber, isText } from '../checks'
-import { isRecord } from '../is-record'
+import { isNumber, isText } from '../checks.ts'
+import { isRecord } from '../is-record.ts'
 
 /** The settings of the one model that a build runs. */
 export interface ModelFields {

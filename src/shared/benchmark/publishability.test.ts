@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { hasProviderBill, providerBillRecord, summarizeBill } from './billing'
+import { hasProviderBill, providerBillRecord, summarizeBill } from './billing.ts'
 import {
   forgePublishRefusal,
   isPublishedEntryCurrent,
   matchBoardBaseline,
   noRecordingReason,
   reliabilityStepProblem,
-} from './publishability'
+} from './publishability.ts'
 
 const step = { multiplier: 1, k: 0.1, floor: 0.5, floored: false, defects: [], folded: {}, priced_as_critical: [] }
 const verdict = {

@@ -1,11 +1,11 @@
-import { BENCHMARK_BOARD_NAME } from '../addresses'
-import { isBoolean, isListOf, isNumber, isShaped, isText, listOrEmpty, textsOf } from '../checks'
-import { isRecord, membersOf } from '../is-record'
-import type { CatalogEntry } from './catalog'
-import type { PublishedEntry } from './publication'
-import { forgeTierKey, rescorableVersions, scorerVersions } from './tiers'
-import { scorerDisplayName } from './titles'
-import type { BenchmarkVerdict } from './verdict'
+import { BENCHMARK_BOARD_NAME } from '../addresses.ts'
+import { isBoolean, isListOf, isNumber, isShaped, isText, listOrEmpty, textsOf } from '../checks.ts'
+import { isRecord, membersOf } from '../is-record.ts'
+import type { CatalogEntry } from './catalog.ts'
+import type { PublishedEntry } from './publication.ts'
+import { forgeTierKey, rescorableVersions, scorerVersions } from './tiers.ts'
+import { scorerDisplayName } from './titles.ts'
+import type { BenchmarkVerdict } from './verdict.ts'
 
 /** A benchmark that the board has closed takes no more results. */
 export function frozenRefusal(catalog: readonly CatalogEntry[] | null | undefined, scorerVersion?: string) {

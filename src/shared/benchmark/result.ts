@@ -1,7 +1,7 @@
-import type { ModelFields } from './model-fields'
-import type { RunRoute } from './publication'
-import type { ForgeSeries } from './series'
-import type { BenchmarkVerdict, TierMeans } from './verdict'
+import type { ModelFields } from './model-fields.ts'
+import type { RunRoute } from './publication.ts'
+import type { ForgeSeries } from './series.ts'
+import type { BenchmarkVerdict, TierMeans } from './verdict.ts'
 
 export interface RepairRound {
   round: number

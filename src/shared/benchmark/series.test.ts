@@ -1,7 +1,7 @@
 import { expect, it, test } from 'vitest'
-import { isValidModelFields, splitModelFields } from './model-fields'
-import { providerErrorLine } from './provider-errors'
-import { type ForgeSeries, type ForgeSeriesBuild, seriesUpdateApplies, summarizeSeries } from './series'
+import { isValidModelFields, splitModelFields } from './model-fields.ts'
+import { providerErrorLine } from './provider-errors.ts'
+import { type ForgeSeries, type ForgeSeriesBuild, seriesUpdateApplies, summarizeSeries } from './series.ts'
 
 const build = (index: 1 | 2, score: number, rest: Partial<ForgeSeriesBuild> = {}): ForgeSeriesBuild => ({
   ...{ index, runId: `cloud-${index}`, outcome: 'scored', score, comparisonHash: 'a'.repeat(64) },

@@ -1,5 +1,5 @@
-import type { ModelFields } from './model-fields'
-import { isScore } from './verdict'
+import type { ModelFields } from './model-fields.ts'
+import { isScore } from './verdict.ts'
 
 export const seriesStages = [
   'preparing',

@@ -1,6 +1,6 @@
-import type { PublishedEntry } from './publication'
-import type { ForgeSeries } from './series'
-import type { TierMeans } from './verdict'
+import type { PublishedEntry } from './publication.ts'
+import type { ForgeSeries } from './series.ts'
+import type { TierMeans } from './verdict.ts'
 
 export const sessionOutcomes = ['running', 'finished', 'did_not_finish', 'did_not_start'] as const
 export type SessionOutcome = (typeof sessionOutcomes)[number]

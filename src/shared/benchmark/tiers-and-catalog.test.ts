@@ -1,7 +1,7 @@
 import { describe, expect, it, test } from 'vitest'
-import { type CatalogEntry, gateBenchmarkTier } from './catalog'
-import { forgeTierKey, isOlderVersion, isolatedTierOf, tierForRun } from './tiers'
-import { benchmarkNames, benchmarkTitle, formatBenchmarkScore, scorerDisplayName } from './titles'
+import { type CatalogEntry, gateBenchmarkTier } from './catalog.ts'
+import { forgeTierKey, isOlderVersion, isolatedTierOf, tierForRun } from './tiers.ts'
+import { benchmarkNames, benchmarkTitle, formatBenchmarkScore, scorerDisplayName } from './titles.ts'
 
 it.each([
   [scorerDisplayName('forge-2.0-rc'), 'Vivod 2.0 pilot'],

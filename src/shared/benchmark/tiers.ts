@@ -1,4 +1,4 @@
-import type { BenchmarkFamily } from './families'
+import type { BenchmarkFamily } from './families.ts'
 
 interface Tier {
   /** What verdicts, results and the board call it. */

@@ -1,5 +1,5 @@
-import { type BenchmarkFamily, familyDisplayNames } from './families'
-import { type ForgeTierKey, isForge2 } from './tiers'
+import { type BenchmarkFamily, familyDisplayNames } from './families.ts'
+import { type ForgeTierKey, isForge2 } from './tiers.ts'
 
 /** What a Vivod build makes. */
 export const forgeProducts: Record<ForgeTierKey, { product: string; task: string }> = {

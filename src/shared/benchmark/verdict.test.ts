@@ -1,5 +1,5 @@
 import { expect, it, test } from 'vitest'
-import { hasValidVerdictScore, mergeSb8Verdict, readTierWeights, scoreBreakdown, summarizeVerdict } from './verdict'
+import { hasValidVerdictScore, mergeSb8Verdict, readTierWeights, scoreBreakdown, summarizeVerdict } from './verdict.ts'
 
 it.each([
   [0, true],

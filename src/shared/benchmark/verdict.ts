@@ -1,5 +1,5 @@
-import { isBoolean, isNumber, isText, listOrEmpty } from '../checks'
-import { isRecord, membersOf } from '../is-record'
+import { isBoolean, isNumber, isText, listOrEmpty } from '../checks.ts'
+import { isRecord, membersOf } from '../is-record.ts'
 
 /** What a scorer writes of a build. It is another's, and old ones are kept for years: every reader tests what it reads. */
 export type BenchmarkVerdict = Record<string, unknown>

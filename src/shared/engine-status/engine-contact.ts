@@ -1,4 +1,4 @@
-import { isBoolean, isNumber, isShaped, orNull } from '../checks'
+import { isBoolean, isNumber, isShaped, orNull } from '../checks.ts'
 
 /** Contact with the Mac that serves a remote engine. */
 export interface EngineContact {

@@ -1,6 +1,6 @@
-import { type EngineActivity, engineStageOf } from './engine-readings'
-import type { EngineSnapshot } from './engine-snapshot'
-import { isSplitUp } from './split-report'
+import { type EngineActivity, engineStageOf } from './engine-readings.ts'
+import type { EngineSnapshot } from './engine-snapshot.ts'
+import { isSplitUp } from './split-report.ts'
 
 /** The colour of what an engine is doing. Every screen and the tray take it from the rules here. */
 export const ENGINE_PHASES = ['unloaded', 'idle', 'loading', 'reading', 'writing', 'held', 'failed'] as const

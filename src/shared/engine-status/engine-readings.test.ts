@@ -5,11 +5,11 @@ import {
   promptReadCache,
   promptReadRate,
   writingTokensPerSecond,
-} from './engine-readings'
-import { LEAVING, READING, runningWith, statsOf, WAITING, WRITING } from './engine-states.fixture'
-import { parseEngineStatus } from './engine-stats'
-import { glanceFigures } from './glance-figures'
-import { inFlightSummary } from './in-flight-summary'
+} from './engine-readings.ts'
+import { LEAVING, READING, runningWith, statsOf, WAITING, WRITING } from './engine-states.fixture.ts'
+import { parseEngineStatus } from './engine-stats.ts'
+import { glanceFigures } from './glance-figures.ts'
+import { inFlightSummary } from './in-flight-summary.ts'
 
 test('nothing in a status body is trusted', () => {
   for (const body of [null, [], 'ok', { status: 200 }]) expect(parseEngineStatus(body).ok).toBe(false)

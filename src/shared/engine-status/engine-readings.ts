@@ -1,4 +1,4 @@
-import type { EngineRequest, EngineStatusStats, EvictedPrefix } from './engine-stats'
+import type { EngineRequest, EngineStatusStats, EvictedPrefix } from './engine-stats.ts'
 
 type Requests = readonly EngineRequest[]
 

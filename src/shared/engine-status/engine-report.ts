@@ -1,4 +1,4 @@
-import { isAmong, isShaped, isText, orAbsent } from '../checks'
+import { isAmong, isShaped, isText, orAbsent } from '../checks.ts'
 
 const STATES = ['stopped', 'mounting', 'running', 'failed'] as const
 

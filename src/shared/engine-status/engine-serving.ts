@@ -1,4 +1,4 @@
-import { isAmong, isNumber, isShaped, isText } from '../checks'
+import { isAmong, isNumber, isShaped, isText } from '../checks.ts'
 
 /** The backend's record of a request that its router sent for a session, or that an outside client made on its API. */
 export interface ServingRow {

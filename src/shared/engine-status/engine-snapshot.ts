@@ -1,9 +1,9 @@
-import { isAmong, isShaped, orNull } from '../checks'
-import { type EngineContact, isEngineContact } from './engine-contact'
-import type { EngineServing } from './engine-serving'
-import type { EngineStatusStats } from './engine-stats'
-import { ENGINE_KINDS, type EngineKind, isValidMeasuredState, type MeasuredRunsRead } from './measured-runs'
-import { redactRelayTokens } from './redact-relay-tokens'
+import { isAmong, isShaped, orNull } from '../checks.ts'
+import { type EngineContact, isEngineContact } from './engine-contact.ts'
+import type { EngineServing } from './engine-serving.ts'
+import type { EngineStatusStats } from './engine-stats.ts'
+import { ENGINE_KINDS, type EngineKind, isValidMeasuredState, type MeasuredRunsRead } from './measured-runs.ts'
+import { redactRelayTokens } from './redact-relay-tokens.ts'
 
 /** How often the main process and the pages read an engine's state. */
 export const ENGINE_POLL_MS = 2000

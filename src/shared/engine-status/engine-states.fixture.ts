@@ -1,13 +1,13 @@
-import type { RemoteServingStatus } from '../protocol/mlx-engine/remote-serving'
-import { SplitNodeStatus, SplitStatus } from '../protocol/mlx-engine/split'
-import { HostedRank, MlxEngineStatus } from '../protocol/mlx-engine/status'
-import { sample } from '../protocol/sample'
-import type { EnginePhase } from './engine-phase'
-import { EMPTY_SNAPSHOT, type EngineSnapshot } from './engine-snapshot'
-import { type EngineStatusStats, parseEngineStatus } from './engine-stats'
-import { type RemoteRouteReport, remoteServingReport } from './remote-route'
-import type { AgedSplitReport, SplitReport, SplitReportNode } from './split-report'
-import type { GlanceSwap } from './swap-report'
+import type { RemoteServingStatus } from '../protocol/mlx-engine/remote-serving.ts'
+import { SplitNodeStatus, SplitStatus } from '../protocol/mlx-engine/split.ts'
+import { HostedRank, MlxEngineStatus } from '../protocol/mlx-engine/status.ts'
+import { sample } from '../protocol/sample.ts'
+import type { EnginePhase } from './engine-phase.ts'
+import { EMPTY_SNAPSHOT, type EngineSnapshot } from './engine-snapshot.ts'
+import { type EngineStatusStats, parseEngineStatus } from './engine-stats.ts'
+import { type RemoteRouteReport, remoteServingReport } from './remote-route.ts'
+import type { AgedSplitReport, SplitReport, SplitReportNode } from './split-report.ts'
+import type { GlanceSwap } from './swap-report.ts'
 
 /**
  * For tests only: one table of what an engine can be doing, as the main process knows it and as a page does. Whatever

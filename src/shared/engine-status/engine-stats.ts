@@ -1,5 +1,5 @@
-import { isBoolean, isNumber, isText, numberOrNull, textOrNull } from '../checks'
-import { isRecord, membersOf } from '../is-record'
+import { isBoolean, isNumber, isText, numberOrNull, textOrNull } from '../checks.ts'
+import { isRecord, membersOf } from '../is-record.ts'
 
 /** The part of a prompt that the cache had to push out of memory. */
 export interface EvictedPrefix {

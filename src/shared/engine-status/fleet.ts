@@ -1,4 +1,4 @@
-import type { JsonReadFailure } from './engine-stats'
+import type { JsonReadFailure } from './engine-stats.ts'
 
 /** The models that an LM Studio server offers, as it lists them. */
 export type FleetProbeResult = ({ ok: true; data: unknown[] } | JsonReadFailure<'bad-endpoint'>) & { url: string }

@@ -8,9 +8,9 @@ import {
   requestStage,
   requestWritingRate,
   writingTokensPerSecond,
-} from './engine-readings'
-import type { EngineRequest, EngineStatusStats } from './engine-stats'
-import type { MeasuredSummaries } from './measured-runs'
+} from './engine-readings.ts'
+import type { EngineRequest, EngineStatusStats } from './engine-stats.ts'
+import type { MeasuredSummaries } from './measured-runs.ts'
 
 export type HeroFigure =
   | { kind: 'writing'; tps: number }

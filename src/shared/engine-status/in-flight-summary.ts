@@ -1,7 +1,7 @@
-import { activeRequests, largestPromptRequest } from './engine-readings'
-import type { ServingClient } from './engine-serving'
-import type { EngineSnapshot } from './engine-snapshot'
-import type { EngineKind } from './measured-runs'
+import { activeRequests, largestPromptRequest } from './engine-readings.ts'
+import type { ServingClient } from './engine-serving.ts'
+import type { EngineSnapshot } from './engine-snapshot.ts'
+import type { EngineKind } from './measured-runs.ts'
 
 /** The answers that a stop would cut. The figures are those of the request with the largest prompt. */
 export interface InFlightSummary {

@@ -1,5 +1,5 @@
-import { isAmong, isListOf, isShaped, isText, orNull } from '../checks'
-import { ENGINE_PHASES, type EnginePhase } from './engine-phase'
+import { isAmong, isListOf, isShaped, isText, orNull } from '../checks.ts'
+import { ENGINE_PHASES, type EnginePhase } from './engine-phase.ts'
 
 /** The strongest first. */
 const TONES = ['ok', 'busy', 'failed', 'off'] as const

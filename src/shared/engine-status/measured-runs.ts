@@ -1,5 +1,5 @@
-import { isAmong, isBoolean, isListOf, isNumber, isShaped, isText, numberOrNull, orAbsent, orNull } from '../checks'
-import { isRecord } from '../is-record'
+import { isAmong, isBoolean, isListOf, isNumber, isShaped, isText, numberOrNull, orAbsent, orNull } from '../checks.ts'
+import { isRecord } from '../is-record.ts'
 
 /** A speed in tokens a second: the median of the runs, and the bounds of their middle half. */
 export interface MeasuredFigure {

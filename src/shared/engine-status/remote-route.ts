@@ -1,9 +1,9 @@
-import { isNumber, isShaped, isText, orNull } from '../checks'
-import type { RemoteServingStatus } from '../protocol/mlx-engine/remote-serving'
-import { type ContactGone, type LifecycleWord, lostContactOf, restartOrQuitWord } from './engine-contact'
-import type { EngineSnapshot } from './engine-snapshot'
-import { peerDisplayName } from './mac-names'
-import { redactRelayTokens } from './redact-relay-tokens'
+import { isNumber, isShaped, isText, orNull } from '../checks.ts'
+import type { RemoteServingStatus } from '../protocol/mlx-engine/remote-serving.ts'
+import { type ContactGone, type LifecycleWord, lostContactOf, restartOrQuitWord } from './engine-contact.ts'
+import type { EngineSnapshot } from './engine-snapshot.ts'
+import { peerDisplayName } from './mac-names.ts'
+import { redactRelayTokens } from './redact-relay-tokens.ts'
 
 /** What a page tells the main process of the route to another Mac's engine. */
 export interface RemoteRouteReport {

@@ -1,4 +1,4 @@
-import { isAmong, isListOf, isShaped, isText, orAbsent, orNull } from '../checks'
+import { isAmong, isListOf, isShaped, isText, orAbsent, orNull } from '../checks.ts'
 
 /** How a model is served: by this Mac, by another, or across several. */
 export const SERVING_WAYS = ['single', 'remoteSingle', 'split'] as const

@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
-import { parsePercentRatio } from '../figures/memory'
-import { SplitConfig } from '../protocol/mlx-engine/split'
-import { sample } from '../protocol/sample'
+import { parsePercentRatio } from '../figures/memory.ts'
+import { SplitConfig } from '../protocol/mlx-engine/split.ts'
+import { sample } from '../protocol/sample.ts'
 import {
   applyPythonFix,
   dirtySplitEdit,
   emptySplitNode,
   normalizeSplitConfig,
   retargetSplitModel,
-} from './split-config'
-import { layerSpanLabel, nodeLayerSpan, nodeLoadProgress } from './split-status'
+} from './split-config.ts'
+import { layerSpanLabel, nodeLayerSpan, nodeLoadProgress } from './split-status.ts'
 
 const node = (ssh: string, modelDir = '/models/a/b') => ({ ...emptySplitNode(), ssh, python: '/py', modelDir })
 const config = sample(SplitConfig, { modelId: 'a/b', nodes: [node('me'), node(' studio '), node(' ', '/other/xa/b')] })

@@ -1,5 +1,5 @@
-import { canonicalKey } from '../canonical-key'
-import type { CheckEnvironment, SplitConfig, SplitNodeConfig } from '../protocol/mlx-engine/split'
+import { canonicalKey } from '../canonical-key.ts'
+import type { CheckEnvironment, SplitConfig, SplitNodeConfig } from '../protocol/mlx-engine/split.ts'
 
 export const SPLIT_NODE_REQUIRED_FIELDS = [
   'name',
@@ -92,8 +92,6 @@ export function applyPythonFix(
     nodes: config.nodes.map((node, index) => (index === at ? { ...node, [field]: fix.target } : node)),
   }
 }
-
-export const splitNodeNames = (config: Config) => [...new Set(config?.nodes?.map((node) => node.name))]
 
 export const planReserveSource = (source: unknown): 'default' | 'model' | 'user' | null =>
   source === 'default' || source === 'model' || source === 'user' ? source : null

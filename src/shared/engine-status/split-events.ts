@@ -1,5 +1,5 @@
 import { isAmong } from '../checks.ts'
-import type { SplitEvent } from '../protocol/mlx-engine/split'
+import type { SplitEvent } from '../protocol/mlx-engine/split.ts'
 import { SPLIT_ERRORS, SPLIT_GOOD_NEWS, SPLIT_WARNINGS } from '../protocol/mlx-engine/split-event-kinds.ts'
 
 export function splitEventTone(kind: string): 'err' | 'warn' | 'ok' | 'stopped' {

@@ -1,5 +1,5 @@
-import { isAmong, isBoolean, isListOf, isNumber, isShaped, isText, orAbsent, orNull } from '../checks'
-import { ENGINE_POLL_MS, type SplitStartPhase } from './engine-snapshot'
+import { isAmong, isBoolean, isListOf, isNumber, isShaped, isText, orAbsent, orNull } from '../checks.ts'
+import { ENGINE_POLL_MS, type SplitStartPhase } from './engine-snapshot.ts'
 
 /** After this long without a newer one, a report says nothing about now. */
 export const SPLIT_REPORT_FRESH_MS = 3 * ENGINE_POLL_MS

@@ -1,7 +1,7 @@
-import { isNumber } from '../checks'
-import { BYTES_PER_GIB } from '../figures/memory'
-import type { SplitStatus } from '../protocol/mlx-engine/split'
-import { isSplitUp, type LayerRange, type LoadProgress } from './split-report'
+import { isNumber } from '../checks.ts'
+import { BYTES_PER_GIB } from '../figures/memory.ts'
+import type { SplitStatus } from '../protocol/mlx-engine/split.ts'
+import { isSplitUp, type LayerRange, type LoadProgress } from './split-report.ts'
 
 type Status = SplitStatus | null | undefined
 type Figures<Name extends string> = Partial<Record<Name, number | null>>

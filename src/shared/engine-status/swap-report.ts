@@ -1,5 +1,5 @@
-import { isAmong, isNumber, isShaped, isText, orAbsent, orNull } from '../checks'
-import { SERVING_WAYS, type ServingWay } from './serving-restore'
+import { isAmong, isNumber, isShaped, isText, orAbsent, orNull } from '../checks.ts'
+import { SERVING_WAYS, type ServingWay } from './serving-restore.ts'
 
 /** The engine is being switched to the model of another node. */
 export interface GlanceSwap {

@@ -1,4 +1,4 @@
-import type { EngineKind } from './measured-runs'
+import type { EngineKind } from './measured-runs.ts'
 
 export type TrayEngineAction =
   'open-providers' | 'mount' | 'unmount' | 'stop-distributed' | 'stop-remote' | 'run-here' | 'stop-waiting'

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { formatCompactCount, formatCount, formatTokenRate } from './counts'
-import { formatByteSize, formatBytes, formatLocalModelSize, formatModelSize } from './sizes'
+import { formatCompactCount, formatCount, formatTokenRate } from './counts.ts'
+import { formatByteSize, formatBytes, formatLocalModelSize, formatModelSize } from './sizes.ts'
 
 it.each([
   [formatCompactCount(999), '999'],

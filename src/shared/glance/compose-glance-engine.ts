@@ -6,15 +6,15 @@ import {
   phaseOfSingle,
   phaseOfSplit,
   phaseOfStartWord,
-} from '../engine-status/engine-phase'
-import { EMPTY_SNAPSHOT, type EngineSnapshot, liveStatsOf, staleDetail } from '../engine-status/engine-snapshot'
-import { type MeasuredSummaries, measuredSummaries } from '../engine-status/measured-runs'
-import type { PeerRank } from '../engine-status/peer-rank'
-import { redactRelayTokens } from '../engine-status/redact-relay-tokens'
-import { type RemoteRouteReport, routeTrouble } from '../engine-status/remote-route'
-import { type AgedSplitReport, isSplitUp, isStaleSplit, type SplitReportNode } from '../engine-status/split-report'
-import { type GlanceSwap, swapExplains } from '../engine-status/swap-report'
-import { glanceActivityOf } from './glance-activity'
+} from '../engine-status/engine-phase.ts'
+import { EMPTY_SNAPSHOT, type EngineSnapshot, liveStatsOf, staleDetail } from '../engine-status/engine-snapshot.ts'
+import { type MeasuredSummaries, measuredSummaries } from '../engine-status/measured-runs.ts'
+import type { PeerRank } from '../engine-status/peer-rank.ts'
+import { redactRelayTokens } from '../engine-status/redact-relay-tokens.ts'
+import { type RemoteRouteReport, routeTrouble } from '../engine-status/remote-route.ts'
+import { type AgedSplitReport, isSplitUp, isStaleSplit, type SplitReportNode } from '../engine-status/split-report.ts'
+import { type GlanceSwap, swapExplains } from '../engine-status/swap-report.ts'
+import { glanceActivityOf } from './glance-activity.ts'
 import {
   GLANCE_BUSY_STAGES,
   type GlanceEngine,
@@ -22,7 +22,7 @@ import {
   type GlanceNode,
   type GlanceProgress,
   type GlanceStage,
-} from './glance-engine'
+} from './glance-engine.ts'
 
 /** What the main process knows beside the snapshot. */
 export interface GlanceContext {

@@ -6,12 +6,12 @@ import {
   focusReadProgress,
   largestPromptRequest,
   requestStage,
-} from '../engine-status/engine-readings'
-import type { EngineServing } from '../engine-status/engine-serving'
-import type { EngineSnapshot } from '../engine-status/engine-snapshot'
-import { glanceFigures } from '../engine-status/glance-figures'
-import type { MeasuredSummaries } from '../engine-status/measured-runs'
-import type { GlanceEngine } from './glance-engine'
+} from '../engine-status/engine-readings.ts'
+import type { EngineServing } from '../engine-status/engine-serving.ts'
+import type { EngineSnapshot } from '../engine-status/engine-snapshot.ts'
+import { glanceFigures } from '../engine-status/glance-figures.ts'
+import type { MeasuredSummaries } from '../engine-status/measured-runs.ts'
+import type { GlanceEngine } from './glance-engine.ts'
 
 type GlanceClients = Pick<GlanceEngine, 'chat' | 'side' | 'otherClients'>
 

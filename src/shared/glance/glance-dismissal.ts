@@ -1,4 +1,4 @@
-import type { EngineGlancePush } from './glance-push'
+import type { EngineGlancePush } from './glance-push.ts'
 
 /** Something that the glance shows, and how long it may be gone before its return is news. */
 export interface DismissalKey {

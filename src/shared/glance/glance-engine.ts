@@ -1,8 +1,8 @@
-import type { EnginePhase } from '../engine-status/engine-phase'
-import type { EngineActivity, PromptReadCache } from '../engine-status/engine-readings'
-import type { GlanceFigures } from '../engine-status/glance-figures'
-import type { PeerRank } from '../engine-status/peer-rank'
-import type { LoadProgress, SplitHold } from '../engine-status/split-report'
+import type { EnginePhase } from '../engine-status/engine-phase.ts'
+import type { EngineActivity, PromptReadCache } from '../engine-status/engine-readings.ts'
+import type { GlanceFigures } from '../engine-status/glance-figures.ts'
+import type { PeerRank } from '../engine-status/peer-rank.ts'
+import type { LoadProgress, SplitHold } from '../engine-status/split-report.ts'
 
 export type GlanceStage =
   | EngineActivity

@@ -1,5 +1,5 @@
-import { type Check, isBoolean, isNumber, isShaped, isText } from '../checks'
-import { isRecord } from '../is-record'
+import { type Check, isBoolean, isNumber, isShaped, isText } from '../checks.ts'
+import { isRecord } from '../is-record.ts'
 
 /** What the page of the floating glance tells the main process, which owns its window. */
 export type GlancePipMessage =

@@ -1,5 +1,5 @@
-import { isAmong, isBoolean, isNumber, isShaped, orNull } from '../checks'
-import { isRecord } from '../is-record'
+import { isAmong, isBoolean, isNumber, isShaped, orNull } from '../checks.ts'
+import { isRecord } from '../is-record.ts'
 
 /** In the order in which the floating glance tries them. */
 export const GLANCE_CORNERS = ['bottom-right', 'top-right', 'bottom-left', 'top-left'] as const

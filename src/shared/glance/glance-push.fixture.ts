@@ -1,7 +1,7 @@
-import { ENGINE_STATES } from '../engine-status/engine-states.fixture'
-import { composeGlanceEngine } from './compose-glance-engine'
-import { GLANCE_DEFAULT_PREFS } from './glance-prefs'
-import type { EngineGlancePush } from './glance-push'
+import { ENGINE_STATES } from '../engine-status/engine-states.fixture.ts'
+import { composeGlanceEngine } from './compose-glance-engine.ts'
+import { GLANCE_DEFAULT_PREFS } from './glance-prefs.ts'
+import type { EngineGlancePush } from './glance-push.ts'
 
 export type PushChanges = { [Part in 'engine' | 'sessions' | 'prefs']?: Partial<EngineGlancePush[Part]> }
 

@@ -1,7 +1,7 @@
-import { isBoolean, isShaped, isText } from '../checks'
-import type { GlanceEngine } from './glance-engine'
-import { type GlancePrefs, isGlancePrefs } from './glance-prefs'
-import { type GlanceSessions, isGlanceSessionsReport } from './glance-sessions'
+import { isBoolean, isShaped, isText } from '../checks.ts'
+import type { GlanceEngine } from './glance-engine.ts'
+import { type GlancePrefs, isGlancePrefs } from './glance-prefs.ts'
+import { type GlanceSessions, isGlanceSessionsReport } from './glance-sessions.ts'
 
 /** All that a glance shows. The main process composes it once, for every window and for the floating glance. */
 export interface EngineGlancePush {

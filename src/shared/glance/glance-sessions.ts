@@ -1,7 +1,7 @@
-import { isAmong, isListOf, isNumber, isShaped, isText, orAbsent, orNull } from '../checks'
-import { SERVING_WAYS, type ServingWay } from '../engine-status/serving-restore'
-import { type GlanceSwap, isSwapReport } from '../engine-status/swap-report'
-import type { NamedNode } from './glance-engine'
+import { isAmong, isListOf, isNumber, isShaped, isText, orAbsent, orNull } from '../checks.ts'
+import { SERVING_WAYS, type ServingWay } from '../engine-status/serving-restore.ts'
+import { type GlanceSwap, isSwapReport } from '../engine-status/swap-report.ts'
+import type { NamedNode } from './glance-engine.ts'
 
 export interface GlanceQuestion {
   sessionId: string

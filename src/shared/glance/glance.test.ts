@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { attributeServing, type ServingRow } from '../engine-status/engine-serving'
-import type { EngineSnapshot } from '../engine-status/engine-snapshot'
+import { attributeServing, type ServingRow } from '../engine-status/engine-serving.ts'
+import type { EngineSnapshot } from '../engine-status/engine-snapshot.ts'
 import {
   ENGINE_STATES,
   MODEL,
@@ -12,16 +12,16 @@ import {
   splitNodeOf,
   splitReportOf,
   WRITING,
-} from '../engine-status/engine-states.fixture'
-import type { SplitReport } from '../engine-status/split-report'
-import type { GlanceSwap } from '../engine-status/swap-report'
-import { composeGlanceEngine, type GlanceContext } from './compose-glance-engine'
-import { GlanceDismissal, glanceDismissalKeys } from './glance-dismissal'
-import { isGlancePipMessage } from './glance-pip'
-import { GLANCE_DEFAULT_PREFS, normalizeGlancePrefs } from './glance-prefs'
-import { glancePushOf } from './glance-push.fixture'
-import { type GlanceServing, sumGlanceSessions } from './glance-sessions'
-import { servedByOf } from './served-by'
+} from '../engine-status/engine-states.fixture.ts'
+import type { SplitReport } from '../engine-status/split-report.ts'
+import type { GlanceSwap } from '../engine-status/swap-report.ts'
+import { composeGlanceEngine, type GlanceContext } from './compose-glance-engine.ts'
+import { GlanceDismissal, glanceDismissalKeys } from './glance-dismissal.ts'
+import { isGlancePipMessage } from './glance-pip.ts'
+import { GLANCE_DEFAULT_PREFS, normalizeGlancePrefs } from './glance-prefs.ts'
+import { glancePushOf } from './glance-push.fixture.ts'
+import { type GlanceServing, sumGlanceSessions } from './glance-sessions.ts'
+import { servedByOf } from './served-by.ts'
 
 const off = snapshotOf({ mode: 'off' })
 

@@ -1,6 +1,6 @@
-import { redactRelayTokens } from '../engine-status/redact-relay-tokens'
-import type { GlanceEngine, GlanceServedBy } from './glance-engine'
-import type { GlanceServing } from './glance-sessions'
+import { redactRelayTokens } from '../engine-status/redact-relay-tokens.ts'
+import type { GlanceEngine, GlanceServedBy } from './glance-engine.ts'
+import type { GlanceServing } from './glance-sessions.ts'
 
 const WAY_OF_MODE = { single: 'single', remote: 'remoteSingle', distributed: 'split', hosting: null } as const
 

@@ -1,5 +1,5 @@
-import { isText, numberOrNull, numberOrZero, textOrEmpty, textOrNull } from '../checks'
-import { membersOf } from '../is-record'
+import { isText, numberOrNull, numberOrZero, textOrEmpty, textOrNull } from '../checks.ts'
+import { membersOf } from '../is-record.ts'
 
 export const AUDIT_CLASSES = ['denial', 'override', 'guard', 'steer', 'takeover', 'person'] as const
 export type AuditClass = (typeof AUDIT_CLASSES)[number]

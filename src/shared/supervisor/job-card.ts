@@ -1,5 +1,5 @@
-import { listOrEmpty, numberOrNull, numberOrZero, textItems, textOrEmpty, textOrNull } from '../checks'
-import { isRecord, membersOf } from '../is-record'
+import { listOrEmpty, numberOrNull, numberOrZero, textItems, textOrEmpty, textOrNull } from '../checks.ts'
+import { isRecord, membersOf } from '../is-record.ts'
 
 /** What a check's last reading means for the eye. Only a pass with its proof row is green. */
 export type CheckPaint = 'proof-pass' | 'failed' | 'stale' | 'not-run' | 'other'

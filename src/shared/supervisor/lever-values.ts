@@ -1,6 +1,6 @@
-import { isSameList } from '../lists'
-import { plainText } from '../plain-text'
-import type { LeverValue, SupervisorLever } from './levers'
+import { isSameList } from '../lists.ts'
+import { plainText } from '../plain-text.ts'
+import type { LeverValue, SupervisorLever } from './levers.ts'
 
 /** What a value looks like to whoever reads it. `itemLabel` names the items of a list. */
 export function formatLeverValue(

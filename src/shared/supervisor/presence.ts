@@ -1,5 +1,5 @@
-import { isText, listOrEmpty, numberOrZero, textOrEmpty, textOrNull, timeOrNull } from '../checks'
-import { isRecord, membersOf } from '../is-record'
+import { isText, listOrEmpty, numberOrZero, textOrEmpty, textOrNull, timeOrNull } from '../checks.ts'
+import { isRecord, membersOf } from '../is-record.ts'
 
 export interface Follower {
   kind: 'claude-code' | 'other'

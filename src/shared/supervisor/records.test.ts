@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { auditEventClass, parseAuditActor } from './audit'
+import { auditEventClass, parseAuditActor } from './audit.ts'
 import {
   checkPaint,
   countOpenJobs,
@@ -10,11 +10,11 @@ import {
   readJobList,
   takeoverReached,
   workTone,
-} from './job-card'
-import { formatLeverValue, leverEditText, leverValueOfText, sameLeverValue } from './lever-values'
-import { SUPERVISOR_WAKE_KINDS, SupervisorLevers } from './levers'
-import { agePresence, minutesSince, overseerKind, parsePresence, presenceState } from './presence'
-import { parseRule, readRuleScope, shortRuleId } from './rule'
+} from './job-card.ts'
+import { formatLeverValue, leverEditText, leverValueOfText, sameLeverValue } from './lever-values.ts'
+import { SUPERVISOR_WAKE_KINDS, SupervisorLevers } from './levers.ts'
+import { agePresence, minutesSince, overseerKind, parsePresence, presenceState } from './presence.ts'
+import { parseRule, readRuleScope, shortRuleId } from './rule.ts'
 
 const passed = (id: string) => ({ id, required: true, reads: 'pass', proof_id: `p-${id}` })
 const measured = (reached: number, total: number, more = {}) => ({ measured: true, reached, total, ...more })

@@ -1,6 +1,6 @@
-import { isText, listOrEmpty, numberOrZero, textOrEmpty, textOrNull } from '../checks'
-import { isRecord, membersOf } from '../is-record'
-import { plainText } from '../plain-text'
+import { isText, listOrEmpty, numberOrZero, textOrEmpty, textOrNull } from '../checks.ts'
+import { isRecord, membersOf } from '../is-record.ts'
+import { plainText } from '../plain-text.ts'
 
 /** For how long a rule holds, as the engine is told it. */
 export type RuleScope =

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Heartbeat, type HeartbeatLiveness, heartbeatLiveness } from './heartbeat-liveness'
+import { type Heartbeat, type HeartbeatLiveness, heartbeatLiveness } from './heartbeat-liveness.ts'
 
 const NOW = 1_000_000
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { laneFileName, laneKeyOfFile } from './lane-key'
+import { laneFileName, laneKeyOfFile } from './lane-key.ts'
 
 test.each([
   ['verify::src/app.py', 'verify::src~sapp.py'],

@@ -1,5 +1,5 @@
-import { numberOrNull, textOrEmpty, textsOf } from '../checks'
-import { isRecord } from '../is-record'
+import { numberOrNull, textOrEmpty, textsOf } from '../checks.ts'
+import { isRecord } from '../is-record.ts'
 
 /** How sure the planner is of its plan, and why. */
 export interface PlanConfidenceBreakdown {

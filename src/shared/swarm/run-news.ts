@@ -1,7 +1,8 @@
-import { isSameList } from '../lists'
-import type { LaneDigest } from './lane-digest'
-import { laneKeyOfFile } from './lane-key'
-import type { SwarmRunEvent, SwarmRunSnapshot } from './run-snapshot'
+import { keptIfSame } from '../kept-if-same.ts'
+import { isSameList } from '../lists.ts'
+import type { LaneDigest } from './lane-digest.ts'
+import { laneKeyOfFile } from './lane-key.ts'
+import type { SwarmRunEvent, SwarmRunSnapshot } from './run-snapshot.ts'
 
 /*
  * A page reads a run several times a second, and a run can hold many thousand events and lanes with long transcripts.
@@ -137,8 +138,6 @@ function changedLanes(held: HeldRun | null, { laneNames, lanes }: SwarmRunNews):
   }
   return new Map((laneNames ?? [...before.keys()]).flatMap(files))
 }
-
-const keptIfSame = <T>(known: T, next: T): T => (JSON.stringify(known) === JSON.stringify(next) ? known : next)
 
 /** What a page holds when it has heard the news: the same record when there were none. */
 export function withRunNews(held: HeldRun | null, news: SwarmRunNews): HeldRun {

@@ -1,4 +1,4 @@
-import { isRecord } from '../is-record'
+import { isRecord } from '../is-record.ts'
 
 /** How the models of a build choose their words. What is missing is left to each model. */
 export interface RunSampling {

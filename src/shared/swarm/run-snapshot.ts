@@ -1,5 +1,5 @@
-import type { LaneDigest } from './lane-digest'
-import type { PlanConfidenceBreakdown } from './plan-confidence'
+import type { LaneDigest } from './lane-digest.ts'
+import type { PlanConfidenceBreakdown } from './plan-confidence.ts'
 
 /** One line of a run's event log. The fields of its kind come as another program wrote them. */
 export interface SwarmRunEvent extends Record<string, unknown> {

@@ -8,8 +8,8 @@ import {
   formatMinutesShort,
   formatRelativeTime,
   formatTimeLeft,
-} from './durations'
-import { formatShortDate } from './times'
+} from './durations.ts'
+import { formatShortDate } from './times.ts'
 
 const ago = (seconds: number) => new Date(-seconds * 1000).toISOString()
 

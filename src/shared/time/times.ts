@@ -7,10 +7,6 @@ export function parseRfc3339(text: string): Result<number> {
   return Number.isNaN(time) ? failed(`"${text}" is not an RFC 3339 time`) : ok(time)
 }
 
-/** To the whole second, such as 2025-01-02T03:04:05Z. */
-export const formatRfc3339Utc = (ms: number) =>
-  `${new Date(Math.floor(ms / 1000) * 1000).toISOString().slice(0, -'.000Z'.length)}Z`
-
 export const secondsBetween = (fromMs: number, toMs: number) => Math.trunc((toMs - fromMs) / 1000)
 
 /** The hour and minute of a clock that is `offsetMinutes` ahead of UTC, such as 02:00. */

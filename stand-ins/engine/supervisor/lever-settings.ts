@@ -82,8 +82,6 @@ function valueInForce(lever: SupervisorLever, saved: Readonly<Record<string, unk
   return { name: lever.name, value: lever.default, source: 'default', ...told }
 }
 
-export type LeverSettings = ReturnType<typeof leverSettings>
-
 /** What is saved holds from the next start on. Until then everything stays as it was when this engine began. */
 export function leverSettings(world: World) {
   const saved = world.part<Record<string, LeverValue>>('supervisor-levers', () => ({}))

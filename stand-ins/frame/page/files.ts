@@ -1,4 +1,4 @@
-import type { Host } from './host'
+import type { Host } from './host.ts'
 
 const paths = new WeakMap<File, string>()
 

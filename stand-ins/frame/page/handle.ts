@@ -1,4 +1,4 @@
-import type { Host } from './host'
+import type { Host } from './host.ts'
 
 const STYLE = `
 :host { all: initial; position: fixed; z-index: 2147483646; top: 0; left: 50%; translate: -50%; opacity: 0; pointer-events: none; transition: opacity .15s }

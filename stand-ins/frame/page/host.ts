@@ -1,6 +1,6 @@
-import type { Chord } from '../accelerators'
-import { decode, encode, fromBody } from '../wire'
-import type { PermissionQuestion } from './permissions'
+import type { Chord } from '../accelerators.ts'
+import { decode, encode, fromBody } from '../wire.ts'
+import type { PermissionQuestion } from './permissions.ts'
 
 /** What a page has to know of its window's keys. */
 export interface PageState {

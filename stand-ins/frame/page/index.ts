@@ -1,2 +1,2 @@
-export { startIsolatedWorld } from './isolated-world'
-export { startPageWorld } from './page-world'
+export { startIsolatedWorld } from './isolated-world.ts'
+export { startPageWorld } from './page-world.ts'

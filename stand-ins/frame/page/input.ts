@@ -1,5 +1,5 @@
-import type { Chord } from '../accelerators'
-import type { Host, KeyPress } from './host'
+import type { Chord } from '../accelerators.ts'
+import type { Host, KeyPress } from './host.ts'
 
 /** Runs when the page's own listeners are through with an event, unless one of them has taken it. */
 export function atEnd(event: Event, action: () => void): void {

@@ -1,10 +1,10 @@
-import { holdFiles } from './files'
-import { offerMenuBar } from './handle'
-import { Host } from './host'
-import { watchInput } from './input'
-import { watchLeaving, watchLinks } from './links'
-import { preloadModules } from './preload-modules'
-import { joinWorlds } from './worlds'
+import { holdFiles } from './files.ts'
+import { offerMenuBar } from './handle.ts'
+import { Host } from './host.ts'
+import { watchInput } from './input.ts'
+import { watchLeaving, watchLinks } from './links.ts'
+import { preloadModules } from './preload-modules.ts'
+import { joinWorlds } from './worlds.ts'
 
 export interface IsolatedConfig {
   secret: string

@@ -1,5 +1,5 @@
-import type { Host } from './host'
-import { atEnd } from './input'
+import type { Host } from './host.ts'
+import { atEnd } from './input.ts'
 
 /** A link that would open another window goes to the main process instead, which refuses it or sends it elsewhere. */
 export function watchLinks(host: Host): void {

@@ -1,6 +1,6 @@
-import { askBeforeUse, type PermissionQuestion } from './permissions'
-import { allowPrivateMedia } from './private-media'
-import { freezeAll, joinWorlds } from './worlds'
+import { askBeforeUse, type PermissionQuestion } from './permissions.ts'
+import { allowPrivateMedia } from './private-media.ts'
+import { freezeAll, joinWorlds } from './worlds.ts'
 
 /**
  * The page's side of the frame. By number, this world offers: 1 exposes a value, 2 runs a function; and it reaches:

@@ -1,7 +1,7 @@
-import { Emitter } from './emitter'
-import { pathOf } from './files'
-import type { Host } from './host'
-import type { joinWorlds } from './worlds'
+import { Emitter } from './emitter.ts'
+import { pathOf } from './files.ts'
+import type { Host } from './host.ts'
+import type { joinWorlds } from './worlds.ts'
 
 /** What a preload script gets for `require('electron')`. */
 export function preloadModules(host: Host, { keep, reach }: ReturnType<typeof joinWorlds>) {

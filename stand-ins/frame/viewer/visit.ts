@@ -1,9 +1,9 @@
 import { setTimeout } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
-import { BaseWindow } from '../base-window'
-import { chromium } from '../chromium'
-import type { Channel, Params } from '../connection'
-import { type Copied, nextCopy } from './next-copy'
+import { BaseWindow } from '../base-window.ts'
+import { chromium } from '../chromium.ts'
+import type { Channel, Params } from '../connection.ts'
+import { type Copied, nextCopy } from './next-copy.ts'
 
 interface Size {
   width: number

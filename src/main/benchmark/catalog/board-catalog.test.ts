@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest'
 
-vi.mock('../folders', () => import('../folders.fixture'))
+vi.mock('../folders', () => import('../folders.fixture.ts'))
 
-import { gateBenchmarkTier } from '../../../shared/benchmark/catalog'
-import { surroundings } from '../surroundings'
-import { answerBenchmarkCatalog } from './board-catalog'
+import { gateBenchmarkTier } from '../../../shared/benchmark/catalog.ts'
+import { surroundings } from '../surroundings.ts'
+import { answerBenchmarkCatalog } from './board-catalog.ts'
 
 const board = vi.fn<typeof surroundings.fetch>()
 surroundings.fetch = board

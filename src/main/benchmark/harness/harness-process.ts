@@ -5,9 +5,9 @@ import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { finished } from 'node:stream/promises'
 import type { powerSaveBlocker } from 'electron'
-import type { OutputStream } from '../../../shared/benchmark/activity'
-import { mainLog } from '../../log/main-log'
-import { endLeftovers } from '../runner/end-processes'
+import type { OutputStream } from '../../../shared/benchmark/activity.ts'
+import { mainLog } from '../../log/main-log.ts'
+import { endLeftovers } from '../runner/end-processes.ts'
 
 /** A harness child: nothing goes in, and both streams come out. */
 export type HarnessChild = ChildProcessByStdio<null, Readable, Readable>

@@ -1,11 +1,11 @@
-import type { ForgeKitStatus } from '../../../shared/benchmark/tools'
-import { errorText } from '../../../shared/error-text'
-import { handle } from '../../channels'
-import { benchmarkWorkDir } from '../folders'
-import { isBenchmarkActive, runState } from '../run-state'
-import { checkBenchmarkTools } from '../tools/check-tools'
-import { findBenchmarkHarness } from './find-harness'
-import { prepareForgeKit, readForgeKitStatus } from './forge-kit'
+import type { ForgeKitStatus } from '../../../shared/benchmark/tools.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { handle } from '../../channels.ts'
+import { benchmarkWorkDir } from '../folders.ts'
+import { isBenchmarkActive, runState } from '../run-state.ts'
+import { checkBenchmarkTools } from '../tools/check-tools.ts'
+import { findBenchmarkHarness } from './find-harness.ts'
+import { prepareForgeKit, readForgeKitStatus } from './forge-kit.ts'
 
 async function kitStatus(): Promise<ForgeKitStatus> {
   const tools = await checkBenchmarkTools(benchmarkWorkDir()).catch((error): ForgeKitStatus => {

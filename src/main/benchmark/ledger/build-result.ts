@@ -1,10 +1,10 @@
-import type { ModelFields } from '../../../shared/benchmark/model-fields'
-import type { BenchmarkResult } from '../../../shared/benchmark/result'
-import { type BenchmarkVerdict, summarizeVerdict } from '../../../shared/benchmark/verdict'
-import { isBoolean, isNumber, isText, numberOrNull } from '../../../shared/checks'
-import { isRecord, membersOf } from '../../../shared/is-record'
-import { seriesComparisonIdentity } from '../series/comparison-identity'
-import { poolModelIdLabel, readRunFacts } from './run-facts'
+import type { ModelFields } from '../../../shared/benchmark/model-fields.ts'
+import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
+import { type BenchmarkVerdict, summarizeVerdict } from '../../../shared/benchmark/verdict.ts'
+import { isBoolean, isNumber, isText, numberOrNull } from '../../../shared/checks.ts'
+import { isRecord, membersOf } from '../../../shared/is-record.ts'
+import { seriesComparisonIdentity } from '../series/comparison-identity.ts'
+import { poolModelIdLabel, readRunFacts } from './run-facts.ts'
 
 /** What is known of a scored build beside its verdict. */
 export interface ScoredBuild {

@@ -1,6 +1,6 @@
-import { isCloudRunId, readSwarmRunId } from './run-evidence'
-import { readSessionIndex } from './session-index'
-import type { BenchmarkSessionRow } from './session-rows'
+import { isCloudRunId, readSwarmRunId } from './run-evidence.ts'
+import { readSessionIndex } from './session-index.ts'
+import type { BenchmarkSessionRow } from './session-rows.ts'
 
 /**
  * Whether a build of the fleet may be known by the id that its folder names. An id leads to a run's files and result,

@@ -1,10 +1,10 @@
 import { mkdirSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { isRecord } from '../../../shared/is-record'
-import { parsedJson } from '../../../shared/parsed-json'
-import { readFileInside } from '../../files/guarded-read'
-import { writeFileSafely } from '../../files/safe-write'
+import { isRecord } from '../../../shared/is-record.ts'
+import { parsedJson } from '../../../shared/parsed-json.ts'
+import { readFileInside } from '../../files/guarded-read.ts'
+import { writeFileSafely } from '../../files/safe-write.ts'
 
 /** The record that a JSON file holds; nothing for any other file, and for none. */
 export async function readRecordFile(path: string): Promise<Record<string, unknown> | null> {

@@ -1,10 +1,10 @@
 import { createReadStream } from 'node:fs'
 import { createInterface } from 'node:readline/promises'
-import type { PoolDevice } from '../../../shared/benchmark/result'
-import { isText, listOrEmpty, numberOrNull, textOrEmpty, textsOf } from '../../../shared/checks'
-import { membersOf } from '../../../shared/is-record'
-import { parsedJson } from '../../../shared/parsed-json'
-import { findRunLog } from './run-evidence'
+import type { PoolDevice } from '../../../shared/benchmark/result.ts'
+import { isText, listOrEmpty, numberOrNull, textOrEmpty, textsOf } from '../../../shared/checks.ts'
+import { membersOf } from '../../../shared/is-record.ts'
+import { parsedJson } from '../../../shared/parsed-json.ts'
+import { findRunLog } from './run-evidence.ts'
 
 interface VerifyRound {
   round: number

@@ -1,13 +1,13 @@
 import { constants } from 'node:fs'
 import { copyFile, readdir, realpath, rm, stat } from 'node:fs/promises'
 import { join, relative } from 'node:path'
-import { isText, listOrEmpty } from '../../../shared/checks'
-import { membersOf } from '../../../shared/is-record'
-import { realPathInside } from '../../files/guarded-read'
-import { folderInside, writeInside } from '../../files/guarded-write'
-import { type EvidenceVideo, MANIFEST, readStoredManifest } from './media-manifest'
-import { readRecordingFacts } from './recording-facts'
-import { probeRecording, type RecordingShape, type VideoTools, withEncodedClip } from './video-tools'
+import { isText, listOrEmpty } from '../../../shared/checks.ts'
+import { membersOf } from '../../../shared/is-record.ts'
+import { realPathInside } from '../../files/guarded-read.ts'
+import { folderInside, writeInside } from '../../files/guarded-write.ts'
+import { type EvidenceVideo, MANIFEST, readStoredManifest } from './media-manifest.ts'
+import { readRecordingFacts } from './recording-facts.ts'
+import { probeRecording, type RecordingShape, type VideoTools, withEncodedClip } from './video-tools.ts'
 
 /** What the manifest keeps of a smaller clip, beside the recording that it was made of. Paths are the run folder's. */
 export interface EvidenceClip {

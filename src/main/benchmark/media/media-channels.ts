@@ -1,10 +1,10 @@
-import type { BenchmarkMedia } from '../../../shared/benchmark/media'
-import { isText } from '../../../shared/checks'
-import { handle } from '../../channels'
-import { readLastBenchmark } from '../status/read-results'
-import { readMediaManifest } from './media-manifest'
-import { mediaServer } from './media-server'
-import { readRunShots } from './run-shots'
+import type { BenchmarkMedia } from '../../../shared/benchmark/media.ts'
+import { isText } from '../../../shared/checks.ts'
+import { handle } from '../../channels.ts'
+import { readLastBenchmark } from '../status/read-results.ts'
+import { readMediaManifest } from './media-manifest.ts'
+import { mediaServer } from './media-server.ts'
+import { readRunShots } from './run-shots.ts'
 
 async function listRecordings(runDir: unknown): Promise<BenchmarkMedia> {
   if (!isText(runDir) || !runDir) return { videos: [], error: 'Missing run directory' }

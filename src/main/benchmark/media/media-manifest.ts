@@ -1,10 +1,10 @@
 import { realpath } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
-import { isText } from '../../../shared/checks'
-import { errorText } from '../../../shared/error-text'
-import { membersOf } from '../../../shared/is-record'
-import { readFileInside, realPathInside } from '../../files/guarded-read'
-import { readRecordingFacts } from './recording-facts'
+import { isText } from '../../../shared/checks.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { membersOf } from '../../../shared/is-record.ts'
+import { readFileInside, realPathInside } from '../../files/guarded-read.ts'
+import { readRecordingFacts } from './recording-facts.ts'
 
 /** A recording whose file agrees with its manifest. */
 export interface EvidenceVideo {

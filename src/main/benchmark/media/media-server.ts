@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { pipeline } from 'node:stream'
-import type { EvidenceVideo } from './media-manifest'
+import type { EvidenceVideo } from './media-manifest.ts'
 
 /** The first and the last byte of what a request asks for; nothing when it cannot have that. */
 function askedRange(range: string | undefined, size: number): { start: number; end: number } | null {

@@ -4,10 +4,10 @@ import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, it, test } from 'vitest'
-import { clipBitRate, evidenceClipFor, nextClipTry } from './evidence-clip'
-import { type EvidenceVideo, readMediaManifest } from './media-manifest'
-import { MediaEvidenceServer } from './media-server'
-import { pickPublicationShots, readRunShots, readShotSnapshot, writeShotSnapshot } from './run-shots'
+import { clipBitRate, evidenceClipFor, nextClipTry } from './evidence-clip.ts'
+import { type EvidenceVideo, readMediaManifest } from './media-manifest.ts'
+import { MediaEvidenceServer } from './media-server.ts'
+import { pickPublicationShots, readRunShots, readShotSnapshot, writeShotSnapshot } from './run-shots.ts'
 
 let root: string
 let run: string

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { openRegularFile } from '../../files/guarded-read'
+import { openRegularFile } from '../../files/guarded-read.ts'
 
 export interface RecordingFacts {
   isWebm: boolean

@@ -1,12 +1,12 @@
 import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
-import { isText } from '../../../shared/checks'
-import { membersOf } from '../../../shared/is-record'
-import { parsedJson } from '../../../shared/parsed-json'
-import { silenceLimit } from '../silence-limit'
-import { surroundings } from '../surroundings'
-import { PUBLICATION_LIMIT } from './evidence-clip'
-import type { EvidenceVideo } from './media-manifest'
+import { isText } from '../../../shared/checks.ts'
+import { membersOf } from '../../../shared/is-record.ts'
+import { parsedJson } from '../../../shared/parsed-json.ts'
+import { silenceLimit } from '../silence-limit.ts'
+import { surroundings } from '../surroundings.ts'
+import { PUBLICATION_LIMIT } from './evidence-clip.ts'
+import type { EvidenceVideo } from './media-manifest.ts'
 
 const NOT_FOR_HEADERS = /[^\x20-\x7e\xa0-\xff]/g
 

@@ -1,12 +1,12 @@
-import { noRecordingReason } from '../../../shared/benchmark/publishability'
-import type { BenchmarkResult } from '../../../shared/benchmark/result'
-import { forgeTierKey, isolatedTierOf } from '../../../shared/benchmark/tiers'
-import { errorText } from '../../../shared/error-text'
-import { benchmarkWorkDir } from '../folders'
-import { evidenceClipFor } from '../media/evidence-clip'
-import { type EvidenceVideo, readMediaManifest } from '../media/media-manifest'
-import { checkBenchmarkTools } from '../tools/check-tools'
-import { PublishRefusal } from './refusal'
+import { noRecordingReason } from '../../../shared/benchmark/publishability.ts'
+import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
+import { forgeTierKey, isolatedTierOf } from '../../../shared/benchmark/tiers.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { benchmarkWorkDir } from '../folders.ts'
+import { evidenceClipFor } from '../media/evidence-clip.ts'
+import { type EvidenceVideo, readMediaManifest } from '../media/media-manifest.ts'
+import { checkBenchmarkTools } from '../tools/check-tools.ts'
+import { PublishRefusal } from './refusal.ts'
 
 async function loadVideoTools() {
   const { env } = await checkBenchmarkTools(benchmarkWorkDir())

@@ -1,9 +1,9 @@
-import { parseReliabilityStep, reliabilityStepProblem } from '../../../shared/benchmark/publishability'
-import type { BenchmarkResult } from '../../../shared/benchmark/result'
-import { forgeScoreTiers, forgeTierKey } from '../../../shared/benchmark/tiers'
-import { type BenchmarkVerdict, scoreBreakdown } from '../../../shared/benchmark/verdict'
-import { isNumber, isText, listOrEmpty, numberOrZero } from '../../../shared/checks'
-import { isRecord, membersOf } from '../../../shared/is-record'
+import { parseReliabilityStep, reliabilityStepProblem } from '../../../shared/benchmark/publishability.ts'
+import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
+import { forgeScoreTiers, forgeTierKey } from '../../../shared/benchmark/tiers.ts'
+import { type BenchmarkVerdict, scoreBreakdown } from '../../../shared/benchmark/verdict.ts'
+import { isNumber, isText, listOrEmpty, numberOrZero } from '../../../shared/checks.ts'
+import { isRecord, membersOf } from '../../../shared/is-record.ts'
 
 /** The tests of a verdict in the short form in which they are published. */
 export const publishedChecks = (verdict: BenchmarkVerdict) =>

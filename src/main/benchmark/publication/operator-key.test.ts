@@ -1,12 +1,12 @@
 import { readFileSync, statSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { BENCHMARK_BOARD_URL } from '../../../shared/addresses'
+import { BENCHMARK_BOARD_URL } from '../../../shared/addresses.ts'
 
-vi.mock('../folders', () => import('../folders.fixture'))
+vi.mock('../folders', () => import('../folders.fixture.ts'))
 
-import { inOwnFolder } from '../folders.fixture'
-import { surroundings } from '../surroundings'
-import { operatorKeyStatus, readOperatorKey, setOperatorKey, takeOperatorKeyFromEnvironment } from './operator-key'
+import { inOwnFolder } from '../folders.fixture.ts'
+import { surroundings } from '../surroundings.ts'
+import { operatorKeyStatus, readOperatorKey, setOperatorKey, takeOperatorKeyFromEnvironment } from './operator-key.ts'
 
 const turned = (text: string) => [...text].reverse().join('')
 const keychain = {

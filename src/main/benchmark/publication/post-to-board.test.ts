@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { surroundings } from '../surroundings'
-import { postToBoard, refusedFields } from './post-to-board'
+import { surroundings } from '../surroundings.ts'
+import { postToBoard, refusedFields } from './post-to-board.ts'
 
 const fetched = vi.fn<typeof surroundings.fetch>()
 surroundings.fetch = fetched

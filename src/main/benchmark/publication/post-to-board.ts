@@ -1,9 +1,9 @@
-import { BENCHMARK_BOARD_NAME } from '../../../shared/addresses'
-import { isText } from '../../../shared/checks'
-import { membersOf } from '../../../shared/is-record'
-import { parsedJson } from '../../../shared/parsed-json'
-import { silenceLimit } from '../silence-limit'
-import { surroundings } from '../surroundings'
+import { BENCHMARK_BOARD_NAME } from '../../../shared/addresses.ts'
+import { isText } from '../../../shared/checks.ts'
+import { membersOf } from '../../../shared/is-record.ts'
+import { parsedJson } from '../../../shared/parsed-json.ts'
+import { silenceLimit } from '../silence-limit.ts'
+import { surroundings } from '../surroundings.ts'
 
 /** Fields without which the board may still take a result. */
 const OPTIONAL = ['billing', 'comparisonCohort', 'tokenUsage'] as const

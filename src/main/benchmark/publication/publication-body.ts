@@ -1,12 +1,12 @@
-import type { BenchmarkShot } from '../../../shared/benchmark/media'
-import type { BenchmarkResult, RunMeta } from '../../../shared/benchmark/result'
-import { forgeTierKey } from '../../../shared/benchmark/tiers'
-import { scoreBreakdown } from '../../../shared/benchmark/verdict'
-import { isBoolean, isNumber, isText, listOrEmpty, numberOrZero, textItems } from '../../../shared/checks'
-import { isRecord, membersOf } from '../../../shared/is-record'
-import type { BenchmarkIdentity } from '../ledger/install-identity'
-import { publicationTaskFingerprint } from '../series/task-receipt'
-import { forgePublicationFields, publishedChecks } from './forge-fields'
+import type { BenchmarkShot } from '../../../shared/benchmark/media.ts'
+import type { BenchmarkResult, RunMeta } from '../../../shared/benchmark/result.ts'
+import { forgeTierKey } from '../../../shared/benchmark/tiers.ts'
+import { scoreBreakdown } from '../../../shared/benchmark/verdict.ts'
+import { isBoolean, isNumber, isText, listOrEmpty, numberOrZero, textItems } from '../../../shared/checks.ts'
+import { isRecord, membersOf } from '../../../shared/is-record.ts'
+import type { BenchmarkIdentity } from '../ledger/install-identity.ts'
+import { publicationTaskFingerprint } from '../series/task-receipt.ts'
+import { forgePublicationFields, publishedChecks } from './forge-fields.ts'
 
 /** Built by one model, and not by the fleet. */
 export const isSingleModel = ({ provider, runId }: BenchmarkResult): boolean =>

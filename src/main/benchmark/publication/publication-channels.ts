@@ -1,7 +1,7 @@
-import { handle } from '../../channels'
-import { operatorKeyStatus, setOperatorKey, takeOperatorKeyFromEnvironment } from './operator-key'
-import { publishBenchmark } from './publish-entry'
-import { answerPublishSuggestion } from './publish-suggestion'
+import { handle } from '../../channels.ts'
+import { operatorKeyStatus, setOperatorKey, takeOperatorKeyFromEnvironment } from './operator-key.ts'
+import { publishBenchmark } from './publish-entry.ts'
+import { answerPublishSuggestion } from './publish-suggestion.ts'
 
 export function registerPublicationChannels(): void {
   takeOperatorKeyFromEnvironment()

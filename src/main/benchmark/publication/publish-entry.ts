@@ -1,12 +1,12 @@
-import type { PublishAnswer, PublishRequest } from '../../../shared/benchmark/publication'
-import { benchmarkRunKey } from '../../../shared/benchmark/sessions'
-import { readPublishedMap } from '../ledger/published-map'
-import { readSessionIndex } from '../ledger/session-index'
-import { isBenchmarkActive } from '../run-state'
-import { readForgeSeries } from '../series/read-forge-series'
-import { publishSeriesPair } from './publish-pair'
-import { preflightBenchmarkResult, publishBenchmarkResult } from './publish-result'
-import { planSeriesPublication } from './series-plan'
+import type { PublishAnswer, PublishRequest } from '../../../shared/benchmark/publication.ts'
+import { benchmarkRunKey } from '../../../shared/benchmark/sessions.ts'
+import { readPublishedMap } from '../ledger/published-map.ts'
+import { readSessionIndex } from '../ledger/session-index.ts'
+import { isBenchmarkActive } from '../run-state.ts'
+import { readForgeSeries } from '../series/read-forge-series.ts'
+import { publishSeriesPair } from './publish-pair.ts'
+import { preflightBenchmarkResult, publishBenchmarkResult } from './publish-result.ts'
+import { planSeriesPublication } from './series-plan.ts'
 
 let isPublishing = false
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import type { PublishAnswer, PublishedEntry } from '../../../shared/benchmark/publication'
-import { type PublishFacts, type PublishPreflight, publishSeriesPair } from './publish-pair'
+import type { PublishAnswer, PublishedEntry } from '../../../shared/benchmark/publication.ts'
+import { type PublishFacts, type PublishPreflight, publishSeriesPair } from './publish-pair.ts'
 
 const facts: PublishFacts = {
   model: 'acme/a',

@@ -1,8 +1,8 @@
-import { BENCHMARK_BOARD_NAME } from '../../../shared/addresses'
-import type { PublishAnswer, PublishedBuild, PublishedEntry } from '../../../shared/benchmark/publication'
-import { isPublishedEntryCurrent } from '../../../shared/benchmark/publishability'
-import { isText } from '../../../shared/checks'
-import { errorText } from '../../../shared/error-text'
+import { BENCHMARK_BOARD_NAME } from '../../../shared/addresses.ts'
+import type { PublishAnswer, PublishedBuild, PublishedEntry } from '../../../shared/benchmark/publication.ts'
+import { isPublishedEntryCurrent } from '../../../shared/benchmark/publishability.ts'
+import { isText } from '../../../shared/checks.ts'
+import { errorText } from '../../../shared/error-text.ts'
 
 /** What a build's publication would say, by which two are told to belong together. */
 export interface PublishFacts {

@@ -1,12 +1,12 @@
-import { OPENROUTER_URL } from '../../../shared/addresses'
-import type { PublishSuggestion, RunRoute } from '../../../shared/benchmark/publication'
-import { benchmarkRunKey } from '../../../shared/benchmark/sessions'
-import { isText, textOrEmpty } from '../../../shared/checks'
-import { membersOf } from '../../../shared/is-record'
-import { lookupBenchmarkResult } from '../ledger/finish-build'
-import { readSessionIndex } from '../ledger/session-index'
-import { surroundings } from '../surroundings'
-import { readRunRoute } from './run-route'
+import { OPENROUTER_URL } from '../../../shared/addresses.ts'
+import type { PublishSuggestion, RunRoute } from '../../../shared/benchmark/publication.ts'
+import { benchmarkRunKey } from '../../../shared/benchmark/sessions.ts'
+import { isText, textOrEmpty } from '../../../shared/checks.ts'
+import { membersOf } from '../../../shared/is-record.ts'
+import { lookupBenchmarkResult } from '../ledger/finish-build.ts'
+import { readSessionIndex } from '../ledger/session-index.ts'
+import { surroundings } from '../surroundings.ts'
+import { readRunRoute } from './run-route.ts'
 
 const PROVIDER_NAMES: Record<string, string> = {
   openrouter: 'OpenRouter',

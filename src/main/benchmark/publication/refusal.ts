@@ -1,4 +1,4 @@
-import type { PublishAnswer } from '../../../shared/benchmark/publication'
+import type { PublishAnswer } from '../../../shared/benchmark/publication.ts'
 
 /** Ends a publication before anything is sent. */
 export class PublishRefusal extends Error {

@@ -1,9 +1,9 @@
 import { dirname } from 'node:path'
-import type { RunRoute } from '../../../shared/benchmark/publication'
-import type { BenchmarkResult } from '../../../shared/benchmark/result'
-import { isNumber, textItems } from '../../../shared/checks'
-import { isRecord, membersOf } from '../../../shared/is-record'
-import { readRecordInside } from '../ledger/record-files'
+import type { RunRoute } from '../../../shared/benchmark/publication.ts'
+import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
+import { isNumber, textItems } from '../../../shared/checks.ts'
+import { isRecord, membersOf } from '../../../shared/is-record.ts'
+import { readRecordInside } from '../ledger/record-files.ts'
 
 const LOOPBACK = '(?:127\\.0\\.0\\.1|localhost|\\[::1\\])(?::\\d+)?'
 const LOOPBACK_URL = new RegExp(`^https?://${LOOPBACK}(?:/|$)`, 'i')

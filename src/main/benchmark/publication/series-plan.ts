@@ -1,6 +1,6 @@
-import type { ForgeSeries } from '../../../shared/benchmark/series'
-import { benchmarkRunKey } from '../../../shared/benchmark/sessions'
-import type { BenchmarkSessionRow } from '../ledger/session-rows'
+import type { ForgeSeries } from '../../../shared/benchmark/series.ts'
+import { benchmarkRunKey } from '../../../shared/benchmark/sessions.ts'
+import type { BenchmarkSessionRow } from '../ledger/session-rows.ts'
 
 export type SeriesPublicationPlan =
   | { kind: 'single' }

@@ -1,7 +1,7 @@
-import type { CloudChoice } from '../../../shared/benchmark/live-run'
-import { isValidModelFields } from '../../../shared/benchmark/model-fields'
-import { isText } from '../../../shared/checks'
-import { isRecord } from '../../../shared/is-record'
+import type { CloudChoice } from '../../../shared/benchmark/live-run.ts'
+import { isValidModelFields } from '../../../shared/benchmark/model-fields.ts'
+import { isText } from '../../../shared/checks.ts'
+import { isRecord } from '../../../shared/is-record.ts'
 
 /** Its words become arguments of the harness, and folders are named by them. */
 const isValidCloudChoice = (choice: unknown): choice is CloudChoice =>

@@ -1,11 +1,11 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
-import { errorText } from '../../../shared/error-text'
-import { mainLog } from '../../log/main-log'
-import { benchmarkWorkDir } from '../folders'
-import { readSessionIndex } from '../ledger/session-index'
-import { sessionRunFolder } from '../ledger/session-rows'
-import { abandonedPids, markedPids, parseProcessList } from './process-tree'
+import { errorText } from '../../../shared/error-text.ts'
+import { mainLog } from '../../log/main-log.ts'
+import { benchmarkWorkDir } from '../folders.ts'
+import { readSessionIndex } from '../ledger/session-index.ts'
+import { sessionRunFolder } from '../ledger/session-rows.ts'
+import { abandonedPids, markedPids, parseProcessList } from './process-tree.ts'
 
 /** What `parseProcessList` reads. */
 export const LIST_PROCESSES = ['ps', ['-axwwo', 'pid=,ppid=,args=']] as const

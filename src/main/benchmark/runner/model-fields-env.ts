@@ -1,4 +1,4 @@
-import type { ModelFields } from '../../../shared/benchmark/model-fields'
+import type { ModelFields } from '../../../shared/benchmark/model-fields.ts'
 
 /** How the engine is told what goes with every request of the one model. */
 export const modelFieldsEnv = (provider: string, model: string, sent: ModelFields['sent']) => ({

@@ -1,9 +1,9 @@
-import type { CloudChoice } from '../../../shared/benchmark/live-run'
-import type { BenchmarkRunAnswer } from '../../../shared/benchmark/result'
-import { tierForRun, tierOf } from '../../../shared/benchmark/tiers'
-import { isBenchmarkActive } from '../run-state'
-import { runVivodSeries } from '../series/run-vivod-series'
-import { runBenchmarkBuild } from './run-benchmark-build'
+import type { CloudChoice } from '../../../shared/benchmark/live-run.ts'
+import type { BenchmarkRunAnswer } from '../../../shared/benchmark/result.ts'
+import { tierForRun, tierOf } from '../../../shared/benchmark/tiers.ts'
+import { isBenchmarkActive } from '../run-state.ts'
+import { runVivodSeries } from '../series/run-vivod-series.ts'
+import { runBenchmarkBuild } from './run-benchmark-build.ts'
 
 /** What a page asks for when the person presses Run. */
 export async function runBenchmark(

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { pickSamplingNumbers } from '../../../shared/swarm/run-sampling'
-import { buildEnvironment, buildWords } from './build-command'
-import { demandValidChoice } from './cloud-choice'
-import { abandonedPids, benchmarkPidsToKill, parseProcessList } from './process-tree'
+import { pickSamplingNumbers } from '../../../shared/swarm/run-sampling.ts'
+import { buildEnvironment, buildWords } from './build-command.ts'
+import { demandValidChoice } from './cloud-choice.ts'
+import { abandonedPids, benchmarkPidsToKill, parseProcessList } from './process-tree.ts'
 
 test('a cancel takes the whole tree, what works in the folder, and the runner last', () => {
   const list = [

@@ -1,6 +1,6 @@
-import { writeInside } from '../../files/guarded-write'
-import { updateSessionByLaunchKey } from '../ledger/session-index'
-import type { PreparedScoring } from './prepare-scoring'
+import { writeInside } from '../../files/guarded-write.ts'
+import { updateSessionByLaunchKey } from '../ledger/session-index.ts'
+import type { PreparedScoring } from './prepare-scoring.ts'
 
 type AttemptStatus = 'scoring' | 'finished' | 'failed' | 'cancelled'
 

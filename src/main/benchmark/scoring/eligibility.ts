@@ -1,11 +1,11 @@
-import { benchmarkFamilyOf } from '../../../shared/benchmark/families'
-import type { Eligibility } from '../../../shared/benchmark/sessions'
-import { rescorableVersions } from '../../../shared/benchmark/tiers'
-import { scorerDisplayName } from '../../../shared/benchmark/titles'
-import { isNumber, isText } from '../../../shared/checks'
-import { isRecord, membersOf } from '../../../shared/is-record'
-import { readRecordFile } from '../ledger/record-files'
-import type { BenchmarkSessionRow } from '../ledger/session-rows'
+import { benchmarkFamilyOf } from '../../../shared/benchmark/families.ts'
+import type { Eligibility } from '../../../shared/benchmark/sessions.ts'
+import { rescorableVersions } from '../../../shared/benchmark/tiers.ts'
+import { scorerDisplayName } from '../../../shared/benchmark/titles.ts'
+import { isNumber, isText } from '../../../shared/checks.ts'
+import { isRecord, membersOf } from '../../../shared/is-record.ts'
+import { readRecordFile } from '../ledger/record-files.ts'
+import type { BenchmarkSessionRow } from '../ledger/session-rows.ts'
 
 /** The harness's word that a model's work was completed, with what its scoring needs. Each reader tests what it reads. */
 export type CompletionReceipt = Record<string, unknown>

@@ -1,10 +1,10 @@
-import { benchmarkFamilyOf } from '../../../shared/benchmark/families'
-import { noRecordingReason } from '../../../shared/benchmark/publishability'
-import type { BenchmarkResult } from '../../../shared/benchmark/result'
-import type { BenchmarkSessionRow } from '../ledger/session-rows'
-import { readMediaManifest } from '../media/media-manifest'
-import { recallRecordingFacts } from '../media/recording-facts'
-import { withoutPilot } from './eligibility'
+import { benchmarkFamilyOf } from '../../../shared/benchmark/families.ts'
+import { noRecordingReason } from '../../../shared/benchmark/publishability.ts'
+import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
+import type { BenchmarkSessionRow } from '../ledger/session-rows.ts'
+import { readMediaManifest } from '../media/media-manifest.ts'
+import { recallRecordingFacts } from '../media/recording-facts.ts'
+import { withoutPilot } from './eligibility.ts'
 
 /** Whether a finished Vivod build lacks its one recording, and nothing explains why. Lists ask again and again. */
 export async function forgeEvidenceMissing(

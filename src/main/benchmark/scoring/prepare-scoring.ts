@@ -1,27 +1,27 @@
 import { randomUUID } from 'node:crypto'
 import { realpath } from 'node:fs/promises'
 import { join, relative } from 'node:path'
-import { gateBenchmarkTier } from '../../../shared/benchmark/catalog'
-import { type BenchmarkFamily, benchmarkFamilyOf } from '../../../shared/benchmark/families'
-import { forgeTierKey, isolatedTierOf } from '../../../shared/benchmark/tiers'
-import { fetchBenchmarkCatalog } from '../catalog/board-catalog'
-import { benchmarkWorkDir } from '../folders'
-import { browserModuleEnv, forgeBrowserEnv, preflightBenchmarkBrowser } from '../harness/browser'
-import { findBenchmarkHarness } from '../harness/find-harness'
-import { demandForgeKit, forgeKitFolder } from '../harness/forge-kit'
-import { lookupBenchmarkResult } from '../ledger/finish-build'
-import { readSessionIndex } from '../ledger/session-index'
-import { type BenchmarkSessionRow, type LaunchKey, sessionRunFolder } from '../ledger/session-rows'
-import { demandStillWanted, runState } from '../run-state'
-import { checkBenchmarkTools } from '../tools/check-tools'
+import { gateBenchmarkTier } from '../../../shared/benchmark/catalog.ts'
+import { type BenchmarkFamily, benchmarkFamilyOf } from '../../../shared/benchmark/families.ts'
+import { forgeTierKey, isolatedTierOf } from '../../../shared/benchmark/tiers.ts'
+import { fetchBenchmarkCatalog } from '../catalog/board-catalog.ts'
+import { benchmarkWorkDir } from '../folders.ts'
+import { browserModuleEnv, forgeBrowserEnv, preflightBenchmarkBrowser } from '../harness/browser.ts'
+import { findBenchmarkHarness } from '../harness/find-harness.ts'
+import { demandForgeKit, forgeKitFolder } from '../harness/forge-kit.ts'
+import { lookupBenchmarkResult } from '../ledger/finish-build.ts'
+import { readSessionIndex } from '../ledger/session-index.ts'
+import { type BenchmarkSessionRow, type LaunchKey, sessionRunFolder } from '../ledger/session-rows.ts'
+import { demandStillWanted, runState } from '../run-state.ts'
+import { checkBenchmarkTools } from '../tools/check-tools.ts'
 import {
   type CompletionReceipt,
   readCompletionReceipt,
   rescoreEligibility,
   scoringRetryEligibility,
   withoutPilot,
-} from './eligibility'
-import { forgeEvidenceMissing } from './forge-evidence'
+} from './eligibility.ts'
+import { forgeEvidenceMissing } from './forge-evidence.ts'
 
 export const SCORING_CANCELLED = 'Scoring cancelled.'
 

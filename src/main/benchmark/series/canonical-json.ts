@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { isRecord } from '../../../shared/is-record'
+import { isRecord } from '../../../shared/is-record.ts'
 
 /*
  * What is compared by its hash must always be the same text. Vesk has a form of its own, RFC 8785, and writes a second

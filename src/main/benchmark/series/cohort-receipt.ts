@@ -1,10 +1,16 @@
-import { isSha256 } from '../../../shared/benchmark/series'
-import type { BenchmarkVerdict } from '../../../shared/benchmark/verdict'
-import { isText } from '../../../shared/checks'
-import { errorText } from '../../../shared/error-text'
-import { isRecord, membersOf } from '../../../shared/is-record'
-import { pythonCanonicalJson, sha256 } from './canonical-json'
-import { checkNamesOf, hasThreeFixtures, identityOf, missingIdentityField, wasInterrupted } from './comparison-identity'
+import { isSha256 } from '../../../shared/benchmark/series.ts'
+import type { BenchmarkVerdict } from '../../../shared/benchmark/verdict.ts'
+import { isText } from '../../../shared/checks.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { isRecord, membersOf } from '../../../shared/is-record.ts'
+import { pythonCanonicalJson, sha256 } from './canonical-json.ts'
+import {
+  checkNamesOf,
+  hasThreeFixtures,
+  identityOf,
+  missingIdentityField,
+  wasInterrupted,
+} from './comparison-identity.ts'
 
 /** By which the board knows builds that ran alike. */
 export interface ComparisonCohortReceipt {

@@ -1,8 +1,8 @@
 import { execFileSync } from 'node:child_process'
 import { expect, it, test } from 'vitest'
-import { canonicalJson, pythonCanonicalJson, sha256 } from './canonical-json'
-import { buildCohortReceipt } from './cohort-receipt'
-import { seriesComparisonIdentity } from './comparison-identity'
+import { canonicalJson, pythonCanonicalJson, sha256 } from './canonical-json.ts'
+import { buildCohortReceipt } from './cohort-receipt.ts'
+import { seriesComparisonIdentity } from './comparison-identity.ts'
 
 test('one value is one text', () => {
   expect(canonicalJson({ b: [1.5, 1e21, -0, 1e-7], a: 'é\u001f\u007f', B: null })).toBe(

@@ -1,9 +1,9 @@
-import type { SeriesComparison } from '../../../shared/benchmark/result'
-import { isSha256 } from '../../../shared/benchmark/series'
-import type { BenchmarkVerdict } from '../../../shared/benchmark/verdict'
-import { isText, listOrEmpty } from '../../../shared/checks'
-import { isRecord, membersOf } from '../../../shared/is-record'
-import { canonicalJson } from './canonical-json'
+import type { SeriesComparison } from '../../../shared/benchmark/result.ts'
+import { isSha256 } from '../../../shared/benchmark/series.ts'
+import type { BenchmarkVerdict } from '../../../shared/benchmark/verdict.ts'
+import { isText, listOrEmpty } from '../../../shared/checks.ts'
+import { isRecord, membersOf } from '../../../shared/is-record.ts'
+import { canonicalJson } from './canonical-json.ts'
 
 /** What tells of a build's task, scorer, kit, fixtures and settings. */
 const forgeIdentityFields = [

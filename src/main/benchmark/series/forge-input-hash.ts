@@ -1,14 +1,14 @@
 import { readFile } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
-import type { CloudChoice } from '../../../shared/benchmark/live-run'
-import type { ModelFields } from '../../../shared/benchmark/model-fields'
-import { isSha256 } from '../../../shared/benchmark/series'
-import { isRecord, membersOf } from '../../../shared/is-record'
-import { parsedJson } from '../../../shared/parsed-json'
-import { resolveEngine, sha256OfFile } from '../engine-program'
-import { findBenchmarkHarness } from '../harness/find-harness'
-import { canonicalHash, sha256 } from './canonical-json'
-import { compareProviderSnapshot, type MaterialisedProvider, snapshotProviderConfig } from './provider-snapshot'
+import type { CloudChoice } from '../../../shared/benchmark/live-run.ts'
+import type { ModelFields } from '../../../shared/benchmark/model-fields.ts'
+import { isSha256 } from '../../../shared/benchmark/series.ts'
+import { isRecord, membersOf } from '../../../shared/is-record.ts'
+import { parsedJson } from '../../../shared/parsed-json.ts'
+import { resolveEngine, sha256OfFile } from '../engine-program.ts'
+import { findBenchmarkHarness } from '../harness/find-harness.ts'
+import { canonicalHash, sha256 } from './canonical-json.ts'
+import { compareProviderSnapshot, type MaterialisedProvider, snapshotProviderConfig } from './provider-snapshot.ts'
 
 /** Over all that both builds of a series must have in common. It is taken anew before each of them. */
 export async function forgeInputHash(

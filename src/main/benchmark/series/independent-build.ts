@@ -1,7 +1,7 @@
-import type { BenchmarkResult } from '../../../shared/benchmark/result'
-import type { ForgeSeries, ForgeSeriesBuild } from '../../../shared/benchmark/series'
-import { isScore } from '../../../shared/benchmark/verdict'
-import { canonicalHash, canonicalJson } from './canonical-json'
+import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
+import type { ForgeSeries, ForgeSeriesBuild } from '../../../shared/benchmark/series.ts'
+import { isScore } from '../../../shared/benchmark/verdict.ts'
+import { canonicalHash, canonicalJson } from './canonical-json.ts'
 
 type Belonging = Pick<ForgeSeries, 'id' | 'provider' | 'model' | 'scorerVersion' | 'modelFields'>
 

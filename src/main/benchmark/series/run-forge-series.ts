@@ -1,7 +1,7 @@
-import type { BenchmarkResult } from '../../../shared/benchmark/result'
-import { type ForgeSeries, type ForgeSeriesBuild, summarizeSeries } from '../../../shared/benchmark/series'
-import { errorText } from '../../../shared/error-text'
-import { scoredBuild } from './independent-build'
+import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
+import { type ForgeSeries, type ForgeSeriesBuild, summarizeSeries } from '../../../shared/benchmark/series.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { scoredBuild } from './independent-build.ts'
 
 export interface SeriesCallbacks {
   save(series: ForgeSeries): void

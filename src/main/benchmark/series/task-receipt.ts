@@ -1,5 +1,5 @@
-import type { BenchmarkResult } from '../../../shared/benchmark/result'
-import { isSha256 } from '../../../shared/benchmark/series'
+import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
+import { isSha256 } from '../../../shared/benchmark/series.ts'
 
 type TaskOfResult = Pick<BenchmarkResult, 'scorerVersion' | 'taskFingerprint'>
 

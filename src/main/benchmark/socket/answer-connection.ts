@@ -1,12 +1,12 @@
 import { timingSafeEqual } from 'node:crypto'
 import type { Socket } from 'node:net'
-import { textOrEmpty } from '../../../shared/checks'
-import { DesktopCallError } from '../../swarm/desktop-call-error'
-import { listForController } from './benchmark-catalog'
-import { readBenchmarkLog } from './log-slice'
-import { readNoteReceipt } from './note-receipt'
-import { demandRecord, demandText, type Params } from './request-fields'
-import { runBenchmarkCommand } from './run-command'
+import { textOrEmpty } from '../../../shared/checks.ts'
+import { DesktopCallError } from '../../swarm/desktop-call-error.ts'
+import { listForController } from './benchmark-catalog.ts'
+import { readBenchmarkLog } from './log-slice.ts'
+import { readNoteReceipt } from './note-receipt.ts'
+import { demandRecord, demandText, type Params } from './request-fields.ts'
+import { runBenchmarkCommand } from './run-command.ts'
 
 const DESKTOP_REQUEST_LIMIT = 65_536
 const DESKTOP_RESPONSE_LIMIT = 1_048_576

@@ -1,9 +1,10 @@
-import { DesktopCallError } from '../../swarm/desktop-call-error'
-import { readSessionIndex } from '../ledger/session-index'
-import type { BenchmarkSessionRow } from '../ledger/session-rows'
-import { readConsumerPolicy } from './consumer-policy'
-import { openRegisteredBenchmarkLog } from './registered-log'
-import { type ActiveRunView, activeRunView, isRowOfView, isSameRun } from './run-view'
+import { isMissing } from '../../files/is-missing.ts'
+import { DesktopCallError } from '../../swarm/desktop-call-error.ts'
+import { readSessionIndex } from '../ledger/session-index.ts'
+import type { BenchmarkSessionRow } from '../ledger/session-rows.ts'
+import { readConsumerPolicy } from './consumer-policy.ts'
+import { openRegisteredBenchmarkLog } from './registered-log.ts'
+import { type ActiveRunView, activeRunView, isRowOfView, isSameRun } from './run-view.ts'
 
 /** Every session, and the run that goes on. */
 export async function listForController() {
@@ -44,7 +45,7 @@ async function logSize(
       .then(({ size }) => size)
       .finally(() => file.close())
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null
+    if (isMissing(error)) return null
     throw error
   }
 }

@@ -1,12 +1,12 @@
-import { isBoolean } from '../../../shared/checks'
-import { membersOf } from '../../../shared/is-record'
-import { DesktopCallError } from '../../swarm/desktop-call-error'
-import { readSessionIndex } from '../ledger/session-index'
-import { eventLines } from './event-lines'
-import { assertLogStillRegistered, openRegisteredBenchmarkLog, readPiece } from './registered-log'
-import { SCAN_LIMIT } from './request-fields'
-import { type ActiveRunView, isRowOfView } from './run-view'
-import { turns } from './turns'
+import { isBoolean } from '../../../shared/checks.ts'
+import { membersOf } from '../../../shared/is-record.ts'
+import { DesktopCallError } from '../../swarm/desktop-call-error.ts'
+import { readSessionIndex } from '../ledger/session-index.ts'
+import { eventLines } from './event-lines.ts'
+import { assertLogStillRegistered, openRegisteredBenchmarkLog, readPiece } from './registered-log.ts'
+import { SCAN_LIMIT } from './request-fields.ts'
+import { type ActiveRunView, isRowOfView } from './run-view.ts'
+import { turns } from './turns.ts'
 
 /** Whether the run's engine reads notes; null as long as that is not known. */
 type Policy = boolean | null

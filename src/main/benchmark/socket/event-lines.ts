@@ -1,5 +1,5 @@
-import { isRecord } from '../../../shared/is-record'
-import { parsedJson } from '../../../shared/parsed-json'
+import { isRecord } from '../../../shared/is-record.ts'
+import { parsedJson } from '../../../shared/parsed-json.ts'
 
 export interface EventLine {
   /** Nothing for a line that holds no record. */

@@ -1,10 +1,10 @@
-import { isText } from '../../../shared/checks'
-import { DesktopCallError } from '../../swarm/desktop-call-error'
-import { readSessionIndex } from '../ledger/session-index'
-import type { BenchmarkSessionRow } from '../ledger/session-rows'
-import { assertLogStillRegistered, openRegisteredBenchmarkLog, readPiece } from './registered-log'
-import { demandText, isOffset, type Params, SCAN_LIMIT } from './request-fields'
-import { activeRunView, isRowOfView } from './run-view'
+import { isText } from '../../../shared/checks.ts'
+import { DesktopCallError } from '../../swarm/desktop-call-error.ts'
+import { readSessionIndex } from '../ledger/session-index.ts'
+import type { BenchmarkSessionRow } from '../ledger/session-rows.ts'
+import { assertLogStillRegistered, openRegisteredBenchmarkLog, readPiece } from './registered-log.ts'
+import { demandText, isOffset, type Params, SCAN_LIMIT } from './request-fields.ts'
+import { activeRunView, isRowOfView } from './run-view.ts'
 
 /** The end of a log, or a part of it. */
 type LogCursor = { tailBytes: number } | { from: number; to?: number }

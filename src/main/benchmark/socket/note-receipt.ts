@@ -1,10 +1,10 @@
-import { isText, listOrEmpty } from '../../../shared/checks'
-import { DesktopCallError } from '../../swarm/desktop-call-error'
-import { isCloudRunId } from '../ledger/run-evidence'
-import { readSessionIndex } from '../ledger/session-index'
-import { eventLines } from './event-lines'
-import { assertLogStillRegistered, openRegisteredBenchmarkLog, readPiece } from './registered-log'
-import { demandText, isOffset, type Params, SCAN_LIMIT } from './request-fields'
+import { isText, listOrEmpty } from '../../../shared/checks.ts'
+import { DesktopCallError } from '../../swarm/desktop-call-error.ts'
+import { isCloudRunId } from '../ledger/run-evidence.ts'
+import { readSessionIndex } from '../ledger/session-index.ts'
+import { eventLines } from './event-lines.ts'
+import { assertLogStillRegistered, openRegisteredBenchmarkLog, readPiece } from './registered-log.ts'
+import { demandText, isOffset, type Params, SCAN_LIMIT } from './request-fields.ts'
 
 interface NoteReceipt {
   state: 'waiting' | 'delivered' | 'rejected'

@@ -1,6 +1,6 @@
-import { isText } from '../../../shared/checks'
-import { isRecord } from '../../../shared/is-record'
-import { DesktopCallError } from '../../swarm/desktop-call-error'
+import { isText } from '../../../shared/checks.ts'
+import { isRecord } from '../../../shared/is-record.ts'
+import { DesktopCallError } from '../../swarm/desktop-call-error.ts'
 
 export type Params = Record<string, unknown>
 

@@ -1,11 +1,11 @@
-import { isText } from '../../../shared/checks'
-import { appendSwarmNote } from '../../swarm/append-swarm-note'
-import { DesktopCallError } from '../../swarm/desktop-call-error'
-import { cancelBenchmark } from '../runner/cancel-benchmark'
-import { readConsumerPolicy } from './consumer-policy'
-import { demandText, type Params } from './request-fields'
-import { type ActiveRunView, activeRunView, isSameRun } from './run-view'
-import { turns } from './turns'
+import { isText } from '../../../shared/checks.ts'
+import { appendSwarmNote } from '../../swarm/append-swarm-note.ts'
+import { DesktopCallError } from '../../swarm/desktop-call-error.ts'
+import { cancelBenchmark } from '../runner/cancel-benchmark.ts'
+import { readConsumerPolicy } from './consumer-policy.ts'
+import { demandText, type Params } from './request-fields.ts'
+import { type ActiveRunView, activeRunView, isSameRun } from './run-view.ts'
+import { turns } from './turns.ts'
 
 const inTurn = turns()
 

@@ -1,6 +1,6 @@
-import type { BenchmarkPhase } from '../../../shared/benchmark/activity'
-import type { BenchmarkSessionRow } from '../ledger/session-rows'
-import { runState } from '../run-state'
+import type { BenchmarkPhase } from '../../../shared/benchmark/activity.ts'
+import type { BenchmarkSessionRow } from '../ledger/session-rows.ts'
+import { runState } from '../run-state.ts'
 
 /** What a linked controller may see of the run. */
 export interface ActiveRunView {

@@ -13,19 +13,19 @@ import { connect } from 'node:net'
 import { dirname, join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, it, test, vi } from 'vitest'
 
-vi.mock('../folders', () => import('../folders.fixture'))
+vi.mock('../folders', () => import('../folders.fixture.ts'))
 
-import { inOwnFolder } from '../folders.fixture'
-import { changeSessionIndex } from '../ledger/session-index'
-import type { BenchmarkSessionRow } from '../ledger/session-rows'
-import { type ActiveBenchmarkRun, runState } from '../run-state'
+import { inOwnFolder } from '../folders.fixture.ts'
+import { changeSessionIndex } from '../ledger/session-index.ts'
+import type { BenchmarkSessionRow } from '../ledger/session-rows.ts'
+import { type ActiveBenchmarkRun, runState } from '../run-state.ts'
 import {
   type ControllerDesktopEnv,
   closeDesktopControllerSocket,
   ensureDesktopControllerSocket,
-} from './desktop-controller-socket'
-import { completeUtf8Length } from './log-slice'
-import { assertLogStillRegistered } from './registered-log'
+} from './desktop-controller-socket.ts'
+import { completeUtf8Length } from './log-slice.ts'
+import { assertLogStillRegistered } from './registered-log.ts'
 
 let env: ControllerDesktopEnv['env']
 beforeAll(async () => {

@@ -1,5 +1,5 @@
-import type { BenchmarkStatus } from '../../../shared/benchmark/live-run'
-import { runState } from '../run-state'
+import type { BenchmarkStatus } from '../../../shared/benchmark/live-run.ts'
+import { runState } from '../run-state.ts'
 
 /** What runs now, for a page that has just opened or has missed something. */
 export function benchmarkStatus(): BenchmarkStatus {

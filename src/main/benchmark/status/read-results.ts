@@ -1,11 +1,11 @@
-import type { BenchmarkResult, RoutedResult } from '../../../shared/benchmark/result'
-import { benchmarkRunKey } from '../../../shared/benchmark/sessions'
-import { isSb8, mergeSb8Verdict } from '../../../shared/benchmark/verdict'
-import { lookupBenchmarkResult } from '../ledger/finish-build'
-import { readRecordInside } from '../ledger/record-files'
-import { readSessionIndex } from '../ledger/session-index'
-import { readLatestResult } from '../ledger/stored-results'
-import { readRunRoute } from '../publication/run-route'
+import type { BenchmarkResult, RoutedResult } from '../../../shared/benchmark/result.ts'
+import { benchmarkRunKey } from '../../../shared/benchmark/sessions.ts'
+import { isSb8, mergeSb8Verdict } from '../../../shared/benchmark/verdict.ts'
+import { lookupBenchmarkResult } from '../ledger/finish-build.ts'
+import { readRecordInside } from '../ledger/record-files.ts'
+import { readSessionIndex } from '../ledger/session-index.ts'
+import { readLatestResult } from '../ledger/stored-results.ts'
+import { readRunRoute } from '../publication/run-route.ts'
 
 export async function readLastBenchmark(): Promise<BenchmarkResult | null> {
   const result = await readLatestResult()

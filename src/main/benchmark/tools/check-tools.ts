@@ -3,11 +3,12 @@ import { constants } from 'node:fs'
 import { access, readFile, realpath } from 'node:fs/promises'
 import { delimiter, dirname, isAbsolute, join, resolve } from 'node:path'
 import { promisify } from 'node:util'
-import type { BenchmarkToolsState } from '../../../shared/benchmark/tools'
-import { membersOf } from '../../../shared/is-record'
-import { isInside } from '../../folders/path-roots'
-import { surroundings } from '../surroundings'
-import type { ToolName, ToolsTable } from './tools-table'
+import type { BenchmarkToolsState } from '../../../shared/benchmark/tools.ts'
+import { membersOf } from '../../../shared/is-record.ts'
+import { isMissing } from '../../files/is-missing.ts'
+import { isInside } from '../../folders/path-roots.ts'
+import { surroundings } from '../surroundings.ts'
+import type { ToolName, ToolsTable } from './tools-table.ts'
 
 export const PLATFORM_REFUSAL = 'Benchmark tools currently require macOS on Apple Silicon.'
 
@@ -38,7 +39,7 @@ export async function benchmarkToolsState(workDir: string): Promise<BenchmarkToo
   try {
     text = await readFile(join(folder, 'manifest.json'), 'utf8')
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return { state: 'missing', downloadBytes }
+    if (isMissing(error)) return { state: 'missing', downloadBytes }
     return { state: 'invalid', downloadBytes, error: 'Benchmark tools cannot be read. Install them again.' }
   }
   if (await isInstalled(text, table, folder)) return { state: 'ready', downloadBytes }

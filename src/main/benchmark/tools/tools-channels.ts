@@ -1,9 +1,9 @@
-import { handle } from '../../channels'
-import { benchmarkWorkDir } from '../folders'
-import { pushToPages } from '../push-to-pages'
-import { isBenchmarkActive, runState } from '../run-state'
-import { benchmarkToolsState } from './check-tools'
-import { installBenchmarkTools } from './install-tools'
+import { handle } from '../../channels.ts'
+import { benchmarkWorkDir } from '../folders.ts'
+import { pushToPages } from '../push-to-pages.ts'
+import { isBenchmarkActive, runState } from '../run-state.ts'
+import { benchmarkToolsState } from './check-tools.ts'
+import { installBenchmarkTools } from './install-tools.ts'
 
 let installing: Promise<void> | null = null
 

@@ -1,5 +1,5 @@
-import { providerErrorLine } from '../../../shared/benchmark/provider-errors'
-import { runState } from '../run-state'
+import { providerErrorLine } from '../../../shared/benchmark/provider-errors.ts'
+import { runState } from '../run-state.ts'
 import {
   type BenchmarkTrayEnding,
   type BenchmarkTrayModel,
@@ -7,7 +7,7 @@ import {
   benchmarkEndingTitle,
   benchmarkTrayLines,
   benchmarkTrayTitle,
-} from './tray-texts'
+} from './tray-texts.ts'
 
 /** What the tray says of a benchmark that runs or has just ended. Whoever changes it calls `updateTray`. */
 export interface BenchmarkTray {

@@ -1,7 +1,7 @@
-import type { ProviderErrorSummary } from '../../../shared/benchmark/provider-errors'
-import { isText, numberOrNull, numberOrZero } from '../../../shared/checks'
-import { membersOf } from '../../../shared/is-record'
-import { parsedJson } from '../../../shared/parsed-json'
+import type { ProviderErrorSummary } from '../../../shared/benchmark/provider-errors.ts'
+import { isText, numberOrNull, numberOrZero } from '../../../shared/checks.ts'
+import { membersOf } from '../../../shared/is-record.ts'
+import { parsedJson } from '../../../shared/parsed-json.ts'
 
 export const noProviderErrors: ProviderErrorSummary = {
   count: 0,

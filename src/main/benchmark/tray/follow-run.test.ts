@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ProviderErrorSummary } from '../../../shared/benchmark/provider-errors'
-import { type ActiveBenchmarkRun, runState, type SinkReader } from '../run-state'
-import { noProviderErrors } from './fold-provider-errors'
+import type { ProviderErrorSummary } from '../../../shared/benchmark/provider-errors.ts'
+import { type ActiveBenchmarkRun, runState, type SinkReader } from '../run-state.ts'
+import { noProviderErrors } from './fold-provider-errors.ts'
 
 const updateTray = vi.hoisted(() => vi.fn())
 vi.mock('../../engine-monitor/engine-watch', () => ({ updateTray }))
 
-import { benchmarkTray } from './benchmark-tray'
-import { showBenchmarkEnding, startBenchmarkTray } from './follow-run'
+import { benchmarkTray } from './benchmark-tray.ts'
+import { showBenchmarkEnding, startBenchmarkTray } from './follow-run.ts'
 
 beforeEach(() => void vi.useFakeTimers({ now: Date.parse('2026-12-26T10:00:00Z') }))
 afterEach(() => {

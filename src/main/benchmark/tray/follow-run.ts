@@ -1,9 +1,9 @@
-import type { BenchmarkFinished } from '../../../shared/benchmark/live-run'
-import { updateTray } from '../../engine-monitor/engine-watch'
-import { mainLog } from '../../log/main-log'
-import { type ActiveBenchmarkRun, type BenchmarkTrayState, runState } from '../run-state'
-import { benchmarkTray, lastEnding } from './benchmark-tray'
-import { benchmarkEndingOf } from './tray-texts'
+import type { BenchmarkFinished } from '../../../shared/benchmark/live-run.ts'
+import { updateTray } from '../../engine-monitor/engine-watch.ts'
+import { mainLog } from '../../log/main-log.ts'
+import { type ActiveBenchmarkRun, type BenchmarkTrayState, runState } from '../run-state.ts'
+import { benchmarkTray, lastEnding } from './benchmark-tray.ts'
+import { benchmarkEndingOf } from './tray-texts.ts'
 
 const REFRESH_MS = 5_000
 const ENDING_IN_TITLE_MS = 60_000

@@ -1,11 +1,11 @@
 import { stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import type { ProviderErrorSummary } from '../../../shared/benchmark/provider-errors'
-import { membersOf } from '../../../shared/is-record'
-import { parsedJson } from '../../../shared/parsed-json'
-import { openRegularFile } from '../../files/guarded-read'
-import type { SinkReader } from '../run-state'
-import { foldProviderErrors, noProviderErrors } from './fold-provider-errors'
+import type { ProviderErrorSummary } from '../../../shared/benchmark/provider-errors.ts'
+import { membersOf } from '../../../shared/is-record.ts'
+import { parsedJson } from '../../../shared/parsed-json.ts'
+import { openRegularFile } from '../../files/guarded-read.ts'
+import type { SinkReader } from '../run-state.ts'
+import { foldProviderErrors, noProviderErrors } from './fold-provider-errors.ts'
 
 /** Where the engine may append: in a folder beside the slot first, then in the slot's own. */
 export const sinkPaths = (slotDir: string, name: string): string[] => [

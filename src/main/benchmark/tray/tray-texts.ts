@@ -1,9 +1,9 @@
-import type { BenchmarkPhase } from '../../../shared/benchmark/activity'
-import { summarizeBill } from '../../../shared/benchmark/billing'
-import type { BenchmarkFinished } from '../../../shared/benchmark/live-run'
-import { formatBenchmarkScore, scorerDisplayName } from '../../../shared/benchmark/titles'
-import { isNumber, isText } from '../../../shared/checks'
-import type { BenchmarkTrayState } from '../run-state'
+import type { BenchmarkPhase } from '../../../shared/benchmark/activity.ts'
+import { summarizeBill } from '../../../shared/benchmark/billing.ts'
+import type { BenchmarkFinished } from '../../../shared/benchmark/live-run.ts'
+import { formatBenchmarkScore, scorerDisplayName } from '../../../shared/benchmark/titles.ts'
+import { isNumber, isText } from '../../../shared/checks.ts'
+import type { BenchmarkTrayState } from '../run-state.ts'
 
 /** All that the tray says of what runs. */
 export interface BenchmarkTrayModel {

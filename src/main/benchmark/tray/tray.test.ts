@@ -2,9 +2,9 @@ import { appendFileSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSy
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, it, test } from 'vitest'
-import { providerErrorLine } from '../../../shared/benchmark/provider-errors'
-import type { BenchmarkResult } from '../../../shared/benchmark/result'
-import { ProviderErrorSink, sinkPaths, TelemetryCallCounter } from './sinks'
+import { providerErrorLine } from '../../../shared/benchmark/provider-errors.ts'
+import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
+import { ProviderErrorSink, sinkPaths, TelemetryCallCounter } from './sinks.ts'
 import {
   type BenchmarkTrayModel,
   benchmarkEndingLine,
@@ -12,7 +12,7 @@ import {
   benchmarkEndingTitle,
   benchmarkTrayLines,
   benchmarkTrayTitle,
-} from './tray-texts'
+} from './tray-texts.ts'
 
 const fleet: BenchmarkTrayModel = {
   ...{ scorerVersion: 'sb-7.2', model: null, nodes: 3, phase: 'build', rescore: false, startedAtMs: 0 },

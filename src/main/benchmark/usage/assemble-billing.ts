@@ -9,12 +9,12 @@ import {
   providerBillRecord,
   tokenCountsForPricing,
   validateDeclaredPrices,
-} from '../../../shared/benchmark/billing'
-import type { BenchmarkResult } from '../../../shared/benchmark/result'
-import type { BenchmarkVerdict } from '../../../shared/benchmark/verdict'
-import { isRecord, membersOf } from '../../../shared/is-record'
-import { parsedJson } from '../../../shared/parsed-json'
-import { readFileInside } from '../../files/guarded-read'
+} from '../../../shared/benchmark/billing.ts'
+import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
+import type { BenchmarkVerdict } from '../../../shared/benchmark/verdict.ts'
+import { isRecord, membersOf } from '../../../shared/is-record.ts'
+import { parsedJson } from '../../../shared/parsed-json.ts'
+import { readFileInside } from '../../files/guarded-read.ts'
 
 export interface FoundVerdict {
   verdict: BenchmarkVerdict

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { surroundings } from '../surroundings'
-import { readGenerationRecords } from './generation-records'
+import { surroundings } from '../surroundings.ts'
+import { readGenerationRecords } from './generation-records.ts'
 
 const fetched = vi.fn<typeof surroundings.fetch>()
 surroundings.fetch = fetched

@@ -1,5 +1,5 @@
-import { isRecord, membersOf } from '../../../shared/is-record'
-import { surroundings } from '../surroundings'
+import { isRecord, membersOf } from '../../../shared/is-record.ts'
+import { surroundings } from '../surroundings.ts'
 
 /** What OpenRouter keeps of one answer of a model. Each reader tests what it reads. */
 export type GenerationRecord = Record<string, unknown>

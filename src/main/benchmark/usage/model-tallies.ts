@@ -9,7 +9,7 @@ import {
   tidyNote,
   type UsageSource,
   validateTokenUsage,
-} from './token-usage-record'
+} from './token-usage-record.ts'
 
 /** What is counted of one model's calls. */
 export interface ModelTally {

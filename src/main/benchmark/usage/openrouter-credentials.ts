@@ -1,6 +1,6 @@
-import { OPENROUTER_URL } from '../../../shared/addresses'
-import { textOrEmpty } from '../../../shared/checks'
-import { snapshotProviderConfig } from '../series/provider-snapshot'
+import { OPENROUTER_URL } from '../../../shared/addresses.ts'
+import { textOrEmpty } from '../../../shared/checks.ts'
+import { snapshotProviderConfig } from '../series/provider-snapshot.ts'
 
 export interface OpenRouterCredentials {
   key: string

@@ -1,8 +1,8 @@
-import type { BillingRecord } from '../../../shared/benchmark/billing'
-import { isNumber, isText, listOrEmpty } from '../../../shared/checks'
-import { isRecord, membersOf } from '../../../shared/is-record'
-import type { GenerationRecord } from './generation-records'
-import type { TokenUsageRecord } from './token-usage-record'
+import type { BillingRecord } from '../../../shared/benchmark/billing.ts'
+import { isNumber, isText, listOrEmpty } from '../../../shared/checks.ts'
+import { isRecord, membersOf } from '../../../shared/is-record.ts'
+import type { GenerationRecord } from './generation-records.ts'
+import type { TokenUsageRecord } from './token-usage-record.ts'
 
 /** A bill made again from OpenRouter's records, for a build whose own bill lacked some when it ended. */
 export interface RecordsBill {

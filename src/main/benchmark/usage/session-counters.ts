@@ -1,6 +1,6 @@
-import { listOrEmpty } from '../../../shared/checks'
-import { membersOf } from '../../../shared/is-record'
-import { isTokenCount, sumOf } from './token-usage-record'
+import { listOrEmpty } from '../../../shared/checks.ts'
+import { membersOf } from '../../../shared/is-record.ts'
+import { isTokenCount, sumOf } from './token-usage-record.ts'
 
 /** What the agent counted itself, over all its sessions. */
 export interface CounterTotals {

@@ -1,10 +1,10 @@
 import { basename, dirname, isAbsolute, join } from 'node:path'
-import type { BenchmarkResult } from '../../../shared/benchmark/result'
-import { isText, listOrEmpty, textOrNull } from '../../../shared/checks'
-import { isRecord, membersOf } from '../../../shared/is-record'
-import { parsedJson } from '../../../shared/parsed-json'
-import { readFileInside } from '../../files/guarded-read'
-import { isTokenCount, LONGEST_MODEL } from './token-usage-record'
+import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
+import { isText, listOrEmpty, textOrNull } from '../../../shared/checks.ts'
+import { isRecord, membersOf } from '../../../shared/is-record.ts'
+import { parsedJson } from '../../../shared/parsed-json.ts'
+import { readFileInside } from '../../files/guarded-read.ts'
+import { isTokenCount, LONGEST_MODEL } from './token-usage-record.ts'
 
 /** One call of a model, as the engine noted it down while it worked. */
 export interface TelemetryCall {

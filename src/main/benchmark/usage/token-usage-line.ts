@@ -1,4 +1,4 @@
-import type { TokenUsageRecord } from './token-usage-record'
+import type { TokenUsageRecord } from './token-usage-record.ts'
 
 /** 999, 12.3k, 123k, 1.2M, 3.4B */
 export function compactCount(count: number): string {

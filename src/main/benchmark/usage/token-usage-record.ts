@@ -1,5 +1,5 @@
-import { isAmong, isBoolean, isText } from '../../../shared/checks'
-import { isRecord } from '../../../shared/is-record'
+import { isAmong, isBoolean, isText } from '../../../shared/checks.ts'
+import { isRecord } from '../../../shared/is-record.ts'
 
 const usageSources = ['provider-records', 'session-counters', 'engine-telemetry', 'estimate'] as const
 export type UsageSource = (typeof usageSources)[number]

@@ -1,11 +1,11 @@
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { isSha256 } from '../../../shared/benchmark/series'
-import { writeFileSafely } from '../../files/safe-write'
-import { benchmarkRecordsDir } from '../folders'
-import { readRecordFile } from '../ledger/record-files'
-import { isRecordsBill, type RecordsBill } from './records-bill'
-import { type TokenUsageRecord, validateTokenUsage } from './token-usage-record'
+import { isSha256 } from '../../../shared/benchmark/series.ts'
+import { writeFileSafely } from '../../files/safe-write.ts'
+import { benchmarkRecordsDir } from '../folders.ts'
+import { readRecordFile } from '../ledger/record-files.ts'
+import { isRecordsBill, type RecordsBill } from './records-bill.ts'
+import { type TokenUsageRecord, validateTokenUsage } from './token-usage-record.ts'
 
 export interface CountedUsage {
   usage: TokenUsageRecord

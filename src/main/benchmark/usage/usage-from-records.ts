@@ -1,10 +1,10 @@
-import { groupedCount } from '../../../shared/benchmark/billing'
-import { isText } from '../../../shared/checks'
-import type { GenerationRecord } from './generation-records'
-import { addCall, buildTokenUsage, countTokens, type ModelTallies } from './model-tallies'
-import { sessionCounterTotals } from './session-counters'
-import { isGenerationId, type TelemetryCall } from './telemetry-calls'
-import { isCallCount, isTokenCount, type TokenUsageRecord } from './token-usage-record'
+import { groupedCount } from '../../../shared/benchmark/billing.ts'
+import { isText } from '../../../shared/checks.ts'
+import type { GenerationRecord } from './generation-records.ts'
+import { addCall, buildTokenUsage, countTokens, type ModelTallies } from './model-tallies.ts'
+import { sessionCounterTotals } from './session-counters.ts'
+import { isGenerationId, type TelemetryCall } from './telemetry-calls.ts'
+import { isCallCount, isTokenCount, type TokenUsageRecord } from './token-usage-record.ts'
 
 interface ReadRun {
   calls: readonly TelemetryCall[]

@@ -1,7 +1,7 @@
-import { isText, listOrEmpty } from '../../../shared/checks'
-import { membersOf } from '../../../shared/is-record'
-import { usageRecord } from './model-tallies'
-import { collectGenerationIds, isGenerationId, type TelemetryCall } from './telemetry-calls'
+import { isText, listOrEmpty } from '../../../shared/checks.ts'
+import { membersOf } from '../../../shared/is-record.ts'
+import { usageRecord } from './model-tallies.ts'
+import { collectGenerationIds, isGenerationId, type TelemetryCall } from './telemetry-calls.ts'
 import {
   isCallCount,
   isTokenCount,
@@ -9,7 +9,7 @@ import {
   type ModelUsage,
   type TokenUsageRecord,
   tidyNote,
-} from './token-usage-record'
+} from './token-usage-record.ts'
 
 const isRecorded = (bill: Record<string, unknown>) => membersOf(bill.telemetry).status === 'recorded'
 const otherModels = (bill: Record<string, unknown>) => Object.keys(membersOf(membersOf(bill.budget).calls_other_models))

@@ -1,8 +1,8 @@
-import { groupedCount } from '../../../shared/benchmark/billing'
-import { addCall, buildTokenUsage, countTokens, type ModelTallies } from './model-tallies'
-import { sessionCounterTotals } from './session-counters'
-import type { TelemetryCall } from './telemetry-calls'
-import type { TokenUsageRecord, UsageSource } from './token-usage-record'
+import { groupedCount } from '../../../shared/benchmark/billing.ts'
+import { addCall, buildTokenUsage, countTokens, type ModelTallies } from './model-tallies.ts'
+import { sessionCounterTotals } from './session-counters.ts'
+import type { TelemetryCall } from './telemetry-calls.ts'
+import type { TokenUsageRecord, UsageSource } from './token-usage-record.ts'
 
 /** Counts the calls as the engine noted them down. */
 export function usageFromTelemetry(

@@ -1,9 +1,9 @@
-import type { FleetProbeResult } from '../../../shared/engine-status/fleet'
-import { errorText } from '../../../shared/error-text'
-import { isRecord } from '../../../shared/is-record'
-import { failed, ok, type Result } from '../../../shared/result'
-import type { HttpFetch } from '../../backend/readiness'
-import { type BoundedJsonResult, boundedRead, jsonResultOf } from '../reads/bounded-read'
+import type { FleetProbeResult } from '../../../shared/engine-status/fleet.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { isRecord } from '../../../shared/is-record.ts'
+import { failed, ok, type Result } from '../../../shared/result.ts'
+import type { HttpFetch } from '../../backend/readiness.ts'
+import { type BoundedJsonResult, boundedRead, jsonResultOf } from '../reads/bounded-read.ts'
 
 export const FLEET_PROBE_BUDGET_MS = 3000
 

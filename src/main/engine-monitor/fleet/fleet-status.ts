@@ -3,9 +3,9 @@ import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { posix, win32 } from 'node:path'
 import { promisify } from 'node:util'
-import { textOrNull } from '../../../shared/checks'
-import type { FleetStatus } from '../../../shared/engine-status/fleet'
-import { isRecord } from '../../../shared/is-record'
+import { textOrNull } from '../../../shared/checks.ts'
+import type { FleetStatus } from '../../../shared/engine-status/fleet.ts'
+import { isRecord } from '../../../shared/is-record.ts'
 
 export const FLEET_STATUS_TIMEOUT_MS = 4000
 

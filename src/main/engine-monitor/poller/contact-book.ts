@@ -1,5 +1,5 @@
-import { type EngineContact, lostContactOf, restartOrQuitWord } from '../../../shared/engine-status/engine-contact'
-import type { EngineMode } from '../../../shared/engine-status/engine-snapshot'
+import { type EngineContact, lostContactOf, restartOrQuitWord } from '../../../shared/engine-status/engine-contact.ts'
+import type { EngineMode } from '../../../shared/engine-status/engine-snapshot.ts'
 
 interface ContactState {
   longestComebackMs: number | null

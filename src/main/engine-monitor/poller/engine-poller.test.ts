@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { lostContactOf } from '../../../shared/engine-status/engine-contact'
+import { lostContactOf } from '../../../shared/engine-status/engine-contact.ts'
 import {
   ENGINE_URL,
   RELAY_URL,
@@ -7,12 +7,12 @@ import {
   splitNodeOf,
   splitReportOf,
   WRITING,
-} from '../../../shared/engine-status/engine-states.fixture'
-import type { EngineStatusRead } from '../../../shared/engine-status/engine-stats'
-import { type MeasuredRunsAnswer, validateMeasuredRuns } from '../../../shared/engine-status/measured-runs'
-import type { RemoteRouteReport } from '../../../shared/engine-status/remote-route'
-import type { SplitReport } from '../../../shared/engine-status/split-report'
-import { EnginePoller, type EnginePollerDeps } from './engine-poller'
+} from '../../../shared/engine-status/engine-states.fixture.ts'
+import type { EngineStatusRead } from '../../../shared/engine-status/engine-stats.ts'
+import { type MeasuredRunsAnswer, validateMeasuredRuns } from '../../../shared/engine-status/measured-runs.ts'
+import type { RemoteRouteReport } from '../../../shared/engine-status/remote-route.ts'
+import type { SplitReport } from '../../../shared/engine-status/split-report.ts'
+import { EnginePoller, type EnginePollerDeps } from './engine-poller.ts'
 
 const answers = (body: object = {}): EngineStatusRead => ({ ok: true, url: '', body: { status: 'ok', ...body } })
 const fails = (error: 'http' | 'timeout' | 'unreachable'): EngineStatusRead => ({

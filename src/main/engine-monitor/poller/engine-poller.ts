@@ -1,7 +1,7 @@
-import type { EngineReport } from '../../../shared/engine-status/engine-report'
-import { EMPTY_SNAPSHOT, type EngineSnapshot, redactSnapshot } from '../../../shared/engine-status/engine-snapshot'
-import { isSplitUp } from '../../../shared/engine-status/split-report'
-import { createSnapshotReader, type SnapshotSources } from './snapshot-reader'
+import type { EngineReport } from '../../../shared/engine-status/engine-report.ts'
+import { EMPTY_SNAPSHOT, type EngineSnapshot, redactSnapshot } from '../../../shared/engine-status/engine-snapshot.ts'
+import { isSplitUp } from '../../../shared/engine-status/split-report.ts'
+import { createSnapshotReader, type SnapshotSources } from './snapshot-reader.ts'
 
 export interface EnginePollerDeps extends SnapshotSources {
   onSnapshot(snapshot: EngineSnapshot): void

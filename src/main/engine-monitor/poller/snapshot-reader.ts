@@ -1,24 +1,24 @@
-import { textOrNull } from '../../../shared/checks'
-import { activeRequests } from '../../../shared/engine-status/engine-readings'
-import type { EngineReport } from '../../../shared/engine-status/engine-report'
-import { attributeServing, servingRowsFor } from '../../../shared/engine-status/engine-serving'
-import { EMPTY_SNAPSHOT, type EngineMode, type EngineSnapshot } from '../../../shared/engine-status/engine-snapshot'
+import { textOrNull } from '../../../shared/checks.ts'
+import { activeRequests } from '../../../shared/engine-status/engine-readings.ts'
+import type { EngineReport } from '../../../shared/engine-status/engine-report.ts'
+import { attributeServing, servingRowsFor } from '../../../shared/engine-status/engine-serving.ts'
+import { EMPTY_SNAPSHOT, type EngineMode, type EngineSnapshot } from '../../../shared/engine-status/engine-snapshot.ts'
 import {
   type EngineStatusRead,
   type EngineStatusStats,
   parseEngineStatus,
-} from '../../../shared/engine-status/engine-stats'
+} from '../../../shared/engine-status/engine-stats.ts'
 import {
   chooseMeasuredRead,
   type EngineKind,
   type MeasuredRunsRead,
   type MeasuredRunsResult,
-} from '../../../shared/engine-status/measured-runs'
-import { type RemoteRouteReport, routeReadBase } from '../../../shared/engine-status/remote-route'
-import { type SplitReport, splitReadBase, splitStartPhase } from '../../../shared/engine-status/split-report'
-import { isRecord } from '../../../shared/is-record'
-import type { ServingRowsResult } from '../reads/backend-reads'
-import { createContactBook } from './contact-book'
+} from '../../../shared/engine-status/measured-runs.ts'
+import { type RemoteRouteReport, routeReadBase } from '../../../shared/engine-status/remote-route.ts'
+import { type SplitReport, splitReadBase, splitStartPhase } from '../../../shared/engine-status/split-report.ts'
+import { isRecord } from '../../../shared/is-record.ts'
+import type { ServingRowsResult } from '../reads/backend-reads.ts'
+import { createContactBook } from './contact-book.ts'
 
 export interface SnapshotSources {
   readStatus(baseUrl: string): Promise<EngineStatusRead>

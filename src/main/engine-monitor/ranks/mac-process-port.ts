@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { reverse } from 'node:dns/promises'
 import { readFile } from 'node:fs/promises'
 import { promisify } from 'node:util'
-import type { PeerRankPort } from './peer-rank-scanner'
+import type { PeerRankPort } from './peer-rank-scanner.ts'
 
 const ps = async (...words: string[]) =>
   (await promisify(execFile)('/bin/ps', words, { timeout: 4000, maxBuffer: 16 * 1024 * 1024 })).stdout

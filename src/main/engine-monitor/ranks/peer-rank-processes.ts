@@ -1,8 +1,8 @@
 import { posix } from 'node:path'
-import { isNumber, isText } from '../../../shared/checks'
-import type { PeerRank } from '../../../shared/engine-status/peer-rank'
-import { isRecord } from '../../../shared/is-record'
-import { parsedJson } from '../../../shared/parsed-json'
+import { isNumber, isText } from '../../../shared/checks.ts'
+import type { PeerRank } from '../../../shared/engine-status/peer-rank.ts'
+import { isRecord } from '../../../shared/is-record.ts'
+import { parsedJson } from '../../../shared/parsed-json.ts'
 
 export interface PeerRankProcess {
   pid: number

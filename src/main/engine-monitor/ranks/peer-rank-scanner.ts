@@ -1,6 +1,6 @@
-import type { PeerRank } from '../../../shared/engine-status/peer-rank'
-import { errorText } from '../../../shared/error-text'
-import { type PeerRankProcess, parsePeerRankProcesses, rankLayerRange } from './peer-rank-processes'
+import type { PeerRank } from '../../../shared/engine-status/peer-rank.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { type PeerRankProcess, parsePeerRankProcesses, rankLayerRange } from './peer-rank-processes.ts'
 
 /** What the scanner needs of the system. */
 export interface PeerRankPort {

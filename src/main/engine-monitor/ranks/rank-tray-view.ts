@@ -1,10 +1,10 @@
-import { isNumber, isText } from '../../../shared/checks'
+import { isNumber, isText } from '../../../shared/checks.ts'
 import { dotted } from '../../../shared/dotted.ts'
-import { binaryGB } from '../../../shared/figures/memory'
-import { isRecord } from '../../../shared/is-record'
-import { modelShortName } from '../../../shared/nodes/names'
-import { parsedJson } from '../../../shared/parsed-json'
-import { present } from '../tray/tray-items'
+import { binaryGB } from '../../../shared/figures/memory.ts'
+import { isRecord } from '../../../shared/is-record.ts'
+import { modelShortName } from '../../../shared/nodes/names.ts'
+import { parsedJson } from '../../../shared/parsed-json.ts'
+import { present } from '../tray/tray-items.ts'
 
 /** What the process of a rank writes on the Mac that serves it for another. */
 export interface RankStatus {

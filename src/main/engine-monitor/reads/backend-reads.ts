@@ -1,12 +1,16 @@
-import { isText } from '../../../shared/checks'
-import { isServingRow, type ServingRow } from '../../../shared/engine-status/engine-serving'
-import { type MeasuredRunsResult, NO_BACKEND, validateMeasuredRuns } from '../../../shared/engine-status/measured-runs'
-import { errorText } from '../../../shared/error-text'
-import { isRecord } from '../../../shared/is-record'
-import type { BackendLease } from '../../backend/backend-leases'
-import type { HttpFetch } from '../../backend/readiness'
-import { boundedRead, jsonResultOf } from './bounded-read'
-import { STATUS_READ_BUDGET_MS } from './engine-status-read'
+import { isText } from '../../../shared/checks.ts'
+import { isServingRow, type ServingRow } from '../../../shared/engine-status/engine-serving.ts'
+import {
+  type MeasuredRunsResult,
+  NO_BACKEND,
+  validateMeasuredRuns,
+} from '../../../shared/engine-status/measured-runs.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { isRecord } from '../../../shared/is-record.ts'
+import type { BackendLease } from '../../backend/backend-leases.ts'
+import type { HttpFetch } from '../../backend/readiness.ts'
+import { boundedRead, jsonResultOf } from './bounded-read.ts'
+import { STATUS_READ_BUDGET_MS } from './engine-status-read.ts'
 
 type Failure = { ok: false; detail: string }
 export type ServingRowsResult = { ok: true; rows: ServingRow[] } | Failure

@@ -1,6 +1,6 @@
-import type { JsonReadFailure } from '../../../shared/engine-status/engine-stats'
-import { errorText } from '../../../shared/error-text'
-import type { HttpFetch } from '../../backend/readiness'
+import type { JsonReadFailure } from '../../../shared/engine-status/engine-stats.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import type { HttpFetch } from '../../backend/readiness.ts'
 
 export type BoundedRead = { answered: true; status: number; ok: boolean; text: string } | NoAnswer
 type NoAnswer = { answered: false; isTimeout: boolean; error: unknown }

@@ -1,9 +1,9 @@
-import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot'
-import type { EngineStatusRead } from '../../../shared/engine-status/engine-stats'
-import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens'
-import { failed, ok, type Result } from '../../../shared/result'
-import type { HttpFetch } from '../../backend/readiness'
-import { boundedRead, jsonResultOf } from './bounded-read'
+import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot.ts'
+import type { EngineStatusRead } from '../../../shared/engine-status/engine-stats.ts'
+import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
+import { failed, ok, type Result } from '../../../shared/result.ts'
+import type { HttpFetch } from '../../backend/readiness.ts'
+import { boundedRead, jsonResultOf } from './bounded-read.ts'
 
 /** A read that hangs is given up before the next one is due. */
 export const STATUS_READ_BUDGET_MS = Math.round(ENGINE_POLL_MS * 0.75)

@@ -1,15 +1,15 @@
-import { PHASE_MARKS, phaseOfSingle } from '../../../shared/engine-status/engine-phase'
-import { EMPTY_SNAPSHOT, type EngineSnapshot } from '../../../shared/engine-status/engine-snapshot'
-import type { RemoteRouteReport } from '../../../shared/engine-status/remote-route'
-import type { ServingRestoreReport } from '../../../shared/engine-status/serving-restore'
-import { type AgedSplitReport, isStaleSplit } from '../../../shared/engine-status/split-report'
-import { type GlanceSwap, swapExplains } from '../../../shared/engine-status/swap-report'
-import { modelShortName } from '../../../shared/nodes/names'
-import { engineDetailLines, engineLongStatus, engineShortStatus } from './engine-lines'
-import { remoteRouteTray } from './remote-route-tray'
-import { restoreTrayLine } from './restore-line'
-import { liveRequestCutItems } from './serving-lines'
-import { hostingTray, splitTray } from './split-tray'
+import { PHASE_MARKS, phaseOfSingle } from '../../../shared/engine-status/engine-phase.ts'
+import { EMPTY_SNAPSHOT, type EngineSnapshot } from '../../../shared/engine-status/engine-snapshot.ts'
+import type { RemoteRouteReport } from '../../../shared/engine-status/remote-route.ts'
+import type { ServingRestoreReport } from '../../../shared/engine-status/serving-restore.ts'
+import { type AgedSplitReport, isStaleSplit } from '../../../shared/engine-status/split-report.ts'
+import { type GlanceSwap, swapExplains } from '../../../shared/engine-status/swap-report.ts'
+import { modelShortName } from '../../../shared/nodes/names.ts'
+import { engineDetailLines, engineLongStatus, engineShortStatus } from './engine-lines.ts'
+import { remoteRouteTray } from './remote-route-tray.ts'
+import { restoreTrayLine } from './restore-line.ts'
+import { liveRequestCutItems } from './serving-lines.ts'
+import { hostingTray, splitTray } from './split-tray.ts'
 import {
   actionItem,
   cutInfo,
@@ -19,7 +19,7 @@ import {
   openProvidersItem,
   present,
   SEPARATOR,
-} from './tray-items'
+} from './tray-items.ts'
 
 export interface TrayContext {
   /** Actions are carried out by a page, so they need a window. */

@@ -9,20 +9,20 @@ import {
   promptReadRate,
   readingRequest,
   writingTokensPerSecond,
-} from '../../../shared/engine-status/engine-readings'
-import { type EngineMode, type EngineSnapshot, staleDetail } from '../../../shared/engine-status/engine-snapshot'
-import type { EngineRequest, EngineStatusStats, EvictedPrefix } from '../../../shared/engine-status/engine-stats'
+} from '../../../shared/engine-status/engine-readings.ts'
+import { type EngineMode, type EngineSnapshot, staleDetail } from '../../../shared/engine-status/engine-snapshot.ts'
+import type { EngineRequest, EngineStatusStats, EvictedPrefix } from '../../../shared/engine-status/engine-stats.ts'
 import {
   type MeasuredFigureSummary,
   type MeasuredRunsRead,
   measuredSummaries,
-} from '../../../shared/engine-status/measured-runs'
-import { formatCompactCount as compact } from '../../../shared/figures/counts'
-import { oneDecimal } from '../../../shared/figures/memory'
-import { formatElapsed } from '../../../shared/time/durations'
-import { servingClientLines } from './serving-lines'
-import { counted, rateText } from './tray-figures'
-import { cutInfo, info, present, type TrayItem } from './tray-items'
+} from '../../../shared/engine-status/measured-runs.ts'
+import { formatCompactCount as compact } from '../../../shared/figures/counts.ts'
+import { oneDecimal } from '../../../shared/figures/memory.ts'
+import { formatElapsed } from '../../../shared/time/durations.ts'
+import { servingClientLines } from './serving-lines.ts'
+import { counted, rateText } from './tray-figures.ts'
+import { cutInfo, info, present, type TrayItem } from './tray-items.ts'
 
 const MODE_WORDS: Record<EngineMode, { short: string; long: string }> = {
   off: { short: '', long: 'not mounted' },

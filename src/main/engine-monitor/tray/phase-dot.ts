@@ -1,5 +1,5 @@
 import { type NativeImage, nativeImage } from 'electron'
-import { type EnginePhase, PHASE_MARKS } from '../../../shared/engine-status/engine-phase'
+import { type EnginePhase, PHASE_MARKS } from '../../../shared/engine-status/engine-phase.ts'
 
 const SIZE = 24
 

@@ -1,12 +1,12 @@
 import { dotted } from '../../../shared/dotted.ts'
-import type { ContactGone, LifecycleWord } from '../../../shared/engine-status/engine-contact'
-import { phaseOfRouteState } from '../../../shared/engine-status/engine-phase'
-import { engineStageOf } from '../../../shared/engine-status/engine-readings'
-import { type EngineSnapshot, liveStatsOf } from '../../../shared/engine-status/engine-snapshot'
-import { type RemoteRouteReport, routeTrouble } from '../../../shared/engine-status/remote-route'
-import { modelShortName } from '../../../shared/nodes/names'
-import { engineDetailLines, engineShortStatus } from './engine-lines'
-import { liveRequestCutItems } from './serving-lines'
+import type { ContactGone, LifecycleWord } from '../../../shared/engine-status/engine-contact.ts'
+import { phaseOfRouteState } from '../../../shared/engine-status/engine-phase.ts'
+import { engineStageOf } from '../../../shared/engine-status/engine-readings.ts'
+import { type EngineSnapshot, liveStatsOf } from '../../../shared/engine-status/engine-snapshot.ts'
+import { type RemoteRouteReport, routeTrouble } from '../../../shared/engine-status/remote-route.ts'
+import { modelShortName } from '../../../shared/nodes/names.ts'
+import { engineDetailLines, engineShortStatus } from './engine-lines.ts'
+import { liveRequestCutItems } from './serving-lines.ts'
 import {
   actionItem,
   cutInfo,
@@ -16,7 +16,7 @@ import {
   openProvidersItem,
   present,
   SEPARATOR,
-} from './tray-items'
+} from './tray-items.ts'
 
 const clockTime = (ms: number) => new Date(ms).toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' })
 

@@ -1,13 +1,13 @@
-import type { EngineReport } from '../../../shared/engine-status/engine-report'
-import type { RemoteRouteReport } from '../../../shared/engine-status/remote-route'
+import type { EngineReport } from '../../../shared/engine-status/engine-report.ts'
+import type { RemoteRouteReport } from '../../../shared/engine-status/remote-route.ts'
 import {
   restoreFailureSuperseded,
   type ServingRestoreReport,
   servingKey,
-} from '../../../shared/engine-status/serving-restore'
-import { isSplitUp, type SplitReport } from '../../../shared/engine-status/split-report'
-import { modelShortName } from '../../../shared/nodes/names'
-import { present } from './tray-items'
+} from '../../../shared/engine-status/serving-restore.ts'
+import { isSplitUp, type SplitReport } from '../../../shared/engine-status/split-report.ts'
+import { modelShortName } from '../../../shared/nodes/names.ts'
+import { present } from './tray-items.ts'
 
 /** Judged by the pages' reports, as the failure was: the snapshot lags, and may call the model by another name. */
 export function restoreStillRelevant(

@@ -1,11 +1,15 @@
-import type { EngineServing, ServingClient } from '../../../shared/engine-status/engine-serving'
-import type { EngineSnapshot } from '../../../shared/engine-status/engine-snapshot'
-import { currentWorkFor, type InFlightSummary, soleClientWork } from '../../../shared/engine-status/in-flight-summary'
-import { TRAY_ACTION_ENGINES, type TrayEngineAction } from '../../../shared/engine-status/tray-actions'
-import { formatCompactCount } from '../../../shared/figures/counts'
-import { formatElapsed } from '../../../shared/time/durations'
-import { counted } from './tray-figures'
-import { actionItem, cutInfo, cutTrayLabel, info, present, type TrayItem } from './tray-items'
+import type { EngineServing, ServingClient } from '../../../shared/engine-status/engine-serving.ts'
+import type { EngineSnapshot } from '../../../shared/engine-status/engine-snapshot.ts'
+import {
+  currentWorkFor,
+  type InFlightSummary,
+  soleClientWork,
+} from '../../../shared/engine-status/in-flight-summary.ts'
+import { TRAY_ACTION_ENGINES, type TrayEngineAction } from '../../../shared/engine-status/tray-actions.ts'
+import { formatCompactCount } from '../../../shared/figures/counts.ts'
+import { formatElapsed } from '../../../shared/time/durations.ts'
+import { counted } from './tray-figures.ts'
+import { actionItem, cutInfo, cutTrayLabel, info, present, type TrayItem } from './tray-items.ts'
 
 const WORK_LABELS: Record<string, string> = {
   factCheck: 'Checking the reply',

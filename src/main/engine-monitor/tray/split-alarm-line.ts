@@ -1,5 +1,5 @@
-import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens'
-import type { SplitAlarm } from '../../../shared/engine-status/split-report'
+import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
+import type { SplitAlarm } from '../../../shared/engine-status/split-report.ts'
 
 const SPLIT_ALARM_TITLES: Record<string, string> = {
   startFailed: 'The split did not start',

@@ -1,7 +1,7 @@
 import { dotted } from '../../../shared/dotted.ts'
-import { phaseOfHosting, phaseOfSplit, phaseOfStartWord } from '../../../shared/engine-status/engine-phase'
-import { engineStageOf } from '../../../shared/engine-status/engine-readings'
-import { type EngineSnapshot, liveStatsOf } from '../../../shared/engine-status/engine-snapshot'
+import { phaseOfHosting, phaseOfSplit, phaseOfStartWord } from '../../../shared/engine-status/engine-phase.ts'
+import { engineStageOf } from '../../../shared/engine-status/engine-readings.ts'
+import { type EngineSnapshot, liveStatsOf } from '../../../shared/engine-status/engine-snapshot.ts'
 import {
   type AgedSplitReport,
   isSplitUp,
@@ -9,16 +9,16 @@ import {
   type SplitHosting,
   type SplitReport,
   type SplitReportNode,
-} from '../../../shared/engine-status/split-report'
-import { layerSpanLabel } from '../../../shared/engine-status/split-status'
-import { oneDecimal } from '../../../shared/figures/memory'
-import { modelShortName } from '../../../shared/nodes/names'
-import { formatElapsed } from '../../../shared/time/durations'
-import { engineDetailLines, engineShortStatus } from './engine-lines'
-import { liveRequestCutItems } from './serving-lines'
-import { splitAlarmLine } from './split-alarm-line'
-import { loadText } from './tray-figures'
-import { cutInfo, cutTrayLabel, type EngineTray, info, openProvidersItem, present, SEPARATOR } from './tray-items'
+} from '../../../shared/engine-status/split-report.ts'
+import { layerSpanLabel } from '../../../shared/engine-status/split-status.ts'
+import { oneDecimal } from '../../../shared/figures/memory.ts'
+import { modelShortName } from '../../../shared/nodes/names.ts'
+import { formatElapsed } from '../../../shared/time/durations.ts'
+import { engineDetailLines, engineShortStatus } from './engine-lines.ts'
+import { liveRequestCutItems } from './serving-lines.ts'
+import { splitAlarmLine } from './split-alarm-line.ts'
+import { loadText } from './tray-figures.ts'
+import { cutInfo, cutTrayLabel, type EngineTray, info, openProvidersItem, present, SEPARATOR } from './tray-items.ts'
 
 const BACKEND_WORDS: Record<string, string> = { jaccl: 'over Thunderbolt', ring: 'over the network' }
 const backendWords = (backend: string | null) => backend && (BACKEND_WORDS[backend] ?? backend)

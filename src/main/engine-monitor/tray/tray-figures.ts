@@ -1,6 +1,6 @@
-import type { LoadProgress } from '../../../shared/engine-status/split-report'
-import { formatTokenRate } from '../../../shared/figures/counts'
-import { binaryGB } from '../../../shared/figures/memory'
+import type { LoadProgress } from '../../../shared/engine-status/split-report.ts'
+import { formatTokenRate } from '../../../shared/figures/counts.ts'
+import { binaryGB } from '../../../shared/figures/memory.ts'
 
 export const rateText = (tokensPerSecond: number) =>
   formatTokenRate(tokensPerSecond, new Intl.NumberFormat().resolvedOptions().locale)

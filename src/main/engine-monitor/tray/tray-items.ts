@@ -1,5 +1,5 @@
-import type { EnginePhase } from '../../../shared/engine-status/engine-phase'
-import type { TrayEngineAction } from '../../../shared/engine-status/tray-actions'
+import type { EnginePhase } from '../../../shared/engine-status/engine-phase.ts'
+import type { TrayEngineAction } from '../../../shared/engine-status/tray-actions.ts'
 
 /** A row before it becomes an item of the menu. */
 export type TrayItem =

@@ -1,12 +1,12 @@
 import type { MenuItemConstructorOptions } from 'electron'
-import type { EngineSnapshot } from '../../../shared/engine-status/engine-snapshot'
-import type { LinkTrayAction } from '../../../shared/engine-status/link-tray-reports'
-import type { TrayEngineAction } from '../../../shared/engine-status/tray-actions'
-import { cascadeWindows } from '../../menus/cascade-windows'
-import { bringForward, focusedAppWindow, sendToWindow, showView } from '../../windows/reach'
-import { phaseDotIcon } from './phase-dot'
-import { workCutBy } from './serving-lines'
-import type { TrayClick, TrayRow } from './tray-view'
+import type { EngineSnapshot } from '../../../shared/engine-status/engine-snapshot.ts'
+import type { LinkTrayAction } from '../../../shared/engine-status/link-tray-reports.ts'
+import type { TrayEngineAction } from '../../../shared/engine-status/tray-actions.ts'
+import { cascadeWindows } from '../../menus/cascade-windows.ts'
+import { bringForward, focusedAppWindow, sendToWindow, showView } from '../../windows/reach.ts'
+import { phaseDotIcon } from './phase-dot.ts'
+import { workCutBy } from './serving-lines.ts'
+import type { TrayClick, TrayRow } from './tray-view.ts'
 
 export interface TrayClickTargets {
   /** At the moment of the click: an open menu can be older. */

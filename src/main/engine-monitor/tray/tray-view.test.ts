@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { attributeServing } from '../../../shared/engine-status/engine-serving'
-import { EMPTY_SNAPSHOT, type EngineSnapshot } from '../../../shared/engine-status/engine-snapshot'
+import { attributeServing } from '../../../shared/engine-status/engine-serving.ts'
+import { EMPTY_SNAPSHOT, type EngineSnapshot } from '../../../shared/engine-status/engine-snapshot.ts'
 import {
   ENGINE_STATES,
   MODEL,
@@ -12,12 +12,12 @@ import {
   splitReportOf,
   statsOf,
   WRITING,
-} from '../../../shared/engine-status/engine-states.fixture'
-import { fullestMacsReport, strongestLinkLine } from '../../../shared/engine-status/link-tray-reports'
-import type { ServingRestoreReport } from '../../../shared/engine-status/serving-restore'
-import { promptReadLine } from './engine-lines'
-import { restoreStillRelevant } from './restore-line'
-import { type TrayFacts, trayView } from './tray-view'
+} from '../../../shared/engine-status/engine-states.fixture.ts'
+import { fullestMacsReport, strongestLinkLine } from '../../../shared/engine-status/link-tray-reports.ts'
+import type { ServingRestoreReport } from '../../../shared/engine-status/serving-restore.ts'
+import { promptReadLine } from './engine-lines.ts'
+import { restoreStillRelevant } from './restore-line.ts'
+import { type TrayFacts, trayView } from './tray-view.ts'
 
 const QUIET: TrayFacts = {
   ...{ canAct: true, mountModelId: MODEL, canShowGlance: false },

@@ -1,11 +1,11 @@
-import type { EnginePhase } from '../../../shared/engine-status/engine-phase'
-import type { EngineSnapshot } from '../../../shared/engine-status/engine-snapshot'
-import type { LinkTrayAction, LinkTrayLine, MacsTrayReport } from '../../../shared/engine-status/link-tray-reports'
-import type { TrayEngineAction } from '../../../shared/engine-status/tray-actions'
-import type { BenchmarkTray } from '../../benchmark/tray/benchmark-tray'
-import type { RankTrayView } from '../ranks/rank-tray-view'
-import { composeEngineTray, isNothingToShow, type TrayContext, trayTitleWithDot } from './compose-engine-tray'
-import { present, type TrayItem, trayLabel } from './tray-items'
+import type { EnginePhase } from '../../../shared/engine-status/engine-phase.ts'
+import type { EngineSnapshot } from '../../../shared/engine-status/engine-snapshot.ts'
+import type { LinkTrayAction, LinkTrayLine, MacsTrayReport } from '../../../shared/engine-status/link-tray-reports.ts'
+import type { TrayEngineAction } from '../../../shared/engine-status/tray-actions.ts'
+import type { BenchmarkTray } from '../../benchmark/tray/benchmark-tray.ts'
+import type { RankTrayView } from '../ranks/rank-tray-view.ts'
+import { composeEngineTray, isNothingToShow, type TrayContext, trayTitleWithDot } from './compose-engine-tray.ts'
+import { present, type TrayItem, trayLabel } from './tray-items.ts'
 
 /** What a click does, as data: a menu is built anew only when its rows differ. */
 export type TrayClick =

@@ -1,10 +1,10 @@
 import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { textOrNull } from '../../../shared/checks'
-import { membersOf } from '../../../shared/is-record'
-import { parsedJson } from '../../../shared/parsed-json'
-import { expandHome } from '../../folders/path-roots'
-import { statsOf, statsOfOne, textOfFile } from './stats-of'
+import { textOrNull } from '../../../shared/checks.ts'
+import { membersOf } from '../../../shared/is-record.ts'
+import { parsedJson } from '../../../shared/parsed-json.ts'
+import { expandHome } from '../../folders/path-roots.ts'
+import { statsOf, statsOfOne, textOfFile } from './stats-of.ts'
 
 const LOG = /^run-(.*)\.jsonl$/
 /** Of a build that writes its log beside `.swarm`. */

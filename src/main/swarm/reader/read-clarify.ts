@@ -1,8 +1,8 @@
 import { dirname, join } from 'node:path'
-import { isNumber, listOrEmpty, textOrEmpty, textOrNull, textsOf } from '../../../shared/checks'
-import { isRecord, membersOf } from '../../../shared/is-record'
-import { readPlanConfidenceBreakdown } from '../../../shared/swarm/plan-confidence'
-import type { ClarifyQuestion, SwarmClarify } from '../../../shared/swarm/run-snapshot'
+import { isNumber, listOrEmpty, textOrEmpty, textOrNull, textsOf } from '../../../shared/checks.ts'
+import { isRecord, membersOf } from '../../../shared/is-record.ts'
+import { readPlanConfidenceBreakdown } from '../../../shared/swarm/plan-confidence.ts'
+import type { ClarifyQuestion, SwarmClarify } from '../../../shared/swarm/run-snapshot.ts'
 
 function questionOf(item: unknown): ClarifyQuestion {
   if (!isRecord(item)) return { question: typeof item === 'string' ? item : '', options: [] }

@@ -1,6 +1,6 @@
 import { dirname, join } from 'node:path'
-import type { Heartbeat } from '../../../shared/swarm/heartbeat-liveness'
-import { statsOfOne, textOfFile } from './stats-of'
+import type { Heartbeat } from '../../../shared/swarm/heartbeat-liveness.ts'
+import { statsOfOne, textOfFile } from './stats-of.ts'
 
 const EXITED = 'EXITED:'
 

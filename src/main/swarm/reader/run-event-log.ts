@@ -1,10 +1,10 @@
 import { StringDecoder } from 'node:string_decoder'
-import { isRecord } from '../../../shared/is-record'
-import { parsedJson } from '../../../shared/parsed-json'
-import type { SwarmRunEvent } from '../../../shared/swarm/run-snapshot'
-import { AppendedFile } from './appended-file'
-import { createRareError } from './rare-error'
-import { statsOfOne } from './stats-of'
+import { isRecord } from '../../../shared/is-record.ts'
+import { parsedJson } from '../../../shared/parsed-json.ts'
+import type { SwarmRunEvent } from '../../../shared/swarm/run-snapshot.ts'
+import { AppendedFile } from './appended-file.ts'
+import { createRareError } from './rare-error.ts'
+import { statsOfOne } from './stats-of.ts'
 
 let runGenerationCounter = 0
 const logDeltaReadFailure = createRareError()

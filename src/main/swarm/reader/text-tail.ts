@@ -1,7 +1,7 @@
 import type { Stats } from 'node:fs'
 import { StringDecoder } from 'node:string_decoder'
-import type { LaneText, TextGrowth } from '../../../shared/swarm/run-news'
-import { AppendedFile } from './appended-file'
+import type { LaneText, TextGrowth } from '../../../shared/swarm/run-news.ts'
+import { AppendedFile } from './appended-file.ts'
 
 /** For pages that are further behind, the whole text is sent again. */
 const KNOWN_ENDS = 64

@@ -1,6 +1,6 @@
 import { watch } from 'node:fs'
 import { basename } from 'node:path'
-import type { SwarmDelta } from '../../../shared/channels'
+import type { SwarmDelta } from '../../../shared/channels.ts'
 
 export interface SwarmWatchTarget {
   /** As the page named it. */

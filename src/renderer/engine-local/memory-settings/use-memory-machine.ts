@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
+import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import { type MachineFacts, readMemoryMachine } from '../../serving/local-engine/memory-client.ts'
 import { createAnswerOrder } from '../../stores/answer-order.ts'
-import { keptIfSame } from '../../stores/kept-if-same.ts'
 import { startVisibilityInterval } from '../../stores/visibility-interval.ts'
 import { memoryMessages as messages } from './messages.ts'
 

@@ -111,9 +111,6 @@ export function sessionActivityStates(flags: SessionActivityFlags): SessionActiv
   return [flags.stoppedAt !== undefined ? 'stopped' : 'idle']
 }
 
-export const isSessionActive = ({ needsYou, runningSince, notesWaiting }: SessionActivityFlags) =>
-  needsYou > 0 || runningSince !== undefined || notesWaiting > 0
-
 /** A session with something going on, as lists show it. */
 export interface ActivityRow {
   sessionId: string

@@ -62,13 +62,6 @@ const cardOf = <Data extends ActionRequiredContent['data']>({ content }: ChatMes
 export const toolConfirmationContent = (message: ChatMessage) => cardOf<ToolConfirmation>(message, 'toolConfirmation')
 export const findElicitationContent = (message: ChatMessage) => cardOf<Elicitation>(message, 'elicitation')
 
-export function toolConfirmationOf(message: ChatMessage): Omit<ToolConfirmation, 'actionType'> | undefined {
-  const card = toolConfirmationContent(message)
-  if (!card) return
-  const { actionType: _, ...confirmation } = card.data
-  return confirmation
-}
-
 /** The tool calls that wait for the person's word: those with a card and without a result. */
 export function pendingToolConfirmationIds(messages: Messages): Set<string> {
   const ids = new Set(messages.flatMap((message) => toolConfirmationContent(message)?.data.id ?? []))

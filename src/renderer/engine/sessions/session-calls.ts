@@ -21,10 +21,6 @@ export async function listSessionsPage(
   return { sessions: sessions.map(toSessionListItem), nextCursor: nextCursor ?? null }
 }
 
-export async function listRecentSessions(count: number): Promise<SessionListItem[]> {
-  return (await listSessionsPage()).sessions.slice(0, count)
-}
-
 export async function readSessionInfo(sessionId: string): Promise<SessionInfo> {
   const { marlo } = await getEngineClient()
   return (await marlo.sessionInfo_unstable({ sessionId })).session

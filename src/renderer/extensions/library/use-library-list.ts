@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
+import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { useEngineRead } from '../../foundation/config/use-engine-read.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
 import { createStore } from '../../stores/create-store.ts'
-import { keptIfSame } from '../../stores/kept-if-same.ts'
 import { useStore } from '../../stores/use-store.ts'
 
 export interface LibrarySource<List> {

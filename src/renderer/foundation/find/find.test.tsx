@@ -2,8 +2,8 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { IntlProvider } from 'react-intl'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { SearchContainer, type SearchContainerProps } from './search-container'
-import { findShortcutLabel, navigationShortcutHint } from './shortcut-labels'
+import { SearchContainer, type SearchContainerProps } from './search-container.tsx'
+import { findShortcutLabel, navigationShortcutHint } from './shortcut-labels.ts'
 
 const listeners = new Map<string, () => void>()
 let isSeen = true

@@ -1,11 +1,11 @@
 import Search from 'lucide-react/icons/search'
 import { type KeyboardEvent, type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { IconArrowDown, IconArrowUp, IconClose } from '../kit/icons'
-import { VariantButton } from '../kit/variant-button'
-import { layers, radii, tabularNums } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { searchBarMessages as messages } from './messages'
+import { IconArrowDown, IconArrowUp, IconClose } from '../kit/icons.tsx'
+import { VariantButton } from '../kit/variant-button.tsx'
+import { layers, radii, tabularNums } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { searchBarMessages as messages } from './messages.ts'
 
 export type Direction = 'next' | 'prev'
 

@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { cn } from '../look/cn'
-import { type Direction, SearchBar, type SearchResults } from './search-bar'
-import { SearchHighlighter } from './search-highlighter'
-import { isMacPlatform } from './shortcut-labels'
+import { cn } from '../look/cn.ts'
+import { type Direction, SearchBar, type SearchResults } from './search-bar.tsx'
+import { SearchHighlighter } from './search-highlighter.ts'
+import { isMacPlatform } from './shortcut-labels.ts'
 
 const HIGHLIGHT_MS = 150
 

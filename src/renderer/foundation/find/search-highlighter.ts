@@ -1,5 +1,5 @@
 import './find.css'
-import { SCROLL_INTENT } from '../kit/scroll-area'
+import { SCROLL_INTENT } from '../kit/scroll-area.tsx'
 
 /** The text must have been still for so long before it is searched again; while it never is, it is searched so often. */
 const STILL_MS = 100

@@ -1,5 +1,5 @@
 import type { IntlShape } from 'react-intl'
-import { navigationShortcutMessages } from './messages'
+import { navigationShortcutMessages } from './messages.ts'
 
 export const isMacPlatform = (): boolean => window.desktopBridge?.platform === 'darwin'
 

@@ -1,14 +1,14 @@
 import { useEffect, useState } from 'react'
-import { SearchContainer } from '../find/search-container'
-import { findShortcutLabel } from '../find/shortcut-labels'
-import { Button } from '../kit/button'
-import { ScrollArea } from '../kit/scroll-area'
-import { surfaces } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { monoTextareaClass } from '../look/field-classes'
-import { MarkdownContent } from '../markdown/markdown-content'
+import { SearchContainer } from '../find/search-container.tsx'
+import { findShortcutLabel } from '../find/shortcut-labels.ts'
+import { Button } from '../kit/button.tsx'
+import { ScrollArea } from '../kit/scroll-area.tsx'
+import { surfaces } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { monoTextareaClass } from '../look/field-classes.ts'
+import { MarkdownContent } from '../markdown/markdown-content.tsx'
 import answer from './answer.md?raw'
-import { Labelled, Section } from './sample'
+import { Labelled, Section } from './sample.tsx'
 
 /** As quick as a good model writes. */
 const PIECE = 4

@@ -1,6 +1,6 @@
 import { MemoryRouter, useNavigate } from 'react-router'
-import { BrandMark, RouteCue } from '../kit/brand-mark'
-import { Button } from '../kit/button'
+import { BrandMark, RouteCue } from '../kit/brand-mark.tsx'
+import { Button } from '../kit/button.tsx'
 import {
   IconArrowDown,
   IconArrowUp,
@@ -11,9 +11,9 @@ import {
   IconCopy,
   IconEdit,
   MicIcon,
-} from '../kit/icons'
-import { MascotDrawing, MascotGlyph, mascotViewBox } from '../kit/mascot'
-import { Panel } from '../kit/panel'
+} from '../kit/icons.tsx'
+import { MascotDrawing, MascotGlyph, mascotViewBox } from '../kit/mascot.tsx'
+import { Panel } from '../kit/panel.tsx'
 import {
   type Family,
   familyFill,
@@ -30,9 +30,9 @@ import {
   toneOutline,
   toneText,
   typeScale,
-} from '../look/class-maps'
-import { cn } from '../look/cn'
-import { Sample, Section } from './sample'
+} from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { Sample, Section } from './sample.tsx'
 
 export const tones: Tone[] = ['ok', 'accent', 'secondary', 'warn', 'err', 'stopped']
 export const phases: Phase[] = ['unloaded', 'idle', 'loading', 'reading', 'writing', 'held', 'failed']

@@ -5,9 +5,9 @@ import Info from 'lucide-react/icons/info'
 import Pencil from 'lucide-react/icons/pencil'
 import Trash2 from 'lucide-react/icons/trash-2'
 import { useState } from 'react'
-import { Button } from '../kit/button'
-import { Combobox } from '../kit/combobox'
-import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../kit/dialog'
+import { Button } from '../kit/button.tsx'
+import { Combobox } from '../kit/combobox.tsx'
+import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../kit/dialog.tsx'
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
@@ -18,22 +18,22 @@ import {
   DropdownMenuRadioItem,
   DropdownMenuSeparator,
   DropdownMenuTrigger,
-} from '../kit/dropdown-menu'
-import { Input } from '../kit/input'
-import { ModalDialog } from '../kit/modal-dialog'
-import { NoticeDialog } from '../kit/notice-dialog'
-import { Panel } from '../kit/panel'
-import { SearchableSelect } from '../kit/searchable-select'
-import { SimpleModal } from '../kit/simple-modal'
-import { ThemedSelect } from '../kit/themed-select'
-import { TooltipWrapper } from '../kit/tooltip'
-import { TreeContextMenu } from '../kit/tree-context-menu'
-import { useConfirm } from '../kit/use-confirm'
-import { VariantButton } from '../kit/variant-button'
-import { radii, rowHeight, seenOnHover, surfaces, typeScale } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { fieldLabelClass } from '../look/field-classes'
-import { Labelled, Sample, Section } from './sample'
+} from '../kit/dropdown-menu.tsx'
+import { Input } from '../kit/input.tsx'
+import { ModalDialog } from '../kit/modal-dialog.tsx'
+import { NoticeDialog } from '../kit/notice-dialog.tsx'
+import { Panel } from '../kit/panel.tsx'
+import { SearchableSelect } from '../kit/searchable-select.tsx'
+import { SimpleModal } from '../kit/simple-modal.tsx'
+import { ThemedSelect } from '../kit/themed-select.tsx'
+import { TooltipWrapper } from '../kit/tooltip.tsx'
+import { TreeContextMenu } from '../kit/tree-context-menu.tsx'
+import { useConfirm } from '../kit/use-confirm.tsx'
+import { VariantButton } from '../kit/variant-button.tsx'
+import { radii, rowHeight, seenOnHover, surfaces, typeScale } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { fieldLabelClass } from '../look/field-classes.ts'
+import { Labelled, Sample, Section } from './sample.tsx'
 
 const periods = ['Minute', 'Hour', 'Day', 'Week', 'Month'].map((label) => ({ value: label.toLowerCase(), label }))
 

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useId, useRef } from 'react'
-import { fontWeight, typeScale } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { fieldLabelClass } from '../look/field-classes'
+import { fontWeight, typeScale } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { fieldLabelClass } from '../look/field-classes.ts'
 
 /** One part of the page, reached from the list at its side. */
 export function Section({

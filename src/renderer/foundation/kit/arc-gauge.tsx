@@ -1,5 +1,5 @@
-import { type Tone, tabularNums, toneText } from '../look/class-maps'
-import { cn } from '../look/cn'
+import { type Tone, tabularNums, toneText } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
 
 export type GaugeTone = Extract<Tone, 'ok' | 'warn' | 'err'> | 'none'
 

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
-import { fontWeight, surfaces, typeScale } from '../look/class-maps'
-import { cn } from '../look/cn'
+import { fontWeight, surfaces, typeScale } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
 
 export function Card({ className, ...rest }: ComponentProps<'div'>) {
   return <div data-slot="card" {...rest} className={cn('flex flex-col gap-4 py-4', surfaces.card, className)} />

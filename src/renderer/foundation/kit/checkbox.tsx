@@ -1,7 +1,7 @@
 import Check from 'lucide-react/icons/check'
 import { type ReactNode, useId } from 'react'
-import { focusRing, fontWeight, radii, surfaces, transitionColors } from '../look/class-maps'
-import { cn } from '../look/cn'
+import { focusRing, fontWeight, radii, surfaces, transitionColors } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
 
 /** Only the picture: what it stands in is the control. */
 export function TickBox({ checked, disabled = false }: { checked: boolean; disabled?: boolean }) {

@@ -10,8 +10,8 @@ import {
   type Tone,
   tabularNums,
   toneFill,
-} from '../look/class-maps'
-import { cn } from '../look/cn'
+} from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
 
 export function Chip({
   tone,

@@ -9,9 +9,9 @@ import {
   useRef,
   useState,
 } from 'react'
-import { focusRing } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { RevealTextDialog, type TextContext } from './reveal-text-dialog'
+import { focusRing } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { RevealTextDialog, type TextContext } from './reveal-text-dialog.tsx'
 
 /** Whether an element's content is cut off: measured again when `watched` (its text) or its size changes. */
 export function useIsClipped(element: RefObject<HTMLElement | null>, watched: unknown): boolean {

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useId, useState } from 'react'
-import { cn } from '../look/cn'
-import { FoldChevron } from './fold-chevron'
+import { cn } from '../look/cn.ts'
+import { FoldChevron } from './fold-chevron.tsx'
 
 /** A section whose body exists only while it is expanded. */
 export function CollapsibleSection({

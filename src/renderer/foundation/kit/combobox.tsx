@@ -1,8 +1,8 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import { type FocusEvent, type KeyboardEvent, useId, useRef, useState } from 'react'
-import { cn } from '../look/cn'
-import { inputClass } from '../look/field-classes'
-import { OptionList, OptionRow, optionId, revealOption } from './option-list'
+import { cn } from '../look/cn.ts'
+import { inputClass } from '../look/field-classes.ts'
+import { OptionList, OptionRow, optionId, revealOption } from './option-list.tsx'
 
 export interface ComboboxOption {
   value: string

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
-import { cn } from '../look/cn'
-import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from './dialog'
-import { confirmationModalMessages as messages } from './messages'
-import { type ButtonVariant, VariantButton } from './variant-button'
+import { cn } from '../look/cn.ts'
+import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from './dialog.tsx'
+import { confirmationModalMessages as messages } from './messages.ts'
+import { type ButtonVariant, VariantButton } from './variant-button.tsx'
 
 /** The shared frame of questions and notices: title, message, an optional longer detail, and a row of buttons. */
 export function MessageDialog({

@@ -7,8 +7,8 @@ import {
   tabularNums,
   transitionColors,
   typeScale,
-} from '../look/class-maps'
-import { cn } from '../look/cn'
+} from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
 
 type Align = 'left' | 'right' | 'center'
 

@@ -3,10 +3,10 @@ import * as Primitive from 'radix-ui/dialog'
 import * as Portal from 'radix-ui/portal'
 import { type ComponentProps, createContext, type ReactNode, use, useState } from 'react'
 import { FormattedMessage } from 'react-intl'
-import { focusRing, fontWeight, layers, radii, surfaces, transitionColors, typeScale } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { dialogMessages } from './messages'
-import { currentOpener } from './opener'
+import { focusRing, fontWeight, layers, radii, surfaces, transitionColors, typeScale } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { dialogMessages } from './messages.ts'
+import { currentOpener } from './opener.ts'
 
 /** The root: `open` and `onOpenChange`, which reports false for Escape, a press outside and the close control. */
 export const Dialog = Primitive.Root

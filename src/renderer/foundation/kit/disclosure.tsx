@@ -1,7 +1,7 @@
 import { type ReactNode, useId, useState } from 'react'
-import { focusRing, fontWeight, radii, surfaces, transitionColors } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { FoldChevron } from './fold-chevron'
+import { focusRing, fontWeight, radii, surfaces, transitionColors } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { FoldChevron } from './fold-chevron.tsx'
 
 /** A title row that shows and hides its body. The body stays in the page, so a form in it keeps what was typed. */
 export function Disclosure({

@@ -1,8 +1,8 @@
 import Check from 'lucide-react/icons/check'
 import * as Primitive from 'radix-ui/dropdown-menu'
 import type { ComponentProps } from 'react'
-import { layers, radii, surfaces, typeScale } from '../look/class-maps'
-import { cn } from '../look/cn'
+import { layers, radii, surfaces, typeScale } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
 
 /** Not modal: that would hide the page from a screen reader, and leave its controls where the focus can reach them. */
 export const DropdownMenu = (props: Omit<ComponentProps<typeof Primitive.Root>, 'modal'>) => (

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { fontWeight, radii, toneFill, typeScale } from '../look/class-maps'
-import { cn } from '../look/cn'
+import { fontWeight, radii, toneFill, typeScale } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
 
 export function EmptyState({
   icon,

@@ -2,9 +2,9 @@ import FileIcon from 'lucide-react/icons/file'
 import Upload from 'lucide-react/icons/upload'
 import X from 'lucide-react/icons/x'
 import { useRef } from 'react'
-import { disabledField, radii, transitionColors } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { Button } from './button'
+import { disabledField, radii, transitionColors } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { Button } from './button.tsx'
 import { HiddenFileInput } from './hidden-file-input.tsx'
 
 export function FileField({

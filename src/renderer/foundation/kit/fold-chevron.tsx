@@ -1,5 +1,5 @@
 import ChevronRight from 'lucide-react/icons/chevron-right'
-import { cn } from '../look/cn'
+import { cn } from '../look/cn.ts'
 
 /** Stands before what can be folded, and points down while that is open. */
 export const FoldChevron = ({ isOpen, className }: { isOpen: boolean; className?: string }) => (

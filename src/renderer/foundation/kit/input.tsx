@@ -1,6 +1,6 @@
 import type { ComponentProps, WheelEvent } from 'react'
-import { cn } from '../look/cn'
-import { inputClass } from '../look/field-classes'
+import { cn } from '../look/cn.ts'
+import { inputClass } from '../look/field-classes.ts'
 
 /** Over a number field that has the focus, the wheel would change the number when the person means to scroll. */
 export function letWheelScroll({ currentTarget: field }: WheelEvent<HTMLInputElement>) {

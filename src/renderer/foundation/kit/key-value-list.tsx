@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { fontWeight, type Tone, tabularNums, toneText, typeScale } from '../look/class-maps'
-import { cn } from '../look/cn'
+import { fontWeight, type Tone, tabularNums, toneText, typeScale } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
 
 export interface KeyValueItem {
   key: string

@@ -1,4 +1,4 @@
-import { cn } from '../look/cn'
+import { cn } from '../look/cn.ts'
 
 export const mascotPalette = {
   ink: '#0b1223',

@@ -1,8 +1,8 @@
 import type * as Primitive from 'radix-ui/dialog'
 import type { ComponentProps } from 'react'
-import { layers } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { Dialog, DialogLayer, DialogOverlay, DialogPortal } from './dialog'
+import { layers } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { Dialog, DialogLayer, DialogOverlay, DialogPortal } from './dialog.tsx'
 
 /** Whether an element belongs to the bubble of the guided tour, which people use while a dialog is open. */
 export function isInsideTourBubble(target: EventTarget | null): boolean {

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import { FormattedMessage } from 'react-intl'
-import { MessageDialog } from './confirmation-modal'
-import { noticeDialogMessages } from './messages'
-import { VariantButton } from './variant-button'
+import { MessageDialog } from './confirmation-modal.tsx'
+import { noticeDialogMessages } from './messages.ts'
+import { VariantButton } from './variant-button.tsx'
 
 export function NoticeDialog({
   isOpen,

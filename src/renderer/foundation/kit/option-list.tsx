@@ -1,9 +1,9 @@
 import * as Popover from 'radix-ui/popover'
 import { type ReactElement, type ReactNode, useRef } from 'react'
-import { radii, surfaces } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { TickBox } from './checkbox'
-import { placedMotion } from './dropdown-menu'
+import { radii, surfaces } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { TickBox } from './checkbox.tsx'
+import { placedMotion } from './dropdown-menu.tsx'
 
 export const optionId = (listId: string, index: number) => `${listId}-${index}`
 

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
-import { surfaces } from '../look/class-maps'
-import { cn } from '../look/cn'
+import { surfaces } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
 
 /** The wrapper of a full-page view: a column as high as the room it has. */
 export function PageLayout({

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { spacing, surfaces } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { SectionHeader } from './section-header'
+import { spacing, surfaces } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { SectionHeader } from './section-header.tsx'
 
 export function Panel({
   title,

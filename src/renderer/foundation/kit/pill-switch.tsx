@@ -1,5 +1,5 @@
-import { focusRing, radii, transitionColors } from '../look/class-maps'
-import { cn } from '../look/cn'
+import { focusRing, radii, transitionColors } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
 
 export function PillSwitch({
   checked,

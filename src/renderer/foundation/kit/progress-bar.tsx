@@ -1,5 +1,5 @@
-import { radii } from '../look/class-maps'
-import { cn } from '../look/cn'
+import { radii } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
 
 /** How far something has come. Without a `percent` nobody knows, and the bar only moves. */
 export function ProgressBar({

@@ -12,8 +12,8 @@ import {
   useRef,
   useState,
 } from 'react'
-import { focusRing, transitionColors } from '../look/class-maps'
-import { cn } from '../look/cn'
+import { focusRing, transitionColors } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
 
 /** How many pixels from its end an area still counts as at the bottom. */
 const BOTTOM = 24

@@ -1,6 +1,6 @@
 import type { HTMLAttributes, Ref } from 'react'
-import { focusRing } from '../look/class-maps'
-import { cn } from '../look/cn'
+import { focusRing } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
 
 interface ScrollBoxProps extends HTMLAttributes<HTMLElement> {
   as?: 'div' | 'pre' | 'span'

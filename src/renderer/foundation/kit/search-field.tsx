@@ -1,9 +1,9 @@
 import Search from 'lucide-react/icons/search'
 import X from 'lucide-react/icons/x'
 import type { KeyboardEvent, Ref } from 'react'
-import { focusRing, transitionColors } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { inputClass } from '../look/field-classes'
+import { focusRing, transitionColors } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { inputClass } from '../look/field-classes.ts'
 
 export interface SearchFieldProps {
   value: string

@@ -1,9 +1,9 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import { type ComponentProps, type KeyboardEvent, type ReactNode, useEffect, useId, useState } from 'react'
-import { disabledControl, focusRing, radii, surfaces, transitionColors } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { OptionList, OptionRow, optionId, revealOption } from './option-list'
-import { Spinner } from './spinner'
+import { disabledControl, focusRing, radii, surfaces, transitionColors } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { OptionList, OptionRow, optionId, revealOption } from './option-list.tsx'
+import { Spinner } from './spinner.tsx'
 
 export interface SelectOption {
   value: string

@@ -1,6 +1,6 @@
 import type { ComponentProps, KeyboardEvent, ReactNode } from 'react'
-import { disabledControl, focusRing, fontWeight, radii, surfaces, transitionColors } from '../look/class-maps'
-import { cn } from '../look/cn'
+import { disabledControl, focusRing, fontWeight, radii, surfaces, transitionColors } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
 
 type Size = 'sm' | 'md'
 type Variant = 'solid' | 'underline'

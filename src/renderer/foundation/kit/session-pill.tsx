@@ -2,10 +2,10 @@ import CircleStop from 'lucide-react/icons/circle-stop'
 import StickyNote from 'lucide-react/icons/sticky-note'
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
-import { fontWeight, radii, toneFill } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { notesMessages, sessionActivityMessages } from './messages'
-import { stoppedTurnText } from './stopped-turn-text'
+import { fontWeight, radii, toneFill } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { notesMessages, sessionActivityMessages } from './messages.ts'
+import { stoppedTurnText } from './stopped-turn-text.ts'
 
 /** What a session is doing, in a word, with the whole sentence as its tooltip and accessible name. */
 export function SessionPill({

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { surfaces } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { Dialog, DialogLayer, DialogOverlay, DialogPortal, DialogTitle } from './dialog'
+import { surfaces } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { Dialog, DialogLayer, DialogOverlay, DialogPortal, DialogTitle } from './dialog.tsx'
 
 /** A plain centred modal. A press outside does nothing; its actions and Escape close it. */
 export function SimpleModal({

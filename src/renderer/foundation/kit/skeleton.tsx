@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { cn } from '../look/cn'
+import { cn } from '../look/cn.ts'
 
 /** Holds the place of something that is still loading. */
 export function Skeleton({ className, ...rest }: ComponentProps<'div'>) {

@@ -1,7 +1,7 @@
 import LoaderCircle from 'lucide-react/icons/loader-circle'
 import type { ComponentProps, ReactNode } from 'react'
-import { typeScale } from '../look/class-maps'
-import { cn } from '../look/cn'
+import { typeScale } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
 
 /** Turns while something is on its way. In a button or a chip it has the size of their icons. */
 export const Spinner = ({ className, ...rest }: ComponentProps<typeof LoaderCircle>) => (

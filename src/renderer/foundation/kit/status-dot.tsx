@@ -1,5 +1,5 @@
-import { type NodeColor, nodeColorClass, type Phase, phaseDot, type Tone, toneDot } from '../look/class-maps'
-import { cn } from '../look/cn'
+import { type NodeColor, nodeColorClass, type Phase, phaseDot, type Tone, toneDot } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
 
 export function StatusDot({
   tone = 'stopped',

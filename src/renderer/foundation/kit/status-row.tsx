@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { fontWeight, surfaces, type Tone, toneText, typeScale } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { StatusDot } from './status-dot'
+import { fontWeight, surfaces, type Tone, toneText, typeScale } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { StatusDot } from './status-dot.tsx'
 
 /** States one condition in a sentence. Screen readers announce it, an error at once. */
 export function StatusRow({

@@ -1,6 +1,6 @@
 import type { IntlShape } from 'react-intl'
 import { formatCompactCount } from '../../../shared/figures/counts.ts'
-import { stoppedTurnMessages as messages } from './messages'
+import { stoppedTurnMessages as messages } from './messages.ts'
 
 function elapsedText({ formatMessage }: IntlShape, elapsedMs: number): string {
   const seconds = Math.floor(elapsedMs / 1000)

@@ -1,7 +1,7 @@
 import * as Primitive from 'radix-ui/switch'
 import type { ComponentProps } from 'react'
-import { transitionColors } from '../look/class-maps'
-import { cn } from '../look/cn'
+import { transitionColors } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
 
 const tracks = {
   default: 'enabled:data-[state=checked]:bg-qv-accent enabled:data-[state=unchecked]:bg-qv-switch-off',

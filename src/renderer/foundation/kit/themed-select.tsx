@@ -1,12 +1,12 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import X from 'lucide-react/icons/x'
 import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react'
-import { focusRing, fontWeight, typeScale } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { inputClass } from '../look/field-classes'
-import { OptionList, OptionRow, optionId, revealOption } from './option-list'
-import type { SelectOption } from './searchable-select'
-import { Spinner } from './spinner'
+import { focusRing, fontWeight, typeScale } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { inputClass } from '../look/field-classes.ts'
+import { OptionList, OptionRow, optionId, revealOption } from './option-list.tsx'
+import type { SelectOption } from './searchable-select.tsx'
+import { Spinner } from './spinner.tsx'
 
 export interface OptionGroup<Option> {
   label: ReactNode

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { rowHeight } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { SearchField, type SearchFieldProps } from './search-field'
+import { rowHeight } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { SearchField, type SearchFieldProps } from './search-field.tsx'
 
 export function Toolbar({
   search,

@@ -1,7 +1,7 @@
 import * as Primitive from 'radix-ui/tooltip'
 import type { ComponentProps, ReactNode } from 'react'
-import { cn } from '../look/cn'
-import { placedMotion } from './dropdown-menu'
+import { cn } from '../look/cn.ts'
+import { placedMotion } from './dropdown-menu.tsx'
 
 export const TooltipProvider = Primitive.Provider
 export const Tooltip = Primitive.Root

@@ -2,10 +2,10 @@ import Check from 'lucide-react/icons/check'
 import * as Menu from 'radix-ui/dropdown-menu'
 import * as Portal from 'radix-ui/portal'
 import { type ReactNode, useState } from 'react'
-import { focusRing, radii, rowHeight, surfaces, toneFill, transitionColors } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { DropdownMenu, stayOpen } from './dropdown-menu'
-import { currentOpener, rememberOpener } from './opener'
+import { focusRing, radii, rowHeight, surfaces, toneFill, transitionColors } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { DropdownMenu, stayOpen } from './dropdown-menu.tsx'
+import { currentOpener, rememberOpener } from './opener.ts'
 
 export interface TreeMenuItem {
   key: string

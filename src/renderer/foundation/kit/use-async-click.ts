@@ -1,6 +1,6 @@
 import { type MouseEvent, useRef, useState } from 'react'
-import { errorText } from '../../../shared/error-text'
-import { useKeptFocus } from './use-kept-focus'
+import { errorText } from '../../../shared/error-text.ts'
+import { useKeptFocus } from './use-kept-focus.ts'
 
 function isPromise(value: unknown): value is PromiseLike<unknown> {
   return typeof (value as PromiseLike<unknown> | null)?.then === 'function'

@@ -1,6 +1,6 @@
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
-import { ConfirmationModal } from './confirmation-modal'
-import type { ButtonVariant } from './variant-button'
+import { ConfirmationModal } from './confirmation-modal.tsx'
+import type { ButtonVariant } from './variant-button.tsx'
 
 export interface ConfirmationRequest {
   title: ReactNode

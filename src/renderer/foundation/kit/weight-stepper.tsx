@@ -1,9 +1,9 @@
 import Minus from 'lucide-react/icons/minus'
 import Plus from 'lucide-react/icons/plus'
 import { useIntl } from 'react-intl'
-import { fontWeight, tabularNums } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { iconButtonClass } from '../look/field-classes'
+import { fontWeight, tabularNums } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { iconButtonClass } from '../look/field-classes.ts'
 import { weightStepperMessages as messages } from './messages.ts'
 
 export const clampWeight = (value: number) => Math.max(1, Math.min(9, value))

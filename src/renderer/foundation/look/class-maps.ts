@@ -188,10 +188,6 @@ export const rowHeight = {
 export const focusRing =
   'outline-none focus-visible:outline-2 focus-visible:outline-solid focus-visible:outline-offset-1 focus-visible:outline-ring'
 
-/** For a drawn control whose real input is hidden beside it. */
-export const peerFocusRing =
-  'peer-focus-visible:outline-2 peer-focus-visible:outline-solid peer-focus-visible:outline-offset-2 peer-focus-visible:outline-ring'
-
 /**
  * For the actions of a row that carries `group`: seen while the row is hovered, while the keyboard is in it, and while
  * a menu of theirs is open.

@@ -1,4 +1,4 @@
-import { disabledControl, focusRing, radii, surfaces, transitionColors, typeScale } from './class-maps'
+import { disabledControl, focusRing, radii, surfaces, transitionColors, typeScale } from './class-maps.ts'
 
 /** A field that is being typed in takes the accent as its edge, with a soft halo around it. */
 export const fieldFocus =

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { describe, expect, it } from 'vitest'
-import * as maps from './class-maps'
-import { cn, tokenNames } from './cn'
+import * as maps from './class-maps.ts'
+import { cn, tokenNames } from './cn.ts'
 
 const read = (name: string) => readFileSync(new URL(name, import.meta.url), 'utf8')
 const theme = read('theme.css')

@@ -1,10 +1,12 @@
 import { lazy, Suspense, useState } from 'react'
 import { FormattedMessage } from 'react-intl'
-import { SimpleModal } from '../kit/simple-modal'
-import { VariantButton } from '../kit/variant-button'
-import { announcementMessages } from './messages'
+import { SimpleModal } from '../kit/simple-modal.tsx'
+import { VariantButton } from '../kit/variant-button.tsx'
+import { announcementMessages } from './messages.ts'
 
-const MarkdownContent = lazy(() => import('./markdown-content').then((module) => ({ default: module.MarkdownContent })))
+const MarkdownContent = lazy(() =>
+  import('./markdown-content.tsx').then((module) => ({ default: module.MarkdownContent })),
+)
 
 /** What this version has to say when it first starts, as markdown, and what that is about. At the moment it is nothing. */
 const body: string = ''

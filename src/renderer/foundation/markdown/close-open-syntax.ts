@@ -1,6 +1,6 @@
 import type { Nodes } from 'mdast'
-import { CONTAINERS, outline } from './outline'
-import type { Block } from './read-blocks'
+import { CONTAINERS, outline } from './outline.ts'
+import type { Block } from './read-blocks.ts'
 
 /** A last line without a word yet: it could become a heading, a list, a rule, a table or none of them. */
 const ONLY_MARKS =

@@ -1,15 +1,15 @@
 import { lazy, memo, Suspense } from 'react'
 import { useIntl } from 'react-intl'
-import { copyText } from '../clipboard/copy-text'
-import { useCopied } from '../clipboard/use-copied'
-import { IconCheck, IconCopy } from '../kit/icons'
-import { focusRing, radii, transitionColors } from '../look/class-maps'
-import { cn } from '../look/cn'
-import { useResolvedTheme } from '../theme/theme-provider'
-import { CODE_STYLES } from './code-colors'
-import { markdownMessages as messages } from './messages'
+import { copyText } from '../clipboard/copy-text.ts'
+import { useCopied } from '../clipboard/use-copied.ts'
+import { IconCheck, IconCopy } from '../kit/icons.tsx'
+import { focusRing, radii, transitionColors } from '../look/class-maps.ts'
+import { cn } from '../look/cn.ts'
+import { useResolvedTheme } from '../theme/theme-provider.tsx'
+import { CODE_STYLES } from './code-colors.ts'
+import { markdownMessages as messages } from './messages.ts'
 
-const HighlightedCode = lazy(() => import('./highlighted-code'))
+const HighlightedCode = lazy(() => import('./highlighted-code.tsx'))
 
 const styleSheet = `[data-code-block]{${CODE_STYLES.light}}.dark [data-code-block]{${CODE_STYLES.dark}}`
 

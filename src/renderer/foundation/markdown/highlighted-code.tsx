@@ -1,5 +1,5 @@
 import { memo, type ReactNode, useEffect, useState } from 'react'
-import { highlightCode, type Token } from './code-highlighter'
+import { highlightCode, type Token } from './code-highlighter.ts'
 
 const draw = (tokens: readonly Token[]): ReactNode[] =>
   tokens.map((token, i) =>

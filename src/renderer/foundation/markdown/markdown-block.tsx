@@ -2,19 +2,19 @@ import type { ElementContent, Root } from 'hast'
 import type { Root as Tree } from 'mdast'
 import { type ComponentProps, lazy, memo, type ReactNode, Suspense } from 'react'
 import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown'
-import { ScrollBox } from '../kit/scroll-box'
-import { useDrawn } from '../kit/use-drawn'
-import { closeOpenSyntax } from './close-open-syntax'
-import { CodeSnippet } from './code-snippet'
-import { stripUnsafeUrl, urlProtocol } from './link-policy'
-import { MessageLink } from './message-link'
-import { firstLine, GRAMMAR, isTangled } from './outline'
-import type { Block } from './read-blocks'
-import { expectedReferences, preambleOf, type Reference, type References, referencesFor } from './references'
-import { remarkChat } from './remark-chat'
-import { TaskBox } from './task-box'
+import { ScrollBox } from '../kit/scroll-box.tsx'
+import { useDrawn } from '../kit/use-drawn.ts'
+import { closeOpenSyntax } from './close-open-syntax.ts'
+import { CodeSnippet } from './code-snippet.tsx'
+import { stripUnsafeUrl, urlProtocol } from './link-policy.ts'
+import { MessageLink } from './message-link.tsx'
+import { firstLine, GRAMMAR, isTangled } from './outline.ts'
+import type { Block } from './read-blocks.ts'
+import { expectedReferences, preambleOf, type Reference, type References, referencesFor } from './references.ts'
+import { remarkChat } from './remark-chat.ts'
+import { TaskBox } from './task-box.tsx'
 
-const Typeset = lazy(() => import('./typeset'))
+const Typeset = lazy(() => import('./typeset.tsx'))
 
 const textOf = (node: ElementContent): string => {
   if (node.type === 'text') return node.value

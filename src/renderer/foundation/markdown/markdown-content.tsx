@@ -1,11 +1,11 @@
 import './markdown.css'
 import { memo, useEffect, useState } from 'react'
-import { useDrawn } from '../kit/use-drawn'
-import { cn } from '../look/cn'
-import { MarkdownBlock } from './markdown-block'
-import { LinkOpener } from './message-link'
-import { type Block, readBlocks } from './read-blocks'
-import type { References } from './references'
+import { useDrawn } from '../kit/use-drawn.ts'
+import { cn } from '../look/cn.ts'
+import { MarkdownBlock } from './markdown-block.tsx'
+import { LinkOpener } from './message-link.tsx'
+import { type Block, readBlocks } from './read-blocks.ts'
+import type { References } from './references.ts'
 
 /** A text that has not changed for so long is not being written any more. */
 const STILL_MS = 1000

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest'
-import { closeOpenSyntax } from './close-open-syntax'
-import { CodeHighlighter, type HighlightedCode, highlightCode, type Token } from './code-highlighter'
-import { isAllowedLinkProtocol, stripUnsafeUrl, urlProtocol } from './link-policy'
-import { hasRawHtml } from './raw-html'
+import { closeOpenSyntax } from './close-open-syntax.ts'
+import { CodeHighlighter, type HighlightedCode, highlightCode, type Token } from './code-highlighter.ts'
+import { isAllowedLinkProtocol, stripUnsafeUrl, urlProtocol } from './link-policy.ts'
+import { hasRawHtml } from './raw-html.ts'
 
 describe('links', () => {
   it.each([

@@ -1,9 +1,9 @@
 import { type ComponentProps, createContext, type MouseEvent, type ReactNode, use, useCallback, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { ConfirmationModal } from '../kit/confirmation-modal'
-import { NoticeDialog } from '../kit/notice-dialog'
-import { isAllowedLinkProtocol, urlProtocol } from './link-policy'
-import { markdownMessages as messages } from './messages'
+import { ConfirmationModal } from '../kit/confirmation-modal.tsx'
+import { NoticeDialog } from '../kit/notice-dialog.tsx'
+import { isAllowedLinkProtocol, urlProtocol } from './link-policy.ts'
+import { markdownMessages as messages } from './messages.ts'
 
 const openOutside = (href: string) => window.desktopBridge.openExternal(href)
 

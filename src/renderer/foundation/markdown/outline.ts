@@ -3,7 +3,7 @@ import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
 import remarkParse from 'remark-parse'
 import { type PluggableList, type Processor, unified } from 'unified'
-import { fenceRawHtml } from './raw-html'
+import { fenceRawHtml } from './raw-html.ts'
 
 /** The markdown that is read here. Who cuts a text and who draws it go by the same rules. */
 export const GRAMMAR: PluggableList = [remarkGfm, [remarkMath, { singleDollarTextMath: false }], fenceRawHtml]

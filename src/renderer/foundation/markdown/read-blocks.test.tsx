@@ -2,8 +2,8 @@ import type { ReactNode } from 'react'
 import { renderToStaticMarkup } from 'react-dom/server'
 import Markdown from 'react-markdown'
 import { expect, test, vi } from 'vitest'
-import { MARKDOWN_OPTIONS, MarkdownBlock } from './markdown-block'
-import { type Reading, readBlocks } from './read-blocks'
+import { MARKDOWN_OPTIONS, MarkdownBlock } from './markdown-block.tsx'
+import { type Reading, readBlocks } from './read-blocks.ts'
 
 vi.mock('./code-snippet', () => ({
   CodeSnippet: ({ language, children }: { language: string; children: string }) => (

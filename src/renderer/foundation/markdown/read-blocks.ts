@@ -1,6 +1,6 @@
 import type { Nodes, RootContent } from 'mdast'
-import { CONTAINERS, firstLine, outline } from './outline'
-import { type References, withReferencesOf } from './references'
+import { CONTAINERS, firstLine, outline } from './outline.ts'
+import { type References, withReferencesOf } from './references.ts'
 
 /**
  * A part of a text that means by itself what it means in the whole. Lists and tables come in pieces, so that a long

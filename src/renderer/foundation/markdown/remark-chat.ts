@@ -1,6 +1,6 @@
 import type { Nodes, Parents, Root } from 'mdast'
-import { CONTAINERS } from './outline'
-import { hasRawHtml } from './raw-html'
+import { CONTAINERS } from './outline.ts'
+import { hasRawHtml } from './raw-html.ts'
 
 const withBreaks = (text: string): Nodes[] =>
   text.split(/\r?\n/).flatMap((value, i) => [...(i ? [{ type: 'break' as const }] : []), { type: 'text', value }])

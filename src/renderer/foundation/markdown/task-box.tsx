@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { taskBoxMessages as messages } from './messages'
+import { taskBoxMessages as messages } from './messages.ts'
 
 /** The box before an item of a task list. */
 export function TaskBox({ checked = false }: { checked?: boolean }) {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { type EngineSnapshot, isEngineSnapshot } from '../../../shared/engine-status/engine-snapshot.ts'
 import { type InFlightSummary, inFlightSummary } from '../../../shared/engine-status/in-flight-summary.ts'
-import { keptIfSame } from '../../stores/kept-if-same.ts'
+import { keptIfSame } from '../../../shared/kept-if-same.ts'
 
 /** What the engine does at this moment, as the main process knows it; null when it cannot tell. */
 export async function readEngineActivity(): Promise<EngineSnapshot | null> {

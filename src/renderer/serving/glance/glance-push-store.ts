@@ -1,6 +1,6 @@
 import { type EngineGlancePush, isEngineGlancePush } from '../../../shared/glance/glance-push.ts'
+import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import { createStore } from '../../stores/create-store.ts'
-import { keptIfSame } from '../../stores/kept-if-same.ts'
 import { useStore } from '../../stores/use-store.ts'
 
 const latest = createStore<EngineGlancePush | null>(null)

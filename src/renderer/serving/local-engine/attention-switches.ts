@@ -22,6 +22,3 @@ export const setSwitchesOnly = (switches: AttentionSwitches): AttentionSettings 
 
 /** The defaults are the engine's to report, and are never written back. */
 export const attentionForWrite = (attention: Attention) => setSwitchesOnly(attentionSwitchesOf(attention))
-
-export const sameSwitches = (a: AttentionSwitches, b: AttentionSwitches) =>
-  ATTENTION_SWITCHES.every((key) => a[key] === b[key])

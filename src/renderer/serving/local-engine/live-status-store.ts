@@ -1,7 +1,7 @@
 import type { EngineReport } from '../../../shared/engine-status/engine-report.ts'
+import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
 import { createStore } from '../../stores/create-store.ts'
-import { keptIfSame } from '../../stores/kept-if-same.ts'
 import { liveModelOf, recordLastLive } from './mount-pick.ts'
 
 const latest = createStore<MlxEngineStatus | null>(null)

@@ -1,7 +1,7 @@
+import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import { isSameList } from '../../../shared/lists.ts'
 import type { LinkNodes, LinkStatus, MacLoad } from '../../../shared/protocol/link.ts'
 import { createStore } from '../../stores/create-store.ts'
-import { keptIfSame } from '../../stores/kept-if-same.ts'
 import { createMapStore } from '../../stores/map-store.ts'
 import { startVisibilityInterval } from '../../stores/visibility-interval.ts'
 import { readLinkNodes, readLinkStatus } from '../link/link-client.ts'

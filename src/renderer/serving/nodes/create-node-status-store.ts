@@ -1,7 +1,7 @@
 import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot.ts'
+import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import type { NodesWriteResult } from '../../../shared/protocol/nodes.ts'
 import { createStore } from '../../stores/create-store.ts'
-import { keptIfSame } from '../../stores/kept-if-same.ts'
 import { areLoadsInFlight, type NodeStatusRead, type ReadMode, UNREAD } from './node-status-read.ts'
 
 interface Sources {

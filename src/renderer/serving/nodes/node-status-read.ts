@@ -1,6 +1,6 @@
 import { errorText } from '../../../shared/error-text.ts'
+import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import type { NodesRead, NodesResidency } from '../../../shared/protocol/nodes.ts'
-import { keptIfSame } from '../../stores/kept-if-same.ts'
 import { readNodeResidency, readNodes, readServedLast } from './nodes-client.ts'
 
 export type NodeStatusRead =

@@ -24,7 +24,6 @@ let lastSettled = 0
 const plannedBy = new Map<string, number>()
 
 export const currentPlacementPlans = store.get
-export const subscribePlacementPlans = store.subscribe
 export const usePlacementPlans = () => useStore(store)
 
 export const planKey = (goal: PlacementGoal, modelId: string) => `${goal}\n${modelId}`

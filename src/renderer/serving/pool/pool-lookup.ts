@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
+import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import { createStore } from '../../stores/create-store.ts'
-import { keptIfSame } from '../../stores/kept-if-same.ts'
 import { readEngineSettings, readServingIntent } from '../local-engine/engine-client.ts'
 import { liveStatusStore } from '../local-engine/live-status-store.ts'
 import { isModelsListingComplete, listEngineModels } from '../local-engine/models-client.ts'

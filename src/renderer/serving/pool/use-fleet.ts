@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { isText } from '../../../shared/checks.ts'
 import type { FleetStatus } from '../../../shared/engine-status/fleet.ts'
+import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { createAnswerOrder } from '../../stores/answer-order.ts'
-import { keptIfSame } from '../../stores/kept-if-same.ts'
 import { loadedFleetModels, probeFleet, readFleetEndpoint } from './fleet-client.ts'
 import { type DeviceLabels, deviceModelLabel } from './pool-rows.ts'
 

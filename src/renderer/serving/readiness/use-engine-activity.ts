@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { ENGINE_POLL_MS, type EngineSnapshot, isEngineSnapshot } from '../../../shared/engine-status/engine-snapshot.ts'
+import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import { createStore } from '../../stores/create-store.ts'
-import { keptIfSame } from '../../stores/kept-if-same.ts'
 import { createPolledStore } from '../../stores/polled-store.ts'
 import { readEngineActivity } from '../cut-guard/engine-activity.ts'
 

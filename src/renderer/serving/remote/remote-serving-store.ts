@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
+import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
 import { createStore } from '../../stores/create-store.ts'
-import { keptIfSame } from '../../stores/kept-if-same.ts'
 
 const route = createStore<{ status: RemoteServingStatus | null; readError: string | null }>({
   status: null,

@@ -1,11 +1,11 @@
 import { createIntl } from 'react-intl'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { auditEventLine } from './audit/audit-event-line'
-import { createChangeOrder } from './change-order'
-import { checkReadsText, jobStateLabel, timelineEntryText } from './jobs/job-texts'
-import { launcherLine } from './presence/launcher-line'
-import { buildRuleScope } from './rules/build-rule-scope'
-import { SupervisorClient } from './supervisor-client'
+import { auditEventLine } from './audit/audit-event-line.ts'
+import { createChangeOrder } from './change-order.ts'
+import { checkReadsText, jobStateLabel, timelineEntryText } from './jobs/job-texts.ts'
+import { launcherLine } from './presence/launcher-line.ts'
+import { buildRuleScope } from './rules/build-rule-scope.ts'
+import { SupervisorClient } from './supervisor-client.ts'
 
 const intl = createIntl({ locale: 'en' })
 

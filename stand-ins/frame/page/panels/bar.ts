@@ -1,7 +1,7 @@
-import type { MenuRow, Panel as PanelContent } from '../../panels'
-import type { Panel, PanelTools } from './index'
-import { inOrder, make } from './make'
-import { MenuTree } from './menu'
+import type { MenuRow, Panel as PanelContent } from '../../panels.ts'
+import type { Panel, PanelTools } from './index.ts'
+import { inOrder, make } from './make.ts'
+import { MenuTree } from './menu.ts'
 
 /** The application menu at the left and the tray at the right, as long as the person works with them. */
 export function openBar(

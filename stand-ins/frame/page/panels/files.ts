@@ -1,7 +1,7 @@
-import type { FolderEntry, FolderList } from '../../folders'
-import type { Panel as PanelContent } from '../../panels'
-import type { Panel, PanelTools } from './index'
-import { icon, inOrder, make } from './make'
+import type { FolderEntry, FolderList } from '../../folders.ts'
+import type { Panel as PanelContent } from '../../panels.ts'
+import type { Panel, PanelTools } from './index.ts'
+import { icon, inOrder, make } from './make.ts'
 
 type Content = Extract<PanelContent, { kind: 'files' }>
 

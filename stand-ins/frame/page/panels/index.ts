@@ -1,10 +1,10 @@
-import type { Panel as PanelContent } from '../../panels'
-import type { Host } from '../host'
-import { openBar } from './bar'
-import { openFiles } from './files'
-import { openMenu } from './menu'
-import { openMessage } from './message'
-import { styles } from './styles'
+import type { Panel as PanelContent } from '../../panels.ts'
+import type { Host } from '../host.ts'
+import { openBar } from './bar.ts'
+import { openFiles } from './files.ts'
+import { openMenu } from './menu.ts'
+import { openMessage } from './message.ts'
+import { styles } from './styles.ts'
 
 /** A panel that is drawn: it gets every key while it is the last one opened. */
 export interface Panel {

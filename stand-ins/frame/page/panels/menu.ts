@@ -1,6 +1,6 @@
-import type { MenuRow, Panel as PanelContent } from '../../panels'
-import type { Panel, PanelTools } from './index'
-import { icon, make } from './make'
+import type { MenuRow, Panel as PanelContent } from '../../panels.ts'
+import type { Panel, PanelTools } from './index.ts'
+import { icon, make } from './make.ts'
 
 interface Level {
   element: HTMLElement

@@ -1,6 +1,6 @@
-import type { Panel as PanelContent } from '../../panels'
-import type { Panel, PanelTools } from './index'
-import { make } from './make'
+import type { Panel as PanelContent } from '../../panels.ts'
+import type { Panel, PanelTools } from './index.ts'
+import { make } from './make.ts'
 
 export function openMessage(content: Extract<PanelContent, { kind: 'message' }>, { root, answer }: PanelTools): Panel {
   const { title, message, detail, buttons, defaultId, cancelId } = content

@@ -1,3 +1,4 @@
+import { keptIfSame } from '../../../../shared/kept-if-same.ts'
 import type {
   ControllerCatalog,
   ControllerHost,
@@ -14,7 +15,6 @@ import { controllerErrorText } from '../../../serving/link/controller-errors.ts'
 import { readLinkStatus } from '../../../serving/link/link-client.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
 import { createStore, patchStore } from '../../../stores/create-store.ts'
-import { keptIfSame } from '../../../stores/kept-if-same.ts'
 
 const POLL_MS = 2000
 

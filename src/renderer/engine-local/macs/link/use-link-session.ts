@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
+import { keptIfSame } from '../../../../shared/kept-if-same.ts'
 import { filledIn } from '../../../../shared/protocol/filled-in.ts'
 import { type LinkAuth, type LinkHealth, LinkStatus } from '../../../../shared/protocol/link.ts'
 import {
@@ -13,7 +14,6 @@ import {
 import { linkErrorText, linkFailureText } from '../../../serving/link/link-errors.ts'
 import { answerInTime, LONG_WAIT_MS } from '../../../stores/answer-in-time.ts'
 import { createAnswerOrder } from '../../../stores/answer-order.ts'
-import { keptIfSame } from '../../../stores/kept-if-same.ts'
 import { boundedRead, pollReadLimit } from '../../../stores/polled-store.ts'
 import { startVisibilityInterval } from '../../../stores/visibility-interval.ts'
 

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { errorText } from '../../../../shared/error-text.ts'
+import { keptIfSame } from '../../../../shared/kept-if-same.ts'
 import { parseJobCard, readJobList, type SupervisorJobCard } from '../../../../shared/supervisor/job-card.ts'
 import { createAnswerOrder } from '../../../stores/answer-order.ts'
-import { keptIfSame } from '../../../stores/kept-if-same.ts'
 import { startVisibilityInterval } from '../../../stores/visibility-interval.ts'
 import { SupervisorClient } from '../supervisor-client.ts'
 

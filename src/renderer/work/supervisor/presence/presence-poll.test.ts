@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { presencePoll } from './presence-poll'
+import { presencePoll } from './presence-poll.ts'
 
 const ask = vi.hoisted(() => vi.fn())
 vi.mock('../supervisor-client.ts', () => ({ SupervisorClient: { presence: ask } }))

@@ -1,4 +1,5 @@
 import { demand } from '../../../../../shared/demand.ts'
+import { keptIfSame } from '../../../../../shared/kept-if-same.ts'
 import type { CommandOrder, ControllerCommand, WorkEntry } from '../../../../../shared/protocol/controller.ts'
 import {
   openControllerWork,
@@ -13,7 +14,6 @@ import {
   isStaleRevisionError,
 } from '../../../../serving/link/controller-errors.ts'
 import { createStore, patchStore } from '../../../../stores/create-store.ts'
-import { keptIfSame } from '../../../../stores/kept-if-same.ts'
 import { applyWorkFrame } from './apply-work-frame.ts'
 import { type ListedCommand, readListedCommands, readReceiptOf, receiptFor } from './work-commands.ts'
 import {
