@@ -1,10 +1,13 @@
 import { errorText } from '../../shared/error-text.ts'
 import { formatSecondsShort } from '../../shared/time/durations.ts'
 import { withTimeLimit } from '../../shared/time/time-limit.ts'
+import { createLatest } from './latest.ts'
 
 /** What is known of a polled value. It is the same record until there is news. */
 export interface PolledSnapshot<T> {
   readonly value: T | null
+  /** The last good value, which stays beside a failure. */
+  readonly last?: T
   readonly failed: boolean
   readonly error: unknown
   /** How often something new was read; 0 as long as nothing has been read at all. */
@@ -12,7 +15,8 @@ export interface PolledSnapshot<T> {
 }
 
 export interface PolledNeed<A> {
-  intervalMs: number
+  /** Without one it is read when its first watcher comes, and when it is refreshed. */
+  intervalMs?: number
   /** Also while nobody can see the window. */
   whileHidden?: boolean
   /** Handed to the reader; where several need another one, the last to come decides. */
@@ -26,6 +30,8 @@ export interface PolledSnapshotStore<T, A = never> {
   snapshot: () => PolledSnapshot<T>
   /** Reads now, if anybody needs the value. A failure is in the snapshot. */
   refresh: () => Promise<void>
+  /** Shows what is known from elsewhere, which is newer than any read on its way. */
+  take: (value: T) => void
 }
 
 interface Options {
@@ -65,33 +71,37 @@ export function createPolledStore<T, A = never>(
   let snapshot: PolledSnapshot<T> = empty
   let arg: A | null = null
   let timer: { id: ReturnType<typeof setInterval>; intervalMs: number } | undefined
-  /** Grows when the last watcher leaves, so that what is still on its way belongs to nobody. */
-  let generation = 0
-  let started = 0
-  let applied = 0
   let inFlight = 0
   let isReadQueued = false
 
-  const shortest = (among: Iterable<Watcher<A>>) => Math.min(...[...among].map(({ intervalMs }) => intervalMs))
+  const shortest = (among: Iterable<Watcher<A>>) =>
+    Math.min(...[...among].map(({ intervalMs = Number.POSITIVE_INFINITY }) => intervalMs))
   const active = () => [...watchers].filter(({ whileHidden }) => whileHidden || document.visibilityState === 'visible')
   const newestArg = () => [...watchers].findLast((watcher) => (watcher.arg ?? null) !== null)?.arg ?? null
 
-  async function readNow() {
-    const [mine, number] = [generation, ++started]
-    const limitMs = limit(timer?.intervalMs ?? shortest(watchers))
-    inFlight++
-    let news: News<T>
-    try {
-      news = { value: await boundedRead(read(arg), what, limitMs), failed: false, error: null }
-    } catch (error) {
-      news = { value: null, failed: true, error }
-    }
-    inFlight--
-    if (mine !== generation || number < applied) return
-    applied = number
+  function show(news: News<T>) {
     const isNews = snapshot.reads === 0 || !isSame(news, snapshot)
     if (isNews) snapshot = { ...news, reads: snapshot.reads + 1 }
     for (const { listener, everyRead } of [...watchers]) if (isNews || everyRead) listener()
+  }
+  const latest = createLatest<T>(
+    (value) => show({ value, last: value, failed: false, error: null }),
+    (error) => show({ value: null, last: snapshot.last, failed: true, error }),
+  )
+
+  async function readNow() {
+    const intervalMs = timer?.intervalMs ?? shortest(watchers)
+    const answer = () => (Number.isFinite(intervalMs) ? boundedRead(read(arg), what, limit(intervalMs)) : read(arg))
+    inFlight++
+    const settled = async () => {
+      try {
+        return await answer()
+      } finally {
+        inFlight--
+      }
+    }
+    // The failure is in the snapshot.
+    await latest.ask(settled).catch(() => {})
   }
 
   function queueRead() {
@@ -115,13 +125,15 @@ export function createPolledStore<T, A = never>(
     if (isReadWanted) queueRead()
     else if (timer?.intervalMs === intervalMs) return
     stopTimer()
+    if (!Number.isFinite(intervalMs)) return
     const tick = () => {
       if (inFlight === 0) void readNow()
     }
     timer = { id: setInterval(tick, intervalMs), intervalMs }
   }
 
-  const onVisibility = () => retime(document.visibilityState === 'visible')
+  /** Only a value that is polled has become old while nobody looked. */
+  const onVisibility = () => retime(document.visibilityState === 'visible' && Number.isFinite(shortest(watchers)))
 
   function leave(watcher: Watcher<A>) {
     if (!watchers.delete(watcher)) return
@@ -129,25 +141,27 @@ export function createPolledStore<T, A = never>(
     if (watchers.size > 0) return retime(false)
     stopTimer()
     document.removeEventListener('visibilitychange', onVisibility)
-    generation++
+    latest.drop()
     snapshot = empty
   }
 
   return {
     subscribe: (listener, need) => {
-      const before = shortest(active())
+      const before = active()
       const watcher = { ...need, listener }
       watchers.add(watcher)
       if (watchers.size === 1) document.addEventListener('visibilitychange', onVisibility)
       const next = newestArg()
       const isNewArg = next !== arg && next === need.arg
       arg = next
-      if (active().includes(watcher)) retime(isNewArg || need.intervalMs < before)
+      const isEager = before.length === 0 || shortest([watcher]) < shortest(before)
+      if (active().includes(watcher)) retime(isNewArg || isEager)
       return () => leave(watcher)
     },
     snapshot: () => snapshot,
     refresh: async () => {
       if (watchers.size > 0) await readNow()
     },
+    take: latest.take,
   }
 }

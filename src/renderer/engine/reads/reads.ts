@@ -1,0 +1,107 @@
+import { createPolledStore, type PolledSnapshot, type PolledSnapshotStore } from '../../stores/polled-store.ts'
+import { onConnectionClosed, onConnectionOpened } from '../connection/engine-connection.ts'
+
+type Part = string | number | boolean | null | object
+
+/** Names what is read: its subject, and then all that the answer depends on. */
+export type ReadKey = readonly [subject: string, ...of: Part[]]
+
+export interface ReadNeed {
+  /** Reads again at this pace while the window can be seen. */
+  every?: number
+  /** Names what is read in the sentence of one that took too long, such as "the job". Only what is polled is given up. */
+  what?: string
+  /** Reads again when the window gets the focus: only for what this computer answers by itself. */
+  onFocus?: boolean
+}
+
+/** One thing that is looked at, by however many. */
+interface Read {
+  read: () => Promise<unknown>
+  store: PolledSnapshotStore<unknown>
+  watchers: Set<ReadNeed>
+  /** The read that was asked for in this turn, for all who asked. */
+  queued?: Promise<void>
+}
+
+/** By their keys, as text. */
+const reads = new Map<string, Read>()
+
+export const textOfKey = (key: ReadKey) => JSON.stringify(key)
+
+/** All that begins with this key. */
+const readsOf = (key: ReadKey) => {
+  const beginning = textOfKey(key).slice(0, -1)
+  return [...reads].flatMap(([text, read]) =>
+    text.startsWith(beginning) && ',]'.includes(text[beginning.length]!) ? [read] : [],
+  )
+}
+
+function again(read: Read): Promise<void> {
+  read.queued ??= Promise.resolve().then(() => {
+    read.queued = undefined
+    return read.store.refresh()
+  })
+  return read.queued
+}
+
+/**
+ * Reads again what begins with this key, wherever it is shown: for whoever has changed it, or heard of a change.
+ * Resolves when the answers, or their failures, are there.
+ */
+export async function readAgain(...key: ReadKey): Promise<void> {
+  await Promise.all(readsOf(key).map(again))
+}
+
+/** Shows what an action has answered wherever this very thing is shown. A read that began before is older. */
+export function takeRead<T>(key: ReadKey, news: (known: T | undefined) => T): void {
+  const store = reads.get(textOfKey(key))?.store as PolledSnapshotStore<T> | undefined
+  store?.take(news(store.snapshot().last))
+}
+
+const unread: PolledSnapshot<never> = { value: null, failed: false, error: null, reads: 0 }
+
+export const readSnapshot = <T>(keyText: string | null) =>
+  (reads.get(keyText ?? '')?.store.snapshot() ?? unread) as PolledSnapshot<T>
+
+/** Answers what ends it. Whoever comes later sees at once what is known, and has it read again. */
+export function watchRead(keyText: string, read: () => Promise<unknown>, need: ReadNeed, listener: () => void) {
+  listen()
+  const known = reads.get(keyText)
+  const mine: Read = known ?? {
+    read,
+    store: createPolledStore(() => mine.read(), { what: need.what }),
+    watchers: new Set(),
+  }
+  mine.read = read
+  mine.watchers.add(need)
+  reads.set(keyText, mine)
+  const isPolled = need.every !== undefined
+  const leave = mine.store.subscribe(listener, { intervalMs: need.every, whileHidden: !isPolled })
+  if (!isPolled && mine.store.snapshot().reads > 0) void again(mine)
+  return () => {
+    leave()
+    mine.watchers.delete(need)
+    if (mine.watchers.size === 0) reads.delete(keyText)
+  }
+}
+
+let isListening = false
+
+function listen() {
+  if (isListening) return
+  isListening = true
+  window.addEventListener('focus', () => {
+    for (const read of reads.values()) if ([...read.watchers].some(({ onFocus }) => onFocus)) void again(read)
+  })
+  /** What was read over a connection that is gone may have changed since. */
+  let old = new Set<Read>()
+  onConnectionClosed(() => {
+    old = new Set(reads.values())
+  })
+  onConnectionOpened(() => {
+    // What has no answer yet is still on its way, and may be what has reached the engine.
+    for (const read of reads.values()) if (old.has(read) || read.store.snapshot().failed) void again(read)
+    old.clear()
+  })
+}

@@ -1,0 +1,128 @@
+// @vitest-environment happy-dom
+import { act, cleanup, renderHook } from '@testing-library/react'
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
+import { getEngineClient } from '../connection/engine-connection.ts'
+import { readAgain } from './reads.ts'
+import { useRead } from './use-read.ts'
+
+afterEach(cleanup)
+
+/** A question whose answers come when the test says so. */
+function heldRead() {
+  const asked: { resolve: (answer: unknown) => void; reject: (error: Error) => void }[] = []
+  const read = vi.fn(() => new Promise<unknown>((resolve, reject) => asked.push({ resolve, reject })))
+  const answer = async (at: number, news: unknown) => {
+    await act(async () => {})
+    await act(async () => (news instanceof Error ? asked[at]!.reject(news) : asked[at]!.resolve(news)))
+  }
+  return { read, answer }
+}
+const show = <T,>(of: string, read: () => Promise<T>, options?: Parameters<typeof useRead>[2]) => {
+  const draws = vi.fn()
+  const hook = renderHook(
+    ({ of }) => {
+      draws()
+      return useRead(['birds', of], read, options)
+    },
+    { initialProps: { of } },
+  )
+  return { ...hook, draws, seen: () => hook.result.current }
+}
+
+it('asks once for all who look, and shows each of them the newest answer', async () => {
+  const { read, answer } = heldRead()
+  const [first, second] = [show('owls', read), show('owls', read)]
+  await answer(0, ['barn'])
+  expect([first.seen().data, second.seen().data, read.mock.calls.length]).toEqual([['barn'], ['barn'], 1])
+
+  void readAgain('birds')
+  void readAgain('birds', 'owls')
+  await act(async () => {})
+  void readAgain('birds')
+  await answer(2, ['barn', 'snowy'])
+  await answer(1, ['late'])
+  expect(first.seen().data).toEqual(['barn', 'snowy'])
+  await readAgain('bird')
+  expect(read).toHaveBeenCalledTimes(3)
+})
+
+it('keeps the last good answer beside a failure, and draws nothing for an unchanged one', async () => {
+  const { read, answer } = heldRead()
+  const { seen, draws } = show('owls', read)
+  await answer(0, ['barn'])
+  const drawn = draws.mock.calls.length
+  for (const news of [['barn'], new Error('Gone'), ['barn']]) {
+    void readAgain('birds')
+    await act(async () => {})
+    await answer(read.mock.calls.length - 1, news)
+    if (news instanceof Error) expect(seen()).toMatchObject({ data: ['barn'], error: news })
+  }
+  expect([seen().error, draws.mock.calls.length - drawn]).toEqual([undefined, 2])
+})
+
+it('shows what an action has answered, which no read of before undoes', async () => {
+  const { read, answer } = heldRead()
+  const { seen } = show('owls', read)
+  await act(async () => {})
+  act(() => seen().take((known = []) => [...(known as string[]), 'saved']))
+  await answer(0, ['stale'])
+  expect(seen().data).toEqual(['saved'])
+})
+
+it('never shows the answer to another key, unless that is to stay until its own has come', async () => {
+  for (const keepsEarlier of [false, true]) {
+    const { read, answer } = heldRead()
+    const { seen, rerender, unmount } = show('owls', read, { keepsEarlier })
+    await answer(0, ['barn'])
+    rerender({ of: 'larks' })
+    await act(async () => {})
+    expect(seen()).toMatchObject({ data: keepsEarlier ? ['barn'] : undefined, isRead: false })
+    await answer(1, ['sky'])
+    expect(seen().data).toEqual(['sky'])
+    unmount()
+  }
+})
+
+it('reads on focus only what asks for it', async () => {
+  const [own, others] = [vi.fn(async () => 1), vi.fn(async () => 2)]
+  show('here', own, { onFocus: true })
+  show('there', others)
+  await act(async () => {})
+  await act(async () => void window.dispatchEvent(new Event('focus')))
+  expect([own.mock.calls.length, others.mock.calls.length]).toEqual([2, 1])
+})
+
+let engine: TestEngine
+const sockets: WebSocket[] = []
+beforeAll(async () => {
+  engine = await startTestEngine()
+  vi.stubGlobal(
+    'WebSocket',
+    class extends WebSocket {
+      constructor(url: string) {
+        super(url)
+        sockets.push(this)
+      }
+    },
+  )
+  Object.assign(window, { desktopBridge: { getAcpUrl: async () => engine.url } })
+})
+afterAll(async () => {
+  await engine.stop()
+  vi.unstubAllGlobals()
+})
+
+it('reads a list again when the lost connection has come back', async () => {
+  const askEngine = async () => (await (await getEngineClient()).marlo.schedulesList_unstable()).jobs.length
+  const read = vi.fn(askEngine)
+  const { seen } = show('jobs', read)
+  await vi.waitFor(() => expect(seen().data).toBe(0))
+  expect(read).toHaveBeenCalledTimes(1)
+  sockets[0]!.close()
+  await vi.waitFor(() => expect(sockets[0]!.readyState).toBe(WebSocket.CLOSED))
+  await act(() => getEngineClient())
+  await vi.waitFor(() => expect(read).toHaveBeenCalledTimes(2))
+  await vi.waitFor(() => expect(seen()).toMatchObject({ data: 0, error: undefined }))
+})

@@ -1,0 +1,59 @@
+import { useCallback, useEffectEvent, useMemo, useState, useSyncExternalStore } from 'react'
+import { type ReadKey, type ReadNeed, readAgain, readSnapshot, takeRead, textOfKey, watchRead } from './reads.ts'
+
+interface Options extends ReadNeed {
+  /** Until there is an answer to a new key, that to the earlier one stays. */
+  keepsEarlier?: boolean
+}
+
+export interface ReadState<T> {
+  /** The last good answer. It stays while another is asked for, and when that fails. */
+  data: T | undefined
+  /** Why the newest read failed. */
+  error: unknown
+  /** Whether the first answer has come, or has failed to. */
+  isRead: boolean
+  /** Resolves when the new answer, or its failure, is shown. */
+  again: () => Promise<void>
+  /** Shows what an action has answered. */
+  take: (news: (known: T | undefined) => T) => void
+}
+
+const nothing = () => () => {}
+
+/**
+ * Something that a screen reads. It is asked for when the screen comes, when the engine has been reached anew, and
+ * whenever somebody calls `readAgain` with its subject. The newest question wins, and an unchanged answer draws nothing.
+ *
+ * The key names all that `read` depends on; without one nothing is asked. The answer is plain data.
+ */
+export function useRead<T>(
+  key: ReadKey | null,
+  read: () => Promise<T>,
+  { every, what, onFocus, keepsEarlier = false }: Options = {},
+): ReadState<T> {
+  const keyText = key && textOfKey(key)
+  const ask = useEffectEvent(read)
+  const watch = useCallback(
+    (listener: () => void) => watchRead(keyText!, () => ask(), { every, what, onFocus }, listener),
+    [keyText, every, what, onFocus],
+  )
+  const { last, failed, error, reads } = useSyncExternalStore(keyText ? watch : nothing, () => readSnapshot<T>(keyText))
+
+  const [earlier, setEarlier] = useState<{ data?: T }>({})
+  if (keepsEarlier && last !== undefined && last !== earlier.data) setEarlier({ data: last })
+
+  const actions = useMemo(() => {
+    const ownKey: ReadKey = keyText ? JSON.parse(keyText) : ['']
+    return {
+      again: () => readAgain(...ownKey),
+      take: (news: (known: T | undefined) => T) => takeRead(ownKey, news),
+    }
+  }, [keyText])
+  return {
+    data: last ?? (keepsEarlier ? earlier.data : undefined),
+    error: failed ? error : undefined,
+    isRead: reads > 0,
+    ...actions,
+  }
+}
