@@ -85,6 +85,15 @@ it('never shows the answer to another key, unless that is to stay until its own 
   }
 })
 
+it('asks on for a key that one of two has left', async () => {
+  const read = vi.fn(async (of: string) => of)
+  const look = () => renderHook(({ of }) => useRead(['birds', of], () => read(of)), { initialProps: { of: 'owls' } })
+  const [stays, leaves] = [look(), look()]
+  await act(async () => leaves.rerender({ of: 'larks' }))
+  await act(() => readAgain('birds'))
+  expect([stays, leaves].map(({ result }) => result.current.data)).toEqual(['owls', 'larks'])
+})
+
 it('reads on focus only what asks for it', async () => {
   const [own, others] = [vi.fn(async () => 1), vi.fn(async () => 2)]
   show('here', own, { onFocus: true })

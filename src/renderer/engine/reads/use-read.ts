@@ -1,4 +1,4 @@
-import { useCallback, useEffectEvent, useMemo, useState, useSyncExternalStore } from 'react'
+import { useCallback, useMemo, useState, useSyncExternalStore } from 'react'
 import { type ReadKey, type ReadNeed, readAgain, readSnapshot, takeRead, textOfKey, watchRead } from './reads.ts'
 
 interface Options extends ReadNeed {
@@ -33,9 +33,9 @@ export function useRead<T>(
   { every, what, onFocus, keepsEarlier = false }: Options = {},
 ): ReadState<T> {
   const keyText = key && textOfKey(key)
-  const ask = useEffectEvent(read)
   const watch = useCallback(
-    (listener: () => void) => watchRead(keyText!, () => ask(), { every, what, onFocus }, listener),
+    (listener: () => void) => watchRead(keyText!, read, { every, what, onFocus }, listener),
+    // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for all that the function depends on
     [keyText, every, what, onFocus],
   )
   const { last, failed, error, reads } = useSyncExternalStore(keyText ? watch : nothing, () => readSnapshot<T>(keyText))
@@ -51,7 +51,7 @@ export function useRead<T>(
     }
   }, [keyText])
   return {
-    data: last ?? (keepsEarlier ? earlier.data : undefined),
+    data: last === undefined && keepsEarlier ? earlier.data : last,
     error: failed ? error : undefined,
     isRead: reads > 0,
     ...actions,
