@@ -33,9 +33,9 @@ export function useRead<T>(
   { every, what, onFocus, keepsEarlier = false }: Options = {},
 ): ReadState<T> {
   const keyText = key && textOfKey(key)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for all that the function depends on
   const watch = useCallback(
     (listener: () => void) => watchRead(keyText!, read, { every, what, onFocus }, listener),
-    // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for all that the function depends on
     [keyText, every, what, onFocus],
   )
   const { last, failed, error, reads } = useSyncExternalStore(keyText ? watch : nothing, () => readSnapshot<T>(keyText))
