@@ -86,6 +86,8 @@ async function testAll() {
     // Some of the units are programs, and are tested as they are built.
     building.then((isBuilt) => isBuilt && unitTests(out)),
   ])
+  const untranslated = (await import('./i18n/catalogs.mjs')).tellUntranslated()
+  if (untranslated) say(untranslated)
   if (await building) {
     say('Walking through the application')
     await journeys(chromium)

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { root } from '../setup.mjs'
 import { toCompiledForm, withExactSingular } from './compiled-form.mjs'
 import { extractMessages } from './extract.mjs'
-import { keyOf, readTable, readTranslations, writeTable } from './translations.mjs'
+import { keyOf, readTable, readTranslations, untranslatedIn, writeTable } from './translations.mjs'
 
 const FOLDER = join(root, 'src/i18n')
 
@@ -46,6 +46,14 @@ export function extract() {
 
 /** The English texts as the last extraction wrote them. */
 export const readExtracted = () => new Map(Object.entries(readTable(join(FOLDER, 'messages/en.json'))))
+
+/** A line about the texts that languages still show in English; nothing while there are none. */
+export function tellUntranslated(english = readExtracted()) {
+  const ids = new Set(LOCALES.slice(1).flatMap((locale) => untranslatedIn(readTranslations(locale), english)))
+  const named = [...ids].slice(0, 5).join(', ')
+  if (ids.size > 0)
+    return `Not yet in every language: ${named}${ids.size > 5 ? ` and ${ids.size - 5} more` : ''} (npm run i18n:check)`
+}
 
 /** The second: makes the tables that the pages load. */
 export function compile() {

@@ -5,7 +5,7 @@ import { LOCALES, readEnglish } from './catalogs.mjs'
 import { hoist, isSelector, print, TYPE } from './compiled-form.mjs'
 import { createLabels, holdsLabel } from './labels.mjs'
 import { COMPLETE, LANGUAGES, ordinaryWordsOf } from './language-rules.mjs'
-import { idOf, keyOf, outdatedIn, readTranslations } from './translations.mjs'
+import { idOf, keyOf, outdatedIn, readTranslations, untranslatedIn } from './translations.mjs'
 
 /** Names of products, makers, formats and machines are the same in every language. */
 const KEPT_NAMES = [
@@ -290,8 +290,11 @@ export function createFormatCheck(locale) {
   }
 }
 
-/** What is wrong in one language, a line each, and what is to be looked at again. */
-export function checkLanguage(locale, english, translations, isComplete, labels = createLabels(english)) {
+/**
+ * What is wrong in one language, a line each, and what is to be looked at again. A text that nobody has translated yet
+ * shows in English, so that a change can be tried; only where all must be whole is it wrong.
+ */
+export function checkLanguage(locale, english, translations, mustBeWhole, labels = createLabels(english)) {
   const problems = []
   const formatFault = createFormatCheck(locale)
   const settled = labels.settledIn(translations)
@@ -309,11 +312,9 @@ export function checkLanguage(locale, english, translations, isComplete, labels 
     if (id.startsWith('veskTour.') && !named.every((own) => holdsLabel(text, own))) misnaming.push(id)
   }
   const due = outdatedIn(translations, english)
-  if (isComplete)
-    for (const [id, text] of english)
-      if (!due.has(id) && !Object.hasOwn(translations, keyOf(id, text)))
-        problems.push(`${locale}: "${id}" has no translation.`)
+  const missing = untranslatedIn(translations, english).filter((id) => !due.has(id))
   const notes = []
+  if (missing.length > 0) (mustBeWhole ? problems : notes).push(`${locale}: to be translated: ${missing.join(', ')}`)
   if (due.size > 0) notes.push(`${locale}: to be translated again: ${[...due.keys()].join(', ')}`)
   if (misnaming.length > 0)
     notes.push(`${locale}: may name a control otherwise than the screen: ${misnaming.join(', ')}`)
@@ -330,7 +331,7 @@ export function check() {
   }
   const labels = createLabels(english)
   const found = LOCALES.filter((locale) => locale !== 'en').map((locale) =>
-    checkLanguage(locale, english, readTranslations(locale), COMPLETE.includes(locale), labels),
+    checkLanguage(locale, english, readTranslations(locale), !!process.env.CI && COMPLETE.includes(locale), labels),
   )
   return {
     problems: [...problems, ...found.flatMap((language) => language.problems)],

@@ -314,7 +314,7 @@ it.each([
   expect(mendSigns(locale, text, id)).toBe(mended)
 })
 
-it('fails for what a complete language lacks, and only tells what is due again', () => {
+it('tells what is due, and fails for what was never translated where languages must be whole', () => {
   const english = new Map([
     ['a.new', 'New node'],
     ['a.changed', 'Present text'],
@@ -327,10 +327,11 @@ it('fails for what a complete language lacks, and only tells what is due again',
     [keyOf('a.gone', 'Gone')]: 'Нет',
     [keyOf('veskTour.a', 'Press New node.')]: 'Нажми ту кнопку.',
   }
-  const { problems, notes } = checkLanguage('ru', english, translations, true)
-  expect(problems).toEqual([expect.stringContaining('a.gone'), 'ru: "a.missing" has no translation.'])
-  expect(notes).toEqual([expect.stringMatching(/again: a\.changed$/), expect.stringMatching(/otherwise.*veskTour\.a$/)])
-  expect(checkLanguage('ru', english, translations, false).problems).toHaveLength(1)
+  const gone = expect.stringContaining('a.gone')
+  const missing = 'ru: to be translated: a.missing'
+  const others = [expect.stringMatching(/again: a\.changed$/), expect.stringMatching(/otherwise.*veskTour\.a$/)]
+  expect(checkLanguage('ru', english, translations, true)).toEqual({ problems: [gone, missing], notes: others })
+  expect(checkLanguage('ru', english, translations, false)).toEqual({ problems: [gone], notes: [missing, ...others] })
 })
 
 it('counts and writes numbers as each region does', () => {

@@ -4,7 +4,7 @@
 // `screens`: what no text holds, or none of the tours, or none outside them, each with the reason that the translator
 // reads. Patterns see arguments as `{name}`, and neither tags, code nor the labels of controls that a text names.
 
-/** Languages with a translation of every text: there a missing one fails the check. */
+/** Languages with a translation of every text: where CI is set, a missing one fails the check. */
 export const COMPLETE = 'de es fr hi id it ja ko ms pt ru tr vi zh-CN zh-TW'.split(' ')
 
 /** Names and words of which a text may consist in any language, though it equals the English one. */

@@ -40,6 +40,10 @@ export const idOf = (key) => key.slice(0, key.lastIndexOf('@'))
 
 export const readTranslations = (locale) => readTable(pathOf(locale))
 
+/** The ids of texts that show in English, since what they say now has no translation. */
+export const untranslatedIn = (translations, english) =>
+  Array.from(english).flatMap(([id, text]) => (Object.hasOwn(translations, keyOf(id, text)) ? [] : [id]))
+
 /** Translations of earlier English texts, by id. */
 export function outdatedIn(translations, english) {
   const outdated = new Map()

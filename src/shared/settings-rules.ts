@@ -1,28 +1,31 @@
 import { z } from 'zod'
 import { type AppSettings, SETTINGS_LANGUAGES } from './settings.ts'
 
-/** The settings that pages may write. The others belong to channels of their own. */
-export const WRITABLE_SETTINGS = [
-  'showMenuBarIcon',
-  'showDockIcon',
-  'enableNotifications',
-  'spellcheckEnabled',
-  'externalMarlod',
-  'globalShortcut',
-  'keyboardShortcuts',
-  'theme',
-  'useSystemTheme',
-  'language',
-  'responseStyle',
-  'showPricing',
-  'showLmStudioFleet',
-  'seenAnnouncementIds',
-  'disableAutoDownload',
-  'edition',
-  'veskTour',
-  'veskTours',
-  'veskTourPractice',
-] as const satisfies (keyof AppSettings)[]
+/** Only these have a channel of their own. */
+type SettingWithChannel = 'enableWakelock' | 'engineGlance'
+
+/** The settings that pages may write. A new one that is missing here does not compile. */
+const WRITABLE_SETTINGS: Record<Exclude<keyof AppSettings, SettingWithChannel>, true> = {
+  showMenuBarIcon: true,
+  showDockIcon: true,
+  enableNotifications: true,
+  spellcheckEnabled: true,
+  externalMarlod: true,
+  globalShortcut: true,
+  keyboardShortcuts: true,
+  theme: true,
+  useSystemTheme: true,
+  language: true,
+  responseStyle: true,
+  showPricing: true,
+  showLmStudioFleet: true,
+  seenAnnouncementIds: true,
+  disableAutoDownload: true,
+  edition: true,
+  veskTour: true,
+  veskTours: true,
+  veskTourPractice: true,
+}
 
 const status = z.enum(['open', 'paused', 'done', 'skipped', 'interrupted'])
 const step = z.string().max(40).optional()
@@ -51,7 +54,7 @@ const practiceLedger = z
 
 /** Why a page may not store this value, or nothing when it may. */
 export function settingRefusal(key: string, value: unknown): string | undefined {
-  if (!WRITABLE_SETTINGS.some((writable) => writable === key)) return `Invalid setting key rejected: ${key}`
+  if (!Object.hasOwn(WRITABLE_SETTINGS, key)) return `Invalid setting key rejected: ${key}`
   if (key === 'language' && !SETTINGS_LANGUAGES.some((language) => language === value))
     return `Invalid language setting rejected: ${value}`
   if (key === 'veskTour' && !legacyTourMark.safeParse(value).success) return 'Invalid veskTour mark rejected'

@@ -93,6 +93,23 @@ export interface TestEngine {
   stop: () => Promise<void>
 }
 
+async function connect(url: string): Promise<TestClient> {
+  const socket = new WebSocket(url)
+  const client = new TestClient(socket)
+  await new Promise((resolve, reject) => {
+    // An engine that ends says why, a moment after its connections broke.
+    socket.on('open', resolve).on('error', (error) => setTimeout(reject, 2000, error))
+  })
+  await client.request('initialize', {
+    protocolVersion: 1,
+    clientCapabilities: {
+      elicitation: { form: {} },
+      _meta: { marlo: { customNotifications: true, recipeParameterRequests: true } },
+    },
+  })
+  return client
+}
+
 export async function startTestEngine(
   env: Record<string, string> = {},
   folder = mkdtempSync(join(tmpdir(), 'vesk-world-')),
@@ -110,17 +127,29 @@ export async function startTestEngine(
         MARLO_PATH_ROOT: folder,
         ...env,
       },
-      stdio: ['pipe', 'pipe', 'inherit'],
     },
   )
   const exited = new Promise<void>((resolve) => child.on('exit', () => resolve()))
-  const port = await new Promise<string>((resolve, reject) => {
+  let complaint = ''
+  child.stderr.setEncoding('utf8').on('data', (text: string) => {
+    process.stderr.write(text)
+    complaint += text
+  })
+  /** Fails with the engine's own sentence once it has ended. */
+  const ended = new Promise<never>((_, reject) =>
+    child.on('close', (code) => {
+      const [, sentence] = /^\w*error: (.+)/im.exec(complaint) ?? []
+      reject(new Error(sentence ?? `The engine ended with code ${code}.`))
+    }),
+  )
+  ended.catch(() => {})
+  const listening = new Promise<string>((resolve) => {
     child.stdout.on('data', (data) => {
       const [, found] = /listens on http:\/\/[^:]+:(\d+)/.exec(String(data)) ?? []
       if (found) resolve(found)
     })
-    child.on('exit', (code) => reject(new Error(`The engine ended with code ${code}.`)))
   })
+  const port = await Promise.race([listening, ended])
   const url = `ws://127.0.0.1:${port}/acp?token=${SECRET}`
   const end = async () => {
     child.stdin.end()
@@ -130,19 +159,7 @@ export async function startTestEngine(
     root: folder,
     url,
     process: child,
-    connect: async () => {
-      const socket = new WebSocket(url)
-      const client = new TestClient(socket)
-      await new Promise((resolve, reject) => socket.on('open', resolve).on('error', reject))
-      await client.request('initialize', {
-        protocolVersion: 1,
-        clientCapabilities: {
-          elicitation: { form: {} },
-          _meta: { marlo: { customNotifications: true, recipeParameterRequests: true } },
-        },
-      })
-      return client
-    },
+    connect: () => Promise.race([connect(url), ended]),
     get: async (path) =>
       (await fetch(`http://127.0.0.1:${port}${path}`, { headers: { 'x-secret-key': SECRET } })).json(),
     restart: async () => {

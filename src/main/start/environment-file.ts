@@ -1,3 +1,4 @@
+// Node's own reader loses names after a byte order mark or an indented line, and cuts values at an escaped quote.
 import { config, type DotenvConfigOptions } from 'dotenv'
 
 /** `dotenv_config_path=…` and its like among the arguments. Options in the environment are read by the loader itself. */

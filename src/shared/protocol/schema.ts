@@ -5,7 +5,7 @@
  *     export const Person = record({ name: string, age: maybe(uint), tags: listOrEmpty(string) })
  *     export type Person = Out<typeof Person>
  *
- * A vocabulary of our own, because every page loads all 280 methods: their schemas are there in a few milliseconds, where
+ * A vocabulary of our own, because every page loads all methods: their schemas are there in a few milliseconds, where
  * a general library took a third of a second.
  */
 export type Schema<Value = unknown, Given = Value> = Shape & {

@@ -1,8 +1,9 @@
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
+import type { Cron } from 'croner'
 import { transformWithOxc } from 'vite'
 import { expect, it } from 'vitest'
-import { type Cron, nextDue, parseCron } from '../world/cron.ts'
+import { nextDue, parseCron } from '../world/cron.ts'
 import type { Schedule } from '../world/schedules.ts'
 import { Clock, hasRunFor } from './clock.ts'
 
@@ -16,12 +17,17 @@ it.each([
   ['0 0 0 * * sat-sun', '2025-03-01T00:00:00', '2025-03-02T00:00:00'],
   ['0 0 0 15 * 1', '2025-03-11T00:00:00', '2025-03-15T00:00:00'],
   ['0 0 0 29 feb *', '2025-01-01T00:00:00', '2028-02-29T00:00:00'],
+  ['0 5/20 * * * *', '2025-03-01T00:06:00', '2025-03-01T00:25:00'],
+  ['0 9 L * *', '2025-02-01T00:00:00', '2025-02-28T09:00:00'],
+  ['0 0 9 15W * *', '2025-02-01T00:00:00', '2025-02-14T09:00:00'],
+  ['0 0 9 * * 5#2', '2025-02-01T00:00:00', '2025-02-14T09:00:00'],
 ])('finds the moment of %s after %s', (expression, after, due) => {
   expect(new Date(nextDue(parseCron(expression) as Cron, Date.parse(after)))).toEqual(new Date(due))
 })
 
 it.each([
-  ['0 30 2 * * *', '2025-03-30T01:00:00+01:00', '2025-03-30T03:30:00+02:00'],
+  ['0 30 2 * * *', '2025-03-30T01:00:00+01:00', '2025-03-30T03:00:00+02:00'],
+  ['0 30 2,14 * * *', '2025-03-30T01:00:00+01:00', '2025-03-30T03:00:00+02:00'],
   ['0 30 2 * * *', '2025-10-26T02:30:00+02:00', '2025-10-27T02:30:00+01:00'],
   ['0 30 * * * *', '2025-10-26T02:30:00+02:00', '2025-10-26T02:30:00+01:00'],
 ])('neither loses nor repeats %s where summer time changes, after %s', async (expression, after, due) => {
@@ -36,8 +42,9 @@ it.each([
   ['0 0 25 * * *', '“25” as the hour'],
   ['0 0 1-0 * * *', '“1-0” as the hour'],
   ['*/0 * * * * *', '“*/0” as the second'],
-  ['0 9 L * *', '“L” as the day of the month'],
-  ['0 0 9 * * 5#2', '“5#2” as the day of the week'],
+  ['0 9 32 * *', '“32” as the day of the month'],
+  ['0 0 9 * * 5#6', '“5#6” as the day of the week'],
+  ['0 0 9 1 1 * 2030', 'six fields'],
   ['tomorrow', 'six fields'],
 ])('says what is wrong with %s', (expression, words) => {
   expect(parseCron(expression)).toContain(words)

@@ -1,11 +1,13 @@
 import { SPLIT_NODE_REQUIRED_FIELDS } from '../../../shared/engine-status/split-config.ts'
 import { isSameList } from '../../../shared/lists.ts'
-import type { SplitConfig, SplitDiscovery, SplitNodeConfig } from '../../../shared/protocol/mlx-engine/split.ts'
+import type { SplitConfig, SplitDiscovery } from '../../../shared/protocol/mlx-engine/split.ts'
+
+type RequiredNodeField = (typeof SPLIT_NODE_REQUIRED_FIELDS)[number] | 'rdmaDevice' | 'ssh'
 
 export interface SplitConfigProblem {
   /** The rank of the Mac; null for a value of the whole split. */
   node: number | null
-  field: keyof SplitConfig | keyof SplitNodeConfig
+  field: 'modelId' | 'backend' | 'port' | 'coordinatorPort' | 'nodes' | RequiredNodeField
 }
 
 const isBlank = (value: unknown) => typeof value !== 'string' || value.trim() === ''
@@ -20,7 +22,7 @@ export function validateSplitConfig(config: SplitConfig): SplitConfigProblem[] {
     config.nodes.length < 2 && 'nodes',
   ] as const
   const ofNodes = config.nodes.flatMap((node, rank) => {
-    const required: (keyof SplitNodeConfig)[] = [...SPLIT_NODE_REQUIRED_FIELDS]
+    const required: RequiredNodeField[] = [...SPLIT_NODE_REQUIRED_FIELDS]
     if (config.backend === 'jaccl') required.push('rdmaDevice')
     if (rank > 0) required.push('ssh')
     return required.filter((field) => isBlank(node[field])).map((field) => ({ node: rank, field }))

@@ -11,9 +11,18 @@ import {
 
 export type EngineStage = GlanceStage
 
-/** The engine may know words that we do not: those are shown as they come. */
-export const labelOf = ({ formatMessage }: IntlShape, labels: Record<string, MessageDescriptor>, word: string) =>
-  Object.hasOwn(labels, word) ? formatMessage(labels[word]!) : word
+/**
+ * Each word that we know has its label, or this does not compile. The engine may know others: those are shown as they
+ * come.
+ */
+export const labelOf = <W extends string>(
+  { formatMessage }: IntlShape,
+  labels: Record<NoInfer<W>, MessageDescriptor>,
+  word: W,
+): string => {
+  const label: MessageDescriptor | false = Object.hasOwn(labels, word) && labels[word]
+  return label ? formatMessage(label) : word
+}
 
 export const engineStageLabel = (intl: IntlShape, stage: EngineStage) => labelOf(intl, stageMessages, stage)
 
