@@ -4,23 +4,102 @@ import { join, posix } from 'node:path'
 import { parseAst } from 'vite'
 import { root } from './setup.mjs'
 
-/** The rooms of the pages, the lowest first. A room imports only from those before it. */
-export const ROOMS = [
-  'stores',
-  'engine',
-  'foundation',
-  'serving',
-  'chat',
-  'providers',
-  'glance',
-  'engine-local',
-  'extensions',
-  'recipes',
-  'work',
-  'benchmark',
-  'settings',
-  'tours',
-  'app',
+/**
+ * What stands in each of these folders, the lowest first: all of it imports only from what comes before it. A file that
+ * stands there by itself belongs to the top, or is named.
+ */
+const FLOORS = {
+  'src/renderer/': [
+    'stores',
+    'engine',
+    'foundation',
+    'serving',
+    'chat',
+    'providers',
+    'glance',
+    'engine-local',
+    'extensions',
+    'recipes',
+    'work',
+    'benchmark',
+    'settings',
+    'tours',
+    'app',
+  ],
+  'src/renderer/chat/': [
+    'column.ts',
+    'kept-by-chat.ts',
+    'messages.ts',
+    'requests.ts',
+    'places.ts',
+    'loop',
+    'controller',
+    'working',
+    'compaction',
+    'composer',
+    'tool-calls',
+    'serving',
+    'conversation',
+    'recipe',
+    'notices',
+    'rail',
+    'dictation',
+    'title',
+    'trays',
+    'waiting',
+  ],
+  'src/main/': [
+    'index-page.ts',
+    'channels.ts',
+    'reach.ts',
+    'folders',
+    'log',
+    'backend',
+    'files',
+    'settings',
+    'windows',
+    'links',
+    'system',
+    'menus',
+    'updates',
+    'web',
+    'agent-desk',
+    'swarm',
+    'engine-monitor',
+    'library',
+    'assets',
+    'benchmark',
+    'glance',
+    'quit',
+    'start',
+  ],
+}
+
+/** The imports that go up all the same. */
+export const UPWARDS = [
+  // Before something closes it asks what is at work, and only the top knows that.
+  'src/main/windows/chat-window.ts imports src/main/quit/close-guard.ts',
+  'src/main/windows/chat-window.ts imports src/main/quit/shortcut-guard.ts',
+  'src/main/windows/window-backend.ts imports src/main/quit/quitting.ts',
+  'src/main/menus/application-menu.ts imports src/main/quit/shortcut-guard.ts',
+  'src/main/glance/engine-glance.ts imports src/main/quit/running-elsewhere.ts',
+  'src/main/glance/engine-glance.ts imports src/main/quit/shutdown.ts',
+  'src/main/windows/window-channels.ts imports src/main/glance/glance-window.ts',
+  // The tray tells of the engine and of the benchmark, which calls for it whenever it has news.
+  'src/main/engine-monitor/engine-watch.ts imports src/main/benchmark/run-state.ts',
+  'src/main/engine-monitor/tray/tray-updater.ts imports src/main/benchmark/tray/benchmark-tray.ts',
+  'src/main/engine-monitor/tray/tray-view.ts imports src/main/benchmark/tray/benchmark-tray.ts',
+  // An engine is told of the benchmark's socket when it starts, and the person when it does not.
+  'src/main/backend/backends.ts imports src/main/benchmark/socket/desktop-controller-socket.ts',
+  'src/main/backend/backends.ts imports src/main/windows/app-dialog.ts',
+  // Only types: of what fills a place, and of the way out of a chat.
+  'src/renderer/chat/places.ts imports src/renderer/chat/conversation/answer-notice.tsx',
+  'src/renderer/chat/places.ts imports src/renderer/chat/rail/rail-tab.ts',
+  'src/renderer/chat/places.ts imports src/renderer/chat/tool-calls/tool-call-card-props.ts',
+  'src/renderer/chat/controller/chat-scope.ts imports src/renderer/chat/waiting/outbox.ts',
+  'src/renderer/chat/composer/composer.ts imports src/renderer/chat/waiting/outbox.ts',
+  // The composer's card is where the chat learns what serves it.
+  'src/renderer/chat/composer/composer-card.tsx imports src/renderer/chat/serving/composer-serving.tsx',
 ]
 
 /** The parts of the product, and which others each of them may use. A test may put several together. */
@@ -35,9 +114,6 @@ const SIDES = {
 
 const sideOf = (path) => Object.keys(SIDES).find((side) => path.startsWith(side))
 
-/** The pages' entry stands in no folder, and belongs to the top. */
-const roomOf = (path) => /^src\/renderer\/([^/]+)\//.exec(path)?.[1] ?? 'app'
-
 const isTest = (path) => /\.test\.tsx?$/.test(path)
 
 /** Why one file must not import the other; nothing when it may. Both paths begin at the repository's root. */
@@ -46,12 +122,14 @@ export function importFault(from, to) {
   const [side, other] = [sideOf(from), sideOf(to)]
   if (!other) return
   if (side !== other) return isTest(from) || SIDES[side]?.includes(other) ? undefined : `${side} does not use ${other}`
-  if (side !== 'src/renderer/') return
-  const [room, wanted] = [roomOf(from), roomOf(to)]
-  const unknown = [room, wanted].find((name) => !ROOMS.includes(name))
-  if (unknown) return `the room "${unknown}" has no floor in scripts/floors.mjs`
-  if (ROOMS.indexOf(wanted) > ROOMS.indexOf(room))
-    return `"${wanted}" stands above "${room}": move what both need down, or declare a place`
+  for (const [place, order] of Object.entries(FLOORS)) {
+    if (!from.startsWith(place) || !to.startsWith(place)) continue
+    const names = [from, to].map((path) => path.slice(place.length).split('/', 1)[0])
+    const unknown = names.find((name) => !order.includes(name) && !name.includes('.'))
+    if (unknown) return `"${place}${unknown}" has no floor in scripts/floors.mjs`
+    const [floor, wanted] = names.map((name) => (order.includes(name) ? order.indexOf(name) : order.length))
+    if (wanted > floor) return `"${names[1]}" stands above "${names[0]}": move what both need down, or declare a place`
+  }
 }
 
 /** What a source imports by path: also its types, what it passes on, and what it loads later. */
@@ -66,17 +144,24 @@ export function importsOf(path, source) {
   return found
 }
 
-/** A line for each import of the product that must not be. */
-export function floorFaults() {
+/** A line for each import of the product that must not be, and for each exception that is none any more. */
+export function floorFaults(exceptions = UPWARDS) {
   const paths = ['src', 'bundled-mcps'].flatMap((folder) =>
     readdirSync(join(root, folder), { recursive: true }).map((name) => `${folder}/${name.replaceAll('\\', '/')}`),
   )
-  return paths
-    .filter((path) => /(?<!\.d)\.tsx?$/.test(path))
-    .flatMap((from) =>
-      importsOf(from, readFileSync(join(root, from), 'utf8')).flatMap((to) => {
-        const fault = importFault(from, to)
-        return fault ? [`${from} imports ${to}, but ${fault}.`] : []
-      }),
-    )
+  const faults = new Map(
+    paths
+      .filter((path) => /(?<!\.d)\.tsx?$/.test(path))
+      .flatMap((from) =>
+        importsOf(from, readFileSync(join(root, from), 'utf8')).map((to) => [
+          `${from} imports ${to}`,
+          importFault(from, to),
+        ]),
+      )
+      .filter(([, fault]) => fault),
+  )
+  return [
+    ...[...faults].filter(([line]) => !exceptions.includes(line)).map(([line, fault]) => `${line}, but ${fault}.`),
+    ...exceptions.filter((line) => !faults.has(line)).map((line) => `No exception is needed any more: ${line}.`),
+  ]
 }

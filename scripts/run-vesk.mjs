@@ -39,7 +39,8 @@ async function runToItsEnd(program, words, environment) {
   let wasTold = false
   const passOn = (signal) => {
     wasTold = true
-    child.kill(signal)
+    // A terminal tells the program too, and Electron breaks off when it is told twice.
+    if (signal === 'SIGTERM' || !process.stdin.isTTY) child.kill(signal)
   }
   // Before the program runs, or a signal at that moment would end this process alone.
   for (const signal of PASSED_ON) process.on(signal, passOn)
@@ -78,28 +79,29 @@ async function runInStandIn(main, args, environment) {
   return (await runToItsEnd(process.execPath, words, { ...environment, ...viewer })).code
 }
 
-async function prepareStandIn() {
-  await provideSystemPackages('stand-in frame')
-  await build({ out })
-}
-
 /**
  * Answers the exit code, once the application has ended. Only the application sees `environment`, not the set-up.
  * `prepare` is called with the built folder, and may answer the name of another build of the main process in it.
+ * `servePages` answers an address for the pages, which are not built then.
  */
-export async function runVesk({ args, environment = process.env, prepare }) {
+export async function runVesk({ args, environment: given = process.env, prepare, servePages }) {
   checkNode()
   const leavePackages = await installPackages()
   await provideSystemPackages('vesk')
-  const electron = await findElectron(environment)
-  if (electron)
-    await build({
-      only: ['main', ...(prepare ? ['practice'] : []), 'bridge', 'pages', 'engine', 'servers', 'legal'],
-      out,
-    })
+  const parts = ['main', 'bridge', 'engine', 'servers', 'legal']
+  if (prepare) parts.push('practice')
+  if (!servePages) parts.push('pages')
+  const prepareStandIn = async () => {
+    await provideSystemPackages('stand-in frame')
+    await build({ only: [...parts, 'frame'], out })
+  }
+  const electron = await findElectron(given)
+  if (electron) await build({ only: parts, out })
   else await prepareStandIn()
   const main = (await prepare?.(out)) ?? 'main'
-  leavePackages()
+  const environment = servePages ? { ...given, MARLO_PAGE_SERVER: await servePages() } : given
+  // Whoever serves pages reads packages until the end.
+  if (!servePages) leavePackages()
 
   say('Starting Vesk')
   if (electron) {

@@ -22,7 +22,7 @@ interface Scripts {
   /** Runs Node as npm does for a script, for the person who has the folders of `vesk`. */
   runScript(words: string[], env: NodeJS.ProcessEnv): Started
   /** `npm start`, without the port through which journeys look. */
-  npmStart(options?: { args?: string[]; electron?: string }): Started
+  npmStart(options?: { script?: 'start' | 'dev'; args?: string[]; electron?: string }): Started
 }
 
 export const test = base.extend<Scripts>({
@@ -60,8 +60,8 @@ export const test = base.extend<Scripts>({
   npmStart: async ({ vesk, runScript }, use) => {
     vesk.write(ENGINE_CONFIG, ANSWERED)
     vesk.write(DESKTOP_SETTINGS, JSON.stringify(WITHOUT_TOURS))
-    await use(({ args = [], electron = '' } = {}) =>
-      runScript(['scripts/start.mjs', ...args], {
+    await use(({ script = 'start', args = [], electron = '' } = {}) =>
+      runScript([`scripts/${script}.mjs`, ...args], {
         ENABLE_PLAYWRIGHT: undefined,
         PLAYWRIGHT_DEBUG_PORT: undefined,
         VESK_FRAME: undefined,

@@ -1,7 +1,7 @@
 import { ipcMain, type WebContents } from 'electron'
 import type { Envelope, Messages, Pushes, Requests, SyncRequests } from '../shared/channels.ts'
 import { errorText } from '../shared/error-text.ts'
-import { isOwnPage } from './windows/index-page.ts'
+import { isOwnPage } from './index-page.ts'
 
 /** The page that sent a request or a message. */
 export interface Sender {

@@ -1,8 +1,8 @@
 import { EventEmitter } from 'node:events'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { hasCertificatePins, matchCertificatePin, trustHostCertificate } from '../start/certificate-pins.ts'
 import { BackendLeaseRegistry } from './backend-leases.ts'
 import { BackendLifetimeWatch } from './backend-lifetime.ts'
+import { hasCertificatePins, matchCertificatePin, trustHostCertificate } from './certificate-pins.ts'
 import { type OwnedBackendParts, ownedBackendStarter } from './owned-backend.ts'
 
 const log = { debug() {}, info() {}, warn: vi.fn(), error: vi.fn() }

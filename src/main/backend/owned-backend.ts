@@ -1,7 +1,7 @@
 import type { mainLog } from '../log/main-log.ts'
-import { type CertificatePin, normalizeFingerprint } from '../start/certificate-pins.ts'
 import type { BackendLease, BackendLeaseRegistry, StartBackend } from './backend-leases.ts'
 import { BackendLifetimeWatch, readBackendLifetime } from './backend-lifetime.ts'
+import { type CertificatePin, normalizeFingerprint } from './certificate-pins.ts'
 import type { HttpFetch } from './readiness.ts'
 import type { ServeHandle } from './serve-backend.ts'
 

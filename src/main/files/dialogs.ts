@@ -1,6 +1,6 @@
 import { dialog, type OpenDialogOptions, type SaveDialogOptions } from 'electron'
 import type { Sender } from '../channels.ts'
-import { windowOf } from '../windows/reach.ts'
+import { windowOf } from '../reach.ts'
 
 // A dialog belongs to the window that asked, so that it cannot hide behind it.
 

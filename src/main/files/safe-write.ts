@@ -17,8 +17,8 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
-import { isProcessAlive } from '../system/is-process-alive.ts'
 import { isMissing } from './is-missing.ts'
+import { isProcessAlive } from './is-process-alive.ts'
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code
 

@@ -1,5 +1,5 @@
 import { app, BrowserWindow } from 'electron'
-import { isWindowAlive } from '../windows/reach.ts'
+import { isWindowAlive } from '../reach.ts'
 import type { AppWindowState } from './glance-rules.ts'
 
 /** macOS may go on calling a hidden window visible. */

@@ -1,9 +1,9 @@
 import { BaseWindow, type Point, type Rectangle, screen, type WebContents, WebContentsView } from 'electron'
 import type { EngineGlancePush } from '../../shared/glance/glance-push.ts'
 import { push } from '../channels.ts'
+import { indexPage } from '../index-page.ts'
 import { mainLog } from '../log/main-log.ts'
 import { baseAppConfig } from '../windows/app-config.ts'
-import { indexPage } from '../windows/index-page.ts'
 import { pagePreferences } from '../windows/page-preferences.ts'
 import type { GlanceDisplay } from './glance-placement.ts'
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { isDeepLink } from '../../shared/deep-link.ts'
+import { createBurstFilter } from '../windows/link-delivery.ts'
 import { linkRefusal, parseRecipeDeepLink, redactLink, sessionOfLink } from './deep-link.ts'
-import { createBurstFilter } from './link-delivery.ts'
 import { dirArgument, linkArgument } from './start-arguments.ts'
 
 test('logs show no token, no key and no words of the person', () => {

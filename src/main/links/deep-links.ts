@@ -9,10 +9,10 @@ import { ASSISTANT_DISPLAY_NAME } from '../../shared/product.ts'
 import { readRecentDirs, rememberRecentDir } from '../files/recent-dirs.ts'
 import { pathRoots } from '../folders/path-roots.ts'
 import { mainLog } from '../log/main-log.ts'
-import { isFirstWindowDecided, linkOpensFirstWindow, openLaunchWindow } from '../start/first-window.ts'
+import { bringForward, sendToWindow } from '../reach.ts'
 import { openChatWindow, openChatWindows, openWindowWhenNoneIsOpen } from '../windows/chat-window.ts'
+import { handLinkToPage, isPageLink } from '../windows/link-delivery.ts'
 import { isPageReady, keepDeepLink, keepLinkRefusal } from '../windows/page-start.ts'
-import { bringForward, sendToWindow } from '../windows/reach.ts'
 import { parseAutorunLink } from './autorun-link.ts'
 import { ensureAutorunToken, readAutorunToken } from './autorun-token.ts'
 import {
@@ -23,7 +23,7 @@ import {
   redactLink,
   sessionOfLink,
 } from './deep-link.ts'
-import { handLinkToPage, isPageLink } from './link-delivery.ts'
+import { isFirstWindowDecided, linkOpensFirstWindow, openLaunchWindow } from './first-window.ts'
 import { linkArgument } from './start-arguments.ts'
 
 export function registerLinkSchemes(): void {

@@ -1,7 +1,7 @@
 import { BrowserWindow, screen } from 'electron'
 import { mainLog } from '../log/main-log.ts'
+import { isWindowAlive } from '../reach.ts'
 import { openWindowForDir } from '../windows/chat-window.ts'
-import { isWindowAlive } from '../windows/reach.ts'
 import { cascadedBounds } from '../windows/window-bounds.ts'
 
 /** Brings every window forward, each a step further than the one before, so that none hides another. */

@@ -1,7 +1,7 @@
 import { app, Menu, nativeTheme } from 'electron'
 import { openWindowForDir } from '../windows/chat-window.ts'
+import { localizeMenuLabel } from '../windows/menu-labels.ts'
 import { findImage } from './images.ts'
-import { localizeMenuLabel } from './menu-labels.ts'
 
 /** The dock icon follows the system's appearance. */
 export function updateDockIcon(): void {

@@ -20,7 +20,7 @@ vi.mock('electron', () => ({
   MenuItem: {},
 }))
 vi.mock('../log/main-log', () => ({ mainLog: { debug() {}, info() {}, warn() {}, error() {} } }))
-vi.mock('../menus/tray', () => ({ hasTray: () => false }))
+vi.mock('../engine-monitor/tray/tray.ts', () => ({ hasTray: () => false }))
 vi.mock('../settings/settings-store', () => ({ readSettings: () => ({}) }))
 vi.mock('../backend/engine-binary', () => ({ resolveEngineBinary: () => '/engine/qva' }))
 vi.mock('../backend/orphans', () => ({ reapOrphanedBackends: async () => {} }))
@@ -161,8 +161,8 @@ async function launch() {
   const { backends, startOwnedBackend } = await import('../backend/backends.ts')
   const { guardWindowClose } = await import('./close-guard.ts')
   const { holdForBackends, isQuitting, registerCloseChannels, registerQuitGuards } = await import('./quitting.ts')
-  const { quitUnlessNeeded, quitWithoutWindows } = await import('../start/shutdown.ts')
-  const { indexPage } = await import('../windows/index-page.ts')
+  const { quitUnlessNeeded, quitWithoutWindows } = await import('./shutdown.ts')
+  const { indexPage } = await import('../index-page.ts')
   registerCloseChannels()
   registerQuitGuards()
   world.app.on('will-quit', holdForBackends)
@@ -239,7 +239,7 @@ const opened = async (vesk: Vesk) => {
 
 it('forgets a quit that the person refused, and the restart that it was for', async () => {
   const vesk = await launch()
-  const { relaunchRequested, requestRelaunch } = await import('../start/relaunch.ts')
+  const { relaunchRequested, requestRelaunch } = await import('../windows/relaunch.ts')
   const window = await opened(vesk)
   vesk.work(window, true)
   requestRelaunch()

@@ -31,7 +31,7 @@ vi.mock('../backend/backends', () => ({
   windowBackendSurvivesClose: ({ id }: FakeWindow) => world.survivors.has(id),
 }))
 const { broadcastRunningElsewhere, registerTurnChannels } = await import('./running-elsewhere.ts')
-const { indexPage } = await import('../windows/index-page.ts')
+const { indexPage } = await import('../index-page.ts')
 registerTurnChannels()
 
 const received = new Map<number, unknown[][]>()

@@ -5,7 +5,7 @@ import { backends, windowBackendSurvivesClose } from '../backend/backends.ts'
 import { push, receive } from '../channels.ts'
 import { sessionsReports } from '../glance/sessions-reports.ts'
 import { mainLog } from '../log/main-log.ts'
-import { bringForward, isWindowAlive, sendToWindow } from '../windows/reach.ts'
+import { bringForward, isWindowAlive, sendToWindow } from '../reach.ts'
 import { keepTurns, otherPageWithTurn, turnsOfPages } from './turns-in-flight.ts'
 
 const lastSent = new Map<number, string>()

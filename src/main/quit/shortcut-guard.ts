@@ -3,8 +3,8 @@ import type { GuardedAction, ShortcutRefusal } from '../../shared/channels.ts'
 import { anyBackendRunActive, windowBackendSurvivesClose } from '../backend/backends.ts'
 import { isBenchmarkActive } from '../benchmark/run-state.ts'
 import { mainLog } from '../log/main-log.ts'
+import { isWindowAlive, sendToWindow } from '../reach.ts'
 import { anySwarmRunLive, windowHoldsLiveSwarmRun } from '../swarm/swarm-runs.ts'
-import { isWindowAlive, sendToWindow } from '../windows/reach.ts'
 
 interface Situation {
   benchmarkRunning: boolean

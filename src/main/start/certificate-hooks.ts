@@ -1,5 +1,5 @@
 import { app, session } from 'electron'
-import { hasCertificatePins, matchCertificatePin } from './certificate-pins.ts'
+import { hasCertificatePins, matchCertificatePin } from '../backend/certificate-pins.ts'
 
 /** Engines sign their own certificates, so both the pages' connections and the main process's own ask the pins. */
 export function installCertificateHooks(): void {

@@ -1,5 +1,5 @@
 import type { BrowserWindow } from 'electron'
-import { sendToWindow } from '../windows/reach.ts'
+import { sendToWindow } from '../reach.ts'
 
 interface Reporter {
   windows: () => BrowserWindow[]

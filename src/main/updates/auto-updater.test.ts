@@ -21,7 +21,7 @@ vi.mock('../channels', () => ({
   },
 }))
 vi.mock('../log/main-log', () => ({ mainLog: { info() {}, warn() {}, error() {} } }))
-vi.mock('../windows/reach', () => ({
+vi.mock('../reach.ts', () => ({
   sendToWindows: (_w: unknown, _c: string, event: never) => world.pushed.push(event),
 }))
 vi.mock('./tray-menu', () => ({ showUpdateInTray() {} }))

@@ -12,7 +12,7 @@ vi.mock('electron', () => ({
 }))
 vi.mock('../menus/cascade-windows', () => ({ cascadeWindows: vi.fn() }))
 vi.mock('../menus/images', () => ({ findImage: (name: string) => name }))
-vi.mock('../windows/reach', () => ({}))
+vi.mock('../reach.ts', () => ({}))
 const { setTray, setTrayEngineItems, showUpdateInTray } = await import('./tray-menu.ts')
 const { setUpdateState } = await import('./update-state.ts')
 

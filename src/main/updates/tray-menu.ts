@@ -2,7 +2,7 @@ import { app, BrowserWindow, Menu, type MenuItemConstructorOptions, nativeImage,
 import { ASSISTANT_DISPLAY_NAME } from '../../shared/product.ts'
 import { cascadeWindows } from '../menus/cascade-windows.ts'
 import { findImage } from '../menus/images.ts'
-import { bringForward, isWindowAlive, sendToWindow } from '../windows/reach.ts'
+import { bringForward, isWindowAlive, sendToWindow } from '../reach.ts'
 import { isUpdateAvailable } from './update-state.ts'
 
 let tray: Tray | null = null

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { indexPage } from '../windows/index-page.ts'
+import { indexPage } from '../index-page.ts'
 import { grantsPermission } from './frame-rights.ts'
 
 const WISHES: [permission: string, mediaTypes?: string[]][] = [

@@ -1,6 +1,6 @@
 import { app, session } from 'electron'
+import { isBesideOwnPage, isOwnPage } from '../index-page.ts'
 import { mainLog } from '../log/main-log.ts'
-import { isOwnPage } from '../windows/index-page.ts'
 import { PAGE_PARTITION } from '../windows/page-preferences.ts'
 
 interface Asker {
@@ -28,11 +28,11 @@ export function installPermissionPolicy(): void {
   }
 }
 
-/** Vesk's page is a file, so another file in a frame would be of its origin and reach its bridge. For every window. */
+/** For every window: Vesk's page is a file, so another file in a frame would be of its origin and reach its bridge. */
 export function refuseFileFrames(): void {
   app.on('web-contents-created', (_event, page) =>
     page.on('will-frame-navigate', (event) => {
-      if (event.isMainFrame || !event.url.startsWith('file:')) return
+      if (event.isMainFrame || !isBesideOwnPage(event.url)) return
       event.preventDefault()
       mainLog.warn('[Main] A frame was not allowed to load a file')
     }),

@@ -1,5 +1,5 @@
 import { type BrowserWindow, type ContextMenuParams, Menu, type MenuItemConstructorOptions } from 'electron'
-import { localizeMenuLabel } from '../menus/menu-labels.ts'
+import { localizeMenuLabel } from './menu-labels.ts'
 
 type Words = Pick<ContextMenuParams, 'dictionarySuggestions' | 'misspelledWord' | 'selectionText' | 'isEditable'>
 

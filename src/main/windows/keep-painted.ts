@@ -1,5 +1,5 @@
 import { app, type BrowserWindow } from 'electron'
-import { isWindowAlive } from './reach.ts'
+import { isWindowAlive } from '../reach.ts'
 
 const REPAINT_MS = 60_000
 

@@ -5,12 +5,12 @@ import { isRetiredChatApp } from '../../shared/retired-chat-app.ts'
 import { toTitleWords } from '../../shared/title-words.ts'
 import { backends } from '../backend/backends.ts'
 import { handle } from '../channels.ts'
+import { indexPage } from '../index-page.ts'
 import { mainLog } from '../log/main-log.ts'
+import { bringForward, isWindowAlive, windowOf } from '../reach.ts'
 import { mcpAppConfig } from './app-config.ts'
-import { indexPage } from './index-page.ts'
 import { keepToOwnPage } from './outside-links.ts'
 import { pagePreferences } from './page-preferences.ts'
-import { bringForward, isWindowAlive, windowOf } from './reach.ts'
 
 /** The window last launched under each app's name. */
 const mcpAppWindows = new Map<string, BrowserWindow>()

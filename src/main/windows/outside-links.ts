@@ -1,7 +1,7 @@
 import { shell, type WebContents } from 'electron'
 import { REFUSED_EXTERNAL_PROTOCOLS } from '../../shared/refused-protocols.ts'
+import { isOwnPage } from '../index-page.ts'
 import { mainLog } from '../log/main-log.ts'
-import { isOwnPage } from './index-page.ts'
 
 /** For what Vesk's own page asks to have opened: it has judged the address, or asked the person. */
 export const mayOpenOutside = (url: string): boolean =>

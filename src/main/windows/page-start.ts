@@ -2,10 +2,10 @@ import type { BrowserWindow } from 'electron'
 import type { LinkRefusal } from '../../shared/channels.ts'
 import { errorText } from '../../shared/error-text.ts'
 import { receive } from '../channels.ts'
-import { handLinkToPage } from '../links/link-delivery.ts'
 import { mainLog } from '../log/main-log.ts'
+import { sendToWindow, windowOf } from '../reach.ts'
 import type { ChatWindowRequest } from './chat-window-request.ts'
-import { sendToWindow, windowOf } from './reach.ts'
+import { handLinkToPage } from './link-delivery.ts'
 
 interface InitialMessage {
   text: string

@@ -3,7 +3,7 @@ import { app, BrowserWindow, type Rectangle, screen } from 'electron'
 import { isRecord } from '../../shared/is-record.ts'
 import { changeJsonFile, type JsonFile, readJsonFile } from '../files/json-file.ts'
 import { mainLog } from '../log/main-log.ts'
-import { isWindowAlive } from './reach.ts'
+import { isWindowAlive } from '../reach.ts'
 
 interface KeptBounds extends Rectangle {
   maximized: boolean

@@ -5,13 +5,13 @@ import { answerSync, handle, push, receive } from '../channels.ts'
 import { readRecentDirs } from '../files/recent-dirs.ts'
 import { glancePage } from '../glance/glance-window.ts'
 import { mainLog } from '../log/main-log.ts'
+import { bringForward, isWindowAlive, sendToWindow, sendToWindows, windowOf } from '../reach.ts'
 import { effectiveLocale } from '../settings/settings-store.ts'
-import { requestRelaunch } from '../start/relaunch.ts'
 import { openInChrome } from './browser-launch.ts'
 import { openChatWindow, openChatWindows } from './chat-window.ts'
 import { mayOpenOutside } from './outside-links.ts'
 import { isPageReady } from './page-start.ts'
-import { bringForward, isWindowAlive, sendToWindow, sendToWindows, windowOf } from './reach.ts'
+import { requestRelaunch } from './relaunch.ts'
 
 const MAX_NOTIFICATION = 1000
 const MAX_LOG_TEXT = 10_000

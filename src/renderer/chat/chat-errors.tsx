@@ -8,8 +8,8 @@ import { fontWeight, radii, surfaces, toneOutline, typeScale } from '../foundati
 import { cn } from '../foundation/look/cn.ts'
 import { useViewNavigation } from '../foundation/navigation/view-navigation.ts'
 import { useStore } from '../stores/use-store.ts'
+import { columnClass } from './column.ts'
 import { useChat, useChatScope } from './controller/chat-scope.ts'
-import { columnClass } from './conversation/column.ts'
 import { baseChatMessages as messages } from './messages.ts'
 
 /** The chat could not be opened. */

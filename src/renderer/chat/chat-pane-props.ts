@@ -3,7 +3,7 @@ import type { CurrentChat } from '../engine/sessions/chat-context.tsx'
 /**
  * One open chat. Up to ten of them stay mounted, of which at most one is seen.
  *
- * A pane can go at any time, so what the person has written in it is kept by the chat: see waiting/kept-by-chat.ts.
+ * A pane can go at any time, so what the person has written in it is kept by the chat: see kept-by-chat.ts.
  */
 export interface ChatPaneProps {
   sessionId: string

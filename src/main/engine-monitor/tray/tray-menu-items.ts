@@ -3,7 +3,7 @@ import type { EngineSnapshot } from '../../../shared/engine-status/engine-snapsh
 import type { LinkTrayAction } from '../../../shared/engine-status/link-tray-reports.ts'
 import type { TrayEngineAction } from '../../../shared/engine-status/tray-actions.ts'
 import { cascadeWindows } from '../../menus/cascade-windows.ts'
-import { bringForward, focusedAppWindow, sendToWindow, showView } from '../../windows/reach.ts'
+import { bringForward, focusedAppWindow, sendToWindow, showView } from '../../reach.ts'
 import { phaseDotIcon } from './phase-dot.ts'
 import { workCutBy } from './serving-lines.ts'
 import type { TrayClick, TrayRow } from './tray-view.ts'

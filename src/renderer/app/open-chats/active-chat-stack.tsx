@@ -1,28 +1,23 @@
-import { type ComponentType, memo, use, useEffect } from 'react'
+import { memo, use, useEffect } from 'react'
 import type { ChatPaneProps } from '../../chat/chat-pane-props.ts'
 import * as chatPlaces from '../../chat/places.ts'
 import { useChatContext } from '../../engine/sessions/chat-context.tsx'
 import { useShownChatId } from '../../foundation/navigation/use-shown-chat-id.ts'
+import { loadOnce } from '../../foundation/places/load-once.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { openChats } from './open-chats.ts'
 
-let loaded: ComponentType<ChatPaneProps> | undefined
-let loading: Promise<ComponentType<ChatPaneProps>> | undefined
-
 /** With all that stands in its places: a chat that is put together before one's eyes would jump. */
-async function loadChatPane() {
+const chatPane = loadOnce(async () => {
   const parts = Object.values(chatPlaces).map((place) => place.load())
   const [pane] = await Promise.all([import('../../chat/chat-pane.tsx'), ...parts])
-  loaded = pane.default
-  return loaded
-}
-
-const chatPane = () => (loading ??= loadChatPane())
+  return pane.default
+})
 
 /** Going from chat to chat concerns the two of them, not all that are open. */
 const ChatPane = memo(function ChatPane(props: ChatPaneProps) {
   // Not `lazy`, which waits once even for code that is there, and then for 300 ms.
-  const Pane = loaded ?? use(chatPane())
+  const Pane = use(chatPane())
   return <Pane {...props} />
 })
 

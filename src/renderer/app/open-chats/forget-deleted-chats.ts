@@ -1,4 +1,4 @@
-import { forgetWork } from '../../chat/waiting/kept-by-chat.ts'
+import { forgetWork } from '../../chat/kept-by-chat.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
 import { cancelSessionElicitations } from '../../engine/questions/elicitations.ts'

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 
 import { expect, test } from 'vitest'
+import { holdsWork } from '../../chat/kept-by-chat.ts'
 import { firstMessages } from '../../chat/waiting/first-message.ts'
-import { holdsWork } from '../../chat/waiting/kept-by-chat.ts'
 import { fireAppEvent } from '../../engine/app-event.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { isLeftBehind } from './delete-empty-sessions.ts'

@@ -1,5 +1,5 @@
+import { holdsWork } from '../../chat/kept-by-chat.ts'
 import { firstMessages } from '../../chat/waiting/first-message.ts'
-import { holdsWork } from '../../chat/waiting/kept-by-chat.ts'
 import { type AppEventDetails, onAppEvent } from '../../engine/app-event.ts'
 import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
 import { createStore } from '../../stores/create-store.ts'

@@ -1,4 +1,4 @@
-import { createKept } from '../waiting/kept-by-chat.ts'
+import { createKept } from '../kept-by-chat.ts'
 import type { Mention } from './mentions/trigger.ts'
 import { NO_RECALL, type Recall } from './recall/recall.ts'
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { createKept } from '../waiting/kept-by-chat.ts'
+import { createKept } from '../kept-by-chat.ts'
 import { droppedRecord, readAttachment } from './attachments/read-attachment.ts'
 
 /** A file that goes with the next message. */

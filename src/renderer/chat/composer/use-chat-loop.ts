@@ -5,7 +5,7 @@ import type { LoopCommand } from '../../../shared/loops/loop-command.ts'
 import type { ChatState } from '../../engine/chat/chat-message.ts'
 import { useChat } from '../controller/chat-scope.ts'
 import { ChatLoopContext, type LoopReply } from '../loop/chat-loop-context.ts'
-import { lastLoopTickInChat, tickFinishingElsewhere } from './loop-tick.ts'
+import { lastLoopTickInChat, tickFinishingElsewhere } from '../loop/loop-tick.ts'
 import { composerLoopMessages } from './messages.ts'
 
 /** What the chat's loop is doing, and the way to speak with it while a turn runs. */

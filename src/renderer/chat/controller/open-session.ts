@@ -1,6 +1,6 @@
 import { chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
 import { sessionActions } from '../../engine/sessions/session-actions.ts'
-import { holdsWork } from '../waiting/kept-by-chat.ts'
+import { holdsWork } from '../kept-by-chat.ts'
 
 /** Sessions that a pane shows now. */
 const shown = new Set<string>()

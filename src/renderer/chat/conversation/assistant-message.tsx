@@ -11,6 +11,7 @@ import {
 import { seenOnHover, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
+import { MessageMedia } from '../composer/attachments/media-attachments.tsx'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { CopyMessageButton } from '../tool-calls/copy-message-button.tsx'
 import { ImagePreview } from '../tool-calls/image-preview.tsx'
@@ -20,7 +21,6 @@ import { ThinkingContent } from '../tool-calls/thinking-content.tsx'
 import ToolCallCard from '../tool-calls/tool-call-card.tsx'
 import { useEnding } from './answer-notice.tsx'
 import type { AnswerFacts, CallFacts } from './conversation-rows.ts'
-import { MessageMedia } from './media-attachments.tsx'
 
 /** One message of the agent: what it thought, said and did, and how it ended. */
 export function AssistantMessage({

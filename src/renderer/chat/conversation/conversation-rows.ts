@@ -8,9 +8,9 @@ import type {
   ToolConfirmation,
 } from '../../engine/chat/chat-message.ts'
 import { isPageMessage } from '../../engine/chat/fold-notices.ts'
+import { digestOf, isLiveStatusId } from '../../engine/chat/message-digest.ts'
 import type { ToolCallCardProps } from '../tool-calls/tool-call-card-props.ts'
 import { toolChainRuns } from '../tool-calls/tool-chains.ts'
-import { digestOf, isLiveStatusId } from './message-digest.ts'
 import { stoppedTurnRecord } from './system-notice.ts'
 
 /** A tool call with what the other messages say about it. */

@@ -1,7 +1,7 @@
 import { memo, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { cn } from '../../foundation/look/cn.ts'
-import { columnClass } from './column.ts'
+import { columnClass } from '../column.ts'
 import type { Row } from './conversation-rows.ts'
 import { IsLaidOut } from './is-laid-out.ts'
 import { MessageRow } from './message-row.tsx'

@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../engine/chat/chat-message.ts'
-import { createKept } from '../waiting/kept-by-chat.ts'
+import { createKept } from '../kept-by-chat.ts'
 
 /** The person's messages as they are being rewritten, by their ids. */
 export const messageEdits = createKept<Readonly<Record<string, string>>>({}, (edits) => Object.keys(edits).length > 0)

@@ -1,4 +1,4 @@
-import { createKept, useKept } from '../waiting/kept-by-chat.ts'
+import { createKept, useKept } from '../kept-by-chat.ts'
 
 /** What the person has typed for the compactions of a chat, and not stored yet. */
 export interface NoteDraft {

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import type { ChatMessage } from '../../engine/chat/chat-message.ts'
+import { digestOf } from '../../engine/chat/message-digest.ts'
 import { useMessagesThat } from '../controller/chat-scope.ts'
-import { digestOf } from '../conversation/message-digest.ts'
 import { type FileChanges, fileChangeTotals } from '../tool-calls/changes/file-changes.ts'
 
 const hasChanges = (message: ChatMessage) => digestOf(message).responses.some(({ metadata }) => metadata?.fileDiff)

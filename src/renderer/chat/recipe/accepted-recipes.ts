@@ -1,7 +1,7 @@
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
-import { createKept } from '../waiting/kept-by-chat.ts'
+import { createKept } from '../kept-by-chat.ts'
 
 /** The recipe that the person has trusted for each chat. */
 export const acceptedRecipes = createKept<SessionRecord['recipe']>(undefined, () => false)

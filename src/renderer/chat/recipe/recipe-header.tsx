@@ -2,8 +2,8 @@ import { useIntl } from 'react-intl'
 import { StatusDot } from '../../foundation/kit/status-dot.tsx'
 import { fontWeight } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { columnClass } from '../column.ts'
 import { useChat } from '../controller/chat-scope.ts'
-import { columnClass } from '../conversation/column.ts'
 import { recipeHeaderMessages as messages } from './messages.ts'
 
 /** Names the recipe from which the chat was started. */

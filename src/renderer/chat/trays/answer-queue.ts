@@ -1,6 +1,6 @@
 import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
 import { needsYouAnswerText } from '../../engine/activity/needs-you.ts'
-import { createKept, useKept } from '../waiting/kept-by-chat.ts'
+import { createKept, useKept } from '../kept-by-chat.ts'
 
 /** An answer to one of the agent's questions that waits until the chat can take it. */
 export interface QueuedAnswer {

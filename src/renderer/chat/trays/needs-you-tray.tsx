@@ -10,8 +10,8 @@ import { focusRing, fontWeight, radii, toneOutline, toneText, typeScale } from '
 import { cn } from '../../foundation/look/cn.ts'
 import { iconButtonClass } from '../../foundation/look/field-classes.ts'
 import { firstSentence } from '../../foundation/session-activity/activity-texts.ts'
+import { columnClass } from '../column.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
-import { columnClass } from '../conversation/column.ts'
 import { useTurnElsewhere } from '../working/turn-elsewhere.ts'
 import {
   dropUnsentAnswer,

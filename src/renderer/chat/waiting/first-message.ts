@@ -1,5 +1,5 @@
 import type { InitialMessage } from '../../engine/app-event.ts'
-import { createKept } from './kept-by-chat.ts'
+import { createKept } from '../kept-by-chat.ts'
 
 /** What a chat was opened for. */
 export interface FirstMessage {

@@ -13,6 +13,7 @@ import { promptHistory } from '../composer/recall/prompt-history.ts'
 import type { SubmitPayload } from '../controller/chat-controller.ts'
 import { chatOperations } from '../controller/chat-operations.ts'
 import { editKeyOf, messageEdits, writeEdit } from '../conversation/message-edits.ts'
+import { createKept } from '../kept-by-chat.ts'
 import { acceptedRecipes, awaitsTrust } from '../recipe/accepted-recipes.ts'
 import {
   answerQueues,
@@ -24,7 +25,6 @@ import {
 } from '../trays/answer-queue.ts'
 import { firstMessages } from './first-message.ts'
 import { firstStep } from './first-step.ts'
-import { createKept } from './kept-by-chat.ts'
 
 /**
  * The way into a chat for all that may have to wait. Whenever the chat is free it sends, in this order, the message that

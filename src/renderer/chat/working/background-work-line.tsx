@@ -4,8 +4,8 @@ import { sessionActivityStates } from '../../engine/activity/session-activity.ts
 import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
+import { columnClass } from '../column.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
-import { columnClass } from '../conversation/column.ts'
 
 /** What the engine still does for a chat that is at rest. */
 export function BackgroundWorkLine() {

@@ -1,9 +1,9 @@
 import type { ChatMessage, ChatState, MessageContent, Messages } from '../../engine/chat/chat-message.ts'
 import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
+import { digestOf } from '../../engine/chat/message-digest.ts'
 import { attachmentsOf } from '../../engine/chat/user-message.ts'
-import { tickOfLastTurn } from '../composer/loop-tick.ts'
 import type { SubmitPayload } from '../controller/chat-controller.ts'
-import { digestOf } from '../conversation/message-digest.ts'
+import { tickOfLastTurn } from '../loop/loop-tick.ts'
 
 /** Whether a turn runs and no reply has begun. What it says about itself meanwhile is none. */
 export function turnWorkingRowDue(chatState: ChatState, messages: Messages): boolean {

@@ -2,6 +2,7 @@ import { useIntl } from 'react-intl'
 import { formatCompactTokens, formatTokenRate } from '../../../shared/figures/counts.ts'
 import { formatAge, formatElapsed } from '../../../shared/time/durations.ts'
 import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
+import { digestOf } from '../../engine/chat/message-digest.ts'
 import { useSecondClock } from '../../foundation/kit/use-second-clock.ts'
 import { phaseFill, typeScale } from '../../foundation/look/class-maps.ts'
 import { promptReadMessages } from '../../serving/stage/messages.ts'
@@ -12,9 +13,8 @@ import {
   promptBarFractions,
   soFarText,
 } from '../../serving/stage/prompt-reading.ts'
+import { columnClass } from '../column.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
-import { columnClass } from '../conversation/column.ts'
-import { digestOf } from '../conversation/message-digest.ts'
 import { Figures } from './figures.tsx'
 import { turnWorkingMessages as messages } from './messages.ts'
 import { useComposerWaitShown, useTurnReading } from './turn-reading.ts'

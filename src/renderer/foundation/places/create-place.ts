@@ -1,13 +1,12 @@
 import { type ComponentType, type ReactNode, use } from 'react'
+import { loadOnce } from './load-once.ts'
 
 /** A part whose code is loaded once, when it is first wanted. */
 class Fetched<Part> {
-  part: Part | undefined
   readonly load: () => Promise<Part>
 
   constructor(read: () => Promise<Part>) {
-    let loading: Promise<Part> | undefined
-    this.load = () => (loading ??= read().then((part) => (this.part = part)))
+    this.load = loadOnce(read)
   }
 }
 
@@ -52,8 +51,7 @@ export function createPlace<Part = ComponentType>(about: string): PlaceOf<Part> 
 }
 
 /** While a component is drawn: the part itself, for which the component waits if it is not there yet. */
-export const partOf = <Part>(given: Given<Part>): Part =>
-  given instanceof Fetched ? (given.part ?? use(given.load())) : given
+export const partOf = <Part>(given: Given<Part>): Part => (given instanceof Fetched ? use(given.load()) : given)
 
 /** For a frame that does more with its parts than draw them in a row. It waits for them, unless they were loaded before. */
 export const usePlace = <Part>(place: PlaceOf<Part>): Part[] => place.given().map(partOf)

@@ -1,4 +1,4 @@
-import { tickAnchorId } from '../../chat/composer/loop-tick.ts'
+import { tickAnchorId } from '../../chat/loop/loop-tick.ts'
 import { scrollToCard } from '../../chat/tool-calls/reveal-tool-call.ts'
 
 /** Scrolls the chat to where a tick begins; false when the chat no longer holds it. */

@@ -11,10 +11,10 @@ import {
   typeScale,
 } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { MediaAttachments } from '../../conversation/media-attachments.tsx'
 import type { DroppedFile } from '../dropped-files.ts'
 import { chatInputMessages as messages } from '../messages.ts'
 import { useComposerScope } from '../scope.ts'
+import { MediaAttachments } from './media-attachments.tsx'
 
 const MOST_ERROR_LETTERS = { pasted: 50, dropped: 30 }
 

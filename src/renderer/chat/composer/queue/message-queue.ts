@@ -1,5 +1,5 @@
 import type { Attachment } from '../../../engine/chat/user-message.ts'
-import { createKept } from '../../waiting/kept-by-chat.ts'
+import { createKept } from '../../kept-by-chat.ts'
 
 /** What the person sends while the chat is busy, in the order in which it will go. */
 export interface MessageQueue {

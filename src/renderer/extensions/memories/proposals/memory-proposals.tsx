@@ -1,6 +1,6 @@
 import { lazy, Suspense } from 'react'
+import { columnClass } from '../../../chat/column.ts'
 import { useChat, useChatScope } from '../../../chat/controller/chat-scope.ts'
-import { columnClass } from '../../../chat/conversation/column.ts'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { isCutMemoryProposal, lastQuestionTime } from './proposal-rules.ts'
 import { useMemoryProposals } from './use-memory-proposals.ts'

@@ -7,8 +7,8 @@ import Unplug from 'lucide-react/icons/unplug'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { overseerKind, type PresenceState, presenceState } from '../../../../shared/supervisor/presence.ts'
+import { columnClass } from '../../../chat/column.ts'
 import { useChatScope } from '../../../chat/controller/chat-scope.ts'
-import { columnClass } from '../../../chat/conversation/column.ts'
 import { useEdition } from '../../../engine/edition/use-edition.ts'
 import {
   focusRing,

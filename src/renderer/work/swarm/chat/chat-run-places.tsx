@@ -1,6 +1,6 @@
 import { lazy } from 'react'
+import { columnClass } from '../../../chat/column.ts'
 import { useChat } from '../../../chat/controller/chat-scope.ts'
-import { columnClass } from '../../../chat/conversation/column.ts'
 import { useIsLocalEdition } from '../../../engine/edition/use-edition.ts'
 import { SWARM_BUILD_MODEL } from '../../../engine/providers/provider-names.ts'
 import { ScrollArea } from '../../../foundation/kit/scroll-area.tsx'

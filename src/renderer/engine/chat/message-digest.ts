@@ -6,13 +6,13 @@ import type {
   ToolConfirmation,
   ToolRequestContent,
   ToolResponseContent,
-} from '../../engine/chat/chat-message.ts'
+} from './chat-message.ts'
 import {
   compactionNoticeData,
   messageToolRequests,
   messageToolResponses,
   toolConfirmationContent,
-} from '../../engine/chat/message-reading.ts'
+} from './message-reading.ts'
 
 /** What a message says about itself, read once: messages are replaced, never changed. */
 export interface MessageDigest {

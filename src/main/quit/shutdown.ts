@@ -3,10 +3,10 @@ import { backends } from '../backend/backends.ts'
 import { endBenchmarks } from '../benchmark/runner/cancel-benchmark.ts'
 import { closeDesktopControllerSocket } from '../benchmark/socket/desktop-controller-socket.ts'
 import { stopEngineWatch } from '../engine-monitor/engine-watch.ts'
-import { hasTray } from '../menus/tray.ts'
-import { isQuitting } from '../quit/quitting.ts'
+import { hasTray } from '../engine-monitor/tray/tray.ts'
 import { anyAppDialogOpen } from '../windows/app-dialog.ts'
-import { relaunchRequested } from './relaunch.ts'
+import { relaunchRequested } from '../windows/relaunch.ts'
+import { isQuitting } from './quitting.ts'
 
 /** Without a window Vesk goes on for an open question, for work that its engine still does, and on macOS for its tray icon. */
 export function quitUnlessNeeded(): void {

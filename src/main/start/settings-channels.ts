@@ -2,14 +2,14 @@ import { app, BrowserWindow, nativeTheme } from 'electron'
 import type { AppSettings } from '../../shared/settings.ts'
 import { settingRefusal } from '../../shared/settings-rules.ts'
 import { handle, receive } from '../channels.ts'
+import { createTray, destroyTray } from '../engine-monitor/tray/tray.ts'
 import { updateDockIcon } from '../menus/dock.ts'
 import { isFocusHotkeyRefused, registerFocusHotkey } from '../menus/focus-hotkey.ts'
-import { holdShortcuts, releaseShortcuts } from '../menus/held-shortcuts.ts'
-import { createTray, destroyTray } from '../menus/tray.ts'
+import { sendToWindows } from '../reach.ts'
+import { readSettings, updateSettings } from '../settings/settings-store.ts'
 import { setAutoDownloadDisabled } from '../updates/auto-updater.ts'
 import { focusAppWindows } from '../windows/chat-window.ts'
-import { sendToWindows } from '../windows/reach.ts'
-import { readSettings, updateSettings } from './settings-store.ts'
+import { holdShortcuts, releaseShortcuts } from '../windows/held-shortcuts.ts'
 
 function storeSetting(key: keyof AppSettings, value: unknown): void {
   const refusal = settingRefusal(key, value)

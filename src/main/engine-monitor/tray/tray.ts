@@ -1,10 +1,10 @@
 import { Tray } from 'electron'
-import { fillNewTray } from '../engine-monitor/engine-watch.ts'
-import { mainLog } from '../log/main-log.ts'
-import { updateSettings } from '../settings/settings-store.ts'
-import { setTray } from '../updates/tray-menu.ts'
-import { cascadeWindows } from './cascade-windows.ts'
-import { findImage } from './images.ts'
+import { mainLog } from '../../log/main-log.ts'
+import { cascadeWindows } from '../../menus/cascade-windows.ts'
+import { findImage } from '../../menus/images.ts'
+import { updateSettings } from '../../settings/settings-store.ts'
+import { setTray } from '../../updates/tray-menu.ts'
+import { fillNewTray } from '../engine-watch.ts'
 
 let tray: Tray | null = null
 

@@ -1,6 +1,6 @@
 import type { BrowserWindow } from 'electron'
 import { mainLog } from '../log/main-log.ts'
-import { sendToWindow } from '../windows/reach.ts'
+import { sendToWindow } from '../reach.ts'
 
 const BURST_MS = 2000
 

@@ -1,5 +1,5 @@
-import { createStore, type Store } from '../../stores/create-store.ts'
-import { useStore } from '../../stores/use-store.ts'
+import { createStore, type Store } from '../stores/create-store.ts'
+import { useStore } from '../stores/use-store.ts'
 
 /*
  * What a person has written for a chat and not sent belongs to the chat, not to whatever shows it: cards come and go.

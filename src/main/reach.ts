@@ -1,6 +1,6 @@
 import { BrowserWindow } from 'electron'
-import type { Pushes } from '../../shared/channels.ts'
-import { push } from '../channels.ts'
+import type { Pushes } from '../shared/channels.ts'
+import { push } from './channels.ts'
 
 export const isWindowAlive = (window: BrowserWindow | null | undefined): window is BrowserWindow =>
   Boolean(window && !window.isDestroyed() && !window.webContents.isDestroyed())

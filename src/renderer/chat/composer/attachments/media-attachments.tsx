@@ -2,11 +2,11 @@ import Pause from 'lucide-react/icons/pause'
 import Play from 'lucide-react/icons/play'
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import type { MediaContent } from '../../engine/chat/chat-message.ts'
-import { Chip } from '../../foundation/kit/chip.tsx'
-import { focusRing, radii, surfaces, transitionColors, typeScale } from '../../foundation/look/class-maps.ts'
-import { cn } from '../../foundation/look/cn.ts'
-import { baseChatMessages as messages } from '../messages.ts'
+import type { MediaContent } from '../../../engine/chat/chat-message.ts'
+import { Chip } from '../../../foundation/kit/chip.tsx'
+import { focusRing, radii, surfaces, transitionColors, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
+import { baseChatMessages as messages } from '../../messages.ts'
 
 const kinds = {
   audio: { label: messages.audio, unnamed: messages.audioClip, node: 5 },

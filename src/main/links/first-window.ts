@@ -1,9 +1,9 @@
 import { resolve } from 'node:path'
 import { app } from 'electron'
 import { folderState, isUsable } from '../folders/path-roots.ts'
-import { dirArgument } from '../links/start-arguments.ts'
 import { mainLog } from '../log/main-log.ts'
 import { openWindowForDir } from '../windows/chat-window.ts'
+import { dirArgument } from './start-arguments.ts'
 
 let launchHandledByLink = false
 let decided = false

@@ -1,0 +1,35 @@
+import { afterEach, expect, it, vi } from 'vitest'
+
+const app = vi.hoisted(() => ({ isPackaged: false }))
+vi.mock('electron', () => ({ app }))
+
+afterEach(() => vi.unstubAllEnvs())
+
+async function startWith(address: string, isPackaged = false) {
+  vi.resetModules()
+  vi.stubEnv('MARLO_PAGE_SERVER', address)
+  app.isPackaged = isPackaged
+  return import('./index-page.ts')
+}
+
+it('takes pages from a server of this computer', async () => {
+  const { indexPage, isOwnPage, isBesideOwnPage } = await startWith('http://127.0.0.1:5173/index.html')
+  expect(indexPage).toBe('http://127.0.0.1:5173/')
+  expect(isOwnPage('http://127.0.0.1:5173/#/settings')).toBe(true)
+  expect(isOwnPage('http://127.0.0.1:5173/public/app.html')).toBe(false)
+  expect(isBesideOwnPage('http://127.0.0.1:5173/public/app.html')).toBe(true)
+  expect(isBesideOwnPage('http://127.0.0.1:51730/')).toBe(false)
+})
+
+it.each([
+  ['a packaged copy', 'http://127.0.0.1:5173/', true],
+  ['another computer', 'http://192.168.0.7:5173/'],
+  ['a name that may lead anywhere', 'http://localhost:5173/'],
+  ['a name that only begins so', 'http://127.0.0.1.example.com/'],
+  ['an address with another one before its host', 'http://127.0.0.1:5173@example.com/'],
+  ['a page written into its address', 'data:text/html,hello'],
+  ['no address', ''],
+])('shows the built page for %s', async (_name, address, isPackaged?: boolean) => {
+  const { indexPage } = await startWith(address, isPackaged)
+  expect(indexPage).toMatch(/^file:.*\/renderer\/main_window\/index\.html$/)
+})
