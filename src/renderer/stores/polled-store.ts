@@ -30,7 +30,7 @@ export interface PolledSnapshotStore<T, A = never> {
   snapshot: () => PolledSnapshot<T>
   /** Reads now, if anybody needs the value. A failure is in the snapshot. */
   refresh: () => Promise<void>
-  /** Shows what is known from elsewhere, which is newer than any read on its way. */
+  /** Shows what is known from elsewhere, which is newer than any read on its way. Without a watcher nothing is kept. */
   take: (value: T) => void
 }
 
@@ -162,6 +162,8 @@ export function createPolledStore<T, A = never>(
     refresh: async () => {
       if (watchers.size > 0) await readNow()
     },
-    take: latest.take,
+    take: (value) => {
+      if (watchers.size > 0) latest.take(value)
+    },
   }
 }

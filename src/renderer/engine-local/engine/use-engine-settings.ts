@@ -2,8 +2,9 @@ import { useCallback, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { MlxEngineSettings } from '../../../shared/protocol/mlx-engine/settings.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { type EngineSettingsUpdate, readEngineSettings } from '../../serving/local-engine/engine-client.ts'
-import { engineSettingsSaves, saveEngineSettings } from '../../serving/local-engine/save-engine-settings.ts'
+import { engineSettingsKey, saveEngineSettings } from '../../serving/local-engine/save-engine-settings.ts'
 import { linkKeyOf, type Mac, SELF_MAC_KEY } from '../../serving/macs/mac.ts'
 import { useMacs } from '../../serving/macs/use-macs.ts'
 import { viewMessages as messages } from './messages.ts'
@@ -15,43 +16,31 @@ export type SaveMacSettings = (macKey: string, ...edit: Parameters<SaveSettings>
 
 interface SettingsRead {
   settings: MlxEngineSettings | null
+  /** Why there are none. */
   error: string | null
 }
 
-const UNREAD: SettingsRead = { settings: null, error: null }
-
-/** A Mac's settings: read once, and then followed through the saves of this window. */
+/** A Mac's settings, as they were last read or saved. */
 export function useEngineSettings(mac: Mac | null): SettingsRead {
   const { formatMessage } = useIntl()
-  const [reads, setReads] = useState<ReadonlyMap<string, SettingsRead>>(new Map())
-  const keep = useCallback((key: string, read: SettingsRead) => setReads((all) => new Map(all).set(key, read)), [])
-  useEffect(
-    () => engineSettingsSaves.add(({ nodeId, settings }) => keep(nodeId ?? SELF_MAC_KEY, { settings, error: null })),
-    [keep],
-  )
+  const nodeId = mac && linkKeyOf(mac)
+  const { data, error, again } = useRead(mac && engineSettingsKey(nodeId), () => readEngineSettings(nodeId), {
+    onFocus: mac?.isSelf,
+  })
+  // Whoever comes back to a Mac finds its form as it was.
+  const [known, setKnown] = useState<ReadonlyMap<string, MlxEngineSettings>>(new Map())
+  if (mac && data && known.get(mac.key) !== data) setKnown(new Map(known).set(mac.key, data))
+  const settings = data ?? (mac && known.get(mac.key)) ?? null
 
-  const read = (mac && reads.get(mac.key)) ?? UNREAD
-  const lacking = read.settings ? null : mac
-  const describeError = useMacs((known) => known.describeError)
-  const news = useMacs(({ factsOf }) => lacking && read.error && factsOf(lacking.key))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: after a failure, any news of that Mac is a reason to ask again
+  // After a failure, any news of that Mac is a reason to ask again.
+  const news = useMacs(({ factsOf }) => mac && error !== undefined && factsOf(mac.key))
   useEffect(() => {
-    if (!lacking) return
-    let isAwaited = true
-    const take = (read: SettingsRead) => isAwaited && keep(lacking.key, read)
-    readEngineSettings(linkKeyOf(lacking)).then(
-      (settings) => take({ settings, error: null }),
-      (failure) =>
-        take({
-          settings: null,
-          error: describeError(lacking, errorText(failure, formatMessage(messages.settingsFailed))),
-        }),
-    )
-    return () => {
-      isAwaited = false
-    }
-  }, [lacking, news])
-  return read
+    if (news) void again()
+  }, [news, again])
+
+  const describeError = useMacs((all) => all.describeError)
+  if (settings || !mac || error === undefined) return { settings, error: null }
+  return { settings, error: describeError(mac, errorText(error, formatMessage(messages.settingsFailed))) }
 }
 
 export function useSaveSettings(): SaveMacSettings {

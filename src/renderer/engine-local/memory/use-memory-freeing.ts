@@ -1,7 +1,8 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import { effectiveNeverTouch } from '../../../shared/memory/never-touch.ts'
-import type { MemoryFreeRequest, MemoryFreeResult, MemoryHolders } from '../../../shared/protocol/mlx-engine/memory.ts'
+import type { MemoryFreeRequest, MemoryFreeResult } from '../../../shared/protocol/mlx-engine/memory.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { readMemoryHolders, readUserNeverTouch, requestMemoryFree } from './memory-free-client.ts'
 
 interface Protection {
@@ -18,47 +19,40 @@ const readProtection = (): Promise<Protection> =>
 
 /** What holds one Mac's memory, and the one freeing at a time that changes it. */
 export function useMemoryFreeing(nodeId: string | null | undefined, fitModelId: string | null | undefined) {
-  const [protection, setProtection] = useState<Protection>()
-  const [holders, setHolders] = useState<MemoryHolders>()
-  const [result, setResult] = useState<MemoryFreeResult>()
-  const [failure, setFailure] = useState<{ kind: 'readFailed' | 'freeFailed'; reason: string }>()
-  const [busyId, setBusyId] = useState<string>()
-  const newestMeasure = useRef(0)
+  const { data: protection, again: readProtectionAgain } = useRead(['memory-free', 'protection'], readProtection)
   const neverTouch = protection?.neverTouch
-
-  const readProtectionAgain = useCallback(() => readProtection().then(setProtection), [])
-  useEffect(() => void readProtectionAgain(), [readProtectionAgain])
-
-  const measure = useCallback(async () => {
-    if (!neverTouch) return
-    const asked = ++newestMeasure.current
-    try {
-      const answer = await readMemoryHolders({ nodeId, fitModelId, neverTouch })
-      if (asked !== newestMeasure.current) return
-      if (!answer.totalBytes) throw new Error('The engine did not report how much memory there is.')
-      setHolders(answer)
-      setFailure(undefined)
-    } catch (error) {
-      if (asked === newestMeasure.current) setFailure({ kind: 'readFailed', reason: errorText(error) })
-    }
-  }, [nodeId, fitModelId, neverTouch])
-  useEffect(() => void measure(), [measure])
+  const measured = useRead(
+    neverTouch ? ['memory-holders', nodeId ?? null, fitModelId ?? null, neverTouch] : null,
+    async () => {
+      const holders = await readMemoryHolders({ nodeId, fitModelId, neverTouch })
+      if (!holders.totalBytes) throw new Error('The engine did not report how much memory there is.')
+      return holders
+    },
+    { keepsEarlier: true },
+  )
+  const [result, setResult] = useState<MemoryFreeResult>()
+  const [unfreed, setUnfreed] = useState<{ error: unknown }>()
+  const [busyId, setBusyId] = useState<string>()
 
   const runMemoryFree = async (id: string, request: MemoryFreeRequest, onAnswer?: () => void) => {
     setBusyId(id)
     try {
       setResult(await requestMemoryFree({ ...request, nodeId, fitModelId, neverTouch: neverTouch ?? [] }))
-      setFailure(undefined)
+      setUnfreed(undefined)
       onAnswer?.()
-      await measure()
+      await measured.again()
     } catch (error) {
-      setFailure({ kind: 'freeFailed', reason: errorText(error) })
+      setUnfreed({ error })
     }
     setBusyId(undefined)
   }
 
+  const failure = unfreed
+    ? ({ kind: 'freeFailed', reason: errorText(unfreed.error) } as const)
+    : measured.error !== undefined && ({ kind: 'readFailed', reason: errorText(measured.error) } as const)
+
   return {
-    holders,
+    holders: measured.data,
     result,
     failure,
     busyId,

@@ -15,7 +15,7 @@ import {
   subscribeDistributedStatus,
 } from '../../serving/split/split-client.ts'
 import { splitStatusStore } from '../../serving/split/split-status-store.ts'
-import { boundedRead, pollReadLimit } from '../../stores/polled-store.ts'
+import { createPolledStore, type PolledSnapshotStore } from '../../stores/polled-store.ts'
 
 const IDLE_SPLIT_CHECK_MS = 10_000
 
@@ -33,65 +33,54 @@ function whenWorthReading(read: () => void) {
   }
 }
 
-export function followRemoteServing(): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  let isReading = false
-  let isStopped = false
-
-  async function readNow() {
-    if (isReading || isStopped) return
-    isReading = true
-    await boundedRead(readRemoteSingleStatus(), 'the route’s status', pollReadLimit(ENGINE_POLL_MS)).catch(ignore)
-    isReading = false
-    schedule()
-  }
-
-  function schedule() {
-    if (isStopped || timer !== undefined || !isRemoteSingleActive(currentRemoteServing())) return
-    timer = setTimeout(() => {
-      timer = undefined
-      void readNow()
-    }, ENGINE_POLL_MS)
-  }
-
-  const ends = [whenWorthReading(readNow), subscribeRemoteServing(schedule)]
-  void readNow()
-  return () => {
-    isStopped = true
-    clearTimeout(timer)
-    for (const end of ends) end()
-  }
-}
-
-const isLive = (split: SplitStatus | null) => splitHoldsEngine(split) || !!split?.hosting
-
-export function followSplitStatus(): () => void {
+/** Follows a way to serve for as long as it is live, and else looks only when that is worth it. */
+function follow<T>(
+  store: PolledSnapshotStore<T>,
+  look: () => Promise<unknown>,
+  known: { get: () => T | null; subscribe: (listener: () => void) => () => void },
+  isLive: (status: T | null) => boolean,
+) {
   let leave: (() => void) | undefined
 
   function leaveWhenOver() {
-    const { value } = splitStatusStore.snapshot()
+    const { value } = store.snapshot()
     if (!value || isLive(value)) return
     leave?.()
     leave = undefined
   }
 
   function followIfLive() {
-    if (leave || !isLive(currentDistributedStatus())) return
-    leave = splitStatusStore.subscribe(leaveWhenOver, {
-      intervalMs: ENGINE_POLL_MS,
-      whileHidden: true,
-      everyRead: true,
-    })
+    if (leave || !isLive(known.get())) return
+    leave = store.subscribe(leaveWhenOver, { intervalMs: ENGINE_POLL_MS, whileHidden: true, everyRead: true })
   }
 
-  const check = () => void (leave ? splitStatusStore.refresh() : readSplitStatus().catch(ignore))
-  const timer = setInterval(() => leave || check(), IDLE_SPLIT_CHECK_MS)
-  const ends = [whenWorthReading(check), subscribeDistributedStatus(followIfLive)]
+  const check = () => void (leave ? store.refresh() : look().catch(ignore))
+  const ends = [whenWorthReading(check), known.subscribe(followIfLive)]
   followIfLive()
   check()
+  return {
+    checkIfIdle: () => leave || check(),
+    end: () => {
+      for (const end of ends) end()
+      leave?.()
+    },
+  }
+}
+
+const routeStore = createPolledStore(readRemoteSingleStatus, { what: 'the route’s status' })
+const knownRoute = { get: currentRemoteServing, subscribe: subscribeRemoteServing }
+
+export const followRemoteServing = () =>
+  follow(routeStore, readRemoteSingleStatus, knownRoute, isRemoteSingleActive).end
+
+const knownSplit = { get: currentDistributedStatus, subscribe: subscribeDistributedStatus }
+const isSplitLive = (split: SplitStatus | null) => splitHoldsEngine(split) || !!split?.hosting
+
+export function followSplitStatus(): () => void {
+  const { checkIfIdle, end } = follow(splitStatusStore, readSplitStatus, knownSplit, isSplitLive)
+  const timer = setInterval(checkIfIdle, IDLE_SPLIT_CHECK_MS)
   return () => {
     clearInterval(timer)
-    for (const end of ends) end()
-    leave?.()
+    end()
   }
 }

@@ -7,7 +7,7 @@ import { JsonRpcConnection, type MessageStreams } from './json-rpc-connection.ts
 
 /** Everything that a page can ask of the engine, over one connection. */
 export class EngineClient {
-  /** The engine's extension methods, each as a call with a checked answer. */
+  /** The engine's extension methods, but those of `askEngine`: each is a call with a checked answer. */
   readonly marlo: ExtensionClient
   readonly #connection: JsonRpcConnection
 
@@ -38,7 +38,7 @@ export class EngineClient {
     return this.#connection.notify('session/cancel', params)
   }
 
-  /** An extension method by its name on the wire. Its answer is not checked: anything in it may be missing. */
+  /** For `askEngine`, which makes the answer safe to read: anything in it may be missing. */
   readonly extMethod = ((method, params) => this.#connection.request(method, params)) as RawCall
 
   get signal(): AbortSignal {

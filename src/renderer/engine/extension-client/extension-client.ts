@@ -2,21 +2,32 @@ import { type MethodName, type Methods, methods, type RawResult } from '../../..
 import { validate } from '../../../shared/protocol/validate.ts'
 
 /** Every extension method of the engine as a call of its own: `providers/list` is `providersList_unstable`. */
-export type ExtensionClient = { readonly [M in MethodName as CallName<M>]: Call<M> }
+type AllCalls = { readonly [M in MethodName as CallName<M>]: Call<M> }
+
+type LenientArea = 'controller' | 'mlxEngine' | 'nodes' | 'notes' | 'openrouter' | 'quorvaneLink' | 'supervisor'
+
+/** The methods of `askEngine`: here Vesk makes do with what an older or a newer engine answers, or that of another Mac. */
+export type LenientMethod = Extract<
+  MethodName,
+  `_marlo/unstable/${LenientArea}/${string}` | `_marlo/unstable/resources/${'get' | 'set'}`
+>
+
+/** The calls of all other methods. An answer that is not as agreed is refused. */
+export type ExtensionClient = Omit<AllCalls, CallName<LenientMethod>>
 
 type Call<M extends MethodName> =
   Record<never, never> extends Methods[M]['params']
     ? (params?: Methods[M]['params']) => Promise<Methods[M]['result']>
     : (params: Methods[M]['params']) => Promise<Methods[M]['result']>
 
-/** The same calls by their names on the wire; what comes back is not checked. */
-export type RawCall = <M extends MethodName>(method: M, params: Methods[M]['params']) => Promise<RawResult<M>>
+/** A lenient method by its name on the wire; what comes back is not checked. */
+export type RawCall = <M extends LenientMethod>(method: M, params: Methods[M]['params']) => Promise<RawResult<M>>
 
 /**
  * `send` puts a request on the page's connection and gives its answer. The client keeps nothing and never gives up by
  * itself: a call ends with the answer or with the connection.
  */
-export function createExtensionClient(send: (method: string, params: unknown) => Promise<unknown>): ExtensionClient {
+export function createExtensionClient(send: (method: string, params: unknown) => Promise<unknown>): AllCalls {
   const calls = Object.entries(methods).map(([method, { answer }]) => [
     callName(method),
     async (params: unknown = {}) => {

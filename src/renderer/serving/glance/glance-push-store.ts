@@ -1,6 +1,7 @@
 import { type EngineGlancePush, isEngineGlancePush } from '../../../shared/glance/glance-push.ts'
 import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import { createStore } from '../../stores/create-store.ts'
+import { createLatest } from '../../stores/latest.ts'
 import { useStore } from '../../stores/use-store.ts'
 
 const latest = createStore<EngineGlancePush | null>(null)
@@ -15,22 +16,18 @@ function take(push: EngineGlancePush) {
   latest.set(keptIfSame(known, { ...push, engine, sessions, prefs }))
 }
 
+const news = createLatest((push: unknown) => {
+  if (isEngineGlancePush(push)) take(push)
+})
+
 /** Pushes are missed while nobody listens, so each start reads; only a push that came since is newer than its answer. */
 function listen(): () => void {
   const bridge = window.desktopBridge as Partial<typeof window.desktopBridge> | undefined
-  let wantsAnswer = true
-  const hear = (_: unknown, push: unknown) => {
-    if (!isEngineGlancePush(push)) return
-    wantsAnswer = false
-    take(push)
-  }
+  const hear = (_: unknown, push: unknown) => news.take(push)
   bridge?.on?.('engine-glance', hear)
-  bridge?.engineGlanceRead?.().then(
-    (answer) => wantsAnswer && isEngineGlancePush(answer) && take(answer),
-    () => {},
-  )
+  if (bridge?.engineGlanceRead) void news.ask(bridge.engineGlanceRead).catch(() => {})
   return () => {
-    wantsAnswer = false
+    news.drop()
     bridge?.off?.('engine-glance', hear)
   }
 }

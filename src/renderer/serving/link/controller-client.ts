@@ -6,7 +6,6 @@ import type {
   ControllerCatalog,
   ControllerCommand,
   ControllerStatus,
-  controllerMethods,
   HistoryPage,
   OpenedWork,
   PendingCommands,
@@ -14,14 +13,17 @@ import type {
   WorkRef,
 } from '../../../shared/protocol/controller.ts'
 import { getEngineClient } from '../../engine/connection/engine-connection.ts'
+import { askEngine } from '../../engine/extension-client/ask-engine.ts'
+import type { LenientMethod } from '../../engine/extension-client/extension-client.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
 
-type WordOf<Method> = Method extends `_marlo/unstable/controller/${infer Word}` ? Word : never
+type Word<Method = LenientMethod> = Method extends `_marlo/unstable/controller/${infer Name}` ? Name : never
 
 /** The answer is as it came: whoever relies on a member checks it. */
-async function callController<Answer>(word: WordOf<keyof typeof controllerMethods>, params: object = {}) {
-  const client = await getEngineClient()
-  return (await answerInTime(client.extMethod(`_marlo/unstable/controller/${word}`, params))) as Answer
+async function callController<Answer>(word: Word, params: object = {}) {
+  // Its time begins when the engine has been reached.
+  await getEngineClient()
+  return (await answerInTime(askEngine(`_marlo/unstable/controller/${word}`, params))) as Answer
 }
 
 export const readControllerStatus = () => callController<ControllerStatus>('status')

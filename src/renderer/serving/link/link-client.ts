@@ -1,10 +1,10 @@
 import type { JobPlacementAnswer, JobRequest, JobStrategy, LinkStatus } from '../../../shared/protocol/link.ts'
 import { fireAppEvent } from '../../engine/app-event.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
-import { createAnswerOrder } from '../../stores/answer-order.ts'
+import { createLatest } from '../../stores/latest.ts'
 import { linkStatusLine } from './link-status-line.ts'
 
-const statusOrder = createAnswerOrder()
+const statuses = createLatest(reportLinkStatus)
 let reportedLine: string | undefined
 
 /** The status is read twice a second, and the main process keeps what it was told: it hears only of a change. */
@@ -17,8 +17,7 @@ function reportLinkStatus(status: LinkStatus) {
 }
 
 function reportOutcome(status: LinkStatus): LinkStatus {
-  statusOrder.overtake()
-  reportLinkStatus(status)
+  statuses.take(status)
   return status
 }
 
@@ -36,12 +35,7 @@ export const requestLinkCode = (email: string) => askEngine('_marlo/unstable/quo
 export const verifyLinkCode = (email: string, code: string) =>
   askEngine('_marlo/unstable/quorvaneLink/verify', { email, code })
 
-export async function readLinkStatus(): Promise<LinkStatus> {
-  const isNews = statusOrder.ask()
-  const status = await askEngine('_marlo/unstable/quorvaneLink/status', {})
-  if (isNews()) reportLinkStatus(status)
-  return status
-}
+export const readLinkStatus = () => statuses.ask(() => askEngine('_marlo/unstable/quorvaneLink/status', {}))
 
 export const connectLink = () => askEngine('_marlo/unstable/quorvaneLink/connect', {}).then(notifyLinkChanged)
 

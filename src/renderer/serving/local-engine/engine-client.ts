@@ -2,23 +2,19 @@ import { AttentionSettings, MlxEngineSettings } from '../../../shared/protocol/m
 import type { MlxEngineStatus, ServingIntentEntry } from '../../../shared/protocol/mlx-engine/status.ts'
 import { boolean, map, maybe, record } from '../../../shared/protocol/schema.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
-import { createAnswerOrder } from '../../stores/answer-order.ts'
+import { createLatest } from '../../stores/latest.ts'
 import { MlxMountRefusedError } from './engine-errors.ts'
 import { keepLiveStatus } from './live-status-store.ts'
 import { rememberMountPick } from './mount-pick.ts'
 import { type MacNodeId, onMac } from './on-mac.ts'
 
-const ownReads = createAnswerOrder()
+const ownStatus = createLatest(keepLiveStatus)
 
 /** With `fitModelId` the engine also judges whether that model would fit. */
-export async function readEngineStatus(nodeId?: MacNodeId, fitModelId?: string | null): Promise<MlxEngineStatus> {
-  const isNews = nodeId ? null : ownReads.ask()
-  const { status } = await askEngine('_marlo/unstable/mlxEngine/status', {
-    ...(fitModelId && { fitModelId }),
-    ...onMac(nodeId),
-  })
-  if (isNews?.()) keepLiveStatus(status)
-  return status
+export function readEngineStatus(nodeId?: MacNodeId, fitModelId?: string | null): Promise<MlxEngineStatus> {
+  const params = { ...(fitModelId && { fitModelId }), ...onMac(nodeId) }
+  const read = async () => (await askEngine('_marlo/unstable/mlxEngine/status', params)).status
+  return nodeId ? read() : ownStatus.ask(read)
 }
 
 export async function mountModel(modelId: string, nodeId?: MacNodeId): Promise<void> {

@@ -1,14 +1,16 @@
 import type { MlxEngineSettings } from '../../../shared/protocol/mlx-engine/settings.ts'
+import { type ReadKey, takeRead } from '../../engine/reads/reads.ts'
 import { inTurn } from '../../stores/in-turn.ts'
 import { createListeners } from '../../stores/listeners.ts'
 import { type EngineSettingsUpdate, readEngineSettings, updateEngineSettings } from './engine-client.ts'
 import type { MacNodeId } from './on-mac.ts'
 import { toEngineSettingsUpdate, withSettingsEdit } from './settings-update.ts'
 
-/** Tells of each save that this window has made, with the Mac (null for this one) and what it stored. */
-export const engineSettingsSaves = createListeners<{ nodeId: string | null; settings: MlxEngineSettings }>(
-  'settings save',
-)
+/** Tells of each save that this window has made. */
+export const engineSettingsSaves = createListeners<void>('settings save')
+
+/** Names the settings of a Mac for whoever shows them. */
+export const engineSettingsKey = (nodeId?: MacNodeId): ReadKey => ['engine-settings', nodeId || null]
 
 /** For a change that must hold whatever the screen last saw. Answers the settings as the engine stored them. */
 export const changeEngineSettings = (
@@ -20,7 +22,8 @@ export const changeEngineSettings = (
     // An answer without settings reads as empty ones, and writing those would wipe the real ones.
     if (!stored.modelsDir && !stored.port) throw new Error('The engine settings could not be read.')
     const saved = await updateEngineSettings(toEngineSettingsUpdate(change(stored)), nodeId)
-    engineSettingsSaves.tell({ nodeId: nodeId || null, settings: saved })
+    takeRead(engineSettingsKey(nodeId), () => saved)
+    engineSettingsSaves.tell()
     return saved
   })
 

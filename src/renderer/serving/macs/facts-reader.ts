@@ -55,7 +55,7 @@ export function createFactsReader(roster: Roster, { formatMessage }: IntlShape) 
 
   async function readActivity({ state, baseUrl }: MlxEngineStatus) {
     if (state !== 'running' || !baseUrl) {
-      liveReads.overtake(SELF_MAC_KEY)
+      liveReads.drop(SELF_MAC_KEY)
       return update(SELF_MAC_KEY, NO_ACTIVITY)
     }
     if (liveReads.isRunning(SELF_MAC_KEY) || Date.now() - liveReadAt < LIVE_PAUSE_MS) return

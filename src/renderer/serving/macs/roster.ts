@@ -38,12 +38,12 @@ export function createRoster(ownName: string) {
   async function refreshLink() {
     if (!isLinkOffered) return
     const status = await statusReads.read('', readLinkStatus)
-    if (!status || !isLinkOffered) return
+    if (!status) return
     if (!status.ok) return linkError.set(linkErrorText(status.error))
     linkState.set(keptIfSame(linkState.get(), status.value))
     linkError.set(null)
     const nodes = await nodeReads.read('', readLinkNodes)
-    if (!nodes?.ok || !isLinkOffered) return
+    if (!nodes?.ok) return
     take(nodes.value)
     rosterAt.set(Date.now())
   }
@@ -57,6 +57,7 @@ export function createRoster(ownName: string) {
     return () => {
       isLinkOffered = false
       stop()
+      for (const reads of [statusReads, nodeReads]) reads.drop('')
     }
   }
 

@@ -26,6 +26,9 @@ export const getEngineClient = async () => ({
   },
 })
 
+export const onConnectionOpened = () => {}
+export const onConnectionClosed = () => {}
+
 export const intl = createIntl({ locale: 'en', onError: () => {} })
 
 export const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)

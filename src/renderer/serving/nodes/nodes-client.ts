@@ -8,7 +8,6 @@ import {
   type NodesWriteResult,
   type Strategy,
 } from '../../../shared/protocol/nodes.ts'
-import { getEngineClient } from '../../engine/connection/engine-connection.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
 
 /** Such an answer must not pass for "there are no nodes": somebody would write that back. */
@@ -22,7 +21,7 @@ export type RemoveNodeOptions = Omit<Methods['_marlo/unstable/nodes/removeNode']
 export type RemoveStrategyOptions = Omit<Methods['_marlo/unstable/nodes/removeStrategy']['params'], 'id'>
 
 export async function readNodes(): Promise<NodesRead> {
-  const answer = await (await getEngineClient()).extMethod('_marlo/unstable/nodes/read', {})
+  const answer = await askEngine('_marlo/unstable/nodes/read', {}, 'raw')
   if (!Array.isArray(answer?.nodes) || !answer.config) throw new Error(WITHOUT_NODES)
   return filledIn(NodesRead, answer)
 }
@@ -43,7 +42,7 @@ export const checkBuildEligibility = (strategy: string, draft?: Strategy) =>
   askEngine('_marlo/unstable/nodes/buildEligibility', { strategy, ...(draft && { draft }) })
 
 export async function readNodeResidency(): Promise<NodesResidency> {
-  const answer = await (await getEngineClient()).extMethod('_marlo/unstable/nodes/residency', {})
+  const answer = await askEngine('_marlo/unstable/nodes/residency', {}, 'raw')
   if (!Array.isArray(answer?.nodes)) throw new Error(WITHOUT_NODES)
   return filledIn(NodesResidency, redacted(answer))
 }

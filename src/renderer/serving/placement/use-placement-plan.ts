@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useMemo } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import type { ModelPlan, PlacementGoal } from '../../../shared/protocol/mlx-engine/placement.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { planKey, readPlacementPlan } from './placement-plan-store.ts'
 
 export type PlacementPlanRead =
@@ -18,22 +19,23 @@ export function usePlacementPlan(
   refreshKey: string,
   modelId?: string | null,
 ): PlacementPlanRead {
-  const [known, setKnown] = useState({ asked: '', read: IDLE })
   const model = modelId ?? ''
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key is there to ask again
-  useEffect(() => {
-    if (!goal) return
-    let isWanted = true
-    const take = (read: PlacementPlanRead) => isWanted && setKnown({ asked: planKey(goal, model), read })
-    readPlacementPlan(goal, model).then(
-      ({ plans, storeErrors }) =>
-        take({ kind: 'read', plans: new Map(plans.map((plan) => [plan.modelId, plan])), storeErrors }),
-      (error) => take({ kind: 'failed', error: errorText(error) }),
-    )
-    return () => {
-      isWanted = false
-    }
-  }, [goal, model, refreshKey])
-  if (!goal) return IDLE
-  return known.asked === planKey(goal, model) ? known.read : READING
+  const asked = goal && planKey(goal, model)
+  const { data } = useRead(
+    goal && ['placement-plan', goal, model, refreshKey],
+    () =>
+      readPlacementPlan(goal!, model).then(
+        ({ plans, storeErrors }) => ({ asked, plans, storeErrors }),
+        // A failure is a result too, which stays as long.
+        (error) => ({ asked, error: errorText(error) }),
+      ),
+    { keepsEarlier: true },
+  )
+  return useMemo(() => {
+    if (!asked) return IDLE
+    if (data?.asked !== asked) return READING
+    if ('error' in data) return { kind: 'failed', error: data.error }
+    const { plans, storeErrors } = data
+    return { kind: 'read', plans: new Map(plans.map((plan) => [plan.modelId, plan])), storeErrors }
+  }, [asked, data])
 }

@@ -1,5 +1,6 @@
 import { isRecord } from '../../../shared/is-record.ts'
 import { acpReadConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
+import { readAgain } from '../../engine/reads/reads.ts'
 import { inTurn } from '../../stores/in-turn.ts'
 import { createListeners } from '../../stores/listeners.ts'
 import type { SwarmPoolConfig } from './pool-config.ts'
@@ -18,7 +19,10 @@ export async function readPool(): Promise<SwarmPoolConfig> {
 
 /** The one queue of all that changes the pool, also from outside, as the cloud command does. Not to be nested. */
 export const inPoolQueue = <T>(change: () => Promise<T>): Promise<T> =>
-  inTurn('swarm-pool', change).finally(() => poolChanges.tell())
+  inTurn('swarm-pool', change).finally(() => {
+    poolChanges.tell()
+    void readAgain('pool')
+  })
 
 /** Reads the pool when its turn has come, and writes what `change` makes of it. A `change` that throws writes nothing. */
 export const changePool = (change: (pool: SwarmPoolConfig) => SwarmPoolConfig): Promise<SwarmPoolConfig> =>

@@ -1,7 +1,9 @@
 import { useSyncExternalStore } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import { keptIfSame } from '../../../shared/kept-if-same.ts'
+import { onConnectionOpened } from '../../engine/connection/engine-connection.ts'
 import { createStore } from '../../stores/create-store.ts'
+import { createLatest } from '../../stores/latest.ts'
 import { readEngineSettings, readServingIntent } from '../local-engine/engine-client.ts'
 import { liveStatusStore } from '../local-engine/live-status-store.ts'
 import { isModelsListingComplete, listEngineModels } from '../local-engine/models-client.ts'
@@ -31,17 +33,18 @@ export async function readPoolLookup(): Promise<PoolLookup> {
 }
 
 const lookup = createStore<PoolLookup>({ state: 'loading' })
+const answers = createLatest<PoolLookup>((answer) => lookup.set(keptIfSame(lookup.get(), answer)))
 let watchers = 0
-let asked = 0
+let isReadDue = false
 let stopFollowing = () => {}
 
 /** Reads again if anybody watches. Several reasons at one moment make one read. */
 export function refreshPoolLookup() {
-  const mine = ++asked
-  queueMicrotask(async () => {
-    if (mine !== asked || watchers === 0) return
-    const answer = await readPoolLookup()
-    if (mine === asked) lookup.set(keptIfSame(lookup.get(), answer))
+  if (isReadDue) return
+  isReadDue = true
+  queueMicrotask(() => {
+    isReadDue = false
+    if (watchers > 0) void answers.ask(readPoolLookup)
   })
 }
 
@@ -63,6 +66,7 @@ function followReasons() {
     subscribeDistributedStatus(compare),
     poolChanges.add(refreshPoolLookup),
     engineSettingsSaves.add(refreshPoolLookup),
+    onConnectionOpened(() => lookup.get().state === 'failed' && refreshPoolLookup()),
   ]
   window.addEventListener('focus', refreshPoolLookup)
   return () => {

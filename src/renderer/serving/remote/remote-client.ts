@@ -3,11 +3,11 @@ import { remoteServingReport } from '../../../shared/engine-status/remote-route.
 import { errorText } from '../../../shared/error-text.ts'
 import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
-import { createAnswerOrder } from '../../stores/answer-order.ts'
+import { createLatest } from '../../stores/latest.ts'
 import { rememberMountPick } from '../local-engine/mount-pick.ts'
 import { currentRemoteServing, storeRemoteReadError, storeRemoteServing } from './remote-serving-store.ts'
 
-const order = createAnswerOrder()
+const answers = createLatest(keep, (error) => storeRemoteReadError(redactRelayTokens(errorText(error))))
 
 /** An error may quote the address of the relay, and with it its token. */
 const cleaned = (status: RemoteServingStatus): RemoteServingStatus => ({
@@ -17,24 +17,22 @@ const cleaned = (status: RemoteServingStatus): RemoteServingStatus => ({
   activeRequestsError: redactRelayTokens(status.activeRequestsError),
 })
 
-function keep(answered: RemoteServingStatus): RemoteServingStatus {
+function keep(answered: RemoteServingStatus) {
   const status = cleaned(answered)
   window.desktopBridge.mlxRemoteReport(remoteServingReport(status))
-  return storeRemoteServing(status)
+  storeRemoteServing(status)
 }
 
 function keepOutcome<Answer extends { status: RemoteServingStatus }>(answer: Answer): Answer {
-  order.overtake()
-  return { ...answer, status: keep(answer.status) }
+  answers.take(answer.status)
+  return { ...answer, status: currentRemoteServing()! }
 }
 
 export async function readRemoteSingleStatus(): Promise<RemoteServingStatus> {
-  const isNews = order.ask()
-  const { status } = await askEngine('_marlo/unstable/mlxEngine/remoteSingleStatus', {}).catch((error) => {
-    if (isNews()) storeRemoteReadError(redactRelayTokens(errorText(error)))
-    throw error
-  })
-  return isNews() ? keep(status) : (currentRemoteServing() ?? cleaned(status))
+  const status = await answers.ask(
+    async () => (await askEngine('_marlo/unstable/mlxEngine/remoteSingleStatus', {})).status,
+  )
+  return currentRemoteServing() ?? cleaned(status)
 }
 
 /** `peer`: the node id of the Mac that is to serve. A refusal is an answer, not a failure. */

@@ -19,10 +19,9 @@ export const useRemoteServingReadError = () => useSyncExternalStore(route.subscr
 export const isRemoteSingleActive = (status: RemoteServingStatus | null | undefined) =>
   !!status && status.state !== 'off'
 
-export function storeRemoteServing(next: RemoteServingStatus): RemoteServingStatus {
-  const status = keptIfSame(currentRemoteServing(), next)!
+export function storeRemoteServing(next: RemoteServingStatus) {
+  const status = keptIfSame(currentRemoteServing(), next)
   route.set(keptIfSame(route.get(), { status, readError: null }))
-  return status
 }
 
 export const storeRemoteReadError = (readError: string) =>

@@ -2,18 +2,18 @@ import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-to
 import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import type { LinkPeersReport, SplitConfig, SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
-import { createAnswerOrder } from '../../stores/answer-order.ts'
 import { createStore } from '../../stores/create-store.ts'
+import { createLatest } from '../../stores/latest.ts'
 import { rememberMountPick } from '../local-engine/mount-pick.ts'
 import { foreignSplitOwner } from './foreign-split-owner.ts'
 import { splitStatusSummary } from './split-status-summary.ts'
 
-const latest = createStore<SplitStatus | null>(null)
-const order = createAnswerOrder()
+const known = createStore<SplitStatus | null>(null)
+const answers = createLatest(keep, () => known.set(null))
 
 /** The status that any call brought last; null after a read that failed. */
-export const currentDistributedStatus = latest.get
-export const subscribeDistributedStatus = latest.subscribe
+export const currentDistributedStatus = known.get
+export const subscribeDistributedStatus = known.subscribe
 
 /** An error may quote the address of a relay, and with it its token. */
 const redacted = (status: SplitStatus): SplitStatus => ({
@@ -23,28 +23,25 @@ const redacted = (status: SplitStatus): SplitStatus => ({
   events: status.events.map((event) => ({ ...event, message: redactRelayTokens(event.message) })),
 })
 
-function keep(answered: SplitStatus): SplitStatus {
-  const status = keptIfSame(latest.get(), redacted(answered))!
+function keep(answered: SplitStatus) {
+  const status = keptIfSame(known.get(), redacted(answered))!
   // Also when nothing has changed: the main process distrusts a report that has grown old.
   if (!foreignSplitOwner(status)) window.desktopBridge.mlxDistributedReport(splitStatusSummary(status))
-  latest.set(status)
-  return status
+  known.set(status)
 }
 
 function keepOutcome<Answer extends { status: SplitStatus }>(answer: Answer): Answer {
-  order.overtake()
-  return { ...answer, status: keep(answer.status) }
+  answers.take(answer.status)
+  return { ...answer, status: known.get()! }
 }
 
 const given = (config?: SplitConfig | null) => (config ? { config } : {})
 
 export async function readSplitStatus(): Promise<SplitStatus> {
-  const isNews = order.ask()
-  const { status } = await askEngine('_marlo/unstable/mlxEngine/distributedStatus', {}).catch((error) => {
-    if (isNews()) latest.set(null)
-    throw error
-  })
-  return isNews() ? keep(status) : (latest.get() ?? redacted(status))
+  const status = await answers.ask(
+    async () => (await askEngine('_marlo/unstable/mlxEngine/distributedStatus', {})).status,
+  )
+  return known.get() ?? redacted(status)
 }
 
 export const preflightSplit = async (config?: SplitConfig | null, repairLink = false) =>

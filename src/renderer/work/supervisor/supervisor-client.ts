@@ -1,10 +1,11 @@
-import type { MethodName, Methods } from '../../../shared/protocol/methods.ts'
+import type { Methods } from '../../../shared/protocol/methods.ts'
 import type { LeverValue } from '../../../shared/supervisor/levers.ts'
 import type { RuleScope } from '../../../shared/supervisor/rule.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
+import type { LenientMethod } from '../../engine/extension-client/extension-client.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
 
-type Method<M = MethodName> = M extends `_marlo/unstable/supervisor/${infer Name}` ? Name : never
+type Method<M = LenientMethod> = M extends `_marlo/unstable/supervisor/${infer Name}` ? Name : never
 type Params<N extends Method> = Methods[`_marlo/unstable/supervisor/${N}`]['params']
 type Answer<N extends Method> = Methods[`_marlo/unstable/supervisor/${N}`]['result']
 
@@ -18,7 +19,7 @@ export class NotAClickError extends Error {
 
 /** Answers come as the engine gave them: whoever reads one expects anything to be missing. */
 const callEngineMethod = <N extends Method>(method: N, params: Params<N>): Promise<Answer<N>> =>
-  answerInTime(askEngine(`_marlo/unstable/supervisor/${method}` as MethodName, params as never, 'raw')) as Promise<
+  answerInTime(askEngine(`_marlo/unstable/supervisor/${method}` as LenientMethod, params as never, 'raw')) as Promise<
     Answer<N>
   >
 

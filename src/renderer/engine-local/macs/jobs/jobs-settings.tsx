@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { acpReadConfig, acpUpsertConfig } from '../../../engine/configuration/config.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { FormField } from '../../../foundation/kit/form-field.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
@@ -30,18 +31,12 @@ async function readJobsSettings() {
 
 function StrategyLine() {
   const { formatMessage: say } = useIntl()
-  const [read, setRead] = useState<{ strategy?: unknown; reason?: string }>()
-  useEffect(() => {
-    readResources({ fieldsOnly: true }).then(
-      (report) => setRead({ strategy: report.linkStrategySetting ?? resourceField(report, 'strategy')?.value }),
-      (error) => setRead({ reason: linkRefusalReason(error) }),
-    )
-  }, [])
-  const choice = !read
-    ? say(messages.strategyUnread)
-    : read.reason === undefined
-      ? say(strategyWords(read.strategy).label)
-      : say(messages.strategyReadFailed, { reason: read.reason })
+  const { data, error } = useRead(['resources', 'fields'], () => readResources({ fieldsOnly: true }))
+  const choice = data
+    ? say(strategyWords(data.linkStrategySetting ?? resourceField(data, 'strategy')?.value).label)
+    : error === undefined
+      ? say(messages.strategyUnread)
+      : say(messages.strategyReadFailed, { reason: linkRefusalReason(error) })
   return (
     <p
       data-testid="jobs-settings-strategy"
@@ -56,22 +51,23 @@ function StrategyLine() {
 /** Whether this Mac takes the jobs that others send, and when. */
 export function JobsSettings() {
   const { formatMessage: say } = useIntl()
-  const [values, setValues] = useState<JobsSettingValues>()
-  const [error, setError] = useState<string>()
+  const { data: stored, error: unread } = useRead(['jobs-settings'], () => answerInTime(readJobsSettings()))
+  /** What the person has changed here stays as they left it. */
+  const [edits, setEdits] = useState<Partial<JobsSettingValues>>({})
+  const values = stored && { ...stored, ...edits }
+  const [unsaved, setUnsaved] = useState<string>()
+  const error = unsaved ?? (unread === undefined ? undefined : linkRefusalReason(unread))
   const [isChoosing, setChoosing] = useState(false)
-  useEffect(() => {
-    answerInTime(readJobsSettings()).then(setValues, (failure) => setError(linkRefusalReason(failure)))
-  }, [])
 
-  const show = (changed: Partial<JobsSettingValues>) => setValues((before) => before && { ...before, ...changed })
+  const show = (changed: Partial<JobsSettingValues>) => setEdits((before) => ({ ...before, ...changed }))
   /** Answers whether it was stored. */
   const store = async (name: keyof JobsSettingValues, value: unknown) => {
-    setError(undefined)
+    setUnsaved(undefined)
     try {
       await answerInTime(acpUpsertConfig(JOBS_KEYS[name], value))
       return true
     } catch (failure) {
-      setError(say(messages.saveFailed, { reason: linkRefusalReason(failure) }))
+      setUnsaved(say(messages.saveFailed, { reason: linkRefusalReason(failure) }))
       return false
     }
   }

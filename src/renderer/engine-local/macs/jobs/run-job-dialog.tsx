@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { RemoteJob } from '../../../../shared/protocol/link.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { FormField } from '../../../foundation/kit/form-field.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
@@ -9,7 +10,7 @@ import { toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { monoTextareaClass } from '../../../foundation/look/field-classes.ts'
 import { useTourSurface } from '../../../foundation/tours/tour-surface.ts'
-import { type JobPlacements, placeRemoteJob, submitRemoteJob } from '../../../serving/link/link-client.ts'
+import { placeRemoteJob, submitRemoteJob } from '../../../serving/link/link-client.ts'
 import { linkRefusalReason } from '../../../serving/link/link-errors.ts'
 import { type Mac, macNameByNodeId } from '../../../serving/macs/mac.ts'
 import { SwitchRow } from '../switch-row.tsx'
@@ -24,18 +25,12 @@ type Strategy = (typeof STRATEGIES)[number]
 
 /** Where such a job would go now. A failure leaves the last answer. */
 function usePlacementPreview(heavy: boolean, needGb: number | null, strategy: Strategy | undefined) {
-  const [preview, setPreview] = useState<{ placement?: JobPlacements; placementError?: string }>({})
-  useEffect(() => {
-    let isReplaced = false
-    placeRemoteJob(heavy, needGb, strategy).then(
-      (placement) => isReplaced || setPreview({ placement }),
-      (error) => isReplaced || setPreview((before) => ({ ...before, placementError: linkRefusalReason(error) })),
-    )
-    return () => {
-      isReplaced = true
-    }
-  }, [heavy, needGb, strategy])
-  return preview
+  const { data: placement, error } = useRead(
+    ['job-placement', heavy, needGb, strategy ?? null],
+    () => placeRemoteJob(heavy, needGb, strategy),
+    { keepsEarlier: true },
+  )
+  return { placement, ...(error !== undefined && { placementError: linkRefusalReason(error) }) }
 }
 
 /** Sends one job to the person's Macs, and then follows it. */

@@ -1,7 +1,7 @@
-import { useCallback, useEffect, useState } from 'react'
-import { keptIfSame } from '../../../../shared/kept-if-same.ts'
+import { useEffect, useState } from 'react'
 import { filledIn } from '../../../../shared/protocol/filled-in.ts'
-import { type LinkAuth, type LinkHealth, LinkStatus } from '../../../../shared/protocol/link.ts'
+import { type LinkAuth, LinkStatus } from '../../../../shared/protocol/link.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import {
   connectLink,
   disconnectLink,
@@ -13,11 +13,11 @@ import {
 } from '../../../serving/link/link-client.ts'
 import { linkErrorText, linkFailureText } from '../../../serving/link/link-errors.ts'
 import { answerInTime, LONG_WAIT_MS } from '../../../stores/answer-in-time.ts'
-import { createAnswerOrder } from '../../../stores/answer-order.ts'
-import { boundedRead, pollReadLimit } from '../../../stores/polled-store.ts'
-import { startVisibilityInterval } from '../../../stores/visibility-interval.ts'
+import { createPolledStore } from '../../../stores/polled-store.ts'
+import { useEveryRead } from '../../../stores/use-every-read.ts'
+import { usePolledSnapshot } from '../../../stores/use-polled-snapshot.ts'
 
-const POLL_MS = 3000
+const POLL = { intervalMs: 3000 }
 const FAILED_READS_UNTIL_STALE = 3
 
 type Action = 'submitting' | 'connecting' | 'disconnecting' | 'reconnecting' | 'loggingOut'
@@ -30,51 +30,26 @@ interface Notes {
   audienceSyncFailed?: boolean
 }
 
+const statusStore = createPolledStore(readLinkStatus, { what: 'the Link status' })
+
 /** The Link's state as the engine tells it, and all that the person can do to it. */
 export function useLinkSession(refreshLink: () => Promise<unknown>) {
-  const [order] = useState(createAnswerOrder)
-  const [status, setStatus] = useState<LinkStatus>()
-  const [failedReads, setFailedReads] = useState<{ count: number; error: string }>()
-  const [health, setHealth] = useState<LinkHealth>()
+  const read = usePolledSnapshot(statusStore, POLL)
+  const status = read?.last
+  const [failedReads, setFailedReads] = useState(0)
+  useEveryRead(statusStore, POLL, ({ failed }) => setFailedReads((count) => (failed ? count + 1 : 0)))
+  const { data: health } = useRead(['link-health'], readLinkHealth)
   const [running, setRunning] = useState<Partial<Record<Action, boolean>>>({})
   const [notes, setNotes] = useState<Notes>({})
   const note = (changed: Notes) => setNotes((before) => ({ ...before, ...changed }))
-
-  const readStatus = useCallback(async () => {
-    const isNews = order.ask()
-    try {
-      const read = await boundedRead(readLinkStatus(), 'the Link status', pollReadLimit(POLL_MS))
-      if (!isNews()) return
-      setStatus((before) => (before ? keptIfSame(before, read) : read))
-      setFailedReads(undefined)
-    } catch (error) {
-      if (isNews()) setFailedReads((before) => ({ count: (before?.count ?? 0) + 1, error: linkErrorText(error) }))
-    }
-  }, [order])
-
-  useEffect(() => {
-    readLinkHealth().then(setHealth, () => setHealth(undefined))
-    let isReading = false
-    return startVisibilityInterval(POLL_MS, async (isHidden) => {
-      if (isHidden || isReading) return
-      isReading = true
-      await readStatus()
-      isReading = false
-    })
-  }, [readStatus])
 
   const state = status?.auth.state
   // biome-ignore lint/correctness/useExhaustiveDependencies: the roster follows each change of the state
   useEffect(() => void refreshLink(), [state, refreshLink])
 
-  /** What an action has brought is newer than any read that is still on its way. */
-  const show = (next: LinkStatus) => {
-    order.overtake()
-    setStatus(next)
-  }
   const expect = (auth: LinkAuth) => {
-    show(filledIn(LinkStatus, { auth, mesh: status?.mesh, nodeCount: status?.nodeCount }))
-    void readStatus()
+    statusStore.take(filledIn(LinkStatus, { auth, mesh: status?.mesh, nodeCount: status?.nodeCount }))
+    void statusStore.refresh()
   }
   const run = async (action: Action, work: () => Promise<void>, failed: (error: unknown) => Notes) => {
     setRunning((before) => ({ ...before, [action]: true }))
@@ -102,15 +77,15 @@ export function useLinkSession(refreshLink: () => Promise<unknown>) {
   })
 
   const onLinkChanged = async () => {
-    await readStatus()
+    await statusStore.refresh()
     await refreshLink()
   }
 
   return {
     status,
     health,
-    statusError: failedReads?.error,
-    stale: (failedReads?.count ?? 0) >= FAILED_READS_UNTIL_STALE,
+    statusError: read?.failed ? linkErrorText(read.error) : undefined,
+    stale: failedReads >= FAILED_READS_UNTIL_STALE,
     ...running,
     ...notes,
     onLinkChanged,
@@ -131,16 +106,17 @@ export function useLinkSession(refreshLink: () => Promise<unknown>) {
 
     connect: async () => {
       note({ connectError: undefined, leaveError: undefined })
-      if (status && 'email' in status.auth) show({ ...status, auth: { state: 'connecting', email: status.auth.email } })
-      await run('connecting', async () => show(await connectLink()), connectFailed)
-      void readStatus()
+      if (status && 'email' in status.auth)
+        statusStore.take({ ...status, auth: { state: 'connecting', email: status.auth.email } })
+      await run('connecting', async () => statusStore.take(await connectLink()), connectFailed)
+      void statusStore.refresh()
     },
 
     disconnect: () =>
       run(
         'disconnecting',
         async () => {
-          show(await leave())
+          statusStore.take(await leave())
           note({ connectError: undefined })
         },
         disconnectFailed,
@@ -151,7 +127,7 @@ export function useLinkSession(refreshLink: () => Promise<unknown>) {
       const leaveAndJoin = async () => {
         await leave()
         failed = connectFailed
-        show(await connectLink())
+        statusStore.take(await connectLink())
       }
       await run('reconnecting', leaveAndJoin, (error) => failed(error))
       await onLinkChanged()
@@ -161,7 +137,7 @@ export function useLinkSession(refreshLink: () => Promise<unknown>) {
       run(
         'loggingOut',
         async () => {
-          show(await logoutLink(wipe))
+          statusStore.take(await logoutLink(wipe))
           setNotes({})
         },
         (error) => ({ leaveError: { of: 'logOutFailed', text: linkErrorText(error) } }),

@@ -1,12 +1,13 @@
 import Plus from 'lucide-react/icons/plus'
 import X from 'lucide-react/icons/x'
-import { type FormEvent, useEffect, useState } from 'react'
+import { type FormEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import {
   BUILT_IN_NEVER_TOUCH,
   neverTouchMatchLabel,
   parseNeverTouchList,
 } from '../../../../shared/memory/never-touch.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
@@ -36,10 +37,7 @@ export function NeverTouchSettings({
 }) {
   const { formatMessage } = useIntl()
   const [typed, setTyped] = useState('')
-  const [matchData, setMatchData] = useState<Awaited<ReturnType<typeof readMatchData>>>()
-  useEffect(() => {
-    readMatchData().then(setMatchData, () => setMatchData(undefined))
-  }, [])
+  const { data: matchData } = useRead(['memory-holders', 'and apps'], readMatchData)
 
   const add = async (event: FormEvent) => {
     event.preventDefault()

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { errorText } from '../../../../shared/error-text.ts'
 import {
   ALLOW_REMOTE_APP_QUIT,
@@ -10,9 +10,10 @@ import {
   parseShowAppsMinMb,
 } from '../../../../shared/memory/memory-free-settings.ts'
 import { acpReadConfig, acpUpsertConfig } from '../../../engine/configuration/config.ts'
+import { readAgain } from '../../../engine/reads/reads.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
 import { readUserNeverTouch } from '../memory-free-client.ts'
-import { resetMemoryFreeEnabled } from '../use-memory-free-enabled.ts'
 
 const keys = {
   enabled: MEMFREE_ENABLED,
@@ -35,26 +36,22 @@ type Values = Awaited<ReturnType<typeof readValues>>
 
 /** The four settings. A change shows at once, and is taken back when it could not be stored. */
 export function useMemoryFreeValues() {
-  const [stored, setStored] = useState<Values>()
+  const { data: stored, error: unread, take } = useRead(['memory-free', 'values'], readValues, { onFocus: true })
   const [writes, setWrites] = useState<Partial<Values>[]>([])
-  const [failure, setFailure] = useState<{ kind: 'readFailed' | 'saveFailed'; reason: string }>()
-
-  useEffect(() => {
-    readValues().then(setStored, (error) => setFailure({ kind: 'readFailed', reason: errorText(error) }))
-  }, [])
+  const [unsaved, setUnsaved] = useState<{ error: unknown }>()
 
   /** Answers whether it was stored. */
   const save = async <K extends keyof Values>(name: K, value: Values[K]) => {
     const write = { [name]: value }
     setWrites((running) => [...running, write])
-    setFailure(undefined)
+    setUnsaved(undefined)
     try {
       await answerInTime(acpUpsertConfig(keys[name], value))
-      setStored((before) => before && { ...before, ...write })
-      if (name === 'enabled') resetMemoryFreeEnabled()
+      take((before) => ({ ...before!, ...write }))
+      if (name === 'enabled') void readAgain('memory-free', 'enabled')
       return true
     } catch (error) {
-      setFailure({ kind: 'saveFailed', reason: errorText(error) })
+      setUnsaved({ error })
       return false
     } finally {
       setWrites((running) => running.filter((other) => other !== write))
@@ -62,5 +59,8 @@ export function useMemoryFreeValues() {
   }
 
   const values: Values | undefined = stored && Object.assign({}, stored, ...writes)
+  const failure = unsaved
+    ? ({ kind: 'saveFailed', reason: errorText(unsaved.error) } as const)
+    : unread !== undefined && ({ kind: 'readFailed', reason: errorText(unread) } as const)
   return { values, failure, save }
 }

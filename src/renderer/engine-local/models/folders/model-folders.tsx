@@ -1,14 +1,16 @@
 import Folder from 'lucide-react/icons/folder'
 import Pencil from 'lucide-react/icons/pencil'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import type { MlxEngineSettings } from '../../../../shared/protocol/mlx-engine/settings.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { fontWeight, radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { readEngineSettings } from '../../../serving/local-engine/engine-client.ts'
+import { engineSettingsKey } from '../../../serving/local-engine/save-engine-settings.ts'
 import { linkKeyOf, type Mac } from '../../../serving/macs/mac.ts'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
 import type { SaveMacSettings } from '../../engine/use-engine-settings.ts'
@@ -33,26 +35,17 @@ export function ModelFolders({
 }) {
   const { formatMessage } = useIntl()
   const { factsOf, describeError, refreshModels } = useMacs()
-  const [peer, setPeer] = useState<SettingsRead>({})
   const [isEditing, setIsEditing] = useState(false)
   const [typed, setTyped] = useState('')
   const [isSaving, setIsSaving] = useState(false)
   const [saveError, setSaveError] = useState<string | null>(null)
-  const { settings, error } = mac.isSelf ? own : peer
   const { disk } = factsOf(mac.key)
 
   const nodeId = linkKeyOf(mac)
-  useEffect(() => {
-    if (!nodeId) return
-    let isWanted = true
-    readEngineSettings(nodeId).then(
-      (settings) => isWanted && setPeer({ settings }),
-      (error) => isWanted && setPeer({ error: errorText(error, formatMessage(messages.settingsUnread)) }),
-    )
-    return () => {
-      isWanted = false
-    }
-  }, [nodeId, formatMessage])
+  const read = useRead(nodeId ? engineSettingsKey(nodeId) : null, () => readEngineSettings(nodeId))
+  const isUnread = !read.data && read.error !== undefined
+  const peer = { settings: read.data, error: isUnread && errorText(read.error, formatMessage(messages.settingsUnread)) }
+  const { settings, error } = mac.isSelf ? own : peer
 
   function edit() {
     setTyped(settings?.modelsDir ?? '')
@@ -64,7 +57,7 @@ export function ModelFolders({
     if (!settings) return
     setIsSaving(true)
     try {
-      setPeer({ settings: await saveSettings(mac.key, settings, { ...settings, modelsDir }) })
+      await saveSettings(mac.key, settings, { ...settings, modelsDir })
       setIsEditing(false)
       void refreshModels(mac.key)
     } catch (error) {

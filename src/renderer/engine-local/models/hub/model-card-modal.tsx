@@ -1,12 +1,13 @@
 import ExternalLink from 'lucide-react/icons/external-link'
 import X from 'lucide-react/icons/x'
-import { type ReactNode, useEffect, useState } from 'react'
+import type { ReactNode } from 'react'
 import { type MessageDescriptor, useIntl } from 'react-intl'
 import { APP_LOCALE } from '../../../../i18n/choose-locale.ts'
 import { errorText } from '../../../../shared/error-text.ts'
 import { formatBytes } from '../../../../shared/figures/sizes.ts'
 import type { ModelCard } from '../../../../shared/protocol/mlx-engine/models.ts'
 import { formatShortDate } from '../../../../shared/time/times.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { KeyValueList } from '../../../foundation/kit/key-value-list.tsx'
@@ -66,13 +67,8 @@ export function ModelCardModal({
   onClose: () => void
 }) {
   const { formatMessage } = useIntl()
-  const [{ card, error }, setRead] = useState<{ card?: ModelCard; error?: string }>({})
-  useEffect(() => {
-    readModelCard(repoId).then(
-      (card) => setRead({ card }),
-      (error) => setRead({ error: errorText(error, formatMessage(messages.cardUnread)) }),
-    )
-  }, [repoId, formatMessage])
+  const { data: card, error: failure } = useRead(['model-card', repoId], () => readModelCard(repoId))
+  const error = !card && failure !== undefined && errorText(failure, formatMessage(messages.cardUnread))
   const [publisher = repoId] = repoId.split('/')
   // The name alone tells some licences, so their notice does not wait for a card that may never come.
   const licence = resolveModelLicence({ tags: [], ...card, repoId })

@@ -1,6 +1,7 @@
-import { useEffect, useRef, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { errorText } from '../../../../shared/error-text.ts'
 import type { BrowseHit } from '../../../../shared/protocol/mlx-engine/models.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { browseModels } from '../../../serving/local-engine/models-client.ts'
 
 const PAGE_SIZE = 20
@@ -13,17 +14,17 @@ export interface HubSearch {
   arch: string | null
 }
 
-interface Found {
-  /** Null until the first answer, and after a first page that failed. */
-  hits: BrowseHit[] | null
-  nextCursor: string | null
-  loading: boolean
-  loadingMore: boolean
+/** What came after the first page of a search. */
+interface Further {
+  of: HubSearch
+  hits: BrowseHit[]
+  /** Null after the last page; missing while the first page tells it. */
+  nextCursor?: string | null
+  isLoading: boolean
   error: string | null
 }
 
 const EVERYTHING: HubSearch = { sort: 'downloads', query: '', author: null, quant: null, arch: null }
-const NOTHING: Found = { hits: null, nextCursor: null, loading: false, loadingMore: false, error: null }
 
 /** The ranking moves between two pages, so the second may repeat some of the first. */
 const withoutRepeats = (hits: BrowseHit[]) => hits.filter((hit, at) => hits.findIndex(({ id }) => id === hit.id) === at)
@@ -32,41 +33,45 @@ export type ModelBrowser = ReturnType<typeof useModelBrowser>
 
 export function useModelBrowser() {
   const [queryText, setQueryText] = useState('')
-  const [search, setSearch] = useState(EVERYTHING)
-  const [found, setFound] = useState({ ...NOTHING, loading: true })
-  const newest = useRef(0)
+  const [{ search, attempt }, setAsked] = useState({ search: EVERYTHING, attempt: 0 })
+  const first = useRead(
+    ['model-hub', search, attempt],
+    async () => ({ ...(await browseModels({ ...search, limit: PAGE_SIZE })), of: search }),
+    { keepsEarlier: true },
+  )
+  const [lastFurther, setFurther] = useState<Further | null>(null)
 
-  useEffect(() => {
-    const number = ++newest.current
-    const take = (outcome: Partial<Found>) => number === newest.current && setFound({ ...NOTHING, ...outcome })
-    setFound(({ hits }) => ({ ...NOTHING, hits, loading: true }))
-    browseModels({ ...search, limit: PAGE_SIZE }).then(
-      ({ hits, nextCursor }) => take({ hits: withoutRepeats(hits), nextCursor: nextCursor || null }),
-      (error) => take({ error: errorText(error, 'Hugging Face browse failed.') }),
-    )
-  }, [search])
+  // While a new search runs, all that the last one has found stays.
+  const page = first.error === undefined || first.data?.of === search ? first.data : undefined
+  const further = page && lastFurther?.of === page.of ? lastFurther : null
+  const hits = useMemo(() => page && withoutRepeats([...page.hits, ...(further?.hits ?? [])]), [page, further]) ?? null
+  const nextCursor = further?.nextCursor === undefined ? page?.nextCursor : further.nextCursor
+  const error = page
+    ? further?.error
+    : first.error !== undefined && errorText(first.error, 'Hugging Face browse failed.')
+  const outcome = first.isRead
+    ? { nextCursor: nextCursor || null, loadingMore: further?.isLoading ?? false, error: error || null }
+    : { nextCursor: null, loadingMore: false, error: null }
 
   async function loadMore() {
-    if (!found.nextCursor || found.loadingMore) return
-    const number = newest.current
-    setFound({ ...found, loadingMore: true, error: null })
-    const outcome = await browseModels({ ...search, cursor: found.nextCursor, limit: PAGE_SIZE }).then(
-      ({ hits, nextCursor }) => ({
-        hits: withoutRepeats([...(found.hits ?? []), ...hits]),
-        nextCursor: nextCursor || null,
-      }),
+    if (!outcome.nextCursor || outcome.loadingMore) return
+    const known = { hits: [], ...further, of: search, error: null }
+    setFurther({ ...known, isLoading: true })
+    const answer = await browseModels({ ...search, cursor: outcome.nextCursor, limit: PAGE_SIZE }).then(
+      (page) => ({ hits: [...known.hits, ...page.hits], nextCursor: page.nextCursor || null }),
       (error) => ({ error: errorText(error, 'Loading the next page failed.') }),
     )
-    if (number === newest.current) setFound({ ...found, error: null, ...outcome })
+    setFurther((now) => (now?.of === search ? { ...known, isLoading: false, ...answer } : now))
   }
 
   function refine(change: Partial<HubSearch>) {
     const next = { ...search, ...change }
     // The same search again is the way to try again after a failure.
-    if (found.error || JSON.stringify(next) !== JSON.stringify(search)) setSearch(next)
+    if (outcome.error || JSON.stringify(next) !== JSON.stringify(search))
+      setAsked({ search: next, attempt: attempt + 1 })
   }
 
   const commitQuery = () => refine({ query: queryText.trim() })
 
-  return { ...search, ...found, queryText, setQueryText, commitQuery, refine, loadMore }
+  return { ...search, ...outcome, hits, loading: !first.isRead, queryText, setQueryText, commitQuery, refine, loadMore }
 }

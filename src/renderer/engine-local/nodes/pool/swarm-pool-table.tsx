@@ -1,6 +1,6 @@
 import Plus from 'lucide-react/icons/plus'
 import Trash from 'lucide-react/icons/trash-2'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ConfirmationModal } from '../../../foundation/kit/confirmation-modal.tsx'
@@ -11,9 +11,8 @@ import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import { WeightStepper } from '../../../foundation/kit/weight-stepper.tsx'
 import { fontWeight, swatchIndex, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { readLinkNodes } from '../../../serving/link/link-client.ts'
 import { poolDevicesOf } from '../../../serving/pool/pool-config.ts'
-import { type PoolMachine, poolMachines } from '../../../serving/pool/pool-machines.ts'
+import type { PoolMachine } from '../../../serving/pool/pool-machines.ts'
 import { type SwarmPoolRow, swarmWorkerRows } from '../../../serving/pool/pool-rows.ts'
 import { useLmStudioFleet, useShowLmStudioFleet } from '../../../serving/pool/use-fleet.ts'
 import { nodeListMessages } from '../list/messages.ts'
@@ -24,6 +23,7 @@ import { ModelId, NameCell, ProviderCell, type ShownRow } from './pool-cells.tsx
 import { isLocalEngineDevice, rowNameOf } from './pool-rules.ts'
 import { useLocalModels } from './use-local-engine.ts'
 import { usePool } from './use-pool.ts'
+import { usePoolMachines } from './use-pool-machines.ts'
 
 const FLEET_POLL_MS = 5000
 
@@ -39,20 +39,13 @@ function shownRows(rows: readonly SwarmPoolRow[], machines: readonly PoolMachine
 export function SwarmPoolTable({ onOpenCloudProviders }: { onOpenCloudProviders?: () => void }) {
   const { formatMessage: say } = useIntl()
   const { pool, ...changes } = usePool()
-  const [machines, setMachines] = useState<PoolMachine[]>([])
+  // Without them the rows are named by their models.
+  const { data: machines = [] } = usePoolMachines('table')
   const [adding, setAdding] = useState<{ reassign: SwarmPoolRow | null } | null>(null)
   // The row stays when its question is answered, so that the dialog keeps its words while it fades.
   const [asked, setAsked] = useState<SwarmPoolRow>()
   const [question, setQuestion] = useState<'remove' | 'reassign' | null>(null)
   const [isRemoving, setIsRemoving] = useState(false)
-
-  useEffect(() => {
-    // Without Link the rows are named by their models.
-    readLinkNodes().then(
-      (roster) => setMachines(poolMachines(roster)),
-      () => {},
-    )
-  }, [])
 
   const devices = poolDevicesOf(pool)
   const local = useLocalModels(devices.some(isLocalEngineDevice))

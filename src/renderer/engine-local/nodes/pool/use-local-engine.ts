@@ -1,8 +1,7 @@
-import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { ENGINE_POLL_MS } from '../../../../shared/engine-status/engine-snapshot.ts'
 import { errorText } from '../../../../shared/error-text.ts'
-import type { EngineModel } from '../../../../shared/protocol/mlx-engine/models.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { listEngineModels } from '../../../serving/local-engine/models-client.ts'
 import { useEngineStatus } from '../../../serving/macs/engine-status-store.ts'
 import { usePoolLookup } from '../../../serving/pool/pool-lookup.ts'
@@ -10,22 +9,17 @@ import { runningServedModelId, splitHoldsEngine, splitServedModelId } from '../.
 import { useDistributedStatus } from '../../../serving/split/split-status-store.ts'
 import { poolMessages as messages } from './messages.ts'
 
-/** The models of this Mac, read once when they are first wanted; null until then. */
+/** The models of this Mac; null until they are known, and empty when they cannot be. */
 export function useLocalModels(isWanted: boolean) {
-  const [read, setRead] = useState<{ models: EngineModel[] | null; error: string | null }>({
-    models: null,
-    error: null,
-  })
   const { formatMessage } = useIntl()
-  const isDue = isWanted && !read.models
-  useEffect(() => {
-    if (!isDue) return
-    listEngineModels().then(
-      ({ models }) => setRead({ models, error: null }),
-      (error) => setRead({ models: [], error: errorText(error, formatMessage(messages.modelsUnread)) }),
-    )
-  }, [isDue, formatMessage])
-  return read
+  const { data, error } = useRead(isWanted ? ['engine-models'] : null, async () => (await listEngineModels()).models, {
+    keepsEarlier: true,
+  })
+  const isFailed = !data && error !== undefined
+  return {
+    models: data ?? (isFailed ? [] : null),
+    error: isFailed ? errorText(error, formatMessage(messages.modelsUnread)) : null,
+  }
 }
 
 /** What this Mac serves now, and what tells which device that counts as. */

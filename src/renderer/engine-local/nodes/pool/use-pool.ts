@@ -1,7 +1,8 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
-import { keptIfSame } from '../../../../shared/kept-if-same.ts'
+import { readAgain } from '../../../engine/reads/reads.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { clampWeight } from '../../../foundation/kit/weight-stepper.tsx'
 import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
 import { changePool, poolChanges, readPool } from '../../../serving/pool/pool-client.ts'
@@ -12,7 +13,6 @@ import {
   swarmConfigDefaults,
 } from '../../../serving/pool/pool-config.ts'
 import type { SwarmPoolRow } from '../../../serving/pool/pool-rows.ts'
-import { createAnswerOrder } from '../../../stores/answer-order.ts'
 import { addNodeMessages } from './add-node/messages.ts'
 import { cloudFamilyOf, shareOf, withNewDevice, withoutDevice, withShare } from './pool-rules.ts'
 import { removeCloudModel } from './swarm-cloud.ts'
@@ -22,31 +22,16 @@ const withDefaults = (pool: SwarmPoolConfig): SwarmPoolConfig => ({ ...swarmConf
 /** The pool as last read, null before that, and the changes that its table makes. A failed read keeps the last one. */
 export function usePool() {
   const { formatMessage } = useIntl()
-  const [order] = useState(createAnswerOrder)
-  const [pool, setPool] = useState<SwarmPoolConfig | null>(null)
-  const [readError, setReadError] = useState<string | null>(null)
+  const { data: stored, error: readError, again, take } = useRead(['pool'], readPool, { onFocus: true })
+  const pool = useMemo(() => (stored ? withDefaults(stored) : null), [stored])
   const [changeError, setChangeError] = useState<string | null>(null)
   /** Shares on their way to the engine, by row: the next press counts on from them. */
   const [pressed, setPressed] = useState<ReadonlyMap<string, { share: number }>>(new Map())
 
-  const reload = useCallback(async () => {
-    const isNews = order.ask()
-    try {
-      const stored = withDefaults(await readPool())
-      if (!isNews()) return
-      setPool((known) => keptIfSame(known, stored))
-      setReadError(null)
-    } catch (error) {
-      if (isNews()) setReadError(errorText(error))
-    }
-  }, [order])
-
   useEffect(() => {
-    void reload()
     const otherWindows = new BroadcastChannel('vesk-pool')
-    otherWindows.onmessage = () => void reload()
+    otherWindows.onmessage = () => void readAgain('pool')
     const stopListening = poolChanges.add(() => {
-      void reload()
       refreshNodeStatus()
       otherWindows.postMessage(null)
     })
@@ -54,13 +39,11 @@ export function usePool() {
       stopListening()
       otherWindows.close()
     }
-  }, [reload])
+  }, [])
 
   async function update(change: (pool: SwarmPoolConfig) => SwarmPoolConfig) {
     const written = await changePool((stored) => change(withDefaults(stored)))
-    order.overtake()
-    setPool(written)
-    setReadError(null)
+    take(() => written)
   }
 
   async function reporting(change: () => Promise<unknown>) {
@@ -73,17 +56,17 @@ export function usePool() {
       const family = cloudFamilyOf(row)
       if (!family) return update((stored) => withoutDevice(stored, row.id))
       await removeCloudModel(family.cli, row.modelId)
-      await reload()
+      await again()
     })
 
   const shownShareOf = (row: SwarmPoolRow) => pressed.get(row.id)?.share ?? shareOf(row, pool ?? {})
 
   return {
     pool,
-    error: changeError ?? readError,
-    isUnreadable: readError !== null,
+    error: changeError ?? (readError === undefined ? null : errorText(readError)),
+    isUnreadable: readError !== undefined,
     hasChangeFailed: changeError !== null,
-    reload,
+    reload: again,
     showError: setChangeError,
     clearError: () => setChangeError(null),
     remove,

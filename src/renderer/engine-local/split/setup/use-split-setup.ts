@@ -1,4 +1,3 @@
-import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import {
   carryStoredSplitSizes,
@@ -6,6 +5,7 @@ import {
   normalizeSplitConfig,
 } from '../../../../shared/engine-status/split-config.ts'
 import type { SplitConfig } from '../../../../shared/protocol/mlx-engine/split.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import {
   discoverSplit,
   provisionSplit,
@@ -23,17 +23,8 @@ export type PeerCandidates = Partial<Awaited<ReturnType<typeof readSplitPeerCand
 
 /** The Macs that can be picked: empty until they are read. */
 export function usePeerCandidates(): PeerCandidates {
-  const [read, setRead] = useState<PeerCandidates>({})
-  useEffect(() => {
-    let isOpen = true
-    void answered(readSplitPeerCandidates())
-      .catch((error) => ({ error: failureText(error) }))
-      .then((answer) => isOpen && setRead(answer))
-    return () => {
-      isOpen = false
-    }
-  }, [])
-  return read
+  const { data, error } = useRead(['split-peer-candidates'], () => answered(readSplitPeerCandidates()))
+  return { ...data, ...(error !== undefined && { error: failureText(error) }) }
 }
 
 export function useSplitSetup(draft: SetupDraft, saved: SplitConfig | null, onSaved: () => unknown) {

@@ -20,7 +20,7 @@ export function createCopyLinks(roster: Roster, intl: IntlShape) {
   const reads = createKeyedReads('the links between your Macs', PATIENCE_MS)
 
   async function readFrom(mac: Mac) {
-    reads.overtake(mac.key)
+    reads.drop(mac.key)
     const read = await reads.read(mac.key, () => readReplicaTargets(linkKeyOf(mac)))
     if (!read) return
     if (read.ok) links.put(mac.key, read.value)

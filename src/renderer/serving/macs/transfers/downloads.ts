@@ -68,7 +68,7 @@ export function createDownloads(roster: Roster, refreshModels: (key: string) => 
   ) => errorText(error, intl.formatMessage(messages[fallback]))
 
   function setEntry(mac: Mac, repoId: string, progress?: ModelDownloadProgress) {
-    reads.overtake(keyOf(mac, repoId))
+    reads.drop(keyOf(mac, repoId))
     putIn(downloads, mac, repoId, progress)
   }
 

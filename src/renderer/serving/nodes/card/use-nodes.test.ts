@@ -8,6 +8,8 @@ import { useNodes } from './use-nodes.ts'
 const engine = vi.hoisted(() => ({ asked: [] as string[], answers: {} as Record<string, object> }))
 
 vi.mock('../../../engine/connection/engine-connection.ts', () => ({
+  onConnectionOpened: () => {},
+  onConnectionClosed: () => {},
   getEngineClient: async () => ({
     extMethod: async (method: string, { goal, node }: { goal?: string; node?: string }) => {
       if (goal ?? node) engine.asked.push(goal ? `plan ${goal}` : `loads ${node}`)

@@ -1,8 +1,9 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../../shared/error-text.ts'
 import { SWARM_CLOUD_FAMILIES, swarmCloudFamilyByCli } from '../../../../../shared/nodes/cloud-families.ts'
 import { listProvidersWithStatus } from '../../../../engine/providers/provider-calls.ts'
+import { useRead } from '../../../../engine/reads/use-read.ts'
 import { Button } from '../../../../foundation/kit/button.tsx'
 import { DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../../../../foundation/kit/dialog.tsx'
 import { FormField } from '../../../../foundation/kit/form-field.tsx'
@@ -47,11 +48,14 @@ export function AddNodeDialog({
   onOpenCloudProviders?: () => void
 }) {
   const { formatMessage: say } = useIntl()
-  const [configured, setConfigured] = useState<string[]>([])
+  const providers = useRead(['providers', 'with status'], listProvidersWithStatus)
+  const configured = (providers.data ?? []).filter((each) => each.is_configured).map(({ name }) => name)
   const [provider, setProvider] = useState<string | null>(null)
   const [weight, setWeight] = useState(reassign ? Math.max(1, Math.min(9, Math.round(reassign.weight))) : 2)
   const [isBusy, setIsBusy] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const [failure, setError] = useState<string | null>(null)
+  const isUnread = !providers.data && providers.error !== undefined
+  const error = failure ?? (isUnread && errorText(providers.error, 'Could not load configured providers.'))
   const isShown = useIsShown()
   const showFailure = (text: string) => (isShown.current ? setError(text) : onUnseenFailure(text))
   const family = swarmCloudFamilyByCli(provider)
@@ -61,13 +65,6 @@ export function AddNodeDialog({
     firstLabel: reassign?.id.replace(/-mlx$/, '') ?? '',
     weight,
   })
-
-  useEffect(() => {
-    listProvidersWithStatus().then(
-      (all) => setConfigured(all.filter((each) => each.is_configured).map(({ name }) => name)),
-      (failure) => setError(errorText(failure, 'Could not load configured providers.')),
-    )
-  }, [])
 
   async function add() {
     setIsBusy(true)

@@ -50,7 +50,7 @@ function MachineChoice({ form }: { form: EngineNodeForm }) {
           aria-label={say(messages.machineLabel)}
           placeholder={say(messages.machinePlaceholder)}
           options={options}
-          value={options.find(({ mac }) => mac === form.machine)}
+          value={options.find(({ mac }) => mac.machine === form.machine?.machine)}
           onChange={({ mac }) => form.setMachine(mac)}
           renderOption={({ mac }) => (
             <span className="flex items-center gap-2">

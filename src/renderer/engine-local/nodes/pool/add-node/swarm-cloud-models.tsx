@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { errorText } from '../../../../../shared/error-text.ts'
 import type { SwarmCloudFamily } from '../../../../../shared/nodes/cloud-families.ts'
+import { useRead } from '../../../../engine/reads/use-read.ts'
 import { Button } from '../../../../foundation/kit/button.tsx'
 import { Chip } from '../../../../foundation/kit/chip.tsx'
 import { DataTable } from '../../../../foundation/kit/data-table.tsx'
@@ -16,7 +17,7 @@ import { useIsShown } from '../../../../foundation/kit/use-is-shown.ts'
 import { typeScale } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
 import type { PoolDevice } from '../../../../serving/pool/pool-config.ts'
-import { addCloudModel, type CloudCheck, type CloudRoster, checkCloudFamily, removeCloudModel } from '../swarm-cloud.ts'
+import { addCloudModel, type CloudRoster, checkCloudFamily, removeCloudModel } from '../swarm-cloud.ts'
 
 const ROWS = '[&_td]:h-9'
 
@@ -141,11 +142,10 @@ export function SwarmCloudModels({
   onUnseenFailure: (text: string) => void
 }) {
   const { cli, label } = family
-  const [check, setCheck] = useState<CloudCheck | null>(null)
+  const { data: check } = useRead(['providers', 'cloud-family', cli], () => checkCloudFamily(cli))
   const [changeError, setChangeError] = useState<string | null>(null)
   const [busyModel, setBusyModel] = useState<string | null>(null)
   const isShown = useIsShown()
-  useEffect(() => void checkCloudFamily(cli).then(setCheck), [cli])
 
   async function change(model: string, kind: 'add' | 'remove') {
     setBusyModel(model)

@@ -1,14 +1,14 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { slugMachineName } from '../../../../../shared/nodes/pool-names.ts'
-import { readLinkNodes } from '../../../../serving/link/link-client.ts'
 import { linkErrorText } from '../../../../serving/link/link-errors.ts'
 import { readEngineSettings } from '../../../../serving/local-engine/engine-client.ts'
 import { saveEngineSettings } from '../../../../serving/local-engine/save-engine-settings.ts'
-import type { Reading } from '../../../../serving/nodes/card/node-card-facts.ts'
+import { READING, type Reading } from '../../../../serving/nodes/card/node-card-facts.ts'
 import { newPoolDevice, newRemotePoolDevice } from '../../../../serving/pool/new-pool-device.ts'
 import type { PoolDevice } from '../../../../serving/pool/pool-config.ts'
-import { macsWithoutPoolDevice, type PoolMachine, poolMachines } from '../../../../serving/pool/pool-machines.ts'
+import { macsWithoutPoolDevice, type PoolMachine } from '../../../../serving/pool/pool-machines.ts'
 import { useLocalModels } from '../use-local-engine.ts'
+import { usePoolMachines } from '../use-pool-machines.ts'
 
 export type EngineNodeForm = ReturnType<typeof useEngineNode>
 
@@ -25,20 +25,17 @@ export function useEngineNode({
   firstLabel: string
   weight: number
 }) {
-  const [machines, setMachines] = useState<Reading<PoolMachine[]>>({ kind: 'reading' })
+  const { data, error } = usePoolMachines('dialog', isShown)
   const [machine, setMachine] = useState<PoolMachine | null>(null)
   const [label, setLabel] = useState(firstLabel)
   const [model, setModel] = useState<string | null>(null)
   const local = useLocalModels(isShown)
 
-  const isDue = isShown && machines.kind === 'reading'
-  useEffect(() => {
-    if (!isDue) return
-    readLinkNodes().then(
-      (roster) => setMachines({ kind: 'read', value: poolMachines(roster) }),
-      (error) => setMachines({ kind: 'failed', error: linkErrorText(error) }),
-    )
-  }, [isDue])
+  const machines: Reading<PoolMachine[]> = data
+    ? { kind: 'read', value: data }
+    : error === undefined
+      ? READING
+      : { kind: 'failed', error: linkErrorText(error) }
 
   // Where Link cannot name the Macs, the node is this Mac's and the person names it.
   const isManual = machines.kind === 'failed'

@@ -1,0 +1,46 @@
+// @vitest-environment happy-dom
+import { act, cleanup, renderHook } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { engine, pass, setStage } from '../../../serving/macs/scripted-engine.fixture.ts'
+import { useFollowedJob } from './use-followed-job.ts'
+
+vi.mock(
+  '../../../engine/connection/engine-connection.ts',
+  () => import('../../../serving/macs/scripted-engine.fixture.ts'),
+)
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+
+const brief = { job_id: 'j', origin_node: 'here', kind: 'shell', started_at: '—', state: 'queued', heavy: false }
+
+test('a job is read until it and its log have ended, and a log that came too late repeats no line', async () => {
+  setStage()
+  const jobIs = (state: string) => {
+    engine.answers.jobsGet = () => ({ job: { ...brief, state } })
+  }
+  jobIs('running')
+  const logs = engine.hold('jobsLog')
+  const { result } = renderHook(() => useFollowedJob('studio', brief))
+  const wait = (ms: number) => act(() => pass(ms))
+  await wait(12_000)
+  expect(result.current).toMatchObject({
+    job: { state: 'running' },
+    log: '',
+    error: expect.stringContaining('in 10 s'),
+  })
+
+  logs[1]!.resolve({ log: { data: 'one\n', next: 4, done: false } })
+  await wait(0)
+  logs[0]!.resolve({ log: { data: 'one\n', next: 4, done: false } })
+  await wait(2000)
+  logs[2]!.resolve({ log: { data: 'two\n', next: 8, done: true } })
+  jobIs('done')
+  await wait(2000)
+  expect(result.current).toMatchObject({ job: { state: 'done' }, log: 'one\ntwo\n', error: undefined })
+
+  const asked = engine.calls.length
+  await wait(20_000)
+  expect(engine.calls).toHaveLength(asked)
+})

@@ -1,0 +1,50 @@
+import { useCallback, useMemo, useSyncExternalStore } from 'react'
+import { errorText } from '../../../../shared/error-text.ts'
+import { type ReadKey, readSnapshot, textOfKey, watchRead } from '../../../engine/reads/reads.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
+import type { PolledSnapshot } from '../../../stores/polled-store.ts'
+import { READING, type Reading } from './node-card-facts.ts'
+
+/** What is read, as a card shows it. A later failure leaves the last answer. */
+function readingOf<T>(data: T | undefined, error: unknown): Reading<T> {
+  if (data !== undefined) return { kind: 'read', value: data }
+  return error === undefined ? READING : { kind: 'failed', error: errorText(error) }
+}
+
+export function useReading<T>(key: ReadKey | null, read: () => Promise<T>): Reading<T> {
+  const { data, error } = useRead(key, read)
+  return useMemo(() => readingOf(data, error), [data, error])
+}
+
+const snapshotReading = <T>({ last, failed, error }: PolledSnapshot<T>) => readingOf(last, failed ? error : undefined)
+
+/** The same for several things, by their ids. Each comes by itself, and may fail by itself. */
+export function useReadings<T>(
+  key: ReadKey,
+  ids: readonly string[],
+  read: (id: string) => Promise<T>,
+): ReadonlyMap<string, Reading<T>> {
+  const text = JSON.stringify(ids.map((id) => [id, textOfKey([...key, id])]))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the keys stand for all that the function depends on
+  const watch = useCallback(
+    (listener: () => void) => {
+      const leaves = keysIn(text).map(([id, keyText]) => watchRead(keyText, () => read(id), {}, listener))
+      return () => {
+        for (const leave of leaves) leave()
+      }
+    },
+    [text],
+  )
+  const news = useSyncExternalStore(watch, () =>
+    keysIn(text)
+      .map(([, keyText]) => readSnapshot(keyText).reads)
+      .join(),
+  )
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the counts of reads tell when one of them has changed
+  return useMemo(
+    () => new Map(keysIn(text).map(([id, keyText]) => [id, snapshotReading(readSnapshot<T>(keyText))])),
+    [text, news],
+  )
+}
+
+const keysIn = (text: string): [id: string, keyText: string][] => JSON.parse(text)
