@@ -59,6 +59,19 @@ export function takeRead<T>(key: ReadKey, news: (known: T | undefined) => T): vo
   store?.take(news(store.snapshot().last))
 }
 
+/**
+ * The new answer itself, for whoever goes on with it. It rejects as the read does. Where nobody looks yet, `read` is
+ * all that happens.
+ */
+export async function readNow<T>(key: ReadKey, read: () => Promise<T>): Promise<T> {
+  const known = reads.get(textOfKey(key))
+  if (!known) return read()
+  await again(known)
+  const { last, failed, error } = known.store.snapshot()
+  if (failed) throw error
+  return last as T
+}
+
 const unread: PolledSnapshot<never> = { value: null, failed: false, error: null, reads: 0 }
 
 export const readSnapshot = <T>(keyText: string | null) =>
@@ -92,7 +105,9 @@ function listen() {
   if (isListening) return
   isListening = true
   window.addEventListener('focus', () => {
-    for (const read of reads.values()) if ([...read.watchers].some(({ onFocus }) => onFocus)) void again(read)
+    // A first answer that is still on its way is new enough. So a window that comes up asks nothing twice.
+    for (const read of reads.values())
+      if (read.store.snapshot().reads > 0 && [...read.watchers].some(({ onFocus }) => onFocus)) void again(read)
   })
   /** What was read over a connection that is gone may have changed since. */
   let old = new Set<Read>()

@@ -4,7 +4,7 @@ import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
-import { readAgain } from './reads.ts'
+import { readAgain, readNow } from './reads.ts'
 import { useRead } from './use-read.ts'
 
 afterEach(cleanup)
@@ -101,6 +101,24 @@ it('reads on focus only what asks for it', async () => {
   await act(async () => {})
   await act(async () => void window.dispatchEvent(new Event('focus')))
   expect([own.mock.calls.length, others.mock.calls.length]).toEqual([2, 1])
+
+  const slow = heldRead()
+  show('far', slow.read, { onFocus: true })
+  await act(async () => {})
+  await act(async () => void window.dispatchEvent(new Event('focus')))
+  expect(slow.read).toHaveBeenCalledTimes(1)
+})
+
+it('hands whoever goes on with it the new answer itself, or its failure', async () => {
+  const read = vi.fn(async () => read.mock.calls.length)
+  expect(await readNow(['birds', 'finches'], read)).toBe(1)
+  const { seen } = show('finches', read)
+  await act(async () => {})
+  expect(await act(() => readNow(['birds', 'finches'], read))).toBe(3)
+  expect(seen().data).toBe(3)
+  read.mockRejectedValueOnce(new Error('Gone'))
+  await act(() => expect(readNow(['birds', 'finches'], read)).rejects.toThrow('Gone'))
+  expect(seen()).toMatchObject({ data: 3, error: new Error('Gone') })
 })
 
 let engine: TestEngine

@@ -1,40 +1,13 @@
 import { afterAll, expect, test, vi } from 'vitest'
-import { deleteRecipe, listRecipes, recipesFolderPath, saveRecipe } from './recipes-client.ts'
+import { recipesFolderPath, saveRecipe } from './recipes-client.ts'
 
 const marlo = vi.hoisted(() => ({
-  recipesList_unstable: vi.fn(),
   recipesSave_unstable: vi.fn(),
-  recipesDelete_unstable: vi.fn(),
 }))
 vi.mock('../connection/engine-connection.ts', () => ({ getEngineClient: async () => ({ marlo }) }))
 const appConfig = new Map<string, string>()
 vi.stubGlobal('window', { appConfig })
 afterAll(() => vi.unstubAllGlobals())
-
-const listIn = (folder: string) => {
-  appConfig.set('MARLO_WORKING_DIR', folder)
-  return listRecipes()
-}
-
-test('callers share the latest list under way, but none that failed or began before a change', async () => {
-  let resolve = (_list: object) => {}
-  const answer = new Promise((give) => {
-    resolve = give
-  })
-  marlo.recipesList_unstable.mockRejectedValueOnce({ data: 'No disk' }).mockReturnValue(answer)
-  await expect(listIn('/a')).rejects.toThrow('No disk')
-
-  const first = listIn('/a')
-  expect(listIn('/a')).toBe(first)
-  expect(listIn('/b')).not.toBe(first)
-  const third = listIn('/a')
-  expect(third).not.toBe(first)
-
-  await deleteRecipe('gone')
-  expect(listIn('/a')).not.toBe(third)
-  resolve({ recipes: [] })
-  expect(await first).toEqual([])
-})
 
 test('a recipe is saved without an empty list of extensions, and a failure without words gets some', async () => {
   const recipe = { version: '1', title: 'T', description: 'D' }

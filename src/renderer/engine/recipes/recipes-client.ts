@@ -1,7 +1,6 @@
 import { APP_LOCALE } from '../../../i18n/choose-locale.ts'
 import { buildDeepLink } from '../../../shared/deep-link.ts'
 import type { Recipe, SavedRecipe } from '../../../shared/protocol/recipes.ts'
-import { createSharedRequests } from '../../stores/shared-requests.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
 import { currentWorkingDir } from '../current-working-dir.ts'
 import { toEngineError } from '../engine-error.ts'
@@ -9,8 +8,6 @@ import type { ExtensionClient } from '../extension-client/extension-client.ts'
 
 /** The encoded recipe follows it. */
 export const RECIPE_LINK_PREFIX = buildDeepLink('recipe?config=')
-
-const lists = createSharedRequests<SavedRecipe[]>({ onlyLatest: true })
 
 async function ask<T>(fallback: string, call: (marlo: ExtensionClient) => Promise<T>, logAs?: string): Promise<T> {
   try {
@@ -20,13 +17,6 @@ async function ask<T>(fallback: string, call: (marlo: ExtensionClient) => Promis
     if (logAs) console.error(logAs, error)
     throw error
   }
-}
-
-/** A list that was asked for before a change does not hold it, so nobody joins that request afterwards. */
-async function change<T>(fallback: string, call: (marlo: ExtensionClient) => Promise<T>): Promise<T> {
-  const answer = await ask(fallback, call)
-  lists.clear()
-  return answer
 }
 
 function failPlainly({ message }: Error): never {
@@ -41,9 +31,7 @@ function withoutEmptyExtensions(recipe: Recipe): Recipe {
 
 export function listRecipes(): Promise<SavedRecipe[]> {
   const working_dir = currentWorkingDir()
-  return lists.share(working_dir, () =>
-    ask('Failed to list recipes', async (marlo) => (await marlo.recipesList_unstable({ working_dir })).recipes),
-  )
+  return ask('Failed to list recipes', async (marlo) => (await marlo.recipesList_unstable({ working_dir })).recipes)
 }
 
 /** A saved recipe as its file is now: a list on the screen may be older, and trust is for what will really run. */
@@ -55,14 +43,14 @@ export async function readSavedRecipe(id: string): Promise<Recipe> {
 
 /** Without an id it becomes a new saved recipe. */
 export async function saveRecipe(recipe: Recipe, id: string | null = null) {
-  const saved = await change('Failed to save recipe', (marlo) =>
+  const saved = await ask('Failed to save recipe', (marlo) =>
     marlo.recipesSave_unstable({ recipe: withoutEmptyExtensions(recipe), id }),
   ).catch(failPlainly)
   return { id: saved.id, fileName: saved.file_name, filePath: saved.file_path }
 }
 
 export async function deleteRecipe(id: string): Promise<void> {
-  await change('Failed to delete recipe', (marlo) => marlo.recipesDelete_unstable({ id }))
+  await ask('Failed to delete recipe', (marlo) => marlo.recipesDelete_unstable({ id }))
 }
 
 /** `content` is YAML or JSON. */
@@ -78,14 +66,14 @@ export async function recipeToYaml(recipe: Recipe): Promise<string> {
 
 /** Null takes the schedule away. */
 export async function scheduleRecipe(id: string, cron: string | null): Promise<void> {
-  await change('Failed to schedule recipe', (marlo) =>
+  await ask('Failed to schedule recipe', (marlo) =>
     marlo.recipesSchedule_unstable({ id, cron_schedule: cron, working_dir: currentWorkingDir() }),
   )
 }
 
 /** Null takes the command away. */
 export async function setRecipeSlashCommand(id: string, command: string | null): Promise<void> {
-  await change('Failed to set recipe slash command', (marlo) =>
+  await ask('Failed to set recipe slash command', (marlo) =>
     marlo.recipesSlashCommand_unstable({ id, slash_command: command }),
   )
 }

@@ -1,7 +1,6 @@
 import type { Methods } from '../../../shared/protocol/methods.ts'
 import type { ScheduleJob } from '../../../shared/protocol/schedules.ts'
 import type { SessionInfo } from '../../../shared/protocol/sessions.ts'
-import { createSharedRequests } from '../../stores/shared-requests.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
 import { engineErrorDetail } from '../engine-error.ts'
 import type { ExtensionClient } from '../extension-client/extension-client.ts'
@@ -9,20 +8,11 @@ import type { ExtensionClient } from '../extension-client/extension-client.ts'
 export type NewSchedule = Methods['_marlo/unstable/schedules/create']['params']
 export type ScheduleSessionItem = SessionInfo
 
-const lists = createSharedRequests<ScheduleJob[]>()
-const sessionLists = createSharedRequests<ScheduleSessionItem[]>()
-
 /** Unlike `toEngineError`, it never makes an error of an empty text. */
 export function toScheduleError(failure: unknown, fallback: string): Error {
   const detail = engineErrorDetail(failure)
   if (detail) return new Error(detail)
   return failure instanceof Error ? failure : new Error(fallback)
-}
-
-/** Whoever reads from now on does not join a read that began before. */
-export function clearScheduleRequests(): void {
-  lists.clear()
-  sessionLists.clear()
 }
 
 async function ask<T>(fallback: string, call: (marlo: ExtensionClient) => Promise<T>): Promise<T> {
@@ -33,47 +23,39 @@ async function ask<T>(fallback: string, call: (marlo: ExtensionClient) => Promis
   }
 }
 
-async function change<T>(fallback: string, call: (marlo: ExtensionClient) => Promise<T>): Promise<T> {
-  const answer = await ask(fallback, call)
-  clearScheduleRequests()
-  return answer
-}
+export const listSchedules = (): Promise<ScheduleJob[]> =>
+  ask('Failed to list schedules', async (marlo) => (await marlo.schedulesList_unstable({})).jobs)
 
-export const listSchedules = () =>
-  lists.share('', () => ask('Failed to list schedules', async (marlo) => (await marlo.schedulesList_unstable({})).jobs))
-
-export const listScheduleSessions = (scheduleId: string, limit: number) =>
-  sessionLists.share(`${limit} ${scheduleId}`, () =>
-    ask(
-      'Failed to list schedule sessions',
-      async (marlo) => (await marlo.schedulesSessionsList_unstable({ scheduleId, limit })).sessions,
-    ),
+export const listScheduleSessions = (scheduleId: string, limit: number): Promise<ScheduleSessionItem[]> =>
+  ask(
+    'Failed to list schedule sessions',
+    async (marlo) => (await marlo.schedulesSessionsList_unstable({ scheduleId, limit })).sessions,
   )
 
 export const createSchedule = (request: NewSchedule) =>
-  change('Failed to create schedule', async (marlo) => (await marlo.schedulesCreate_unstable(request)).job)
+  ask('Failed to create schedule', async (marlo) => (await marlo.schedulesCreate_unstable(request)).job)
 
 /** Without a folder the job keeps its own. */
 export function updateSchedule(scheduleId: string, cron: string, workingDir?: string) {
   const request = { scheduleId, cron, ...(workingDir !== undefined && { workingDir }) }
-  return change('Failed to update schedule', async (marlo) => (await marlo.schedulesUpdate_unstable(request)).job)
+  return ask('Failed to update schedule', async (marlo) => (await marlo.schedulesUpdate_unstable(request)).job)
 }
 
 export const deleteSchedule = (scheduleId: string) =>
-  change('Failed to delete schedule', (marlo) => marlo.schedulesDelete_unstable({ scheduleId }))
+  ask('Failed to delete schedule', (marlo) => marlo.schedulesDelete_unstable({ scheduleId }))
 
 /** The answer comes when the run has ended, however long that takes. */
 export const runScheduleNow = (scheduleId: string) =>
-  change('Failed to run schedule now', (marlo) => marlo.schedulesRunNow_unstable({ scheduleId }))
+  ask('Failed to run schedule now', (marlo) => marlo.schedulesRunNow_unstable({ scheduleId }))
 
 export const pauseSchedule = (scheduleId: string) =>
-  change('Failed to pause schedule', (marlo) => marlo.schedulesPause_unstable({ scheduleId }))
+  ask('Failed to pause schedule', (marlo) => marlo.schedulesPause_unstable({ scheduleId }))
 
 export const unpauseSchedule = (scheduleId: string) =>
-  change('Failed to unpause schedule', (marlo) => marlo.schedulesUnpause_unstable({ scheduleId }))
+  ask('Failed to unpause schedule', (marlo) => marlo.schedulesUnpause_unstable({ scheduleId }))
 
 export const killRunningJob = (jobId: string) =>
-  change('Failed to kill running job', (marlo) => marlo.schedulesRunningJobKill_unstable({ jobId }))
+  ask('Failed to kill running job', (marlo) => marlo.schedulesRunningJobKill_unstable({ jobId }))
 
 export const inspectRunningJob = (jobId: string) =>
   ask('Failed to inspect running job', (marlo) => marlo.schedulesRunningJobInspect_unstable({ jobId }))

@@ -1,6 +1,5 @@
 import type { SourceRecord, SourceTarget } from '../../../shared/protocol/sources.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
-import { createSharedRequests } from '../../stores/shared-requests.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
 
 /** A source of the type "skill" or "builtinSkill". */
@@ -29,24 +28,18 @@ async function listOfType(type: 'skill' | 'builtinSkill', projectDir: string): P
   return (await marlo.sourcesList_unstable({ type, projectDir })).sources
 }
 
-/** Always a read of its own: one that began earlier could miss a change. */
 export const findSkillByPath = async (projectDir: string, path: string): Promise<SkillSource | undefined> =>
   (await listOfType('skill', projectDir)).find((skill) => skill.path === path)
 
 const byNameAndPath = (a: SkillSource, b: SkillSource) =>
   a.name.localeCompare(b.name, undefined, { sensitivity: 'base' }) || a.path.localeCompare(b.path)
 
-const pendingLists = createSharedRequests<SkillSource[]>()
-
-/** The skills of a folder, the built-in ones among them. Callers at the same time share one request. */
-export function listSkillSources(projectDir: string): Promise<SkillSource[]> {
-  return pendingLists.share(projectDir, async () => {
-    // A request that hangs would be shared for ever.
-    const lists = await answerInTime(
-      Promise.all([listOfType('skill', projectDir), listOfType('builtinSkill', projectDir)]),
-    )
-    return lists.flat().sort(byNameAndPath)
-  })
+/** The skills of a folder, the built-in ones among them. */
+export async function listSkillSources(projectDir: string): Promise<SkillSource[]> {
+  const lists = await answerInTime(
+    Promise.all([listOfType('skill', projectDir), listOfType('builtinSkill', projectDir)]),
+  )
+  return lists.flat().sort(byNameAndPath)
 }
 
 export function globalSkillsDir(): string {

@@ -1,43 +1,46 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
+import { readAgain } from '../../engine/reads/reads.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { useChatContext } from '../../engine/sessions/chat-context.tsx'
-import { createAnswerOrder } from '../../stores/answer-order.ts'
 import { type ListedApp, listAppEntries } from './app-entries.ts'
+
+/** Without a session the engine answers what it remembers; with one it looks whether there is more. */
+async function readApps(sessionId?: string): Promise<ListedApp[]> {
+  try {
+    return (await listAppEntries(sessionId)).filter(({ mcpServers }) => mcpServers.includes('apps'))
+  } catch (error) {
+    console.warn(sessionId ? 'Failed to refresh apps:' : 'Failed to load cached apps:', error)
+    throw error
+  }
+}
+
+const readAll = () => readAgain('apps')
 
 /** The apps that were built in chats or imported. A read that fails leaves the list as it was. */
 export function useApps() {
   const chatId = useChatContext()?.chat.sessionId || undefined
-  const [order] = useState(createAnswerOrder)
-  /** Only its failure is told. An answer that comes after that is still better than none. */
-  const lastRead = useRef(0)
-  const [state, setState] = useState<{ apps?: ListedApp[]; error?: string }>({})
+  /** The session that has last told of its apps. */
+  const [builder, setBuilder] = useState<string>()
+  const sessionId = builder ?? chatId
+  const remembered = useRead(['apps'], () => readApps())
+  const found = useRead(sessionId ? ['apps', sessionId] : null, () => readApps(sessionId), { keepsEarlier: true })
 
-  const read = useCallback(
-    async (sessionId?: string) => {
-      const isNews = order.ask()
-      const number = ++lastRead.current
-      try {
-        const apps = (await listAppEntries(sessionId)).filter(({ mcpServers }) => mcpServers.includes('apps'))
-        if (isNews()) setState({ apps })
-      } catch (error) {
-        console.warn(sessionId ? 'Failed to refresh apps:' : 'Failed to load cached apps:', error)
-        if (number === lastRead.current)
-          setState(({ apps }) => ({ apps, error: errorText(error, 'Failed to load apps') }))
-      }
-    },
-    [order],
-  )
-
-  useEffect(() => void read(), [read])
-  useEffect(() => void (chatId && read(chatId)), [chatId, read])
   useEffect(
     () =>
       onAppEvent('platform-event', ({ extension, sessionId }) => {
-        if (extension === 'apps' && (sessionId || chatId)) void read(sessionId || chatId)
+        if (extension !== 'apps') return
+        if (sessionId) setBuilder(sessionId)
+        void readAll()
       }),
-    [chatId, read],
+    [],
   )
 
-  return { ...state, read, retry: () => read(chatId) }
+  const error = found.error ?? remembered.error
+  return {
+    apps: found.data ?? remembered.data,
+    error: error === undefined ? undefined : errorText(error, 'Failed to load apps'),
+    readAll,
+  }
 }

@@ -1,4 +1,3 @@
-import { useMemo } from 'react'
 import { cachedRead, useReadUrl } from '../library/file-read-cache.ts'
 
 const imageDataCache = new Map<string, Promise<string | null>>()
@@ -12,4 +11,4 @@ export function dropImageCache(path: string): void {
 }
 
 export const useImageDataUrl = (path: string | undefined, maxWidth: number) =>
-  useReadUrl(useMemo(() => (path ? () => readImageDataUrl(path, maxWidth) : undefined), [path, maxWidth]))
+  useReadUrl(path ? ['image-file', path, maxWidth] : null, () => readImageDataUrl(path!, maxWidth))

@@ -1,19 +1,19 @@
 import Image from 'lucide-react/icons/image'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import { onAppEvent } from '../../engine/app-event.ts'
 import { type GeneratedImage, listGeneratedImages } from '../../engine/media/image-gen-client.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
 import { MEDIA_LIMIT, MediaPage, useFirstScreenFirst } from '../library/media-page.tsx'
-import { useLibraryList } from '../library/use-library-list.ts'
 import { ImageCard } from './image-card.tsx'
 import { ImagePreview } from './image-preview.tsx'
 import { imagesViewMessages as messages } from './messages.ts'
 
 function useGeneratedImages() {
-  const { list, ...state } = useLibraryList({
-    read: () => listGeneratedImages({ limit: MEDIA_LIMIT }),
-    empty: { images: [], total: 0 },
-    event: 'imagegen-image-created',
-  })
-  return { ...list, ...state }
+  const list = useRead(['images'], () => answerInTime(listGeneratedImages({ limit: MEDIA_LIMIT })), { onFocus: true })
+  const { again } = list
+  useEffect(() => onAppEvent('imagegen-image-created', again), [again])
+  return { images: [], total: 0, ...list.data, ...list }
 }
 
 function ImagesGrid({ images, onOpen }: { images: GeneratedImage[]; onOpen: (id: string) => void }) {
@@ -50,7 +50,7 @@ export default function ImagesView() {
           onClose={() => choose(undefined)}
           onDeleted={() => {
             choose(undefined)
-            void list.reload()
+            void list.again()
           }}
         />
       )}

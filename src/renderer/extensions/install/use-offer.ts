@@ -1,7 +1,8 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { listExtensionEntries } from '../../engine/extensions/extension-calls.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { logInfo } from '../../foundation/errors/report-error.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
 import { answerInTime, LONG_WAIT_MS } from '../../stores/answer-in-time.ts'
@@ -34,14 +35,13 @@ async function prepare(link: string): Promise<Prepared> {
 /** What a link offers, once that is known. When there is nothing to ask, a notice says why and `onDone` is called. */
 export function useOffer(link: string, onDone: () => void): Offer | undefined {
   const { formatMessage } = useIntl()
-  const [offer, setOffer] = useState<Offer>()
+  const { data: prepared, error } = useRead(['extension-offer', link], () => prepare(link))
 
-  const take = useEffectEvent((prepared: Prepared) => {
+  const hear = useEffectEvent((prepared: Prepared) => {
     const { name } = prepared
     if (prepared.trust) {
       const why = prepared.listFailure ? ` (${onOneLine(prepared.listFailure)})` : ''
-      logInfo(`Extension modal opened: ${prepared.trust} for ${name}${why}`)
-      return setOffer(prepared)
+      return logInfo(`Extension modal opened: ${prepared.trust} for ${name}${why}`)
     }
     toastSuccess(
       formatMessage(messages.alreadyInstalledTitle, { name }),
@@ -58,15 +58,9 @@ export function useOffer(link: string, onDone: () => void): Offer | undefined {
   })
 
   useEffect(() => {
-    let isCurrent = true
-    prepare(link).then(
-      (prepared) => isCurrent && take(prepared),
-      (error) => isCurrent && fail(error),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [link])
+    if (error !== undefined) fail(error)
+    else if (prepared) hear(prepared)
+  }, [prepared, error])
 
-  return offer
+  return prepared?.trust && prepared
 }

@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react'
+import type { ReadKey } from '../../engine/reads/reads.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 
 /** Shares one read of a file among all who ask. One that gives nothing is forgotten, so that the next is made anew. */
 export function cachedRead(
@@ -18,16 +19,8 @@ export function cachedRead(
   return pending
 }
 
-/** The address that `read` gives, which must stay the same function. Without one nothing is read. */
-export function useReadUrl(read: (() => Promise<string | null>) | undefined) {
-  const [ended, setEnded] = useState<{ read: unknown; url: string | null }>()
-  useEffect(() => {
-    let isWanted = true
-    read?.().then((url) => isWanted && setEnded({ read, url }))
-    return () => {
-      isWanted = false
-    }
-  }, [read])
-  const done = read !== undefined && ended?.read === read
-  return { url: (done && ended.url) || undefined, loading: read !== undefined && !done, done }
+/** The address that `read` gives. Without a key nothing is read. */
+export function useReadUrl(key: ReadKey | null, read: () => Promise<string | null>) {
+  const { data, isRead } = useRead(key, read)
+  return { url: data || undefined, loading: key !== null && !isRead, done: isRead }
 }

@@ -1,6 +1,8 @@
 import RefreshCw from 'lucide-react/icons/refresh-cw'
 import { type ReactNode, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import type { ReadState } from '../../engine/reads/use-read.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
 import { PageHeader } from '../../foundation/kit/page-header.tsx'
@@ -20,7 +22,7 @@ interface MediaPageProps {
   icon: ReactNode
   messages: MediaMessages
   total: number
-  list: { loaded: boolean; error?: string; reload: () => Promise<void> }
+  list: Pick<ReadState<unknown>, 'isRead' | 'error' | 'again'>
   isEmpty: boolean
   children: ReactNode
 }
@@ -28,15 +30,15 @@ interface MediaPageProps {
 /** A page of what the agent has made. Its children show when there is something. */
 export function MediaPage({ name, icon, messages, list, total, isEmpty, children }: MediaPageProps) {
   const { formatMessage } = useIntl()
-  const { loaded, error, reload } = list
+  const { isRead, error, again } = list
   const actions = (
     <>
-      {loaded && error === undefined && (
+      {isRead && error === undefined && (
         <span data-testid={`${name}-count`} className={cn('pr-1', typeScale.bodyMuted, tabularNums)}>
           {formatMessage(messages.count, { count: total })}
         </span>
       )}
-      <Button data-testid={`${name}-refresh`} icon={<RefreshCw />} onClick={() => void reload()}>
+      <Button data-testid={`${name}-refresh`} icon={<RefreshCw />} onClick={() => void again()}>
         {formatMessage(messages.refresh)}
       </Button>
     </>
@@ -54,14 +56,14 @@ export function MediaPage({ name, icon, messages, list, total, isEmpty, children
       </div>
       <ScrollArea className="min-h-0 flex-1">
         <div className="px-qv-page pt-2 pb-10">
-          {!loaded ? (
+          {!isRead ? (
             <div className="flex justify-center py-20">
               <ListLoading>{formatMessage(messages.loading)}</ListLoading>
             </div>
           ) : error !== undefined ? (
             <div className={surfaces.card}>
-              <ListFailure retryLabel={formatMessage(messages.tryAgain)} onRetry={reload}>
-                {formatMessage(messages.loadFailed, { error })}
+              <ListFailure retryLabel={formatMessage(messages.tryAgain)} onRetry={again}>
+                {formatMessage(messages.loadFailed, { error: errorText(error) })}
               </ListFailure>
             </div>
           ) : isEmpty ? (

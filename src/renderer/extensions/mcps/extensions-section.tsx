@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { extensionKeyFromName } from '../../../shared/extension-key.ts'
@@ -9,8 +9,7 @@ import {
   extensionConfigToFormData,
   formDataToExtensionConfig,
 } from '../../engine/extensions/extension-form.ts'
-import { useConfig } from '../../foundation/config/config-provider.tsx'
-import { useEngineRead } from '../../foundation/config/use-engine-read.ts'
+import { useConfig, useExtensionList } from '../../foundation/config/config-provider.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Skeleton } from '../../foundation/kit/skeleton.tsx'
 import { toastError } from '../../foundation/toast/toast.ts'
@@ -29,20 +28,9 @@ export function ExtensionsSection({
   excludeNames: readonly string[]
 }) {
   const { formatMessage } = useIntl()
-  const { extensionsList, getExtensions, addExtension, setExtensionEnabled } = useConfig()
+  const { getExtensions, addExtension, setExtensionEnabled } = useConfig()
+  const { data: list, error } = useExtensionList()
   const [chosen, setChosen] = useState<ListedExtensionConfig>()
-  const [read, setRead] = useState<{ failure?: string }>()
-
-  useEngineRead(
-    useCallback(
-      () =>
-        answerInTime(getExtensions(true)).then(
-          () => setRead({}),
-          (error) => setRead({ failure: errorText(error) }),
-        ),
-      [getExtensions],
-    ),
-  )
 
   async function toggle(extension: ListedExtensionConfig) {
     await toggleExtensionDefault({
@@ -73,19 +61,18 @@ export function ExtensionsSection({
     if (extensionKeyFromName(form.name) !== configKeyOf(before)) await remove(before)
   }
 
-  const isKnown = extensionsList.length > 0 || (read && !read.failure)
   return (
     <div id="extensions">
-      {isKnown ? (
+      {list ? (
         <ExtensionList
-          extensions={extensionsList.filter(({ name }) => !excludeNames.includes(name))}
+          extensions={list.extensions.filter(({ name }) => !excludeNames.includes(name))}
           searchTerm={searchTerm}
           onToggle={toggle}
           onConfigure={setChosen}
           onDelete={removeFromMenu}
         />
-      ) : read?.failure ? (
-        <ErrorLine>{formatMessage(messages.readFailed, { reason: read.failure })}</ErrorLine>
+      ) : error !== undefined ? (
+        <ErrorLine>{formatMessage(messages.readFailed, { reason: errorText(error) })}</ErrorLine>
       ) : (
         <Skeleton className="h-24" />
       )}

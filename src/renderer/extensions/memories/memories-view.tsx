@@ -1,15 +1,17 @@
 import Brain from 'lucide-react/icons/brain'
 import { useState } from 'react'
 import type { MemoryEntry } from '../../../shared/channels.ts'
+import { errorText } from '../../../shared/error-text.ts'
 import { currentWorkingDir } from '../../engine/current-working-dir.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { getConfigDir } from '../../foundation/config/config-dir.ts'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
+import { answerInTime } from '../../stores/answer-in-time.ts'
 import { LibraryPage } from '../library/library-page.tsx'
 import { LibrarySection } from '../library/library-row.tsx'
 import { ListFailure, ListLoading, ListNote } from '../library/list-states.tsx'
 import { type RowActions, RowWithMenu } from '../library/row-with-menu.tsx'
 import { useAsk } from '../library/use-ask.ts'
-import { useLibraryList } from '../library/use-library-list.ts'
 import { useLibrarySelection } from '../library/use-library-selection.ts'
 import { memoryAskPrompt } from './memory-ask-prompt.ts'
 import { MemoryDetail } from './memory-detail.tsx'
@@ -18,11 +20,8 @@ import { categoryTitle, groupMemories, memoryKindTag, memoryMatches, memoryPrevi
 export default function MemoriesView() {
   const workingDir = currentWorkingDir()
   const [search, setSearch] = useState('')
-  const { list, loaded, error, reload } = useLibraryList<MemoryEntry[]>({
-    read: () => window.desktopBridge.listMemories(workingDir),
-    empty: [],
-    failure: 'Failed to load memories',
-  })
+  const readMemories = () => answerInTime(window.desktopBridge.listMemories(workingDir))
+  const { data: list = [], isRead, error, again } = useRead(['memories', workingDir], readMemories, { onFocus: true })
   const passesSearch = (memory: MemoryEntry) => memoryMatches(memory, search)
   const groups = groupMemories(list.filter(passesSearch))
   const { shown, pane, rowOf, clear } = useLibrarySelection({
@@ -36,11 +35,11 @@ export default function MemoriesView() {
   const askAbout = (memory: MemoryEntry) => () => ask(memoryAskPrompt(memory))
 
   const listColumn = () => {
-    if (!loaded) return <ListLoading>Reading memories…</ListLoading>
+    if (!isRead) return <ListLoading>Reading memories…</ListLoading>
     if (error !== undefined)
       return (
-        <ListFailure retryLabel="Try again" onRetry={reload}>
-          Could not load memories: {error}
+        <ListFailure retryLabel="Try again" onRetry={again}>
+          Could not load memories: {errorText(error, 'Failed to load memories')}
         </ListFailure>
       )
     if (list.length === 0)
@@ -73,14 +72,14 @@ export default function MemoriesView() {
           workingDir={workingDir}
           pane={pane}
           onAsk={askAbout(shown)}
-          onSaved={reload}
+          onSaved={again}
           onDeleted={() => {
             clear()
-            return reload()
+            return again()
           }}
         />
       )
-    if (!loaded || error !== undefined || list.length > 0) return null
+    if (!isRead || error !== undefined || list.length > 0) return null
     return (
       <div data-tour="memories-empty" className="m-auto px-qv-page">
         <EmptyState

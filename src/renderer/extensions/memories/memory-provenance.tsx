@@ -1,6 +1,7 @@
 import MessageSquare from 'lucide-react/icons/message-square'
-import { type ReactNode, useEffect, useState } from 'react'
+import type { ReactNode } from 'react'
 import type { MemoryEntry } from '../../../shared/channels.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { readSessionListItem } from '../../engine/sessions/session-calls.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
 import { Chip } from '../../foundation/kit/chip.tsx'
@@ -90,15 +91,10 @@ const Fact = ({ name, label, className, children }: FactProps) => (
 )
 
 function OriginSessionLink({ sessionKey }: { sessionKey: string }) {
-  const [{ name, isMissing }, setSession] = useState<{ name?: string; isMissing?: true }>({})
-  useEffect(() => {
-    readSessionListItem(sessionKey).then(
-      (session) => setSession({ name: normalizeSessionName(session.name) }),
-      () => setSession({ isMissing: true }),
-    )
-  }, [sessionKey])
+  const readName = async () => normalizeSessionName((await readSessionListItem(sessionKey)).name)
+  const { data: name, error } = useRead(['session-name', sessionKey], readName)
 
-  if (isMissing)
+  if (error !== undefined)
     return (
       <>
         <span className={typeScale.mono}>{sessionKey}</span> — no longer in the session list

@@ -11,7 +11,7 @@ import { closeSentLine, readClosedSentLines } from './closed-sent-lines.ts'
 import { NoteDraftCard } from './note-draft-card.tsx'
 import { NoteInboxCard } from './note-inbox-card.tsx'
 import { NoteSentLine } from './note-sent-line.tsx'
-import type { NotesSnapshot } from './notes-store.ts'
+import type { NotesSnapshot } from './use-notes-list.ts'
 
 export default function FilledNoteTrays({ list, error }: NotesSnapshot) {
   return (

@@ -8,7 +8,7 @@ import { reveal } from '../../foundation/kit/reveal.ts'
 import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { fontWeight, radii, tabularNums, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { refreshNotesOf } from './notes-store.ts'
+import { readNotesAgain } from './use-notes-list.ts'
 
 /** What a card does, one thing at a time. The notes of the chats that it concerns are read again when it has worked. */
 export function useNoteAction() {
@@ -22,7 +22,7 @@ export function useNoteAction() {
     setBusy(true)
     try {
       await work()
-      await refreshNotesOf(concerned)
+      await readNotesAgain(concerned)
       // After a whole turn the person is reading, or on another page.
       if (!isLong) focusComposerIfLost()
     } catch (error) {

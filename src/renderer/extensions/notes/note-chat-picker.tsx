@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { NoteChat } from '../../../shared/protocol/notes.ts'
 import { notesMessages as messages } from '../../engine/activity/messages.ts'
 import { readNoteTargets } from '../../engine/notes/notes-client.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { focusRing, fontWeight, radii, transitionColors, typeScale } from '../../foundation/look/class-maps.ts'
@@ -69,19 +70,8 @@ export function NoteChatPicker({
   onBack?: () => void
 }) {
   const { formatMessage } = useIntl()
-  const [{ chats, error }, setRead] = useState<{ chats?: NoteChat[]; error?: string }>({})
+  const { data: chats, error } = useRead(['note-targets', sessionId], () => readNoteTargets(sessionId))
   const [filter, setFilter] = useState('')
-
-  useEffect(() => {
-    let isWanted = true
-    readNoteTargets(sessionId).then(
-      (found) => isWanted && setRead({ chats: found }),
-      (failure) => isWanted && setRead({ error: errorText(failure) }),
-    )
-    return () => {
-      isWanted = false
-    }
-  }, [sessionId])
 
   const words = filter.toLowerCase().split(/\s+/)
   const found = chats?.filter(({ name, folder }) =>
@@ -112,7 +102,7 @@ export function NoteChatPicker({
         </div>
       </div>
       {error !== undefined ? (
-        <ErrorLine>{formatMessage(messages.failed, { error })}</ErrorLine>
+        <ErrorLine>{formatMessage(messages.failed, { error: errorText(error) })}</ErrorLine>
       ) : found?.length ? (
         <NoteChatCandidates chats={found} onPick={onPick} />
       ) : (

@@ -1,7 +1,7 @@
 import { lazy, Suspense } from 'react'
 import { useChatScope } from '../../chat/controller/chat-scope.ts'
-import { useNotesList } from './notes-store.ts'
 import { useNotesShowing } from './shown-chats.ts'
+import { useNotesList } from './use-notes-list.ts'
 
 const FilledNoteTrays = lazy(() => import('./filled-note-trays.tsx'))
 

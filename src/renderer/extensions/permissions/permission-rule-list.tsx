@@ -1,15 +1,14 @@
 import ChevronRight from 'lucide-react/icons/chevron-right'
 import KeyRound from 'lucide-react/icons/key-round'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
-import { useConfig } from '../../foundation/config/config-provider.tsx'
+import { useExtensionList } from '../../foundation/config/config-provider.tsx'
 import { SectionHeader } from '../../foundation/kit/section-header.tsx'
 import { SettingAlert } from '../../foundation/kit/setting-alert.tsx'
 import { Skeleton } from '../../foundation/kit/skeleton.tsx'
 import { focusRing, fontWeight, surfaces, transitionColors, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { answerInTime } from '../../stores/answer-in-time.ts'
-import { type RuleEntry, ruleEntries } from './permission-rules.ts'
+import { ruleEntries } from './permission-rules.ts'
 import { ToolPermissionModal } from './tool-permission-modal.tsx'
 
 export const KeyBadge = () => (
@@ -49,21 +48,14 @@ function PermissionRuleItem({ title, description }: { title: string; description
 
 /** The extensions that are on, read when it is first drawn. Each opens the rules of its tools. */
 export function PermissionRuleList({ heading }: { heading: string }) {
-  const { getExtensions } = useConfig()
-  const [entries, setEntries] = useState<RuleEntry[]>()
-  const [reason, setReason] = useState<string>()
-  useEffect(() => {
-    answerInTime(getExtensions(true)).then(
-      (extensions) => setEntries(ruleEntries(extensions)),
-      (error) => setReason(errorText(error)),
-    )
-  }, [getExtensions])
+  const { data, error } = useExtensionList()
+  const entries = data && ruleEntries(data.extensions)
 
   return (
     <section>
       <SectionHeader title={heading} />
-      {reason !== undefined && <SettingAlert failure={{ of: 'read', reason }} />}
-      {!entries && reason === undefined && <Skeleton className="h-48 w-full" />}
+      {error !== undefined && <SettingAlert failure={{ of: 'read', reason: errorText(error) }} />}
+      {!entries && error === undefined && <Skeleton className="h-48 w-full" />}
       {entries && (
         <ul className={cn('divide-y divide-qv-border overflow-hidden', surfaces.card)}>
           {entries.map(({ name, type, description }) => (

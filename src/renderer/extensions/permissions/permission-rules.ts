@@ -1,6 +1,6 @@
 import type { ToolInfo, ToolPermission } from '../../../shared/protocol/tools.ts'
 
-export interface RuleEntry {
+interface RuleEntry {
   name: string
   type: string
   description?: string | null

@@ -2,12 +2,14 @@ import ChevronDown from 'lucide-react/icons/chevron-down'
 import CircleAlert from 'lucide-react/icons/circle-alert'
 import Info from 'lucide-react/icons/info'
 import Wrench from 'lucide-react/icons/wrench'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { ToolInfo, ToolPermission } from '../../../shared/protocol/tools.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { useChatContext } from '../../engine/sessions/chat-context.tsx'
 import { listSessionTools, setToolPermissions } from '../../engine/tools/session-tools.ts'
+import { loggedFailure } from '../../foundation/errors/logged-failure.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../foundation/kit/dialog.tsx'
 import {
@@ -38,24 +40,13 @@ const TROUBLES = {
 
 function useTools(extensionName: string): ToolInfo[] | 'loading' | keyof typeof TROUBLES {
   const sessionId = useChatContext()?.chat.sessionId ?? ''
-  const [tools, setTools] = useState<ToolInfo[] | 'loading' | 'failed'>('loading')
-  useEffect(() => {
-    if (!sessionId) return
-    let isWanted = true
-    setTools('loading')
-    // The extension's server may have to start first.
-    answerInTime(listSessionTools(sessionId, extensionName), LONG_WAIT_MS).then(
-      (answer) => isWanted && setTools(listedTools(answer)),
-      (error) => {
-        console.error('Error fetching tools:', error)
-        if (isWanted) setTools('failed')
-      },
-    )
-    return () => {
-      isWanted = false
-    }
-  }, [sessionId, extensionName])
-  return sessionId ? tools : 'noSession'
+  // The extension's server may have to start first.
+  const readTools = () => answerInTime(listSessionTools(sessionId, extensionName), LONG_WAIT_MS)
+  const { data, isRead } = useRead(sessionId ? ['session-tools', sessionId, extensionName] : null, () =>
+    loggedFailure('Error fetching tools:', readTools()),
+  )
+  if (!sessionId) return 'noSession'
+  return data ? listedTools(data) : isRead ? 'failed' : 'loading'
 }
 
 function ToolRow({

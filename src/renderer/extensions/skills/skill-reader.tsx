@@ -2,6 +2,7 @@ import ArrowLeft from 'lucide-react/icons/arrow-left'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import type { SkillSource } from '../../engine/skills/skills-client.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
@@ -9,7 +10,6 @@ import { ScrollBox } from '../../foundation/kit/scroll-box.tsx'
 import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
-import { createAnswerOrder } from '../../stores/answer-order.ts'
 import { buildSkillFileTree, type SkillFileNode } from './build-skill-file-tree.ts'
 import { SkillFileTree } from './skill-file-tree.tsx'
 
@@ -33,21 +33,17 @@ export function SkillReader({ entry }: { entry: SkillSource }) {
   // Each read of the list brings new records; the tree, and how it is folded, stay while the files are the same.
   const files = entry.supportingFiles?.join('\0') ?? ''
   const tree = useMemo(() => buildSkillFileTree(entry.path, files.split('\0'), locale), [entry.path, files, locale])
-  const [{ file, error }, setOpened] = useState<{ file?: OpenFile; error?: string }>({})
-  const [order] = useState(createAnswerOrder)
+  /** A file, and what it was opened over, which stays until it has been read. */
+  const [opened, setOpened] = useState<{ node: SkillFileNode; over?: OpenFile }>()
+  const key = opened ? (['skill-file', opened.node.abs ?? null] as const) : null
+  const { data } = useRead(key, () => readSupportingFile(opened!.node), { onFocus: true })
+  const { file, error } = data ?? { file: opened?.over }
   const filesSection = useRef<HTMLElement>(null)
 
-  const open = async (node: SkillFileNode) => {
-    const isNews = order.ask()
-    setOpened({ file })
-    const opened = await readSupportingFile(node)
-    if (isNews()) setOpened(opened)
-  }
   const close = () => {
     // The button that closes a file goes with it.
     filesSection.current?.querySelector<HTMLElement>('[aria-current]')?.focus({ preventScroll: true })
-    order.overtake()
-    setOpened({})
+    setOpened(undefined)
   }
 
   return (
@@ -61,7 +57,7 @@ export function SkillReader({ entry }: { entry: SkillSource }) {
         >
           <h3 className={cn(typeScale.zone, fontWeight.semibold)}>FILES · {tree.fileCount}</h3>
           {error && <ErrorLine>{error}</ErrorLine>}
-          <SkillFileTree root={tree} onOpen={open} openPath={file?.path} />
+          <SkillFileTree root={tree} onOpen={(node) => setOpened({ node, over: file })} openPath={file?.path} />
         </section>
       )}
     </>
@@ -72,7 +68,7 @@ function FileText({ file, onClose }: { file: OpenFile; onClose: () => void }) {
   const bar = useRef<HTMLDivElement>(null)
   // The tree from which it was opened may stand far below.
   // biome-ignore lint/correctness/useExhaustiveDependencies: for each file that is opened
-  useEffect(() => void bar.current?.scrollIntoView({ block: 'nearest' }), [file])
+  useEffect(() => void bar.current?.scrollIntoView({ block: 'nearest' }), [file.path])
   return (
     <div data-testid="skill-open-file" className={surfaces.card}>
       <div

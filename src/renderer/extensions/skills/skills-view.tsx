@@ -1,7 +1,9 @@
 import Zap from 'lucide-react/icons/zap'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
 import { currentWorkingDir } from '../../engine/current-working-dir.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { globalSkillsDir, listSkillSources, type SkillSource } from '../../engine/skills/skills-client.ts'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
@@ -10,7 +12,6 @@ import { LibraryRow, LibrarySection } from '../library/library-row.tsx'
 import { ListFailure, ListLoading, ListNote } from '../library/list-states.tsx'
 import { type RowActions, RowWithMenu } from '../library/row-with-menu.tsx'
 import { useAsk } from '../library/use-ask.ts'
-import { useLibraryList } from '../library/use-library-list.ts'
 import { useLibrarySelection } from '../library/use-library-selection.ts'
 import { skillsViewMessages as messages } from './messages.ts'
 import { skillAskPrompt } from './skill-ask-prompt.ts'
@@ -21,11 +22,8 @@ export default function SkillsView() {
   const { formatMessage } = useIntl()
   const projectDir = currentWorkingDir()
   const [search, setSearch] = useState('')
-  const { list, loaded, error, reload, change } = useLibraryList<SkillSource[]>({
-    read: () => listSkillSources(projectDir),
-    empty: [],
-    failure: 'Failed to load skills',
-  })
+  const readSkills = () => listSkillSources(projectDir)
+  const { data: list = [], isRead, error, again, take } = useRead(['skills', projectDir], readSkills, { onFocus: true })
   const passesSearch = (skill: SkillSource) => skillMatches(skill, search)
   const groups = groupSkills(list.filter(passesSearch))
   const { shown, pane, rowOf, clear } = useLibrarySelection({
@@ -39,11 +37,11 @@ export default function SkillsView() {
   const askAbout = (skill: SkillSource) => () => ask(skillAskPrompt(skill, projectDir, globalSkillsDir()))
 
   const listColumn = () => {
-    if (!loaded) return <ListLoading>Reading skills…</ListLoading>
+    if (!isRead) return <ListLoading>Reading skills…</ListLoading>
     if (error !== undefined)
       return (
-        <ListFailure retryLabel={formatMessage(messages.tryAgain)} onRetry={reload}>
-          {formatMessage(messages.errorLoadingSkills)}: {error}
+        <ListFailure retryLabel={formatMessage(messages.tryAgain)} onRetry={again}>
+          {formatMessage(messages.errorLoadingSkills)}: {errorText(error, 'Failed to load skills')}
         </ListFailure>
       )
     if (list.length === 0)
@@ -79,16 +77,16 @@ export default function SkillsView() {
           pane={pane}
           onAsk={askAbout(shown)}
           onSaved={(updated) =>
-            change((skills) => skills.map((skill) => (skill.path === shown.path ? updated : skill)))
+            take((skills = []) => skills.map((skill) => (skill.path === shown.path ? updated : skill)))
           }
           onDeleted={() => {
             clear()
-            change((skills) => skills.filter(({ path }) => path !== shown.path))
-            void reload()
+            take((skills = []) => skills.filter(({ path }) => path !== shown.path))
+            void again()
           }}
         />
       )
-    if (!loaded || error !== undefined || list.length > 0) return null
+    if (!isRead || error !== undefined || list.length > 0) return null
     return (
       <div data-tour="skills-empty" className="m-auto px-qv-page">
         <EmptyState

@@ -1,4 +1,3 @@
-import { useMemo } from 'react'
 import { cachedRead, useReadUrl } from '../library/file-read-cache.ts'
 
 const audioCache = new Map<string, Promise<string | null>>()
@@ -15,7 +14,7 @@ export function releaseTakeAudio(path: string): void {
 }
 
 export const useTakeAudio = (path: string, isWanted: boolean) =>
-  useReadUrl(useMemo(() => (isWanted ? () => loadTakeAudio(path) : undefined), [path, isWanted]))
+  useReadUrl(isWanted ? ['take-file', path] : null, () => loadTakeAudio(path))
 
 let nowPlaying: HTMLAudioElement | undefined
 

@@ -1,20 +1,20 @@
 import AudioLines from 'lucide-react/icons/audio-lines'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import { onAppEvent } from '../../engine/app-event.ts'
 import { deleteVoiceTake, listVoiceTakes, type VoiceTake } from '../../engine/media/voice-gen-client.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
 import { MediaDeletePrompt } from '../library/media-delete-prompt.tsx'
 import { MEDIA_LIMIT, MediaPage, useFirstScreenFirst } from '../library/media-page.tsx'
-import { useLibraryList } from '../library/use-library-list.ts'
 import { voicesViewMessages as messages } from './messages.ts'
 import { releaseTakeAudio } from './take-audio.ts'
 import { VoiceTakeRow } from './voice-take-row.tsx'
 
 function useVoiceTakes() {
-  const { list, ...state } = useLibraryList({
-    read: () => listVoiceTakes({ limit: MEDIA_LIMIT }),
-    empty: { takes: [], total: 0 },
-    event: 'voicegen-takes-changed',
-  })
-  return { ...list, ...state }
+  const list = useRead(['voices'], () => answerInTime(listVoiceTakes({ limit: MEDIA_LIMIT })), { onFocus: true })
+  const { again } = list
+  useEffect(() => onAppEvent('voicegen-takes-changed', again), [again])
+  return { takes: [], total: 0, ...list.data, ...list }
 }
 
 function TakeList({ takes, onDelete }: { takes: VoiceTake[]; onDelete: (take: VoiceTake) => void }) {
@@ -55,7 +55,7 @@ export default function VoicesView() {
           remove={() => removeTake(toDelete)}
           onDeleted={() => {
             setToDelete(undefined)
-            void list.reload()
+            void list.again()
           }}
           onKeep={() => setToDelete(undefined)}
         />

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef, useState } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
 import { extensionKeyFromName } from '../../../shared/extension-key.ts'
 import type { UnreadableConfigFile } from '../../../shared/protocol/configuration.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
@@ -18,9 +18,12 @@ import {
 import type { ExtensionConfig, ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
 import { listProvidersWithStatus } from '../../engine/providers/provider-calls.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { type ReadKey, readAgain, readNow, readSnapshot, textOfKey } from '../../engine/reads/reads.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
+import { loggedFailure } from '../errors/logged-failure.ts'
 import { syncBuiltinExtensions } from './builtin-extension-sync.ts'
 import { checkBundledMcps } from './bundled-mcps.ts'
-import { useEngineRead } from './use-engine-read.ts'
 
 interface ConfigState {
   config: Record<string, unknown>
@@ -33,8 +36,6 @@ interface ConfigState {
 
 /** Each answers once what it changed has been read again, and rejects with the engine's error. */
 interface ConfigOperations {
-  /** Learns what another window, or the person's own editor, has made of the files. */
-  readConfig: () => Promise<void>
   /** Puts an unreadable file out of the way, and answers where it is now. */
   moveConfigAside: (path: string) => Promise<string>
   upsert: (key: string, value: unknown, isSecret?: boolean) => Promise<void>
@@ -68,147 +69,121 @@ const nothingYet: ConfigState = {
   unreadableFiles: [],
 }
 
-/** `known` is asked for the newest state, `change` makes it known to the page. */
-function createOperations(known: () => ConfigState, change: (news: Partial<ConfigState>) => void) {
-  const asked = { config: 0, extensions: 0, providers: 0 }
+const CONFIG: ReadKey = ['config']
+const PROVIDERS: ReadKey = ['providers', 'with status']
+const EXTENSIONS: ReadKey = ['config-extensions']
 
-  /** Counts a read. What is handed to the answer becomes known, unless a newer read of its kind has begun. */
-  function begin(kind: keyof typeof asked) {
-    const mine = ++asked[kind]
-    return (news: Partial<ConfigState>) => {
-      if (mine === asked[kind]) change(news)
-    }
-  }
+const readAllConfig = () => loggedFailure('Failed to load configuration:', answerInTime(acpReadAllConfig()))
+const listProviders = () => loggedFailure('Failed to load providers:', listProvidersWithStatus())
+const listExtensions = () => loggedFailure('Failed to load extensions:', answerInTime(listExtensionConfigs()))
 
-  async function readConfig() {
-    const tell = begin('config')
-    const { config, unreadableFiles = [] } = await acpReadAllConfig()
-    tell({ config, unreadableFiles })
-  }
+/** What is known, also before the page has been drawn with it. */
+const known = {
+  providers: () => readSnapshot<ProviderEntry[]>(textOfKey(PROVIDERS)).last ?? [],
+  extensions: () => readSnapshot<{ extensions: ListedExtensionConfig[] }>(textOfKey(EXTENSIONS)).last?.extensions ?? [],
+}
 
-  async function readExtensions() {
-    const tell = begin('extensions')
-    const { extensions, warnings = [] } = await listExtensionConfigs()
-    tell({ extensionsList: extensions, extensionWarnings: warnings })
-    return extensions
-  }
+/** For a screen that must tell whether the configuration could be read. It is read anew when the screen comes. */
+export const useConfigRead = () => useRead(CONFIG, readAllConfig, { onFocus: true })
 
-  async function readProviders() {
-    const tell = begin('providers')
-    const providersList = await listProvidersWithStatus()
-    tell({ providersList })
-    return providersList
-  }
+/** The same for its extensions. */
+export const useExtensionList = () => useRead(EXTENSIONS, listExtensions, { onFocus: true })
 
-  async function prepareExtensions() {
-    const { extensions, warnings = [] } = await listExtensionConfigs()
-    await syncBuiltinExtensions(extensions)
-    await checkBundledMcps(extensions)
-    const tell = begin('extensions')
-    const prepared = await listExtensionConfigs()
-    tell({ extensionsList: prepared.extensions, extensionWarnings: warnings })
-  }
+async function prepareExtensions() {
+  const { extensions } = await listExtensions()
+  await syncBuiltinExtensions(extensions)
+  await checkBundledMcps(extensions)
+}
 
-  async function reloadAllConfiguration() {
+const readConfig = async () => void (await readNow(CONFIG, readAllConfig))
+const readExtensions = async () => (await readNow(EXTENSIONS, listExtensions)).extensions
+
+async function readBoth() {
+  await readConfig()
+  await readExtensions()
+}
+
+const operations: ConfigOperations = {
+  async moveConfigAside(path) {
+    const movedTo = await acpMoveConfigAside(path)
     await readConfig()
-    await readProviders().catch((error) => console.error('Failed to load providers:', error))
-    await prepareExtensions().catch((error) => console.error('Failed to load extensions:', error))
-  }
-
-  async function readAll() {
+    await readAgain(...PROVIDERS)
+    await prepareExtensions().catch(() => {})
+    await readAgain(...EXTENSIONS)
+    return movedTo
+  },
+  async upsert(key, value, isSecret = false) {
+    await acpUpsertConfig(key, value, isSecret)
     await readConfig()
-    await readExtensions()
-  }
-
-  const operations: ConfigOperations = {
-    readConfig,
-    async moveConfigAside(path) {
-      const movedTo = await acpMoveConfigAside(path)
-      await reloadAllConfiguration()
-      return movedTo
-    },
-    async upsert(key, value, isSecret = false) {
-      await acpUpsertConfig(key, value, isSecret)
-      await readConfig()
-    },
-    async read(key, isSecret = false, { throwOnError = false } = {}) {
-      try {
-        return await acpReadConfig(key, isSecret)
-      } catch (error) {
-        if (throwOnError) throw error
-        return null
-      }
-    },
-    async remove(key, isSecret) {
-      await acpRemoveConfig(key, isSecret)
-      await readConfig()
-    },
-    async addExtension(_name, config, enabled) {
-      await addExtensionConfig(config, enabled)
-      await readAll()
-    },
-    async removeExtension(name) {
-      const listed = known().extensionsList.find((extension) => extension.name === name)
-      await removeExtensionConfig(listed?.configKey ?? extensionKeyFromName(name))
-      await readAll()
-    },
-    async setExtensionEnabled(configKey, enabled) {
-      await setExtensionConfigEnabled(configKey, enabled)
-      await readAll()
-    },
-    async getProviders(force = false) {
-      if (!force && known().providersList.length > 0) return known().providersList
-      try {
-        return await readProviders()
-      } catch (error) {
-        console.error('Failed to fetch providers:', error)
-        return known().providersList
-      }
-    },
-    getExtensions: async (force = false) =>
-      force || known().extensionsList.length === 0 ? readExtensions() : known().extensionsList,
-  }
-  async function load() {
+  },
+  async read(key, isSecret = false, { throwOnError = false } = {}) {
     try {
-      await reloadAllConfiguration()
+      return await acpReadConfig(key, isSecret)
     } catch (error) {
-      console.error('Failed to load configuration:', error)
-      throw error
+      if (throwOnError) throw error
+      return null
     }
-  }
-
-  return { operations, readExtensions, load }
+  },
+  async remove(key, isSecret) {
+    await acpRemoveConfig(key, isSecret)
+    await readConfig()
+  },
+  async addExtension(_name, config, enabled) {
+    await addExtensionConfig(config, enabled)
+    await readBoth()
+  },
+  async removeExtension(name) {
+    const listed = known.extensions().find((extension) => extension.name === name)
+    await removeExtensionConfig(listed?.configKey ?? extensionKeyFromName(name))
+    await readBoth()
+  },
+  async setExtensionEnabled(configKey, enabled) {
+    await setExtensionConfigEnabled(configKey, enabled)
+    await readBoth()
+  },
+  async getProviders(force = false) {
+    if (!force && known.providers().length > 0) return known.providers()
+    return readNow(PROVIDERS, listProviders).catch(known.providers)
+  },
+  getExtensions: async (force = false) =>
+    force || known.extensions().length === 0 ? readExtensions() : known.extensions(),
 }
 
 export function ConfigProvider({ children }: { children: ReactNode }) {
-  const [state, setState] = useState(nothingYet)
-  /** The same a moment earlier, for operations that run before the page has been drawn again. */
-  const known = useRef(nothingYet)
-
-  const { operations, readExtensions, load } = useMemo(
-    () =>
-      createOperations(
-        () => known.current,
-        (news) => {
-          known.current = { ...known.current, ...news }
-          setState(known.current)
-        },
-      ),
-    [],
-  )
-
-  useEngineRead(load, { once: true })
+  const [isPrepared, setPrepared] = useState(false)
+  // One after another: a window that comes up has more urgent questions.
+  const config = useConfigRead()
+  const providers = useRead(config.data ? PROVIDERS : null, listProviders)
+  const extensions = useRead(isPrepared ? EXTENSIONS : null, listExtensions, { onFocus: true })
 
   useEffect(() => {
-    const refresh = () => void readExtensions().catch((error) => console.warn('Failed to re-read extensions:', error))
-    const endEvents = onAppEvent('message-stream-finished', refresh)
-    window.addEventListener('focus', refresh)
-    return () => {
-      endEvents()
-      window.removeEventListener('focus', refresh)
-    }
-  }, [readExtensions])
+    // What could not be prepared has said so, and the list shows what there is.
+    if (providers.isRead)
+      void prepareExtensions()
+        .catch(() => {})
+        .then(() => setPrepared(true))
+  }, [providers.isRead])
 
-  const value = useMemo(() => ({ ...state, ...operations }), [state, operations])
+  useEffect(() => {
+    const ends = [
+      onAppEvent('message-stream-finished', () => void readAgain(...EXTENSIONS)),
+      onAppEvent('providers-changed', () => void readAgain('providers')),
+    ]
+    return () => {
+      for (const end of ends) end()
+    }
+  }, [])
+
+  const value = useMemo(
+    () => ({
+      config: config.data?.config ?? nothingYet.config,
+      unreadableFiles: config.data?.unreadableFiles ?? nothingYet.unreadableFiles,
+      providersList: providers.data ?? nothingYet.providersList,
+      extensionsList: extensions.data?.extensions ?? nothingYet.extensionsList,
+      extensionWarnings: extensions.data?.warnings ?? nothingYet.extensionWarnings,
+      ...operations,
+    }),
+    [config.data, providers.data, extensions.data],
+  )
   return <ConfigContext value={value}>{children}</ConfigContext>
 }

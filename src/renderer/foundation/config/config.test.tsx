@@ -6,7 +6,7 @@ import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/t
 import { BUILTIN_EXTENSIONS } from '../../../shared/builtin-extensions.ts'
 import type { BundledMcpDescriptor } from '../../../shared/channels.ts'
 import { fireAppEvent } from '../../engine/app-event.ts'
-import { acpReadConfig } from '../../engine/configuration/config.ts'
+import { acpReadConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
 import { getEngineClient } from '../../engine/connection/engine-connection.ts'
 import {
   addExtensionConfig,
@@ -119,6 +119,19 @@ describe('the configuration of a window', () => {
     await engine.order({ do: 'plan', method, times: 2, error: { message: 'The file is locked' } })
     expect(await config.read('EDITOR')).toBeNull()
     await expect(config.read('EDITOR', false, { throwOnError: true })).rejects.toThrow('The file is locked')
+  })
+
+  it('follows what another window has changed, and what has changed while the engine was away', async () => {
+    open()
+    await until(() => config.extensionsList.length > 0)
+    await acpUpsertConfig('EDITOR', 'nano', false)
+    await act(async () => void window.dispatchEvent(new Event('focus')))
+    await until(() => config.config.EDITOR === 'nano')
+
+    await engine.order({ do: 'set', config: { EDITOR: 'ed' } })
+    await engine.order({ do: 'disconnect' })
+    await until(() => acpReadConfig('EDITOR').catch(() => null))
+    await until(() => config.config.EDITOR === 'ed')
   })
 
   it('comes late when the engine does', async () => {

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import {
   applyEdition,
   deriveEdition,
@@ -7,41 +7,40 @@ import {
   readStoredEdition,
 } from '../../engine/edition/edition.ts'
 import { EditionContext } from '../../engine/edition/use-edition.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
+
+async function readEdition(): Promise<Edition | null> {
+  try {
+    return deriveEdition(await window.desktopBridge.getSetting('edition'))
+  } catch (error) {
+    console.warn('[EditionContext] Failed to load edition setting:', error)
+    return null
+  }
+}
 
 /** Whether the person's own machines come first, here and in the next window. */
 export function EditionProvider({ children }: { children: ReactNode }) {
-  const [edition, show] = useState(readStoredEdition)
-  const chosen = useRef<Edition | null>(null)
+  const [remembered] = useState(readStoredEdition)
+  const { data: saved } = useRead(['edition'], readEdition)
+  const [chosen, choose] = useState<Edition>()
+  const known = chosen ?? saved
+  const edition = known ?? remembered
 
   useLayoutEffect(() => applyEdition(edition), [edition])
-
   useEffect(() => {
-    let isGone = false
-    window.desktopBridge?.getSetting('edition').then(
-      (saved) => {
-        if (isGone || chosen.current) return
-        const next = deriveEdition(saved)
-        show(next)
-        persistStoredEdition(next)
-      },
-      (error) => console.warn('[EditionContext] Failed to load edition setting:', error),
-    )
-    return () => {
-      isGone = true
-    }
-  }, [])
+    if (known) persistStoredEdition(known)
+  }, [known])
 
   const value = useMemo(() => {
     const setEdition = async (next: Edition) => {
-      chosen.current = next
-      show(next)
+      choose(next)
       try {
         await window.desktopBridge.setSetting('edition', next)
       } catch (error) {
         console.warn('[EditionContext] Failed to save edition setting:', error)
       }
       // Writing the setting has taken away what the page remembers of it.
-      persistStoredEdition(chosen.current)
+      persistStoredEdition(next)
     }
     return { edition, setEdition, isLocal: edition === 'local' }
   }, [edition])

@@ -1,7 +1,7 @@
-import { createContext, type ReactNode, useContext, useState } from 'react'
+import { createContext, type ReactNode, useContext, useMemo } from 'react'
 import { isRecord } from '../../../shared/is-record.ts'
 import { getInitializeResponse } from '../../engine/connection/engine-connection.ts'
-import { useEngineRead } from '../config/use-engine-read.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 
 /** What the window's engine is able to do. */
 export interface VevevCapabilityFlags {
@@ -37,22 +37,17 @@ export function capabilityFlags(capabilities: unknown): VevevCapabilityFlags {
   }
 }
 
-const isSame = (a: FeaturesContextValue, b: FeaturesContextValue) =>
-  Object.entries(a).every(([name, value]) => b[name as keyof FeaturesContextValue] === value)
+async function readFeatures(): Promise<VevevCapabilityFlags> {
+  try {
+    return capabilityFlags((await getInitializeResponse()).vevevCapabilities)
+  } catch (error) {
+    console.warn('[FeaturesContext] Failed to fetch features:', error)
+    throw error
+  }
+}
 
 export function FeaturesProvider({ children }: { children: ReactNode }) {
-  const [features, setFeatures] = useState<FeaturesContextValue>({ ...capabilityFlags(null), isLoading: true })
-  const [read] = useState(() => async () => {
-    const take = (next: FeaturesContextValue) => setFeatures((known) => (isSame(known, next) ? known : next))
-    try {
-      const { vevevCapabilities } = await getInitializeResponse()
-      take({ ...capabilityFlags(vevevCapabilities), isLoading: false })
-    } catch (error) {
-      console.warn('[FeaturesContext] Failed to fetch features:', error)
-      setFeatures((known) => (known.isLoading ? { ...known, isLoading: false } : known))
-      throw error
-    }
-  })
-  useEngineRead(read)
+  const { data, isRead } = useRead(['features'], readFeatures)
+  const features = useMemo(() => ({ ...(data ?? capabilityFlags(null)), isLoading: !isRead }), [data, isRead])
   return <FeaturesContext value={features}>{children}</FeaturesContext>
 }

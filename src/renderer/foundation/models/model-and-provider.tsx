@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
+import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo } from 'react'
 import { type IntlShape, useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
@@ -7,7 +7,8 @@ import { readDefaultModel, saveDefaultModel } from '../../engine/configuration/d
 import type { Edition } from '../../engine/edition/edition.ts'
 import { useEdition } from '../../engine/edition/use-edition.ts'
 import { localEditionModelFallback } from '../../engine/providers/provider-names.ts'
-import { useEngineRead } from '../config/use-engine-read.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
+import { loggedFailure } from '../errors/logged-failure.ts'
 import { toastError, toastSuccess } from '../toast/toast.ts'
 import { modelAndProviderContextMessages as messages } from './messages.ts'
 import { predefinedModelAlias, predefinedModelSubtext, type ThinkingEffort } from './predefined-models.ts'
@@ -196,36 +197,16 @@ function useEngineChoice(intl: IntlShape, { model, provider }: Pair, setPair: (p
   }, [intl, model, provider, setPair])
 }
 
-/** The pair as last read or written, whichever began later. */
-function usePair() {
-  const [pair, show] = useState<Pair>({ model: '', provider: '' })
-  const [{ setPair, refresh }] = useState(() => {
-    let asked = 0
-    return {
-      setPair: (next: Pair) => {
-        asked++
-        show(next)
-      },
-      refresh: async () => {
-        const mine = ++asked
-        try {
-          const next = await getCurrentModelAndProvider()
-          if (mine === asked) show(next)
-        } catch (error) {
-          console.error('Failed to refresh current model and provider:', error)
-        }
-      },
-    }
-  })
-  return { pair, setPair, refresh }
-}
+const nobody: Pair = { model: '', provider: '' }
+
+const readPair = () => loggedFailure('Failed to refresh current model and provider:', getCurrentModelAndProvider())
 
 export function ModelAndProviderProvider({ children }: { children: ReactNode }) {
   const intl = useIntl()
   const { edition } = useEdition()
-  const { pair, setPair, refresh } = usePair()
+  const { data: pair = nobody, take, again } = useRead(['default-model'], readPair, { onFocus: true })
+  const setPair = useCallback((next: Pair) => take(() => next), [take])
   const operations = useMemo(() => createOperations(intl, edition, setPair), [intl, edition, setPair])
-  useEngineRead(refresh)
   useEngineChoice(intl, pair, setPair)
   useProviderMigration(edition, pair, setPair)
 
@@ -234,9 +215,9 @@ export function ModelAndProviderProvider({ children }: { children: ReactNode }) 
       currentModel: pair.model,
       currentProvider: pair.provider,
       ...operations,
-      refreshCurrentModelAndProvider: refresh,
+      refreshCurrentModelAndProvider: again,
     }),
-    [pair, operations, refresh],
+    [pair, operations, again],
   )
   return <ModelAndProviderContext value={value}>{children}</ModelAndProviderContext>
 }

@@ -1,36 +1,22 @@
 import { useEffect } from 'react'
 import type { Project } from '../../../shared/channels.ts'
 import { fireAppEvent, onAppEvent } from '../../engine/app-event.ts'
-import { createStore } from '../../stores/create-store.ts'
-import { useStore } from '../../stores/use-store.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
+import { loggedFailure } from '../errors/logged-failure.ts'
 
-/** The folders that the person registered; null until they have been read. */
-const registry = createStore<readonly Project[] | null>(null)
+const NONE: readonly Project[] = []
 
-/** Grows with each read and each change, so that a late answer replaces no newer one. */
-let newest = 0
+const readProjects = (): Promise<readonly Project[]> =>
+  loggedFailure('Failed to load projects:', window.desktopBridge.listProjects())
 
-function readProjects() {
-  const mine = ++newest
-  window.desktopBridge.listProjects().then(
-    (projects) => mine === newest && registry.set(projects),
-    (error) => {
-      console.error('Failed to load projects:', error)
-      if (mine === newest) registry.set(registry.get() ?? [])
-    },
-  )
-}
-
-/** Read anew by each view that comes: a folder may have been deleted meanwhile, and nobody tells of that. */
+/**
+ * The folders that the person registered; null until they have been read. A folder may have been deleted while the
+ * person was elsewhere, and nobody tells of that.
+ */
 export function useProjects(): readonly Project[] | null {
-  useEffect(() => {
-    readProjects()
-    return onAppEvent('projects-changed', ({ projects }) => {
-      newest++
-      registry.set(projects)
-    })
-  }, [])
-  return useStore(registry)
+  const { data, isRead, take } = useRead(['projects'], readProjects, { onFocus: true })
+  useEffect(() => onAppEvent('projects-changed', ({ projects }) => take(() => projects)), [take])
+  return data ?? (isRead ? NONE : null)
 }
 
 function tell(projects: Project[], added: Project[]) {

@@ -1,7 +1,7 @@
 import ArrowUpRight from 'lucide-react/icons/arrow-up-right'
 import Play from 'lucide-react/icons/play'
 import Save from 'lucide-react/icons/save'
-import { useLayoutEffect, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { RECIPE_GUIDE_URL } from '../../../shared/addresses.ts'
 import { keptIfSame } from '../../../shared/kept-if-same.ts'
@@ -36,13 +36,19 @@ export function CreateEditRecipeModal({ isOpen = true, ...editor }: EditorProps 
 function RecipeEditor({ onClose, recipe: offered, isCreateMode = false, recipeId }: EditorProps) {
   const { formatMessage } = useIntl()
 
-  // A list that was read again brings the same recipe as a new record. That must not take away what was typed.
-  const [given, setGiven] = useState({ offered, recipe: offered })
-  if (offered && offered !== given.offered) setGiven({ offered, recipe: keptIfSame(given.recipe, offered) })
-  const { recipe } = given
-
+  const [recipe, setRecipe] = useState(offered)
   const [form] = useState(() => createStore(formValuesOf(recipe)))
-  useLayoutEffect(() => form.set(formValuesOf(recipe)), [form, recipe])
+  const isChanged = () => JSON.stringify(form.get()) !== JSON.stringify(formValuesOf(recipe))
+
+  // The list may be read again under the editor. A newer recipe never takes the place of what was typed.
+  const follow = useEffectEvent(() => {
+    const newest = keptIfSame(recipe, offered)
+    if (newest === recipe || isChanged()) return
+    setRecipe(newest)
+    form.set(formValuesOf(newest))
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for each recipe that is offered
+  useLayoutEffect(() => follow(), [offered])
 
   const isComplete = useStore(form, isRecipeFormComplete)
   const { isSaving, save } = useRecipeSaving(form, () => onClose(true), recipe, recipeId)
@@ -71,7 +77,7 @@ function RecipeEditor({ onClose, recipe: offered, isCreateMode = false, recipeId
       }
       closeLabel={formatMessage(messages.close)}
       onClose={cancel}
-      isChanged={() => JSON.stringify(form.get()) !== JSON.stringify(formValuesOf(recipe))}
+      isChanged={isChanged}
       footer={
         <>
           <Button variant="ghost" onClick={cancel}>

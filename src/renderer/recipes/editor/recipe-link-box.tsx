@@ -9,6 +9,7 @@ import { useCopied } from '../../foundation/clipboard/use-copied.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { createLatest } from '../../stores/latest.ts'
 import { sharedRecipeLink } from '../sharing/shared-recipe.ts'
 import { buildRecipeFromForm } from './form/build-recipe-from-form.ts'
 import type { RecipeForm } from './form/recipe-form-values.ts'
@@ -27,34 +28,36 @@ function useLiveLink(form: RecipeForm, given: Recipe | undefined): LiveLink {
   const [live, setLive] = useState<LiveLink>('generating')
 
   useEffect(() => {
-    let latest = 0
-    let timer: ReturnType<typeof setTimeout> | undefined
-    async function generate(run: number) {
-      if (run !== latest) return
-      try {
-        const link = await sharedRecipeLink(buildRecipeFromForm(form.get(), given))
-        if (run === latest) setLive({ link })
-      } catch (error) {
-        if (run !== latest) return
+    const latest = createLatest<string>(
+      (link) => setLive({ link }),
+      (error) => {
         console.error('Failed to generate deeplink:', error)
         setLive('failed')
-      }
+      },
+    )
+    const makeLink = async () => sharedRecipeLink(buildRecipeFromForm(form.get(), given))
+    let timer: ReturnType<typeof setTimeout> | undefined
+    let idle = 0
+    const stop = () => {
+      clearTimeout(timer)
+      cancelIdleCallback(idle)
+      latest.drop()
     }
     const restart = () => {
-      const run = ++latest
+      stop()
       setLive('generating')
       const { instructions, prompt } = form.get()
-      clearTimeout(timer)
       const isLong = instructions.length + prompt.length > LONG_TEXT
       // Keys that wait are taken and painted first.
-      const soon = () => requestIdleCallback(() => generate(run), { timeout: PAUSE_MS })
+      const soon = () => {
+        idle = requestIdleCallback(() => latest.ask(makeLink).catch(() => {}), { timeout: PAUSE_MS })
+      }
       timer = setTimeout(soon, isLong ? PAUSE_MS : 0)
     }
     restart()
     const unsubscribe = form.subscribe(restart)
     return () => {
-      latest++
-      clearTimeout(timer)
+      stop()
       unsubscribe()
     }
   }, [form, given])

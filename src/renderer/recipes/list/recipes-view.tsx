@@ -9,7 +9,6 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { PageHeader } from '../../foundation/kit/page-header.tsx'
 import { PageLayout } from '../../foundation/kit/page-layout.tsx'
 import { ScrollArea } from '../../foundation/kit/scroll-area.tsx'
-import { useWindowFocus } from '../../foundation/kit/use-window-focus.ts'
 import { CreateEditRecipeModal } from '../editor/create-edit-recipe-modal.tsx'
 import { ImportRecipeDialog } from '../import/import-recipe-dialog.tsx'
 import { importRecipeFormMessages } from '../import/messages.ts'
@@ -30,8 +29,6 @@ export default function RecipesView() {
   const list = useRecipeList()
   const [term, setTerm] = useState('')
   const [dialog, setDialog] = useState<OpenDialog>()
-  // Not under a dialog: a newer recipe would take the place of what is typed in the editor.
-  useWindowFocus(() => dialog ?? list.loadQuietly())
   // Work goes on when its dialog is dismissed. Its end must not close one that was opened meanwhile.
   const close = () => setDialog((open) => (open === dialog ? undefined : open))
   const hasRecipes = !!list.recipes?.length
@@ -43,7 +40,7 @@ export default function RecipesView() {
     onEdit(saved: SavedRecipe) {
       setDialog({ kind: 'edit', saved })
       // Another window may have changed it since the list was read, and saving the old one would undo that.
-      void list.loadQuietly()
+      void list.again()
     },
     onSchedule: (saved: SavedRecipe) => setDialog({ kind: 'schedule', saved }),
     onSlashCommand: (saved: SavedRecipe) => setDialog({ kind: 'command', saved }),
@@ -53,7 +50,7 @@ export default function RecipesView() {
   /** Also an editor that was cancelled may have saved a new sub-recipe. */
   function closeEditor(wasSaved: boolean) {
     close()
-    void (wasSaved ? list.load() : list.loadQuietly())
+    void (wasSaved ? list.load() : list.again())
   }
 
   const createButton = (

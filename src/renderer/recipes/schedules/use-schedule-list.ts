@@ -1,50 +1,42 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { ScheduleJob } from '../../../shared/protocol/schedules.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import {
   createSchedule,
   deleteSchedule,
   listSchedules,
   updateSchedule,
 } from '../../engine/schedules/schedules-client.ts'
+import { loggedFailure } from '../../foundation/errors/logged-failure.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
-import { useLoaded } from '../use-loaded.ts'
 import type { ScheduleRequest } from './editor/schedule-modal.tsx'
 import { chooseJobFolder, jobActions } from './job-actions.ts'
 import { schedulesViewMessages as messages } from './messages.ts'
 
 const REFRESH_EVERY_MS = 15_000
+const UNREAD = 'An unknown error occurred while fetching schedules.'
 
 export type ScheduleListState = ReturnType<typeof useScheduleList>
 
-/** The jobs and what is being done to them. While the list is shown and nothing is done, it is kept up to date. */
+/** The jobs and what is being done to them. While the list is shown, it is kept up to date. */
 export function useScheduleList(isShown: boolean) {
   const { formatMessage } = useIntl()
-  const list = useLoaded(listSchedules, 'An unknown error occurred while fetching schedules.')
-  const { load, loadQuietly, setError } = list
+  /** Why something was not done. It is shown until the jobs are read again. */
+  const [failure, setError] = useState<string>()
+  async function read() {
+    const jobs = await loggedFailure(UNREAD, listSchedules())
+    setError(undefined)
+    return jobs
+  }
+  const needs = { every: REFRESH_EVERY_MS, what: 'the schedules', keepsEarlier: true }
+  const list = useRead(isShown ? ['schedules'] : null, read, needs)
+  const { again } = list
+  const unread = list.error === undefined ? undefined : errorText(list.error, UNREAD)
   const [busyIds, setBusyIds] = useState<readonly string[]>([])
   const [isSaving, setSaving] = useState(false)
   const [isRefreshing, setRefreshing] = useState(false)
-
-  useEffect(() => {
-    if (isShown) void load()
-  }, [isShown, load])
-
-  const isIdle = isShown && !list.isLoading && !isSaving && busyIds.length === 0
-  useEffect(() => {
-    if (!isIdle) return
-    let isOver = false
-    const refresh = async () => {
-      await loadQuietly()
-      if (!isOver) timer = setTimeout(refresh, REFRESH_EVERY_MS)
-    }
-    let timer = setTimeout(refresh, REFRESH_EVERY_MS)
-    return () => {
-      isOver = true
-      clearTimeout(timer)
-    }
-  }, [isIdle, loadQuietly])
 
   const actions = jobActions({
     paused: (id) => [formatMessage(messages.schedulePaused), formatMessage(messages.schedulePausedMsg, { id })],
@@ -70,32 +62,32 @@ export function useScheduleList(isShown: boolean) {
       setBusyIds((ids) => ids.filter((other) => other !== id))
     }
   }
-  const thenLoad = (work: Work) => (id: string) => work(id).then(load)
+  const thenRead = (work: Work) => (id: string) => work(id).then(again)
 
   return {
-    jobs: list.value ?? [],
-    error: list.error,
+    jobs: list.data ?? [],
+    error: failure ?? unread,
     setError,
-    isLoading: list.isLoading,
+    isLoading: !list.isRead || isRefreshing,
     isSaving,
     isRefreshing,
     isBusy: (id: string) => isSaving || busyIds.includes(id),
-    pause: onJob(thenLoad(actions.pause), 'Unknown error pausing', formatMessage(messages.pauseError)),
-    unpause: onJob(thenLoad(actions.unpause), 'Unknown error unpausing', formatMessage(messages.unpauseError)),
-    kill: onJob(thenLoad(actions.kill), 'Unknown error killing job', formatMessage(messages.killError)),
+    pause: onJob(thenRead(actions.pause), 'Unknown error pausing', formatMessage(messages.pauseError)),
+    unpause: onJob(thenRead(actions.unpause), 'Unknown error unpausing', formatMessage(messages.unpauseError)),
+    kill: onJob(thenRead(actions.kill), 'Unknown error killing job', formatMessage(messages.killError)),
     inspect: onJob(actions.inspect, 'Unknown error inspecting job', formatMessage(messages.inspectError)),
-    remove: onJob(thenLoad(deleteSchedule), 'Unknown error removing schedule'),
+    remove: onJob(thenRead(deleteSchedule), 'Unknown error removing schedule'),
 
     async chooseFolder(job: ScheduleJob) {
       const folder = await chooseJobFolder(job.workingDir)
       if (!folder) return
-      const move = thenLoad((id) => updateSchedule(id, job.cron, folder))
+      const move = thenRead((id) => updateSchedule(id, job.cron, folder))
       await onJob(move, 'Unknown error choosing the folder of', formatMessage(messages.folderError))(job.id)
     },
 
     async refresh() {
       setRefreshing(true)
-      await load()
+      await again()
       setRefreshing(false)
     },
 
@@ -105,7 +97,7 @@ export function useScheduleList(isShown: boolean) {
       try {
         if ('recipe' in request) await createSchedule(request)
         else if (edited) await actions.update(edited, request)
-        await load()
+        await again()
         return undefined
       } catch (failure) {
         console.error('Failed to save schedule:', failure)

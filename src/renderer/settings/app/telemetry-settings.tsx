@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { PrivacyDetailsModal } from '../../providers/telemetry/privacy-details-modal.tsx'
@@ -13,20 +13,16 @@ import { telemetrySettingsMessages as messages } from './messages.ts'
 export function TelemetrySettings() {
   const { formatMessage } = useIntl()
   const [areDetailsOpen, setDetailsOpen] = useState(false)
-  const tell = (what: 'loadError' | 'updateError') => (error: unknown) => {
-    const stack = (error instanceof Error && error.stack) || ''
-    toastError(formatMessage(messages.configErrorTitle), formatMessage(messages[what]), stack)
-    throw error
-  }
-  const source = useConfigSource(TELEMETRY_ENABLED, Boolean)
-  const { value, isRead, failure, change, readAgain } = useWriteThenShow<boolean>(
-    {
-      ...source,
-      read: () => source.read().catch(tell('loadError')),
-      write: (isOn) => source.write(isOn).catch(tell('updateError')),
-    },
+  const { value, isRead, failure, change, readAgain } = useWriteThenShow(
+    useConfigSource(TELEMETRY_ENABLED, Boolean),
     formatMessage(messages.toggleLabel),
   )
+  const { of, reason } = failure ?? {}
+  useEffect(() => {
+    if (of === undefined) return
+    const text = formatMessage(of === 'read' ? messages.loadError : messages.updateError)
+    toastError(formatMessage(messages.configErrorTitle), text, reason)
+  }, [of, reason, formatMessage])
   return (
     <SettingsCard title={formatMessage(messages.title)} description={formatMessage(messages.description)}>
       <SwitchRow

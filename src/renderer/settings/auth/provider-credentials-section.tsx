@@ -1,5 +1,5 @@
 import KeyRound from 'lucide-react/icons/key-round'
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { ProviderCredential } from '../../../shared/protocol/providers.ts'
@@ -8,6 +8,7 @@ import {
   deleteProviderSecret,
   listProviderSecrets,
 } from '../../engine/providers/provider-calls.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { LoadingLine } from '../../foundation/kit/spinner.tsx'
@@ -23,17 +24,11 @@ const reasonOf = (error: unknown) => ({ error: errorText(error, 'Unknown error')
 
 function useCredentials() {
   const { formatMessage } = useIntl()
-  const [credentials, setCredentials] = useState<ProviderCredential[] | 'loading' | 'failed'>('loading')
-  const load = useCallback(async () => {
-    try {
-      setCredentials(await answerInTime(listProviderSecrets()))
-    } catch (error) {
-      toastError(formatMessage(messages.failedToLoad), errorText(error))
-      setCredentials('failed')
-    }
-  }, [formatMessage])
-  useEffect(() => void load(), [load])
-  return { credentials, load }
+  const { data, error, again } = useRead(['provider-secrets'], () => answerInTime(listProviderSecrets()))
+  useEffect(() => {
+    if (error !== undefined) toastError(formatMessage(messages.failedToLoad), errorText(error))
+  }, [error, formatMessage])
+  return { credentials: error === undefined ? (data ?? 'loading') : 'failed', load: again }
 }
 
 export default function ProviderCredentialsSection() {

@@ -1,6 +1,8 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
+import { loggedFailure } from '../../foundation/errors/logged-failure.ts'
 import { settingMessages } from '../../foundation/kit/messages.ts'
 import type { SettingFailure } from '../../foundation/kit/setting-alert.tsx'
 import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
@@ -62,39 +64,36 @@ export function useSettingWrite(name: string, title: string, logPrefix = `Error 
 }
 
 function useSetting<T>(source: SettingSource<T>, title: string): Setting<T> & { wished: { value: T } | undefined } {
-  const [stored, setStored] = useState<{ value: T }>()
+  const { name, initial, read, write, log } = source
   const [wished, setWished] = useState<{ value: T }>()
-  const [readFailure, setReadFailure] = useState<SettingFailure>()
-  const { failure, save } = useSettingWrite(source.name, title, source.log?.save)
-  const newest = useRef(source)
-  newest.current = source
-
-  const readAgain = useCallback(async () => {
-    const { name, read, log } = newest.current
-    try {
-      setStored({ value: await inTurn(`setting ${name}`, () => answerInTime(read())) })
-      setReadFailure(undefined)
-    } catch (error) {
-      console.error(log?.read ?? `Error reading ${name}:`, error)
-      setReadFailure({ of: 'read', reason: errorText(error) })
-    }
-  }, [])
-  useEffect(() => void readAgain(), [readAgain])
+  const { failure, save } = useSettingWrite(name, title, log?.save)
+  const readStored = async (): Promise<{ value: T }> => ({
+    value: await inTurn(`setting ${name}`, () => answerInTime(read())),
+  })
+  const {
+    data: stored,
+    error,
+    again,
+    take,
+  } = useRead(
+    ['setting', name],
+    () => loggedFailure(log?.read ?? `Error reading ${name}:`, readStored()),
+    // Another window may have changed it, or the person's own editor.
+    { onFocus: true },
+  )
+  const readFailure = error === undefined ? undefined : { of: 'read' as const, reason: errorText(error) }
 
   async function change(value: T) {
     const wish = { value }
     setWished(wish)
-    const isSaved = await save(() => source.write(value))
-    if (isSaved) {
-      setStored(wish)
-      setReadFailure(undefined)
-    }
+    const isSaved = await save(() => write(value))
+    if (isSaved) take(() => wish)
     setWished((last) => (last === wish ? undefined : last))
     return isSaved
   }
 
-  const value = stored ? stored.value : source.initial
-  return { value, wished, isRead: stored !== undefined, failure: failure ?? readFailure, change, readAgain }
+  const value = stored ? stored.value : initial
+  return { value, wished, isRead: stored !== undefined, failure: failure ?? readFailure, change, readAgain: again }
 }
 
 /** A setting that shows a new value once it is stored. */

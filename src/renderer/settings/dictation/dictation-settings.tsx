@@ -1,16 +1,15 @@
-import { type ReactNode, useCallback, useEffect, useEffectEvent, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { textOrEmpty } from '../../../shared/checks.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import type { DictationProvider } from '../../../shared/protocol/dictation.ts'
 import { capitalized } from '../../../shared/title-words.ts'
-import { announceDictationChange } from '../../engine/dictation/dictation-changes.ts'
+import { announceDictationChange, onDictationChange } from '../../engine/dictation/dictation-changes.ts'
 import { DICTATION_PROVIDER_KEY, DictationClient, PREFERRED_MIC_KEY } from '../../engine/dictation/dictation-client.ts'
-import type { SettingFailure } from '../../foundation/kit/setting-alert.tsx'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { fontWeight, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useFeatures } from '../../foundation/models/features.tsx'
-import { createAnswerOrder } from '../../stores/answer-order.ts'
 import { useConfigSource } from '../cards/setting-sources.ts'
 import { SettingsRow } from '../cards/settings-row.tsx'
 import { useShowThenPutBack } from '../cards/use-setting.ts'
@@ -82,42 +81,24 @@ function useChosenProvider() {
   const choose = async (id: string) => (await change(id)) && announceDictationChange()
   const isUnserved = isRead && value === LOCAL && !isLoading && !localInference
 
+  const { data: lacksIt } = useRead(isUnserved ? ['lacks-local-inference'] : null, lacksLocalInference)
   const turnOff = useEffectEvent(() => choose(''))
   const [wasTurnedOff, setTurnedOff] = useState(false)
   useEffect(() => {
-    if (!isUnserved || wasTurnedOff) return
-    let isCurrent = true
-    void lacksLocalInference().then((lacksIt) => {
-      if (!isCurrent || !lacksIt) return
-      // Once only: a write that fails puts the stored value back.
-      setTurnedOff(true)
-      void turnOff()
-    })
-    return () => {
-      isCurrent = false
-    }
-  }, [isUnserved, wasTurnedOff])
+    if (!lacksIt || wasTurnedOff) return
+    // Once only: a write that fails puts the stored value back.
+    setTurnedOff(true)
+    void turnOff()
+  }, [lacksIt, wasTurnedOff])
 
   return { chosen: isUnserved ? '' : value, failure, choose }
 }
 
 function useProviders() {
-  const [providers, setProviders] = useState(new Map<string, DictationProvider>())
-  const [readFailure, setReadFailure] = useState<SettingFailure>()
-  const [order] = useState(createAnswerOrder)
-  const reload = useCallback(async () => {
-    const isNews = order.ask()
-    try {
-      const read = await DictationClient.readDictationConfig()
-      if (!isNews()) return
-      setProviders(new Map(Object.entries(read)))
-      setReadFailure(undefined)
-    } catch (error) {
-      if (isNews()) setReadFailure({ of: 'read', reason: errorText(error) })
-    }
-  }, [order])
-  useEffect(() => void reload(), [reload])
-  return { providers, readFailure, reload }
+  const { data = {}, error, again } = useRead(['dictation'], DictationClient.readDictationConfig, { onFocus: true })
+  useEffect(() => onDictationChange(() => void again()), [again])
+  const readFailure = error === undefined ? undefined : { of: 'read' as const, reason: errorText(error) }
+  return { providers: new Map(Object.entries(data)), readFailure, reload: again }
 }
 
 const bold = (chunks: ReactNode[]) => <b className={fontWeight.semibold}>{chunks}</b>

@@ -1,8 +1,8 @@
 import type { DictationDownloadProgress, DictationModel } from '../../../shared/protocol/dictation.ts'
 import { announceDictationChange } from '../../engine/dictation/dictation-changes.ts'
 import { DictationClient } from '../../engine/dictation/dictation-client.ts'
-import { createAnswerOrder } from '../../stores/answer-order.ts'
 import { createStore, patchStore } from '../../stores/create-store.ts'
+import { createLatest } from '../../stores/latest.ts'
 
 const POLL_MS = 500
 
@@ -16,19 +16,16 @@ interface LocalModelsState {
 /** The engine's own dictation models with their downloads, which are followed between `open` and what that answers. */
 export function createLocalModels(onDownloaded: () => unknown) {
   const state = createStore<LocalModelsState>({ progress: {} })
-  const listOrder = createAnswerOrder()
-  /** What ends each model's poll. */
-  const polls = new Map<string, () => void>()
-  let isOpen = false
+  const list = createLatest<DictationModel[]>((models) => patchStore(state, { models }))
+  /** What ends each model's poll. There are none while nobody looks. */
+  let polls: Map<string, () => void> | undefined
 
   const setProgress = (id: string, progress?: DictationDownloadProgress) =>
     patchStore(state, { progress: { ...state.get().progress, [id]: progress } })
 
   async function reload() {
-    const isNews = listOrder.ask()
     try {
-      const models = await DictationClient.listDictationModels()
-      if (isNews()) patchStore(state, { models })
+      await list.ask(DictationClient.listDictationModels)
     } catch (error) {
       console.error('Failed to load models:', error)
       patchStore(state, { models: state.get().models ?? [] })
@@ -38,23 +35,21 @@ export function createLocalModels(onDownloaded: () => unknown) {
   /** Answers when the row has something to show, or never will. */
   const follow = (id: string) =>
     new Promise<void>((hasBegun) => {
-      polls.get(id)?.()
-      if (!isOpen) return hasBegun()
-      const order = createAnswerOrder()
+      polls?.get(id)?.()
+      if (!polls) return hasBegun()
+      const latest = createLatest(hear, stop)
+      const poll = () => latest.ask(() => DictationClient.readDictationDownloadProgress(id)).catch(() => {})
       const timer = setInterval(poll, POLL_MS)
       polls.set(id, stop)
 
       function stop() {
         clearInterval(timer)
-        order.overtake()
-        polls.delete(id)
+        latest.drop()
+        polls?.delete(id)
         hasBegun()
       }
 
-      async function poll() {
-        const isNews = order.ask()
-        const progress = await DictationClient.readDictationDownloadProgress(id).catch(() => undefined)
-        if (!isNews()) return
+      async function hear(progress?: DictationDownloadProgress) {
         if (!progress) return stop()
         hasBegun()
         if (progress.status === 'completed' || progress.status === 'failed') {
@@ -82,13 +77,14 @@ export function createLocalModels(onDownloaded: () => unknown) {
   return {
     state,
     open() {
-      isOpen = true
+      const mine = new Map<string, () => void>()
+      polls = mine
       void reload().then(() => {
         for (const { id, downloadInProgress } of state.get().models ?? []) if (downloadInProgress) void follow(id)
       })
       return () => {
-        isOpen = false
-        for (const stop of [...polls.values()]) stop()
+        polls = undefined
+        for (const stop of mine.values()) stop()
       }
     },
     async download(id: string) {
@@ -96,7 +92,7 @@ export function createLocalModels(onDownloaded: () => unknown) {
     },
     async cancel(id: string) {
       if (!(await attempt(DictationClient.cancelDictationModelDownload(id), 'Failed to cancel download:'))) return
-      polls.get(id)?.()
+      polls?.get(id)?.()
       setProgress(id, undefined)
       await reload()
     },

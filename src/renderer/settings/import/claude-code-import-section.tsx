@@ -2,6 +2,7 @@ import PackageOpen from 'lucide-react/icons/package-open'
 import RefreshCw from 'lucide-react/icons/refresh-cw'
 import { useEffect, useState } from 'react'
 import { currentWorkingDir } from '../../engine/current-working-dir.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { globalSkillsDir } from '../../engine/skills/skills-client.ts'
 import { reservedSecretNames } from '../../extensions/mcps/editor/form-secrets.ts'
 import { useConfig } from '../../foundation/config/config-provider.tsx'
@@ -32,26 +33,24 @@ async function scanClaude(scope: SkillScope) {
 
 /** What the last scan found stays while the next one runs, so that the page keeps its place. */
 function useScan(onScanned: () => void) {
-  const [wanted, setWanted] = useState<{ scope: SkillScope }>({ scope: 'global' })
-  const [last, setLast] = useState<{ of: typeof wanted; found: Awaited<ReturnType<typeof scanClaude>> }>()
+  const [scope, setScope] = useState<SkillScope>('global')
+  const {
+    data: found,
+    isRead,
+    again,
+  } = useRead(['claude-code', scope], () => scanClaude(scope), { keepsEarlier: true })
+  const [isRescanning, setRescanning] = useState(false)
+  const isScanning = !isRead || isRescanning
   useEffect(() => {
-    let isWanted = true
-    void scanClaude(wanted.scope).then((found) => {
-      if (!isWanted) return
-      setLast({ of: wanted, found })
-      onScanned()
-    })
-    return () => {
-      isWanted = false
-    }
-  }, [wanted, onScanned])
-  return {
-    scope: wanted.scope,
-    found: last?.found,
-    isScanning: last?.of !== wanted,
-    setScope: (scope: SkillScope) => setWanted((now) => (now.scope === scope ? now : { scope })),
-    rescan: () => setWanted((now) => ({ ...now })),
+    if (!isScanning) onScanned()
+  }, [isScanning, onScanned])
+
+  async function rescan() {
+    setRescanning(true)
+    await again()
+    setRescanning(false)
   }
+  return { scope, found, isScanning, setScope, rescan }
 }
 
 const askToReplaceExtensions: ReplaceQuestion = (count) => ({
@@ -88,7 +87,7 @@ export function ClaudeCodeImportSection() {
             size="sm"
             icon={<RefreshCw className={cn(isScanning && 'animate-spin')} />}
             disabled={disabled}
-            onClick={rescan}
+            onClick={() => void rescan()}
           >
             Rescan
           </Button>

@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { DefaultKeyboardShortcuts, type KeyboardShortcutMap } from '../../../shared/settings.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { useConfirm } from '../../foundation/kit/use-confirm.tsx'
 import { desktopSource } from '../cards/setting-sources.ts'
 import { useWriteThenShow } from '../cards/use-setting.ts'
@@ -27,10 +28,12 @@ export function useKeyboardShortcuts() {
     changed === 'all' ? formatMessage(messages.resetToDefaultsHeading) : shortcutActionLabel(intl, changed),
   )
   const [needsRestart, setNeedsRestart] = useState(false)
-  const [isFocusRefused, setFocusRefused] = useState(false)
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each written map is offered to the system anew
-  useEffect(() => void window.desktopBridge.isFocusShortcutRefused().then(setFocusRefused), [map])
+  // Each written map is offered to the system anew.
+  const { data: isFocusRefused = false } = useRead(
+    ['focus-shortcut-refused', map],
+    () => window.desktopBridge.isFocusShortcutRefused(),
+    { keepsEarlier: true },
+  )
 
   async function write(row: ShortcutAction | 'all', next: KeyboardShortcutMap, keys: (string | undefined)[]) {
     setChanged(row)

@@ -1,9 +1,9 @@
 import { useState } from 'react'
+import { errorText } from '../../../shared/error-text.ts'
 import { useIgnoredSettings } from '../../engine/configuration/use-ignored-settings.ts'
 import type { ModelSet } from '../../engine/media/image-gen-client.ts'
-import { createLibraryList } from '../../extensions/library/use-library-list.ts'
-import { useEngineRead } from '../../foundation/config/use-engine-read.ts'
-import { useStore } from '../../stores/use-store.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
 import { useConfigTextSource } from '../cards/setting-sources.ts'
 import { useSettingWrite, useWriteThenShow } from '../cards/use-setting.ts'
 
@@ -14,11 +14,7 @@ export function useMediaSettings<Model>(
   titles: { runner: string; model?: string },
   modelKey = '',
 ) {
-  const [{ store, reload }] = useState(() =>
-    createLibraryList<ModelSet<Model> | undefined>({ read: readModels, empty: undefined }),
-  )
-  useEngineRead(reload)
-  const { list: modelSet, error: loadError } = useStore(store)
+  const { data: modelSet, error, again } = useRead(['media-models', runnerKey], () => answerInTime(readModels()))
   const isIgnored = useIgnoredSettings()(runnerKey)
   const stored = useWriteThenShow(useConfigTextSource(runnerKey), titles.runner)
   const [typed, setTyped] = useState<string>()
@@ -31,19 +27,19 @@ export function useMediaSettings<Model>(
     if (!(await stored.change(text.trim()))) return
     // What was typed while it was saved stays.
     setTyped((now) => (now === typed ? undefined : now))
-    await reload()
+    await again()
   }
 
   async function chooseModel(id: string) {
     setLastChanged('model')
-    if (await modelWrite.save(() => modelSource.write(id))) await reload()
+    if (await modelWrite.save(() => modelSource.write(id))) await again()
   }
 
   const { failure } = lastChanged === 'model' ? modelWrite : stored
   const saved = isIgnored ? '' : stored.value
   return {
     modelSet,
-    loadError,
+    loadError: error === undefined ? undefined : errorText(error),
     saveError: failure?.of === 'save' ? failure.reason : undefined,
     chooseModel,
     runner: {

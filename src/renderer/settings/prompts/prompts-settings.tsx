@@ -1,11 +1,14 @@
 import RotateCcw from 'lucide-react/icons/rotate-ccw'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { PromptsClient, type PromptTemplate } from '../../engine/configuration/prompts-client.ts'
+import { errorText } from '../../../shared/error-text.ts'
+import { PromptsClient } from '../../engine/configuration/prompts-client.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
-import { toastSuccess } from '../../foundation/toast/toast.ts'
+import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
 import { SettingsCard } from '../cards/settings-card.tsx'
 import { SettingsRow } from '../cards/settings-row.tsx'
 import { promptsSettingsMessages as messages } from './messages.ts'
@@ -16,16 +19,15 @@ export default function PromptsSettings() {
   const { formatMessage } = useIntl()
   const call = usePromptCall()
   const { ask, dialog } = useDestructiveQuestion()
-  const [prompts, setPrompts] = useState<PromptTemplate[]>([])
+  const listPrompts = () => answerInTime(PromptsClient.listPrompts())
+  const { data: prompts = [], error, again } = useRead(['prompts'], listPrompts, { onFocus: true })
   const [selected, setSelected] = useState<string>()
   /** Its row takes the focus back when the editor closes. */
   const [edited, setEdited] = useState<string>()
 
-  const readList = useCallback(
-    () => call(messages.failedToLoadPrompts, async () => setPrompts(await PromptsClient.listPrompts())),
-    [call],
-  )
-  useEffect(() => void readList(), [readList])
+  useEffect(() => {
+    if (error !== undefined) toastError(formatMessage(messages.failedToLoadPrompts), errorText(error))
+  }, [error, formatMessage])
 
   const customized = prompts.filter(({ isCustomized }) => isCustomized)
 
@@ -36,7 +38,7 @@ export default function PromptsSettings() {
     })
     if (!areReset) return
     toastSuccess(formatMessage(messages.allPromptsReset))
-    await readList()
+    await again()
   }
 
   if (selected !== undefined) {
@@ -44,7 +46,7 @@ export default function PromptsSettings() {
       setEdited(selected)
       setSelected(undefined)
     }
-    return <PromptEditor name={selected} onBack={back} onChanged={readList} />
+    return <PromptEditor name={selected} onBack={back} onChanged={again} />
   }
 
   return (

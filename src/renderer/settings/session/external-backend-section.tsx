@@ -21,7 +21,7 @@ type Field = 'url' | 'secret' | 'certFingerprint'
 /** The engine of new windows, where it is not the one that Vesk starts. */
 export default function ExternalBackendSection() {
   const { formatMessage } = useIntl()
-  const { value, isRead, failure, change, readAgain } = useShowThenPutBack(
+  const { value, isRead, failure, change } = useShowThenPutBack(
     {
       ...desktopSource('externalMarlod', EXTERNAL_BACKEND_DEFAULTS),
       log: { save: 'Failed to save external backend settings:' },
@@ -31,12 +31,6 @@ export default function ExternalBackendSection() {
   const [typed, setTyped] = useState<Partial<Pick<ExternalMarlod, Field>>>({})
   const [problem, setProblem] = useState<UrlProblem>()
   const backend = { ...value, ...typed }
-
-  // The dialog of a window that could not reach the engine switches it off.
-  useEffect(() => {
-    window.addEventListener('focus', readAgain)
-    return () => window.removeEventListener('focus', readAgain)
-  }, [readAgain])
 
   function check({ url, certFingerprint }: ExternalMarlod) {
     const found = validateExternalBackendUrl(url, certFingerprint)

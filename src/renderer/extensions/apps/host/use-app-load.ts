@@ -1,7 +1,8 @@
 import { useEffect, useReducer, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
-import { firstLoadState, type McpAppMeta, metaOfResource, nextLoadState, type Sandbox } from './load-state.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
+import { firstLoadState, type McpAppMeta, metaOfResource, nextLoadState } from './load-state.ts'
 import { mcpAppRendererMessages as messages } from './messages.ts'
 import { buildMcpAppProxyUrl } from './proxy-url.ts'
 import { readAppResource } from './read-app-resource.ts'
@@ -20,7 +21,6 @@ export function useAppLoad({ resourceUri, extensionName, sessionId, cachedHtml }
   const { formatMessage } = useIntl()
   const [state, apply] = useReducer(nextLoadState, cachedHtml, firstLoadState)
   const read = useRef<{ html: string; meta: McpAppMeta }>(undefined)
-  const sandbox = useRef<Sandbox>(undefined)
   const notRead = formatMessage(messages.failedToLoadResource)
   const noSandbox = formatMessage(messages.failedToInitSandbox)
 
@@ -48,21 +48,12 @@ export function useAppLoad({ resourceUri, extensionName, sessionId, cachedHtml }
     return () => ending.abort()
   }, [resourceUri, extensionName, sessionId, cachedHtml, notRead])
 
+  const csp = state.status === 'loading_sandbox' ? state.meta.csp : undefined
+  const { data: url } = useRead(csp === undefined ? null : ['app-sandbox', csp], () => buildMcpAppProxyUrl(csp!))
   useEffect(() => {
-    if (state.status !== 'loading_sandbox') return
-    if (sandbox.current) return apply({ type: 'SANDBOX_READY', sandbox: sandbox.current })
-    let isWanted = true
-    const { csp } = state.meta
-    void buildMcpAppProxyUrl(csp).then((url) => {
-      if (!isWanted) return
-      if (!url) return apply({ type: 'SANDBOX_FAILED', message: noSandbox })
-      sandbox.current = { url, csp }
-      apply({ type: 'SANDBOX_READY', sandbox: sandbox.current })
-    })
-    return () => {
-      isWanted = false
-    }
-  }, [state, noSandbox])
+    if (csp === undefined || url === undefined) return
+    apply(url ? { type: 'SANDBOX_READY', sandbox: { url, csp } } : { type: 'SANDBOX_FAILED', message: noSandbox })
+  }, [csp, url, noSandbox])
 
   const fail = (error: unknown) => {
     console.error('[MCP App Error]:', error)

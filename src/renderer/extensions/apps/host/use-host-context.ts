@@ -1,6 +1,7 @@
 import type { McpUiHostContext } from '@modelcontextprotocol/ext-apps/app-bridge'
-import { type RefObject, useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { type RefObject, useLayoutEffect, useMemo, useState } from 'react'
 import { isRecord } from '../../../../shared/is-record.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { useTheme } from '../../../foundation/theme/theme-provider.tsx'
 import { cachedSessionTools } from './cached-session-tools.ts'
 import { type AppMode, type DisplayMode, mcpContainerDimensions, modesToAskFor, modeToTell } from './display-modes.ts'
@@ -18,22 +19,15 @@ interface Surroundings {
 }
 
 function useToolInfo({ sessionId, extensionName, toolName }: Surroundings) {
-  const [tool, setTool] = useState<McpAppToolInfo>()
-  useEffect(() => {
-    if (tool || !sessionId || !toolName) return
-    let isWanted = true
-    const fullName = extensionName ? `${extensionName}__${toolName}` : toolName
-    void cachedSessionTools(sessionId, extensionName).then((tools) => {
-      const found = tools?.find(({ name }) => name === fullName)
-      if (!isWanted || !found) return
-      const inputSchema = { ...(isRecord(found.inputSchema) && found.inputSchema), type: 'object' as const }
-      setTool({ name: toolName, description: found.description || undefined, inputSchema })
-    })
-    return () => {
-      isWanted = false
-    }
-  }, [tool, sessionId, extensionName, toolName])
-  return tool
+  async function readTool(name: string): Promise<McpAppToolInfo | null> {
+    const fullName = extensionName ? `${extensionName}__${name}` : name
+    const found = (await cachedSessionTools(sessionId!, extensionName))?.find((tool) => tool.name === fullName)
+    if (!found) return null
+    const inputSchema = { ...(isRecord(found.inputSchema) && found.inputSchema), type: 'object' as const }
+    return { name, description: found.description || undefined, inputSchema }
+  }
+  const key = sessionId && toolName ? (['app-tool', sessionId, extensionName, toolName] as const) : null
+  return useRead(key, () => readTool(toolName!), { keepsEarlier: true }).data
 }
 
 function useRoom({ room, mode }: Surroundings) {

@@ -1,9 +1,11 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { BundledMcpDescriptor } from '../../../../shared/channels.ts'
 import { errorText } from '../../../../shared/error-text.ts'
 import { inspectMcpServer } from '../../../engine/extensions/extension-calls.ts'
 import type { ListedExtensionConfig } from '../../../engine/extensions/extension-config.ts'
+import { type ReadKey, takeRead } from '../../../engine/reads/reads.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { useConfig } from '../../../foundation/config/config-provider.tsx'
 import { useConfirm } from '../../../foundation/kit/use-confirm.tsx'
 import { useKeptFocus } from '../../../foundation/kit/use-kept-focus.ts'
@@ -22,8 +24,9 @@ export function useBundledServer(entry: BundledMcpDescriptor, kind: ServerKind, 
   const intl = useIntl()
   const { addExtension, extensionsList } = useConfig()
   const { confirm, dialog } = useConfirm()
-  const [stored, setStored] = useState<Settings>({})
-  const [isUnread, setUnread] = useState(false)
+  const key: ReadKey = ['bundled-server', entry.name]
+  const readStored = async () => plainSettingsOf(kind, (await inspectMcpServer(entry.name, '', true)).settings ?? {})
+  const { data: stored, error: unread } = useRead<Settings>(saved ? key : null, readStored, { onFocus: true })
   const [edits, setEdits] = useState<Settings>({})
   const [status, setStatus] = useState('')
   const [error, setError] = useState('')
@@ -31,22 +34,6 @@ export function useBundledServer(entry: BundledMcpDescriptor, kind: ServerKind, 
   const [isBusy, setBusy] = useState(false)
   const keepFocus = useKeptFocus(isBusy)
   const settings = { ...stored, ...edits }
-
-  useEffect(() => {
-    if (!saved) return
-    let isCurrent = true
-    inspectMcpServer(saved.name, '', true).then(
-      (answer) => {
-        if (!isCurrent) return
-        setStored(plainSettingsOf(kind, answer.settings ?? {}))
-        setUnread(false)
-      },
-      () => isCurrent && setUnread(true),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [saved, kind])
 
   function edit(variable: string, value: string) {
     setEdits((known) => ({ ...known, [variable]: value }))
@@ -76,7 +63,7 @@ export function useBundledServer(entry: BundledMcpDescriptor, kind: ServerKind, 
       const replaced = secretSettingsOf(kind).filter((name) => edits[name]?.trim() && ofOthers.includes(name))
       if (!(await mayReplaceSecrets(replaced, confirm, intl))) return ''
       await answerInTime(addExtension(entry.name, bundled, enabled))
-      setStored(plainSettingsOf(kind, bundled.envs))
+      takeRead(key, () => plainSettingsOf(kind, bundled.envs))
       setEdits({})
       return done
     })
@@ -93,7 +80,7 @@ export function useBundledServer(entry: BundledMcpDescriptor, kind: ServerKind, 
     isDirty: Object.keys(edits).length > 0,
     isBusy,
     status,
-    error: error || (isUnread ? NOT_LOADED : ''),
+    error: error || (unread === undefined ? '' : NOT_LOADED),
     result,
     /** Asks before a key replaces that of another extension. */
     dialog,

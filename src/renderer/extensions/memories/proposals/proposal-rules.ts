@@ -1,5 +1,6 @@
 import type { MemoryProposal } from '../../../../shared/protocol/memory-proposals.ts'
 import type { Messages } from '../../../engine/chat/chat-message.ts'
+import { createLatest } from '../../../stores/latest.ts'
 
 /** In code points. The engine cuts a longer text when it files it. */
 export const MEMORY_PROPOSAL_MAX_CHARS = 350
@@ -40,18 +41,23 @@ interface Poll {
 /** A proposal is filed some time after its turn: reads until a new one is open, or often enough. Answers its end. */
 export function pollProposals({ shown, read, show }: Poll): () => void {
   const known = new Set(shown.map(({ id }) => id))
-  let isOver = false
+  const latest = createLatest<readonly MemoryProposal[]>((proposals) => {
+    show(proposals)
+    if (!proposals.some(({ id, state }) => state === 'open' && !known.has(id))) pollLater()
+  }, pollLater)
+  let left = MEMORY_PROPOSAL_POLL_LIMIT
   let timer: ReturnType<typeof setTimeout> | undefined
-  const poll = async (count: number) => {
-    const proposals = await read().catch(() => undefined)
-    if (isOver) return
-    if (proposals) show(proposals)
-    const hasNew = proposals?.some(({ id, state }) => state === 'open' && !known.has(id))
-    if (!hasNew && count < MEMORY_PROPOSAL_POLL_LIMIT) timer = setTimeout(poll, MEMORY_PROPOSAL_POLL_MS, count + 1)
+
+  function poll() {
+    left--
+    latest.ask(read).catch(() => {})
   }
-  void poll(1)
+  function pollLater() {
+    if (left > 0) timer = setTimeout(poll, MEMORY_PROPOSAL_POLL_MS)
+  }
+  poll()
   return () => {
-    isOver = true
+    latest.drop()
     clearTimeout(timer)
   }
 }

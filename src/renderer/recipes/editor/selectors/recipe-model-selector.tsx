@@ -30,7 +30,7 @@ export function RecipeModelSelector({
   const modelId = useId()
   const lists = useModelLists()
   const isLoading = lists.state === 'loading'
-  const listed = provider ? lists.models.get(provider) : undefined
+  const listed = provider ? lists.models[provider] : undefined
 
   // A model that the lists do not know must stay in sight. Only the person turns the typing off again.
   const [isTyped, setTyped] = useState(false)

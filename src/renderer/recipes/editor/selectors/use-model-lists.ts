@@ -1,5 +1,7 @@
-import { useEffect, useState } from 'react'
 import { listProvidersWithStatus } from '../../../engine/providers/provider-calls.ts'
+import type { ProviderEntry } from '../../../engine/providers/provider-entry.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
+import { loggedFailure } from '../../../foundation/errors/logged-failure.ts'
 import type { SelectOption } from '../../../foundation/kit/searchable-select.tsx'
 import { fetchProviderModels } from '../../../foundation/models/provider-models.ts'
 
@@ -7,30 +9,32 @@ interface ModelLists {
   state: 'loading' | 'loaded' | 'failed'
   providers: SelectOption[]
   /** By provider; one whose list could not be read is missing. */
-  models: Map<string, string[]>
+  models: Record<string, string[]>
 }
 
-/** The configured providers and then their models, read once. */
+const readConfigured = async () =>
+  (await loggedFailure('Failed to load providers:', listProvidersWithStatus())).filter(
+    ({ is_configured }) => is_configured,
+  )
+
+async function readModels(configured: ProviderEntry[]): Promise<Record<string, string[]>> {
+  const results = await loggedFailure('Failed to load providers:', fetchProviderModels(configured))
+  return Object.fromEntries(
+    results.flatMap(({ provider, models }) =>
+      models ? [[provider.name, [...new Set(models.map(({ name }) => name))]]] : [],
+    ),
+  )
+}
+
+/** The configured providers and then their models. */
 export function useModelLists(): ModelLists {
-  const [lists, setLists] = useState<ModelLists>({ state: 'loading', providers: [], models: new Map() })
-
-  useEffect(() => {
-    const note = (news: Partial<ModelLists>) => setLists((known) => ({ ...known, ...news }))
-    async function load() {
-      const configured = (await listProvidersWithStatus()).filter(({ is_configured }) => is_configured)
-      note({
-        providers: configured.map(({ name, metadata }) => ({ value: name, label: metadata.display_name || name })),
-      })
-      const models = new Map<string, string[]>()
-      for (const result of await fetchProviderModels(configured))
-        if (result.models) models.set(result.provider.name, [...new Set(result.models.map(({ name }) => name))])
-      note({ state: 'loaded', models })
-    }
-    load().catch((error) => {
-      console.error('Failed to load providers:', error)
-      note({ state: 'failed' })
-    })
-  }, [])
-
-  return lists
+  const { data: configured, error } = useRead(['configured-providers'], readConfigured)
+  const names = configured?.map(({ name }) => name)
+  const models = useRead(names ? ['models-of', names] : null, () => readModels(configured!))
+  const hasFailed = (error !== undefined && !configured) || (models.error !== undefined && !models.data)
+  return {
+    state: hasFailed ? 'failed' : models.data ? 'loaded' : 'loading',
+    providers: (configured ?? []).map(({ name, metadata }) => ({ value: name, label: metadata.display_name || name })),
+    models: models.data ?? {},
+  }
 }

@@ -14,7 +14,7 @@ import type { ScheduleDetail } from './use-schedule-detail.ts'
 export function JobButtons({ detail, onEdit }: { detail: ScheduleDetail; onEdit: (job: ScheduleJob) => void }) {
   const { formatMessage } = useIntl()
   const { isBusy, isRunning } = detail
-  const job = detail.job.value
+  const job = detail.job.data
   return (
     <>
       <div className="flex flex-wrap gap-2">

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { errorText } from '../../../../shared/error-text.ts'
 import type { ScheduleJob } from '../../../../shared/protocol/schedules.ts'
 import { AlertBox } from '../../../foundation/kit/alert-box.tsx'
 import { BackButton } from '../../../foundation/kit/back-button.tsx'
@@ -52,27 +53,29 @@ function Sections({ scheduleId }: { scheduleId: string }) {
       <div className="@container flex flex-col gap-6 px-qv-page pb-10">
         <Section
           title={formatMessage(messages.scheduleInformation)}
-          loading={job.isLoading && formatMessage(messages.loadingSchedule)}
+          loading={!job.isRead && formatMessage(messages.loadingSchedule)}
           error={job.error}
+          unknownError="Failed to fetch schedule"
         >
-          {job.value && <JobInformation job={job.value} isRunning={detail.isRunning} />}
+          {job.data && <JobInformation job={job.data} isRunning={detail.isRunning} />}
         </Section>
         <Section title={formatMessage(messages.actions)}>
           <JobButtons detail={detail} onEdit={(job) => setEditing({ job })} />
         </Section>
         <Section
           title={formatMessage(messages.recentSessions)}
-          loading={sessions.isLoading && formatMessage(messages.loadingSessions)}
+          loading={!sessions.isRead && formatMessage(messages.loadingSessions)}
           error={sessions.error}
+          unknownError="Failed to fetch sessions"
         >
-          {sessions.value?.length ? (
+          {sessions.data?.length ? (
             <ul className="grid grid-cols-1 gap-3 @xl:grid-cols-2 @4xl:grid-cols-3">
-              {sessions.value.map((session) => (
+              {sessions.data.map((session) => (
                 <RunCard key={session.sessionId} session={session} />
               ))}
             </ul>
           ) : (
-            !sessions.isLoading &&
+            sessions.isRead &&
             sessions.error === undefined && <p className={typeScale.bodyMuted}>{formatMessage(messages.noSessions)}</p>
           )}
         </Section>
@@ -93,19 +96,24 @@ function Section({
   title,
   loading,
   error,
+  unknownError,
   children,
 }: {
   title: string
   /** Said beside the title, so that nothing moves while what is shown is read again. */
   loading?: string | false
-  error?: string
+  error?: unknown
+  /** Said of a failure that has no text. */
+  unknownError?: string
   children: ReactNode
 }) {
   const { formatMessage } = useIntl()
   return (
     <section aria-label={title} className="flex flex-col gap-2">
       <SectionHeader title={title} right={loading && <LoadingLine className={typeScale.meta}>{loading}</LoadingLine>} />
-      {error !== undefined && <AlertBox>{formatMessage(messages.errorPrefix, { error })}</AlertBox>}
+      {error !== undefined && (
+        <AlertBox>{formatMessage(messages.errorPrefix, { error: errorText(error, unknownError) })}</AlertBox>
+      )}
       {children}
     </section>
   )

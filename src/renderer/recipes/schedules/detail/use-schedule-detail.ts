@@ -1,11 +1,12 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import type { ScheduleJob } from '../../../../shared/protocol/schedules.ts'
 import { refreshSessionActivity } from '../../../engine/activity/session-activity-store.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { listScheduleSessions, listSchedules, runScheduleNow } from '../../../engine/schedules/schedules-client.ts'
+import { loggedFailure } from '../../../foundation/errors/logged-failure.ts'
 import { toastError, toastSuccess } from '../../../foundation/toast/toast.ts'
-import { useLoaded } from '../../use-loaded.ts'
 import { jobActions, type ScheduleEdit } from '../job-actions.ts'
 import { scheduleDetailViewMessages as messages } from './messages.ts'
 
@@ -13,23 +14,22 @@ const RECENT_SESSIONS = 20
 
 export type ScheduleDetail = ReturnType<typeof useScheduleDetail>
 
-/** One job, its recent sessions, and what can be done to it. They are read again after its own actions only. */
+/** One job, its recent sessions, and what can be done to it. They are not polled. */
 export function useScheduleDetail(id: string) {
   const { formatMessage } = useIntl()
   const notFound = formatMessage(messages.scheduleNotFoundError)
-  const readJob = useCallback(async () => {
+  async function readJob() {
     const found = (await listSchedules()).find((job) => job.id === id)
     if (!found) throw new Error(notFound)
     return found
-  }, [id, notFound])
-  const readSessions = useCallback(() => listScheduleSessions(id, RECENT_SESSIONS), [id])
-  const job = useLoaded(readJob, 'Failed to fetch schedule')
-  const sessions = useLoaded(readSessions, 'Failed to fetch sessions')
+  }
+  const job = useRead(['schedules', id], () => loggedFailure('Failed to fetch schedule', readJob()))
+  const sessions = useRead(['schedule-sessions', id], () =>
+    loggedFailure('Failed to fetch sessions', listScheduleSessions(id, RECENT_SESSIONS)),
+  )
   const [isBusy, setBusy] = useState(false)
   /** A run of this view is under way. It does not make the view busy, or nobody could stop it. */
   const [isAwaitingRun, setAwaitingRun] = useState(false)
-
-  useEffect(() => void Promise.all([sessions.load(), job.load()]), [sessions.load, job.load])
 
   const actions = jobActions({
     paused: (id) => [formatMessage(messages.schedulePaused), formatMessage(messages.pausedMsg, { id })],
@@ -48,7 +48,7 @@ export function useScheduleDetail(id: string) {
       (failure) => errorText(failure, fallback),
     )
     if (error !== undefined) toastError(errorTitle, error)
-    await job.loadQuietly()
+    await job.again()
     setBusy(false)
     return error
   }
@@ -57,7 +57,7 @@ export function useScheduleDetail(id: string) {
     setAwaitingRun(true)
     const run = runScheduleNow(id)
     // Asked after the run was, these know its session.
-    void Promise.all([sessions.loadQuietly(), job.loadQuietly()])
+    void Promise.all([sessions.again(), job.again()])
     try {
       const { status, sessionId } = await run
       if (status === 'completed' && sessionId)
@@ -66,16 +66,16 @@ export function useScheduleDetail(id: string) {
       toastError(formatMessage(messages.runScheduleError), errorText(failure, 'Failed to trigger schedule'))
     }
     refreshSessionActivity()
-    await Promise.all([sessions.load(), job.load()])
+    await Promise.all([sessions.again(), job.again()])
     setAwaitingRun(false)
   }
 
-  const toggle = job.value?.paused ? actions.unpause : actions.pause
+  const toggle = job.data?.paused ? actions.unpause : actions.pause
   return {
     job,
     sessions,
     isBusy,
-    isRunning: isAwaitingRun || job.value?.currentlyRunning === true,
+    isRunning: isAwaitingRun || job.data?.currentlyRunning === true,
     runNow,
     togglePause: () => act(toggle, 'Operation failed', formatMessage(messages.pauseUnpauseError)),
     inspect: () => act(actions.inspect, 'Failed to inspect job', formatMessage(messages.inspectJobError)),

@@ -1,9 +1,9 @@
 import RotateCcw from 'lucide-react/icons/rotate-ccw'
 import Save from 'lucide-react/icons/save'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
-import { useConfig } from '../../../foundation/config/config-provider.tsx'
+import { useConfig, useConfigRead } from '../../../foundation/config/config-provider.tsx'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { configKeyLabel } from '../../../foundation/kit/config-key-labels.ts'
 import { DialogFooter } from '../../../foundation/kit/dialog.tsx'
@@ -25,17 +25,14 @@ const labelClass = cn('wrap-anywhere', typeScale.body, fontWeight.medium)
 /** The body of the dialog. What is typed lasts as long as it is open. */
 export function ConfigList({ keys, onDone }: { keys: string[]; onDone: () => void }) {
   const { formatMessage } = useIntl()
-  const { config, unreadableFiles, readConfig, upsert } = useConfig()
-  const [unread, setUnread] = useState<string>()
-  // Another window, or the person's own editor, may have changed the file since this window read it.
-  useEffect(() => void answerInTime(readConfig()).catch((error) => setUnread(errorText(error))), [readConfig])
+  const { config, unreadableFiles, upsert } = useConfig()
+  const { error: unread } = useConfigRead()
   const [edits, setEdits] = useState(NO_EDITS)
   const [followed, setFollowed] = useState(config)
   const modified = editsThatDiffer(edits, config)
   if (followed !== config) {
     setFollowed(config)
     setEdits(modified)
-    setUnread(undefined)
   }
 
   async function save(key: string, text: string): Promise<string | undefined> {
@@ -61,7 +58,7 @@ export function ConfigList({ keys, onDone }: { keys: string[]; onDone: () => voi
 
   return (
     <>
-      {unread && <SettingAlert failure={{ of: 'read', reason: unread }} />}
+      {unread !== undefined && <SettingAlert failure={{ of: 'read', reason: errorText(unread) }} />}
       {unreadableFiles.map(({ path, reason }) => (
         <SettingAlert key={path} failure={{ of: 'read', reason: `${path}: ${reason}` }} />
       ))}

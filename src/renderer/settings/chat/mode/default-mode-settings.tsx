@@ -1,14 +1,12 @@
 import Settings from 'lucide-react/icons/settings'
-import { useCallback, useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import { permissionRulesModalMessages } from '../../../extensions/permissions/messages.ts'
 import { PermissionRulesModal } from '../../../extensions/permissions/permission-rules-modal.tsx'
-import { useConfig } from '../../../foundation/config/config-provider.tsx'
+import { useConfig, useConfigRead } from '../../../foundation/config/config-provider.tsx'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { SettingAlert } from '../../../foundation/kit/setting-alert.tsx'
-import { useWindowFocus } from '../../../foundation/kit/use-window-focus.ts'
-import { answerInTime } from '../../../stores/answer-in-time.ts'
 import { SettingsBlock } from '../../cards/settings-card.tsx'
 import { useSettingWrite } from '../../cards/use-setting.ts'
 import { ChoiceRow } from '../choice-row.tsx'
@@ -65,22 +63,12 @@ function ModeSelectionItem({
 
 /** The record's mode, read afresh. While the file that may well name one cannot be read, there is none. */
 function useDefaultMode() {
-  const { config, unreadableFiles, readConfig, upsert } = useConfig()
+  const { config, unreadableFiles, upsert } = useConfig()
+  const { error } = useConfigRead()
   const { formatMessage } = useIntl()
   const title = formatMessage(chatSettingsMessages.modeTitle)
   const { failure, save } = useSettingWrite('MARLO_MODE', title, 'Error updating Vesk mode:')
-  const [unanswered, setUnanswered] = useState<string>()
-  const read = useCallback(
-    () =>
-      answerInTime(readConfig()).then(
-        () => setUnanswered(undefined),
-        (error) => setUnanswered(errorText(error)),
-      ),
-    [readConfig],
-  )
-  useEffect(() => void read(), [read])
-  useWindowFocus(read)
-
+  const unanswered = error === undefined ? undefined : errorText(error)
   const stored = String(config.MARLO_MODE ?? '')
   const reason = stored ? undefined : (unreadableFiles.find(({ role }) => role === 'config')?.reason ?? unanswered)
   return {

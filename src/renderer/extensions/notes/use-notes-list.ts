@@ -1,0 +1,34 @@
+import { useEffect } from 'react'
+import { errorText } from '../../../shared/error-text.ts'
+import type { NotesList } from '../../../shared/protocol/notes.ts'
+import { onAppEvent } from '../../engine/app-event.ts'
+import { onNotesChanged } from '../../engine/connection/engine-connection.ts'
+import { readNotes } from '../../engine/notes/notes-client.ts'
+import { readAgain } from '../../engine/reads/reads.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
+
+export interface NotesSnapshot {
+  /** The last that could be read. */
+  list?: NotesList
+  error?: string
+}
+
+export async function readNotesAgain(sessionIds: readonly string[]): Promise<void> {
+  await Promise.all(sessionIds.map((id) => readAgain('notes', id)))
+}
+
+export function useNotesList(sessionId: string): NotesSnapshot {
+  const { data: list, error } = useRead(['notes', sessionId], () => readNotes(sessionId), { onFocus: true })
+  useEffect(() => {
+    const ends = [
+      onNotesChanged(({ sessionIds }) => void readNotesAgain(sessionIds)),
+      onAppEvent('platform-event', ({ extension, sessionId }) => {
+        if (extension === 'notes') void readNotesAgain([sessionId])
+      }),
+    ]
+    return () => {
+      for (const end of ends) end()
+    }
+  }, [])
+  return { list, error: error === undefined ? undefined : errorText(error) }
+}
