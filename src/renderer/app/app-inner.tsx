@@ -28,6 +28,7 @@ import { AppRoutes } from './routes.tsx'
 import { importSharedSession } from './sessions/session-commands.ts'
 import { guardDrops } from './window-events/drag-guard.ts'
 import { shareSessionEvents } from './window-events/other-windows.ts'
+import { readWhatChanged } from './window-events/read-what-changed.ts'
 import { isSharedSessionLink } from './window-events/shared-session.ts'
 import { showShortcutRefusal } from './window-events/shortcut-refused-notice.tsx'
 import { useRefusedLinks } from './window-events/use-refused-links.ts'
@@ -106,6 +107,7 @@ export function AppInner() {
   useEffect(lockOpenChats, [])
   useEffect(forgetDeletedChats, [])
   useEffect(shareSessionEvents, [])
+  useEffect(readWhatChanged, [])
   useEffect(guardDrops, [])
   useEffect(installPlatformEventHandler, [])
   useEffect(() => extensionLoads.add(showExtensionLoadResults), [])

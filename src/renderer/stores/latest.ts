@@ -1,7 +1,10 @@
 /** Where the answers to one question end up, of which only the newest counts. */
 export interface Latest<T> {
-  /** Answers or rejects as `read` does. An answer that is older than what is known goes no further. */
-  ask: (read: () => Promise<T>) => Promise<T>
+  /**
+   * Answers or rejects as `read` does. An answer that is older than what is known goes no further. One that comes in
+   * parts asks `isNews` before it shows the next, and ends when it is none.
+   */
+  ask: (read: (isNews: () => boolean) => Promise<T>) => Promise<T>
   /** Something newer than whatever is still on its way, such as the answer to an action. */
   take: (answer: T) => void
   /** Nobody waits any more for what is on its way. */
@@ -20,7 +23,7 @@ export function createLatest<T>(take: (answer: T) => void, fail: (error: unknown
     ask: async (read) => {
       const number = ++asked
       try {
-        const answer = await read()
+        const answer = await read(() => isNews(number))
         if (isNews(number)) take(answer)
         return answer
       } catch (error) {

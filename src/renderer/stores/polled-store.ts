@@ -34,6 +34,9 @@ export interface PolledSnapshotStore<T, A = never> {
   take: (value: T) => void
 }
 
+/** Shows what was read so far, where nothing is known yet. Answers whether anybody still waits for the rest. */
+export type ShowPart<T> = (part: T) => boolean
+
 interface Options {
   /** Names the value in a sentence, such as "the engine status". */
   what?: string
@@ -64,7 +67,7 @@ const isSame = <T>(a: News<T>, b: News<T>) =>
  * nobody. The newest read wins, and an answer like the last one is no news.
  */
 export function createPolledStore<T, A = never>(
-  read: (arg: A | null) => Promise<T>,
+  read: (arg: A | null, show: ShowPart<T>) => Promise<T>,
   { what = 'the status', limit = pollReadLimit }: Options = {},
 ): PolledSnapshotStore<T, A> {
   const watchers = new Set<Watcher<A>>()
@@ -84,18 +87,22 @@ export function createPolledStore<T, A = never>(
     if (isNews) snapshot = { ...news, reads: snapshot.reads + 1 }
     for (const { listener, everyRead } of [...watchers]) if (isNews || everyRead) listener()
   }
-  const latest = createLatest<T>(
-    (value) => show({ value, last: value, failed: false, error: null }),
-    (error) => show({ value: null, last: snapshot.last, failed: true, error }),
-  )
+  const take = (value: T) => show({ value, last: value, failed: false, error: null })
+  const latest = createLatest<T>(take, (error) => show({ value: null, last: snapshot.last, failed: true, error }))
 
   async function readNow() {
     const intervalMs = timer?.intervalMs ?? shortest(watchers)
-    const answer = () => (Number.isFinite(intervalMs) ? boundedRead(read(arg), what, limit(intervalMs)) : read(arg))
+    const isFirst = snapshot.last === undefined
     inFlight++
-    const settled = async () => {
+    const settled = async (isNews: () => boolean) => {
+      const showPart = (part: T) => {
+        const isWanted = isNews()
+        if (isWanted && isFirst) take(part)
+        return isWanted
+      }
       try {
-        return await answer()
+        const answer = read(arg, showPart)
+        return await (Number.isFinite(intervalMs) ? boundedRead(answer, what, limit(intervalMs)) : answer)
       } finally {
         inFlight--
       }

@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { Panel } from '../../foundation/kit/panel.tsx'
 import {
   focusRing,
@@ -12,28 +12,19 @@ import {
   typeScale,
 } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { logged } from '../../stores/logged.ts'
 import { collectDeskAsks, type DeskAsks } from '../../work/desk/desk-asks.ts'
 import { deskRoute } from '../../work/desk/desk-identity.ts'
 import { projectLandingMessages as messages } from './messages.ts'
+
+const readWaiting = () =>
+  logged(window.desktopBridge.vevevWorkList().then(collectDeskAsks), 'Failed to read the agent roster:')
 
 /** The desks that wait for the person. They are looked at once, when the landing is opened. */
 export function WaitingDesks() {
   const { formatMessage } = useIntl()
   const navigate = useNavigate()
-  const [desks, setDesks] = useState<DeskAsks[]>([])
-  useEffect(() => {
-    let isGone = false
-    window.desktopBridge
-      .vevevWorkList()
-      .then(collectDeskAsks)
-      .then(
-        (found) => isGone || setDesks(found),
-        (error) => console.error('Failed to read the agent roster:', error),
-      )
-    return () => {
-      isGone = true
-    }
-  }, [])
+  const { data: desks = [] } = useRead(['desks', 'waiting'], readWaiting)
   if (desks.length === 0) return null
 
   const needs = ({ asks, drafts, error }: DeskAsks) =>

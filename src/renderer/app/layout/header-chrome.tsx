@@ -1,7 +1,8 @@
 import PanelLeftClose from 'lucide-react/icons/panel-left-close'
 import PanelLeftOpen from 'lucide-react/icons/panel-left-open'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { useNavigationContext, Z_INDEX } from '../../foundation/kit/navigation-frame.ts'
 import { VariantButton } from '../../foundation/kit/variant-button.tsx'
 import { useFloatingChrome } from '../../foundation/window/floating-chrome.ts'
@@ -13,11 +14,8 @@ import { appLayoutMessages as messages } from './messages.ts'
 function useWindowButtons(): boolean {
   const { platform = 'darwin', getIsFullScreen } = window.desktopBridge
   const isMac = platform === 'darwin'
-  const [isFullScreen, setFullScreen] = useState(false)
-  usePush('fullscreen-change', setFullScreen)
-  useEffect(() => {
-    if (isMac) void getIsFullScreen().then(setFullScreen)
-  }, [isMac, getIsFullScreen])
+  const { data: isFullScreen, take } = useRead(isMac ? ['full-screen'] : null, () => getIsFullScreen())
+  usePush('fullscreen-change', (isFull) => take(() => isFull))
   return isMac && !isFullScreen
 }
 

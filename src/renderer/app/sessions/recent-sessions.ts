@@ -1,10 +1,12 @@
 import { useEffect } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
+import { onConnectionOpened } from '../../engine/connection/engine-connection.ts'
 import { listSessionsPage, readSessionListItem } from '../../engine/sessions/session-calls.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
 import { DEFAULT_SESSION_NAME } from '../../engine/sessions/session-record.ts'
 import { createStore } from '../../stores/create-store.ts'
+import { createLatest } from '../../stores/latest.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { onSessionListEdit, type Sessions } from './session-list-edits.ts'
 import {
@@ -40,40 +42,42 @@ function publish(next: RecentSessions) {
   if (JSON.stringify(next) !== JSON.stringify(recent.get())) recent.set(next)
 }
 
-/** Only the newest read counts. */
-let reads = 0
-let isReading = false
+const latest = createLatest<RecentSessions>(publish, (error) => {
+  console.error('Failed to fetch sessions:', error)
+  publish({ ...recent.get(), sessions: recent.get().sessions ?? [], error: errorText(error) })
+})
+/** The newest read, as long as it is under way. */
+let reading: Promise<unknown> | undefined
 
 /** The engine gives its list in pages. Until the last is read again, what was known of the older sessions stays. */
-export async function refreshRecentSessions({ onlyNewest = false } = {}): Promise<void> {
-  if (onlyNewest && isReading) return
-  const mine = ++reads
-  isReading = true
+async function readPages(isNews: () => boolean, onlyNewest: boolean): Promise<RecentSessions> {
   let read: Sessions = []
   let cursor: string | null = null
-  try {
-    do {
-      const page = await listSessionsPage(cursor)
-      if (mine !== reads) return
-      const { sessions, hasOlder } = recent.get()
-      const known = sessions ?? []
-      read = joinedSessions(read, page.sessions)
-      cursor = page.nextCursor
-      const isWhole = cursor === null || read.length >= SESSION_LIST_CAP
-      publish({
-        sessions: mergeNewSessions(known, isWhole ? read : joinedSessions(read, known)),
-        hasOlder: isWhole ? cursor !== null || read.length > SESSION_LIST_CAP : hasOlder,
-      })
-    } while (cursor !== null && read.length < SESSION_LIST_CAP && !onlyNewest)
-  } catch (error) {
-    if (mine !== reads) return
-    console.error('Failed to fetch sessions:', error)
-    publish({ ...recent.get(), sessions: recent.get().sessions ?? [], error: errorText(error) })
+  for (;;) {
+    const page = await listSessionsPage(cursor)
+    const { sessions, hasOlder } = recent.get()
+    const known = sessions ?? []
+    read = joinedSessions(read, page.sessions)
+    cursor = page.nextCursor
+    const isWhole = cursor === null || read.length >= SESSION_LIST_CAP
+    const next = {
+      sessions: mergeNewSessions(known, isWhole ? read : joinedSessions(read, known)),
+      hasOlder: isWhole ? cursor !== null || read.length > SESSION_LIST_CAP : hasOlder,
+    }
+    if (isWhole || onlyNewest || !isNews()) return next
+    publish(next)
   }
-  isReading = false
 }
 
-async function readAgain(sessionId: string) {
+export async function refreshRecentSessions({ onlyNewest = false } = {}): Promise<void> {
+  if (onlyNewest && reading) return void (await reading)
+  const mine = latest.ask((isNews) => readPages(isNews, onlyNewest)).catch(() => {})
+  reading = mine
+  await mine
+  if (reading === mine) reading = undefined
+}
+
+async function readOne(sessionId: string) {
   try {
     const item = await readSessionListItem(sessionId)
     change((sessions) => sessions.map((session) => (session.id === sessionId ? item : session)))
@@ -83,34 +87,41 @@ async function readAgain(sessionId: string) {
 }
 
 function follow(): () => void {
-  let burst: ReturnType<typeof setTimeout> | undefined
-  let isOver = false
-  const readBurst = async (left: number) => {
-    await refreshRecentSessions({ onlyNewest: true })
-    burst =
-      left > 1 && !isOver && !isSettled(recent.get())
-        ? setTimeout(() => readBurst(left - 1), BURST_PAUSE_MS)
-        : undefined
+  let burst: ReturnType<typeof setInterval> | undefined
+  const startBurst = (reads: number) => {
+    let left = reads
+    const readNewest = async () => {
+      await refreshRecentSessions({ onlyNewest: true })
+      if (--left > 0 && !isSettled(recent.get())) return
+      clearInterval(own)
+      if (burst === own) burst = undefined
+    }
+    const own = setInterval(readNewest, BURST_PAUSE_MS)
+    void readNewest()
+    return own
   }
   const refresh = () => void refreshRecentSessions()
   const ends = [
     onAppEvent('session-created', (created) => {
       if (created) change((sessions) => addSessionToList(sessions, sessionRecordToListItem(created.session)))
       // Where the person is not, the name comes with an event as well, only later.
-      burst ??= setTimeout(() => readBurst(document.hasFocus() ? BURST_READS : 1))
+      burst ??= startBurst(document.hasFocus() ? BURST_READS : 1)
     }),
     onSessionListEdit((edit) => {
       change(edit)
+      if (!reading) return
       // An answer that is on its way does not know of it.
-      if (isReading) void refreshRecentSessions()
+      latest.drop()
+      void refreshRecentSessions()
     }),
-    onAppEvent('message-stream-finished', ({ sessionId }) => void readAgain(sessionId)),
+    // A read under way is what has reached the engine.
+    onConnectionOpened(() => reading || refresh()),
+    onAppEvent('message-stream-finished', ({ sessionId }) => void readOne(sessionId)),
   ]
   window.addEventListener('focus', refresh)
   refresh()
   return () => {
-    isOver = true
-    clearTimeout(burst)
+    clearInterval(burst)
     window.removeEventListener('focus', refresh)
     for (const end of ends) end()
   }

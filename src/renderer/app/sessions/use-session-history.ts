@@ -1,6 +1,8 @@
-import { startTransition, useCallback, useEffect, useRef, useState } from 'react'
+import { useDeferredValue, useEffect, useEffectEvent } from 'react'
 import { onAppEvent } from '../../engine/app-event.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { listSessionsPage } from '../../engine/sessions/session-calls.ts'
+import type { ShowPart } from '../../stores/polled-store.ts'
 import { onSessionListEdit, type SessionListEdit, type Sessions } from './session-list-edits.ts'
 import { joinedSessions } from './session-lists.ts'
 
@@ -8,76 +10,48 @@ interface History {
   sessions: Sessions
   /** For what they were searched. */
   keyword: string
+  isWhole: boolean
+}
+
+async function readHistory(keyword: string, show: ShowPart<History>): Promise<History> {
+  let history: History = { sessions: [], keyword, isWhole: false }
+  let cursor: string | null = null
+  try {
+    do {
+      const page = await listSessionsPage(cursor, { keyword })
+      cursor = page.nextCursor
+      history = { keyword, sessions: joinedSessions(history.sessions, page.sessions), isWhole: cursor === null }
+    } while (!history.isWhole && show(history))
+    return history
+  } catch (error) {
+    const isFirst = history.sessions.length === 0
+    console.error(isFirst ? 'Failed to load sessions:' : 'Failed to load remaining sessions:', error)
+    throw error
+  }
 }
 
 /** All sessions that fit a search, read page by page. What is shown stays until there is something newer. */
 export function useSessionHistory(keyword: string) {
-  const [history, setHistory] = useState<History>()
-  const [isLoadingMore, setLoadingMore] = useState(false)
-  const [hasFailed, setFailed] = useState(false)
-  /** Only the newest load may change anything. */
-  const loads = useRef(0)
-  const shown = useRef<string>(undefined)
-  /** What happened to sessions since the load began, which its answers may not know. */
-  const edits = useRef<SessionListEdit[]>([])
+  const { data, error, again, take } = useRead(
+    ['sessions', keyword],
+    (show: ShowPart<History>) => readHistory(keyword, show),
+    { keepsEarlier: true },
+  )
+  const isOwn = data?.keyword === keyword
 
-  const load = useCallback(async () => {
-    const mine = ++loads.current
-    const isCurrent = () => mine === loads.current
-    /** The same list once more appears as a whole, or it would shrink under the reader's eyes. */
-    const isAgain = shown.current === keyword
-    const show = (read: Sessions) => {
-      shown.current = keyword
-      const sessions = edits.current.reduce((list, edit) => edit(list), read)
-      startTransition(() => setHistory({ sessions, keyword }))
-    }
-    edits.current = []
-    setFailed(false)
-    setLoadingMore(false)
+  const change = useEffectEvent((edit: SessionListEdit) => {
+    if (data && isOwn) take((known = data) => ({ ...known, sessions: edit(known.sessions) }))
+    // What is on its way may not know of it.
+    void again()
+  })
+  useEffect(() => onSessionListEdit(change), [])
+  useEffect(() => onAppEvent('session-created', () => void again()), [again])
 
-    let read: Sessions = []
-    let cursor: string | null = null
-    try {
-      do {
-        const page = await listSessionsPage(cursor, { keyword })
-        if (!isCurrent()) return
-        read = joinedSessions(read, page.sessions)
-        cursor = page.nextCursor
-        if (!isAgain) {
-          show(read)
-          setLoadingMore(cursor !== null)
-        }
-      } while (cursor)
-    } catch (error) {
-      if (!isCurrent()) return
-      const isFirst = read.length === 0
-      console.error(isFirst ? 'Failed to load sessions:' : 'Failed to load remaining sessions:', error)
-      setFailed(isFirst)
-      setLoadingMore(false)
-      return
-    }
-    if (isAgain) show(read)
-  }, [keyword])
-
-  useEffect(() => {
-    void load()
-    return () => {
-      loads.current++
-    }
-  }, [load])
-
-  useEffect(() => {
-    const ends = [
-      onAppEvent('session-created', () => void load()),
-      onSessionListEdit((edit) => {
-        edits.current.push(edit)
-        setHistory((now) => now && { ...now, sessions: edit(now.sessions) })
-      }),
-    ]
-    return () => {
-      for (const end of ends) end()
-    }
-  }, [load])
-
-  return { history, isLoadingMore, hasFailed, reload: load }
+  return {
+    // Thousands of sessions can be drawn while the next letter is typed.
+    history: useDeferredValue(data),
+    isLoadingMore: isOwn && !data.isWhole && error === undefined,
+    hasFailed: !isOwn && error !== undefined,
+    reload: again,
+  }
 }

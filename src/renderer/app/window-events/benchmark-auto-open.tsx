@@ -18,14 +18,10 @@ export function BenchmarkAutoOpen() {
 
   useEffect(() => {
     if (wasOpened.current || pathname !== '/') return
-    let isCurrent = true
     window.desktopBridge.benchmarkStatus().then(
-      ({ running }) => isCurrent && running && openNow(),
+      ({ running }) => running && openNow(),
       () => {},
     )
-    return () => {
-      isCurrent = false
-    }
   }, [pathname])
   return null
 }

@@ -1,8 +1,9 @@
 import Check from 'lucide-react/icons/check'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { benchmarkNames } from '../../../shared/benchmark/titles.ts'
-import type { BenchmarkToolsState, ToolsInstallProgress } from '../../../shared/benchmark/tools.ts'
+import type { ToolsInstallProgress } from '../../../shared/benchmark/tools.ts'
 import { errorText } from '../../../shared/error-text.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Panel } from '../../foundation/kit/panel.tsx'
 import { fontWeight, tabularNums, toneText, typeScale } from '../../foundation/look/class-maps.ts'
@@ -22,30 +23,26 @@ export function BenchmarkToolsSetup({
   disabled: boolean
   benchmarkName?: string
 }) {
-  const [tools, setTools] = useState<BenchmarkToolsState | null>(null)
-  const [error, setError] = useState<string | null>(null)
+  const {
+    data: tools,
+    error: unread,
+    again,
+  } = useRead(['benchmark-tools'], () => window.desktopBridge.benchmarkRuntimeStatus())
+  const [failure, setFailure] = useState<string>()
   const [isInstalling, setInstalling] = useState(false)
   const [progress, setProgress] = useState<ToolsInstallProgress | null>(null)
+  const isReady = tools?.state === 'ready'
+  const error = failure ?? (unread === undefined ? tools?.error : `Runtime status unavailable: ${errorText(unread)}`)
 
-  const read = async () => {
-    try {
-      const state = await window.desktopBridge.benchmarkRuntimeStatus()
-      setTools(state)
-      setError(state.error ?? null)
-      onReady(state.state === 'ready')
-    } catch (problem) {
-      setError(`Runtime status unavailable: ${errorText(problem)}`)
-      onReady(false)
-    }
-  }
-  const readFirst = useEffectEvent(read)
-  useEffect(() => void readFirst(), [])
+  const tell = useEffectEvent(onReady)
+  const isUsable = isReady && unread === undefined && !isInstalling
+  useEffect(() => tell(isUsable), [isUsable])
 
   /** Another window installs them, or this one did before the person looked elsewhere. */
   const follow = async () => {
+    setFailure(undefined)
     setInstalling(true)
-    onReady(false)
-    await read()
+    await again()
     setInstalling(false)
   }
   usePush('benchmark-runtime-progress', (next) => {
@@ -54,20 +51,18 @@ export function BenchmarkToolsSetup({
   })
 
   const install = async () => {
-    setError(null)
+    setFailure(undefined)
     setProgress(null)
     setInstalling(true)
-    onReady(false)
     try {
       await window.desktopBridge.benchmarkRuntimeInstall()
-      await read()
+      await again()
     } catch (problem) {
-      setError(`Installation failed: ${errorText(problem)}`)
+      setFailure(`Installation failed: ${errorText(problem)}`)
     }
     setInstalling(false)
   }
 
-  const isReady = tools?.state === 'ready'
   const canInstall = !isReady && tools?.state !== 'unsupported'
   const installLabel = isInstalling ? 'Installing…' : error ? 'Retry installation' : 'Install benchmark tools'
   const ready = (
@@ -99,7 +94,7 @@ export function BenchmarkToolsSetup({
             {installLabel}
           </Button>
         )}
-        {!tools && !isInstalling && error && <Button onClick={read}>Retry status check</Button>}
+        {!tools && !isInstalling && error && <Button onClick={() => void again()}>Retry status check</Button>}
         {error && (
           <p role="alert" className={cn('wrap-anywhere text-qv-body', toneText.err)}>
             {error}

@@ -4,10 +4,11 @@ import { useIntl } from 'react-intl'
 import { scorerVersions } from '../../../shared/benchmark/tiers.ts'
 import type { ForgeKitStatus } from '../../../shared/benchmark/tools.ts'
 import { errorText } from '../../../shared/error-text.ts'
+import { readAgain } from '../../engine/reads/reads.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Panel } from '../../foundation/kit/panel.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
-import { useWindowFocus } from '../../foundation/kit/use-window-focus.ts'
 import { fontWeight, tabularNums, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { forgeSeriesMessages } from '../series/messages.ts'
@@ -36,53 +37,39 @@ export function ForgeKitSetup({
   disabled: boolean
   onStatus: (kit: ForgeKitStatus | null) => void
 }) {
-  const [kit, setKit] = useState<ForgeKitStatus | null>(null)
-  const [error, setError] = useState<string | null>(null)
+  const key = ['benchmark-kit', toolsReady, disabled] as const
+  const readKit = () => window.desktopBridge.benchmarkForgeKitStatus()
+  // The tools decide what can be said, and a run needs the kit.
+  const { data: kit = null, error: unread } = useRead(key, readKit, { keepsEarlier: true })
+  const [failure, setFailure] = useState<string>()
   const [isPreparing, setPreparing] = useState(isUnderWay)
+  const isReady = kit?.state === 'ready'
+  // It may have been prepared from another window.
+  useRead(isReady || isPreparing ? null : key, readKit, { onFocus: true })
 
-  const take = (status: ForgeKitStatus) => {
-    setKit(status)
-    onStatus(status)
-  }
-  const read = async (isWanted = () => true) => {
-    try {
-      const status = await window.desktopBridge.benchmarkForgeKitStatus()
-      if (!isWanted()) return
-      take(status)
-      const isTold = status.state === 'error' || status.state === 'needs-tools'
-      setError((isTold && status.error) || null)
-    } catch (problem) {
-      if (!isWanted()) return
-      onStatus(null)
-      setError(`Vivod kit status unavailable: ${errorText(problem)}`)
-    }
-  }
-  const readNow = useEffectEvent(read)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the tools decide what can be said, and a run needs the kit
-  useEffect(() => {
-    let isWanted = true
-    void readNow(() => isWanted)
-    return () => {
-      isWanted = false
-    }
-  }, [toolsReady, disabled])
-  useWindowFocus(() => {
-    // It may have been prepared from another window.
-    if (kit?.state !== 'ready' && !isPreparing) void read()
-  })
+  const told = unread === undefined ? kit : null
+  const tell = useEffectEvent(onStatus)
+  useEffect(() => tell(told), [told])
+
+  const said = kit?.state === 'error' || kit?.state === 'needs-tools' ? kit.error : undefined
+  const error =
+    unread === undefined
+      ? isReady
+        ? undefined
+        : (failure ?? said)
+      : `Vivod kit status unavailable: ${errorText(unread)}`
 
   const prepare = async () => {
-    setError(null)
+    setFailure(undefined)
     setPreparing(true)
     isUnderWay = true
     try {
       const status = await window.desktopBridge.benchmarkForgeKitPrepare()
-      take(status)
-      if (status.state !== 'ready') setError(status.error || 'The Vivod kit is still incomplete.')
+      if (status.state !== 'ready') setFailure(status.error || 'The Vivod kit is still incomplete.')
     } catch (problem) {
-      await read()
-      setError(`Preparing the Vivod kit failed: ${errorText(problem)}`)
+      setFailure(`Preparing the Vivod kit failed: ${errorText(problem)}`)
     }
+    await readAgain('benchmark-kit')
     isUnderWay = false
     setPreparing(false)
   }
@@ -91,7 +78,6 @@ export function ForgeKitSetup({
   })
   useEffect(() => followOn(), [])
 
-  const isReady = kit?.state === 'ready'
   const needsTools = !isReady && (kit?.state === 'needs-tools' || !toolsReady)
   const missing = kit?.state === 'missing' ? (kit.missing ?? []) : []
   const label = isPreparing ? 'Preparing…' : error ? 'Retry preparing the kit' : 'Prepare Vivod kit'

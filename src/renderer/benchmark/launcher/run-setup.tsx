@@ -6,6 +6,7 @@ import { appScorerVersion } from '../../../shared/benchmark/tiers.ts'
 import { benchmarkNames, benchmarkTitle } from '../../../shared/benchmark/titles.ts'
 import type { ForgeKitStatus } from '../../../shared/benchmark/tools.ts'
 import type { RunSampling } from '../../../shared/swarm/run-sampling.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { Disclosure } from '../../foundation/kit/disclosure.tsx'
 import { SearchableSelect } from '../../foundation/kit/searchable-select.tsx'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
@@ -196,17 +197,10 @@ const LOCKED = 'Locked while a run is live — the node count is fixed at launch
 function FleetSetup({ isRunning, runSampling }: RunSetupProps) {
   const { nodes, sampling } = useStore(launchChoices)
   const [defaults] = useState(readSamplingDefaults)
-  const [maxNodes, setMaxNodes] = useState(BENCH_NODE_CHOICES.length)
-  useEffect(() => {
-    readPool().then(
-      (pool) => {
-        const most = defaultBenchNodeCount(pool)
-        setMaxNodes(most)
-        choose({ nodes: Math.min(launchChoices.get().nodes, most) })
-      },
-      () => {},
-    )
-  }, [])
+  const { data: maxNodes = BENCH_NODE_CHOICES.length } = useRead(['pool', 'benchmark-nodes'], async () =>
+    defaultBenchNodeCount(await readPool()),
+  )
+  useEffect(() => choose({ nodes: Math.min(launchChoices.get().nodes, maxNodes) }), [maxNodes])
   return (
     <>
       <SetupRow label="Nodes" tour="bench-nodes">

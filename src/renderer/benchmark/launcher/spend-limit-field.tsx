@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import { acpReadConfig, acpRemoveConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
@@ -17,41 +18,30 @@ export const unreadSpendLimit = createStore<string | null>(null)
 
 /** At what bill OpenRouter's runs stop. Each amount is saved as it is typed. */
 export function SpendLimitField({ disabled }: { disabled: boolean }) {
-  const [text, setText] = useState(unreadSpendLimit.get() ?? '')
-  const [isRead, setRead] = useState(false)
-  const [isSaved, setSaved] = useState(false)
-  const [problem, setProblem] = useState<string | null>(unreadSpendLimit.get() === null ? null : INVALID)
-
-  useEffect(() => {
-    let isWanted = true
-    acpReadConfig(KEY).then(
-      (stored) => {
-        if (!isWanted) return
-        setRead(true)
-        if (stored === null || stored === '') return
-        setSaved(true)
-        if (unreadSpendLimit.get() === null) setText(String(stored))
-      },
-      (error) => isWanted && setProblem(`Your saved limit could not be read: ${errorText(error)}`),
-    )
-    return () => {
-      isWanted = false
-    }
-  }, [])
+  const { data: stored, error: unread, take } = useRead(['config', KEY], () => acpReadConfig(KEY))
+  /** It lies over what is stored. */
+  const [typed, setTyped] = useState(unreadSpendLimit.get())
+  const [saveError, setSaveError] = useState<string>()
+  const isSaved = stored !== undefined && stored !== null && stored !== ''
+  const text = typed ?? (isSaved ? String(stored) : '')
+  const limit = parseSpendLimit(text)
+  const problem =
+    typed !== null && limit.kind === 'invalid'
+      ? INVALID
+      : (saveError ?? (unread === undefined ? undefined : `Your saved limit could not be read: ${errorText(unread)}`))
 
   const change = (next: string) => {
-    setText(next)
-    const limit = parseSpendLimit(next)
-    unreadSpendLimit.set(limit.kind === 'invalid' ? next : null)
-    setProblem(limit.kind === 'invalid' ? INVALID : null)
-    if (limit.kind === 'invalid' || (limit.kind === 'empty' && !isSaved)) return
-    setSaved(limit.kind === 'ok')
-    inTurn(KEY, () => (limit.kind === 'ok' ? acpUpsertConfig(KEY, limit.usd) : acpRemoveConfig(KEY, false))).catch(
-      (error) => setProblem(`The limit could not be saved: ${errorText(error)}`),
+    setTyped(next)
+    setSaveError(undefined)
+    const wanted = parseSpendLimit(next)
+    unreadSpendLimit.set(wanted.kind === 'invalid' ? next : null)
+    if (wanted.kind === 'invalid' || (wanted.kind === 'empty' && !isSaved)) return
+    take(() => (wanted.kind === 'ok' ? wanted.usd : null))
+    inTurn(KEY, () => (wanted.kind === 'ok' ? acpUpsertConfig(KEY, wanted.usd) : acpRemoveConfig(KEY, false))).catch(
+      (error) => setSaveError(`The limit could not be saved: ${errorText(error)}`),
     )
   }
 
-  const limit = parseSpendLimit(text)
   return (
     <div className="flex flex-col gap-1.5">
       <div className={cn('flex flex-wrap items-center gap-2', typeScale.body)}>
@@ -65,7 +55,7 @@ export function SpendLimitField({ disabled }: { disabled: boolean }) {
             autoComplete="off"
             placeholder="no limit"
             className={cn('w-24', problem === INVALID && 'border-qv-err-solid')}
-            disabled={disabled || !isRead}
+            disabled={disabled || stored === undefined}
             value={text}
             onChange={({ target }) => change(target.value)}
           />

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import {
   listProvidersWithStatus,
@@ -6,51 +6,56 @@ import {
   recheckProviderConnections,
 } from '../../engine/providers/provider-calls.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { readAgain } from '../../engine/reads/reads.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
+import { useProviderList } from '../../providers/use-provider-list.ts'
 import { cloudProviderReadiness, type ModelListing } from './cloud-providers.ts'
+
+const NO_PROVIDERS: readonly ProviderEntry[] = []
+
+/** What a provider offers for a benchmark. */
+function useModelListing(provider: ProviderEntry | undefined): ModelListing {
+  const { data: models, error } = useRead(provider ? ['providers', 'offered', provider.name] : null, () =>
+    listSupportedModels(provider!.name),
+  )
+  if (!provider) return { state: 'idle' }
+  const catalog = provider.metadata.known_models.map(({ name }) => name)
+  if (error !== undefined) return { state: 'failed', error: errorText(error), catalog }
+  if (!models) return { state: 'reading' }
+  return models.length > 0 ? { state: 'read', models } : { state: 'unlisted', catalog }
+}
 
 /** The providers that could run a benchmark, and the models of the one that is chosen. */
 export function useRunProviders(chosenId: string) {
-  const [providers, setProviders] = useState<readonly ProviderEntry[]>([])
-  const [isListing, setListing] = useState(true)
-  const [error, setError] = useState<string | null>(null)
-  const [edition, setEdition] = useState(0)
-  const [listing, setModels] = useState<ModelListing>({ state: 'idle' })
+  const { providers = NO_PROVIDERS, isRead, error: unread, take } = useProviderList()
+  const [isChecking, setChecking] = useState(false)
+  const [failure, setFailure] = useState<string>()
 
+  /** Answers the new list. */
   const list = async ({ recheck = false } = {}): Promise<readonly ProviderEntry[]> => {
-    setListing(true)
-    let found: readonly ProviderEntry[] = []
+    setChecking(true)
+    let found = NO_PROVIDERS
     try {
       if (recheck) await recheckProviderConnections()
       found = await listProvidersWithStatus()
-      setProviders(found)
-      setError(null)
-      setEdition((known) => known + 1)
+      take(() => found)
+      setFailure(undefined)
+      void readAgain('providers', 'offered')
     } catch (problem) {
-      setError(`Provider configuration unavailable: ${errorText(problem)}`)
+      setFailure(errorText(problem))
     }
-    setListing(false)
+    setChecking(false)
     return found
   }
-  const listFirst = useEffectEvent(() => void list())
-  useEffect(() => listFirst(), [])
 
   const chosen = providers.find((provider) => provider.name === chosenId && cloudProviderReadiness(provider))
-  const offeredId = chosen?.name
-  const knownModels = useEffectEvent(() => chosen?.metadata.known_models.map(({ name }) => name) ?? [])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each listing of the providers reads the models again
-  useEffect(() => {
-    if (!offeredId) return setModels({ state: 'idle' })
-    let isWanted = true
-    const take = (next: ModelListing) => isWanted && setModels(next)
-    take({ state: 'reading' })
-    listSupportedModels(offeredId).then(
-      (models) => take(models.length > 0 ? { state: 'read', models } : { state: 'unlisted', catalog: knownModels() }),
-      (problem) => take({ state: 'failed', error: errorText(problem), catalog: knownModels() }),
-    )
-    return () => {
-      isWanted = false
-    }
-  }, [offeredId, edition])
-
-  return { providers, isListing, error, list, chosen, listing }
+  const reason = failure ?? unread
+  return {
+    providers,
+    isListing: isChecking || !isRead,
+    error: reason === undefined ? null : `Provider configuration unavailable: ${reason}`,
+    list,
+    chosen,
+    listing: useModelListing(chosen),
+  }
 }

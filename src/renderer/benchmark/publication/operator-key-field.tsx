@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { BENCHMARK_BOARD_NAME } from '../../../shared/addresses.ts'
 import { errorText } from '../../../shared/error-text.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
@@ -16,24 +17,24 @@ function hintFor(isAvailable: boolean, isSaved: boolean): string {
 
 /** By which the board knows its own staff. What is typed here is shown nowhere. */
 export function OperatorKeyField({ disabled }: { disabled: boolean }) {
-  const [status, setStatus] = useState<{ saved: boolean; available: boolean } | null>(null)
+  const {
+    data: status,
+    error: unread,
+    take,
+  } = useRead(['operator-key'], () => window.desktopBridge.benchmarkOperatorKeyStatus(), { onFocus: true })
   const [text, setText] = useState('')
-  const [error, setError] = useState<string | null>(null)
-
-  useEffect(() => {
-    window.desktopBridge
-      .benchmarkOperatorKeyStatus()
-      .then(setStatus, (problem) => setError(`The operator key setting could not be read: ${errorText(problem)}`))
-  }, [])
+  const [refusal, setRefusal] = useState<string>()
+  const error =
+    refusal ?? (unread === undefined ? undefined : `The operator key setting could not be read: ${errorText(unread)}`)
 
   const save = async (key: string) => {
-    const refuse = (reason: string) => setError(`The operator key could not be saved: ${reason}`)
+    const refuse = (reason: string) => setRefusal(`The operator key could not be saved: ${reason}`)
     try {
       const answer = await window.desktopBridge.benchmarkOperatorKeySet(key)
       if (!answer.ok) return refuse(answer.error || 'unknown error')
-      setError(null)
+      setRefusal(undefined)
       setText('')
-      setStatus((known) => known && { ...known, saved: answer.saved })
+      take((known) => ({ available: known?.available === true, saved: answer.saved }))
     } catch (problem) {
       refuse(errorText(problem))
     }
@@ -47,7 +48,7 @@ export function OperatorKeyField({ disabled }: { disabled: boolean }) {
     <FormField
       className="max-w-xl"
       label="Quorvane operator key"
-      error={error ?? undefined}
+      error={error}
       hint={!error && status && hintFor(isAvailable, status.saved)}
     >
       {(control) => (

@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { PricingTokens } from '../../../shared/benchmark/billing.ts'
 import { isNumber } from '../../../shared/checks.ts'
 import type { CanonicalModelInfo } from '../../../shared/protocol/providers.ts'
 import { readCanonicalModelInfo } from '../../engine/providers/provider-calls.ts'
 import { isLocalProviderName } from '../../engine/providers/provider-names.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { NO_PRICES, type PriceFieldTexts, parseDeclaredPrices, type ReadPrices } from './declared-price-fields.ts'
 
 export interface PriceEntryState extends ReadPrices {
@@ -43,28 +44,20 @@ const typed = new Map<string, PriceFieldTexts>()
 export function usePriceEntry({ key, billed, provider, model, isCloud, tokens }: PricedRun): PriceEntryState {
   const counts = tokens && [tokens.promptTokens, tokens.cachedTokens, tokens.completionTokens].join(' ')
   const run = JSON.stringify([key, billed, provider, model, isCloud, counts])
-  const [entry, setEntry] = useState({ run, fields: typed.get(run) ?? NO_PRICES, prefilled: false })
-  const { fields, prefilled } = entry.run === run ? entry : { fields: typed.get(run) ?? NO_PRICES, prefilled: false }
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the run says when
-  useEffect(() => {
-    if (billed || !isCloud || !provider || !model || !tokens || isLocalProviderName(provider)) return
-    let isWanted = true
-    readCanonicalModelInfo(provider, model).then(
-      (info) => {
-        const listed = pricesOf(info, tokens)
-        if (isWanted && listed && !typed.has(run)) setEntry({ run, fields: listed, prefilled: true })
-      },
-      () => {},
-    )
-    return () => {
-      isWanted = false
-    }
-  }, [run])
+  const isListed = !billed && isCloud && tokens !== null && Boolean(provider && model && !isLocalProviderName(provider))
+  const { data: info = null } = useRead(isListed ? ['model-info', provider!, model!] : null, () =>
+    readCanonicalModelInfo(provider!, model!),
+  )
+  const listed = tokens && pricesOf(info, tokens)
+  /** What was typed since the fields are shown. */
+  const [entry, setEntry] = useState<{ run: string; prefilled: boolean }>()
+  const known = typed.get(run)
+  const fields = known ?? listed ?? NO_PRICES
+  const prefilled = known ? entry?.run === run && entry.prefilled : listed !== null
 
   const setFields = (next: PriceFieldTexts) => {
     typed.set(run, next)
-    setEntry({ run, fields: next, prefilled })
+    setEntry({ run, prefilled })
   }
   const read = billed ? { prices: null, problem: null } : parseDeclaredPrices(fields, tokens)
   const { prices, problem } = read.prices && !tokens ? { prices: null, problem: NO_COUNTS } : read

@@ -1,7 +1,7 @@
-import { useEffect, useState } from 'react'
 import type { BenchmarkShot } from '../../../shared/benchmark/media.ts'
 import type { BenchmarkResult, RoutedResult } from '../../../shared/benchmark/result.ts'
 import { type BenchmarkSession, benchmarkRunKey, benchmarkSessionStartMs } from '../../../shared/benchmark/sessions.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 
 export type ShownResult = BenchmarkResult & Partial<Pick<RoutedResult, 'runRoute'>>
 
@@ -20,30 +20,23 @@ function keyOfLatest({ runId, scorerVersion }: BenchmarkResult, sessions: readon
   return newest && benchmarkRunKey(newest)
 }
 
-/** The stored result of a finished session and its pictures. Another list, or another last result, reads them again. */
+/** The stored result of a finished session and its pictures. They are read again when the session has changed. */
 export function useSessionResult(
   session: BenchmarkSession | undefined,
   sessions: readonly BenchmarkSession[],
   latest: BenchmarkResult | null,
 ): ReadResult | null {
-  const [read, setRead] = useState<ReadResult | null>(null)
   const runKey = session?.outcome === 'finished' ? benchmarkRunKey(session) : null
-
-  useEffect(() => {
-    if (runKey === null) return
-    let isWanted = true
-    const take = async () => {
+  const own = latest && runKey !== null && keyOfLatest(latest, sessions) === runKey ? latest : null
+  const { data } = useRead(
+    runKey === null ? null : ['benchmark-result', runKey, session!, own !== null],
+    async (): Promise<ReadResult> => {
       const { desktopBridge } = window
-      const stored = await desktopBridge.benchmarkRunResult(runKey).catch(() => null)
-      const result = stored ?? (latest && keyOfLatest(latest, sessions) === runKey ? latest : null)
+      const result = (await desktopBridge.benchmarkRunResult(runKey!).catch(() => null)) ?? own
       const shots = result?.workdir ? await desktopBridge.benchmarkShots(result.workdir).catch(() => []) : []
-      if (isWanted) setRead({ runKey, result, shots })
-    }
-    void take()
-    return () => {
-      isWanted = false
-    }
-  }, [runKey, sessions, latest])
-
-  return read?.runKey === runKey ? read : null
+      return { runKey: runKey!, result, shots }
+    },
+    { keepsEarlier: true },
+  )
+  return data?.runKey === runKey ? data : null
 }

@@ -1,6 +1,5 @@
-import { useEffect, useState } from 'react'
 import { hasProviderBill, type PricingTokens, tokenCountsForPricing } from '../../../shared/benchmark/billing.ts'
-import type { RoutedResult } from '../../../shared/benchmark/result.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 
 export interface SeriesBilling {
   isLoaded: boolean
@@ -13,20 +12,11 @@ export interface SeriesBilling {
 
 /** What the builds of a series say of their cost. */
 export function useSeriesBilling(runKeys: readonly string[]): SeriesBilling {
-  const keys = runKeys.join('\n')
-  const [read, setRead] = useState<{ keys: string; results: (RoutedResult | null)[] } | null>(null)
-  useEffect(() => {
-    if (!keys) return
-    let isWanted = true
-    const results = keys.split('\n').map((key) => window.desktopBridge.benchmarkRunResult(key).catch(() => null))
-    void Promise.all(results).then((all) => isWanted && setRead({ keys, results: all }))
-    return () => {
-      isWanted = false
-    }
-  }, [keys])
-
-  const isLoaded = keys !== '' && read?.keys === keys
-  const results = isLoaded ? read.results : []
+  const { data } = useRead(runKeys.length > 0 ? ['benchmark-result', ...runKeys] : null, () =>
+    Promise.all(runKeys.map((key) => window.desktopBridge.benchmarkRunResult(key).catch(() => null))),
+  )
+  const isLoaded = data !== undefined
+  const results = data ?? []
   const unbilled = results.filter((result) => result !== null).filter((result) => !hasProviderBill(result.billedCost))
   const counts = unbilled.map(({ modelUsage, telemetry }) => tokenCountsForPricing(modelUsage, telemetry))
   return {

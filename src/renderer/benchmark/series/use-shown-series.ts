@@ -1,7 +1,7 @@
-import { useEffect, useState } from 'react'
 import type { ForgeSeries } from '../../../shared/benchmark/series.ts'
 import type { BenchmarkSession } from '../../../shared/benchmark/sessions.ts'
 import { errorText } from '../../../shared/error-text.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 
 /** Which series an address shows. */
 function askedSeriesId(
@@ -16,13 +16,6 @@ function askedSeriesId(
   return live?.id ?? session?.seriesId
 }
 
-interface ReadSeries {
-  id: string
-  series: ForgeSeries | null
-  /** Why it could not be read; empty when it just is not there. */
-  error: string
-}
-
 /** The series to show: the live one as the pushes tell it, any other as it was saved. */
 export function useShownSeries(
   query: URLSearchParams,
@@ -31,29 +24,21 @@ export function useShownSeries(
   sessions: readonly BenchmarkSession[],
 ): { series: ForgeSeries | null; unreadable: string | null } {
   const id = askedSeriesId(query, live, session)
-  const [read, setRead] = useState<ReadSeries | null>(null)
   // Each line of its harness brings the series along.
   const isTold = live?.running === true && live.id === id
-  const told = isTold ? null : live
+  const told = live?.id === id ? live : null
+  const builds = sessions.filter(({ seriesId }) => seriesId === id)
+  // What changes its builds, or has ended it, may have changed the series.
+  const { data, error, isRead } = useRead(
+    id && !isTold ? ['benchmark-series', id, told, builds] : null,
+    async () => ({ id, series: await window.desktopBridge.benchmarkSeries(id!) }),
+    { keepsEarlier: true },
+  )
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what changes the sessions may have changed the series
-  useEffect(() => {
-    if (!id || isTold) return
-    let isWanted = true
-    window.desktopBridge.benchmarkSeries(id).then(
-      (series) => isWanted && setRead({ id, series, error: '' }),
-      (error) => isWanted && setRead((known) => ({ id, series: keptOf(known, id), error: errorText(error) })),
-    )
-    return () => {
-      isWanted = false
-    }
-  }, [id, sessions, told, isTold])
-
-  const own = read?.id === id ? read : null
-  const isLive = live !== null && live.id === id && (live.running || !own?.series || own.series.running)
-  const series = isLive ? live : (own?.series ?? null)
-  const isUnreadable = own !== null && (own.series === null || own.error !== '') && !series?.running
-  return { series, unreadable: isUnreadable ? own.error : null }
+  const own = data && data.id === id ? data : null
+  const saved = own?.series ?? null
+  const isLive = told !== null && (told.running || !saved || saved.running)
+  const series = isLive ? told : saved
+  const isUnreadable = (isRead || own !== null) && (saved === null || error !== undefined) && !series?.running
+  return { series, unreadable: isUnreadable ? (error === undefined ? '' : errorText(error)) : null }
 }
-
-const keptOf = (known: ReadSeries | null, id: string) => (known?.id === id ? known.series : null)

@@ -1,6 +1,5 @@
 import type { CompactionPreview, CompactionSteer } from '../../../shared/protocol/compaction.ts'
 import { getEngineClient } from '../../engine/connection/engine-connection.ts'
-import { createListeners } from '../../stores/listeners.ts'
 import { createRequests } from '../requests.ts'
 
 /** What a compaction of the chat would keep, and the person's note for it. */
@@ -17,10 +16,6 @@ export async function saveCompactionSteer(sessionId: string, steer: CompactionSt
 
 /** The prompt that compacts a chat. */
 export const compactCommand = (note?: string): string => (note?.trim() ? `/compact ${note.trim()}` : '/compact')
-
-/** Told the chat whose note is to be read again. */
-export const { add: subscribeCompactionNoteChanged, tell: announceCompactionNoteChanged } =
-  createListeners<string>('compaction note')
 
 /** Opens the context tab of a chat's rail. */
 export const { register: registerContextRailOpener, ask: openContextRail } = createRequests<string>()

@@ -4,6 +4,7 @@ import { useIntl } from 'react-intl'
 import { formatCompactTokens, formatTokenRate } from '../../../shared/figures/counts.ts'
 import { formatElapsed } from '../../../shared/time/durations.ts'
 import type { CompactionNotice } from '../../engine/chat/chat-message.ts'
+import { readAgain } from '../../engine/reads/reads.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
@@ -15,7 +16,7 @@ import { freshReadText, promptBarFractions } from '../../serving/stage/prompt-re
 import { useChatScope } from '../controller/chat-scope.ts'
 import { Figures } from '../working/figures.tsx'
 import { useTurnReading } from '../working/turn-reading.ts'
-import { announceCompactionNoteChanged, openContextRail } from './compaction-calls.ts'
+import { openContextRail } from './compaction-calls.ts'
 import { CompactionNoteDialog } from './compaction-note-dialog.tsx'
 import { compactionCardMessages as messages } from './messages.ts'
 import { useCompact } from './use-compact.ts'
@@ -170,7 +171,7 @@ function DoneCard({ progress }: CardProps) {
   const { tokensBefore: before, tokensAfter: after, noteVerdict, said, warning } = progress
 
   // The compaction may have used the note up.
-  useEffect(() => announceCompactionNoteChanged(sessionId), [sessionId])
+  useEffect(() => void readAgain('compaction', sessionId), [sessionId])
 
   const verdict =
     noteVerdict === 'concern'

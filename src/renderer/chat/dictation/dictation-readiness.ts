@@ -6,6 +6,7 @@ import { onDictationChange } from '../../engine/dictation/dictation-changes.ts'
 import { DICTATION_PROVIDER_KEY, DictationClient } from '../../engine/dictation/dictation-client.ts'
 import { useConfig } from '../../foundation/config/config-provider.tsx'
 import { createStore, patchStore } from '../../stores/create-store.ts'
+import { createLatest } from '../../stores/latest.ts'
 
 export interface DictationReadiness {
   /** The one that the person chose; empty while dictation is off. */
@@ -17,6 +18,7 @@ export interface DictationReadiness {
 const OFF: DictationReadiness = { dictationProvider: '', isEnabled: false }
 
 export const dictationReadiness = createStore(OFF)
+const latest = createLatest<DictationReadiness>((readiness) => patchStore(dictationReadiness, readiness))
 
 async function readinessOf(dictationProvider: string): Promise<DictationReadiness> {
   if (!dictationProvider) return OFF
@@ -34,13 +36,8 @@ export function DictationWatcher() {
   const { config, read } = useConfig()
 
   useEffect(() => {
-    let asked = 0
     let chosen = config[DICTATION_PROVIDER_KEY]
-    const check = async () => {
-      const mine = ++asked
-      const readiness = await readinessOf(textOrEmpty(await chosen))
-      if (mine === asked) patchStore(dictationReadiness, readiness)
-    }
+    const check = () => latest.ask(async () => readinessOf(textOrEmpty(await chosen)))
     void check()
     const ends = [
       onAppEvent('providers-changed', check),
@@ -52,7 +49,7 @@ export function DictationWatcher() {
       }),
     ]
     return () => {
-      asked++
+      latest.drop()
       for (const end of ends) end()
     }
   }, [config, read])

@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react'
 import { isRouteChoice } from '../../../shared/nodes/model-target.ts'
 import { LOCAL_ENGINE_PROVIDER, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { fleetLoadedContextLength } from '../../serving/pool/fleet-client.ts'
 import { isDeviceEnabled, isLocalSidecar, MLX_SIDECAR, type PoolDevice } from '../../serving/pool/pool-config.ts'
 import { usePoolLookup } from '../../serving/pool/pool-lookup.ts'
@@ -37,19 +37,9 @@ export function swarmContextWindow(
 }
 
 /** The fleet tells nobody of a change, so it is asked whenever the chat comes into view or a turn begins or ends. */
-function useFleetWindow(isWanted: boolean, turnInFlight: boolean) {
-  const [tokens, setTokens] = useState<number | null>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a turn may have loaded another model there
-  useEffect(() => {
-    if (!isWanted) return
-    let isCurrent = true
-    void fleetLoadedContextLength().then((read) => isCurrent && setTokens(read))
-    return () => {
-      isCurrent = false
-    }
-  }, [isWanted, turnInFlight])
-  return tokens
-}
+const useFleetWindow = (isWanted: boolean, turnInFlight: boolean) =>
+  useRead(isWanted ? ['fleet-window', turnInFlight] : null, () => fleetLoadedContextLength(), { keepsEarlier: true })
+    .data ?? null
 
 /** The context window that the person's own machines give a chat. */
 export function useServedWindow(

@@ -1,28 +1,36 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
+import { exportSession } from '../../engine/sessions/session-calls.ts'
 import { copyText } from '../../foundation/clipboard/copy-text.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Dialog, DialogContent, DialogFooter, DialogTitle } from '../../foundation/kit/dialog.tsx'
 import { radii, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { Loader } from '../../foundation/mascot/loader.tsx'
-import { toastSuccess } from '../../foundation/toast/toast.ts'
-import type { parseSessionJson } from './json-view.ts'
+import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import { parseSessionJson } from './json-view.ts'
 import { sessionActionsMessages as messages } from './messages.ts'
 import { SessionJsonTree } from './session-json-tree.tsx'
 
 const boxClass = cn('min-h-0 overflow-auto border border-qv-border bg-qv-surface-2 p-3', radii.control)
 const dialogClass = 'flex max-h-[85dvh] flex-col sm:max-w-[860px]'
 
-/** The session as the engine stores it. `json` is absent while it is read. */
-export function SessionJsonDialog({
-  json,
-  onClose,
-}: {
-  json?: ReturnType<typeof parseSessionJson>
-  onClose: () => void
-}) {
+/** The session as the engine stores it. One that cannot be read closes it again. */
+export function SessionJsonDialog({ sessionId, onClose }: { sessionId: string; onClose: () => void }) {
   const { formatMessage } = useIntl()
+  const { data: json, error } = useRead(['session-json', sessionId], async () =>
+    parseSessionJson(await exportSession(sessionId)),
+  )
+  const giveUp = useEffectEvent(() => {
+    toastError(formatMessage(messages.jsonFailed, { error: errorText(error, 'Unknown error') }))
+    onClose()
+  })
+  const isUnread = error !== undefined && !json
+  useEffect(() => {
+    if (isUnread) giveUp()
+  }, [isUnread])
   const [opened, setOpened] = useState<{ path: string; value: string }>()
   const copy = async (text: string, done: keyof typeof messages) => {
     await copyText(text)

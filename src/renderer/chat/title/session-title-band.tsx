@@ -2,13 +2,13 @@ import Braces from 'lucide-react/icons/braces'
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import Copy from 'lucide-react/icons/copy'
 import Pencil from 'lucide-react/icons/pencil'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { labelFromEntry } from '../../engine/activity/session-labels.ts'
 import { useSessionLabelEntry } from '../../engine/activity/use-session-label.ts'
 import { fireAppEvent } from '../../engine/app-event.ts'
-import { exportSession, forkSession } from '../../engine/sessions/session-calls.ts'
+import { forkSession } from '../../engine/sessions/session-calls.ts'
 import { sessionDisplayName } from '../../engine/sessions/session-name.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
 import {
@@ -23,7 +23,6 @@ import { cn } from '../../foundation/look/cn.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
 import { useChromeClearance } from '../../foundation/window/floating-chrome.ts'
 import type { ChatController } from '../controller/chat-controller.ts'
-import { parseSessionJson } from './json-view.ts'
 import { sessionActionsMessages as messages } from './messages.ts'
 import { RenameDialog } from './rename-dialog.tsx'
 import { SessionJsonDialog } from './session-json-dialog.tsx'
@@ -50,9 +49,7 @@ export function SessionTitleBand({ session, active, onSessionChange, className }
 
   const [isRenaming, setRenaming] = useState(false)
   const [isDuplicating, setDuplicating] = useState(false)
-  const [json, setJson] = useState<'loading' | ReturnType<typeof parseSessionJson>>()
-  /** The dialog may be closed before the session has been read. */
-  const asked = useRef(0)
+  const [isJsonOpen, setJsonOpen] = useState(false)
 
   const duplicate = async () => {
     setDuplicating(true)
@@ -66,26 +63,7 @@ export function SessionTitleBand({ session, active, onSessionChange, className }
     setDuplicating(false)
   }
 
-  const closeJson = () => {
-    asked.current++
-    setJson(undefined)
-  }
-
-  const viewJson = async () => {
-    const mine = ++asked.current
-    setJson('loading')
-    try {
-      const read = parseSessionJson(await exportSession(session.id))
-      if (mine === asked.current) setJson(read)
-    } catch (error) {
-      if (mine !== asked.current) return
-      setJson(undefined)
-      toastError(formatMessage(messages.jsonFailed, { error: errorText(error, 'Unknown error') }))
-    }
-  }
-
   const side = (covered: number) => `minmax(${covered + TITLE_BAND_CHROME_GAP}px, 1fr)`
-  const spinner = <Spinner />
   return (
     <div
       ref={setElement}
@@ -115,11 +93,11 @@ export function SessionTitleBand({ session, active, onSessionChange, className }
             {formatMessage(messages.renameSession)}
           </DropdownMenuItem>
           <DropdownMenuItem disabled={isDuplicating} onSelect={() => void duplicate()}>
-            {isDuplicating ? spinner : <Copy />}
+            {isDuplicating ? <Spinner /> : <Copy />}
             {formatMessage(messages.duplicateSession)}
           </DropdownMenuItem>
-          <DropdownMenuItem onSelect={() => void viewJson()}>
-            {json === 'loading' ? spinner : <Braces />}
+          <DropdownMenuItem onSelect={() => setJsonOpen(true)}>
+            <Braces />
             {formatMessage(messages.viewJson)}
           </DropdownMenuItem>
         </DropdownMenuContent>
@@ -127,7 +105,7 @@ export function SessionTitleBand({ session, active, onSessionChange, className }
       {isRenaming && (
         <RenameDialog session={session} onSessionChange={onSessionChange} onClose={() => setRenaming(false)} />
       )}
-      {json && <SessionJsonDialog json={json === 'loading' ? undefined : json} onClose={closeJson} />}
+      {isJsonOpen && <SessionJsonDialog sessionId={session.id} onClose={() => setJsonOpen(false)} />}
     </div>
   )
 }

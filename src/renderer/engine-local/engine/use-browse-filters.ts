@@ -10,7 +10,7 @@ export function useBrowseFilters(isWanted: boolean) {
   const { formatMessage } = useIntl()
   const [isDue, setDue] = useState(isWanted)
   if (isWanted && !isDue) setDue(true)
-  const { data, error } = useRead(isDue ? ['browse-filters'] : null, readBrowseFilters)
+  const { data, error } = useRead(isDue ? ['browse-filters'] : null, () => readBrowseFilters())
   const isUnread = !data && error !== undefined
   return { value: data ?? null, error: isUnread ? errorText(error, formatMessage(messages.vocabularyUnread)) : null }
 }

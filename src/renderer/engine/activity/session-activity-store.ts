@@ -1,7 +1,8 @@
 import type { RunningElsewhereRow } from '../../../shared/channels.ts'
-import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
+import type { NeedsYouItem, SessionActivityReport } from '../../../shared/protocol/session-activity.ts'
 import { withTimeLimit } from '../../../shared/time/time-limit.ts'
 import { createStore } from '../../stores/create-store.ts'
+import { createLatest } from '../../stores/latest.ts'
 import { onAppEvent } from '../app-event.ts'
 import { getEngineClient, onConnectionClosed } from '../connection/engine-connection.ts'
 import { listElicitationRequests, subscribeElicitationRequests } from '../questions/elicitations.ts'
@@ -19,10 +20,9 @@ interface Known {
 
 const store = createStore<Known>({ activity: NO_ACTIVITY, loaded: false })
 
-/** Counts reads and resolved questions: only the newest read may say how things stand. */
-let generation = 0
 let started = false
-let isReading = false
+/** The newest read, as long as it is under way. */
+let reading: Promise<unknown> | undefined
 
 /** The one page-wide source of what sessions do. It starts with its first listener. */
 export const sessionActivityStore = {
@@ -56,8 +56,8 @@ function start() {
     refreshSessionActivity()
   })
   window.addEventListener('focus', refreshSessionActivity)
-  // A tick that overtook a slow read would void it, and a slow engine would never be heard.
-  setInterval(() => isReading || refreshSessionActivity(), READ_EVERY_MS)
+  // A slow engine is not asked more than it answers.
+  setInterval(() => reading || refreshSessionActivity(), READ_EVERY_MS)
   publish({ elicitations: listElicitationRequests(), permissions: listPermissionRequests() })
   refreshSessionActivity()
 }
@@ -67,21 +67,23 @@ export function refreshSessionActivity(): void {
   void readSessionActivity()
 }
 
-export async function readSessionActivity() {
-  const mine = ++generation
-  isReading = true
-  try {
-    const asked = getEngineClient().then(({ marlo }) => marlo.sessionActivityGet_unstable())
-    const answer = await withTimeLimit(asked, READ_LIMIT_MS, 'The engine did not answer in time.')
-    if (mine !== generation) return
+const latest = createLatest<SessionActivityReport>(
+  (report) => {
     const { activity, loaded } = store.get()
-    const isNews = Object.entries(answer).some(([name, rows]) => !isSame(rows, activity[name as keyof typeof answer]))
-    if (isNews || !loaded) publish(answer, true)
-  } catch (error) {
-    console.warn('Failed to read session activity:', error)
-  } finally {
-    if (mine === generation) isReading = false
-  }
+    const isNews = Object.entries(report).some(([name, rows]) => !isSame(rows, activity[name as keyof typeof report]))
+    if (isNews || !loaded) publish(report, true)
+  },
+  (error) => console.warn('Failed to read session activity:', error),
+)
+
+export async function readSessionActivity() {
+  const ask = async () => (await getEngineClient()).marlo.sessionActivityGet_unstable()
+  const mine = latest
+    .ask(() => withTimeLimit(ask(), READ_LIMIT_MS, 'The engine did not answer in time.'))
+    .catch(() => {})
+  reading = mine
+  await mine
+  if (reading === mine) reading = undefined
 }
 
 const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
@@ -106,7 +108,7 @@ export async function resolveNeedsYouItem(
 ): Promise<void> {
   const { marlo } = await getEngineClient()
   await marlo.needsYouResolve_unstable({ sessionId, itemId: id, action, ...(answer !== undefined && { answer }) })
-  generation++
+  latest.drop()
   publish({ needsYou: store.get().activity.needsYou.filter((item) => item.id !== id) })
   refreshSessionActivity()
 }

@@ -1,4 +1,9 @@
-import { createPolledStore, type PolledSnapshot, type PolledSnapshotStore } from '../../stores/polled-store.ts'
+import {
+  createPolledStore,
+  type PolledSnapshot,
+  type PolledSnapshotStore,
+  type ShowPart,
+} from '../../stores/polled-store.ts'
 import { onConnectionClosed, onConnectionOpened } from '../connection/engine-connection.ts'
 
 type Part = string | number | boolean | null | object
@@ -17,7 +22,7 @@ export interface ReadNeed {
 
 /** One thing that is looked at, by however many. */
 interface Read {
-  read: () => Promise<unknown>
+  read: (show: ShowPart<unknown>) => Promise<unknown>
   store: PolledSnapshotStore<unknown>
   watchers: Set<ReadNeed>
   /** The read that was asked for in this turn, for all who asked. */
@@ -53,6 +58,13 @@ export async function readAgain(...key: ReadKey): Promise<void> {
   await Promise.all(readsOf(key).map(again))
 }
 
+/** The answer to an action. All that it has changed is then read again, wherever that is shown. */
+export async function changing<T>(subject: string, action: Promise<T>): Promise<T> {
+  const answer = await action
+  void readAgain(subject)
+  return answer
+}
+
 /** Shows what an action has answered wherever this very thing is shown. A read that began before is older. */
 export function takeRead<T>(key: ReadKey, news: (known: T | undefined) => T): void {
   const store = reads.get(textOfKey(key))?.store as PolledSnapshotStore<T> | undefined
@@ -78,12 +90,12 @@ export const readSnapshot = <T>(keyText: string | null) =>
   (reads.get(keyText ?? '')?.store.snapshot() ?? unread) as PolledSnapshot<T>
 
 /** Answers what ends it. Whoever comes later sees at once what is known, and has it read again. */
-export function watchRead(keyText: string, read: () => Promise<unknown>, need: ReadNeed, listener: () => void) {
+export function watchRead(keyText: string, read: Read['read'], need: ReadNeed, listener: () => void) {
   listen()
   const known = reads.get(keyText)
   const mine: Read = known ?? {
     read,
-    store: createPolledStore(() => mine.read(), { what: need.what }),
+    store: createPolledStore((_, show) => mine.read(show), { what: need.what }),
     watchers: new Set(),
   }
   mine.read = read

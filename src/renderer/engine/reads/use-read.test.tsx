@@ -71,6 +71,34 @@ it('shows what an action has answered, which no read of before undoes', async ()
   expect(seen().data).toEqual(['saved'])
 })
 
+it('shows the parts of a first answer as they come, and goes on for as long as somebody looks', async () => {
+  const shown: boolean[] = []
+  let goOn = () => {}
+  const read = async (showPart: (part: string[]) => boolean) => {
+    const found: string[] = []
+    for (const bird of ['barn', 'snowy']) {
+      found.push(bird)
+      shown.push(showPart([...found]))
+      await new Promise<void>((resolve) => {
+        goOn = resolve
+      })
+    }
+    return [...found, 'all']
+  }
+  const { result, unmount } = renderHook(() => useRead(['birds', 'owls'], read))
+  await act(async () => {})
+  expect(result.current.data).toEqual(['barn'])
+  await act(async () => goOn())
+  await act(async () => goOn())
+  expect(result.current.data).toEqual(['barn', 'snowy', 'all'])
+
+  await act(async () => void readAgain('birds'))
+  expect(result.current.data).toEqual(['barn', 'snowy', 'all'])
+  unmount()
+  await act(async () => goOn())
+  expect(shown).toEqual([true, true, true, false])
+})
+
 it('never shows the answer to another key, unless that is to stay until its own has come', async () => {
   for (const keepsEarlier of [false, true]) {
     const { read, answer } = heldRead()

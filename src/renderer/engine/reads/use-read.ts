@@ -1,4 +1,5 @@
 import { useCallback, useMemo, useState, useSyncExternalStore } from 'react'
+import type { ShowPart } from '../../stores/polled-store.ts'
 import { type ReadKey, type ReadNeed, readAgain, readSnapshot, takeRead, textOfKey, watchRead } from './reads.ts'
 
 interface Options extends ReadNeed {
@@ -25,11 +26,12 @@ const nothing = () => () => {}
  * Something that a screen reads. It is asked for when the screen comes, when the engine has been reached anew, and
  * whenever somebody calls `readAgain` with its subject. The newest question wins, and an unchanged answer draws nothing.
  *
- * The key names all that `read` depends on; without one nothing is asked. The answer is plain data.
+ * The key names all that `read` depends on; without one nothing is asked. The answer is plain data. One that comes in
+ * parts is shown as it grows.
  */
 export function useRead<T>(
   key: ReadKey | null,
-  read: () => Promise<T>,
+  read: (show: ShowPart<T>) => Promise<T>,
   { every, what, onFocus, keepsEarlier = false }: Options = {},
 ): ReadState<T> {
   const keyText = key && textOfKey(key)
@@ -38,7 +40,8 @@ export function useRead<T>(
     (listener: () => void) => watchRead(keyText!, read, { every, what, onFocus }, listener),
     [keyText, every, what, onFocus],
   )
-  const { last, failed, error, reads } = useSyncExternalStore(keyText ? watch : nothing, () => readSnapshot<T>(keyText))
+  const snapshot = () => readSnapshot<T>(keyText)
+  const { last, failed, error, reads } = useSyncExternalStore(keyText ? watch : nothing, snapshot, snapshot)
 
   const [earlier, setEarlier] = useState<{ data?: T }>({})
   if (keepsEarlier && last !== undefined && last !== earlier.data) setEarlier({ data: last })

@@ -5,6 +5,7 @@ import { getEngineClient } from '../connection/engine-connection.ts'
 import { currentWorkingDir } from '../current-working-dir.ts'
 import { toEngineError } from '../engine-error.ts'
 import type { ExtensionClient } from '../extension-client/extension-client.ts'
+import { changing } from '../reads/reads.ts'
 
 /** The encoded recipe follows it. */
 export const RECIPE_LINK_PREFIX = buildDeepLink('recipe?config=')
@@ -18,6 +19,9 @@ async function ask<T>(fallback: string, call: (marlo: ExtensionClient) => Promis
     throw error
   }
 }
+
+const change = <T>(fallback: string, call: (marlo: ExtensionClient) => Promise<T>) =>
+  changing('recipes', ask(fallback, call))
 
 function failPlainly({ message }: Error): never {
   throw new Error(message || 'unknown error')
@@ -43,14 +47,14 @@ export async function readSavedRecipe(id: string): Promise<Recipe> {
 
 /** Without an id it becomes a new saved recipe. */
 export async function saveRecipe(recipe: Recipe, id: string | null = null) {
-  const saved = await ask('Failed to save recipe', (marlo) =>
+  const saved = await change('Failed to save recipe', (marlo) =>
     marlo.recipesSave_unstable({ recipe: withoutEmptyExtensions(recipe), id }),
   ).catch(failPlainly)
   return { id: saved.id, fileName: saved.file_name, filePath: saved.file_path }
 }
 
 export async function deleteRecipe(id: string): Promise<void> {
-  await ask('Failed to delete recipe', (marlo) => marlo.recipesDelete_unstable({ id }))
+  await change('Failed to delete recipe', (marlo) => marlo.recipesDelete_unstable({ id }))
 }
 
 /** `content` is YAML or JSON. */
@@ -66,14 +70,14 @@ export async function recipeToYaml(recipe: Recipe): Promise<string> {
 
 /** Null takes the schedule away. */
 export async function scheduleRecipe(id: string, cron: string | null): Promise<void> {
-  await ask('Failed to schedule recipe', (marlo) =>
+  await change('Failed to schedule recipe', (marlo) =>
     marlo.recipesSchedule_unstable({ id, cron_schedule: cron, working_dir: currentWorkingDir() }),
   )
 }
 
 /** Null takes the command away. */
 export async function setRecipeSlashCommand(id: string, command: string | null): Promise<void> {
-  await ask('Failed to set recipe slash command', (marlo) =>
+  await change('Failed to set recipe slash command', (marlo) =>
     marlo.recipesSlashCommand_unstable({ id, slash_command: command }),
   )
 }

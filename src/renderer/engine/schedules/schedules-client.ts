@@ -4,6 +4,7 @@ import type { SessionInfo } from '../../../shared/protocol/sessions.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
 import { engineErrorDetail } from '../engine-error.ts'
 import type { ExtensionClient } from '../extension-client/extension-client.ts'
+import { changing } from '../reads/reads.ts'
 
 export type NewSchedule = Methods['_marlo/unstable/schedules/create']['params']
 export type ScheduleSessionItem = SessionInfo
@@ -23,6 +24,9 @@ async function ask<T>(fallback: string, call: (marlo: ExtensionClient) => Promis
   }
 }
 
+const change = <T>(fallback: string, call: (marlo: ExtensionClient) => Promise<T>) =>
+  changing('schedules', ask(fallback, call))
+
 export const listSchedules = (): Promise<ScheduleJob[]> =>
   ask('Failed to list schedules', async (marlo) => (await marlo.schedulesList_unstable({})).jobs)
 
@@ -33,29 +37,29 @@ export const listScheduleSessions = (scheduleId: string, limit: number): Promise
   )
 
 export const createSchedule = (request: NewSchedule) =>
-  ask('Failed to create schedule', async (marlo) => (await marlo.schedulesCreate_unstable(request)).job)
+  change('Failed to create schedule', async (marlo) => (await marlo.schedulesCreate_unstable(request)).job)
 
 /** Without a folder the job keeps its own. */
 export function updateSchedule(scheduleId: string, cron: string, workingDir?: string) {
   const request = { scheduleId, cron, ...(workingDir !== undefined && { workingDir }) }
-  return ask('Failed to update schedule', async (marlo) => (await marlo.schedulesUpdate_unstable(request)).job)
+  return change('Failed to update schedule', async (marlo) => (await marlo.schedulesUpdate_unstable(request)).job)
 }
 
 export const deleteSchedule = (scheduleId: string) =>
-  ask('Failed to delete schedule', (marlo) => marlo.schedulesDelete_unstable({ scheduleId }))
+  change('Failed to delete schedule', (marlo) => marlo.schedulesDelete_unstable({ scheduleId }))
 
 /** The answer comes when the run has ended, however long that takes. */
 export const runScheduleNow = (scheduleId: string) =>
   ask('Failed to run schedule now', (marlo) => marlo.schedulesRunNow_unstable({ scheduleId }))
 
 export const pauseSchedule = (scheduleId: string) =>
-  ask('Failed to pause schedule', (marlo) => marlo.schedulesPause_unstable({ scheduleId }))
+  change('Failed to pause schedule', (marlo) => marlo.schedulesPause_unstable({ scheduleId }))
 
 export const unpauseSchedule = (scheduleId: string) =>
-  ask('Failed to unpause schedule', (marlo) => marlo.schedulesUnpause_unstable({ scheduleId }))
+  change('Failed to unpause schedule', (marlo) => marlo.schedulesUnpause_unstable({ scheduleId }))
 
 export const killRunningJob = (jobId: string) =>
-  ask('Failed to kill running job', (marlo) => marlo.schedulesRunningJobKill_unstable({ jobId }))
+  change('Failed to kill running job', (marlo) => marlo.schedulesRunningJobKill_unstable({ jobId }))
 
 export const inspectRunningJob = (jobId: string) =>
   ask('Failed to inspect running job', (marlo) => marlo.schedulesRunningJobInspect_unstable({ jobId }))

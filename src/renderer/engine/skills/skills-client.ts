@@ -1,6 +1,7 @@
 import type { SourceRecord, SourceTarget } from '../../../shared/protocol/sources.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
+import { changing } from '../reads/reads.ts'
 
 /** A source of the type "skill" or "builtinSkill". */
 export type SkillSource = SourceRecord
@@ -9,18 +10,20 @@ type SkillText = Pick<SkillSource, 'name' | 'description' | 'content'>
 
 export async function createSkill({ name, description, content, target }: SkillText & { target: SourceTarget }) {
   const { marlo } = await getEngineClient()
-  return (await marlo.sourcesCreate_unstable({ type: 'skill', name, description, content, target })).source
+  const request = { type: 'skill' as const, name, description, content, target }
+  return (await changing('skills', marlo.sourcesCreate_unstable(request))).source
 }
 
 export async function updateSkill(skill: SkillText & { path: string; projectDir: string }): Promise<SkillSource> {
   const { path, name, description, content, projectDir } = skill
   const { marlo } = await getEngineClient()
-  return (await marlo.sourcesUpdate_unstable({ type: 'skill', path, name, description, content, projectDir })).source
+  const request = { type: 'skill' as const, path, name, description, content, projectDir }
+  return (await changing('skills', marlo.sourcesUpdate_unstable(request))).source
 }
 
 export async function deleteSkill(path: string, projectDir: string): Promise<void> {
   const { marlo } = await getEngineClient()
-  await marlo.sourcesDelete_unstable({ type: 'skill', path, projectDir })
+  await changing('skills', marlo.sourcesDelete_unstable({ type: 'skill', path, projectDir }))
 }
 
 async function listOfType(type: 'skill' | 'builtinSkill', projectDir: string): Promise<SkillSource[]> {

@@ -91,7 +91,7 @@ const Fact = ({ name, label, className, children }: FactProps) => (
 )
 
 function OriginSessionLink({ sessionKey }: { sessionKey: string }) {
-  const readName = async () => normalizeSessionName((await readSessionListItem(sessionKey)).name)
+  const readName = async () => (await readSessionListItem(sessionKey)).name
   const { data: name, error } = useRead(['session-name', sessionKey], readName)
 
   if (error !== undefined)
@@ -111,7 +111,7 @@ function OriginSessionLink({ sessionKey }: { sessionKey: string }) {
       )}
     >
       <MessageSquare aria-hidden className="mr-1.5 inline size-3.5 align-[-2px]" />
-      {name ?? sessionKey}
+      {name === undefined ? sessionKey : normalizeSessionName(name)}
     </button>
   )
 }

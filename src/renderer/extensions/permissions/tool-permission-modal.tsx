@@ -9,7 +9,6 @@ import type { ToolInfo, ToolPermission } from '../../../shared/protocol/tools.ts
 import { useRead } from '../../engine/reads/use-read.ts'
 import { useChatContext } from '../../engine/sessions/chat-context.tsx'
 import { listSessionTools, setToolPermissions } from '../../engine/tools/session-tools.ts'
-import { loggedFailure } from '../../foundation/errors/logged-failure.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../foundation/kit/dialog.tsx'
 import {
@@ -24,6 +23,7 @@ import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { answerInTime, LONG_WAIT_MS } from '../../stores/answer-in-time.ts'
+import { logged } from '../../stores/logged.ts'
 import { permissionModalMessages as messages } from './messages.ts'
 import { type ChosenLevels, firstSentence, hasChanges, listedTools } from './permission-rules.ts'
 
@@ -43,7 +43,7 @@ function useTools(extensionName: string): ToolInfo[] | 'loading' | keyof typeof 
   // The extension's server may have to start first.
   const readTools = () => answerInTime(listSessionTools(sessionId, extensionName), LONG_WAIT_MS)
   const { data, isRead } = useRead(sessionId ? ['session-tools', sessionId, extensionName] : null, () =>
-    loggedFailure('Error fetching tools:', readTools()),
+    logged(readTools(), 'Error fetching tools:'),
   )
   if (!sessionId) return 'noSession'
   return data ? listedTools(data) : isRead ? 'failed' : 'loading'

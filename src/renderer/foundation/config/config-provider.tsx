@@ -21,7 +21,7 @@ import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { type ReadKey, readAgain, readNow, readSnapshot, textOfKey } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
-import { loggedFailure } from '../errors/logged-failure.ts'
+import { logged } from '../../stores/logged.ts'
 import { syncBuiltinExtensions } from './builtin-extension-sync.ts'
 import { checkBundledMcps } from './bundled-mcps.ts'
 
@@ -73,9 +73,9 @@ const CONFIG: ReadKey = ['config']
 const PROVIDERS: ReadKey = ['providers', 'with status']
 const EXTENSIONS: ReadKey = ['config-extensions']
 
-const readAllConfig = () => loggedFailure('Failed to load configuration:', answerInTime(acpReadAllConfig()))
-const listProviders = () => loggedFailure('Failed to load providers:', listProvidersWithStatus())
-const listExtensions = () => loggedFailure('Failed to load extensions:', answerInTime(listExtensionConfigs()))
+const readAllConfig = () => logged(answerInTime(acpReadAllConfig()), 'Failed to load configuration:')
+const listProviders = () => logged(listProvidersWithStatus(), 'Failed to load providers:')
+const listExtensions = () => logged(answerInTime(listExtensionConfigs()), 'Failed to load extensions:')
 
 /** What is known, also before the page has been drawn with it. */
 const known = {
@@ -164,15 +164,8 @@ export function ConfigProvider({ children }: { children: ReactNode }) {
         .then(() => setPrepared(true))
   }, [providers.isRead])
 
-  useEffect(() => {
-    const ends = [
-      onAppEvent('message-stream-finished', () => void readAgain(...EXTENSIONS)),
-      onAppEvent('providers-changed', () => void readAgain('providers')),
-    ]
-    return () => {
-      for (const end of ends) end()
-    }
-  }, [])
+  // A turn may have added an extension.
+  useEffect(() => onAppEvent('message-stream-finished', () => void readAgain(...EXTENSIONS)), [])
 
   const value = useMemo(
     () => ({

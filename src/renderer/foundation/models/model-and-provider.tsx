@@ -8,7 +8,7 @@ import type { Edition } from '../../engine/edition/edition.ts'
 import { useEdition } from '../../engine/edition/use-edition.ts'
 import { localEditionModelFallback } from '../../engine/providers/provider-names.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
-import { loggedFailure } from '../errors/logged-failure.ts'
+import { logged } from '../../stores/logged.ts'
 import { toastError, toastSuccess } from '../toast/toast.ts'
 import { modelAndProviderContextMessages as messages } from './messages.ts'
 import { predefinedModelAlias, predefinedModelSubtext, type ThinkingEffort } from './predefined-models.ts'
@@ -199,7 +199,7 @@ function useEngineChoice(intl: IntlShape, { model, provider }: Pair, setPair: (p
 
 const nobody: Pair = { model: '', provider: '' }
 
-const readPair = () => loggedFailure('Failed to refresh current model and provider:', getCurrentModelAndProvider())
+const readPair = () => logged(getCurrentModelAndProvider(), 'Failed to refresh current model and provider:')
 
 export function ModelAndProviderProvider({ children }: { children: ReactNode }) {
   const intl = useIntl()

@@ -2,12 +2,12 @@ import { useEffect } from 'react'
 import type { Project } from '../../../shared/channels.ts'
 import { fireAppEvent, onAppEvent } from '../../engine/app-event.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
-import { loggedFailure } from '../errors/logged-failure.ts'
+import { logged } from '../../stores/logged.ts'
 
 const NONE: readonly Project[] = []
 
 const readProjects = (): Promise<readonly Project[]> =>
-  loggedFailure('Failed to load projects:', window.desktopBridge.listProjects())
+  logged(window.desktopBridge.listProjects(), 'Failed to load projects:')
 
 /**
  * The folders that the person registered; null until they have been read. A folder may have been deleted while the

@@ -3,11 +3,11 @@ import { useIntl } from 'react-intl'
 import {
   deleteProviderConfig,
   listSupportedModels,
-  readProviderConfig,
   saveProviderConfig,
   testProviderModel,
 } from '../../engine/providers/provider-calls.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { DialogFooter } from '../../foundation/kit/dialog.tsx'
@@ -15,6 +15,7 @@ import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
+import { readStoredValues } from '../configuration/config-fields.ts'
 import { useKeyStorage } from '../configuration/key-storage.ts'
 import { ConnectionFailureRow } from '../connections/connection-help.tsx'
 import { focusInvalid } from '../focus-invalid.ts'
@@ -59,27 +60,13 @@ export function CloudProviderSetup({
     isStored && overrides.length === 0 ? 'model' : 'key',
   )
   const [typed, setTyped] = useState<Record<string, string>>({})
-  const [saved, setSaved] = useState<Readonly<Record<string, string>>>({})
+  const { data: stored = [] } = useRead(isStored ? ['providers', 'settings', id] : null, () => readStoredValues(id))
+  const saved = shownSettings(keys, stored)
   const [missing, setMissing] = useState<readonly string[]>([])
   const [models, setModels] = useState<readonly string[]>()
   const [source, setSource] = useState<'live' | 'registry'>('live')
   const [choice, setChoice] = useState<ModelChoiceState>({ chosen: provider.default_model, typed: '' })
   const model = modelToSave(choice)
-
-  const takeStored = useEffectEvent((fields: Awaited<ReturnType<typeof readProviderConfig>>) =>
-    setSaved(shownSettings(keys, fields)),
-  )
-  useEffect(() => {
-    if (!isStored) return
-    let isGone = false
-    readProviderConfig(id).then(
-      (fields) => isGone || takeStored(fields),
-      () => {},
-    )
-    return () => {
-      isGone = true
-    }
-  }, [id, isStored])
 
   const list = () =>
     attempt('list', async () => {

@@ -1,9 +1,10 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { ModelFieldDef, ModelFieldSource } from '../../../shared/protocol/providers.ts'
 import { getEngineClient } from '../../engine/connection/engine-connection.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Disclosure } from '../../foundation/kit/disclosure.tsx'
 import {
@@ -17,6 +18,7 @@ import { Input } from '../../foundation/kit/input.tsx'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
 import { SettingNoticeRow } from '../../foundation/kit/setting-row.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
+import { useDebouncedValue } from '../../foundation/kit/use-debounced-value.ts'
 import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { modelCustomFieldsMessages as messages } from './messages.ts'
@@ -44,71 +46,65 @@ type Phase =
 
 const NO_VALUES: FieldValues = {}
 
+interface Save {
+  /** The model that it is for. */
+  of: string
+  /** What is on its way. It is shown already, and told once it is saved. */
+  values?: FieldValues
+  error?: string
+}
+
+async function readFields(providerId: string, modelId: string): Promise<Listing> {
+  const { marlo } = await getEngineClient()
+  const answer = await marlo.providersModelFieldsList_unstable({ providerId, modelId })
+  return { ...answer, values: fieldValues(answer.values) }
+}
+
 /** The settings of one model of a provider, followed as the model changes. */
 function useModelFields(
   providerId: string,
   modelId: string,
   onValuesChange: ((values: FieldValues) => void) | undefined,
 ) {
-  const [phase, setPhase] = useState<Phase>({ name: 'idle' })
-  const [isSaving, setSaving] = useState(false)
-  const [saveError, setSaveError] = useState<string>()
-  /** Grows with every change of the model, which makes older answers void. */
-  const generation = useRef(0)
-  const tell = useEffectEvent((values: FieldValues) => onValuesChange?.(values))
+  const of = JSON.stringify([providerId, modelId])
+  const isNamed = providerId !== '' && modelId !== ''
+  const isTyped = useDebouncedValue(of, SETTLE_MS) === of
+  const { data, error, isRead, take } = useRead(isNamed && isTyped ? ['model-fields', providerId, modelId] : null, () =>
+    readFields(providerId, modelId),
+  )
+  const [latest, setSave] = useState<Save>({ of })
+  const save = latest.of === of ? latest : { of }
 
+  const tell = useEffectEvent((values: FieldValues) => onValuesChange?.(values))
+  const values = data?.values ?? NO_VALUES
+  const isKnown = !isNamed || isRead
   useEffect(() => {
-    const mine = ++generation.current
-    setSaveError(undefined)
-    setSaving(false)
-    if (!providerId || !modelId) {
-      setPhase({ name: 'idle' })
-      tell(NO_VALUES)
-      return
-    }
-    setPhase({ name: 'loading' })
-    const timer = setTimeout(async () => {
-      let next: Phase
-      try {
-        const { marlo } = await getEngineClient()
-        const answer = await marlo.providersModelFieldsList_unstable({ providerId, modelId })
-        next = { name: 'ready', listing: { ...answer, values: fieldValues(answer.values) } }
-      } catch (error) {
-        next = { name: 'error', error: errorText(error) }
-      }
-      if (mine !== generation.current) return
-      setPhase(next)
-      tell(next.name === 'ready' ? next.listing.values : NO_VALUES)
-    }, SETTLE_MS)
-    return () => clearTimeout(timer)
-  }, [providerId, modelId])
+    if (isKnown) tell(values)
+  }, [isKnown, values])
 
   const change = async (id: string, value: FieldValue | undefined) => {
-    if (phase.name !== 'ready') return
-    const { listing } = phase
-    const { [id]: _, ...others } = listing.values
-    const values = value === undefined ? others : { ...others, [id]: value }
-    const mine = generation.current
-    const show = (shown: FieldValues) => setPhase({ name: 'ready', listing: { ...listing, values: shown } })
-    show(values)
-    setSaving(true)
-    setSaveError(undefined)
+    if (!data) return
+    const { [id]: _, ...others } = save.values ?? values
+    const wanted = value === undefined ? others : { ...others, [id]: value }
+    /** A newer change carries this one along. */
+    const end = (how?: { error: string }) => setSave((now) => (now.values === wanted ? { of, ...how } : now))
+    setSave({ of, values: wanted })
     try {
       const { marlo } = await getEngineClient()
-      const answer = await marlo.providersModelFieldsSave_unstable({ providerId, modelId, values })
-      if (mine !== generation.current) return
-      const saved = fieldValues(answer.values)
-      show(saved)
-      onValuesChange?.(saved)
-    } catch (error) {
-      if (mine !== generation.current) return
-      show(listing.values)
-      setSaveError(errorText(error))
+      const answer = await marlo.providersModelFieldsSave_unstable({ providerId, modelId, values: wanted })
+      take((known = data) => ({ ...known, values: fieldValues(answer.values) }))
+      end()
+    } catch (failure) {
+      end({ error: errorText(failure) })
     }
-    setSaving(false)
   }
 
-  return { phase, isSaving, saveError, change }
+  const phase = (): Phase => {
+    if (!isNamed) return { name: 'idle' }
+    if (data) return { name: 'ready', listing: { ...data, values: save.values ?? values } }
+    return error === undefined ? { name: 'loading' } : { name: 'error', error: errorText(error) }
+  }
+  return { phase: phase(), isSaving: save.values !== undefined, saveError: save.error, change }
 }
 
 /** The settings that a provider lets one choose for a model, saved as they are changed. */

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { CustomProviderDetails } from '../../../shared/protocol/providers.ts'
@@ -11,6 +11,8 @@ import {
 } from '../../engine/providers/provider-calls.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { isCustomProvider } from '../../engine/providers/provider-names.ts'
+import { readAgain } from '../../engine/reads/reads.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { byDisplayName } from '../by-display-name.ts'
 import { type ConfigPair, openAiEndpointOverrides } from './openai-endpoint.ts'
 
@@ -27,7 +29,7 @@ export interface CloudProviders {
 
 const orError = <T>(read: Promise<T>): Promise<Read<T>> => read.catch((error) => ({ error: errorText(error) }))
 
-async function readCloudProviders(locale: string): Promise<CloudProviders> {
+async function readCloudProviders(locale: string) {
   const listed = await listProvidersWithStatus()
   const endpoint = async ({ name }: ProviderEntry) =>
     [name, await orError(readCustomProvider(name).then(({ provider: config }) => ({ config })))] as const
@@ -36,39 +38,34 @@ async function readCloudProviders(locale: string): Promise<CloudProviders> {
     orError(readProviderConfig('openai').then((fields) => ({ overrides: openAiEndpointOverrides(fields) }))),
   ])
   const providers = listed.filter((provider) => providerKindOf(provider) !== null).sort(byDisplayName(locale))
-  return { providers, endpoints: new Map(endpoints), openAi }
+  return { providers, endpoints, openAi }
 }
 
-/** The cloud providers and the person's endpoints. Of several reads the newest counts. */
+/** The cloud providers and the person's endpoints. */
 export function useCloudProviders() {
   const { locale } = useIntl()
-  const [known, setKnown] = useState<CloudProviders>()
-  const [error, setError] = useState<string>()
+  const { data, error, again } = useRead(['providers', 'cloud', locale], () => readCloudProviders(locale))
+  const [recheckError, setRecheckError] = useState<string>()
   const [isRechecking, setRechecking] = useState(false)
-  const asked = useRef(0)
+  const known = useMemo(
+    (): CloudProviders | undefined => data && { ...data, endpoints: new Map(data.endpoints) },
+    [data],
+  )
 
-  const load = useCallback(async () => {
-    const mine = ++asked.current
-    try {
-      const read = await readCloudProviders(locale)
-      if (mine !== asked.current) return
-      setKnown(read)
-      setError(undefined)
-    } catch (reason) {
-      if (mine === asked.current) setError(errorText(reason))
-    }
-  }, [locale])
-  useEffect(() => void load(), [load])
-
+  const load = () => {
+    setRecheckError(undefined)
+    return again()
+  }
   const recheck = async () => {
     setRechecking(true)
     try {
       await recheckProviderConnections(known?.providers.filter(isCustomProvider).map(({ name }) => name))
-      await load()
+      setRecheckError(undefined)
+      await readAgain('providers')
     } catch (reason) {
-      setError(errorText(reason))
+      setRecheckError(errorText(reason))
     }
     setRechecking(false)
   }
-  return { known, error, isRechecking, load, recheck }
+  return { known, error: error === undefined ? recheckError : errorText(error), isRechecking, load, recheck }
 }

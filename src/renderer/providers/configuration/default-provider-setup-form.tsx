@@ -1,6 +1,7 @@
 import { type Dispatch, type SetStateAction, useEffect, useEffectEvent, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { ProviderEntry, ProviderKey } from '../../engine/providers/provider-entry.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Checkbox } from '../../foundation/kit/checkbox.tsx'
 import { FormField } from '../../foundation/kit/form-field.tsx'
@@ -44,17 +45,14 @@ export function DefaultProviderSetupForm({
   const keys = provider.metadata.config_keys
   const { primary, secondary } = splitKeys(keys)
 
-  const take = useEffectEvent((stored: Awaited<ReturnType<typeof readStoredValues>>) => {
-    setValues((known) => withStoredValues(known, keys, stored))
+  const { data: stored } = useRead(['providers', 'settings', provider.name], () => readStoredValues(provider.name))
+  const take = useEffectEvent((read: NonNullable<typeof stored>) => {
+    setValues((known) => withStoredValues(known, keys, read))
     setLoading(false)
   })
   useEffect(() => {
-    let isGone = false
-    void readStoredValues(provider.name).then((stored) => isGone || take(stored))
-    return () => {
-      isGone = true
-    }
-  }, [provider.name])
+    if (stored) take(stored)
+  }, [stored])
 
   if (keys.length === 0)
     return <p className={cn(typeScale.bodyMuted, className)}>{formatMessage(messages.noConfigParameters)}</p>

@@ -1,7 +1,8 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { authenticateProvider, listProviderSecrets } from '../../engine/providers/provider-calls.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { fontWeight, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
@@ -26,26 +27,24 @@ export function HuggingFaceSignInPrompt({
   onSignedIn?: () => unknown
 }) {
   const { formatMessage } = useIntl()
-  const [isWanted, setWanted] = useState(false)
+  const { data: isDone = true, again, take } = useRead(['provider-secrets', PROVIDER], isSignedIn)
   const [isSigningIn, setSigningIn] = useState(false)
-  const check = useCallback(async () => setWanted(!(await isSignedIn())), [])
-  useEffect(() => void check(), [check])
 
   const signIn = async () => {
     setSigningIn(true)
     try {
       await authenticateProvider(PROVIDER)
       toastSuccess(formatMessage(messages.signedIn))
-      setWanted(false)
+      take(() => true)
       onSignedIn?.()
     } catch (error) {
       toastError(formatMessage(messages.failedToConfigure, { error: errorText(error, 'Unknown error') }))
-      await check()
+      await again()
     }
     setSigningIn(false)
   }
 
-  if (!isWanted) return null
+  if (isDone) return null
   return (
     <div className={cn('flex items-center gap-3 p-3', surfaces.inset, radii.card)}>
       <div className="min-w-0 flex-1">

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { useEdition } from '../../engine/edition/use-edition.ts'
@@ -11,12 +11,11 @@ export function ProviderConnectionsWatcher() {
   const { formatMessage } = useIntl()
   const { isLocal } = useEdition()
 
+  const tell = useEffectEvent((message: string) => {
+    if (message) toastError(formatMessage(messages.attention), message)
+  })
   useEffect(() => {
     if (!isLocal) return
-    let isCurrent = true
-    const tell = (message: string) => {
-      if (isCurrent && message) toastError(formatMessage(messages.attention), message)
-    }
     listProvidersWithStatus().then(
       (providers) =>
         tell(
@@ -27,10 +26,7 @@ export function ProviderConnectionsWatcher() {
         ),
       (error) => tell(errorText(error)),
     )
-    return () => {
-      isCurrent = false
-    }
-  }, [isLocal, formatMessage])
+  }, [isLocal])
 
   return null
 }

@@ -1,9 +1,10 @@
 import ExternalLink from 'lucide-react/icons/external-link'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { anyHolds } from '../../../shared/any-holds.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { listProviderCatalog, readProviderCatalogTemplate } from '../../engine/providers/provider-calls.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { Button } from '../../foundation/kit/button.tsx'
 import { FormField } from '../../foundation/kit/form-field.tsx'
@@ -38,32 +39,22 @@ export function ProviderCatalogPicker({
     { value: 'anthropic', label: formatMessage(messages.anthropicCompatible) },
   ]
   const [format, setFormat] = useState('openai')
-  const [entries, setEntries] = useState<readonly CatalogEntry[]>([])
+  const [chosenId, choose] = useState<string>()
   const [query, setQuery] = useState('')
-  const [isLoading, setLoading] = useState(true)
-  const [error, setError] = useState<string>()
-  const asked = useRef(0)
+  const list = useRead(['provider-catalog', format], () => listProviderCatalog(format))
+  const chosen = useRead(chosenId ? ['provider-template', chosenId] : null, () =>
+    readProviderCatalogTemplate(chosenId!),
+  )
 
-  /** Only the newest question gets its answer shown. */
-  const [ask] = useState(() => async <T,>(question: Promise<T>, take: (answer: T) => void) => {
-    const mine = ++asked.current
-    setLoading(true)
-    setError(undefined)
-    try {
-      const answer = await question
-      if (mine === asked.current) take(answer)
-    } catch (reason) {
-      if (mine === asked.current) setError(errorText(reason, 'Unknown error'))
-    }
-    if (mine === asked.current) setLoading(false)
-  })
-
+  const template = chosen.data
+  const select = useEffectEvent(onSelect)
   useEffect(() => {
-    void ask(listProviderCatalog(format), setEntries)
-    return () => void asked.current++
-  }, [ask, format])
+    if (template) select(template)
+  }, [template])
 
-  const shown = matching(entries, query)
+  const shown = matching(list.data ?? [], query)
+  const isLoading = !list.isRead || (chosenId !== undefined && !chosen.isRead)
+  const error = list.error ?? chosen.error
   return (
     <div className="flex flex-col gap-4">
       <div>
@@ -77,7 +68,11 @@ export function ProviderCatalogPicker({
             isSearchable={false}
             options={formats}
             value={formats.find(({ value }) => value === format)}
-            onChange={(option) => option && setFormat(option.value)}
+            onChange={(option) => {
+              if (!option) return
+              setFormat(option.value)
+              choose(undefined)
+            }}
           />
         )}
       </FormField>
@@ -87,7 +82,7 @@ export function ProviderCatalogPicker({
       {isLoading ? (
         <LoadingLine className="justify-center py-6">{formatMessage(messages.loadingProviders)}</LoadingLine>
       ) : error !== undefined ? (
-        <AlertBox>{formatMessage(messages.errorPrefix, { error })}</AlertBox>
+        <AlertBox>{formatMessage(messages.errorPrefix, { error: errorText(error, 'Unknown error') })}</AlertBox>
       ) : shown.length === 0 ? (
         <p className={cn('py-6 text-center wrap-anywhere', typeScale.bodyMuted)}>
           {query ? formatMessage(messages.noProvidersFound, { query }) : formatMessage(messages.noProvidersAvailable)}
@@ -98,9 +93,7 @@ export function ProviderCatalogPicker({
             <li key={entry.providerId} className="relative">
               <button
                 type="button"
-                onClick={() =>
-                  void ask(readProviderCatalogTemplate(entry.providerId), (template) => template && onSelect(template))
-                }
+                onClick={() => choose(entry.providerId)}
                 className={cn(
                   'flex w-full min-w-0 flex-col gap-0.5 px-3.5 py-2.5 text-left',
                   surfaces.card,

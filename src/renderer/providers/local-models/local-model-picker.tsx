@@ -4,6 +4,7 @@ import { useIntl } from 'react-intl'
 import { formatByteSize, formatLocalModelSize } from '../../../shared/figures/sizes.ts'
 import { formatTimeLeft } from '../../../shared/time/durations.ts'
 import { LOCAL_MODELS_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
@@ -18,6 +19,7 @@ import {
   listLocalModels,
   localModelDownloadProgress,
 } from '../../foundation/models/local-models.ts'
+import { logged } from '../../stores/logged.ts'
 import { localModelPickerMessages as messages } from './messages.ts'
 
 type Model = Awaited<ReturnType<typeof listLocalModels>>[number]
@@ -28,39 +30,24 @@ const POLL_MS = 500
 const isDownloaded = ({ status }: Model) => status.state === 'Downloaded'
 const pause = () => new Promise((resolve) => setTimeout(resolve, POLL_MS))
 
-type Phase =
-  { name: 'loading' | 'select' } | { name: 'downloading'; progress?: Progress } | { name: 'error'; message: string }
+type Begun = { name: 'downloading'; progress?: Progress } | { name: 'error'; message: string }
+
+const readModels = () => logged(listLocalModels(), 'Failed to load local models:')
 
 /** Finds a model that the engine can run on this machine, and downloads it when it has to. */
 export function LocalModelPicker({ onConfigured }: { onConfigured: (provider: string, model: string) => unknown }) {
   const { formatMessage } = useIntl()
-  const [phase, setPhase] = useState<Phase>({ name: 'loading' })
-  const [models, setModels] = useState<Model[]>([])
-  const [selectedId, select] = useState<string>()
+  const { data: models = [], isRead, error, again } = useRead(['local-models'], readModels)
+  /** What the person has begun; without it they choose. */
+  const [begun, begin] = useState<Begun>()
+  const [chosenId, select] = useState<string>()
   /** The download that is followed; any other has been given up. */
   const followed = useRef<object>(undefined)
+  const selectedId = chosenId ?? (models.find(isDownloaded) ?? models.find(({ recommended }) => recommended))?.id
   const selected = models.find(({ id }) => id === selectedId)
 
-  const isLoading = phase.name === 'loading'
-  useEffect(() => {
-    if (!isLoading) return
-    let isGone = false
-    listLocalModels().then(
-      (found) => {
-        if (isGone) return
-        setModels(found)
-        select((found.find(isDownloaded) ?? found.find(({ recommended }) => recommended))?.id)
-        setPhase({ name: 'select' })
-      },
-      (error) => {
-        console.error('Failed to load local models:', error)
-        if (!isGone) setPhase({ name: 'error', message: formatMessage(messages.failedToLoad) })
-      },
-    )
-    return () => {
-      isGone = true
-    }
-  }, [isLoading, formatMessage])
+  const unread = error !== undefined && models.length === 0 && formatMessage(messages.failedToLoad)
+  const phase = begun ?? (unread ? { name: 'error', message: unread } : { name: isRead ? 'select' : 'loading' })
   useEffect(
     () => () => {
       followed.current = undefined
@@ -68,13 +55,19 @@ export function LocalModelPicker({ onConfigured }: { onConfigured: (provider: st
     [],
   )
 
+  const tryAgain = () => {
+    begin(undefined)
+    if (models.length === 0) void again()
+  }
+
   const download = async (id: string) => {
     const mine = {}
     followed.current = mine
     const fail = (message: string) => {
-      if (followed.current === mine) setPhase({ name: 'error', message })
+      if (followed.current === mine) begin({ name: 'error', message })
     }
-    setPhase({ name: 'downloading' })
+    select(id)
+    begin({ name: 'downloading' })
     try {
       await downloadLocalModel({ spec: id })
     } catch (error) {
@@ -89,18 +82,18 @@ export function LocalModelPicker({ onConfigured }: { onConfigured: (provider: st
       if (!progress) return fail(formatMessage(messages.lostConnection))
       if (progress.status === 'completed') return onConfigured(LOCAL_MODELS_PROVIDER, id)
       if (progress.status === 'failed') return fail(progress.error || 'Download failed.')
-      if (progress.status === 'cancelled') return setPhase({ name: 'select' })
-      setPhase({ name: 'downloading', progress })
+      if (progress.status === 'cancelled') return begin(undefined)
+      begin({ name: 'downloading', progress })
     }
   }
 
   const cancel = () => {
     followed.current = undefined
     if (selectedId) cancelLocalModelDownload(selectedId).catch(() => {})
-    setPhase({ name: 'select' })
+    begin(undefined)
   }
 
-  if (isLoading)
+  if (phase.name === 'loading')
     return (
       <LoadingLine className={cn(surfaces.card, spacing.card)}>{formatMessage(messages.checkingModels)}</LoadingLine>
     )
@@ -143,7 +136,7 @@ export function LocalModelPicker({ onConfigured }: { onConfigured: (provider: st
       {phase.name === 'error' && (
         <>
           <AlertBox>{phase.message}</AlertBox>
-          <Button className="w-full" onClick={() => setPhase({ name: models.length > 0 ? 'select' : 'loading' })}>
+          <Button className="w-full" onClick={tryAgain}>
             {formatMessage(messages.tryAgain)}
           </Button>
         </>

@@ -1,7 +1,8 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { LocalModelSettings } from '../../../shared/protocol/local-inference.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
 import {
   listBuiltinChatTemplates,
@@ -23,36 +24,31 @@ type Save = { phase: 'saved' | 'saving' } | { phase: 'failed'; error: string }
 /** The settings of one model, written as they are changed. Its component is keyed by that model. */
 export function useLocalModelSettings(modelId: string) {
   const { formatMessage } = useIntl()
-  const [read, setRead] = useState<Read>({ phase: 'loading' })
-  const [save, setSave] = useState<Save>({ phase: 'saved' })
-  const newest = useRef<LocalModelSettings>(null)
-  const isShown = useIsShown()
   // Reads take their turn too: a panel that is opened again must find what the last one is still writing.
   const queue = `local-model-settings:${modelId}`
-
-  const load = useCallback(async () => {
-    setRead({ phase: 'loading' })
-    try {
-      const [settings, names] = await Promise.all([
-        inTurn(queue, () => readLocalModelSettings(modelId)),
-        listBuiltinChatTemplates().catch(() => []),
-      ])
-      newest.current = settings
-      setRead({ phase: 'ready', settings, templateNames: names.length > 0 ? names : [DEFAULT_TEMPLATE_NAME] })
-    } catch (error) {
-      setRead({ phase: 'failed', error: errorText(error) })
-    }
-  }, [modelId, queue])
-
-  useEffect(() => void load(), [load])
+  const {
+    data,
+    error,
+    again: load,
+  } = useRead(['local-model-settings', modelId], async () => {
+    const [settings, names] = await Promise.all([
+      inTurn(queue, () => readLocalModelSettings(modelId)),
+      listBuiltinChatTemplates().catch(() => []),
+    ])
+    return { settings, templateNames: names.length > 0 ? names : [DEFAULT_TEMPLATE_NAME] }
+  })
+  const [edited, setEdited] = useState<LocalModelSettings>()
+  const [save, setSave] = useState<Save>({ phase: 'saved' })
+  const newest = useRef<LocalModelSettings>(undefined)
+  const isShown = useIsShown()
 
   /** Each write carries the whole record, so one that a newer edit has overtaken is left out. */
   async function edit(change: Partial<LocalModelSettings>) {
-    if (!newest.current) return
-    const settings = { ...newest.current, ...change }
+    if (!data) return
+    const settings = { ...(newest.current ?? data.settings), ...change }
     newest.current = settings
     const isNewest = () => newest.current === settings
-    setRead((now) => (now.phase === 'ready' ? { ...now, settings } : now))
+    setEdited(settings)
     setSave({ phase: 'saving' })
     try {
       await inTurn(queue, async () => isNewest() && updateLocalModelSettings(modelId, settings))
@@ -66,5 +62,9 @@ export function useLocalModelSettings(modelId: string) {
     }
   }
 
-  return { read, save, load, edit }
+  const read = (): Read => {
+    if (data) return { phase: 'ready', ...data, settings: edited ?? data.settings }
+    return error === undefined ? { phase: 'loading' } : { phase: 'failed', error: errorText(error) }
+  }
+  return { read: read(), save, load, edit }
 }

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { isRouteChoice } from '../../../shared/nodes/model-target.ts'
 import { useComposerScope } from '../../chat/composer/scope.ts'
@@ -9,28 +9,23 @@ import { refreshSessionActivity } from '../../engine/activity/session-activity-s
 import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { CLOUD_PROVIDER_NAMES, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { predefinedModelAlias } from '../../foundation/models/predefined-models.ts'
 import { readProviderMetadata } from '../../foundation/models/provider-metadata.ts'
+import { logged } from '../../stores/logged.ts'
 import { poolModelLabel } from '../switch-model/pool-model-label.ts'
 import { modelsBottomBarMessages as messages } from './messages.ts'
 import { modelChipWords, phaseWordsOf } from './model-chip-words.ts'
 
 /** What the engine says of a provider. It is only asked when somebody looks: every open chat has a bar. */
 function useMetadata(provider: string | undefined, isWanted: boolean): ProviderEntry['metadata'] | undefined {
-  const [metadata, setMetadata] = useState<ProviderEntry['metadata']>()
-  const isKnown = metadata !== undefined && metadata.name === provider
-  useEffect(() => {
-    if (!provider || !isWanted || isKnown) return
-    let isCurrent = true
-    readProviderMetadata(provider).then(
-      (read) => isCurrent && setMetadata(read),
-      (error) => console.warn('Failed to get provider default model:', error),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [provider, isWanted, isKnown])
-  return isKnown ? metadata : undefined
+  const key = provider && isWanted ? (['providers', 'metadata', provider] as const) : null
+  const { data } = useRead(
+    key,
+    () => logged(readProviderMetadata(provider!), 'Failed to get provider default model:', 'warn'),
+    { keepsEarlier: true },
+  )
+  return data?.name === provider ? data : undefined
 }
 
 /** The kind of work that Vesk does for the chat by herself. It is asked for again when the engine turns to something else. */

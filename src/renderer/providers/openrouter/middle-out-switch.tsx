@@ -1,7 +1,8 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import { saysTrue } from '../../../shared/stored-flag.ts'
 import { acpReadConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Switch } from '../../foundation/kit/switch.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
@@ -12,26 +13,22 @@ const EXPLANATION =
   "Off: a chat longer than the model's window is refused and Vesk summarizes it itself. On: OpenRouter silently drops the middle of the conversation to fit, and may route it to a host with a smaller window. The model then loses work it did earlier in the chat. Benchmark runs never use it."
 
 export function MiddleOutSwitch({ disabled = false }: { disabled?: boolean }) {
-  const [{ isOn, error }, setState] = useState<{ isOn?: boolean; error?: string }>({})
-  const stored = useRef(false)
-  useEffect(() => {
-    acpReadConfig(KEY).then(
-      (value) => {
-        stored.current = saysTrue(value)
-        setState({ isOn: stored.current })
-      },
-      (failure) => setState({ error: `Could not read this setting: ${errorText(failure)}` }),
-    )
-  }, [])
+  const stored = useRead(['config', KEY], () => acpReadConfig(KEY), { onFocus: true })
+  const [{ wanted, saveError }, setState] = useState<{ wanted?: boolean; saveError?: string }>({})
+  const isOn = wanted ?? (stored.data === undefined ? undefined : saysTrue(stored.data))
+  const readError = stored.error === undefined ? '' : `Could not read this setting: ${errorText(stored.error)}`
+  const error = saveError ?? readError
 
-  const turn = (turnsOn: boolean) => {
-    setState({ isOn: turnsOn })
-    acpUpsertConfig(KEY, turnsOn).then(
-      () => {
-        stored.current = turnsOn
-      },
-      (failure) => setState({ isOn: stored.current, error: `Could not save this setting: ${errorText(failure)}` }),
-    )
+  const turn = async (turnsOn: boolean) => {
+    const end = (next: { saveError?: string }) => setState((now) => (now.wanted === turnsOn ? next : now))
+    setState({ wanted: turnsOn })
+    try {
+      await acpUpsertConfig(KEY, turnsOn)
+      stored.take(() => turnsOn)
+      end({})
+    } catch (failure) {
+      end({ saveError: `Could not save this setting: ${errorText(failure)}` })
+    }
   }
 
   return (

@@ -1,47 +1,32 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
-import type { OpenRouterPin } from '../../../shared/protocol/providers.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
-import { createAnswerOrder } from '../../stores/answer-order.ts'
 import { ANY_HOST } from './host-rules.ts'
+
+const readPin = () => answerInTime(askEngine('_marlo/unstable/openrouter/pin/read', {}))
 
 /** The host to which every OpenRouter request is pinned. Another window may change it, so focus reads it again. */
 export function useHostPin(model: string) {
-  const [order] = useState(createAnswerOrder)
-  const [{ pin, pinError }, setState] = useState<{ pin?: OpenRouterPin; pinError?: string }>({})
+  const { data, error, take } = useRead(model ? ['openrouter-pin'] : null, readPin, { onFocus: true })
   const [isSaving, setSaving] = useState(false)
-
-  useEffect(() => {
-    if (!model) return
-    const read = () => {
-      const isNews = order.ask()
-      answerInTime(askEngine('_marlo/unstable/openrouter/pin/read', {})).then(
-        (answer) => isNews() && setState(answer),
-        (error) =>
-          isNews() &&
-          setState((before) => ({ ...before, pinError: `The saved host could not be read: ${errorText(error)}` })),
-      )
-    }
-    read()
-    window.addEventListener('focus', read)
-    return () => window.removeEventListener('focus', read)
-  }, [model, order])
+  const [saveError, setSaveError] = useState<string>()
 
   const pinTo = async (tag: string) => {
     setSaving(true)
-    setState({ pin })
+    setSaveError(undefined)
     try {
       const answer = await answerInTime(
         askEngine('_marlo/unstable/openrouter/pin/set', tag === ANY_HOST ? {} : { tag }),
       )
-      order.overtake()
-      setState(answer)
-    } catch (error) {
-      setState({ pin, pinError: `The host could not be saved: ${errorText(error)}` })
+      take(() => answer)
+    } catch (failure) {
+      setSaveError(`The host could not be saved: ${errorText(failure)}`)
     }
     setSaving(false)
   }
 
-  return { pin, pinError, isSaving, pinTo }
+  const readError = error === undefined ? undefined : `The saved host could not be read: ${errorText(error)}`
+  return { pin: data?.pin, pinError: saveError ?? readError, isSaving, pinTo }
 }

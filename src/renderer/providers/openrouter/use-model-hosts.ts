@@ -1,45 +1,51 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
+import { useDebouncedValue } from '../../foundation/kit/use-debounced-value.ts'
 import { answerInTime, LONG_WAIT_MS } from '../../stores/answer-in-time.ts'
 import { type HostListing, type Probe, toolHostsOf } from './host-rules.ts'
 
 /** A model's id is typed letter by letter. */
 const LIST_AFTER_MS = 500
 
+interface HostTest {
+  /** Of the test: answers to an earlier one are too late. */
+  id: object
+  model: string
+  probes: ReadonlyMap<string, Probe>
+}
+
+const NOT_TESTED: HostTest['probes'] = new Map()
+
 /** The hosts of a model, and how each did in the last test. Another model or test voids what is still on its way. */
 export function useModelHosts(model: string) {
-  const [{ listing, listError }, setListed] = useState<{ listing?: HostListing; listError?: string }>({})
-  const [probes, setProbes] = useState<ReadonlyMap<string, Probe>>(new Map())
-  const generation = useRef(0)
-
-  useEffect(() => {
-    const asked = ++generation.current
-    setListed({})
-    setProbes(new Map())
-    if (!model) return
-    const timer = setTimeout(async () => {
-      const listed = await answerInTime(askEngine('_marlo/unstable/openrouter/hosts/list', { model })).then(
-        (answer) => ({ listing: { ...answer, model } }),
-        (error) => ({ listError: `OpenRouter's hosts for ${model} could not be listed: ${errorText(error)}` }),
-      )
-      if (asked === generation.current) setListed(listed)
-    }, LIST_AFTER_MS)
-    return () => clearTimeout(timer)
-  }, [model])
+  const isTyped = useDebouncedValue(model, LIST_AFTER_MS) === model
+  const { data: listing, error } = useRead(
+    model && isTyped ? ['openrouter-hosts', model] : null,
+    async (): Promise<HostListing> => {
+      const answer = await answerInTime(askEngine('_marlo/unstable/openrouter/hosts/list', { model }))
+      return { ...answer, model }
+    },
+  )
+  const [test, setTest] = useState<HostTest>()
 
   const testHosts = () => {
-    const asked = ++generation.current
+    const id = {}
     const tags = toolHostsOf(listing).map(({ tag }) => tag)
-    setProbes(new Map(tags.map((tag) => [tag, { kind: 'running' }])))
+    setTest({ id, model, probes: new Map(tags.map((tag) => [tag, { kind: 'running' }])) })
     for (const tag of tags) {
-      const take = (probe: Probe) => asked === generation.current && setProbes((all) => new Map(all).set(tag, probe))
+      const take = (probe: Probe) =>
+        setTest((now) => (now?.id === id ? { ...now, probes: new Map(now.probes).set(tag, probe) } : now))
       answerInTime(askEngine('_marlo/unstable/openrouter/hosts/probe', { model, tag }), LONG_WAIT_MS).then(
         (result) => take({ kind: 'done', result }),
-        (error) => take({ kind: 'failed', error: errorText(error) }),
+        (failure) => take({ kind: 'failed', error: errorText(failure) }),
       )
     }
   }
 
+  const listError =
+    error === undefined ? undefined : `OpenRouter's hosts for ${model} could not be listed: ${errorText(error)}`
+  const probes = test?.model === model ? test.probes : NOT_TESTED
   return { listing, listError, isListing: !listing && !listError, probes, testHosts }
 }

@@ -1,9 +1,11 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { readThinkingEffort } from '../../engine/configuration/defaults.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { FormField } from '../../foundation/kit/form-field.tsx'
 import { ThemedSelect } from '../../foundation/kit/themed-select.tsx'
 import type { ThinkingEffort } from '../../foundation/models/predefined-models.ts'
+import { logged } from '../../stores/logged.ts'
 import { switchModelModalMessages as messages } from './messages.ts'
 
 const efforts = [
@@ -14,16 +16,18 @@ const efforts = [
   ['max', messages.claudeEffortMax],
 ] as const
 
+const readStored = () =>
+  logged(
+    readThinkingEffort(),
+    'Could not read thinking effort, using default:',
+    'warn',
+  ) as Promise<ThinkingEffort | null>
+
 /** How much models think, as it was chosen last. Undefined while nobody has chosen. */
 export function useThinkingEffort() {
-  const [effort, setEffort] = useState<ThinkingEffort>()
-  useEffect(() => {
-    readThinkingEffort().then(
-      (stored) => stored && setEffort((chosen) => chosen ?? (stored as ThinkingEffort)),
-      (error) => console.warn('Could not read thinking effort, using default:', error),
-    )
-  }, [])
-  return [effort, setEffort] as const
+  const { data: stored } = useRead(['thinking-effort'], readStored)
+  const [chosen, choose] = useState<ThinkingEffort>()
+  return [chosen ?? (stored || undefined), choose] as const
 }
 
 export function ThinkingEffortField({

@@ -3,7 +3,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import { currentWorkingDir } from '../../engine/current-working-dir.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { listRecipes } from '../../engine/recipes/recipes-client.ts'
-import { loggedFailure } from '../../foundation/errors/logged-failure.ts'
+import { logged } from '../../stores/logged.ts'
 
 const REVEAL_MS = 350
 
@@ -14,7 +14,7 @@ export function useRecipeList() {
   /** Why a change was not made. It stands in place of the cards until these are read again. */
   const [failure, setFailure] = useState<string>()
   async function read() {
-    const saved = await loggedFailure('Failed to load saved recipes:', listRecipes())
+    const saved = await logged(listRecipes(), 'Failed to load saved recipes:')
     setFailure(undefined)
     return saved
   }

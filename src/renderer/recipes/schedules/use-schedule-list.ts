@@ -9,8 +9,8 @@ import {
   listSchedules,
   updateSchedule,
 } from '../../engine/schedules/schedules-client.ts'
-import { loggedFailure } from '../../foundation/errors/logged-failure.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
+import { logged } from '../../stores/logged.ts'
 import type { ScheduleRequest } from './editor/schedule-modal.tsx'
 import { chooseJobFolder, jobActions } from './job-actions.ts'
 import { schedulesViewMessages as messages } from './messages.ts'
@@ -26,7 +26,7 @@ export function useScheduleList(isShown: boolean) {
   /** Why something was not done. It is shown until the jobs are read again. */
   const [failure, setError] = useState<string>()
   async function read() {
-    const jobs = await loggedFailure(UNREAD, listSchedules())
+    const jobs = await logged(listSchedules(), UNREAD)
     setError(undefined)
     return jobs
   }

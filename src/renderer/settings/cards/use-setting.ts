@@ -2,13 +2,13 @@ import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
-import { loggedFailure } from '../../foundation/errors/logged-failure.ts'
 import { settingMessages } from '../../foundation/kit/messages.ts'
 import type { SettingFailure } from '../../foundation/kit/setting-alert.tsx'
 import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
 import { toastService } from '../../foundation/toast/toast.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
 import { inTurn } from '../../stores/in-turn.ts'
+import { logged } from '../../stores/logged.ts'
 
 export interface SettingSource<T> {
   /** Its reads and writes pass in the order in which they were asked for, also across visits. */
@@ -77,7 +77,7 @@ function useSetting<T>(source: SettingSource<T>, title: string): Setting<T> & { 
     take,
   } = useRead(
     ['setting', name],
-    () => loggedFailure(log?.read ?? `Error reading ${name}:`, readStored()),
+    () => logged(readStored(), log?.read ?? `Error reading ${name}:`),
     // Another window may have changed it, or the person's own editor.
     { onFocus: true },
   )

@@ -6,8 +6,7 @@ import { usePolledSnapshot } from '../../stores/use-polled-snapshot.ts'
 /** One for the window: its page and its sidebar list the same desks. */
 const roster = createPolledStore(() => window.desktopBridge.vevevWorkList(), { what: 'the list of agents' })
 
-/** What was read last. A failed read takes nothing away. */
-let lastRows: VevevRosterRow[] = []
+const NO_ROWS: readonly VevevRosterRow[] = []
 
 export const refreshRoster = () => roster.refresh()
 
@@ -20,7 +19,6 @@ export interface VevevRoster {
 
 /** The desks on the roster, kept fresh while they are shown. */
 export function useVevevRoster(intervalMs = 5000): VevevRoster {
-  const { value, failed, error, reads } = usePolledSnapshot(roster, { intervalMs })!
-  if (value) lastRows = value
-  return { rows: reads > 0 ? lastRows : [], loaded: reads > 0, error: failed ? errorText(error) : null }
+  const { last = NO_ROWS, failed, error, reads } = usePolledSnapshot(roster, { intervalMs })!
+  return { rows: last, loaded: reads > 0, error: failed ? errorText(error) : null }
 }

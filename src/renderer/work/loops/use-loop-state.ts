@@ -1,9 +1,10 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import type { LoopRead, LoopRecord, LoopTick } from '../../../shared/protocol/loops.ts'
 import type { LoopControlResult, LoopState } from '../../chat/loop/chat-loop-context.ts'
 import { onLoopsChanged } from '../../engine/connection/engine-connection.ts'
 import { type LoopControlAction, loopsControl, loopsGet } from '../../engine/loops/loops-client.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 
 export const NEITHER = 'Vesk answered with neither a loop nor a refusal'
 
@@ -40,33 +41,30 @@ export function withKnownTicks(known: LoopState, next: LoopState): LoopState {
   return isUnchanged && isSame(rest(known), rest(next)) ? known : { ...next, loop }
 }
 
+async function readState(sessionId: string): Promise<LoopState> {
+  return stateOfRead(await loopsGet(sessionId))
+}
+
+const LOADING: LoopState = { kind: 'loading' }
+
 /** One chat's loop, kept fresh. It is read again whenever `refreshKey` changes. */
 export function useLoopState(sessionId: string, refreshKey: string) {
-  const [state, setState] = useState<LoopState>({ kind: 'loading' })
-  /** Counts what has told how the loop stands: an older read must not undo it. */
-  const newest = useRef(0)
-  const take = useCallback((next: LoopState) => setState((known) => withKnownTicks(known, next)), [])
+  const { data, error, again, take } = useRead(['loop', sessionId, refreshKey], () => readState(sessionId), {
+    keepsEarlier: true,
+  })
+  const [known, setKnown] = useState({ data, state: LOADING })
+  if (data && data !== known.data) setKnown({ data, state: withKnownTicks(known.state, data) })
+  const reason = error === undefined ? undefined : errorText(error)
+  const state = useMemo(
+    (): LoopState => (reason === undefined ? known.state : { kind: 'unreadable', error: reason }),
+    [known.state, reason],
+  )
 
-  const reload = useCallback(async () => {
-    const mine = ++newest.current
-    const next = await loopsGet(sessionId).then(
-      stateOfRead,
-      (error): LoopState => ({ kind: 'unreadable', error: errorText(error) }),
-    )
-    if (mine === newest.current) take(next)
-  }, [sessionId, take])
-
-  useEffect(() => {
-    setState({ kind: 'loading' })
-    return onLoopsChanged(({ sessionId: changed, loop }) => {
-      if (changed !== sessionId) return
-      newest.current++
-      take(stateOfLoop(loop))
-    })
-  }, [sessionId, take])
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key says when
-  useEffect(() => void reload(), [reload, refreshKey])
+  const hear = useEffectEvent((loop: LoopRecord) => take(() => stateOfLoop(loop)))
+  useEffect(
+    () => onLoopsChanged(({ sessionId: changed, loop }) => void (changed === sessionId && hear(loop))),
+    [sessionId],
+  )
 
   const control = useCallback(
     async (action: LoopControlAction): Promise<LoopControlResult> => {
@@ -74,14 +72,13 @@ export function useLoopState(sessionId: string, refreshKey: string) {
         const { loop, refusal } = await loopsControl(sessionId, action)
         if (refusal) return { kind: 'refused', refusal }
         if (!loop) return { kind: 'failed', error: NEITHER }
-        newest.current++
-        take(stateOfLoop(loop))
+        take(() => stateOfLoop(loop))
         return { kind: 'done', loop }
-      } catch (error) {
-        return { kind: 'failed', error: errorText(error) }
+      } catch (failure) {
+        return { kind: 'failed', error: errorText(failure) }
       }
     },
     [sessionId, take],
   )
-  return { state, control, reload }
+  return { state, control, reload: again }
 }

@@ -1,7 +1,6 @@
 import { createIntl } from 'react-intl'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { auditEventLine } from './audit/audit-event-line.ts'
-import { createChangeOrder } from './change-order.ts'
 import { checkReadsText, jobStateLabel, timelineEntryText } from './jobs/job-texts.ts'
 import { launcherLine } from './presence/launcher-line.ts'
 import { buildRuleScope } from './rules/build-rule-scope.ts'
@@ -84,13 +83,4 @@ test('jobs, checks and their past are told in words', () => {
   expect(told('steer_sent', { text: 'a'.repeat(141) })).toBe(`Steered: “${'a'.repeat(139)}…”`)
   expect(told('proof_recorded', { by: 'verdict', validator: 'tests' })).toBe('Verdict on tests: ')
   expect(told('moon_rise', {})).toBe('moon_rise')
-})
-
-test('the answer to a change is newer than every read that began before it', () => {
-  const order = createChangeOrder()
-  const [slowRead, first, second] = [order.read(), order.change(), order.change()]
-  expect(second()).toBe(true)
-  expect(first()).toBe(false)
-  expect(slowRead()).toBe(false)
-  expect(order.read()()).toBe(true)
 })

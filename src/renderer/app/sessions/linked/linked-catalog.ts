@@ -80,17 +80,9 @@ export function createLinkedCatalog() {
     select: (selected: CatalogView['selected']) => show({ selected }),
     /** Answers what ends it. */
     follow: () => {
-      let timer: ReturnType<typeof setTimeout> | undefined
-      let isLeft = false
-      const poll = async () => {
-        await refresh()
-        if (!isLeft) timer = setTimeout(poll, POLL_MS)
-      }
-      void poll()
-      return () => {
-        isLeft = true
-        clearTimeout(timer)
-      }
+      const timer = setInterval(() => void refresh(), POLL_MS)
+      void refresh()
+      return () => clearInterval(timer)
     },
   }
 }

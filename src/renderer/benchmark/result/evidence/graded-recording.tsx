@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react'
 import type { BenchmarkMedia } from '../../../../shared/benchmark/media.ts'
 import { errorText } from '../../../../shared/error-text.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { Missing } from '../explanation/explained.tsx'
 import { RecordingPlayer } from './recording-player.tsx'
 
@@ -8,21 +8,14 @@ const failed = (error: string): BenchmarkMedia => ({ videos: [], error })
 
 /** What the scorer's browser saw while it graded. Another folder needs another instance, by its key. */
 export function GradedRecording({ runFolder, absence }: { runFolder?: string; absence?: string }) {
-  const [media, setMedia] = useState<BenchmarkMedia | null>(
-    runFolder ? null : failed('This result has no recorded run directory.'),
+  const { data, error: unread } = useRead(runFolder ? ['benchmark-media', runFolder] : null, () =>
+    window.desktopBridge.benchmarkMedia(runFolder!),
   )
-
-  useEffect(() => {
-    if (!runFolder) return
-    let isWanted = true
-    window.desktopBridge
-      .benchmarkMedia(runFolder)
-      .catch((error) => failed(errorText(error)))
-      .then((answer) => isWanted && setMedia(answer))
-    return () => {
-      isWanted = false
-    }
-  }, [runFolder])
+  const media =
+    data ??
+    (runFolder
+      ? unread !== undefined && failed(errorText(unread))
+      : failed('This result has no recorded run directory.'))
 
   if (!media) return <Missing>Loading the graded browser recording…</Missing>
   const { videos, error } = media

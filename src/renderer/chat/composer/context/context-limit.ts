@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { isRouteChoice } from '../../../../shared/nodes/model-target.ts'
 import { readCanonicalModelInfo } from '../../../engine/providers/provider-calls.ts'
 import { LOCAL_ENGINE_PROVIDER, SWARM_PROVIDER } from '../../../engine/providers/provider-names.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { readPredefinedModels } from '../../../foundation/models/predefined-models.ts'
 import { readProviderMetadata } from '../../../foundation/models/provider-metadata.ts'
 import { createPublished, usePublish, usePublished } from '../../working/published.ts'
@@ -48,25 +49,23 @@ export async function readContextLimit(model: string, provider: string): Promise
  * machine falls silent, until another model is chosen.
  */
 export function useContextLimit(sessionId: string, { model, provider }: ModelTarget): number {
-  const [known, setKnown] = useState({ key: '', limit: 0 })
+  const [told, setTold] = useState({ key: '', limit: 0 })
   const window = useServedChat(sessionId)?.contextWindow ?? 'unread'
   const key = `${provider}:${model}`
+  const isNamed = Boolean(model && provider)
   const isOwn = isServedByOwnMachines({ model, provider })
+  const { data: limit = 0 } = useRead(
+    isNamed && !isOwn ? ['providers', 'context-limit', provider!, model!] : null,
+    () => readContextLimit(model!, provider!),
+    { keepsEarlier: true },
+  )
+  if (!isOwn) return limit
 
-  useEffect(() => {
-    if (!model || !provider) return
-    if (isOwn) {
-      if (window !== 'unread') setKnown({ key, limit: window === 'unknown' ? 0 : window })
-      return
-    }
-    let isCurrent = true
-    void readContextLimit(model, provider).then((limit) => isCurrent && setKnown({ key, limit }))
-    return () => {
-      isCurrent = false
-    }
-  }, [model, provider, key, isOwn, window])
-
-  return isOwn && known.key !== key ? 0 : known.limit
+  const isTold = told.key === key
+  if (!isNamed || window === 'unread') return isTold ? told.limit : 0
+  const tokens = window === 'unknown' ? 0 : window
+  if (!isTold || told.limit !== tokens) setTold({ key, limit: tokens })
+  return tokens
 }
 
 /** The tokens of a chat: the total that was last reported, or as much as is being read, when that is more. */

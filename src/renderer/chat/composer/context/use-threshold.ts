@@ -1,5 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { errorText } from '../../../../shared/error-text.ts'
+import { acpReadConfig } from '../../../engine/configuration/config.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { useConfig } from '../../../foundation/config/config-provider.tsx'
 
 const KEY = 'MARLO_AUTO_COMPACT_THRESHOLD'
@@ -10,23 +12,9 @@ const toPercent = (fraction: number) => Math.max(1, Math.round(fraction * 100))
 
 /** How full the window is when the engine compacts a chat: of the person's choosing, or else by its own rule. */
 export function useThreshold() {
-  const { read, upsert } = useConfig()
-  const [percent, setPercent] = useState(FLOOR_PERCENT)
-  const [isSet, setIsSet] = useState(false)
+  const { upsert } = useConfig()
+  const { data: fraction, take } = useRead(['config', KEY], () => acpReadConfig(KEY), { onFocus: true })
   const [error, setError] = useState<string>()
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it is read each time that it is shown
-  useEffect(() => {
-    let isCurrent = true
-    void read(KEY).then((fraction) => {
-      if (!isCurrent || typeof fraction !== 'number') return
-      setPercent(toPercent(fraction))
-      setIsSet(true)
-    })
-    return () => {
-      isCurrent = false
-    }
-  }, [])
 
   /** Whether it was stored. */
   const save = async (next: number) => {
@@ -36,11 +24,11 @@ export function useThreshold() {
       setError(errorText(failure, 'Unknown error'))
       return false
     }
-    setPercent(next)
-    setIsSet(true)
+    take(() => next / 100)
     setError(undefined)
     return true
   }
 
-  return { percent, isSet, error, save }
+  const isSet = typeof fraction === 'number'
+  return { percent: isSet ? toPercent(fraction) : FLOOR_PERCENT, isSet, error, save }
 }

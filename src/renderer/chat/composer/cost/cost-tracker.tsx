@@ -1,10 +1,9 @@
 import CircleDollarSign from 'lucide-react/icons/circle-dollar-sign'
-import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { CanonicalModelInfo } from '../../../../shared/protocol/providers.ts'
-import { onAppEvent } from '../../../engine/app-event.ts'
 import { readCanonicalModelInfo } from '../../../engine/providers/provider-calls.ts'
 import { isLocalProviderName } from '../../../engine/providers/provider-names.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { TooltipWrapper } from '../../../foundation/kit/tooltip.tsx'
 import { tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
@@ -27,7 +26,9 @@ export function CostTracker({
   provider?: string
 }) {
   const { formatMessage, formatNumber } = useIntl()
-  const isWanted = useShowsPricing()
+  const { data: isWanted = true } = useRead(['settings', 'showPricing'], () =>
+    window.desktopBridge.getSetting('showPricing'),
+  )
   const price = usePrice(model, provider)
   if (!isWanted || !model || !provider || price === 'reading' || isLocalProviderName(provider)) return null
   const hasPrice = price !== undefined && (price.inputTokenCost ?? price.outputTokenCost ?? null) !== null
@@ -70,29 +71,11 @@ export function CostTracker({
   )
 }
 
-function useShowsPricing(): boolean {
-  const [isShown, setShown] = useState(true)
-  useEffect(() => {
-    const read = () => void window.desktopBridge.getSetting('showPricing').then(setShown)
-    read()
-    return onAppEvent('showPricingChanged', read)
-  }, [])
-  return isShown
-}
-
 /** Nothing when nobody knows it. */
 function usePrice(model: string | undefined, provider: string | undefined): Price | undefined | 'reading' {
-  const [price, setPrice] = useState<Price | 'reading'>()
-  useEffect(() => {
-    if (!model || !provider || isLocalProviderName(provider)) return
-    let isCurrent = true
-    setPrice('reading')
-    void readCanonicalModelInfo(provider, model)
-      .catch(() => null)
-      .then((info) => isCurrent && setPrice(info ?? undefined))
-    return () => {
-      isCurrent = false
-    }
-  }, [model, provider])
-  return price
+  const isPriced = Boolean(model && provider && !isLocalProviderName(provider))
+  const { data, isRead } = useRead(isPriced ? ['model-info', provider!, model!] : null, () =>
+    readCanonicalModelInfo(provider!, model!),
+  )
+  return isPriced && !isRead ? 'reading' : (data ?? undefined)
 }

@@ -2,8 +2,9 @@ import Folder from 'lucide-react/icons/folder'
 import FolderGit2 from 'lucide-react/icons/folder-git-2'
 import FolderOpen from 'lucide-react/icons/folder-open'
 import FolderSearch from 'lucide-react/icons/folder-search'
-import { type MouseEvent, type ReactNode, useRef, useState } from 'react'
+import { type MouseEvent, type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import {
   DropdownMenu,
@@ -28,6 +29,15 @@ interface Folders {
 
 const NO_FOLDERS: Folders = { worktrees: [], recent: [] }
 
+async function readFolders(workingDir: string): Promise<Folders> {
+  const { listGitWorktreeDirs, listRecentDirs } = window.desktopBridge
+  const [worktrees, recent] = await Promise.all([
+    listGitWorktreeDirs(workingDir).catch(() => []),
+    listRecentDirs().catch(() => []),
+  ])
+  return { worktrees, recent }
+}
+
 const openFolder = (path: string) => void window.desktopBridge.openDirectoryInExplorer(path)
 
 /** The folder in which the chat works, with the way to another one. */
@@ -43,21 +53,14 @@ export function DirSwitcher({
   const [isOpen, setOpen] = useState(false)
   const [isHinted, setHinted] = useState(false)
   const [isChoosing, setChoosing] = useState(false)
-  const [folders, setFolders] = useState(NO_FOLDERS)
-  const loads = useRef(0)
+  // While the menu closes, it holds what it held.
+  const { data: folders = NO_FOLDERS } = useRead(
+    isOpen ? ['folders', workingDir] : null,
+    () => readFolders(workingDir),
+    { keepsEarlier: true },
+  )
   const labelOf = useFolderLabels([workingDir, ...folders.worktrees, ...folders.recent])
   const nameOf = (path: string) => formatFolderLabel(labelOf(path)) || path
-
-  const load = async () => {
-    const mine = ++loads.current
-    setFolders(NO_FOLDERS)
-    const { listGitWorktreeDirs, listRecentDirs } = window.desktopBridge
-    const [worktrees, recent] = await Promise.all([
-      listGitWorktreeDirs(workingDir).catch(() => []),
-      listRecentDirs().catch(() => []),
-    ])
-    if (mine === loads.current) setFolders({ worktrees, recent })
-  }
 
   const changeTo = async (path: string) => {
     if (path === workingDir) return
@@ -91,13 +94,7 @@ export function DirSwitcher({
     ))
 
   return (
-    <DropdownMenu
-      open={isOpen}
-      onOpenChange={(next) => {
-        setOpen(next)
-        if (next) void load()
-      }}
-    >
+    <DropdownMenu open={isOpen} onOpenChange={setOpen}>
       <TooltipProvider delayDuration={400}>
         <Tooltip open={isHinted && !isOpen && !isChoosing} onOpenChange={setHinted}>
           <TooltipTrigger asChild>

@@ -23,7 +23,7 @@ export function useMentionItems(
 
   useEffect(() => {
     if (!wanted) return
-    let isOver = false
+    const walk = new AbortController()
     let timer: ReturnType<typeof setTimeout> | undefined
     let pause = FIRST_LOOK_MS
     const soFar: MentionItem[] = []
@@ -33,7 +33,7 @@ export function useMentionItems(
       timer ??= setTimeout(() => {
         timer = undefined
         pause *= 2
-        if (!isOver) setFound({ items: [...soFar], isComplete: false })
+        if (!walk.signal.aborted) setFound({ items: [...soFar], isComplete: false })
       }, pause)
       return items
     }
@@ -42,7 +42,7 @@ export function useMentionItems(
       const { desktopBridge } = window
       const folder = workingDir || (USERS_FOLDERS[desktopBridge.platform] ?? '/Users')
       const agents = listVevevMentionItems(workingDir, sessionId).then(add, () => [])
-      const list = inTurns(async (path) => (isOver ? [] : desktopBridge.listFolder(path)))
+      const list = inTurns(async (path) => (walk.signal.aborted ? [] : desktopBridge.listFolder(path)))
       const files = walkFolder(folder, { list, found: add })
       return (await Promise.all([agents, files])).flat()
     }
@@ -54,10 +54,10 @@ export function useMentionItems(
       .catch(failed)
       .then((items) => {
         clearTimeout(timer)
-        if (!isOver) setFound({ items, isComplete: true })
+        if (!walk.signal.aborted) setFound({ items, isComplete: true })
       })
     return () => {
-      isOver = true
+      walk.abort()
       clearTimeout(timer)
       setFound(NOTHING_YET)
     }

@@ -1,6 +1,6 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
 import { errorText } from '../../../../shared/error-text.ts'
 import { listSessionExtensions } from '../../../engine/extensions/session-extensions.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { listSessionTools } from '../../../engine/tools/session-tools.ts'
 import { largestFirst, type SessionToolSizes, toolSetSize } from './tool-sizes.ts'
 
@@ -28,19 +28,12 @@ async function measure(sessionId: string): Promise<ToolSizesRead> {
 
 /** While it measures again, the old figures stay. */
 export function useSessionToolSizes(sessionId: string, isWanted: boolean) {
-  const [sizes, setSizes] = useState<ToolSizesRead>({ state: 'idle' })
-  const asked = useRef(0)
-  const reload = useCallback(async () => {
-    const mine = ++asked.current
-    setSizes((known) => (known.state === 'ready' ? known : { state: 'loading' }))
+  const { data, take } = useRead(isWanted ? ['session-tool-sizes', sessionId] : null, () => measure(sessionId))
+  const sizes: ToolSizesRead = data ?? { state: isWanted ? 'loading' : 'idle' }
+  const reload = async () => {
     const read = await measure(sessionId)
-    if (mine === asked.current) setSizes(read)
+    take(() => read)
     return read
-  }, [sessionId])
-  useEffect(() => {
-    if (!isWanted) return
-    void reload()
-    return () => void asked.current++
-  }, [isWanted, reload])
+  }
   return { sizes, reload }
 }

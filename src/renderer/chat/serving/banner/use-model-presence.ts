@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { isModelsListingComplete, listEngineModels } from '../../../serving/local-engine/models-client.ts'
 
 export type ModelPresence = { kind: 'here'; sizeBytes: number } | { kind: 'absent' | 'unknown' }
@@ -6,22 +6,12 @@ export type ModelPresence = { kind: 'here'; sizeBytes: number } | { kind: 'absen
 const UNKNOWN: ModelPresence = { kind: 'unknown' }
 
 async function readModelPresence(modelId: string): Promise<ModelPresence> {
-  const listing = await listEngineModels().catch(() => null)
-  const model = listing?.models.find(({ id }) => id === modelId)
+  const listing = await listEngineModels()
+  const model = listing.models.find(({ id }) => id === modelId)
   if (model?.complete) return { kind: 'here', sizeBytes: model.sizeBytes }
-  return model || (listing && isModelsListingComplete(listing)) ? { kind: 'absent' } : UNKNOWN
+  return model || isModelsListingComplete(listing) ? { kind: 'absent' } : UNKNOWN
 }
 
 /** Whether this Mac has the whole of a model. */
-export function useModelPresence(modelId: string | null): ModelPresence {
-  const [known, setKnown] = useState<{ modelId: string; presence: ModelPresence }>()
-  useEffect(() => {
-    if (!modelId) return
-    let isCurrent = true
-    void readModelPresence(modelId).then((presence) => isCurrent && setKnown({ modelId, presence }))
-    return () => {
-      isCurrent = false
-    }
-  }, [modelId])
-  return known?.modelId === modelId ? known.presence : UNKNOWN
-}
+export const useModelPresence = (modelId: string | null): ModelPresence =>
+  useRead(modelId ? ['engine-models', 'presence', modelId] : null, () => readModelPresence(modelId!)).data ?? UNKNOWN

@@ -28,5 +28,5 @@ async function namesFor({ node, tried }: ServedRecord): Promise<Map<string, stri
 /** Which node answered last in a delegate's chat, and what the nodes are called. */
 export async function readDelegateServed(sessionId: string) {
   const { record } = await readServedLast(sessionId)
-  return record ? { record, names: await namesFor(record) } : undefined
+  return record ? { record, names: [...(await namesFor(record))] } : null
 }

@@ -1,7 +1,7 @@
 import ExternalLink from 'lucide-react/icons/external-link'
-import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { loadPhaseLabel } from '../../../serving/stage/stage-texts.ts'
@@ -41,22 +41,12 @@ export function DelegateSection({ sessionId, running, loadingNode }: DelegateSec
 
 function DelegateServedLine({ sessionId }: { sessionId: string }) {
   const intl = useIntl()
-  const [text, setText] = useState('')
-  useEffect(() => {
-    let isCurrent = true
-    const read = async () => {
-      try {
-        const served = await readDelegateServed(sessionId)
-        return served ? delegateServedText(intl, served.record, (node) => served.names.get(node) || node) : ''
-      } catch (error) {
-        return intl.formatMessage(delegateMessages.unread, { error: errorText(error) })
-      }
-    }
-    void read().then((next) => isCurrent && setText(next))
-    return () => {
-      isCurrent = false
-    }
-  }, [sessionId, intl])
+  const { data, error } = useRead(['served-last', sessionId, 'delegate'], () => readDelegateServed(sessionId))
+  const nameOf = (node: string) => data?.names.find(([id]) => id === node)?.[1] || node
+  const text =
+    error === undefined
+      ? data && delegateServedText(intl, data.record, nameOf)
+      : intl.formatMessage(delegateMessages.unread, { error: errorText(error) })
   return (
     text && (
       <p data-testid="delegate-served-line" className={`wrap-anywhere ${typeScale.bodyMuted}`}>

@@ -1,5 +1,6 @@
 import type { MemoryProposal } from '../../../../shared/protocol/memory-proposals.ts'
 import { getEngineClient } from '../../../engine/connection/engine-connection.ts'
+import { changing } from '../../../engine/reads/reads.ts'
 
 export type Decision = 'save' | 'decline'
 
@@ -17,5 +18,6 @@ export async function answerMemoryProposal(
 ) {
   const { marlo } = await getEngineClient()
   const edit = text !== undefined && { text }
-  return marlo.memoryProposalsAnswer_unstable({ sessionId, key, proposalId: id, decision, ...edit })
+  const request = { sessionId, key, proposalId: id, decision, ...edit }
+  return changing('memories', marlo.memoryProposalsAnswer_unstable(request))
 }

@@ -1,9 +1,9 @@
 import { listProvidersWithStatus } from '../../../engine/providers/provider-calls.ts'
 import type { ProviderEntry } from '../../../engine/providers/provider-entry.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
-import { loggedFailure } from '../../../foundation/errors/logged-failure.ts'
 import type { SelectOption } from '../../../foundation/kit/searchable-select.tsx'
 import { fetchProviderModels } from '../../../foundation/models/provider-models.ts'
+import { logged } from '../../../stores/logged.ts'
 
 interface ModelLists {
   state: 'loading' | 'loaded' | 'failed'
@@ -13,12 +13,10 @@ interface ModelLists {
 }
 
 const readConfigured = async () =>
-  (await loggedFailure('Failed to load providers:', listProvidersWithStatus())).filter(
-    ({ is_configured }) => is_configured,
-  )
+  (await logged(listProvidersWithStatus(), 'Failed to load providers:')).filter(({ is_configured }) => is_configured)
 
 async function readModels(configured: ProviderEntry[]): Promise<Record<string, string[]>> {
-  const results = await loggedFailure('Failed to load providers:', fetchProviderModels(configured))
+  const results = await logged(fetchProviderModels(configured), 'Failed to load providers:')
   return Object.fromEntries(
     results.flatMap(({ provider, models }) =>
       models ? [[provider.name, [...new Set(models.map(({ name }) => name))]]] : [],

@@ -5,8 +5,8 @@ import type { ScheduleJob } from '../../../../shared/protocol/schedules.ts'
 import { refreshSessionActivity } from '../../../engine/activity/session-activity-store.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { listScheduleSessions, listSchedules, runScheduleNow } from '../../../engine/schedules/schedules-client.ts'
-import { loggedFailure } from '../../../foundation/errors/logged-failure.ts'
 import { toastError, toastSuccess } from '../../../foundation/toast/toast.ts'
+import { logged } from '../../../stores/logged.ts'
 import { jobActions, type ScheduleEdit } from '../job-actions.ts'
 import { scheduleDetailViewMessages as messages } from './messages.ts'
 
@@ -23,9 +23,9 @@ export function useScheduleDetail(id: string) {
     if (!found) throw new Error(notFound)
     return found
   }
-  const job = useRead(['schedules', id], () => loggedFailure('Failed to fetch schedule', readJob()))
+  const job = useRead(['schedules', id], () => logged(readJob(), 'Failed to fetch schedule'))
   const sessions = useRead(['schedule-sessions', id], () =>
-    loggedFailure('Failed to fetch sessions', listScheduleSessions(id, RECENT_SESSIONS)),
+    logged(listScheduleSessions(id, RECENT_SESSIONS), 'Failed to fetch sessions'),
   )
   const [isBusy, setBusy] = useState(false)
   /** A run of this view is under way. It does not make the view busy, or nobody could stop it. */

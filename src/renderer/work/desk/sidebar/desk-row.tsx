@@ -6,7 +6,7 @@ import FolderSearch from 'lucide-react/icons/folder-search'
 import PanelTop from 'lucide-react/icons/panel-top'
 import Sparkles from 'lucide-react/icons/sparkles'
 import { useIntl } from 'react-intl'
-import type { VevevRosterRow } from '../../../../shared/agent-desk/desk-records.ts'
+import type { VevevRosterRow, VevevTickRecord } from '../../../../shared/agent-desk/desk-records.ts'
 import { errorText } from '../../../../shared/error-text.ts'
 import { copyText } from '../../../foundation/clipboard/copy-text.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
@@ -30,7 +30,7 @@ import { DESK_LIVENESS_TONE, deskLiveness } from '../model/desk-liveness.ts'
 import { formatTickCountdown } from '../model/desk-texts.ts'
 import { vevevWorkSectionMessages as messages } from './messages.ts'
 import { TickRow } from './tick-row.tsx'
-import type { DeskTicks } from './use-desk-ticks.ts'
+import { useDeskTicks } from './use-desk-ticks.ts'
 
 export interface DeskRowProps {
   row: VevevRosterRow
@@ -38,22 +38,22 @@ export interface DeskRowProps {
   isActive: boolean
   activeTick: number | undefined
   isExpanded: boolean
-  ticks: DeskTicks | undefined
+  /** At which pace its ticks are read; else when one of them begins or ends. */
+  readsEveryMs: number | undefined
   showsAll: boolean
   onToggle: () => void
   onOpen: (tick?: number) => void
   onAsk: () => void
   onRemove: () => void
-  onRetry: () => void
   onShowAll: (showsAll: boolean) => void
 }
 
-function statusOf({ row, now, ticks }: DeskRowProps) {
+function statusOf({ row, now }: DeskRowProps, ticks: readonly VevevTickRecord[]) {
   const { state, pid, heartbeatMs } = row
   const liveness = deskLiveness(pid, heartbeatMs, now)
   const word = liveness === 'running' ? (state?.status ?? 'unknown') : liveness
   const isTicking = word === 'ticking'
-  const record = ticks?.ticks.find(({ tick, ended_at }) => tick === state?.tick && !ended_at)
+  const record = ticks.find(({ tick, ended_at }) => tick === state?.tick && !ended_at)
   const due = liveness === 'stopped' ? Number.NaN : Date.parse(state?.next_tick_at ?? '')
   return {
     liveness,
@@ -66,11 +66,12 @@ function statusOf({ row, now, ticks }: DeskRowProps) {
 
 /** A desk in the sidebar, which opens to its ticks. */
 export function DeskRow(props: DeskRowProps) {
-  const { row, isActive, isExpanded, onToggle, onOpen, onAsk, onRemove } = props
+  const { row, isActive, isExpanded, readsEveryMs, onToggle, onOpen, onAsk, onRemove } = props
   const { formatMessage } = useIntl()
   const { menuAt, openers, closeMenu, item } = useRowMenu()
   const { dir, exists, state } = row
-  const { liveness, word, isTicking, since, dueInMs } = statusOf(props)
+  const known = useDeskTicks(row, isExpanded, readsEveryMs)
+  const { liveness, word, isTicking, since, dueInMs } = statusOf(props, known.ticks)
 
   const copyPath = () =>
     copyText(dir).then(
@@ -121,7 +122,7 @@ export function DeskRow(props: DeskRowProps) {
         )}
       </button>
       {menuAt && <TreeContextMenu {...menuAt} items={items} testId="desk-context-menu" onClose={closeMenu} />}
-      {isExpanded && <DeskTickList {...props} isTicking={isTicking} />}
+      {isExpanded && <DeskTickList {...props} known={known} isTicking={isTicking} />}
     </div>
   )
 }
@@ -130,15 +131,13 @@ function DeskTickList({
   row: { dir, state },
   isActive,
   activeTick,
-  ticks: known,
+  known: { ticks, isLoaded, hasFailed, again },
   showsAll,
   isTicking,
   onOpen,
-  onRetry,
   onShowAll,
-}: DeskRowProps & { isTicking: boolean }) {
+}: DeskRowProps & { known: ReturnType<typeof useDeskTicks>; isTicking: boolean }) {
   const { formatMessage } = useIntl()
-  const ticks = known?.ticks ?? []
   const shown = showsAll ? ticks : ticks.slice(0, SIDEBAR_TICK_LIMIT)
   const more = (text: string, next: boolean) => (
     <button
@@ -150,17 +149,17 @@ function DeskTickList({
     </button>
   )
   const ending = () => {
-    if (known?.error)
+    if (hasFailed)
       return (
         <div className={cn('flex items-center justify-between gap-2', sidebarHintClass)}>
           {formatMessage(messages.ticksFailed)}
-          <Button size="sm" onClick={onRetry}>
+          <Button size="sm" onClick={() => void again()}>
             {formatMessage(messages.retry)}
           </Button>
         </div>
       )
     // What is known already does not make room for a sign each time that it is read again.
-    if (!known?.loaded) return <div className={sidebarHintClass}>{formatMessage(messages.loadingTicks)}</div>
+    if (!isLoaded) return <div className={sidebarHintClass}>{formatMessage(messages.loadingTicks)}</div>
     if (ticks.length === 0) return <div className={sidebarHintClass}>{formatMessage(messages.noTicks)}</div>
     if (ticks.length > shown.length) return more(formatMessage(messages.showMore), true)
     return ticks.length > SIDEBAR_TICK_LIMIT && more(formatMessage(messages.showLess), false)

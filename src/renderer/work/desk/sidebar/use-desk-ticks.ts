@@ -1,31 +1,23 @@
-import { useCallback, useState } from 'react'
-import type { VevevTickRecord } from '../../../../shared/agent-desk/desk-records.ts'
+import type { VevevRosterRow, VevevTickRecord } from '../../../../shared/agent-desk/desk-records.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
+import { logged } from '../../../stores/logged.ts'
 
-/** What was read of a desk's ticks for its row. */
-export interface DeskTicks {
-  /** The newest first */
-  ticks: readonly VevevTickRecord[]
-  loading: boolean
-  loaded: boolean
-  error: boolean
+const NO_TICKS: readonly VevevTickRecord[] = []
+
+async function readTicks(dir: string) {
+  const { ticks } = await logged(window.desktopBridge.vevevWorkRead(dir), 'Failed to read the desk:')
+  return ticks.toSorted((a, b) => b.tick - a.tick)
 }
 
-const NOTHING_READ: DeskTicks = { ticks: [], loading: false, loaded: false, error: false }
-
-/** The ticks of the desks whose rows are open, by folder. */
-export function useDeskTicks() {
-  const [known, setKnown] = useState<ReadonlyMap<string, DeskTicks>>(new Map())
-  const load = useCallback(async (dir: string) => {
-    const change = (changed: Partial<DeskTicks>) =>
-      setKnown((before) => new Map(before).set(dir, { ...(before.get(dir) ?? NOTHING_READ), ...changed }))
-    change({ loading: true, error: false })
-    try {
-      const { ticks } = await window.desktopBridge.vevevWorkRead(dir)
-      change({ ticks: ticks.toSorted((a, b) => b.tick - a.tick), loading: false, loaded: true })
-    } catch (error) {
-      console.error('Failed to read the desk:', error)
-      change({ loading: false, error: true })
-    }
-  }, [])
-  return { known, load }
+/**
+ * The ticks of a desk whose row is open, the newest first. Those of a desk that is shown are read at a pace, and those
+ * of others when a tick of theirs begins or ends.
+ */
+export function useDeskTicks({ dir, state }: VevevRosterRow, isOpen: boolean, everyMs?: number) {
+  const { data, error, again } = useRead(
+    isOpen ? ['desk', dir, 'ticks', state?.tick ?? null, state?.status ?? null] : null,
+    () => readTicks(dir),
+    { every: everyMs, what: 'the desk', keepsEarlier: true },
+  )
+  return { ticks: data ?? NO_TICKS, isLoaded: data !== undefined, hasFailed: error !== undefined, again }
 }

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { errorText } from '../../../../shared/error-text.ts'
@@ -11,7 +11,6 @@ import { deskAskPrompt, deskRoute, parseTickParam, VEVEV_WORK_PATH } from '../de
 import { refreshRoster, useVevevRoster, type VevevRoster } from '../roster.ts'
 import { DeskRow, type DeskRowProps } from './desk-row.tsx'
 import { vevevWorkSectionMessages as messages } from './messages.ts'
-import { useDeskTicks } from './use-desk-ticks.ts'
 
 const ROSTER_MS = 10_000
 
@@ -22,13 +21,11 @@ const toggled = (set: ReadonlySet<string>, member: string, isIn = !set.has(membe
   return next
 }
 
-/** Which desks are open, and what was read of them. It outlives a fold of the section. */
+/** Which desks are open. It outlives a fold of the section. */
 function useOpenDesks() {
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set())
   const [showingAll, setShowingAll] = useState<ReadonlySet<string>>(new Set())
-  /** The tick and status that each desk had when its row was drawn last */
-  const seen = useRef(new Map<string, string>())
-  return { expanded, setExpanded, showingAll, setShowingAll, seen, ...useDeskTicks() }
+  return { expanded, setExpanded, showingAll, setShowingAll }
 }
 
 /** The agents that wake by themselves, with their ticks. */
@@ -62,24 +59,9 @@ function DeskRows({ rows, open }: { rows: VevevRoster['rows']; open: ReturnType<
   const { pathname, search } = useLocation()
   const query = new URLSearchParams(pathname === VEVEV_WORK_PATH ? search : '')
   const activeDesk = query.get('desk')
-  const { expanded, setExpanded, showingAll, setShowingAll, seen, known, load } = open
+  const { expanded, setExpanded, showingAll, setShowingAll } = open
   const startFromPrompt = useStartSessionFromPrompt()
 
-  // The rows are new with every answer of the roster. The ticks of the desk that is shown follow at that pace, and those
-  // of others when a tick of theirs begins or ends.
-  useEffect(() => {
-    for (const { dir, state } of rows) {
-      const mark = `${state?.tick} ${state?.status}`
-      const isNews = seen.current.has(dir) && seen.current.get(dir) !== mark
-      seen.current.set(dir, mark)
-      if (expanded.has(dir) && (dir === activeDesk || isNews)) void load(dir)
-    }
-  }, [activeDesk, expanded, rows, seen, load])
-
-  const toggle = (dir: string) => {
-    if (!expanded.has(dir) && !known.get(dir)?.loaded && dir !== activeDesk) void load(dir)
-    setExpanded(toggled(expanded, dir))
-  }
   const remove = async (dir: string) => {
     try {
       if (!(await window.desktopBridge.vevevWorkRemove(dir))) throw new Error('the engine refused to remove the agent')
@@ -102,13 +84,12 @@ function DeskRows({ rows, open }: { rows: VevevRoster['rows']; open: ReturnType<
         isActive={dir === activeDesk}
         activeTick={parseTickParam(query.get('tick'))}
         isExpanded={expanded.has(dir)}
-        ticks={known.get(dir)}
+        readsEveryMs={dir === activeDesk ? ROSTER_MS : undefined}
         showsAll={showingAll.has(dir)}
-        onToggle={() => toggle(dir)}
+        onToggle={() => setExpanded(toggled(expanded, dir))}
         onOpen={(tick) => navigate(deskRoute(dir, tick))}
         onAsk={() => void ask(deskAskPrompt(row))}
         onRemove={() => void remove(dir)}
-        onRetry={() => void load(dir)}
         onShowAll={(showsAll) => setShowingAll(toggled(showingAll, dir, showsAll))}
       />
     )

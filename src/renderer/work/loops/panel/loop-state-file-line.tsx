@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
@@ -8,6 +8,8 @@ import { resolveStateFilePath } from '../loop-facts.ts'
 import { loopHeaderMessages as messages } from '../messages.ts'
 
 type FileState = { kind: 'unknown' | 'written' | 'missing' } | { kind: 'unreadable'; error: string }
+
+const UNKNOWN: FileState = { kind: 'unknown' }
 
 async function readFileState(path: string): Promise<FileState> {
   try {
@@ -31,17 +33,10 @@ export function LoopStateFileLine({
 }) {
   const { formatMessage } = useIntl()
   const file = resolveStateFilePath(path, workingDir)
-  const [state, setState] = useState<FileState>({ kind: 'unknown' })
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a tick may have written it
-  useEffect(() => {
-    let isWanted = true
-    if (!file) setState({ kind: 'unknown' })
-    else void readFileState(file).then((next) => isWanted && setState(next))
-    return () => {
-      isWanted = false
-    }
-  }, [file, endedTicks])
+  const { data: state = UNKNOWN } = useRead(file ? ['loop-file', file, endedTicks] : null, () => readFileState(file!), {
+    onFocus: true,
+    keepsEarlier: true,
+  })
 
   const suffix =
     state.kind === 'missing'

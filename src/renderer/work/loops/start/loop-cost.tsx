@@ -1,11 +1,11 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
-import type { WakelockState } from '../../../../shared/channels.ts'
 import { errorText } from '../../../../shared/error-text.ts'
 import { parseModelTarget } from '../../../../shared/nodes/model-target.ts'
 import { residencyOf } from '../../../../shared/nodes/nodes-view.ts'
 import type { ModelTarget } from '../../../chat/composer/target.ts'
 import { SWARM_PROVIDER } from '../../../engine/providers/provider-names.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { Checkbox } from '../../../foundation/kit/checkbox.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
@@ -51,26 +51,23 @@ export function LoopCost({ served, target }: { served?: string; target: ModelTar
 
 function KeepAwake(): ReactNode {
   const { formatMessage } = useIntl()
-  const [state, setState] = useState<WakelockState>()
-  const [failure, setFailure] = useState<string>()
-  const take = (asked: Promise<WakelockState>, isWanted = () => true) =>
-    asked.then(
-      (next) => {
-        if (!isWanted()) return
-        setState(next)
-        setFailure(undefined)
-      },
-      (error) => isWanted() && setFailure(errorText(error)),
-    )
+  const {
+    data: state,
+    error,
+    take,
+  } = useRead(['wakelock'], () => window.desktopBridge.getWakelockState(), { onFocus: true })
+  const [refusal, setRefusal] = useState<string>()
+  const failure = refusal ?? (error === undefined ? undefined : errorText(error))
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it is read once
-  useEffect(() => {
-    let isOpen = true
-    void take(window.desktopBridge.getWakelockState(), () => isOpen)
-    return () => {
-      isOpen = false
+  const turn = async (isOn: boolean) => {
+    try {
+      const next = await window.desktopBridge.setWakelock(isOn)
+      take(() => next)
+      setRefusal(undefined)
+    } catch (problem) {
+      setRefusal(errorText(problem))
     }
-  }, [])
+  }
 
   const reason = failure ?? state?.error
   return (
@@ -79,7 +76,7 @@ function KeepAwake(): ReactNode {
         testId="loop-keep-awake"
         checked={state?.enabled === true}
         disabled={!state && failure === undefined}
-        onChange={(isOn) => void take(window.desktopBridge.setWakelock(isOn))}
+        onChange={turn}
         label={formatMessage(messages.keepAwake)}
         description={formatMessage(messages.keepAwakeHelp)}
       />

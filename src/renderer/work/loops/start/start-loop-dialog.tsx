@@ -1,5 +1,5 @@
 import Repeat from 'lucide-react/icons/repeat'
-import { useCallback, useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import { lastNextStepOf } from '../../../../shared/loops/last-next-step.ts'
@@ -10,6 +10,7 @@ import { isSwarmBuildTarget, type ModelTarget } from '../../../chat/composer/tar
 import type { LoopState } from '../../../chat/loop/chat-loop-context.ts'
 import type { StartLoopRequest } from '../../../chat/loop/start-loop-dialog.ts'
 import { loopsStart, loopsTemplates, loopsUpdate } from '../../../engine/loops/loops-client.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { OverlayDialog } from '../../../foundation/kit/overlay-dialog.tsx'
@@ -28,17 +29,11 @@ type Templates = { kind: 'loading' } | { kind: 'read'; list: LoopTemplate[] } | 
 /** An empty list is as good as none: there would be nothing to begin with. */
 const NO_TEMPLATES = 'there are none'
 
-function useTemplates() {
-  const [templates, setTemplates] = useState<Templates>({ kind: 'loading' })
-  const read = useCallback(() => {
-    setTemplates({ kind: 'loading' })
-    loopsTemplates().then(
-      (list) => setTemplates(list.length > 0 ? { kind: 'read', list } : { kind: 'failed', error: NO_TEMPLATES }),
-      (error) => setTemplates({ kind: 'failed', error: errorText(error) }),
-    )
-  }, [])
-  useEffect(read, [read])
-  return { templates, read }
+function useTemplates(): { templates: Templates; read: () => Promise<void> } {
+  const { data: list, error, again: read } = useRead(['loop-templates'], loopsTemplates)
+  if (list && list.length > 0) return { templates: { kind: 'read', list }, read }
+  if (!list && error === undefined) return { templates: { kind: 'loading' }, read }
+  return { templates: { kind: 'failed', error: list ? NO_TEMPLATES : errorText(error) }, read }
 }
 
 export interface StartLoopDialogProps {
@@ -105,7 +100,7 @@ export function StartLoopDialog({ request, workingDir, served, target, state, re
       <ErrorLine className="text-qv-body">
         {formatMessage(messages.templatesFailed, { error: templates.error })}
       </ErrorLine>
-      <Button size="sm" onClick={read}>
+      <Button size="sm" onClick={() => void read()}>
         {formatMessage(messages.retry)}
       </Button>
     </div>

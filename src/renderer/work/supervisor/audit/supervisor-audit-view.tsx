@@ -21,7 +21,7 @@ const filters: readonly Filter[] = ['all', ...AUDIT_CLASSES]
 /** What the supervisor, and whoever had to do with it, did: read whole, and checked. */
 export default function SupervisorAuditView() {
   const { formatMessage } = useIntl()
-  const { events, chain, error, reads, refresh } = useSupervisorAudit()
+  const { events, chain, error, refresh } = useSupervisorAudit()
   const [filter, setFilter] = useState<Filter>('all')
   const shown = useMemo(
     () => (filter === 'all' ? events : events?.filter((event) => event.class === filter)),
@@ -49,7 +49,7 @@ export default function SupervisorAuditView() {
       </div>
       {shown?.length === 0 && <EmptyState title={formatMessage(messages.empty)} />}
       {/* Another list begins anew with few rows, since all at once would hold up the page. */}
-      {shown && <AuditList key={`${filter} ${reads}`} events={shown} />}
+      {shown && <AuditList key={`${filter} ${shown.length}`} events={shown} />}
     </SupervisorPageShell>
   )
 }

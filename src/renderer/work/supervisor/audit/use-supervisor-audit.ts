@@ -1,4 +1,3 @@
-import { useCallback, useEffect, useState } from 'react'
 import { listOrEmpty } from '../../../../shared/checks.ts'
 import { errorText } from '../../../../shared/error-text.ts'
 import {
@@ -9,8 +8,9 @@ import {
   parseChainCheck,
   type SupervisorAuditEvent,
 } from '../../../../shared/supervisor/audit.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { useIsShown } from '../../../foundation/kit/use-is-shown.ts'
-import { createAnswerOrder } from '../../../stores/answer-order.ts'
+import type { ShowPart } from '../../../stores/polled-store.ts'
 import { SupervisorClient } from '../supervisor-client.ts'
 
 const AUDIT_PAGE_SIZE = 500
@@ -20,12 +20,10 @@ export interface ClassedEvent extends SupervisorAuditEvent {
 }
 
 interface Audit {
-  /** Those that concern the person, the newest first. Absent until the first load. */
-  events?: ClassedEvent[]
+  /** Those that concern the person, the newest first. */
+  events: ClassedEvent[]
+  /** Absent until it has been checked. */
   chain?: AuditChainCheck
-  error?: string
-  /** How often events were read. */
-  reads: number
 }
 
 /** The place in the chain that the events reach to. One of them may not say where it stands. */
@@ -53,33 +51,24 @@ function classed(events: readonly SupervisorAuditEvent[]): ClassedEvent[] {
   return kept.reverse()
 }
 
-export function useSupervisorAudit(): Audit & { refresh: () => Promise<void> } {
-  const [audit, setAudit] = useState<Audit>({ reads: 0 })
-  const [order] = useState(createAnswerOrder)
-  const isShown = useIsShown()
+/** The events are shown before their chain has been checked. */
+async function readAudit(isLeft: () => boolean, show: ShowPart<Audit>): Promise<Audit> {
+  const events: SupervisorAuditEvent[] = []
+  await readOn(events, (length) => length < AUDIT_PAGE_SIZE || isLeft())
+  const audit = { events: classed(events) }
+  if (!show(audit)) return audit
+  const chain = parseChainCheck(await SupervisorClient.verify())
+  if (chain.events <= events.length) return { ...audit, chain }
+  await readOn(events, (length) => length === 0 || isLeft())
+  return { events: classed(events), chain }
+}
 
-  const refresh = useCallback(async () => {
-    const isNews = order.ask()
-    const change = (next: (known: Audit) => Partial<Audit>) => {
-      if (isNews()) setAudit((known) => ({ ...known, ...next(known) }))
-    }
-    const events: SupervisorAuditEvent[] = []
-    const isLeft = () => !isShown.current
-    const show = () => change(({ reads }) => ({ events: classed(events), reads: reads + 1 }))
-    try {
-      await readOn(events, (length) => length < AUDIT_PAGE_SIZE || isLeft())
-      show()
-      if (isLeft()) return
-      const chain = parseChainCheck(await SupervisorClient.verify())
-      if (chain.events > events.length) {
-        await readOn(events, (length) => length === 0 || isLeft())
-        show()
-      }
-      change(() => ({ chain, error: undefined }))
-    } catch (failure) {
-      change(() => ({ error: errorText(failure) }))
-    }
-  }, [order, isShown])
-  useEffect(() => void refresh(), [refresh])
-  return { ...audit, refresh }
+export function useSupervisorAudit() {
+  const isShown = useIsShown()
+  const {
+    data,
+    error,
+    again: refresh,
+  } = useRead(['supervisor', 'audit'], (show: ShowPart<Audit>) => readAudit(() => !isShown.current, show))
+  return { ...data, error: error === undefined ? undefined : errorText(error), refresh }
 }

@@ -1,10 +1,11 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { isText, listOrEmpty, textOrAbsent } from '../../../../shared/checks.ts'
 import { errorText } from '../../../../shared/error-text.ts'
 import { isRecord, membersOf } from '../../../../shared/is-record.ts'
 import type { LeverValue } from '../../../../shared/supervisor/levers.ts'
-import { createChangeOrder } from '../change-order.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
+import { createLatest } from '../../../stores/latest.ts'
 import { SupervisorClient } from '../supervisor-client.ts'
 import { leverSettingsMessages as messages } from './messages.ts'
 
@@ -49,37 +50,33 @@ const readState = ({ levers, saved }: LeversAnswer): SupervisorLeverState => ({
 
 export function useSupervisorLevers() {
   const { formatMessage, locale } = useIntl()
-  const [state, setState] = useState<SupervisorLeverState>()
-  const [error, setError] = useState<string>()
-  const [order] = useState(createChangeOrder)
-
-  const show = useCallback((answer: LeversAnswer) => {
-    setState(readState(answer))
-    setError(undefined)
-  }, [])
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: in another language it is read anew
-  useEffect(() => {
-    const isNews = order.read()
-    SupervisorClient.levers().then(
-      (answer) => isNews() && show(answer),
-      (failure) => isNews() && setError(formatMessage(messages.loadFailed, { error: errorText(failure) })),
-    )
-  }, [locale])
+  // In another language it is read anew.
+  const { data, error, take } = useRead(['supervisor', 'levers', locale], () => SupervisorClient.levers(), {
+    keepsEarlier: true,
+  })
+  const state = useMemo(() => data && readState(data), [data])
+  const [refusal, setRefusal] = useState<string>()
+  const changes = useMemo(
+    () =>
+      createLatest<LeversAnswer>((answer) => {
+        take(() => answer)
+        setRefusal(undefined)
+      }),
+    [take],
+  )
 
   const commit: Commit = useCallback(
     async (call) => {
-      const isNews = order.change()
       try {
-        const answer = await call
-        if (isNews()) show(answer)
+        await changes.ask(() => call)
         return true
       } catch (failure) {
-        setError(formatMessage(messages.refused, { error: errorText(failure) }))
+        setRefusal(formatMessage(messages.refused, { error: errorText(failure) }))
         return false
       }
     },
-    [order, show, formatMessage],
+    [changes, formatMessage],
   )
-  return { state, error, commit }
+  const unread = error === undefined ? undefined : formatMessage(messages.loadFailed, { error: errorText(error) })
+  return { state, error: refusal ?? unread, commit }
 }

@@ -1,27 +1,22 @@
-import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { countOpenJobs, readJobList } from '../../../../shared/supervisor/job-card.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { fontWeight, overseerDot, overseerText, tabularNums } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { SupervisorClient } from '../supervisor-client.ts'
 import { presenceMessages as messages } from './messages.ts'
 import { useSupervisorPresence } from './use-supervisor-presence.ts'
 
+async function countJobs() {
+  const { jobs } = await SupervisorClient.jobs()
+  return countOpenJobs(readJobList(jobs).map(({ state }) => state))
+}
+
 /** How many jobs are open, asked anew with each answer about who supervises them. */
 function useOpenJobs(answeredAt: number | undefined): number | undefined {
-  const [count, setCount] = useState<number>()
-  useEffect(() => {
-    if (answeredAt === undefined) return setCount(undefined)
-    let isWanted = true
-    SupervisorClient.jobs().then(
-      ({ jobs }) => isWanted && setCount(countOpenJobs(readJobList(jobs).map(({ state }) => state))),
-      () => isWanted && setCount(undefined),
-    )
-    return () => {
-      isWanted = false
-    }
-  }, [answeredAt])
-  return count
+  const key = answeredAt === undefined ? null : (['supervisor', 'open-jobs', answeredAt] as const)
+  const { data, error } = useRead(key, countJobs, { keepsEarlier: true })
+  return error === undefined ? data : undefined
 }
 
 /** Beside the sidebar's item: whether an overseer is connected, and how much it has to watch. */

@@ -1,10 +1,11 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { listOrEmpty } from '../../../../shared/checks.ts'
 import { errorText } from '../../../../shared/error-text.ts'
 import { isRecord } from '../../../../shared/is-record.ts'
 import { parseRule, type SupervisorRule } from '../../../../shared/supervisor/rule.ts'
-import { createChangeOrder } from '../change-order.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
+import { createLatest } from '../../../stores/latest.ts'
 import { SupervisorClient } from '../supervisor-client.ts'
 import { rulesMessages as messages } from './messages.ts'
 
@@ -18,34 +19,33 @@ export type Act = (call: () => Promise<RulesAnswer>) => Promise<boolean>
 /** The engine's rules. Whatever changes one of them answers with all. */
 export function useSupervisorRules() {
   const { formatMessage } = useIntl()
-  const [rules, setRules] = useState<SupervisorRule[]>()
-  const [error, setError] = useState<string>()
-  const [order] = useState(createChangeOrder)
+  const {
+    data: rules,
+    error,
+    again,
+    take,
+  } = useRead(['supervisor', 'rules'], async () => rulesIn(await SupervisorClient.rules()))
+  const [failure, setFailure] = useState<string>()
+  const changes = useMemo(
+    () =>
+      createLatest<SupervisorRule[]>((next) => {
+        take(() => next)
+        setFailure(undefined)
+      }),
+    [take],
+  )
 
-  const show = useCallback((next: SupervisorRule[]) => {
-    setRules(next)
-    setError(undefined)
-  }, [])
-
-  const refresh = useCallback(async () => {
-    const isNews = order.read()
-    try {
-      const next = rulesIn(await SupervisorClient.rules())
-      if (isNews()) show(next)
-    } catch (failure) {
-      if (isNews()) setError(errorText(failure))
-    }
-  }, [order, show])
-  useEffect(() => void refresh(), [refresh])
+  const refresh = () => {
+    setFailure(undefined)
+    return again()
+  }
 
   const act: Act = async (call) => {
-    const isNews = order.change()
     try {
-      const next = rulesIn(await call())
-      if (isNews()) show(next)
+      await changes.ask(async () => rulesIn(await call()))
       return true
-    } catch (failure) {
-      setError(formatMessage(messages.failed, { error: errorText(failure) }))
+    } catch (refusal) {
+      setFailure(formatMessage(messages.failed, { error: errorText(refusal) }))
       return false
     }
   }
@@ -53,17 +53,15 @@ export function useSupervisorRules() {
   /** Answers the id of the new rule, if there is one. */
   async function propose(text: string): Promise<{ isDone: boolean; ruleId?: string }> {
     const known = new Set(rules?.map(({ ruleId }) => ruleId))
-    const isNews = order.change()
+    const draft = { text, source: 'Settings, Supervisor, Rules', applies: 'Global' }
     try {
-      const draft = { text, source: 'Settings, Supervisor, Rules', applies: 'Global' }
-      const next = rulesIn(await SupervisorClient.proposeRule(draft))
-      if (isNews()) show(next)
+      const next = await changes.ask(async () => rulesIn(await SupervisorClient.proposeRule(draft)))
       return { isDone: true, ruleId: next.find(({ ruleId }) => !known.has(ruleId))?.ruleId }
-    } catch (failure) {
-      setError(errorText(failure))
+    } catch (refusal) {
+      setFailure(errorText(refusal))
       return { isDone: false }
     }
   }
 
-  return { rules, error, refresh, act, propose }
+  return { rules, error: failure ?? (error === undefined ? undefined : errorText(error)), refresh, act, propose }
 }

@@ -1,5 +1,6 @@
-import { useContext, useEffect, useMemo, useState } from 'react'
+import { useContext, useMemo } from 'react'
 import { ChatScopeContext } from '../../../chat/controller/chat-scope.ts'
+import { useRead } from '../../../engine/reads/use-read.ts'
 import { useEngineStatus } from '../../../serving/macs/engine-status-store.ts'
 import { readPool } from '../../../serving/pool/pool-client.ts'
 import { type PoolDevice, poolDevicesOf } from '../../../serving/pool/pool-config.ts'
@@ -9,20 +10,12 @@ import type { FleetNodeStatus } from '../fleet-records.ts'
 import { usePageVisible } from '../run/use-page-visible.ts'
 import { fleetNodeStatusOf, localSidecarDevices, needsFleetStatus, sidecarNodeLabels } from './fleet-node-status.ts'
 
-/** The pool's devices, read once. Null until then. */
+const NO_DEVICES: PoolDevice[] = []
+
+/** The pool's devices. Null until they are read, and none when they cannot be. */
 function usePoolDevices(): PoolDevice[] | null {
-  const [devices, setDevices] = useState<PoolDevice[] | null>(null)
-  useEffect(() => {
-    let isHere = true
-    readPool()
-      .then(poolDevicesOf)
-      .catch(() => [])
-      .then((read) => isHere && setDevices(read))
-    return () => {
-      isHere = false
-    }
-  }, [])
-  return devices
+  const { data, isRead } = useRead(['pool', 'devices'], async () => poolDevicesOf(await readPool()))
+  return data ?? (isRead ? NO_DEVICES : null)
 }
 
 const NO_LABELS: DeviceLabels = {}

@@ -1,12 +1,13 @@
 import AudioLines from 'lucide-react/icons/audio-lines'
 import Film from 'lucide-react/icons/film'
 import ImageIcon from 'lucide-react/icons/image'
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { dotted } from '../../../../../shared/dotted.ts'
 import { errorText } from '../../../../../shared/error-text.ts'
 import { formatBytes } from '../../../../../shared/figures/sizes.ts'
 import type { AssetOperation, AssetSelection, AssetStatus } from '../../../../../shared/protocol/controller.ts'
+import { useRead } from '../../../../engine/reads/use-read.ts'
 import { Button } from '../../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../../foundation/kit/error-line.tsx'
 import {
@@ -21,44 +22,39 @@ import { cn } from '../../../../foundation/look/cn.ts'
 import { runControllerAssetOperation } from '../../../../serving/link/controller-client.ts'
 import { controllerErrorText } from '../../../../serving/link/controller-errors.ts'
 import { isPreviewableMime } from '../../../../serving/link/previewable-mime.ts'
-import { createAnswerOrder } from '../../../../stores/answer-order.ts'
 import { buildAssetPreviewDocument, watchAssetPreview } from './asset-preview.ts'
 
 const PROGRESS_EVERY_MS = 1000
 
 function useAsset(selection: AssetSelection) {
-  const [order] = useState(createAnswerOrder)
-  const [read, setRead] = useState<{ status: AssetStatus; error?: string }>({
-    status: {
-      state: 'remote_only',
-      handle: '',
-      received: 0,
-      total: selection.attachment.size_bytes ?? null,
-      error: null,
-    },
+  const key = ['asset', selection] as const
+  const ask = (operation: AssetOperation) => runControllerAssetOperation(operation, selection)
+  const { data, error, take } = useRead(key, () => ask('status'))
+  const status: AssetStatus = {
+    state: 'remote_only',
+    handle: '',
+    received: 0,
+    total: selection.attachment.size_bytes ?? null,
+    error: null,
+    ...data,
+  }
+  const isDownloading = status.state === 'downloading'
+  useRead(isDownloading ? key : null, () => ask('status'), {
+    every: PROGRESS_EVERY_MS,
+    what: 'how far the download is',
   })
-  // The same attachment comes in a new record with every revision of its message.
-  const named = JSON.stringify(selection)
-  const run = useCallback(
-    async (operation: AssetOperation) => {
-      const isNews = order.ask()
-      try {
-        const status = await runControllerAssetOperation(operation, JSON.parse(named))
-        if (isNews())
-          setRead((before) => ({ status: { ...before.status, error: null, ...(status as Partial<AssetStatus>) } }))
-      } catch (error) {
-        if (isNews()) setRead(({ status }) => ({ status, error: controllerErrorText(error) }))
-      }
-    },
-    [named, order],
-  )
-  useEffect(() => void run('status'), [run])
-  useEffect(() => {
-    if (read.status.state !== 'downloading') return
-    const timer = setTimeout(run, PROGRESS_EVERY_MS, 'status')
-    return () => clearTimeout(timer)
-  }, [read, run])
-  return { ...read, run }
+
+  const [refusal, setRefusal] = useState<string>()
+  const run = async (operation: AssetOperation) => {
+    setRefusal(undefined)
+    try {
+      const next: Partial<AssetStatus> = await ask(operation)
+      take((before = status) => ({ ...before, error: null, ...next }))
+    } catch (failure) {
+      setRefusal(controllerErrorText(failure))
+    }
+  }
+  return { status, error: refusal ?? (error === undefined ? undefined : controllerErrorText(error)), run }
 }
 
 /** An attachment on the owner's Mac: it is downloaded on request, and shown in a frame that can run nothing. */

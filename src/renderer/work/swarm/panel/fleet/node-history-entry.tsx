@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { formatMinutesShort } from '../../../../../shared/time/durations.ts'
+import { useRead } from '../../../../engine/reads/use-read.ts'
 import { Chip } from '../../../../foundation/kit/chip.tsx'
 import { ClippedText } from '../../../../foundation/kit/clipped-text.tsx'
 import { FoldChevron } from '../../../../foundation/kit/fold-chevron.tsx'
@@ -71,27 +72,16 @@ function DurableLogPane({
   )
 }
 
-type Reading = 'reading' | 'failed' | { think: DurableLog | null; said: DurableLog | null }
-
 /** Both logs of a call, read while they are looked at. */
 function DurableLogs({ runDir, taskId }: { runDir: string; taskId: string }) {
-  const [reading, setReading] = useState<Reading>('reading')
-  useEffect(() => {
-    let isOver = false
-    const answer = (read: Reading) => !isOver && setReading(read)
-    const read = (channel: string) => window.desktopBridge.readSwarmActivityLog(runDir, taskId, channel)
-    Promise.all([read('thinking'), read('transcript')]).then(
-      ([think, said]) => answer({ think, said }),
-      () => answer('failed'),
-    )
-    return () => {
-      isOver = true
-    }
-  }, [runDir, taskId])
-
-  if (reading === 'reading') return <LoadingLine className="px-4 pb-2">Reading the durable logs…</LoadingLine>
-  const hasFailed = reading === 'failed'
-  const { think, said } = hasFailed ? { think: null, said: null } : reading
+  const read = (channel: string): Promise<DurableLog | null> =>
+    window.desktopBridge.readSwarmActivityLog(runDir, taskId, channel)
+  const { data, isRead } = useRead(['swarm-log', runDir, taskId], () =>
+    Promise.all([read('thinking'), read('transcript')]),
+  )
+  if (!isRead) return <LoadingLine className="px-4 pb-2">Reading the durable logs…</LoadingLine>
+  const hasFailed = !data
+  const [think, said] = data ?? [null, null]
   return (
     <div className="grid h-88 auto-rows-fr gap-2 px-4 pt-1 pb-3 md:grid-cols-2">
       <DurableLogPane

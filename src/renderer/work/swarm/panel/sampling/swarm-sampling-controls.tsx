@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react'
 import { SWARM_BUILD_MODEL } from '../../../../engine/providers/provider-names.ts'
+import { useRead } from '../../../../engine/reads/use-read.ts'
 import { readSamplingDefaults, saveSamplingDefaults } from './sampling-defaults.ts'
 import { SamplingKnobs } from './sampling-knobs.tsx'
 import { hasSamplingValue, type SwarmSampling, sanitizeSwarmSampling } from './swarm-sampling.ts'
@@ -7,6 +7,15 @@ import { hasSamplingValue, type SwarmSampling, sanitizeSwarmSampling } from './s
 /** A file that cannot be written leaves the run with its models' own values. */
 const write = (folder: string, sampling: SwarmSampling) =>
   void window.desktopBridge.swarmSetSampling(folder, sampling).catch(() => false)
+
+/** A folder without values, in which nothing is built, begins with the person's own defaults. */
+async function readSampling(folder: string, active: boolean): Promise<SwarmSampling> {
+  const stored = sanitizeSwarmSampling(await window.desktopBridge.swarmGetSampling(folder).catch(() => null))
+  if (active || hasSamplingValue(stored)) return stored
+  const defaults = readSamplingDefaults()
+  if (hasSamplingValue(defaults)) write(folder, defaults)
+  return defaults
+}
 
 /** The sampling values of the builds in a chat's folder. They show only in a chat on the build model. */
 export function SwarmSamplingControls({
@@ -22,36 +31,23 @@ export function SwarmSamplingControls({
   className?: string
 }) {
   const folder = sessionModel === SWARM_BUILD_MODEL && workingDir ? workingDir : null
-  const [read, setRead] = useState<{ folder: string; sampling: SwarmSampling } | null>(null)
-
-  useEffect(() => {
-    if (!folder) return
-    let isWanted = true
-    const take = async () => {
-      const stored = sanitizeSwarmSampling(await window.desktopBridge.swarmGetSampling(folder).catch(() => null))
-      if (!isWanted) return
-      const isFree = !active && !hasSamplingValue(stored)
-      const sampling = isFree ? readSamplingDefaults() : stored
-      setRead({ folder, sampling })
-      if (isFree && hasSamplingValue(sampling)) write(folder, sampling)
-    }
-    void take()
-    return () => {
-      isWanted = false
-    }
-  }, [folder, active])
-
-  if (!folder || read?.folder !== folder) return null
+  const { data, take } = useRead(
+    folder ? ['swarm-sampling', folder, active] : null,
+    async () => ({ folder, sampling: await readSampling(folder!, active) }),
+    { keepsEarlier: true },
+  )
+  if (!folder || data?.folder !== folder) return null
+  const { sampling } = data
   return (
     <SamplingKnobs
-      value={read.sampling}
+      value={sampling}
       active={active}
       className={className}
-      onChange={(sampling) => {
-        setRead({ folder, sampling })
-        write(folder, sampling)
+      onChange={(next) => {
+        take(() => ({ folder, sampling: next }))
+        write(folder, next)
       }}
-      onSaveDefaults={() => saveSamplingDefaults(read.sampling)}
+      onSaveDefaults={() => saveSamplingDefaults(sampling)}
     />
   )
 }
