@@ -6,7 +6,9 @@ afterEach(() => vi.unstubAllGlobals())
 
 test('a push beats the read that it overtook, and a later start reads what it has missed', async () => {
   const reads: ((push: unknown) => void)[] = []
-  const engineGlanceRead = () => new Promise((resolve) => reads.push(resolve))
+  // The bridge refuses a function among the arguments.
+  const engineGlanceRead = (...given: unknown[]) =>
+    new Promise((resolve, reject) => (given.length ? reject(new Error('not cloneable')) : reads.push(resolve)))
   let hear: ((event: null, push: unknown) => void) | undefined
   const on = (_: string, listener: typeof hear) => {
     hear = listener

@@ -25,7 +25,8 @@ function listen(): () => void {
   const bridge = window.desktopBridge as Partial<typeof window.desktopBridge> | undefined
   const hear = (_: unknown, push: unknown) => news.take(push)
   bridge?.on?.('engine-glance', hear)
-  if (bridge?.engineGlanceRead) void news.ask(bridge.engineGlanceRead).catch(() => {})
+  const read = bridge?.engineGlanceRead
+  if (read) void news.ask(() => read()).catch(() => {})
   return () => {
     news.drop()
     bridge?.off?.('engine-glance', hear)
