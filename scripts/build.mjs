@@ -34,6 +34,8 @@ const parts = {
   bridge: ['src/bridge', ...shared],
   pages: ['src/renderer', 'src/i18n', 'vite.config.ts', 'scripts/page-chunks.mjs', ...shared],
   frame: ['stand-ins/frame', 'scripts/setup.mjs', 'scripts/side-by-side.mjs', ...shared],
+  // What the journeys load ahead of the main process, when they run over Electron.
+  'electron-door': ['tests/electron', 'stand-ins/frame', 'package.json', ...shared],
   engine: [
     'stand-ins/engine',
     'stand-ins/practice',
@@ -180,6 +182,11 @@ async function buildChanged(only, out) {
       await program(['stand-ins/frame/index.ts', 'stand-ins/frame/launch.ts'], 'frame')
       await pageScript('stand-ins/frame/page/index.ts', 'page.js')
       await pageScript('stand-ins/frame/page/panels/index.ts', 'panels.js')
+    },
+    'electron-door': async () => {
+      await program('tests/electron/index.ts', 'electron-door', ['electron'])
+      const record = { ...applicationRecord(), main: 'index.cjs' }
+      writeFileSync(join(out, 'electron-door/package.json'), JSON.stringify(record))
     },
     engine: () => program(['stand-ins/engine/index.ts', 'stand-ins/practice/furnish.ts'], 'engine', []),
     pages: async () => {

@@ -10,24 +10,28 @@ import { provideSystemPackages } from './system-packages.mjs'
 
 const out = resolve(root, process.env.VESK_OUT ?? 'out')
 
-const hasDisplay = ({ VESK_HEADLESS, DISPLAY, WAYLAND_DISPLAY }) =>
+export const hasDisplay = ({ VESK_HEADLESS, DISPLAY, WAYLAND_DISPLAY }) =>
   VESK_HEADLESS !== '1' && (process.platform !== 'linux' || Boolean(DISPLAY || WAYLAND_DISPLAY))
+
+const electronPackage = join(root, 'node_modules/electron')
+
+/** Electron's program, where it is on this machine. */
+export function installedElectron() {
+  if (process.env.VESK_ELECTRON) return process.env.VESK_ELECTRON
+  const path = join(electronPackage, 'path.txt')
+  return existsSync(path) ? join(electronPackage, 'dist', readFileSync(path, 'utf8')) : null
+}
 
 /** Electron's program, fetched once where it can be; without it the stand-in frame over Chromium does the same work. */
 async function findElectron(environment) {
   if (process.env.VESK_FRAME === 'stand-in') return null
-  if (process.env.VESK_ELECTRON) return process.env.VESK_ELECTRON
-  if (!hasDisplay(environment)) return null
-  const folder = join(root, 'node_modules/electron')
-  const program = () => {
-    const path = join(folder, 'path.txt')
-    return existsSync(path) ? join(folder, 'dist', readFileSync(path, 'utf8')) : null
+  if (!process.env.VESK_ELECTRON && !hasDisplay(environment)) return null
+  if (!installedElectron()) {
+    say('Fetching Electron')
+    await run(process.execPath, [join(electronPackage, 'install.js')], { stdio: 'ignore', timeout: 300_000 })
+    if (!installedElectron()) say('Electron cannot be fetched here, so Vesk runs over Chromium')
   }
-  if (program()) return program()
-  say('Fetching Electron')
-  await run(process.execPath, [join(folder, 'install.js')], { stdio: 'ignore', timeout: 300_000 })
-  if (!program()) say('Electron cannot be fetched here, so Vesk runs over Chromium')
-  return program()
+  return installedElectron()
 }
 
 const PASSED_ON = ['SIGINT', 'SIGTERM', 'SIGHUP']

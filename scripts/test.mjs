@@ -1,9 +1,11 @@
 // Everything that is checked: types, lint, unit tests, and the journeys of a person through the built application.
+//   node scripts/test.mjs [--without-journeys | words of titles or files, which choose the journeys]
 import { spawn } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { stripVTControlCharacters } from 'node:util'
 import { build } from './build.mjs'
+import { hasDisplay, installedElectron } from './run-vesk.mjs'
 import { checkNode, fail, findChromium, installPackages, root, say } from './setup.mjs'
 import { alone } from './side-by-side.mjs'
 import { provideSystemPackages } from './system-packages.mjs'
@@ -54,18 +56,39 @@ async function unitTests(out) {
   count(report?.numPassedTests ?? 0, ok ? 0 : Math.max(1, failed))
 }
 
-async function journeys(chromium) {
-  const env = { VESK_CHROMIUM: chromium, PWTEST_CACHE_DIR: join(root, 'node_modules/.cache/playwright') }
-  const { ok, output } = await run('playwright', ['test'], env)
-  const stats = readReport('journeys.json')?.stats
-  console.log(ok ? `✓ journeys (${stats.expected})` : `✗ journeys\n${output}`)
+/** The application is walked through over the frame that `VESK_ELECTRON` names, and else over the stand-in. */
+async function walk(name, options, env) {
+  const { ok, output } = await run('playwright', ['test', ...options], {
+    VESK_CHROMIUM: process.env.VESK_CHROMIUM,
+    PWTEST_CACHE_DIR: join(root, 'node_modules/.cache/playwright'),
+    ...env,
+  })
+  const stats = readReport(env.VESK_ELECTRON ? 'electron.json' : 'journeys.json')?.stats
+  console.log(ok ? `✓ ${name} (${stats.expected})` : `✗ ${name}\n${output}`)
   count(stats?.expected ?? 0, ok ? 0 : Math.max(1, (stats?.unexpected ?? 0) + (stats?.flaky ?? 0)))
 }
 
+async function journeys(words) {
+  // In the environment no shell reads it.
+  const VESK_JOURNEYS = words.map((word) => word.replace(/[^\w\s]/g, '\\$&')).join('|')
+  const electron = installedElectron()
+  const lack = electron ? !hasDisplay(process.env) && 'there is no display' : 'its program is not installed'
+  if (lack) say(`No journeys over Electron: ${lack}`)
+  await Promise.all([
+    walk('journeys', [], { VESK_JOURNEYS, VESK_ELECTRON: '' }),
+    !lack &&
+      walk('journeys over Electron', ['--grep=@electron', '--pass-with-no-tests'], {
+        VESK_JOURNEYS,
+        VESK_ELECTRON: electron,
+      }),
+  ])
+}
+
 async function testAll() {
+  const words = process.argv.slice(2)
+  const walks = words[0] !== '--without-journeys'
   await provideSystemPackages('vesk', 'stand-in frame', 'tests', 'benchmark')
-  const chromium = findChromium()
-  process.env.VESK_CHROMIUM = chromium
+  process.env.VESK_CHROMIUM = findChromium()
   const out = resolve(root, process.env.VESK_OUT ?? 'out')
   rmSync(results, { recursive: true, force: true })
   mkdirSync(results, { recursive: true })
@@ -88,9 +111,9 @@ async function testAll() {
   ])
   const untranslated = (await import('./i18n/catalogs.mjs')).tellUntranslated()
   if (untranslated) say(untranslated)
-  if (await building) {
+  if ((await building) && walks) {
     say('Walking through the application')
-    await journeys(chromium)
+    await journeys(words)
   }
   console.log(`${tally.passed} passed, ${tally.failed} failed`)
 }

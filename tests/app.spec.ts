@@ -99,7 +99,7 @@ test('chats go on while one is elsewhere, and are found as they were left', asyn
   expect(await placeOf(scroller)).toEqual(before)
 })
 
-test('a new name and a running answer show in the other window too', async ({ vesk }) => {
+test('a new name and a running answer show in the other window too @electron', async ({ vesk }) => {
   const { page, ids } = await startWith(vesk, [{ title: 'Plan' }])
   await page.evaluate(() => window.desktopBridge.createChatWindow())
   const second = await vesk.page(1)
@@ -133,7 +133,7 @@ test('a new name and a running answer show in the other window too', async ({ ve
   await expect(page.getByTestId('stopped-turn-line')).toContainText('You stopped this answer')
 })
 
-test('closing a window over a running answer asks first', async ({ vesk }) => {
+test('closing a window over a running answer asks first, and so does quitting @electron', async ({ vesk }) => {
   const { page, ids } = await startWith(vesk, [{ title: 'Essay' }])
   const row = page.getByTestId(`session-row-${ids[0]}`)
   await row.click()
@@ -157,9 +157,9 @@ test('closing a window over a running answer asks first', async ({ vesk }) => {
   await expect(dialog).toBeHidden()
   await expect(page.getByTestId('indicator-running')).toBeVisible()
 
-  await vesk.desktop.closeWindow(window!.id)
+  await vesk.desktop.quit()
   await page.getByRole('button', { name: 'Stop the answer and close' }).click()
-  await expect.poll(() => vesk.pages().length).toBe(0)
+  expect(await vesk.end()).toBe(0)
 })
 
 test('the session history finds, copies, exports and deletes', async ({ vesk }) => {

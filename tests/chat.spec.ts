@@ -13,7 +13,7 @@ async function newChat(vesk: Vesk): Promise<Page> {
   return page
 }
 
-test('a prompt is answered, and is there again after a reload and a restart', async ({ vesk }) => {
+test('a prompt is answered, and is there again after a reload and a restart @electron', async ({ vesk }) => {
   const page = await newChat(vesk)
   await say(page, 'What do you know? #wait:2000 #diff')
   await expect(chat(page).getByTestId('user-message-body')).toContainText('What do you know?')

@@ -9,7 +9,9 @@ export const visibleButton = (within: Within, name: string) => button(within, na
 export const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
 export const card = (page: Page, name: string) => page.getByRole('article', { name, exact: true })
 
-export async function choose(within: Locator, select: string, option: string) {
+/** An option is found by a part of its name. */
+export async function choose(within: Page | Locator, select: string, option: string) {
   await within.getByRole('combobox', { name: select, exact: true }).click()
-  await within.page().getByRole('option', { name: option, exact: true }).click()
+  const page = 'page' in within ? within.page() : within
+  await page.getByRole('option', { name: option }).click()
 }

@@ -70,8 +70,12 @@ test('a person chooses their endpoint, tests the microphone, and speaks a prompt
 
   await chooseProvider(page, 'Custom_garden')
   await expectReadable(page.getByText('✓ Configured in Providers › Cloud Providers › Garden'))
-  await button(page, 'Grant Access').click()
-  await expect(page.getByRole('button', { name: 'Microphone System Default' })).toBeVisible()
+  // Electron names the microphones at once, since this page may use them.
+  const choice = page.getByRole('button', { name: 'Microphone System Default' })
+  const access = button(page, 'Grant Access')
+  await expect(choice.or(access)).toBeVisible()
+  if (await access.isVisible()) await access.click()
+  await expect(choice).toBeVisible()
   // The test ends by itself, so the page keeps the highest level that it showed.
   const peak = await page.evaluateHandle(() => {
     const seen = { level: 0 }

@@ -3,6 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { pathToFileURL } from 'node:url'
 import type { Frame, Page } from '@playwright/test'
+import { openedOutside } from './desktop.ts'
 import { test as base, expect, type Vesk } from './vesk.ts'
 
 /** A site that is not Vesk's. Its `/?to=…` redirects. */
@@ -60,9 +61,6 @@ const devicesOf = (frame: Page | Frame) =>
     return [...(await open('audio')), ...(await open('video'))]
   })
 
-const openedOutside = async (vesk: Vesk) =>
-  (await vesk.desktop.outside()).flatMap((event) => (event.kind === 'open-external' ? [event.url] : []))
-
 const windows: Record<string, (vesk: Vesk) => Promise<Page>> = {
   'a chat': (vesk) => vesk.page(),
   'an app': async (vesk) => {
@@ -108,9 +106,10 @@ for (const [name, open] of Object.entries(windows))
     const refused = ['smb://thief.example/share', 'marlo://new-session?prompt=Hello', 'vscode://file/etc/passwd']
     for (const parent of [page, foreign]) {
       const src = `${site}?to=${refused[0]}`
-      const stopped = page.waitForEvent('requestfailed', (request) => request.url() === src)
+      // A frame tells of the request that was sent away, or of the one that this became.
+      const stopped = page.waitForEvent('requestfailed', (request) => [src, refused[0]].includes(request.url()))
       await addFrame(parent, src)
-      expect((await stopped).failure()?.errorText).toBe('net::ERR_ABORTED')
+      expect((await stopped).failure()?.errorText).toMatch(/^net::ERR_(ABORTED|BLOCKED_BY_CSP)$/)
     }
 
     const expected: string[] = []

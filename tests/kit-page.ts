@@ -3,6 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join, resolve } from 'node:path'
 import { type BrowserContext, test as base, chromium, expect } from '@playwright/test'
+import { findChromium } from '../scripts/setup.mjs'
 
 const pages = resolve(process.env.VESK_OUT ?? 'out', 'renderer/main_window')
 const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
@@ -27,7 +28,7 @@ export const test = base.extend<object, { address: string; kitWindow: BrowserCon
   kitWindow: [
     // biome-ignore lint/correctness/noEmptyPattern: the fixture's first argument must be a pattern
     async ({}, use) => {
-      const executablePath = process.env.VESK_CHROMIUM ?? '/usr/bin/chromium'
+      const executablePath = findChromium()
       const args = ['--no-sandbox', '--app=data:text/html,']
       const context = await chromium.launchPersistentContext('', { executablePath, args })
       await use(context)

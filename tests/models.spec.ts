@@ -3,13 +3,12 @@ import { join } from 'node:path'
 import { MODELS, STUDIO_ID } from '../stand-ins/practice/macs/model-ids.ts'
 import { expectAccessible } from './accessible.ts'
 import { button } from './controls.ts'
+import { set } from './practice-world.ts'
 import { expectReadable } from './readable.ts'
 import { expect, test, type Vesk } from './vesk.ts'
 import { goTo } from './window.ts'
 
 const MODELS_TAB = '/quorvane-swarm?tab=mlx&mlx=models'
-
-const set = (vesk: Vesk, parts: Record<string, object>) => vesk.engine({ do: 'set', parts })
 
 async function open(vesk: Vesk, start: Parameters<Vesk['start']>[0]) {
   await vesk.start(start)

@@ -8,6 +8,7 @@ import { macNode } from '../stand-ins/engine/nodes/test-nodes.ts'
 import { MODELS, STUDIO_ID } from '../stand-ins/practice/macs/model-ids.ts'
 import { NODES } from '../stand-ins/practice/nodes/node-ids.ts'
 import { expectAccessible } from './accessible.ts'
+import { set, setStudio, setThisMac } from './practice-world.ts'
 import { expectReadable } from './readable.ts'
 import { expect, test, type Vesk } from './vesk.ts'
 import { chat, goTo, say, watchNotices } from './window.ts'
@@ -19,8 +20,6 @@ const cardOf = (page: Page, id: string) => page.locator(`[data-testid=node-card]
 const reads = (card: Locator, state: string) => expect(card.getByTestId('node-state')).toHaveText(state)
 const press = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
 const next = (page: Page) => page.getByTestId('new-node-next').click()
-const setMac = (vesk: Vesk, mac: 'self' | 'studio', record: object) =>
-  vesk.engine({ do: 'set', parts: { [`mac-${mac}`]: record } })
 const failNext = (vesk: Vesk, method: string) => vesk.engine({ do: 'plan', method: METHOD + method, error: DISK_FULL })
 
 async function fromMenu(card: Locator, item: string) {
@@ -48,7 +47,7 @@ async function openNodes(vesk: Vesk, { settings, ...world }: World = {}) {
   await vesk.start({ isPractice: true, settings })
   const page = await vesk.page()
   await goTo(page, '/settings')
-  await vesk.engine({ do: 'set', parts: { 'mac-self': { pace: 0 }, 'mac-studio': { pace: 0 } } })
+  await set(vesk, { 'mac-self': { pace: 0 }, 'mac-studio': { pace: 0 } })
   await vesk.engine({ do: 'set', ...world })
   await goTo(page, '/nodes')
   return page
@@ -121,7 +120,7 @@ test('an endpoint becomes a node, and no failure loses what was typed or another
 test('a node on the Macs is made and started, and another takes its place only after a question', async ({ vesk }) => {
   const page = await openNodes(vesk, { config: { MARLO_PROVIDER: 'swarm', MARLO_MODEL: 'swarm' } })
   const seen = page.getByTestId.bind(page)
-  await setMac(vesk, 'self', { hold: 'loading' })
+  await setThisMac(vesk, { hold: 'loading' })
   await seen('nodes-new').click()
   await next(page)
   await page.getByLabel('Filter models').fill('wren')
@@ -139,7 +138,7 @@ test('a node on the Macs is made and started, and another takes its place only a
 
   const [wren, osprey] = [cardOf(page, 'wren-4b-4bit-this-mac'), cardOf(page, NODES.studio)]
   await reads(wren, 'Loading')
-  await setMac(vesk, 'self', { hold: null })
+  await setThisMac(vesk, { hold: null })
   await reads(wren, 'Serving')
   await expect(osprey.getByTestId('node-displaces')).toHaveText('Starting it stops Wren-4B-4bit · this Mac')
   await expectAccessible(page)
@@ -148,7 +147,7 @@ test('a node on the Macs is made and started, and another takes its place only a
   await press(page, 'Keep Wren-4B-4bit · this Mac')
   await reads(wren, 'Serving')
 
-  await setMac(vesk, 'self', { hold: 'writing' })
+  await setThisMac(vesk, { hold: 'writing' })
   await goTo(page, '/pair?newSession=1')
   await say(page, 'Hello')
   await expect(chat(page)).toContainText('practice model')
@@ -208,9 +207,9 @@ test('a card says what keeps its node from running, and follows when that is gon
   const [uncopied, short] = [cardOf(page, 'uncopied'), cardOf(page, 'short')]
   await reads(uncopied, 'Needs a step')
   await expect(uncopied.getByTestId('node-line')).toHaveText('Copy the model to Studio first')
-  await setMac(vesk, 'studio', { online: false })
+  await setStudio(vesk, { online: false })
   await reads(uncopied, 'Can’t run')
-  await setMac(vesk, 'studio', { online: true })
+  await setStudio(vesk, { online: true })
   await reads(uncopied, 'Needs a step')
 
   await reads(short, 'Can’t run')

@@ -1,13 +1,12 @@
 import { MODELS } from '../stand-ins/practice/macs/model-ids.ts'
+import { trayText } from './desktop.ts'
+import { set, setStudio, setThisMac } from './practice-world.ts'
 import { expect, test, type Vesk } from './vesk.ts'
 import { composer, goTo, say } from './window.ts'
 
 const ENGINE = '_marlo/unstable/mlxEngine'
 
-const trayRows = async (vesk: Vesk) => (await vesk.desktop.menu('tray')).map(({ label }) => label).join('\n')
-const expectTray = (vesk: Vesk, words: string | RegExp) => expect.poll(() => trayRows(vesk)).toMatch(words)
-const setThisMac = (vesk: Vesk, record: object) => vesk.engine({ do: 'set', parts: { 'mac-self': record } })
-const setStudio = (vesk: Vesk, record: object) => vesk.engine({ do: 'set', parts: { 'mac-studio': record } })
+const expectTray = (vesk: Vesk, words: string | RegExp) => expect.poll(() => trayText(vesk)).toMatch(words)
 const callsOf = async (vesk: Vesk, verb: string) => (await vesk.calls(`${ENGINE}/${verb}`)).length
 
 /** The next launch finds the wish to serve the small model again, on a Mac in this state. */
@@ -33,7 +32,7 @@ async function relaunch(vesk: Vesk, record: object) {
 async function relaunchAcrossMacs(vesk: Vesk, way: object, stopRow: string) {
   await vesk.start({ isPractice: true })
   await expect.poll(() => callsOf(vesk, 'servingIntent')).toBeGreaterThan(0)
-  await vesk.engine({ do: 'set', parts: { 'mac-self': { pace: 0 }, 'mac-studio': { pace: 0 }, 'across-macs': way } })
+  await set(vesk, { 'mac-self': { pace: 0 }, 'mac-studio': { pace: 0 }, 'across-macs': way })
   await goTo(await vesk.page(), '/quorvane-swarm')
   await expectTray(vesk, stopRow)
   const parts = { 'mac-studio': { hold: 'loading' } }
@@ -48,7 +47,7 @@ test('a launch serves again what served before, and the tray unmounts and mounts
   await expectTray(vesk, 'Restoring Wren-4B-4bit on this Mac…')
   await setThisMac(vesk, { hold: 'writing' })
   await expectTray(vesk, 'Quorvane MLX: idle')
-  await expect.poll(() => trayRows(vesk)).not.toContain('Restoring')
+  await expect.poll(() => trayText(vesk)).not.toContain('Restoring')
 
   await goTo(page, '#/pair?newSession=1')
   await expect(composer(page)).toBeFocused()
@@ -81,7 +80,7 @@ test('a restore that fails says why, is not repeated by a second window, and is 
   await (await vesk.page(1)).getByTestId('nav-trees').waitFor()
   await setThisMac(vesk, { failure: null, serves: MODELS.thisMacOnly })
   await expectTray(vesk, 'Quorvane MLX: idle')
-  await expect.poll(() => trayRows(vesk)).not.toContain('Could not restore')
+  await expect.poll(() => trayText(vesk)).not.toContain('Could not restore')
   expect(await callsOf(vesk, 'mount')).toBe(1)
 })
 
@@ -89,10 +88,10 @@ test('a model on another Mac is restored, and when that Mac has quit the tray ru
   await relaunchAcrossMacs(vesk, { routes: MODELS.studioOnly }, 'Stop serving from Studio')
   await expectTray(vesk, 'Restoring Osprey-70B-4bit on Studio…')
   await setStudio(vesk, { hold: null })
-  await expect.poll(() => trayRows(vesk)).not.toContain('Restoring')
+  await expect.poll(() => trayText(vesk)).not.toContain('Restoring')
 
   const parts = { 'across-macs': { lastHeard: 'Studio quit Vesk' }, 'mac-studio': { online: false } }
-  await vesk.engine({ do: 'set', parts })
+  await set(vesk, parts)
   await expectTray(vesk, 'Run on this Mac instead')
   await vesk.desktop.clickMenu('tray', 'Run on this Mac instead')
   await expectTray(vesk, 'Quorvane MLX: idle')
@@ -103,7 +102,7 @@ test('a split is restored, also when its window is loaded anew meanwhile, and th
   await expectTray(vesk, 'Restoring Condor-160B-4bit across your Macs…')
   await expectTray(vesk, 'Stop the split')
   await page.reload()
-  await expect.poll(() => trayRows(vesk)).not.toContain('Restoring')
+  await expect.poll(() => trayText(vesk)).not.toContain('Restoring')
 
   await setStudio(vesk, { hold: null })
   await goTo(page, '/quorvane-swarm')

@@ -28,7 +28,8 @@ test('a shortcut is taken from another action, and the menu has it after a resta
     await button(page, 'Cancel').click()
   }
 
-  await record(page, 'focusWindow', 'F7')
+  await vesk.desktop.holdShortcut('CommandOrControl+Alt+J')
+  await record(page, 'focusWindow', 'Control+Alt+j')
   await button(page, 'Save').click()
   await expect(row(page, 'focusWindow').getByRole('alert')).toContainText('The system refused this shortcut')
   await record(page, 'focusWindow', 'Control+Alt+k')
@@ -52,7 +53,7 @@ test('a shortcut is taken from another action, and the menu has it after a resta
   await button(page, 'Cancel').click()
   await expect(row(page, 'toggleNavigation').getByRole('switch')).not.toBeChecked()
   // Once nothing listens, the menu has its keys again.
-  await page.keyboard.press('Control+n')
+  await vesk.desktop.press('n', 'control')
   await vesk.page(1)
 
   await vesk.quit()

@@ -3,12 +3,13 @@ import { SHORT_STUDIO } from '../stand-ins/practice/across-macs/short-studio.ts'
 import { MODELS, STUDIO_ID } from '../stand-ins/practice/macs/model-ids.ts'
 import { expectAccessible } from './accessible.ts'
 import { button } from './controls.ts'
+import { trayText } from './desktop.ts'
+import { set } from './practice-world.ts'
 import { expectReadable } from './readable.ts'
 import { expect, test, type Vesk } from './vesk.ts'
 import { goTo } from './window.ts'
 
 const methodOf = (word: string) => `_marlo/unstable/mlxEngine/${word}`
-const set = (vesk: Vesk, parts: Record<string, object>) => vesk.engine({ do: 'set', parts })
 const fail = (vesk: Vesk, word: string, message: string, times = 1) =>
   vesk.engine({ do: 'plan', method: methodOf(word), error: { message }, times })
 const ofNode = (page: Page, testId: string, name: string) => page.locator(`[data-testid=${testId}][data-node=${name}]`)
@@ -66,9 +67,7 @@ test('the ranks of a split load, serve, hold requests back, die and are stopped'
   await expect(page.getByTestId('mlx-dist-node')).toContainText([/Laptop.*Ready/, /Studio.*Ready/])
   await expect(page.getByTestId('mlx-dist-admission')).toHaveText('Admitting requests')
   await expect(page.getByTestId('mlx-dist-preflight-node')).toHaveCount(0)
-  await expect
-    .poll(async () => (await vesk.desktop.menu('tray')).map(({ label }) => label).join('\n'))
-    .toContain('Split across Laptop + Studio')
+  await expect.poll(() => trayText(vesk)).toContain('Split across Laptop + Studio')
 
   await expect(button(panel, 'Preflight (dry run)')).toBeDisabled()
   await expect(button(panel, 'Preflight (dry run)')).toHaveAccessibleDescription(/^Stop the split/)

@@ -8,6 +8,7 @@ import type { SupervisorEvent } from '../src/shared/protocol/supervisor.ts'
 import { chained, toLines } from '../stand-ins/engine/supervisor/audit-chain.ts'
 import { RUNNING_JOB } from '../stand-ins/practice/supervisor/played-jobs.ts'
 import { expectAccessible } from './accessible.ts'
+import { set } from './practice-world.ts'
 import { expectReadable } from './readable.ts'
 import { expect, test, type Vesk } from './vesk.ts'
 import { goTo } from './window.ts'
@@ -201,7 +202,7 @@ test('a person sees how jobs stand, who watches them, and lets the overseer take
   test.slow()
   await vesk.start({ isPractice: true, env: { MARLO_SV_PRESENCE_UI_POLL_S: '1' } })
   const page = await vesk.page()
-  const overseer = (isConnected: boolean) => vesk.engine({ do: 'set', parts: { overseer: { isConnected } } })
+  const overseer = (isConnected: boolean) => set(vesk, { overseer: { isConnected } })
   await page.getByTestId('nav-trees').waitFor()
   await overseer(false)
   await page.getByTestId('nav-supervisor').getByRole('button').click()

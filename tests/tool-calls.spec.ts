@@ -17,7 +17,7 @@ async function openChat(vesk: Vesk, ...titles: string[]): Promise<Page> {
   return page
 }
 
-test('a tool runs only as the person allows it', async ({ vesk }) => {
+test('a tool runs only as the person allows it @electron', async ({ vesk }) => {
   const page = await openChat(vesk, 'Harbor', 'Elsewhere')
   const cards = page.getByTestId('tool-call-card')
 

@@ -3,9 +3,8 @@ import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { button } from './controls.ts'
 import { expect, test, type Vesk } from './vesk.ts'
-import { goTo } from './window.ts'
+import { goTo, tour } from './window.ts'
 
-const tour = (page: Page) => page.getByTestId('vesk-tour')
 const practiceNode = (page: Page) => page.locator('[data-tour=practice-node]')
 
 async function makePracticeNode(page: Page) {

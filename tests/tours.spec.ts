@@ -1,14 +1,13 @@
 import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from './accessible.ts'
+import { desktopSettings } from './desktop.ts'
 import { expect, test, type Vesk } from './vesk.ts'
-import { goTo, newChat, say } from './window.ts'
+import { goTo, newChat, say, tour } from './window.ts'
 
-const tour = (page: Page) => page.getByTestId('vesk-tour')
 const bubble = (page: Page) => page.getByTestId('vesk-tour-bubble')
 const press = (page: Page, control: string) => page.getByTestId(`vesk-tour-${control}`).click()
 const isAt = (page: Page, step: string) => expect(tour(page)).toHaveAttribute('data-step', step)
-const marks = (vesk: Vesk) => JSON.parse(vesk.read('profile/settings.json')).veskTours?.tours ?? {}
-const settings = (vesk: Vesk) => JSON.parse(vesk.read('profile/settings.json'))
+const marks = (vesk: Vesk) => desktopSettings(vesk).veskTours?.tours ?? {}
 
 /** Every tour but these has been seen. */
 const unseen = (...tours: string[]) => ({
@@ -43,7 +42,7 @@ test('the first start leads through Vesk, and nothing of its practice is left', 
   await isAt(page, 'practice-made')
   const node = page.locator('[data-tour~=practice-node]')
   await expect(node.getByText('Practice', { exact: true })).toBeVisible()
-  expect(settings(vesk).veskTourPractice).toBeDefined()
+  expect(desktopSettings(vesk).veskTourPractice).toBeDefined()
 
   for (const step of ['practice-made', 'used', 'mlx', 'mlx-model', 'mlx-run']) {
     await isAt(page, step)
@@ -53,7 +52,7 @@ test('the first start leads through Vesk, and nothing of its practice is left', 
   await press(page, 'not-now')
   await expect(tour(page)).toHaveCount(0)
   await expect(page).toHaveURL(/#\/$/)
-  await expect.poll(() => settings(vesk).veskTourPractice).toBeUndefined()
+  await expect.poll(() => desktopSettings(vesk).veskTourPractice).toBeUndefined()
   expect(vesk.read('.config/quorvane-agent/config.yaml')).not.toMatch(/practice-model|vesk-tour/)
   expect(marks(vesk).nux).toEqual({ status: 'done' })
 })
@@ -106,7 +105,7 @@ test('a practice node can be made by hand, and the dialog and the bubble are wor
   await isAt(page, 'used')
   await page.keyboard.press('Escape')
   await expect(tour(page)).toHaveCount(0)
-  await expect.poll(() => settings(vesk).veskTourPractice).toBeUndefined()
+  await expect.poll(() => desktopSettings(vesk).veskTourPractice).toBeUndefined()
   await expect(page.getByTestId('nodes-empty')).toBeVisible()
   expect(vesk.read('.config/quorvane-agent/config.yaml')).toContain('MARLO_MODEL: another')
   expect(marks(vesk).nux).toEqual({ status: 'skipped' })

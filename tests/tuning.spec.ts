@@ -4,7 +4,8 @@ import { ENGINE_CONFIG } from '../scripts/own-home.mjs'
 import { LOCAL_MODEL } from '../stand-ins/practice/local-inference.ts'
 import { MODELS, STUDIO_ID } from '../stand-ins/practice/macs/model-ids.ts'
 import { expectAccessible } from './accessible.ts'
-import { button } from './controls.ts'
+import { button, choose } from './controls.ts'
+import { setThisMac } from './practice-world.ts'
 import { expectReadable } from './readable.ts'
 import { expect, test, type Vesk } from './vesk.ts'
 import { goTo } from './window.ts'
@@ -15,22 +16,16 @@ const LOCAL_SETTINGS = '_marlo/unstable/local-inference/models/settings'
 const openTab = (page: Page, tab: string) => goTo(page, `#/quorvane-swarm?tab=mlx&mlx=${tab}`)
 const field = (within: Page | Locator, name: string) => within.getByRole('spinbutton', { name, exact: true })
 const chip = (page: Page, text: string) => page.getByTestId('qv-chip').getByText(text, { exact: true })
-const setMac = (vesk: Vesk, record: object) => vesk.engine({ do: 'set', parts: { 'mac-self': record } })
 const stored = (vesk: Vesk) => parse(vesk.read(ENGINE_CONFIG)).mlx_engine
 
 const failNext = (vesk: Vesk, method: string, message: string) =>
   vesk.engine({ do: 'plan', method, error: { message } })
 
-async function choose(page: Page, select: string, option: string) {
-  await page.getByRole('combobox', { name: select, exact: true }).click()
-  await page.getByRole('option', { name: option }).click()
-}
-
 async function startServing(vesk: Vesk, tab: string) {
   await vesk.start({ isPractice: true })
   const page = await vesk.page()
   await goTo(page, '/')
-  await setMac(vesk, { serves: MODELS.small, pace: 0 })
+  await setThisMac(vesk, { serves: MODELS.small, pace: 0 })
   await openTab(page, tab)
   return page
 }
@@ -175,11 +170,11 @@ test('memory is tested, locked and released, and the wired limit is raised', asy
   await expect(wired('refused')).toBeVisible()
   await expect(wired('enable')).toBeDisabled()
   await wired('input').fill('49000')
-  await setMac(vesk, { wiredLimitFailure: 'The prompt was cancelled.' })
+  await setThisMac(vesk, { wiredLimitFailure: 'The prompt was cancelled.' })
   await wired('enable').click()
   await expect(wired('result')).toHaveText('Not changedThe prompt was cancelled.')
   await expect(wired('fallback')).toContainText('sudo /usr/sbin/sysctl iogpu.wired_limit_mb=49000')
-  await setMac(vesk, { wiredLimitFailure: null, hold: 'wiredLimit' })
+  await setThisMac(vesk, { wiredLimitFailure: null, hold: 'wiredLimit' })
   await vesk.engine({ do: 'plan', method: `${ENGINE}/wiredLimitApply`, answer: { wiredLimitMb: 0, command: '' } })
   await wired('enable').click()
   await expect(wired('result')).toHaveText(/^Not changed.*was not raised/)
@@ -188,7 +183,7 @@ test('memory is tested, locked and released, and the wired limit is raised', asy
   await page.getByRole('switch', { name: 'Keep after restart' }).click()
   await wired('enable').click()
   await expect(wired('waiting')).toContainText('on Laptop')
-  await setMac(vesk, { hold: null })
+  await setThisMac(vesk, { hold: null })
   await expect(wired('result')).toHaveText('DoneThe wired limit on Laptop reads 49,000 MB now.')
   await expect(wired('state')).toHaveText('Raised to 49,000 MB')
   await expect(wired('suggestion')).toContainText('Suggested from measurement')
@@ -209,16 +204,16 @@ test('memory is tested, locked and released, and the wired limit is raised', asy
   await expect.poll(async () => (await vesk.calls(`${ENGINE}/mount`)).length).toBe(1)
 
   await openTab(page, 'engine')
-  await setMac(vesk, { hold: 'lockTest' })
+  await setThisMac(vesk, { hold: 'lockTest' })
   await lock('test').click()
   await expect(lock('testing')).toContainText(MODELS.small)
-  await setMac(vesk, { hold: null })
+  await setThisMac(vesk, { hold: null })
   await expect(lock('result')).toContainText(`enough for up to 32,768 tokens of ${MODELS.small}.`)
   await expect(lock('countdown')).toHaveText(/held for \d+ more seconds/)
   await expectAccessible(page)
   await lock('lock').click()
   await expect(lock('locked')).toContainText('Other apps cannot take this memory')
-  await setMac(vesk, { pressure: 'critical' })
+  await setThisMac(vesk, { pressure: 'critical' })
   await expect(lock('shrunk')).toContainText('It now covers up to 16,384 tokens')
   await failNext(vesk, `${ENGINE}/memoryLockRelease`, 'The engine is busy.')
   await lock('release').click()

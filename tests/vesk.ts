@@ -7,14 +7,16 @@ import { type Browser, test as base, chromium, expect, type Page } from '@playwr
 import { ANSWERED, DESKTOP_SETTINGS, ENGINE_CONFIG, environmentIn, WITHOUT_TOURS } from '../scripts/own-home.mjs'
 import { endProcessesOf } from '../scripts/practice/processes.mjs'
 import { furnish, practiceEnvironment } from '../scripts/practice/world.mjs'
+import { findChromium } from '../scripts/setup.mjs'
 import { order } from '../stand-ins/engine/control-client.ts'
 import { connectDesktop, type Desktop } from '../stand-ins/frame/control-client.ts'
+import { frame } from './frame.ts'
 
 const out = resolve(process.env.VESK_OUT ?? 'out')
 
 export interface Start {
   args?: string[]
-  /** For the frame's Chromium. */
+  /** For the Chromium of either frame. */
   switches?: string[]
   env?: Record<string, string>
   /** Written before the start: paths below the home folder, with their texts. */
@@ -63,7 +65,12 @@ export class Vesk {
   private main = 'main'
 
   environment = (): NodeJS.ProcessEnv => {
-    const own = { ...environmentIn(this.home), MARLO_LOCALE: 'en', VESK_FRAME_CONTROL: join(this.home, 'desktop.sock') }
+    const own = {
+      ...environmentIn(this.home),
+      MARLO_LOCALE: 'en',
+      VESK_CHROMIUM: findChromium(),
+      ...frame.environment(join(this.home, 'desktop.sock')),
+    }
     return this.isPractice ? practiceEnvironment(this.home, own) : own
   }
 
@@ -78,7 +85,7 @@ export class Vesk {
     showsTours = false,
     isPractice = false,
   }: Start = {}): Promise<void> {
-    const chosenPort = join(this.userData, 'chromium/DevToolsActivePort')
+    const chosenPort = join(this.userData, frame.portFile)
     rmSync(chosenPort, { force: true })
     mkdirSync(this.userData, { recursive: true })
     if (settings || !existsSync(join(this.home, DESKTOP_SETTINGS)))
@@ -87,8 +94,7 @@ export class Vesk {
     this.isPractice = isPractice
     this.main = isPractice ? (await furnish(this.home, out)).main : 'main'
     for (const [path, text] of Object.entries(files)) this.write(path, text)
-    const words = [join(out, 'frame/launch.cjs'), ...switches, join(out, this.main, 'index.cjs'), ...args]
-    const child = spawn(process.execPath, words, {
+    const child = spawn(frame.program, frame.words({ out, main: this.main, switches, args }), {
       env: { ...this.environment(), ...env },
       cwd: resolve('.'),
     })
@@ -121,23 +127,24 @@ export class Vesk {
     return page
   }
 
-  /** The page of a dialog that the main process shows by itself. */
+  /** The page of a dialog that the main process shows by itself, once a person sees it. */
   async dialog(): Promise<Page> {
+    const isOne = (url: string) => url.startsWith('data:')
+    const isSeen = async () => (await this.desktop.windows()).some(({ url, isVisible }) => isVisible && isOne(url))
+    await expect.poll(isSeen, SOON).toBe(true)
     const find = () =>
       this.browser
         ?.contexts()
         .flatMap((context) => context.pages())
-        .find((page) => page.url().startsWith('data:'))
+        .find((page) => isOne(page.url()))
     await expect.poll(() => Boolean(find()), SOON).toBe(true)
     return find()!
   }
 
   /** Starts the same application once more, as a click on its icon or on a link does; resolves when that process has ended. */
   async startAgain(...args: string[]): Promise<number | null> {
-    const env = { ...this.environment(), VESK_FRAME_CONTROL: '', VESK_ENGINE_CONTROL: '' }
-    const child = spawn(process.execPath, [join(out, 'frame/launch.cjs'), join(out, this.main, 'index.cjs'), ...args], {
-      env,
-    })
+    const env = { ...this.environment(), ...frame.environment(''), VESK_ENGINE_CONTROL: '' }
+    const child = spawn(frame.program, frame.words({ out, main: this.main, args }), { env })
     return new Promise((done) => child.once('exit', done))
   }
 
@@ -182,7 +189,6 @@ export class Vesk {
       .filter((line) => line.includes(this.home))
 
   async dispose(): Promise<void> {
-    await this.browser?.close().catch(() => {})
     this.desktop?.disconnect()
     if (this.child?.exitCode === null && this.child.signalCode === null) {
       this.kill('SIGTERM')
@@ -192,6 +198,8 @@ export class Vesk {
       await this.end()
       clearInterval(again)
     }
+    // Some frames let a connection go only when they end.
+    await this.browser?.close().catch(() => {})
     if (this.isPractice) await endProcessesOf(this.home)
     // Nothing outlives the application. The browser is the last to end, and writes to its profile until then.
     await expect.poll(this.processes, SOON).toEqual([])

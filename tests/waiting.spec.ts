@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, test, type Vesk } from './vesk.ts'
-import { chat, composer, goTo, say } from './window.ts'
+import { chat, composer, goTo, isIn, say } from './window.ts'
 
 const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 const ANSWER = 'Answer to your question "Which database should the tests use?": '
@@ -11,8 +11,6 @@ const tiles = (page: Page) => chat(page).getByTestId('attachments').getByRole('l
 const editor = (page: Page) => chat(page).getByRole('textbox', { name: 'Edit message content' })
 const inPlace = (page: Page) => chat(page).getByRole('button', { name: 'Edit message in place' })
 const answerField = (page: Page) => chat(page).getByTestId('needs-you-input')
-const isIn = (page: Page, state: string) =>
-  expect(chat(page).getByTestId('chat-input-card')).toHaveAttribute('data-chat-state', state)
 
 /** Chats in which two questions have been answered. */
 async function startWithChats(vesk: Vesk, count = 1) {

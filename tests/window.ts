@@ -12,6 +12,8 @@ export async function goTo(page: Page, path: string): Promise<void> {
 /** The chat that is seen, of those that are open. */
 export const chat = (page: Page) => page.locator('[data-session-id]').filter({ visible: true })
 
+export const tour = (page: Page) => page.getByTestId('vesk-tour')
+
 export const composer = (page: Page) => page.getByTestId('chat-input').filter({ visible: true })
 
 export async function say(page: Page, text: string): Promise<void> {
@@ -19,8 +21,9 @@ export async function say(page: Page, text: string): Promise<void> {
   await composer(page).press('Enter')
 }
 
-export const isIdle = (page: Page) =>
-  expect(chat(page).getByTestId('chat-input-card')).toHaveAttribute('data-chat-state', 'idle')
+export const isIn = (page: Page, state: string) =>
+  expect(page.getByTestId('chat-input-card').filter({ visible: true })).toHaveAttribute('data-chat-state', state)
+export const isIdle = (page: Page) => isIn(page, 'idle')
 
 /** Gives the path by which the chat is found again. */
 export async function newChat(page: Page): Promise<string> {

@@ -1,11 +1,12 @@
-import { rmSync } from 'node:fs'
-import { createServer, type Socket } from 'node:net'
 import { app } from './app.ts'
 import { BaseWindow } from './base-window.ts'
 import { BrowserWindow } from './browser-window.ts'
+import { serveControls } from './control-server.ts'
+import { describeMenu, itemAt } from './controlled-menu.ts'
 import { nextAnswers } from './dialog.ts'
 import { FrameEvent } from './frame-event.ts'
-import { Menu, type MenuItem } from './menu.ts'
+import { heldElsewhere } from './global-shortcut.ts'
+import { Menu } from './menu.ts'
 import { nativeTheme } from './native-theme.ts'
 import { Notification } from './notification.ts'
 import { openedMenu } from './open-menu.ts'
@@ -17,15 +18,6 @@ import { Tray } from './tray.ts'
 
 export type MenuName = 'application' | 'tray' | 'context'
 
-export interface ControlledItem {
-  label: string
-  type: string
-  accelerator?: string | null
-  enabled: boolean
-  checked: boolean
-  items?: ControlledItem[]
-}
-
 const openPanel = () => shownPanels().find(({ panel, isDrawn }) => panel.kind === 'menu' && isDrawn)
 
 const menuCalled = (name: MenuName): Menu | null | undefined =>
@@ -34,30 +26,6 @@ const menuCalled = (name: MenuName): Menu | null | undefined =>
     tray: () => Tray.all()[0]?.menu,
     context: () => openPanel() && openedMenu(),
   })[name]()
-
-const describe = (menu: Menu): ControlledItem[] =>
-  menu.items
-    .filter((item) => item.visible)
-    .map(({ label, type, accelerator, enabled, checked, submenu }) => ({
-      label,
-      type,
-      accelerator,
-      enabled,
-      checked,
-      items: submenu ? describe(submenu) : undefined,
-    }))
-
-function itemAt(name: MenuName, path: string[]): MenuItem {
-  let menu = menuCalled(name)
-  let item: MenuItem | undefined
-  for (const label of path) {
-    item = menu?.items.find((item) => item.visible && item.label === label)
-    if (!item) throw new Error(`The ${name} menu has no ${path.join(' > ')}.`)
-    menu = item.submenu
-  }
-  if (!item?.enabled) throw new Error(`${path.join(' > ')} cannot be chosen.`)
-  return item
-}
 
 const windowCalled = (id: number) => {
   const window = BrowserWindow.fromId(id)
@@ -91,12 +59,18 @@ export const controls = {
   blurWindows: () => BrowserWindow.getFocusedWindow()?.blurred(),
   closeWindow: (id: number) => windowCalled(id).close(),
 
-  menu: (name: MenuName) => describe(menuCalled(name) ?? new Menu()),
+  /** The keyboard of the focused window. Unlike a page's own, the menu and the main process hear it under each frame. */
+  press(keyCode: string, ...modifiers: ('control' | 'alt' | 'shift' | 'meta')[]) {
+    for (const type of ['keyDown', 'keyUp'] as const)
+      BrowserWindow.getFocusedWindow()?.webContents.sendInputEvent({ type, keyCode, modifiers })
+  },
+
+  menu: (name: MenuName) => describeMenu(menuCalled(name) ?? new Menu()),
   clickMenu(name: MenuName, ...path: string[]) {
-    const item = itemAt(name, path)
+    const menu = menuCalled(name)
+    const item = itemAt(name, menu, path)
     const open = name === 'context' ? openPanel() : undefined
     if (open) return answerPanel(open.id, item.commandId)
-    const menu = menuCalled(name)
     if (name === 'tray') menu?.emit('menu-will-show', {})
     if (name === 'tray') menu?.emit('menu-will-close', {})
     item.click({})
@@ -116,6 +90,8 @@ export const controls = {
   outside: () => outsideEvents,
   clickNotification: (id: string) => Notification.all.get(id)?.emit('click', {}),
 
+  /** Another program takes these keys for itself. */
+  holdShortcut: (accelerator: string) => void heldElsewhere.add(accelerator),
   setSystemTheme: (theme: 'light' | 'dark') => nativeTheme.setSystemIsDark(theme === 'dark', true),
   power: (event: 'suspend' | 'resume' | 'lock-screen' | 'unlock-screen') => void powerMonitor.emit(event, {}),
   setDisplays: (...places: { x: number; y: number; width: number; height: number }[]) =>
@@ -139,34 +115,5 @@ export const controls = {
 
 export type Controls = typeof controls
 
-function serve(socket: Socket): void {
-  let rest = ''
-  socket.setEncoding('utf8')
-  socket.on('error', () => {})
-  socket.on('data', async (text: string) => {
-    const lines = (rest + text).split('\n')
-    rest = lines.pop()!
-    for (const line of lines) {
-      const { id, call, args = [] } = JSON.parse(line)
-      try {
-        const control = controls[call as keyof Controls] as ((...args: unknown[]) => unknown) | undefined
-        if (!control) throw new Error(`Unknown call: ${call}`)
-        socket.write(`${JSON.stringify({ id, value: await control(...args) })}\n`)
-      } catch (error) {
-        socket.write(`${JSON.stringify({ id, error: error instanceof Error ? error.message : String(error) })}\n`)
-      }
-    }
-  })
-}
-
 /** Opens the channel at a socket's path or a port of this computer. */
-export function openControl(address: string): void {
-  const server = createServer(serve)
-  if (/^\d+$/.test(address)) server.listen(Number(address), '127.0.0.1')
-  else {
-    if (process.platform !== 'win32') rmSync(address, { force: true })
-    server.listen(address)
-    process.on('exit', () => rmSync(address, { force: true }))
-  }
-  server.unref()
-}
+export const openControl = (address: string) => serveControls(address, controls)

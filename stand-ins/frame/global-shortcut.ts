@@ -3,11 +3,14 @@ import { acceleratorChanges, type Chord, chordOf, sameChord } from './accelerato
 
 const registered = new Map<string, () => void>()
 
+/** What a test says that other programs hold. */
+export const heldElsewhere = new Set<string>()
+
 /** Only the application's own windows hear these keys: Chromium offers none of the whole system. */
 export const globalShortcut: Pick<GlobalShortcut, 'register' | 'unregisterAll'> = {
   register: (accelerator, callback) => {
     const { key, ...modifiers } = chordOf(accelerator)
-    if (!key || !Object.values(modifiers).some(Boolean)) return false
+    if (!key || !Object.values(modifiers).some(Boolean) || heldElsewhere.has(accelerator)) return false
     registered.set(accelerator, callback)
     acceleratorChanges.emit('changed')
     return true

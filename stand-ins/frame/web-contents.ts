@@ -3,6 +3,7 @@ import { setTimeout } from 'node:timers/promises'
 import type {
   WebContents as ElectronContents,
   HandlerDetails,
+  KeyboardInputEvent,
   WebPreferences,
   WindowOpenHandlerResponse,
 } from 'electron'
@@ -61,6 +62,7 @@ type Members = Pick<
   | 'reloadIgnoringCache'
   | 'replaceMisspelling'
   | 'send'
+  | 'sendInputEvent'
   | 'setBackgroundThrottling'
   | 'setWindowOpenHandler'
   | 'setZoomLevel'
@@ -529,6 +531,18 @@ export class WebContents extends EventEmitter implements Members {
       .evaluate('0')
       .then(() => this.#command('Input.dispatchKeyEvent', { type: 'keyDown', commands: [command] }))
       .catch(() => {})
+  }
+  /** Keys alone; of the modifiers, those that pages tell apart. */
+  sendInputEvent = ({ type, keyCode, modifiers = [] }: KeyboardInputEvent) => {
+    const held = ['alt', 'control', 'meta', 'shift'].map((name, bit) =>
+      modifiers.includes(name as 'alt') ? 1 << bit : 0,
+    )
+    void this.#command('Input.dispatchKeyEvent', {
+      type: type === 'keyUp' ? 'keyUp' : 'rawKeyDown',
+      key: keyCode,
+      code: keyCode.length === 1 ? `Key${keyCode.toUpperCase()}` : keyCode,
+      modifiers: held.reduce((sum, bit) => sum + bit),
+    }).catch(() => {})
   }
   /** Chromium keeps the words that it doubts to itself, so there is none to replace. */
   replaceMisspelling = (_word: string) => {}
