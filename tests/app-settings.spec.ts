@@ -118,6 +118,10 @@ test('the configuration editor keeps a value’s kind, and loses nothing that wa
   expect(vesk.read(ENGINE_CONFIG)).toContain('MARLO_MAX_TURNS: 42\n')
   await expect(turns).toHaveValue('42')
   await expect(note).toHaveValue('new')
+  const usage = editor.getByRole('textbox', { name: 'Marlo Telemetry Enabled' })
+  await usage.fill('true')
+  await usage.press('Enter')
+  await expect(page.getByRole('switch', { name: 'Anonymous usage data', includeHidden: true })).toBeChecked()
 
   const broken = 'MY_NOTE: [never closed\n'
   vesk.write(ENGINE_CONFIG, broken)

@@ -47,7 +47,7 @@ interface Watcher<A> extends PolledNeed<A> {
   listener: () => void
 }
 
-const empty: PolledSnapshot<never> = { value: null, failed: false, error: null, reads: 0 }
+export const unread: PolledSnapshot<never> = { value: null, failed: false, error: null, reads: 0 }
 
 export const pollReadLimit = (intervalMs: number) => Math.max(10_000, 3 * intervalMs)
 
@@ -71,7 +71,7 @@ export function createPolledStore<T, A = never>(
   { what = 'the status', limit = pollReadLimit }: Options = {},
 ): PolledSnapshotStore<T, A> {
   const watchers = new Set<Watcher<A>>()
-  let snapshot: PolledSnapshot<T> = empty
+  let snapshot: PolledSnapshot<T> = unread
   let arg: A | null = null
   let timer: { id: ReturnType<typeof setInterval>; intervalMs: number } | undefined
   let inFlight = 0
@@ -149,7 +149,7 @@ export function createPolledStore<T, A = never>(
     stopTimer()
     document.removeEventListener('visibilitychange', onVisibility)
     latest.drop()
-    snapshot = empty
+    snapshot = unread
   }
 
   return {

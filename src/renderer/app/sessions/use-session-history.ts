@@ -1,4 +1,4 @@
-import { useDeferredValue, useEffect, useEffectEvent } from 'react'
+import { useCallback, useDeferredValue, useEffect, useEffectEvent, useState } from 'react'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { listSessionsPage } from '../../engine/sessions/session-calls.ts'
@@ -47,11 +47,18 @@ export function useSessionHistory(keyword: string) {
   useEffect(() => onSessionListEdit(change), [])
   useEffect(() => onAppEvent('session-created', () => void again()), [again])
 
+  const [isReloading, setReloading] = useState(false)
+  const reload = useCallback(async () => {
+    setReloading(true)
+    await again()
+    setReloading(false)
+  }, [again])
+
   return {
     // Thousands of sessions can be drawn while the next letter is typed.
     history: useDeferredValue(data),
     isLoadingMore: isOwn && !data.isWhole && error === undefined,
-    hasFailed: !isOwn && error !== undefined,
-    reload: again,
+    hasFailed: !isOwn && error !== undefined && !isReloading,
+    reload,
   }
 }

@@ -3,6 +3,7 @@ import {
   type PolledSnapshot,
   type PolledSnapshotStore,
   type ShowPart,
+  unread,
 } from '../../stores/polled-store.ts'
 import { onConnectionClosed, onConnectionOpened } from '../connection/engine-connection.ts'
 
@@ -83,8 +84,6 @@ export async function readNow<T>(key: ReadKey, read: () => Promise<T>): Promise<
   if (failed) throw error
   return last as T
 }
-
-const unread: PolledSnapshot<never> = { value: null, failed: false, error: null, reads: 0 }
 
 export const readSnapshot = <T>(keyText: string | null) =>
   (reads.get(keyText ?? '')?.store.snapshot() ?? unread) as PolledSnapshot<T>

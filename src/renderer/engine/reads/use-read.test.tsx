@@ -53,6 +53,7 @@ it('keeps the last good answer beside a failure, and draws nothing for an unchan
   const { seen, draws } = show('owls', read)
   await answer(0, ['barn'])
   const drawn = draws.mock.calls.length
+  expect(drawn).toBe(2)
   for (const news of [['barn'], new Error('Gone'), ['barn']]) {
     void readAgain('birds')
     await act(async () => {})

@@ -27,7 +27,8 @@ const nothing = () => () => {}
  * whenever somebody calls `readAgain` with its subject. The newest question wins, and an unchanged answer draws nothing.
  *
  * The key names all that `read` depends on; without one nothing is asked. The answer is plain data. One that comes in
- * parts is shown as it grows, by the function that `read` is given: so hand over no member of the bridge as it is.
+ * parts is shown as it grows, by the function that `read` is given. The bridge refuses functions, so a member of it is
+ * called as `() => window.desktopBridge.member()`.
  */
 export function useRead<T>(
   key: ReadKey | null,

@@ -27,11 +27,11 @@ const AppsGrid = ({ apps }: { apps: readonly ListedApp[] }) => (
 
 export default function AppsView() {
   const { formatMessage } = useIntl()
-  const { apps, error, readAll } = useApps()
+  const { apps, error, retry, showImported } = useApps()
   const chooser = useRef<HTMLInputElement>(null)
 
   const importChosen = async (file: File) => {
-    if (await importAppFile(file)) await readAll()
+    if (await importAppFile(file)) await showImported()
   }
 
   if (error !== undefined && !apps?.length)
@@ -41,7 +41,7 @@ export default function AppsView() {
         <p role="alert" className={cn('max-w-[70ch] text-center wrap-anywhere', toneText.err)}>
           {formatMessage(messages.errorLoading, { error })}
         </p>
-        <Button variant="primary" onClick={readAll}>
+        <Button variant="primary" onClick={retry}>
           {formatMessage(messages.retry)}
         </Button>
       </PageLayout>

@@ -6,7 +6,7 @@ import { useRead } from '../../engine/reads/use-read.ts'
 import { useChatContext } from '../../engine/sessions/chat-context.tsx'
 import { type ListedApp, listAppEntries } from './app-entries.ts'
 
-/** Without a session the engine answers what it remembers; with one it looks whether there is more. */
+/** Without a session the engine answers what it remembers, with one what that session has. */
 async function readApps(sessionId?: string): Promise<ListedApp[]> {
   try {
     return (await listAppEntries(sessionId)).filter(({ mcpServers }) => mcpServers.includes('apps'))
@@ -16,23 +16,21 @@ async function readApps(sessionId?: string): Promise<ListedApp[]> {
   }
 }
 
-const readAll = () => readAgain('apps')
-
 /** The apps that were built in chats or imported. A read that fails leaves the list as it was. */
 export function useApps() {
   const chatId = useChatContext()?.chat.sessionId || undefined
-  /** The session that has last told of its apps. */
-  const [builder, setBuilder] = useState<string>()
-  const sessionId = builder ?? chatId
+  /** The session that has last told of its apps. An import is known to none. */
+  const [builder, setBuilder] = useState<string | null>()
+  const sessionId = builder === undefined ? chatId : builder
   const remembered = useRead(['apps'], () => readApps())
-  const found = useRead(sessionId ? ['apps', sessionId] : null, () => readApps(sessionId), { keepsEarlier: true })
+  const found = useRead(sessionId ? ['apps', sessionId] : null, () => readApps(sessionId!))
 
   useEffect(
     () =>
       onAppEvent('platform-event', ({ extension, sessionId }) => {
         if (extension !== 'apps') return
-        if (sessionId) setBuilder(sessionId)
-        void readAll()
+        setBuilder(sessionId || undefined)
+        void readAgain('apps')
       }),
     [],
   )
@@ -41,6 +39,10 @@ export function useApps() {
   return {
     apps: found.data ?? remembered.data,
     error: error === undefined ? undefined : errorText(error, 'Failed to load apps'),
-    readAll,
+    retry: () => readAgain('apps'),
+    showImported() {
+      setBuilder(null)
+      return readAgain('apps')
+    },
   }
 }

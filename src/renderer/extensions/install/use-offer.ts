@@ -57,10 +57,12 @@ export function useOffer(link: string, onDone: () => void): Offer | undefined {
     onDone()
   })
 
+  // What is offered already stays, also when it cannot be read again.
+  const failure = prepared ? undefined : error
   useEffect(() => {
-    if (error !== undefined) fail(error)
-    else if (prepared) hear(prepared)
-  }, [prepared, error])
+    if (prepared) hear(prepared)
+    else if (failure !== undefined) fail(failure)
+  }, [prepared, failure])
 
   return prepared?.trust && prepared
 }

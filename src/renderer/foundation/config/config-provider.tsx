@@ -75,7 +75,7 @@ const EXTENSIONS: ReadKey = ['config-extensions']
 
 const readAllConfig = () => logged(answerInTime(acpReadAllConfig()), 'Failed to load configuration:')
 const listProviders = () => logged(listProvidersWithStatus(), 'Failed to load providers:')
-const listExtensions = () => logged(answerInTime(listExtensionConfigs()), 'Failed to load extensions:')
+const listExtensions = () => logged(answerInTime(listExtensionConfigs()), 'Failed to re-read extensions:', 'warn')
 
 /** What is known, also before the page has been drawn with it. */
 const known = {
@@ -89,13 +89,22 @@ export const useConfigRead = () => useRead(CONFIG, readAllConfig, { onFocus: tru
 /** The same for its extensions. */
 export const useExtensionList = () => useRead(EXTENSIONS, listExtensions, { onFocus: true })
 
+/** Where that fails, the list shows what there is. */
 async function prepareExtensions() {
-  const { extensions } = await listExtensions()
-  await syncBuiltinExtensions(extensions)
-  await checkBundledMcps(extensions)
+  try {
+    const { extensions } = await answerInTime(listExtensionConfigs())
+    await syncBuiltinExtensions(extensions)
+    await checkBundledMcps(extensions)
+  } catch (error) {
+    console.error('Failed to load extensions:', error)
+  }
 }
 
-const readConfig = async () => void (await readNow(CONFIG, readAllConfig))
+async function readConfig() {
+  // Also where a single key is shown.
+  void readAgain(...CONFIG)
+  await readNow(CONFIG, readAllConfig)
+}
 const readExtensions = async () => (await readNow(EXTENSIONS, listExtensions)).extensions
 
 async function readBoth() {
@@ -108,7 +117,7 @@ const operations: ConfigOperations = {
     const movedTo = await acpMoveConfigAside(path)
     await readConfig()
     await readAgain(...PROVIDERS)
-    await prepareExtensions().catch(() => {})
+    await prepareExtensions()
     await readAgain(...EXTENSIONS)
     return movedTo
   },
@@ -143,7 +152,12 @@ const operations: ConfigOperations = {
   },
   async getProviders(force = false) {
     if (!force && known.providers().length > 0) return known.providers()
-    return readNow(PROVIDERS, listProviders).catch(known.providers)
+    try {
+      return await readNow(PROVIDERS, listProviders)
+    } catch (error) {
+      console.error('Failed to fetch providers:', error)
+      return known.providers()
+    }
   },
   getExtensions: async (force = false) =>
     force || known.extensions().length === 0 ? readExtensions() : known.extensions(),
@@ -157,11 +171,7 @@ export function ConfigProvider({ children }: { children: ReactNode }) {
   const extensions = useRead(isPrepared ? EXTENSIONS : null, listExtensions, { onFocus: true })
 
   useEffect(() => {
-    // What could not be prepared has said so, and the list shows what there is.
-    if (providers.isRead)
-      void prepareExtensions()
-        .catch(() => {})
-        .then(() => setPrepared(true))
+    if (providers.isRead) void prepareExtensions().then(() => setPrepared(true))
   }, [providers.isRead])
 
   // A turn may have added an extension.

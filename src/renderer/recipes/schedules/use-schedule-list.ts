@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { ScheduleJob } from '../../../shared/protocol/schedules.ts'
@@ -23,17 +23,21 @@ export type ScheduleListState = ReturnType<typeof useScheduleList>
 /** The jobs and what is being done to them. While the list is shown, it is kept up to date. */
 export function useScheduleList(isShown: boolean) {
   const { formatMessage } = useIntl()
-  /** Why something was not done. It is shown until the jobs are read again. */
-  const [failure, setError] = useState<string>()
-  async function read() {
-    const jobs = await logged(listSchedules(), UNREAD)
-    setError(undefined)
-    return jobs
-  }
-  const needs = { every: REFRESH_EVERY_MS, what: 'the schedules', keepsEarlier: true }
-  const list = useRead(isShown ? ['schedules'] : null, read, needs)
+  const list = useRead(isShown ? ['schedules'] : null, () => logged(listSchedules(), UNREAD), {
+    every: REFRESH_EVERY_MS,
+    what: 'the schedules',
+    keepsEarlier: true,
+  })
   const { again } = list
   const unread = list.error === undefined ? undefined : errorText(list.error, UNREAD)
+  /** Why something was not done. There is time to read it, whenever the jobs are read again. */
+  const [failure, setError] = useState<string>()
+  useEffect(() => {
+    if (failure === undefined) return
+    const timer = setTimeout(() => setError(undefined), REFRESH_EVERY_MS)
+    return () => clearTimeout(timer)
+  }, [failure])
+
   const [busyIds, setBusyIds] = useState<readonly string[]>([])
   const [isSaving, setSaving] = useState(false)
   const [isRefreshing, setRefreshing] = useState(false)
@@ -87,6 +91,7 @@ export function useScheduleList(isShown: boolean) {
 
     async refresh() {
       setRefreshing(true)
+      setError(undefined)
       await again()
       setRefreshing(false)
     },

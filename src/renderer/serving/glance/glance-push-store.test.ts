@@ -6,9 +6,12 @@ afterEach(() => vi.unstubAllGlobals())
 
 test('a push beats the read that it overtook, and a later start reads what it has missed', async () => {
   const reads: ((push: unknown) => void)[] = []
-  // The bridge refuses a function among the arguments.
+  // Like the bridge, which can hand no function to the main process.
   const engineGlanceRead = (...given: unknown[]) =>
-    new Promise((resolve, reject) => (given.length ? reject(new Error('not cloneable')) : reads.push(resolve)))
+    new Promise((resolve) => {
+      structuredClone(given)
+      reads.push(resolve)
+    })
   let hear: ((event: null, push: unknown) => void) | undefined
   const on = (_: string, listener: typeof hear) => {
     hear = listener

@@ -26,6 +26,7 @@ function listen(): () => void {
   const hear = (_: unknown, push: unknown) => news.take(push)
   bridge?.on?.('engine-glance', hear)
   const read = bridge?.engineGlanceRead
+  // In a function of its own: the bridge refuses the one that `ask` hands on.
   if (read) void news.ask(() => read()).catch(() => {})
   return () => {
     news.drop()

@@ -36,5 +36,6 @@ export function useConfigTextSource(key: string, isSecret = false): SettingSourc
       return typeof stored === 'string' ? stored : ''
     },
     write: (text) => (text.trim() ? upsert(key, text.trim(), isSecret) : remove(key, isSecret)),
+    isSecret,
   }
 }

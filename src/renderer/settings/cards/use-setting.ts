@@ -18,6 +18,8 @@ export interface SettingSource<T> {
   /** Both reject when they fail. */
   read: () => Promise<T>
   write: (value: T) => Promise<unknown>
+  /** It is never read back: what was typed goes on showing. */
+  isSecret?: boolean
   /** What a failure is logged with. */
   log?: { read?: string; save?: string }
 }
@@ -64,7 +66,7 @@ export function useSettingWrite(name: string, title: string, logPrefix = `Error 
 }
 
 function useSetting<T>(source: SettingSource<T>, title: string): Setting<T> & { wished: { value: T } | undefined } {
-  const { name, initial, read, write, log } = source
+  const { name, initial, read, write, isSecret, log } = source
   const [wished, setWished] = useState<{ value: T }>()
   const { failure, save } = useSettingWrite(name, title, log?.save)
   const readStored = async (): Promise<{ value: T }> => ({
@@ -88,7 +90,7 @@ function useSetting<T>(source: SettingSource<T>, title: string): Setting<T> & { 
     setWished(wish)
     const isSaved = await save(() => write(value))
     if (isSaved) take(() => wish)
-    setWished((last) => (last === wish ? undefined : last))
+    if (!isSaved || !isSecret) setWished((last) => (last === wish ? undefined : last))
     return isSaved
   }
 

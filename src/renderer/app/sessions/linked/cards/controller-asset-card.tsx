@@ -29,7 +29,8 @@ const PROGRESS_EVERY_MS = 1000
 function useAsset(selection: AssetSelection) {
   const key = ['asset', selection] as const
   const ask = (operation: AssetOperation) => runControllerAssetOperation(operation, selection)
-  const { data, error, take } = useRead(key, () => ask('status'))
+  const what = 'how far the download is'
+  const { data, error, take } = useRead(key, () => ask('status'), { what })
   const status: AssetStatus = {
     state: 'remote_only',
     handle: '',
@@ -39,10 +40,7 @@ function useAsset(selection: AssetSelection) {
     ...data,
   }
   const isDownloading = status.state === 'downloading'
-  useRead(isDownloading ? key : null, () => ask('status'), {
-    every: PROGRESS_EVERY_MS,
-    what: 'how far the download is',
-  })
+  useRead(isDownloading ? key : null, () => ask('status'), { every: PROGRESS_EVERY_MS, what })
 
   const [refusal, setRefusal] = useState<string>()
   const run = async (operation: AssetOperation) => {

@@ -1,0 +1,27 @@
+// @vitest-environment happy-dom
+import { act, renderHook } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
+import { fireAppEvent } from '../../engine/app-event.ts'
+import { useApps } from './use-apps.ts'
+
+vi.mock('../../engine/connection/engine-connection.ts', () => ({
+  onConnectionOpened: () => () => {},
+  onConnectionClosed: () => () => {},
+}))
+const apps: Record<string, string[]> = { '': ['tally'], s1: ['tally', 'clock'] }
+vi.mock('../../engine/tools/session-tools.ts', () => ({
+  listApps: async (sessionId = '') =>
+    apps[sessionId]!.map((name) => ({ name, uri: `ui://apps/${name}`, mcpServers: ['apps'] })),
+}))
+
+it('shows what a session tells of, and then an import, of which no session knows', async () => {
+  const { result } = renderHook(useApps)
+  const names = () => result.current.apps?.map(({ name }) => name)
+  await act(async () => {})
+  expect(names()).toEqual(['tally'])
+  await act(async () => fireAppEvent('platform-event', { extension: 'apps', sessionId: 's1' }))
+  expect(names()).toEqual(['tally', 'clock'])
+  apps['']!.push('clock', 'brought')
+  await act(() => result.current.showImported())
+  expect(names()).toEqual(['tally', 'clock', 'brought'])
+})
