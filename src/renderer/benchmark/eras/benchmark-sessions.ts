@@ -5,18 +5,22 @@ import { usePolledSnapshot } from '../../stores/use-polled-snapshot.ts'
 
 const EVERY_MS = 15_000
 
+/** Whoever comes back to the list finds it as it was, until it is read again. */
+let known: readonly BenchmarkSession[] = []
+
 /** One for the window: its page and its sidebar list the same runs. */
 const store = createPolledStore(
-  async () => (await logged(window.desktopBridge.benchmarkSessions(), 'Failed to list benchmark runs:')).sessions,
+  async () => {
+    known = (await logged(window.desktopBridge.benchmarkSessions(), 'Failed to list benchmark runs:')).sessions
+    return known
+  },
   { what: 'the list of benchmark runs' },
 )
-
-const NOT_READ: readonly BenchmarkSession[] = []
 
 export const refreshBenchmarkSessions = () => store.refresh()
 
 /** The runs of this machine, the newest first. */
 export function useBenchmarkSessions(): { sessions: readonly BenchmarkSession[]; isLoaded: boolean } {
-  const { last = NOT_READ, reads } = usePolledSnapshot(store, { intervalMs: EVERY_MS })!
+  const { last = known, reads } = usePolledSnapshot(store, { intervalMs: EVERY_MS })!
   return { sessions: last, isLoaded: reads > 0 }
 }

@@ -69,7 +69,7 @@ function useModelFields(
   const of = JSON.stringify([providerId, modelId])
   const isNamed = providerId !== '' && modelId !== ''
   const isTyped = useDebouncedValue(of, SETTLE_MS) === of
-  const { data, error, isRead, take } = useRead(isNamed && isTyped ? ['model-fields', providerId, modelId] : null, () =>
+  const { data, error, take } = useRead(isNamed && isTyped ? ['model-fields', providerId, modelId] : null, () =>
     readFields(providerId, modelId),
   )
   const [latest, setSave] = useState<Save>({ of })
@@ -77,10 +77,8 @@ function useModelFields(
 
   const tell = useEffectEvent((values: FieldValues) => onValuesChange?.(values))
   const values = data?.values ?? NO_VALUES
-  const isKnown = !isNamed || isRead
-  useEffect(() => {
-    if (isKnown) tell(values)
-  }, [isKnown, values])
+  // Until those of another model are read there are none: a run that begins meanwhile must not take the earlier ones.
+  useEffect(() => tell(values), [values])
 
   const change = async (id: string, value: FieldValue | undefined) => {
     if (!data) return

@@ -5,6 +5,7 @@ import type { LoopControlResult, LoopState } from '../../chat/loop/chat-loop-con
 import { onLoopsChanged } from '../../engine/connection/engine-connection.ts'
 import { type LoopControlAction, loopsControl, loopsGet } from '../../engine/loops/loops-client.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
+import { useReadAgainWhen } from '../../engine/reads/use-read-again-when.ts'
 
 export const NEITHER = 'Vesk answered with neither a loop nor a refusal'
 
@@ -49,11 +50,10 @@ const LOADING: LoopState = { kind: 'loading' }
 
 /** One chat's loop, kept fresh. It is read again whenever `refreshKey` changes. */
 export function useLoopState(sessionId: string, refreshKey: string) {
-  const { data, error, again, take } = useRead(['loop', sessionId, refreshKey], () => readState(sessionId), {
-    keepsEarlier: true,
-  })
-  const [known, setKnown] = useState({ data, state: LOADING })
-  if (data && data !== known.data) setKnown({ data, state: withKnownTicks(known.state, data) })
+  const { data, error, again, take } = useRead(['loop', sessionId], () => readState(sessionId))
+  useReadAgainWhen(refreshKey, 'loop', sessionId)
+  const [known, setKnown] = useState<{ data?: LoopState; state: LoopState }>({ state: LOADING })
+  if (data !== known.data) setKnown({ data, state: data ? withKnownTicks(known.state, data) : LOADING })
   const reason = error === undefined ? undefined : errorText(error)
   const state = useMemo(
     (): LoopState => (reason === undefined ? known.state : { kind: 'unreadable', error: reason }),

@@ -1,10 +1,10 @@
 // What the cards need beside the node status. Each is asked for by a key of plain text, so that a poll asks for nothing.
-import { useEffect, useMemo, useRef } from 'react'
+import { useMemo } from 'react'
 import type { PlacementGoal } from '../../../../shared/protocol/mlx-engine/placement.ts'
 import type { NodeEntry } from '../../../../shared/protocol/nodes.ts'
 import { listProvidersWithStatus } from '../../../engine/providers/provider-calls.ts'
 import type { ProviderEntry } from '../../../engine/providers/provider-entry.ts'
-import { readAgain } from '../../../engine/reads/reads.ts'
+import { useReadAgainWhen } from '../../../engine/reads/use-read-again-when.ts'
 import { type PlacementPlanRead, usePlacementPlan } from '../../placement/use-placement-plan.ts'
 import { readLoadHistory } from '../nodes-client.ts'
 import type { LoadsRead, Reading } from './node-card-facts.ts'
@@ -23,11 +23,7 @@ export function useGoalPlans(placed: readonly NodeEntry[], key: string): Record<
 
 /** By node id; read again when something else serves, since a load has then been measured. */
 export function useLoadHistories(placed: readonly NodeEntry[], servingText: string): ReadonlyMap<string, LoadsRead> {
-  const seen = useRef(servingText)
-  useEffect(() => {
-    if (seen.current !== servingText) void readAgain('load-history')
-    seen.current = servingText
-  }, [servingText])
+  useReadAgainWhen(servingText, 'load-history')
   const ids = placed.map(({ def }) => def.id)
   return useReadings(['load-history'], ids, async (id) => (await readLoadHistory(id)).groups)
 }

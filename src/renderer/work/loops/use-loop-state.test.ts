@@ -1,0 +1,47 @@
+// @vitest-environment happy-dom
+import { act, cleanup, renderHook } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { LoopRecord } from '../../../shared/protocol/loops.ts'
+import { sample } from '../../../shared/protocol/sample.ts'
+import { useLoopState } from './use-loop-state.ts'
+
+const loop = sample(LoopRecord, { goal: 'Go on', ticks: [], status: 'waiting', statusReason: null })
+const paused = { ...loop, status: 'paused' as const }
+const { loopsGet, loopsControl } = vi.hoisted(() => ({ loopsGet: vi.fn(), loopsControl: vi.fn() }))
+
+vi.mock('../../engine/loops/loops-client.ts', () => ({ loopsGet, loopsControl }))
+vi.mock('../../engine/connection/engine-connection.ts', () => ({
+  onConnectionOpened: () => {},
+  onConnectionClosed: () => {},
+  onLoopsChanged: () => () => {},
+}))
+afterEach(cleanup)
+
+test('a new message reads the loop again, and neither replaces its controls nor loses their answer', async () => {
+  loopsGet.mockResolvedValue({ loop })
+  const show = () => renderHook(({ messages }) => useLoopState('chat', messages), { initialProps: { messages: '1' } })
+  const { result, rerender } = show()
+  await act(async () => {})
+  const first = result.current
+  expect(first.state).toMatchObject({ kind: 'loop', status: 'waiting' })
+  expect(loopsGet).toHaveBeenCalledOnce()
+
+  let answer = (_: object) => {}
+  loopsControl.mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  const done = first.control('pause')
+  rerender({ messages: '2' })
+  await act(async () => {})
+  expect(loopsGet).toHaveBeenCalledTimes(2)
+  expect(result.current).toEqual(first)
+  expect(result.current.control).toBe(first.control)
+  expect(result.current.reload).toBe(first.reload)
+
+  await act(async () => {
+    answer({ loop: paused })
+    await done
+  })
+  expect(result.current.state).toMatchObject({ kind: 'loop', status: 'paused' })
+
+  // Whoever comes later has it from the first moment.
+  expect(show().result.current.state).toMatchObject({ kind: 'loop', status: 'paused' })
+})
