@@ -73,9 +73,9 @@ test('an app fills the window, floats and comes back, and keeps what it knows', 
   await expect(log).toContainText('Server timestamp')
   // The wheel turns the chat also while the pointer is over the app.
   // At its edge, where nothing of the app's own scrolls, and wherever the last press has left the pointer.
-  const edge = (await boxOf(frame)).x + 6
   const middle = await page.evaluate(() => innerHeight / 2)
   await expect(async () => {
+    const edge = (await boxOf(frame)).x + 6
     await page.mouse.move(edge, middle + 40)
     await page.mouse.move(edge, middle)
     await page.mouse.wheel(0, -600)
