@@ -103,11 +103,13 @@ export function watchRead(keyText: string, read: Read['read'], need: ReadNeed, l
   const isPolled = need.every !== undefined
   const leave = mine.store.subscribe(listener, { intervalMs: need.every, whileHidden: !isPolled })
   if (!isPolled && mine.store.snapshot().reads > 0) void again(mine)
-  return () => {
+  const end = () => {
     leave()
     mine.watchers.delete(need)
     if (mine.watchers.size === 0) reads.delete(keyText)
   }
+  // Whoever comes in the same moment, such as the same screen at another pace, finds what was known.
+  return () => queueMicrotask(end)
 }
 
 let isListening = false

@@ -123,6 +123,17 @@ it('asks on for a key that one of two has left', async () => {
   expect([stays, leaves].map(({ result }) => result.current.data)).toEqual(['owls', 'larks'])
 })
 
+it('keeps what it knows when it is to be read at another pace', async () => {
+  const look = ({ every }: { every?: number }) => useRead(['birds', 'swifts'], async () => ['alpine'], { every })
+  const { result, rerender } = renderHook(look, { initialProps: {} })
+  await act(async () => {})
+  const shown = vi.fn()
+  rerender({ every: 60_000 })
+  shown(result.current.data)
+  await act(async () => {})
+  expect([shown.mock.lastCall, result.current.data]).toEqual([[['alpine']], ['alpine']])
+})
+
 it('reads on focus only what asks for it', async () => {
   const [own, others] = [vi.fn(async () => 1), vi.fn(async () => 2)]
   show('here', own, { onFocus: true })
