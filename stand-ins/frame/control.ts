@@ -3,6 +3,7 @@ import { BaseWindow } from './base-window.ts'
 import { BrowserWindow } from './browser-window.ts'
 import { serveControls } from './control-server.ts'
 import { describeMenu, itemAt } from './controlled-menu.ts'
+import { describeWindow } from './controlled-window.ts'
 import { nextAnswers } from './dialog.ts'
 import { FrameEvent } from './frame-event.ts'
 import { heldElsewhere } from './global-shortcut.ts'
@@ -35,18 +36,7 @@ const windowCalled = (id: number) => {
 
 /** What a test may ask of the desktop around the application. */
 export const controls = {
-  windows: () =>
-    BrowserWindow.getAllWindows().map((window) => ({
-      id: window.id,
-      title: window.getTitle(),
-      url: window.webContents.getURL(),
-      bounds: window.getBounds(),
-      isVisible: window.isVisible(),
-      isFocused: window.isFocused(),
-      isMinimized: window.isMinimized(),
-      isFullScreen: window.isFullScreen(),
-      isAlwaysOnTop: window.isAlwaysOnTop(),
-    })),
+  windows: () => BrowserWindow.getAllWindows().map(describeWindow),
   /** Those that are no `BrowserWindow`. */
   plainWindows: () =>
     BaseWindow.getAllWindows()

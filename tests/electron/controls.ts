@@ -14,6 +14,7 @@ import {
 } from 'electron'
 import type { Controls, MenuName } from '../../stand-ins/frame/control.ts'
 import { describeMenu, itemAt } from '../../stand-ins/frame/controlled-menu.ts'
+import { describeWindow } from '../../stand-ins/frame/controlled-window.ts'
 import { noteOutside, outsideEvents } from '../../stand-ins/frame/outside.ts'
 
 /** What only a frame that draws the desktop by itself can do. */
@@ -112,21 +113,11 @@ const opening = { preventDefault() {} }
 
 /** The same as the stand-in frame's, over Electron. */
 export const controls: Omit<Controls, Drawn> = {
+  // Electron gives them in no order; the stand-in begins with the oldest.
   windows: () =>
-    // Electron gives them in no order; the stand-in begins with the oldest.
     BrowserWindow.getAllWindows()
       .sort((a, b) => a.id - b.id)
-      .map((window) => ({
-        id: window.id,
-        title: window.getTitle(),
-        url: window.webContents.getURL(),
-        bounds: window.getBounds(),
-        isVisible: window.isVisible(),
-        isFocused: window.isFocused(),
-        isMinimized: window.isMinimized(),
-        isFullScreen: window.isFullScreen(),
-        isAlwaysOnTop: window.isAlwaysOnTop(),
-      })),
+      .map(describeWindow),
   plainWindows: () =>
     BaseWindow.getAllWindows()
       .filter((window) => !(window instanceof BrowserWindow))
