@@ -80,9 +80,11 @@ export async function readNow<T>(key: ReadKey, read: () => Promise<T>): Promise<
   const known = reads.get(textOfKey(key))
   if (!known) return read()
   await again(known)
-  const { last, failed, error } = known.store.snapshot()
-  if (failed) throw error
-  return last as T
+  const snapshot = known.store.snapshot()
+  // Whoever looked may have gone meanwhile, and then nothing was read.
+  if (snapshot.reads === 0) return read()
+  if (snapshot.failed) throw snapshot.error
+  return snapshot.last as T
 }
 
 export const readSnapshot = <T>(keyText: string | null) =>

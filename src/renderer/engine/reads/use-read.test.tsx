@@ -152,13 +152,15 @@ it('reads on focus only what asks for it', async () => {
 it('hands whoever goes on with it the new answer itself, or its failure', async () => {
   const read = vi.fn(async () => read.mock.calls.length)
   expect(await readNow(['birds', 'finches'], read)).toBe(1)
-  const { seen } = show('finches', read)
+  const { seen, unmount } = show('finches', read)
   await act(async () => {})
   expect(await act(() => readNow(['birds', 'finches'], read))).toBe(3)
   expect(seen().data).toBe(3)
   read.mockRejectedValueOnce(new Error('Gone'))
   await act(() => expect(readNow(['birds', 'finches'], read)).rejects.toThrow('Gone'))
   expect(seen()).toMatchObject({ data: 3, error: new Error('Gone') })
+  unmount()
+  expect(await readNow(['birds', 'finches'], read)).toBe(5)
 })
 
 let engine: TestEngine

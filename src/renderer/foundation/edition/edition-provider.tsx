@@ -21,9 +21,7 @@ async function readEdition(): Promise<Edition | null> {
 /** Whether the person's own machines come first, here and in the next window. */
 export function EditionProvider({ children }: { children: ReactNode }) {
   const [remembered] = useState(readStoredEdition)
-  const { data: saved } = useRead(['edition'], readEdition)
-  const [chosen, choose] = useState<Edition>()
-  const known = chosen ?? saved
+  const { data: known, take } = useRead(['edition'], readEdition)
   const edition = known ?? remembered
 
   useLayoutEffect(() => applyEdition(edition), [edition])
@@ -33,7 +31,7 @@ export function EditionProvider({ children }: { children: ReactNode }) {
 
   const value = useMemo(() => {
     const setEdition = async (next: Edition) => {
-      choose(next)
+      take(() => next)
       try {
         await window.desktopBridge.setSetting('edition', next)
       } catch (error) {
@@ -43,6 +41,6 @@ export function EditionProvider({ children }: { children: ReactNode }) {
       persistStoredEdition(next)
     }
     return { edition, setEdition, isLocal: edition === 'local' }
-  }, [edition])
+  }, [edition, take])
   return <EditionContext value={value}>{children}</EditionContext>
 }

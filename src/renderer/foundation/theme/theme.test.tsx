@@ -163,6 +163,8 @@ describe('the theme provider', () => {
 it('the page starts in the edition that was chosen last', async () => {
   const open = async () => {
     cleanup()
+    // A page that starts knows nothing yet.
+    await settle()
     render(
       <EditionProvider>
         <EditionReader />
