@@ -1,12 +1,11 @@
 import { expectAccessible } from './accessible.ts'
 import { expect, test, type Vesk } from './vesk.ts'
+import { goTo } from './window.ts'
 
 /** Opens a run of the practice world's history. */
 async function openRun(vesk: Vesk, runId: string, score: string) {
   const page = await vesk.page()
-  await page.evaluate((run) => {
-    location.hash = `#/benchmark?run=${run}`
-  }, runId)
+  await goTo(page, `/benchmark?run=${runId}`)
   await expect(page.getByTestId('session-header')).toContainText(`Finished · ${score}`)
   return page
 }

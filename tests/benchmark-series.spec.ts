@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { expectAccessible } from './accessible.ts'
 import { order } from './practice-world.ts'
 import { expect, test, type Vesk } from './vesk.ts'
+import { goTo } from './window.ts'
 
 const processesOfHarness = (vesk: Vesk) => vesk.processes().filter((line) => /run_build|rescore|vendor_sim/.test(line))
 
@@ -17,13 +18,9 @@ async function startBenchmark(vesk: Vesk, route: string) {
   await vesk.start({ isPractice: true, env: { TMPDIR: join(vesk.home, 'temporary') } })
   const page = await vesk.page()
   await page.evaluate(() => window.desktopBridge.benchmarkRuntimeInstall())
-  const go = (hash: string) =>
-    page.evaluate((wanted) => {
-      location.hash = wanted
-    }, hash)
-  await go(route)
+  await goTo(page, route)
   const sessions = async () => (await page.evaluate(() => window.desktopBridge.benchmarkSessions())).sessions
-  return { page, go, sessions, band: page.getByTestId('tone-band') }
+  return { page, sessions, band: page.getByTestId('tone-band') }
 }
 
 test('a Vivod run is two builds, and they are one series', async ({ vesk }) => {
@@ -109,7 +106,7 @@ test('a Vivod run is two builds, and they are one series', async ({ vesk }) => {
 test('a saved build is scored once more, and loses nothing when that fails', async ({ vesk }) => {
   test.slow()
   order(vesk, { scoring: { exitCode: 3 } })
-  const { page, go, sessions, band } = await startBenchmark(vesk, '#/benchmark')
+  const { page, sessions, band } = await startBenchmark(vesk, '#/benchmark')
   const unscored = (await sessions()).find(
     ({ outcome, retryScoring }) => outcome === 'did_not_finish' && retryScoring.ready,
   )
@@ -118,7 +115,7 @@ test('a saved build is scored once more, and loses nothing when that fails', asy
   const storedResult = () => page.evaluate((id) => window.desktopBridge.benchmarkRunResult(id), runId)
 
   await test.step('one whose scoring did not finish', async () => {
-    await go(`#/benchmark?era=sb-7.2&run=${runId}`)
+    await goTo(page, `#/benchmark?era=sb-7.2&run=${runId}`)
     const retry = page.getByRole('button', { name: 'Retry scoring' })
     await retry.click()
     await expect(band.getByText('Scoring did not finish.', { exact: true })).toBeVisible()

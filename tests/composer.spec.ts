@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessible.ts'
 import { expect, test, type Vesk } from './vesk.ts'
+import { goTo } from './window.ts'
 
 const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 
@@ -221,9 +222,7 @@ test('a recipe writes its prompt into the box once the person trusts it, and ove
     const _meta = { recipe: { title: prompt, description: 'Tells the weather', prompt } }
     await vesk.engine({ do: 'plan', method: 'session/load', answer: { _meta }, isHeld: true })
     const [id] = await vesk.engine<string[]>({ do: 'set', sessions: [{ title: prompt, messages: [] }] })
-    await page.evaluate((to) => {
-      location.hash = `#/pair?resumeSessionId=${to}`
-    }, id)
+    await goTo(page, `/pair?resumeSessionId=${id}`)
     if (typed) await page.locator(`[data-session-id="${id}"]`).getByTestId('chat-input').fill(typed)
     await vesk.engine({ do: 'release' })
     await trust.waitFor()

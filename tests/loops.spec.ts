@@ -264,7 +264,10 @@ test('an unreadable loop is stopped or replaced, a chat that builds cannot loop,
   const page = await vesk.page()
   const open = async (title: string) => {
     await goTo(page, '/sessions')
-    await page.getByTestId('app-route-area').getByText(title).click()
+    await page
+      .getByTestId(/^session-card-/)
+      .getByRole('button', { name: title })
+      .click()
     await isIdle(page)
   }
   await open('Keep the shop’s tests green')

@@ -1,12 +1,16 @@
 import { expect, type Page } from '@playwright/test'
 
-/** Shows the screen at a path, as its link does. */
+/** Shows the screen at a path, as its link does, and waits until it has taken the place of the one before. */
 export async function goTo(page: Page, path: string): Promise<void> {
   // Before that, nobody hears of the new address.
   await page.getByTestId('app-route-area').waitFor({ state: 'attached' })
   await page.evaluate((hash) => {
     window.location.hash = hash
   }, path)
+  await page.waitForFunction(() => {
+    const shown = document.querySelector<HTMLElement>('[data-testid=app-route-area]')?.dataset.shows
+    return shown === window.location.hash.slice(1)
+  })
 }
 
 /** The chat that is seen, of those that are open. */

@@ -99,7 +99,7 @@ const listOr = <T,>(value: T[]): T[] => (Array.isArray(value) ? value : [])
 /** Makes a window of a page: what the main process says is heard, and every screen has its place. */
 export function AppInner() {
   const navigate = useNavigate()
-  const { pathname } = useLocation()
+  const { pathname, search } = useLocation()
   const [fatalError, setFatalError] = useState<string>()
   const [closeRequest, setCloseRequest] = useState<CloseRunPrompt>()
 
@@ -172,6 +172,8 @@ export function AppInner() {
         {/* Whatever floats in it stays below dialogs and their shade. */}
         <div
           data-testid="app-route-area"
+          // The screen that stands: until the next one is loaded, the address is ahead of it.
+          data-shows={pathname + search}
           className="isolate min-h-0 flex-1 [&_:is(a,button,input,select,textarea,[role=button])]:[-webkit-app-region:no-drag]"
         >
           <AppRoutes />
