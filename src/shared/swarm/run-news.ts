@@ -1,5 +1,6 @@
 import { keptIfSame } from '../kept-if-same.ts'
 import { isSameList } from '../lists.ts'
+import { oncePerObject } from '../once-per-object.ts'
 import type { LaneDigest } from './lane-digest.ts'
 import { laneKeyOfFile } from './lane-key.ts'
 import type { SwarmRunEvent, SwarmRunSnapshot } from './run-snapshot.ts'
@@ -106,14 +107,8 @@ export interface HeldRun {
   lanes: ReadonlyMap<string, LaneFiles>
 }
 
-const digests = new WeakMap<LaneFiles, LaneDigest>()
-
 /** The same record for the same files. */
-function heldDigestOf(files: LaneFiles): LaneDigest {
-  const known = digests.get(files) ?? digestOf(files)
-  digests.set(files, known)
-  return known
-}
+const heldDigestOf = oncePerObject(digestOf)
 
 function grownText(known: LaneText | undefined, growth: TextGrowth | null | undefined): LaneText | undefined {
   if (growth === undefined) return known

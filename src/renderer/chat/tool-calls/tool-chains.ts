@@ -1,25 +1,20 @@
+import { oncePerObject } from '../../../shared/once-per-object.ts'
 import type { ChatMessage, Messages } from '../../engine/chat/chat-message.ts'
 import { isCompactionNotice, messageTextAndImages } from '../../engine/chat/message-reading.ts'
 
 /** How a message stands to the run of steps before it. */
 type Step = 'aside' | 'begins' | 'continues' | 'ends'
 
-const steps = new WeakMap<ChatMessage, Step>()
-
-function stepOf(message: ChatMessage): Step {
-  const known = steps.get(message)
-  if (known) return known
+const stepOf = oncePerObject((message: ChatMessage): Step => {
   const has = (type: string) => message.content.some((item) => item.type === type)
-  const step = has('toolRequest')
+  return has('toolRequest')
     ? messageTextAndImages(message).textContent.trim()
       ? 'begins'
       : 'continues'
     : has('toolResponse') || isPassing(message)
       ? 'aside'
       : 'ends'
-  steps.set(message, step)
-  return step
-}
+})
 
 /** What was said only while a step ran: the question whether it may, and the line about what the agent does. */
 const isPassing = ({ content }: ChatMessage) =>

@@ -1,3 +1,4 @@
+import { oncePerObject } from '../../../shared/once-per-object.ts'
 import type {
   ActionRequiredContent,
   ChatMessage,
@@ -30,15 +31,7 @@ export interface MessageDigest {
   prompt?: { text: string; hasAttachments: boolean }
 }
 
-const digests = new WeakMap<ChatMessage, MessageDigest>()
-
-export function digestOf(message: ChatMessage): MessageDigest {
-  const known = digests.get(message)
-  if (known) return known
-  const digest = readMessage(message)
-  digests.set(message, digest)
-  return digest
-}
+export const digestOf = oncePerObject(readMessage)
 
 const NONE: readonly never[] = []
 

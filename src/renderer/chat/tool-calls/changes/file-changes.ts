@@ -1,3 +1,4 @@
+import { oncePerObject } from '../../../../shared/once-per-object.ts'
 import { number, type Out, oneOf, record, string } from '../../../../shared/protocol/schema.ts'
 import { fittingMembers } from '../../../../shared/protocol/validate.ts'
 import type { Messages, ToolResponseContent } from '../../../engine/chat/chat-message.ts'
@@ -55,21 +56,15 @@ export function parseUnifiedDiff(text: string): DiffHunk[] {
   return hunks
 }
 
-/** Each record is read once; those that are no changes stay known as such. */
-const diffs = new WeakMap<object, FileDiff | null>()
-
-/** What a tool changed in a file, if it did. */
-export function readFileDiff({ metadata }: Pick<ToolResponseContent, 'metadata'>): FileDiff | undefined {
-  const given = metadata?.fileDiff
-  if (!given) return
-  const known = diffs.get(given)
-  if (known !== undefined) return known ?? undefined
+const diffOf = oncePerObject((given: object): FileDiff | undefined => {
   const { unified, ...change } = fittingMembers(DiffRecord, given)
   const isWhole = unified !== undefined && Object.keys(change).length === Object.keys(DiffRecord.fields).length - 1
-  const diff = isWhole ? { ...(change as Omit<DiffRecord, 'unified'>), hunks: parseUnifiedDiff(unified) } : null
-  diffs.set(given, diff)
-  return diff ?? undefined
-}
+  return isWhole ? { ...(change as Omit<DiffRecord, 'unified'>), hunks: parseUnifiedDiff(unified) } : undefined
+})
+
+/** What a tool changed in a file, if it did. */
+export const readFileDiff = ({ metadata }: Pick<ToolResponseContent, 'metadata'>): FileDiff | undefined =>
+  metadata?.fileDiff ? diffOf(metadata.fileDiff) : undefined
 
 /** One file that the tools of a chat changed, with every change in its order. */
 export interface ChangedFile {

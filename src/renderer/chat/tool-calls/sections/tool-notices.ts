@@ -1,4 +1,5 @@
 import { isRecord } from '../../../../shared/is-record.ts'
+import { oncePerObject } from '../../../../shared/once-per-object.ts'
 import type { ToolCallNotification } from '../../../engine/chat/chat-message.ts'
 import { extensionPartOf, toolPartOf } from '../tool-name.ts'
 
@@ -66,17 +67,11 @@ export function toolLogLine(data: unknown): string {
   return JSON.stringify(data) ?? ''
 }
 
-const lines = new WeakMap<ToolCallNotification, string>()
+/** A line is worded once, however often a long log is read again. */
+const lineOf = oncePerObject((notice: ToolCallNotification) => toolLogLine(notice.message.params.data))
 
-/** The log of a call. A line is worded once, however often a long log is read again. */
-export const toolLogLines = (notices: Notices): string[] =>
-  notices.filter(isLog).map((notice) => {
-    const known = lines.get(notice)
-    if (known !== undefined) return known
-    const line = toolLogLine(notice.message.params.data)
-    lines.set(notice, line)
-    return line
-  })
+/** The log of a call. */
+export const toolLogLines = (notices: Notices): string[] => notices.filter(isLog).map(lineOf)
 
 /** How far each thing is that the tool reports on. */
 export function toolProgressOf(notices: Notices): ToolProgress[] {

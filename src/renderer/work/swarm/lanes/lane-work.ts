@@ -1,5 +1,6 @@
 import { isNumber, textOrAbsent as text, textItems } from '../../../../shared/checks.ts'
 import { isRecord } from '../../../../shared/is-record.ts'
+import { oncePerObject } from '../../../../shared/once-per-object.ts'
 import type { LaneDigest } from '../../../../shared/swarm/lane-digest.ts'
 import type { LaneWork } from '../lane-records.ts'
 
@@ -77,14 +78,5 @@ function readWork(digest: LaneDigest): LaneWork {
   return Object.fromEntries(Object.entries(work).filter(([, value]) => value !== undefined))
 }
 
-/** A digest that has not changed is not read again. */
-const read = new WeakMap<LaneDigest, LaneWork>()
-
 /** What a digest says, as far as it is what it should be: another program wrote it. */
-export function laneWorkOf(digest: LaneDigest): LaneWork {
-  const known = read.get(digest)
-  if (known) return known
-  const work = readWork(digest)
-  read.set(digest, work)
-  return work
-}
+export const laneWorkOf = oncePerObject(readWork)

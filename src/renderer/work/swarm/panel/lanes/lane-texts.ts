@@ -1,3 +1,4 @@
+import { oncePerObject } from '../../../../../shared/once-per-object.ts'
 import type { FormingCall, InflightCall } from '../../../../../shared/swarm/lane-digest.ts'
 import type { SwarmLane } from '../../lane-records.ts'
 import { isPlanningLaneKey } from '../../lanes/lane-labels.ts'
@@ -19,17 +20,10 @@ export const REASONING_VIEW_CHARS = 24_000
 
 const trimmed = (text: string | undefined) => text?.trim() ?? ''
 
-const liveTexts = new WeakMap<SwarmLane, string>()
-
 /** What the lane has said in the attempt that counts. */
-export function liveTranscriptText(lane: SwarmLane): string {
-  let text = liveTexts.get(lane)
-  if (text === undefined) {
-    text = splitAttempts(lane.fullTranscript).live.text.trim()
-    liveTexts.set(lane, text)
-  }
-  return text
-}
+export const liveTranscriptText = oncePerObject((lane: SwarmLane) =>
+  splitAttempts(lane.fullTranscript).live.text.trim(),
+)
 
 export const laneNarration = (lane: SwarmLane) =>
   liveTranscriptText(lane) || trimmed(lane.answerWindow) || trimmed(lane.lastText)
