@@ -1,0 +1,85 @@
+// @vitest-environment happy-dom
+import { act, cleanup, renderHook } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { toastError } from '../toast/toast.ts'
+import { createBegun } from './begun.ts'
+import { useBegun } from './use-begun.ts'
+
+vi.mock('../toast/toast.ts', () => ({ toastError: vi.fn() }))
+
+afterEach(() => {
+  cleanup()
+  vi.mocked(toastError).mockClear()
+})
+
+/** Work that ends when the test says so. */
+function held() {
+  const asked: { resolve: (answer: string) => void; reject: (error: Error) => void }[] = []
+  const work = vi.fn(() => new Promise<string>((resolve, reject) => asked.push({ resolve, reject })))
+  const end = (news: string | Error) =>
+    act(async () => (news instanceof Error ? asked[0]!.reject(news) : asked[0]!.resolve(news)))
+  return { work, end }
+}
+const order = (work: () => Promise<string>) => ({ work, about: undefined, failed: 'Not raised' })
+
+it('goes on while its screen is left, and cannot be begun twice', async () => {
+  const raises = createBegun<string>()
+  const open = () => renderHook(() => useBegun(raises, 'studio'))
+  const [first, second] = [held(), held()]
+  const before = open()
+  act(() => void before.result.current.begin(order(first.work)))
+  expect(before.result.current.isRunning).toBe(true)
+  before.unmount()
+
+  const after = open()
+  expect(after.result.current.isRunning).toBe(true)
+  await act(async () => expect(await after.result.current.begin(order(second.work))).toBeUndefined())
+  expect(second.work).not.toHaveBeenCalled()
+  expect(raises.isRunning('air')).toBe(false)
+
+  await first.end('24 GB')
+  expect(after.result.current).toMatchObject({ isRunning: false, answer: '24 GB' })
+  // The same card on another tab comes in the moment in which this one goes.
+  after.unmount()
+  const moved = open()
+  await act(async () => {})
+  expect(moved.result.current.answer).toBe('24 GB')
+  moved.unmount()
+  await act(async () => {})
+  expect(open().result.current.answer).toBeUndefined()
+})
+
+it('tells a failure in a notice only where no screen shows it, and still shows it to whoever comes back', async () => {
+  const raises = createBegun<string>()
+  const { result, unmount } = renderHook(() => useBegun(raises, 'studio'))
+  const [seen, unseen] = [held(), held()]
+  act(() => void result.current.begin(order(seen.work)))
+  await seen.end(new Error('Wrong password'))
+  expect(result.current.error).toEqual(new Error('Wrong password'))
+  expect(toastError).not.toHaveBeenCalled()
+
+  act(() => void result.current.begin(order(unseen.work)))
+  expect(result.current.error).toBeUndefined()
+  unmount()
+  await unseen.end(new Error('Nobody answered'))
+  expect(vi.mocked(toastError).mock.calls).toEqual([['Not raised', 'Nobody answered']])
+  expect(renderHook(() => useBegun(raises, 'studio')).result.current.error).toEqual(new Error('Nobody answered'))
+})
+
+it('shows how far it is, and only the newest of what may be asked for again', async () => {
+  const saves = createBegun<string, string>({ isRepeatable: true })
+  const { result } = renderHook(() => useBegun(saves, 'language'))
+  const [older, newer] = [held(), held()]
+  act(() => void result.current.begin({ work: older.work, about: 'de', failed: '' }))
+  const steps: ((about: string) => void)[] = []
+  const work = (show: (about: string) => void) => {
+    steps.push(show)
+    return newer.work()
+  }
+  act(() => void result.current.begin({ work, about: 'fr', failed: '' }))
+  await older.end(new Error('Too late to matter'))
+  act(() => steps[0]!('fr, stored'))
+  expect(result.current).toMatchObject({ running: { about: 'fr, stored' }, error: undefined })
+  await newer.end('done')
+  expect(result.current.answer).toBe('done')
+})

@@ -1,0 +1,28 @@
+import { useCallback, useMemo, useSyncExternalStore } from 'react'
+import type { Beginning, BegunKind } from './begun.ts'
+
+/**
+ * How one action of the person stands, for the screen that shows it and its failure. Whoever comes back to the screen
+ * finds it running, and cannot begin it twice.
+ */
+export function useBegun<Answer, About>(kind: BegunKind<Answer, About>, subject: string) {
+  const watch = useCallback((listener: () => void) => kind.watch(subject, listener), [kind, subject])
+  const begun = useSyncExternalStore(watch, () => kind.get(subject))
+  const actions = useMemo(
+    () => ({
+      begin: (beginning: Beginning<Answer, About>) => kind.begin(subject, beginning),
+      forget: () => kind.forget(subject),
+    }),
+    [kind, subject],
+  )
+  const end = begun?.end
+  return {
+    /** What it is about, while it runs. */
+    running: begun && !end ? begun : undefined,
+    isRunning: begun !== undefined && !end,
+    answer: end?.ok ? end.answer : undefined,
+    /** Why it failed. */
+    error: end && !end.ok ? end.error : undefined,
+    ...actions,
+  }
+}
