@@ -20,7 +20,7 @@ function held() {
     act(async () => (news instanceof Error ? asked[0]!.reject(news) : asked[0]!.resolve(news)))
   return { work, end }
 }
-const order = (work: () => Promise<string>) => ({ work, about: undefined, failed: 'Not raised' })
+const order = (work: () => Promise<string>) => ({ work, failed: 'Not raised' })
 
 it('goes on while its screen is left, and cannot be begun twice', async () => {
   const raises = createBegun<string>()

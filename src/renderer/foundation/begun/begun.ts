@@ -21,15 +21,14 @@ export interface Begun<Answer, About> {
   readonly end?: End<Answer>
 }
 
-export interface Beginning<Answer, About> {
+export type Beginning<Answer, About> = {
   /** It may say anew what it is about, as it goes on. */
   work: (show: (about: About) => void) => Promise<Answer>
-  about: About
   /** The title of the notice when it fails and no screen shows that. */
   failed: string
   /** The reason in that notice, where it isn't the error's own. */
   reason?: (error: unknown) => string
-}
+} & (undefined extends About ? { about?: About } : { about: About })
 
 export interface BegunKind<Answer, About> {
   readonly get: (subject: string) => Begun<Answer, About> | undefined
@@ -68,7 +67,7 @@ export function createBegun<Answer = void, About = undefined>({ isRepeatable = f
 
   async function begin(subject: string, { work, about, failed, reason = errorText }: Beginning<Answer, About>) {
     if (!isRepeatable && isRunning(subject)) return
-    let mine: Begun<Answer, About> = { about, since: Date.now() }
+    let mine: Begun<Answer, About> = { about: about as About, since: Date.now() }
     const show = (news: Partial<Begun<Answer, About>>) => {
       if (get(subject) !== mine) return
       mine = { ...mine, ...news }

@@ -1,11 +1,11 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { settingMessages } from '../../foundation/kit/messages.ts'
 import type { SettingFailure } from '../../foundation/kit/setting-alert.tsx'
-import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
-import { toastService } from '../../foundation/toast/toast.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
 import { inTurn } from '../../stores/in-turn.ts'
 import { logged } from '../../stores/logged.ts'
@@ -34,34 +34,32 @@ export interface Setting<T> {
   readAgain: () => Promise<void>
 }
 
+/** A newer value of the same setting waits for the one before. */
+const writes = createBegun({ isRepeatable: true })
+
 /**
  * For a write whose control shows what is stored by other means, such as the configuration's record.
  * `title` is what its row is called, for a failure that comes after the person has left the tab.
  */
 export function useSettingWrite(name: string, title: string, logPrefix = `Error updating ${name}:`) {
   const { formatMessage } = useIntl()
-  const newestTitle = useRef(title)
-  newestTitle.current = title
-  const [failure, setFailure] = useState<SettingFailure>()
-  const isShown = useIsShown()
+  // Two rows may change parts of one setting, and each tells of its own.
+  const { begin, error } = useBegun(writes, `${name} ${title}`)
 
   async function save(write: () => Promise<unknown>): Promise<boolean> {
-    setFailure(undefined)
-    try {
-      await inTurn(`setting ${name}`, () => answerInTime(write()))
-      setFailure(undefined)
-      return true
-    } catch (error) {
-      console.error(logPrefix, error)
-      const reason = errorText(error)
-      if (isShown.current) setFailure({ of: 'save', reason })
-      else {
-        const message = formatMessage(settingMessages.saveFailed, { reason })
-        toastService.error({ title: newestTitle.current, message })
-      }
-      return false
-    }
+    const end = await begin({
+      work: async () => {
+        await logged(
+          inTurn(`setting ${name}`, () => answerInTime(write())),
+          logPrefix,
+        )
+      },
+      failed: title,
+      reason: (error) => formatMessage(settingMessages.saveFailed, { reason: errorText(error) }),
+    })
+    return end?.ok === true
   }
+  const failure: SettingFailure | undefined = error === undefined ? undefined : { of: 'save', reason: errorText(error) }
   return { failure, save }
 }
 
