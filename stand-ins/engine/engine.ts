@@ -48,6 +48,7 @@ import { Turns } from './turns/turns.ts'
 import { saveAll } from './world/saved-file.ts'
 import type { Session } from './world/sessions.ts'
 import { toolRules } from './world/tool-rules.ts'
+import { onTrouble } from './world/troubles.ts'
 import { PRACTICE, SWARM, World } from './world/world.ts'
 
 /** What the areas share: the world, who listens, and the turns that run. */
@@ -80,6 +81,7 @@ export function startEngine(plays: readonly Play[] = []) {
   process.on('exit', saveAll)
   const world = new World()
   const audience = new Audience()
+  onTrouble((trouble) => audience.announce('_marlo/unstable/notice', trouble))
   const servers = new ChatServers(world)
   const models = new Map([[PRACTICE, practiceModel(world, servers)]])
   const rest = (session: Session) => {

@@ -1,7 +1,11 @@
-import { constants } from 'node:fs'
+import { closeSync, constants, fstatSync, openSync, readFileSync } from 'node:fs'
 import { type FileHandle, open, realpath } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { isInside } from '../folders/path-roots.ts'
+import { isMissing } from './is-missing.ts'
+
+/** More than people write into one text. */
+const LONG_TEXT_BYTES = 16 * 2 ** 20
 
 /** Where a path below a folder really leads, or nothing when that is elsewhere. It fails for what is not there. */
 export async function realPathInside(folder: string, path: string): Promise<string | null> {
@@ -34,5 +38,28 @@ export async function readFileInside(folder: string, path: string): Promise<Buff
     return await file.readFile()
   } finally {
     await file.close()
+  }
+}
+
+/**
+ * The text of a file, or undefined when there is none. Whoever wrote it may have put a link to something in its place that
+ * never ends, or a pipe that keeps its reader waiting: such a file, and one that is too long, fail.
+ */
+export function readTextFile(path: string, mostBytes = LONG_TEXT_BYTES): string | undefined {
+  const { O_NONBLOCK = 0, O_RDONLY } = constants
+  let file: number
+  try {
+    file = openSync(path, O_RDONLY | O_NONBLOCK)
+  } catch (error) {
+    if (isMissing(error)) return undefined
+    throw error
+  }
+  try {
+    const found = fstatSync(file)
+    if (!found.isFile()) throw new Error(`${path} is not a file that can be read.`)
+    if (found.size > mostBytes) throw new Error(`${path} is too long to be read.`)
+    return readFileSync(file, 'utf8')
+  } finally {
+    closeSync(file)
   }
 }

@@ -5,6 +5,7 @@ import {
   constants,
   fchmodSync,
   fchownSync,
+  fsync,
   fsyncSync,
   openSync,
   readdirSync,
@@ -12,11 +13,12 @@ import {
   realpathSync,
   renameSync,
   rmSync,
-  type Stats,
   statSync,
+  writeFile,
   writeFileSync,
 } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
+import { promisify } from 'node:util'
 import { isMissing } from './is-missing.ts'
 import { isProcessAlive } from './is-process-alive.ts'
 
@@ -43,44 +45,100 @@ function followLinks(path: string, hops = 40): string {
 const refusesReplacement = (error: unknown) =>
   ['EACCES', 'EPERM', 'EROFS', 'EBUSY', 'ENAMETOOLONG'].includes(codeOf(error) ?? '')
 
+interface Options {
+  mode?: number
+}
+
 /**
- * Replaces a file's whole content. Whoever reads it, or ends this process at any moment, finds the old content or the
- * new one. Links are followed, and an existing file keeps its mode unless another one is asked for.
+ * Replaces a file's whole content. Whoever reads it, ends this process at any moment, or cuts the power, finds the old
+ * content or the new one. Links are followed, and an existing file keeps its mode unless another one is asked for.
  */
-export function writeFileSafely(path: string, content: string | Uint8Array, { mode }: { mode?: number } = {}): void {
-  const file = followLinks(path)
-  const present = statSync(file, { throwIfNoEntry: false })
-  if (present) accessSync(file, constants.W_OK)
-  if (present && !present.isFile()) {
-    writeFileSync(file, content)
+export function writeFileSafely(path: string, content: string | Uint8Array, { mode }: Options = {}): void {
+  const replacement = beginReplacement(path, mode)
+  if (replacement.isSpecial) {
+    writeFileSync(path, content)
     return
   }
-
-  removeLeftovers(file)
-  const beside = join(dirname(file), `.${basename(file)}.${process.pid}.tmp`)
   try {
-    writeBeside(beside, content, present, mode)
-    renameSync(beside, file)
+    const descriptor = replacement.open()
+    writeFileSync(descriptor, content)
+    fsyncSync(descriptor)
+    replacement.finish()
   } catch (error) {
-    attempt(() => rmSync(beside, { force: true }))
-    if (!refusesReplacement(error)) throw error
-    if (present && mode !== undefined) chmodSync(file, mode)
-    writeFileSync(file, content, { mode })
+    replacement.recover(error, content)
   }
 }
 
-function writeBeside(path: string, content: string | Uint8Array, replaced: Stats | undefined, mode?: number): void {
-  rmSync(path, { force: true })
-  const descriptor = openSync(path, 'wx', mode ?? (replaced ? 0o600 : 0o666))
+/**
+ * The same, and this process goes on while the disk works. The old content stays when `isWanted` no longer says so in the
+ * end. Only one such write of a file may run at a time.
+ */
+export async function writeFileSafelyMeanwhile(
+  path: string,
+  content: string | Uint8Array,
+  { mode, isWanted }: Options & { isWanted: () => boolean },
+): Promise<void> {
+  const replacement = beginReplacement(path, mode)
+  if (replacement.isSpecial) {
+    writeFileSync(path, content)
+    return
+  }
   try {
-    if (replaced) {
-      attempt(() => fchownSync(descriptor, replaced.uid, replaced.gid))
-      attempt(() => fchmodSync(descriptor, mode ?? replaced.mode & 0o7777))
-    }
-    writeFileSync(descriptor, content)
-    fsyncSync(descriptor)
-  } finally {
-    closeSync(descriptor)
+    const descriptor = replacement.open()
+    await write(descriptor, content)
+    await sync(descriptor)
+    if (isWanted()) replacement.finish()
+    else replacement.giveUp()
+  } catch (error) {
+    if (isWanted()) replacement.recover(error, content)
+    else replacement.giveUp()
+  }
+}
+
+const write = promisify(writeFile)
+const sync = promisify(fsync)
+
+/** The new content is written beside the file, and then takes its place. */
+function beginReplacement(path: string, mode: number | undefined) {
+  const file = followLinks(path)
+  const present = statSync(file, { throwIfNoEntry: false })
+  if (present) accessSync(file, constants.W_OK)
+  const beside = join(dirname(file), `.${basename(file)}.${process.pid}.tmp`)
+  let descriptor: number | undefined
+
+  const close = () => {
+    if (descriptor !== undefined) closeSync(descriptor)
+    descriptor = undefined
+  }
+  const giveUp = () => {
+    attempt(close)
+    attempt(() => rmSync(beside, { force: true }))
+  }
+  return {
+    /** Nothing can take the place of a folder or a pipe. */
+    isSpecial: present !== undefined && !present.isFile(),
+    open() {
+      removeLeftovers(file)
+      rmSync(beside, { force: true })
+      descriptor = openSync(beside, 'wx', mode ?? (present ? 0o600 : 0o666))
+      const opened = descriptor
+      if (present) {
+        attempt(() => fchownSync(opened, present.uid, present.gid))
+        attempt(() => fchmodSync(opened, mode ?? present.mode & 0o7777))
+      }
+      return opened
+    },
+    finish() {
+      close()
+      renameSync(beside, file)
+    },
+    giveUp,
+    recover(error: unknown, content: string | Uint8Array) {
+      giveUp()
+      if (!refusesReplacement(error)) throw error
+      if (present && mode !== undefined) chmodSync(file, mode)
+      writeFileSync(file, content, { mode })
+    },
   }
 }
 
@@ -94,7 +152,7 @@ function attempt(action: () => void): void {
 const swept = new Set<string>()
 
 /** A process that was killed while writing leaves its unfinished file. The next one to write there takes it away. */
-function removeLeftovers(file: string): void {
+export function removeLeftovers(file: string): void {
   if (swept.has(file)) return
   swept.add(file)
   const start = `.${basename(file)}.`

@@ -27,6 +27,7 @@ import { everywhere } from './places.ts'
 import { AppRoutes } from './routes.tsx'
 import { importSharedSession } from './sessions/session-commands.ts'
 import { guardDrops } from './window-events/drag-guard.ts'
+import { showEngineNotices } from './window-events/engine-notices.ts'
 import { shareSessionEvents } from './window-events/other-windows.ts'
 import { readWhatChanged } from './window-events/read-what-changed.ts'
 import { isSharedSessionLink } from './window-events/shared-session.ts'
@@ -108,6 +109,7 @@ export function AppInner() {
   useEffect(forgetDeletedChats, [])
   useEffect(shareSessionEvents, [])
   useEffect(readWhatChanged, [])
+  useEffect(showEngineNotices, [])
   useEffect(guardDrops, [])
   useEffect(installPlatformEventHandler, [])
   useEffect(() => extensionLoads.add(showExtensionLoadResults), [])

@@ -68,6 +68,8 @@ export const engineNotifications = {
   '_marlo/unstable/loops/changed': record({ sessionId: string, loop: LoopRecord }),
   '_marlo/unstable/notes/deliverDue': NoteDue,
   '_marlo/unstable/notes/changed': record({ sessionIds: list(string) }),
+  /** For the person, in every window. */
+  '_marlo/unstable/notice': record({ title: string, message: string }),
 }
 export type EngineNotifications = { [N in keyof typeof engineNotifications]: Out<(typeof engineNotifications)[N]> }
 

@@ -16,6 +16,7 @@ import { fullPath } from '../world/folders.ts'
 import { isKnownProvider } from '../world/providers.ts'
 import { chosenRecipe } from '../world/recipes.ts'
 import { type Session, summaryFor } from '../world/sessions.ts'
+import { openTroubles } from '../world/troubles.ts'
 import { PRACTICE } from '../world/world.ts'
 
 const FEATURES = ['localInference', 'mlxEngine', 'mlxDistributed', 'quorvaneLink']
@@ -55,6 +56,7 @@ export function conversationRequests({ world, audience, turns, notes, nodes, loo
         engineNotices: customNotifications === true,
         recipeParameters: recipeParameterRequests === true,
       })
+      if (customNotifications) for (const trouble of openTroubles()) client.notify('_marlo/unstable/notice', trouble)
       const features = process.env.VESK_ENGINE_FEATURES?.split(',').map((name) => name.trim()) ?? FEATURES
       const marlo = {
         keysInFile: {},

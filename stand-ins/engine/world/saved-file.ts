@@ -1,48 +1,58 @@
-import { existsSync, mkdirSync, readFileSync, realpathSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
+import { basename, dirname } from 'node:path'
+import { readTextFile } from '../../../src/main/files/guarded-read.ts'
+import { writeFileSafely, writeFileSafelyMeanwhile } from '../../../src/main/files/safe-write.ts'
 import { parsedJson } from '../../../src/shared/parsed-json.ts'
 import { writeFailure } from '../../../src/shared/write-failure.ts'
+import { report, settle } from './troubles.ts'
 
 /** Only the person reads what the engine keeps. */
-const PRIVATE = 0o600
+const PRIVATE = { mode: 0o600 }
 
-/** Replaces a file's whole content: whoever reads it finds the old one or the new one. */
+const folderFor = (path: string) => mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+
+/** Replaces a file's whole content: whoever reads it finds the old one or the new one, also after a power cut. */
 export function writeWhole(path: string, text: string) {
   try {
-    mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
-    const file = existsSync(path) ? realpathSync(path) : path
-    const beside = `${file}.${process.pid}.tmp`
-    writeFileSync(beside, text, { mode: PRIVATE })
-    renameSync(beside, file)
+    folderFor(path)
+    writeFileSafely(path, text, PRIVATE)
   } catch (error) {
     throw writeFailure(path, error)
   }
 }
 
-/** The text of a file, or undefined when there is none. */
-export function readWhole(path: string): string | undefined {
-  try {
-    return readFileSync(path, 'utf8')
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
-    throw error
-  }
-}
+/** The text of a file that the engine wrote, however long, or undefined when there is none. */
+export const readWhole = (path: string): string | undefined => readTextFile(path, Number.POSITIVE_INFINITY)
 
 const unsaved = new Set<SavedFile>()
+/** Those of them that the disk has refused. */
+const refused = new Set<SavedFile>()
+const FULL_DISK = 'full disk'
 
 /** Nothing that was answered is lost when the engine ends, however it ends by itself. */
 export const saveAll = () => {
   for (const file of unsaved) file.save()
 }
 
-/** A file that is written again soon after it changed; many changes in a row cost one write. */
+/** No answer is older than this when it reaches the disk. */
+const LONGEST_PAUSE_MS = 600
+const LONGEST_RETRY_MS = 10_000
+
+/**
+ * A file that is written again soon after it changed; many changes in a row cost one write. What cannot be written is kept
+ * and tried again, and keeps no other file from being written.
+ */
 export class SavedFile {
   readonly path: string
   readonly #text: () => string
   #timer: NodeJS.Timeout | undefined
   #pause = 20
-  #removed = false
+  #retry = 0
+  /** How many changes there were, and how many of them are on the disk. */
+  #changes = 0
+  #saved = 0
+  #isWriting = false
+  #isRemoved = false
 
   constructor(path: string, text: () => string) {
     this.path = path
@@ -50,30 +60,90 @@ export class SavedFile {
   }
 
   changed() {
-    if (this.#timer || this.#removed) return
+    if (this.#isRemoved) return
+    this.#changes++
     unsaved.add(this)
-    this.#timer = setTimeout(() => this.save(), this.#pause)
+    this.#writeSoon()
   }
 
-  save() {
-    if (!this.#timer) return
-    this.#forget()
-    const began = performance.now()
-    writeWhole(this.path, this.#text())
-    // A long file is written less often, so that writing takes a small part of the time.
-    this.#pause = Math.min(2000, 20 + (performance.now() - began) * 20)
+  #writeSoon() {
+    if (this.#timer || this.#isWriting || !unsaved.has(this)) return
+    this.#timer = setTimeout(() => void this.#write(), this.#retry || this.#pause)
   }
 
-  remove() {
-    this.#removed = true
-    this.#forget()
-    rmSync(this.path, { force: true })
+  /** A chat that streams does not wait for the disk. */
+  async #write() {
+    this.#timer = undefined
+    this.#isWriting = true
+    const changes = this.#changes
+    const isWanted = () => !this.#isRemoved && this.#saved < changes
+    try {
+      const began = performance.now()
+      const text = this.#text()
+      // A long file is written less often, so that writing takes a small part of the time.
+      this.#pause = Math.min(LONGEST_PAUSE_MS, 20 + (performance.now() - began) * 20)
+      folderFor(this.path)
+      await writeFileSafelyMeanwhile(this.path, text, { ...PRIVATE, isWanted })
+      if (isWanted()) this.#isWritten(changes)
+    } catch (error) {
+      if (isWanted()) this.#isRefused(error)
+    }
+    this.#isWriting = false
+    this.#writeSoon()
   }
 
-  #forget() {
+  /** At once, for whoever lets go of what the file tells. Answers whether all of it is on the disk. */
+  save(): boolean {
+    if (!unsaved.has(this)) return true
+    try {
+      folderFor(this.path)
+      writeFileSafely(this.path, this.#text(), PRIVATE)
+      this.#isWritten(this.#changes)
+      return true
+    } catch (error) {
+      this.#isRefused(error)
+      return false
+    }
+  }
+
+  /** Called when the file has just been written. */
+  protected written() {}
+
+  #isWritten(changes: number) {
+    this.#saved = changes
+    this.#retry = 0
+    this.written()
+    if (changes === this.#changes) this.#letGo()
+    this.#isAccepted()
+  }
+
+  #letGo() {
     clearTimeout(this.#timer)
     this.#timer = undefined
     unsaved.delete(this)
+  }
+
+  #isAccepted() {
+    if (!refused.delete(this)) return
+    settle(this.path)
+    if (refused.size === 0) settle(FULL_DISK)
+  }
+
+  #isRefused(error: unknown) {
+    refused.add(this)
+    this.#retry = Math.min(LONGEST_RETRY_MS, 2 * this.#retry || 500)
+    const reason = (writeFailure(this.path, error) as Error).message.replace(/\.$/, '')
+    report((error as NodeJS.ErrnoException).code === 'ENOSPC' ? FULL_DISK : this.path, {
+      title: 'Not saved yet',
+      message: `${reason}. Vesk keeps what is new and tries again. Leave it open until then.`,
+    })
+  }
+
+  remove() {
+    this.#isRemoved = true
+    this.#letGo()
+    this.#isAccepted()
+    rmSync(this.path, { force: true })
   }
 }
 
@@ -91,9 +161,7 @@ export class SavedRecord<T extends object> extends SavedFile {
     this.value = readRecord(path) ?? fresh()
   }
 
-  override save() {
-    if (!unsaved.has(this)) return
-    super.save()
+  protected override written() {
     this.#stamp = stampOf(this.path)
   }
 
@@ -123,7 +191,17 @@ function readRecord<T>(path: string): T | undefined {
   try {
     return JSON.parse(text)
   } catch {
-    renameSync(path, `${path}.corrupt-${Date.now()}`)
+    putAside(path)
     return undefined
   }
+}
+
+/** For a file whose content makes no sense: Vesk goes on without it, and the person hears where it is. */
+export function putAside(path: string) {
+  const aside = `${path}.corrupt-${Date.now()}`
+  renameSync(path, aside)
+  report(path, {
+    title: `${basename(path)} could not be read`,
+    message: `Vesk goes on without it. It is kept as ${aside}.`,
+  })
 }

@@ -146,8 +146,7 @@ export class Session {
   /** Lets go of the conversation, which costs memory, until it is needed again. */
   rest() {
     this.#count()
-    this.#conversationFile.save()
-    this.#entries = undefined
+    if (this.#conversationFile.save()) this.#entries = undefined
   }
 
   #count() {

@@ -9,7 +9,7 @@ it('does not answer a value whose write failed', () => {
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const file = new SettingsFile(join(folder, 'secrets.yaml'), 'secrets')
   file.set('KEPT', 'old')
-  mkdirSync(`${file.path}.${process.pid}.tmp`)
+  mkdirSync(join(folder, `.secrets.yaml.${process.pid}.tmp`))
   expect(() => file.set('LOST', 'new')).toThrow()
   expect(file.all()).toEqual({ KEPT: 'old' })
 })

@@ -31,6 +31,7 @@ export interface ClientHandlers {
   unstable_loopsChanged?: (notice: EngineNotifications['_marlo/unstable/loops/changed']) => void
   unstable_notesDeliverDue?: (notice: EngineNotifications['_marlo/unstable/notes/deliverDue']) => void
   unstable_notesChanged?: (notice: EngineNotifications['_marlo/unstable/notes/changed']) => void
+  unstable_notice?: (notice: EngineNotifications['_marlo/unstable/notice']) => void
   extMethod?: (method: string, params: unknown) => Promise<unknown>
   extNotification?: (method: string, params: unknown) => void
 }
@@ -41,6 +42,7 @@ const noticeMembers = {
   '_marlo/unstable/loops/changed': 'unstable_loopsChanged',
   '_marlo/unstable/notes/deliverDue': 'unstable_notesDeliverDue',
   '_marlo/unstable/notes/changed': 'unstable_notesChanged',
+  '_marlo/unstable/notice': 'unstable_notice',
 } as const satisfies Partial<Record<keyof EngineNotifications, keyof ClientHandlers>>
 
 /** Hands each of the engine's own notices, checked, to the handler's member for it. */

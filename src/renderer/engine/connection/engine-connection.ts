@@ -145,6 +145,8 @@ export const onConnectionClosed = closed.add
 export const onLoopsChanged = loopsChanged.add
 export const onNotesDeliverDue = noteDue.add
 export const onNotesChanged = notesChanged.add
+/** What the engine has told the person since the window came up. */
+export const engineNotices = createStore<readonly EngineNotifications['_marlo/unstable/notice'][]>([])
 
 /** The first listener also gets the ticks that came before it. */
 export function onLoopsTickDue(listener: (tick: TickDue) => void): () => void {
@@ -168,5 +170,6 @@ export const createClientHandlers = () => (): ClientHandlers => ({
   unstable_loopsChanged: loopsChanged.tell,
   unstable_notesDeliverDue: noteDue.tell,
   unstable_notesChanged: notesChanged.tell,
+  unstable_notice: (notice) => engineNotices.set([...engineNotices.get(), notice]),
   extNotification: (method, params) => console.warn(`Unhandled Vesk notification ${method}`, params),
 })
