@@ -1,7 +1,8 @@
-import { existsSync, readFileSync, rmSync } from 'node:fs'
-import { readdir, readFile, stat } from 'node:fs/promises'
+import { rmSync } from 'node:fs'
+import { readdir, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { MemoryDeletion, MemoryEdit, MemoryEntry } from '../../shared/channels.ts'
+import { readTextFile } from '../files/guarded-read.ts'
 import { writeFileSafely } from '../files/safe-write.ts'
 import { expandHome, pathRoots } from '../folders/path-roots.ts'
 import { indexMemoryProposals, memoryKey } from './memory-proposals.ts'
@@ -19,7 +20,7 @@ async function readTexts(folder: string, ending: string, failure: string) {
       .map(async (name) => {
         const path = join(folder, name)
         try {
-          return { path, name: basename(name, ending), text: await readFile(path, 'utf8') }
+          return { path, name: basename(name, ending), text: readTextFile(path) ?? '' }
         } catch (error) {
           console.error(failure, name, error)
           return null
@@ -77,7 +78,7 @@ function memoryFile({ scope, category, workingDir }: Pick<MemoryEdit, 'scope' | 
 }
 
 /** A category's file goes with its last memory, which the agent may have removed meanwhile. */
-const readIfThere = (path: string) => (existsSync(path) ? readFileSync(path, 'utf8') : '')
+const readIfThere = (path: string) => readTextFile(path) ?? ''
 
 // Both read, change and write in one go, so that no other change comes between.
 

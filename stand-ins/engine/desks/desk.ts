@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, realpathSync } from 'node:fs'
 import { join, relative, resolve, sep } from 'node:path'
 import { parse } from 'yaml'
+import { readTextFile } from '../../../src/main/files/guarded-read.ts'
 import { appendInside, removeInside, writeInside } from '../../../src/main/files/guarded-write.ts'
 import { isInside } from '../../../src/main/folders/path-roots.ts'
 import { DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
@@ -39,12 +40,8 @@ export class Desk {
   /** Read anew for each tick, since it may have been edited. */
   manifest(): VevevManifest {
     const path = join(this.dir, 'vevev.yaml')
-    let text: string
-    try {
-      text = readFileSync(path, 'utf8')
-    } catch {
-      throw new Error(`There is no ${path}.`)
-    }
+    const text = readTextFile(path)
+    if (text === undefined) throw new Error(`There is no ${path}.`)
     const manifest = readManifest(parse(text))
     if (!manifest) throw new Error(`${path} must hold keys with their values.`)
     return manifest
@@ -73,7 +70,7 @@ export class Desk {
 
   text(name: string): string {
     try {
-      return readFileSync(this.path(name), 'utf8')
+      return readTextFile(this.path(name)) ?? ''
     } catch {
       return ''
     }
@@ -126,7 +123,7 @@ export class Desk {
   readDocument(name: string): string {
     const path = this.#documentPath(name)
     try {
-      return isInside(realpathSync(path), this.dir) ? readFileSync(path, 'utf8') : ''
+      return isInside(realpathSync(path), this.dir) ? (readTextFile(path) ?? '') : ''
     } catch {
       return ''
     }

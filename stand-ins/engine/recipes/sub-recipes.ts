@@ -1,5 +1,6 @@
 import { statSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
+import { readTextFile } from '../../../src/main/files/guarded-read.ts'
 import { expandHome } from '../../../src/main/folders/path-roots.ts'
 import { withoutHiddenCharacters } from '../../../src/shared/hidden-characters.ts'
 import type { Recipe, RecipeParameter, SubRecipe } from '../../../src/shared/protocol/recipes.ts'
@@ -8,7 +9,6 @@ import { announceHelper } from '../turns/announce-helper.ts'
 import type { ToolNotice, ToolResult } from '../turns/tool-call.ts'
 import type { Turn } from '../turns/turn.ts'
 import { parseRunnableRecipe } from '../world/recipe-text.ts'
-import { readWhole } from '../world/saved-file.ts'
 import type { SessionFacts } from '../world/sessions.ts'
 import type { World } from '../world/world.ts'
 import { lastAnswer } from './last-answer.ts'
@@ -26,7 +26,7 @@ function readSubRecipe({ recipeFile, cwd }: SessionFacts, { path: given }: SubRe
   if (!file?.isFile()) throw new Error(`The file of this sub-recipe is not there: ${path}`)
   if (file.size > LARGEST_FILE) throw new Error(`The file of this sub-recipe is larger than 1 MB: ${path}`)
   try {
-    return withoutHiddenCharacters(parseRunnableRecipe(readWhole(path) ?? ''))
+    return withoutHiddenCharacters(parseRunnableRecipe(readTextFile(path, LARGEST_FILE) ?? ''))
   } catch {
     // What is wrong with it would quote a file that may be anything.
     throw new Error(`The file of this sub-recipe holds no recipe: ${path}`)

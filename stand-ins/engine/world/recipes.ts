@@ -1,11 +1,12 @@
 import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
+import { readTextFile } from '../../../src/main/files/guarded-read.ts'
 import type { NewSessionMeta } from '../../../src/shared/protocol/acp.ts'
 import type { Recipe, SavedRecipe } from '../../../src/shared/protocol/recipes.ts'
 import { notFound } from '../failures.ts'
 import { freeName, nameOfTitle } from './names.ts'
 import { decodeRecipe, parseRecipe, recipeText } from './recipe-text.ts'
-import { readWhole, writeWhole } from './saved-file.ts'
+import { writeWhole } from './saved-file.ts'
 import type { World } from './world.ts'
 
 /** The slash commands, by the id of their recipe. */
@@ -33,7 +34,7 @@ function readRecipe(world: World, path: string): SavedRecipe | undefined {
     const { slashCommands } = commandsOf(world).value
     return {
       id,
-      recipe: parseRecipe(readWhole(path)!),
+      recipe: parseRecipe(readTextFile(path)!),
       file_path: path,
       last_modified: statSync(path).mtime.toISOString(),
       slash_command: Object.hasOwn(slashCommands, id) ? slashCommands[id] : null,

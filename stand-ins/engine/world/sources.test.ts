@@ -1,7 +1,10 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, truncateSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
+import { tellMemories } from './memories.ts'
+import { listRecipes } from './recipes.ts'
 import { writeWhole } from './saved-file.ts'
 import { listSources } from './sources.ts'
 import type { World } from './world.ts'
@@ -48,4 +51,29 @@ it('takes empty facts for none, and a file in the place of a folder for no skill
     '.marlo/skills': '',
   })
   expect(skillsIn('')).toMatchObject([{ name: 'x', description: '' }])
+})
+
+it('a cloned folder cannot make its reader wait, or fill its memory', () => {
+  const { home, skillsIn } = homeWith({
+    'work/.agents/skills/a/SKILL.md': 'A',
+    'work/.agents/skills/long/SKILL.md': '',
+    'work/.marlo/recipes/good.yaml': 'title: Good\ndescription: Reads\nprompt: Read',
+    'work/.marlo/memory/colours.txt': '',
+  })
+  const work = join(home, 'work')
+  for (const skill of ['endless', 'pipe']) mkdirSync(join(work, '.agents/skills', skill))
+  symlinkSync('/dev/zero', join(work, '.agents/skills/endless/SKILL.md'))
+  execFileSync('mkfifo', [join(work, '.agents/skills/pipe/SKILL.md'), join(work, '.marlo/memory/pipe.txt')])
+  truncateSync(join(work, '.agents/skills/long/SKILL.md'), 2 ** 34)
+  symlinkSync('/dev/zero', join(work, '.marlo/recipes/endless.yaml'))
+
+  expect(skillsIn('work').map(({ name, properties }) => [name, properties?.readError !== undefined])).toEqual([
+    ['a', false],
+    ['endless', true],
+    ['long', true],
+    ['pipe', true],
+  ])
+  const world = { configFolder: home, dataFolder: home, part: () => ({ value: { slashCommands: {} } }) } as never
+  expect(listRecipes(world, work).map(({ recipe }) => recipe.title)).toEqual(['Good'])
+  expect(() => tellMemories(world, work)).toThrow('pipe.txt is not a file that can be read')
 })

@@ -1,11 +1,12 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { parse, stringify } from 'yaml'
+import { readTextFile } from '../../../src/main/files/guarded-read.ts'
 import { isRecord } from '../../../src/shared/is-record.ts'
 import type { SourceRecord, SourceTarget, SourceType } from '../../../src/shared/protocol/sources.ts'
 import { notFound, refused } from '../failures.ts'
 import { fullPath } from './folders.ts'
-import { readWhole, writeWhole } from './saved-file.ts'
+import { writeWhole } from './saved-file.ts'
 import type { World } from './world.ts'
 
 /** Where sources of a kind lie below a folder. A skill is a folder with a text in it, everything else one text. */
@@ -87,7 +88,7 @@ function readSource(type: SourceType, path: string, global: boolean): SourceReco
   const name = basename(path).replace(/\.md$/, '')
   let text = ''
   try {
-    text = readWhole(textFile(type, path)) ?? ''
+    text = readTextFile(textFile(type, path)) ?? ''
     const [, head, content = text] =
       /^---\r?\n([\s\S]*?)^---\r?\n?([\s\S]*)/m.exec(text.startsWith('---') ? text : '') ?? []
     if (head === undefined && /^---\r?\n/.test(text)) throw new Error('The frontmatter has no closing “---” line.')
