@@ -45,6 +45,27 @@ test('nothing in a message runs, loads or leads anywhere by itself', async ({ pa
   expect(page.url()).toContain('#/kit')
 })
 
+test('a picture from the web is asked for only when the person presses', async ({ page, context }) => {
+  const asked: string[] = []
+  await context.route('https://pictures.example/**', (route) => {
+    asked.push(route.request().url())
+    return route.fulfill({
+      contentType: 'image/svg+xml',
+      body: '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>',
+    })
+  })
+  const source = 'https://pictures.example/a.svg?d=all+that+was+said'
+  await write(page, `Look: ![A chart](${source}) [![Badge](https://pictures.example/b.svg)](https://a.example)`)
+  const answer = answerOf(page)
+  const show = answer.getByRole('button', { name: 'A chart · Show picture from pictures.example' })
+  await expect(show).toBeVisible()
+  await expect(answer.getByRole('button', { name: 'Badge' })).toBeVisible()
+  expect([asked, await answer.locator('img').count()]).toEqual([[], 0])
+  await show.click()
+  await expect(answer.getByRole('img', { name: 'A chart' })).toHaveJSProperty('naturalWidth', 9)
+  expect(asked).toEqual([source])
+})
+
 test('links go to the system, and unknown ones only after a question', async ({ page, context }) => {
   const opened = () => page.evaluate(() => document.documentElement.dataset.opened)
   await page.evaluate(() => {

@@ -6,8 +6,9 @@ import { ScrollBox } from '../kit/scroll-box.tsx'
 import { useDrawn } from '../kit/use-drawn.ts'
 import { closeOpenSyntax } from './close-open-syntax.ts'
 import { CodeSnippet } from './code-snippet.tsx'
-import { stripUnsafeUrl, urlProtocol } from './link-policy.ts'
+import { stripUnsafeUrl } from './link-policy.ts'
 import { MessageLink } from './message-link.tsx'
+import { MessagePicture } from './message-picture.tsx'
 import { firstLine, GRAMMAR, isTangled } from './outline.ts'
 import type { Block } from './read-blocks.ts'
 import { expectedReferences, preambleOf, type Reference, type References, referencesFor } from './references.ts'
@@ -61,10 +62,7 @@ const components: Components = {
   input: TaskBox,
   pre: Preformatted,
   table: ({ children }) => <TableFrame>{children}</TableFrame>,
-  // An address without a scheme would be looked for beside the page, which on some systems is another computer.
-  img: ({ node, src, alt = '', ...rest }) => (
-    <img {...rest} alt={alt} src={src && urlProtocol(src) ? src : undefined} />
-  ),
+  img: ({ node, ...rest }) => <MessagePicture {...rest} />,
 }
 
 /** How a whole text would be drawn at once. */

@@ -27,6 +27,10 @@ export const announcementMessages = defineMessages({
   gotIt: { id: 'announcementModal.gotIt', defaultMessage: 'Got it!' },
 })
 
+export const pictureMessages = defineMessages<{ show: { host: string } }>({
+  show: { id: 'markdownContent.showPicture', defaultMessage: 'Show picture from {host}' },
+})
+
 export const taskBoxMessages = defineMessages({
   done: { id: 'taskBox.done', defaultMessage: 'Done' },
 })

@@ -9,6 +9,7 @@ import { Panel } from '../../../foundation/kit/panel.tsx'
 import { surfaces, tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../../foundation/markdown/markdown-content.tsx'
+import { LoadsPictures } from '../../../foundation/markdown/message-picture.tsx'
 import { HUB_HOST, modelHubPage, openOutside } from './hub-addresses.ts'
 import { hitMessages, cardMessages as messages } from './messages.ts'
 import { hubLinkClass } from './model-licence.tsx'
@@ -60,7 +61,9 @@ export function ModelCardBody({ repoId, card }: { repoId: string; card: ModelCar
       <Panel>
         {card.readmeMarkdown ? (
           <div data-testid="mlx-model-card-readme">
-            <MarkdownContent content={card.readmeMarkdown} />
+            <LoadsPictures value={true}>
+              <MarkdownContent content={card.readmeMarkdown} />
+            </LoadsPictures>
           </div>
         ) : (
           <p className={typeScale.bodyMuted}>{formatMessage(messages.noReadme)}</p>
