@@ -74,7 +74,9 @@ addEventListener('message', ({ source, data }) => {
     const context = data?.method === 'ui/notifications/host-context-changed' ? data.params : data?.result?.hostContext
     if (context?.theme) document.documentElement.style.colorScheme = context.theme
     app?.contentWindow.postMessage(data, '*')
-  } else if (app && source === app.contentWindow && !String(data?.method).startsWith(OWN)) parent.postMessage(data, '*')
+  } else if (app && source === app.contentWindow && !String(data?.method).startsWith(OWN))
+    // The host hears from the browser, and not from the app, whether the person has just pressed something in it.
+    parent.postMessage(data, { targetOrigin: '*', includeUserActivation: true })
 })
 parent.postMessage({ jsonrpc: '2.0', method: OWN + 'proxy-ready', params: {} }, '*')
 </script>

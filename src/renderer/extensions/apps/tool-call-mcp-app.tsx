@@ -1,6 +1,7 @@
 import { type ComponentProps, lazy, Suspense, useMemo } from 'react'
 import { isRecord } from '../../../shared/is-record.ts'
 import { splitToolName } from '../../../shared/tool-name.ts'
+import { drafts, withPut } from '../../chat/composer/draft.ts'
 import type { ToolResultView } from '../../chat/places.ts'
 import type { ToolCallCardProps } from '../../chat/tool-calls/tool-call-card-props.ts'
 import { useHasComeNear } from '../../foundation/kit/use-has-come-near.ts'
@@ -43,6 +44,7 @@ function ToolCallMcpApp(call: ToolCallCardProps) {
             {...{ resourceUri, extensionName, toolName, toolInput, toolResult }}
             sessionId={call.sessionId}
             append={call.append}
+            put={(text) => drafts.set(call.sessionId, withPut(drafts.get(call.sessionId), text))}
           />
         </Suspense>
       ) : (

@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { listSessionTools, readExtensionResource } from '../../../engine/tools/session-tools.ts'
+import { createAppConsent } from './app-consent.ts'
 import { type AppHost, answerAppRequest } from './app-requests.ts'
 import { cachedSessionTools } from './cached-session-tools.ts'
 import { clampPipOffset } from './display-modes.ts'
@@ -67,9 +68,27 @@ it.each([
   ['tools/call', { name: 'other__count' }, 'only call the tools of its own extension'],
 ])('%s with %j is refused', async (method, params, reason) => {
   const append = vi.fn()
-  const host: AppHost = { extensionName: 'e', append, confirmLink: async () => true, invalidUrlText: '' }
-  await expect(answerAppRequest({ method, params }, host)).rejects.toThrow(reason)
+  const consent = createAppConsent()
+  const host: AppHost = {
+    extensionName: 'e',
+    consent,
+    append,
+    put: append,
+    confirmLink: async () => true,
+    invalidUrlText: '',
+  }
+  await expect(answerAppRequest({ method, params, isPressed: true }, host)).rejects.toThrow(reason)
   expect(append).not.toHaveBeenCalled()
+})
+
+it('a press lets an app say one thing, and by itself it may ask for it once', () => {
+  vi.useFakeTimers()
+  const consent = createAppConsent()
+  const said = (isPressed: boolean) => consent('message', isPressed)
+  expect([said(false), said(false), consent('link', false)]).toEqual(['ask', 'refuse', 'ask'])
+  expect([said(true), said(true), said(true)]).toEqual(['do', 'ask', 'refuse'])
+  vi.advanceTimersByTime(6000)
+  expect([said(false), said(true)]).toEqual(['refuse', 'do'])
 })
 
 it('the floating panel stops at the edges, and stays put in a window that is too small', () => {

@@ -3,6 +3,7 @@ import { splitToolName } from '../../../../shared/tool-name.ts'
 import { fireAppEvent } from '../../../engine/app-event.ts'
 import { callExtensionTool, readExtensionResource } from '../../../engine/tools/session-tools.ts'
 import { isAllowedLinkProtocol, stripUnsafeUrl, urlProtocol } from '../../../foundation/markdown/link-policy.ts'
+import type { AppConsent } from './app-consent.ts'
 
 type Fields = Record<string, unknown>
 
@@ -10,28 +11,41 @@ type Fields = Record<string, unknown>
 export interface AppHost {
   sessionId?: string | null
   extensionName: string
+  consent: AppConsent
   /** Sends a text as the person's next message. False when the chat cannot take it now. */
   append?: (text: string) => boolean
+  /** Puts a text, unsent, below what the person has written. */
+  put: (text: string) => void
   confirmLink: (link: { protocol: string; url: string }) => Promise<boolean>
   invalidUrlText: string
 }
 
 const refusal = (message: string) => ({ status: 'error', isError: true, message })
 
-async function openLink({ url }: Fields, host: AppHost) {
+async function openLink({ url }: Fields, host: AppHost, isPressed: boolean) {
   const protocol = typeof url === 'string' && urlProtocol(stripUnsafeUrl(url))
   if (!protocol) return refusal(host.invalidUrlText)
-  if (!isAllowedLinkProtocol(url) && !(await host.confirmLink({ protocol, url }))) return refusal('User cancelled')
+  const consent = host.consent('link', isPressed)
+  const isWanted =
+    consent !== 'refuse' &&
+    ((consent === 'do' && isAllowedLinkProtocol(url)) || (await host.confirmLink({ protocol, url })))
+  if (!isWanted) return refusal('User cancelled')
   await window.desktopBridge.openExternal(url)
   return { status: 'success' }
 }
 
-function sendMessage({ content }: Fields, { append }: AppHost) {
+function sendMessage({ content }: Fields, { append, put, consent }: AppHost, isPressed: boolean) {
   if (!append) throw new Error('Message handler not available in this context')
   if (!Array.isArray(content)) throw new Error('Invalid message format: content must be an array of ContentBlock')
   const text = content.filter(isRecord).find((block) => block.type === 'text' && block.text)?.text
   if (typeof text !== 'string') throw new Error('Invalid message format: content must contain a text block')
   if (text.trim().startsWith('/')) return refusal('An app cannot send a command')
+  const answer = consent('message', isPressed)
+  if (answer === 'refuse') return refusal('User cancelled')
+  if (answer === 'ask') {
+    put(text)
+    return refusal('The message waits for the person to send it')
+  }
   if (!append(text)) return refusal('The chat cannot take a message now')
   fireAppEvent('scroll-chat-to-bottom')
   return {}
@@ -57,15 +71,22 @@ async function readResource({ uri: wanted }: Fields, host: AppHost) {
   return { contents: [{ uri, text, ...(mimeType && { mimeType }) }] }
 }
 
-const answers = new Map<string, (params: Fields, host: AppHost) => Fields | Promise<Fields>>([
+const answers = new Map<string, (params: Fields, host: AppHost, isPressed: boolean) => Fields | Promise<Fields>>([
   ['ui/open-link', openLink],
   ['ui/message', sendMessage],
   ['tools/call', callTool],
   ['resources/read', readResource],
 ])
 
-export async function answerAppRequest({ method, params }: { method?: string; params?: unknown }, host: AppHost) {
+export interface AppRequest {
+  method?: string
+  params?: unknown
+  /** The person has just pressed something in the app. */
+  isPressed: boolean
+}
+
+export async function answerAppRequest({ method, params, isPressed }: AppRequest, host: AppHost) {
   const answer = answers.get(method ?? '')
   if (!answer) return refusal(`Unhandled JSON-RPC method: ${method || '<unknown>'}`)
-  return answer(isRecord(params) ? params : {}, host)
+  return answer(isRecord(params) ? params : {}, host, isPressed)
 }

@@ -1,5 +1,6 @@
 import { AppBridge, type McpUiHostContext, PostMessageTransport } from '@modelcontextprotocol/ext-apps/app-bridge'
 import { isRecord } from '../../../../shared/is-record.ts'
+import type { AppRequest } from './app-requests.ts'
 import type { AppMode } from './display-modes.ts'
 import { ESCAPE_PRESSED } from './escape-relay.ts'
 
@@ -16,7 +17,7 @@ export interface Introduction {
 
 export interface AppListeners {
   onIntroduction: (introduction: Introduction) => void
-  onRequest: (request: { method: string; params?: unknown }) => Promise<Record<string, unknown>>
+  onRequest: (request: AppRequest) => Promise<Record<string, unknown>>
   /** Answers the mode that holds afterwards. */
   onModeRequest: (mode: AppMode) => AppMode
   onHeight: (height: number) => void
@@ -52,14 +53,29 @@ function inTodaysWords(params: unknown) {
   return { ...given, appInfo, appCapabilities: capabilities }
 }
 
+/** The browser says so of the proxy's page when it is asked to; an app cannot. An older proxy does not ask. */
+const isFromPress = (event: MessageEvent & { userActivation?: { isActive: boolean } | null }) =>
+  event.userActivation?.isActive === true
+
 /** Our end of the conversation with the app behind a proxy that is ready. */
 export async function connectApp(
   proxy: Window,
   hostContext: McpUiHostContext,
   listeners: AppListeners & { onInitialized: () => void },
+  signal: AbortSignal,
 ): Promise<AppBridge> {
   const bridge = new AppBridge(null, HOST_INFO, HOST_CAPABILITIES, { hostContext })
-  bridge.fallbackRequestHandler = listeners.onRequest
+  const pressed = new Set<unknown>()
+  // Heard before the transport hands the same message on.
+  window.addEventListener(
+    'message',
+    (event) => event.source === proxy && isFromPress(event) && pressed.add(event.data?.id),
+    {
+      signal,
+    },
+  )
+  bridge.fallbackRequestHandler = ({ id, method, params }) =>
+    listeners.onRequest({ method, params, isPressed: pressed.delete(id) })
   bridge.onrequestdisplaymode = async ({ mode }) => ({ mode: listeners.onModeRequest(mode) })
   bridge.onsizechange = ({ height }) => listeners.onHeight(height ?? 0)
   bridge.oninitialized = listeners.onInitialized

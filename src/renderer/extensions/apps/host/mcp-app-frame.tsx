@@ -41,14 +41,16 @@ export function McpAppFrame(props: McpAppFrameProps) {
     const ending = new AbortController()
     const start = async () => {
       await loadProxy(element, sandbox.url, ending.signal)
-      const connected: AppBridge = await connectApp(element.contentWindow!, latest.current.hostContext, {
+      const listeners = {
         onIntroduction: (introduction) => latest.current.onIntroduction(introduction),
         onRequest: (request) => latest.current.onRequest(request),
         onModeRequest: (mode) => latest.current.onModeRequest(mode),
         onHeight: (height) => latest.current.onHeight(height),
         onEscape: () => latest.current.onEscape(),
         onInitialized: () => setApp({ bridge: connected }),
-      })
+      } satisfies Parameters<typeof connectApp>[2]
+      const { hostContext } = latest.current
+      const connected: AppBridge = await connectApp(element.contentWindow!, hostContext, listeners, ending.signal)
       if (ending.signal.aborted) return connected.close()
       ending.signal.addEventListener('abort', () => void connected.close())
       setBridge(connected)

@@ -1,5 +1,5 @@
 import PictureInPicture2 from 'lucide-react/icons/picture-in-picture-2'
-import { type CSSProperties, useRef } from 'react'
+import { type CSSProperties, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { titleCaseWords } from '../../../../shared/title-words.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
@@ -7,6 +7,7 @@ import { useConfirm } from '../../../foundation/kit/use-confirm.tsx'
 import { radii, surfaces, toneFill } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { Loader } from '../../../foundation/mascot/loader.tsx'
+import { createAppConsent } from './app-consent.ts'
 import { type AppHost, answerAppRequest } from './app-requests.ts'
 import { type AppMode, type DisplayMode, PIP } from './display-modes.ts'
 import { appResourceMeta } from './load-state.ts'
@@ -22,6 +23,7 @@ interface McpAppRendererProps extends AppSource, AppCall {
   /** What the app is called until it says so itself. */
   name?: string
   append?: AppHost['append']
+  put?: AppHost['put']
   displayMode?: DisplayMode
   onDisplayModeChange?: (mode: AppMode) => void
 }
@@ -37,7 +39,8 @@ const placements: Record<DisplayMode, string> = {
 
 /** An app of an extension: under its tool call, over the whole window, floating, or in a window of its own. */
 export default function McpAppRenderer(props: McpAppRendererProps) {
-  const { sessionId, extensionName, toolName, append, toolInput, toolInputPartial, toolResult, toolCancelled } = props
+  const { sessionId, extensionName, toolName, append, put = () => {} } = props
+  const { toolInput, toolInputPartial, toolResult, toolCancelled } = props
   const { formatMessage } = useIntl()
   const container = useRef<HTMLElement>(null)
   const room = useRef<HTMLDivElement>(null)
@@ -49,11 +52,14 @@ export default function McpAppRenderer(props: McpAppRendererProps) {
   const mode = hasFailed && display.mode !== 'standalone' ? 'inline' : display.mode
   const hostContext = useHostContext({ sessionId, extensionName, toolName, mode, effectiveModes, room })
   const { confirm, dialog } = useConfirm()
+  const [consent] = useState(createAppConsent)
 
   const host: AppHost = {
     sessionId,
     extensionName,
+    consent,
     append,
+    put,
     invalidUrlText: formatMessage(messages.invalidUrl),
     confirmLink: ({ protocol, url }) =>
       confirm({
