@@ -1,10 +1,17 @@
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { withTimeLimit } from '../../../src/shared/time/time-limit.ts'
 import type { ToolNotice } from '../turns/tool-call.ts'
 import type { Turn } from '../turns/turn.ts'
 import type { McpEntry } from '../world/extensions.ts'
-import { connect, isSessionLost, isStreamCut } from '../world/mcp.ts'
+import { connect, isSessionLost, isStreamCut, placeOf } from '../world/mcp.ts'
 import type { Session } from '../world/sessions.ts'
 import type { World } from '../world/world.ts'
+
+/** A turn that was stopped while it waited for so long may well have been stopped for that. */
+const LONG_MS = 5000
+const STOPPED = 'It did not answer in time.'
+/** How long a turn waits for a server that failed before. */
+const AGAIN_MS = 1000
 
 /** A server that a chat uses. What it tells and asks belongs to the call that runs. */
 export interface ChatServer {
@@ -24,6 +31,10 @@ export interface ChatServer {
 export class ChatServers {
   readonly #world: World
   readonly #running = new Map<string, Map<string, Promise<ChatServer>>>()
+  /** By server: why it gave no tools the last time. */
+  readonly #failures = new Map<string, string>()
+  /** By chat and server. */
+  readonly #trying = new Map<string, Promise<unknown>>()
 
   constructor(world: World) {
     this.#world = world
@@ -55,11 +66,44 @@ export class ChatServers {
     }
   }
 
+  /**
+   * Asks a server for what it offers, for a turn that has other things to do. One that has failed or kept a turn waiting
+   * before starts beside the turn: it is told why the server is missing, and a later one has its tools.
+   */
+  async offer<T>(
+    session: Session,
+    entry: McpEntry,
+    ask: (server: ChatServer, signal?: AbortSignal) => Promise<T>,
+    signal: AbortSignal,
+  ): Promise<T> {
+    const key = JSON.stringify([entry.server, entry.envKeys])
+    const failure = this.#failures.get(key)
+    const began = Date.now()
+    const patience = failure === undefined ? signal : undefined
+    const trying = `${session.facts.id} ${key}`
+    const answer =
+      (this.#trying.get(trying) as Promise<T> | undefined) ??
+      this.use(session, entry, (server) => ask(server, patience), patience)
+    this.#trying.set(trying, answer)
+    answer
+      .then(
+        () => this.#failures.delete(key),
+        (error: Error) => {
+          if (!signal.aborted || failure !== undefined) this.#failures.set(key, error.message)
+          else if (Date.now() - began > LONG_MS) this.#failures.set(key, STOPPED)
+        },
+      )
+      .finally(() => this.#trying.get(trying) === answer && this.#trying.delete(trying))
+    if (failure === undefined) return answer
+    const message = `${failure} It is tried again meanwhile, and its tools come when it answers.`
+    return withTimeLimit(answer, AGAIN_MS, message)
+  }
+
   #of({ facts }: Session, entry: McpEntry, signal?: AbortSignal): Promise<ChatServer> {
     const servers = this.#running.get(facts.id) ?? new Map<string, Promise<ChatServer>>()
     this.#running.set(facts.id, servers)
-    // A command runs in the chat's folder, and has to follow when the person chooses another.
-    const key = JSON.stringify([entry.server, entry.envKeys, 'command' in entry.server && facts.cwd])
+    // A server that works in the chat's folder has to follow when the person chooses another.
+    const key = JSON.stringify([entry.server, entry.envKeys, placeOf(this.#world, entry, facts.cwd)])
     const known = servers.get(key)
     if (known) return known
     const ended = () => void (servers.get(key) === started && servers.delete(key))

@@ -113,13 +113,17 @@ const SLOW_MS = 1000
 async function openServer(servers: ChatServers, turn: Turn, entry: McpEntry) {
   const message = `Starting the extension “${extensionEntryName(entry)}”`
   const slow = setTimeout(() => turn.tell({ type: 'progress', message }), SLOW_MS)
-  const list = async ({ client }: ChatServer) => ({
-    tools: (await toolsOf(client))
-      .filter((tool) => isVisibleTo('model', tool))
-      .map((tool) => serverTool(servers, turn, entry, tool)),
+  const ask = async ({ client }: ChatServer, signal?: AbortSignal) => ({
+    offered: await toolsOf(client, signal),
     instructions: client.getInstructions(),
   })
-  return servers.use(turn.session, entry, list, turn.signal).finally(() => clearTimeout(slow))
+  const { offered, instructions } = await servers
+    .offer(turn.session, entry, ask, turn.signal)
+    .finally(() => clearTimeout(slow))
+  const tools = offered
+    .filter((tool) => isVisibleTo('model', tool))
+    .map((tool) => serverTool(servers, turn, entry, tool))
+  return { tools, instructions }
 }
 
 function serverTool(servers: ChatServers, turn: Turn, entry: McpEntry, tool: ServerTool): Tool {

@@ -503,7 +503,7 @@ createServer((request, response) => {
         extension: { type: 'mcp', server: mcp },
         enabled: true,
       })
-    const { sessionId, cwd } = await newChat()
+    const { sessionId } = await newChat()
     for (const configKey of ['mycounter', 'far', 'broken'])
       await client.call('_marlo/unstable/config/extensions/remove', { configKey })
 
@@ -512,18 +512,13 @@ createServer((request, response) => {
     await prompt(sessionId)
     far.kill()
     const said = ended(sessionId).map(({ content }) => content![0]!.content!.text)
-    expect(said).toEqual([`Now 20 in ${cwd}`, `Now 22 in ${cwd}`, `Now 5 in ${process.cwd()}`])
+    const neutral = join(engine.root, 'data/servers')
+    expect(said).toEqual([`Now 20 in ${neutral}`, `Now 22 in ${neutral}`, `Now 5 in ${process.cwd()}`])
     expect(JSON.stringify(server.asked.at(-1)!.body)).toContain('Counts with patience.')
     // A slow machine is also told that the extensions start.
     expect(notices(sessionId).map(({ message }) => message)).toContainEqual(
       expect.stringMatching(/“Broken” did not start.*Error: no ••••/),
     )
-
-    // A server follows its chat into another folder.
-    await client.call('_marlo/unstable/session/working-dir/update', { sessionId, workingDir: engine.root })
-    replies = [count('My_Counter', { by: 1 }), { text: 'Done.' }]
-    await prompt(sessionId)
-    expect(server.asked.at(-1)!.last).toBe(`Now 1 in ${engine.root}`)
   })
 })
 

@@ -1,5 +1,6 @@
-import { existsSync } from 'node:fs'
-import { resolve } from 'node:path'
+import { setMaxListeners } from 'node:events'
+import { existsSync, mkdirSync } from 'node:fs'
+import { isAbsolute, join, resolve } from 'node:path'
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { filledHeader } from '../../../src/shared/header-secrets.ts'
 import { TimeLimitError, withTimeLimit } from '../../../src/shared/time/time-limit.ts'
@@ -11,10 +12,9 @@ import type { World } from './world.ts'
 const CONNECT_MS = 90_000
 
 interface ConnectOptions {
+  /** The chat's folder. */
   cwd?: string
   signal?: AbortSignal
-  /** How long the server may take to answer for the first time. */
-  limitMs?: number
   /** Gets the client ready for what the server may ask of it. */
   prepare?: (client: Client) => void | Promise<void>
 }
@@ -25,14 +25,35 @@ const capabilities = {
   extensions: { 'io.modelcontextprotocol/ui': { mimeTypes: ['text/html;profile=mcp-app'] } },
 }
 
+/** These work on the files of the chat. */
+const isOfDocuments = ([script = '']: readonly string[]) =>
+  isAbsolute(script) && /[/\\]bundled-mcps[/\\]quorvane-documents[/\\]/.test(script)
+
+/**
+ * Where the command of a server starts, and with which arguments. The chat's folder may come from strangers, and a program
+ * that looks for its parts where it starts would find theirs. A lone dot still names that folder.
+ */
+export function placeOf(world: World, { server }: McpEntry, cwd?: string) {
+  if (!('command' in server)) return
+  const { args, _meta } = server
+  // A recipe may say where its server starts.
+  if (typeof _meta?.cwd === 'string') return { folder: resolve(cwd ?? '', _meta.cwd), args }
+  if (cwd && isOfDocuments(args)) return { folder: cwd, args }
+  const folder = join(world.dataFolder, 'servers')
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  return { folder, args: args.map((word) => (word === '.' && cwd ? cwd : word)) }
+}
+
 /** Starts or reaches an extension's server. */
 export async function connect(world: World, entry: McpEntry, options: ConnectOptions = {}) {
-  const { cwd, signal, prepare, limitMs = CONNECT_MS } = options
+  const { cwd, signal, prepare } = options
+  const limitMs = connectLimitOf(entry)
   // Loaded only now: most runs of the engine never speak with a server.
   const { Client } = await import('@modelcontextprotocol/sdk/client/index.js')
   const client = new Client({ name: 'qva', version: '4.1.9' }, { capabilities })
   await prepare?.(client)
-  const transport = await transportTo(world, entry, cwd)
+  const place = placeOf(world, entry, cwd)
+  const transport = await transportTo(world, entry, place)
   let complaint = ''
   if ('stderr' in transport)
     transport.stderr?.on('data', (text) => {
@@ -47,7 +68,7 @@ export async function connect(world: World, entry: McpEntry, options: ConnectOpt
     signal?.throwIfAborted()
     const lines = complaint.trim().split('\n')
     const reason = lines.findLast((line) => /error|not found|cannot/i.test(line)) ?? lines.at(-1)
-    const sentence = failureSentence(entry, error, cwd) ?? (reason?.trim() || (error as Error).message)
+    const sentence = failureSentence(entry, error, place?.folder) ?? (reason?.trim() || (error as Error).message)
     throw new Error(withoutSecrets(sentence, secretsOf(world, entry)))
   }
 }
@@ -56,14 +77,16 @@ const silence = (limitMs: number) =>
   `The server did not answer within ${limitMs / 1000} second${limitMs === 1000 ? '' : 's'}.`
 
 /** For failures in which the server had no say. */
-function failureSentence({ server }: McpEntry, error: unknown, cwd?: string): string | undefined {
+function failureSentence({ server }: McpEntry, error: unknown, folder?: string): string | undefined {
   const { code, message = '' } = error as { code?: unknown; message?: string }
   if (error instanceof TimeLimitError) return message
   if ('url' in server && /fetch failed/.test(message)) return `No server answers at ${new URL(server.url).origin}.`
   if (!('command' in server)) return
   if (code === 'EACCES') return `The command “${server.command}” may not be run.`
   if (code !== 'ENOENT') return
-  return cwd && !existsSync(cwd) ? `The folder ${cwd} is gone.` : `The command “${server.command}” was not found.`
+  return folder && !existsSync(folder)
+    ? `The folder ${folder} is gone.`
+    : `The command “${server.command}” was not found.`
 }
 
 /**
@@ -87,10 +110,13 @@ const secretsOf = (world: World, entry: McpEntry) => [
   ...('headers' in entry.server ? entry.server.headers.map(({ value }) => value) : []),
 ]
 
+/** How long a server may take to answer for the first time. */
+const connectLimitOf = ({ timeout }: McpEntry) => Math.min(CONNECT_MS, (timeout || Number.POSITIVE_INFINITY) * 1000)
+
 /** Starts or reaches an extension's server for one piece of work, and lets it go afterwards. */
 export async function withServer<T>(world: World, entry: McpEntry, use: (client: Client) => Promise<T>): Promise<T> {
-  const limitMs = Math.min(CONNECT_MS, (entry.timeout || Number.POSITIVE_INFINITY) * 1000)
-  const client = await connect(world, entry, { limitMs })
+  const limitMs = connectLimitOf(entry)
+  const client = await connect(world, entry)
   try {
     return await withTimeLimit(use(client), limitMs, silence(limitMs))
   } finally {
@@ -98,15 +124,14 @@ export async function withServer<T>(world: World, entry: McpEntry, use: (client:
   }
 }
 
-async function transportTo(world: World, entry: McpEntry, cwd?: string) {
+async function transportTo(world: World, entry: McpEntry, place: ReturnType<typeof placeOf>) {
   const { server } = entry
-  if ('command' in server) {
+  if ('command' in server && place) {
     const { getDefaultEnvironment } = await import('@modelcontextprotocol/sdk/client/stdio.js')
     const { ServerProcess } = await import('./server-process.ts')
     const env = { ...getDefaultEnvironment(), ...serverEnvironment(world, entry) }
-    // A recipe may say where its server starts.
-    const folder = typeof server._meta?.cwd === 'string' ? resolve(cwd ?? '', server._meta.cwd) : cwd
-    return new ServerProcess({ command: server.command, args: server.args, env, cwd: folder, stderr: 'pipe' })
+    const { folder, args } = place
+    return new ServerProcess({ command: server.command, args, env, cwd: folder, stderr: 'pipe' })
   }
   if (!('url' in server)) throw new Error(`The extension “${server.name}” names no server that this engine can reach.`)
   if (!URL.canParse(server.url)) throw new Error(`“${server.url}” is not the address of a server.`)
@@ -131,16 +156,24 @@ export interface ServerTool {
   _meta?: Record<string, unknown>
 }
 
-/** All tools of a server, which may tell them page by page. */
-export async function toolsOf(client: Client): Promise<ServerTool[]> {
+/** More than any model could be offered. */
+const MOST_TOOLS = 2000
+const MOST_PAGES = 100
+
+/** All tools of a server, which may tell them page by page. One whose list has no end is cut off. */
+export async function toolsOf(client: Client, signal?: AbortSignal): Promise<ServerTool[]> {
   const tools: ServerTool[] = []
+  // Each page listens to it anew.
+  if (signal) setMaxListeners(0, signal)
   let cursor: string | undefined
-  do {
-    const page = await client.listTools({ cursor })
+  for (let pages = 0; pages < MOST_PAGES && tools.length <= MOST_TOOLS; pages++) {
+    const page = await client.listTools({ cursor }, { signal })
+    signal?.throwIfAborted()
     tools.push(...(page.tools as ServerTool[]))
+    if (!page.nextCursor) return tools
     cursor = page.nextCursor
-  } while (cursor)
-  return tools
+  }
+  throw new Error('Its list of tools has no end.')
 }
 
 const listed = new Map<string, Promise<ServerTool[]>>()
