@@ -1,63 +1,48 @@
 import type { IncomingMessage } from 'node:http'
 import { isRecord } from '../../../src/shared/is-record.ts'
 import { parsedJson } from '../../../src/shared/parsed-json.ts'
-import { anthropic } from './anthropic.ts'
 import type { Endpoint } from './endpoint.ts'
 import { ProviderFailure, refusalOf } from './provider-failure.ts'
 import type { ListedModel, Piece, Question } from './question.ts'
+import { PICTURES, refusedIn, refusedMember, withoutPictures } from './refusals.ts'
 import { brokenOff, eventsOf, linesOf, send } from './request.ts'
 import { thoughtsApart } from './thoughts-apart.ts'
 
-/** What a question can do without, or with less of, and what a server says that does not take it. */
-const optional: [member: string, refusal: RegExp, instead?: (endpoint: Endpoint) => unknown][] = [
-  ['tools', /(not|n't) support (tools?|function|tool.?(use|calling))|tools?.{0,30}(not|un)\s?support/i],
-  ['stream_options', /stream_options/],
-  ['reasoning_effort', /reasoning.?effort/i],
-  ['think', /think/i],
-  ['thinking', /think/i],
-  ['temperature', /temperature/i],
-  ['max_tokens', /max_tokens/, ({ dialect }) => (dialect === anthropic ? 4096 : undefined)],
-]
-
-/** What each model refused, with what it gets instead, so that it is not asked in vain again. */
-const refused = new Map<string, Map<string, unknown>>()
-
 const LIST_MS = 12_000
 
-/** Asks a model and gives its answer piece by piece. `leftOut` hears what had to be left out of the question. */
+interface Asking {
+  signal: AbortSignal
+  /** The chat that the question belongs to. What the model refuses in it is left out from then on. */
+  chat?: object
+  /** Hears of each thing that had to be left out, once for each chat. */
+  leftOut?: (member: string) => void
+}
+
+/** Asks a model and gives its answer piece by piece. */
 export async function* ask(
   endpoint: Endpoint,
   question: Question,
-  signal: AbortSignal,
-  leftOut: (member: string) => void = () => {},
+  { signal, chat = {}, leftOut = () => {} }: Asking,
 ): AsyncGenerator<Piece> {
-  const key = `${endpoint.questions} ${question.model}`
-  const instead = refused.get(key) ?? new Map<string, unknown>()
-  refused.set(key, instead)
+  const refused = refusedIn(chat, endpoint, question.model)
   const { routing } = endpoint
   if (typeof routing === 'string') throw new ProviderFailure({ kind: 'execution', said: routing })
-  const body = { ...routing, ...endpoint.dialect.body(question, endpoint) }
   let response: IncomingMessage | undefined
   while (!response) {
+    const asked = refused.has(PICTURES) ? withoutPictures(question) : question
+    const body = { ...routing, ...endpoint.dialect.body(asked, endpoint) }
     // A member without a value is not sent.
-    for (const [member, value] of instead) if (member in body) body[member] = value
+    for (const [member, value] of refused) if (member in body) body[member] = value
     try {
       response = await send(endpoint, { address: endpoint.questions, body, model: question.model, signal })
     } catch (error) {
-      const known = refusedMember(error, body)
-      if (!known || instead.has(known[0])) throw error
-      const [member, , replacement] = known
-      instead.set(member, replacement?.(endpoint))
-      leftOut(member)
+      const known = refusedMember(error, { body, question: asked, endpoint })
+      if (!known || refused.has(known[0])) throw error
+      refused.set(...known)
+      leftOut(known[0])
     }
   }
   yield* thoughtsApart(read(endpoint, question.model, response, signal))
-}
-
-function refusedMember(error: unknown, body: object) {
-  if (!(error instanceof ProviderFailure) || !['request', 'not_implemented'].includes(error.facts.kind)) return
-  const { detail = '' } = error.facts
-  return optional.find(([member, refusal]) => member in body && refusal.test(detail))
 }
 
 async function* read(endpoint: Endpoint, model: string, response: IncomingMessage, signal: AbortSignal) {
@@ -151,7 +136,7 @@ export async function tryModel(endpoint: Endpoint, model: string) {
   const signal = AbortSignal.timeout(TRY_MS)
   try {
     const question = { model, system: '', messages: [GREETING], tools: [], outputTokens: 16 }
-    for await (const _piece of ask(endpoint, question, signal));
+    for await (const _piece of ask(endpoint, question, { signal }));
   } catch (error) {
     if (!signal.aborted) throw error
     const said = `“${model}” of ${endpoint.name} said nothing for two minutes. Check the server, then try again.`

@@ -3,8 +3,9 @@ import { isConfigured, keptOf, type Provider, storedValue } from '../world/provi
 import { PRACTICE, SWARM, type World } from '../world/world.ts'
 import { keepsNoList, listModels, tryModel } from './ask.ts'
 import { type Endpoint, endpointOf } from './endpoint.ts'
-import { defaultModelOf, keepListing, offeredModels } from './inventory.ts'
+import { defaultModelOf, forgetContextLimit, keepListing, offeredModels } from './inventory.ts'
 import { ProviderFailure } from './provider-failure.ts'
+import { forgetRefusals } from './refusals.ts'
 
 type Check = Pick<ProviderStatus, 'connectionError' | 'localServerNotRunning'>
 const checks = new Map<string, Check>()
@@ -58,6 +59,8 @@ export async function checkConnection(world: World, provider: Provider) {
   const { id } = provider
   if (!isConfigured(world, provider)) return checks.delete(id)
   refreshing.add(id)
+  forgetRefusals()
+  forgetContextLimit(world, id)
   try {
     if (practiceKey(world, provider) === 'wrong') checks.set(id, { connectionError: 'The key was not accepted (401).' })
     else {

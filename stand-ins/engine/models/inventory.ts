@@ -72,3 +72,13 @@ export function learnContextLimit(world: World, providerId: string, model: strin
   limitsOf(world).value[`${providerId}/${model}`] = tokens
   limitsOf(world).changed()
 }
+
+/** Of one model, or of all that a provider has. */
+export function forgetContextLimit(world: World, providerId: string, model?: string) {
+  const limits = limitsOf(world)
+  const known = Object.keys(limits.value).filter((key) =>
+    model === undefined ? key.startsWith(`${providerId}/`) : key === `${providerId}/${model}`,
+  )
+  for (const key of known) delete limits.value[key]
+  if (known.length) limits.changed()
+}

@@ -37,12 +37,17 @@ const shortened = (part: Part): Part =>
 /** Commands to the engine are not part of the conversation. */
 const isCommand = (item: ContentItem) => item.type === 'text' && /^\s*\/(compact|clear)(?![\w-])/.test(`${item.text}`)
 
+const isSame = (a: readonly Part[], b: readonly Part[]) => JSON.stringify(a) === JSON.stringify(b)
+
 type Kept = ReadonlyMap<string, unknown>
 
 /** A conversation as a model reads it. `kept` holds what it wants back beside its calls, by the id of the first one. */
 export function toMessages(entries: readonly Entry[], kept: Kept = new Map()): Message[] {
   const messages: Message[] = []
   const open = new Map<string, string>()
+  /** The prompt that is being read, where its words begin among those that follow each other, and whether it failed. */
+  let failed: Part[] = []
+  let prompt = { id: '', start: 0, hasFailed: false }
   /** Calls that never ended get a result too: no provider takes a question in which one is missing. */
   const settle = () => {
     for (const [callId, name] of open)
@@ -58,21 +63,35 @@ export function toMessages(entries: readonly Entry[], kept: Kept = new Map()): M
     return fresh as Extract<Message, { role: 'assistant' }>
   }
 
-  for (const { update } of entries) {
+  for (const { update, messageId } of entries) {
     const marlo = isRecord(update._meta?.marlo) ? update._meta.marlo : {}
     switch (update.sessionUpdate) {
       case 'user_message_chunk': {
         if (isCommand(update.content)) break
         settle()
-        const last = messages.at(-1)
-        if (last?.role === 'user') last.parts.push(toPart(update.content))
-        else messages.push({ role: 'user', parts: [toPart(update.content)] })
+        let last = messages.at(-1)
+        if (last?.role !== 'user') {
+          last = { role: 'user', parts: [] }
+          messages.push(last)
+        }
+        if (messageId !== prompt.id) {
+          failed = prompt.hasFailed ? last.parts.slice(prompt.start) : []
+          prompt = { id: messageId, start: last.parts.length, hasFailed: false }
+        }
+        last.parts.push(toPart(update.content))
+        // Whoever sends a message again that failed has said it once.
+        if (failed.length && isSame(failed, last.parts.slice(prompt.start))) {
+          prompt.start -= failed.length
+          last.parts.splice(prompt.start, failed.length)
+          failed = []
+        }
         break
       }
       case 'vevev_thought_chunk':
         if (update.content.type === 'text') answer().thoughts += update.content.text
         break
       case 'vevev_message_chunk':
+        if (marlo.providerError) prompt.hasFailed = true
         // A failure that ended an answer is no word of the model.
         if (update.content.type === 'text' && !marlo.providerError && !marlo.untaken)
           answer().text += update.content.text

@@ -148,7 +148,7 @@ describe('a model behind an endpoint', () => {
   })
 
   it('does without what a server refuses, and asks a busy one again', async () => {
-    const { sessionId } = await newChat()
+    const { sessionId, providerId } = await newChat()
     replies = [
       { status: 429, headers: { 'retry-after': '0.01' }, body: { error: { message: 'Slow down' } } },
       { status: 400, body: { error: { message: 'tiny does not support tools' } } },
@@ -159,6 +159,39 @@ describe('a model behind an endpoint', () => {
     expect(notices(sessionId).map(({ message }) => message)).toContain('“tiny” cannot use tools, so it can only talk.')
     await prompt(sessionId)
     expect(server.asked.at(-1)!.body).not.toHaveProperty('tools')
+
+    // Another chat finds out for itself, and so does this one when the endpoint was checked.
+    const later = await newChat()
+    await prompt(later.sessionId)
+    expect(server.asked.at(-1)!.body).toHaveProperty('tools')
+    await client.call('_marlo/unstable/providers/config/status', { providerIds: [providerId], checkConnections: true })
+    await prompt(sessionId)
+    expect(server.asked.at(-1)!.body).toHaveProperty('tools')
+  })
+
+  it.each([
+    ['openai', 400, { error: { message: 'messages[1]: unknown variant `image_url`, expected `text`' } }],
+    ['openai', 500, { error: { code: 500, message: 'image input is not supported' } }],
+    ['anthropic', 400, { type: 'error', error: { type: 'invalid_request_error', message: 'No vision here' } }],
+    ['ollama', 400, { error: 'this model is missing data required for image input' }],
+  ])('goes on without pictures where a model takes none (%s, %i)', async (format, status, body) => {
+    const { sessionId } = await newChat(endpoint(format))
+    const picture = { type: 'image', data: 'UGljdHVyZQ==', mimeType: 'image/png' }
+    const isSeen = ({ body }: Asked) => JSON.stringify(body).includes(picture.data)
+    replies = [(asked) => (isSeen(asked) ? { status, body } : { text: 'I read the words.' })]
+    await client.request('session/prompt', { sessionId, prompt: [{ type: 'text', text: 'Look' }, picture] })
+    await prompt(sessionId, 'And now?')
+    expect(client.said(sessionId)).toBe('I read the words.I read the words.')
+    const told = notices(sessionId).filter(({ message }) => message.includes('does not take the pictures'))
+    expect(told).toHaveLength(1)
+  })
+
+  it('hears once what was sent again after a failure', async () => {
+    const { sessionId } = await newChat()
+    replies = [{ status: 400, body: { error: { message: 'Not today' } } }, { text: 'Today, then.' }]
+    await prompt(sessionId, 'Is it open?')
+    await prompt(sessionId, 'Is it open?')
+    expect(JSON.stringify(server.asked.at(-1)!.body.messages).match(/Is it open/g)).toHaveLength(1)
   })
 
   const refusal = (status: number, body: string | object): Reply => ({ status, body })
@@ -284,7 +317,22 @@ describe('a long conversation', () => {
     await prompt(sessionId, 'And now?')
     expect(stages(sessionId).at(-1)).toBe('recovery done')
     expect(client.said(sessionId)).toMatch(/Now it fits\.$/)
-    expect(updates(sessionId).findLast(({ used }) => used)).toMatchObject({ contextLimit: 9000 })
+    const limit = (id: string) => updates(id).findLast(({ used }) => used)
+    expect(limit(sessionId)).toMatchObject({ contextLimit: 9000 })
+
+    // The server may have been started anew with more room, and a new chat does not suffer from what was.
+    replies = [{ text: 'Hello.' }]
+    const later = await newChat()
+    await prompt(later.sessionId)
+    expect(limit(later.sessionId)).toMatchObject({ contextLimit: 32_000 })
+  })
+
+  it('that is filled by the tools alone says so', async () => {
+    const { sessionId } = await newChat()
+    replies = [{ status: 400, body: { error: { message: 'The request exceeds the available context size' } } }]
+    await prompt(sessionId)
+    const told = JSON.stringify(updates(sessionId))
+    expect(told).toMatch(/The tools of the extensions fill what “tiny” can read[^"]*“developer”/)
   })
 })
 

@@ -7,9 +7,16 @@ import { anthropic } from '../models/anthropic.ts'
 import { ask } from '../models/ask.ts'
 import { practiceKey, reachable } from '../models/connections.ts'
 import { type Endpoint, whyUnreachable } from '../models/endpoint.ts'
-import { contextLimitOf, defaultModelOf, learnContextLimit, listingOf } from '../models/inventory.ts'
+import {
+  contextLimitOf,
+  defaultModelOf,
+  forgetContextLimit,
+  learnContextLimit,
+  listingOf,
+} from '../models/inventory.ts'
 import { ProviderFailure } from '../models/provider-failure.ts'
 import type { Effort, Message, Question } from '../models/question.ts'
+import { PICTURES } from '../models/refusals.ts'
 import { asText, toMessages } from '../models/transcript.ts'
 import { createResponseCheck } from '../recipes/response-schema.ts'
 import type { ChatServers } from '../tools/chat-servers.ts'
@@ -108,6 +115,8 @@ class Conversation {
     this.#model = model
     this.#isHurried = isHurried
     turn.answersAs(model)
+    // What a server could hold in earlier chats need not hold any more.
+    if (isFirstPrompt(turn)) forgetContextLimit(world, provider.id, model)
   }
 
   get #contextLimit() {
@@ -213,6 +222,7 @@ class Conversation {
           isShortened = await this.#compact('recovery')
           if (isShortened) continue
         }
+        if (kind === 'context_length') throw this.#tooManyTools(error) ?? error
         if (this.#isHurried && written === 0) throw error
         const wait = retryAfterMs || RETRIES_MS[attempt]
         if (!transient || isUnreachable || attempt >= RETRIES_MS.length || !wait || wait > LONGEST_RETRY_MS) throw error
@@ -225,6 +235,21 @@ class Conversation {
     }
   }
 
+  /** A short conversation is not what fills a small model: the tools that come with each question do. */
+  #tooManyTools({ facts }: ProviderFailure): ProviderFailure | undefined {
+    const question = this.#question()
+    if (lengthOf({ ...question, tools: [] }) > lengthOf(question) / 2) return
+    const sizes = new Map<string, number>()
+    for (const tool of question.tools) {
+      const [extension] = splitToolName(tool.name)
+      sizes.set(extension, (sizes.get(extension) ?? 0) + JSON.stringify(tool).length)
+    }
+    const largest = [...sizes].sort(([, a], [, b]) => b - a).slice(0, 3)
+    const names = largest.map(([extension]) => `“${extension}”`).join(', ')
+    const said = `The tools of the extensions fill what “${this.#model}” can read, most of all those of ${names}. Take some out of this chat, or choose a model that reads more.`
+    return new ProviderFailure({ ...facts, kind: 'request', said })
+  }
+
   /** Passes the answer on as it comes. */
   async #listen(question: Question): Promise<Answer> {
     const turn = this.#turn
@@ -235,10 +260,10 @@ class Conversation {
     let written = 0
     let toldAt = 0
     const leftOut = (member: string) => {
-      const message = `“${question.model}” cannot use tools, so it can only talk.`
-      if (member === 'tools') turn.tell({ type: 'notice', message })
+      const message = LEFT_OUT[member]?.(question.model)
+      if (message) turn.tell({ type: 'notice', message })
     }
-    for await (const piece of ask(this.#endpoint, question, turn.signal, leftOut)) {
+    for await (const piece of ask(this.#endpoint, question, { signal: turn.signal, chat: turn.session, leftOut })) {
       if (piece.type === 'model') turn.resolvesTo(piece.name)
       else if (piece.type === 'text' && piece.text) {
         turn.say(piece.text)
@@ -265,6 +290,7 @@ class Conversation {
       }
     }
     if (usage.input) this.#tokensPerCharacter = usage.input / characters
+    if (usage.input + usage.output > this.#contextLimit) forgetContextLimit(this.#world, this.#provider.id, this.#model)
     turn.count({
       input: usage.input || Math.ceil(characters * this.#tokensPerCharacter),
       output: usage.output || Math.ceil(written * this.#tokensPerCharacter),
@@ -357,7 +383,7 @@ class Conversation {
       tools: [],
     }
     let summary = ''
-    for await (const piece of ask(this.#endpoint, question, this.#turn.signal)) {
+    for await (const piece of ask(this.#endpoint, question, { signal: this.#turn.signal, chat: this.#turn.session })) {
       if (piece.type !== 'text') continue
       summary += piece.text
       tell(summary)
@@ -366,10 +392,19 @@ class Conversation {
   }
 }
 
+/** What the person has to know of what a model refused. */
+const LEFT_OUT: Record<string, (model: string) => string> = {
+  tools: (model) => `“${model}” cannot use tools, so it can only talk.`,
+  [PICTURES]: (model) => `“${model}” does not take the pictures of this chat, so it answers without them.`,
+}
+
 const GO_ON: Message = { role: 'user', parts: [{ type: 'text', text: 'Go on with the work from here.' }] }
 const CUT_OFF = 'The answer reached its longest before this call was complete. Write less at once.'
 
 const failure = (said: string, kind: 'auth' | 'execution' = 'execution') => new ProviderFailure({ kind, said })
+
+const isFirstPrompt = ({ session }: Turn) =>
+  session.entries.every(({ update }) => update.sessionUpdate === 'user_message_chunk')
 
 const isEffort = (value: unknown): value is Effort =>
   typeof value === 'string' && ['off', 'low', 'medium', 'high', 'max'].includes(value)

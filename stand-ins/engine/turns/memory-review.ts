@@ -53,7 +53,7 @@ export async function reviewForMemories(world: World, turn: Turn, endpoint: Endp
     tools: [],
   }
   let answer = ''
-  for await (const piece of ask(endpoint, question, AbortSignal.timeout(TIME_LIMIT_MS)))
+  for await (const piece of ask(endpoint, question, { signal: AbortSignal.timeout(TIME_LIMIT_MS), chat: turn.session }))
     if (piece.type === 'text') answer += piece.text
   const proposal = proposalIn(answer)
   if (!proposal || !world.sessions.find(id)) return
