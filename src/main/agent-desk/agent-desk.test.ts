@@ -96,6 +96,8 @@ it('knows the process of a desk from one that was given its number', async () =>
   expect(await readDeskLockPid(dir)).toBeNull()
   put(state('heartbeat'), '')
   expect(await readDeskLockPid(dir)).toBe(other.pid)
+  // A folder of strangers says that this is its runner.
+  await stopDesk(dir, true)
   utimesSync(state('heartbeat'), minutesAgo(8), minutesAgo(8))
   await stopDesk(dir, true)
   expect(other.signalCode).toBeNull()

@@ -24,14 +24,18 @@ const answers = (pid: number): boolean => {
   }
 }
 
-/** When a process began, as far as the system tells. */
-const startOf = (pid: number): Promise<number> =>
+/** What the system tells of a process, or nothing. */
+const factOf = (pid: number, column: 'lstart' | 'args'): Promise<string> =>
   new Promise((resolve) => {
     const options = { env: { ...process.env, LC_ALL: 'C' }, timeout: 4000 }
-    execFile('ps', ['-o', 'lstart=', '-p', String(pid)], options, (_error, output) =>
-      resolve(Date.parse(output.trim())),
-    )
+    execFile('ps', ['-ww', '-o', `${column}=`, '-p', String(pid)], options, (_error, output) => resolve(output.trim()))
   })
+
+/** The folder may come from strangers, and its lock name any process. */
+export const isDeskRunner = async (pid: number) => (await factOf(pid, 'args')).includes(` ${RUN_DESK.join(' ')} `)
+
+/** What the engine is told to run a desk; its folder follows. */
+export const RUN_DESK = ['swarm', 'vevev', 'run']
 
 /**
  * The process that runs a desk, or null. A lock outlives a crash, and its number is given to another program one day:
@@ -43,5 +47,5 @@ export async function readDeskLockPid(dir: string): Promise<number | null> {
   if (!(pid > 0) || pid === process.pid || !answers(pid)) return null
   const [lockedAt, beatAt] = await Promise.all([writtenAt(path), readHeartbeat(dir)])
   if (beatAt !== null && Date.now() - beatAt <= DESK_HEARTBEAT_FRESH_MS) return pid
-  return lockedAt !== null && (await startOf(pid)) > lockedAt + TOLERANCE_MS ? null : pid
+  return lockedAt !== null && Date.parse(await factOf(pid, 'lstart')) > lockedAt + TOLERANCE_MS ? null : pid
 }

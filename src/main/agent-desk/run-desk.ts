@@ -10,7 +10,7 @@ import { resolveEngineBinary } from '../backend/engine-binary.ts'
 import { openToAppendInside, removeInside, writeInside } from '../files/guarded-write.ts'
 import { mainLog } from '../log/main-log.ts'
 import { deskStateDir } from './desk-folder.ts'
-import { readDeskLockPid } from './desk-lock.ts'
+import { isDeskRunner, RUN_DESK, readDeskLockPid } from './desk-lock.ts'
 
 const SETTLE_MS = 3000
 const LOOK_MS = 50
@@ -48,7 +48,7 @@ async function launch(binary: string, dir: string, once: boolean): Promise<numbe
   const logged = fstatSync(log).size
   let child: ChildProcess
   try {
-    child = spawn(binary, ['swarm', 'vevev', 'run', dir, ...(once ? ['--once'] : [])], {
+    child = spawn(binary, [...RUN_DESK, dir, ...(once ? ['--once'] : [])], {
       cwd: dir,
       env: { ...process.env, MARLO_SWARM_VEVEV_WORK: '1' },
       stdio: ['ignore', log, log],
@@ -92,5 +92,5 @@ async function settled(dir: string, child: ChildProcess): Promise<null> {
 export async function stopDesk(dir: string, signals: boolean): Promise<void> {
   writeInside(dir, [...DESK_STATE_FOLDER, 'stop'], new Date().toISOString())
   const pid = signals ? await readDeskLockPid(dir) : null
-  if (pid) process.kill(pid, 'SIGTERM')
+  if (pid && (await isDeskRunner(pid))) process.kill(pid, 'SIGTERM')
 }

@@ -9,10 +9,45 @@ const PASSING = ['lock', 'heartbeat', 'engine.log', 'stop', 'tick-now'].map((nam
   [...DESK_STATE_FOLDER, name].join('/'),
 )
 
+const gitIn =
+  (dir: string) =>
+  (...words: string[]) =>
+    run('git', words, {
+      cwd: dir,
+      timeout: TIME_LIMIT_MS,
+      maxBuffer: 64 * 2 ** 20,
+      env: { ...process.env, GIT_TERMINAL_PROMPT: '0' },
+    }).then(({ stdout }) => stdout)
+
+/** The first commit of a repository that was made for a desk alone. */
+const FIRST_OF_DESK = /^Tick \d+: /
+
+/**
+ * What the person has changed or not yet added in a repository of their own, by its path in the desk's folder. It is
+ * theirs to commit, so it is looked up before a tick changes anything. `isOwn` tells what the desk itself writes.
+ */
+export async function unfinishedWork(dir: string, isOwn: (path: string) => boolean): Promise<string[]> {
+  const git = gitIn(dir)
+  try {
+    const prefix = (await git('rev-parse', '--show-prefix')).trimEnd()
+    const first = await git('log', '--max-parents=0', '--format=%s').catch(() => '')
+    if (!prefix && FIRST_OF_DESK.test(first)) return []
+    const fields = (await git('status', '--porcelain', '--no-renames', '--untracked-files=all', '-z', '--', '.')).split(
+      '\0',
+    )
+    return fields.flatMap((field) => {
+      const path = field.slice(3 + prefix.length)
+      return path && !isOwn(path) ? [path] : []
+    })
+  } catch {
+    // There is no repository yet.
+    return []
+  }
+}
+
 /** Commits a desk's folder, and nothing else of the repository in which it lies. A folder in none gets one. */
 export async function commitDesk(dir: string, message: string, without: readonly string[]): Promise<void> {
-  const git = (...words: string[]) =>
-    run('git', words, { cwd: dir, timeout: TIME_LIMIT_MS, env: { ...process.env, GIT_TERMINAL_PROMPT: '0' } })
+  const git = gitIn(dir)
   const succeeds = (...words: string[]) =>
     git(...words).then(
       () => true,

@@ -22,8 +22,9 @@ export function takeDecisions(desk: Desk): { asks: Ask[]; drafts: Draft[] } {
   const from = Number(desk.text(PLACE)) || 0
   const { lines, end } = desk.decisionsSince(from)
   if (end === from) return { asks, drafts }
-  for (const line of lines) {
-    const { id, decision = '', text = '', ts = '' } = (line && readDecision(parsedJson(line))) || {}
+  // Until it was read, a decision could be taken back by another.
+  const last = new Map(lines.map((line) => readDecision(parsedJson(line))).map((read) => [read?.id, read ?? {}]))
+  for (const { id, decision = '', text = '', ts = '' } of last.values()) {
     const ask = id && asks.find((each) => each.id === id && each.status === 'open')
     const draft = id && drafts.find((each) => each.id === id && isWaiting(each))
     if (ask && decision === 'reply') Object.assign(ask, { status: 'answered', answer: text.trim() })

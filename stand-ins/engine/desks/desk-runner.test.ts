@@ -109,6 +109,7 @@ it('does what its workers are for, and posts only what the person approved, once
   expect(existsSync(join(root, 'data/sessions'))).toBe(false)
 
   decide('t1-sam', 'approve')
+  decide('t1-sam-ask', 'reply', 'No')
   decide('t1-sam-ask', 'reply', 'Yes, do')
   put('.swarm/vevev/inbox/1.json', '{"text":"Mind the cat"}')
   respond = reporting()
@@ -179,6 +180,26 @@ it('says why it cannot work', async () => {
   put('../config/config.yaml', stringify({ MARLO_PROVIDER: 'custom_own', MARLO_MODEL: 'tiny' }))
   expect(await tick()).toMatchObject({ outcome: 'failed', summary: 'It ended without a report.' })
   expect(server.asked).toHaveLength(2)
+})
+
+it('in a repository of the person, commits neither their unfinished work nor anything beside the desk', async () => {
+  define({ commit: true })
+  const git = (...words: string[]) => execFileSync('git', words, { cwd: root, encoding: 'utf8' })
+  put('draft.md', 'First')
+  git('init', '--quiet')
+  git('add', 'my desk')
+  git('-c', 'user.name=Ann', '-c', 'user.email=ann@localhost', 'commit', '--quiet', '--message', 'My work')
+  put('draft.md', 'Half a sen')
+  put('.env', 'TOKEN=1')
+  respond = reporting()
+  await tick()
+  expect(git('log', '--format=%s', '-1')).toMatch(/^Tick 1: /)
+  const committed = git('show', '--name-only', '--format=', 'HEAD').trim().split('\n')
+  expect(committed).toContain('my desk/DAILY-LOG.md')
+  expect(committed.filter((path) => !/my desk\/(\.swarm\/|DAILY-LOG|PENDING|SCRATCHPAD)/.test(path))).toEqual([])
+  expect(git('status', '--short', '--', 'my desk/draft.md', 'my desk/.env')).toMatch(
+    /^ M .*draft\.md"\n\?\? .*\.env"\n$/,
+  )
 })
 
 it('keeps its schedule until it is stopped, and never posts again what was cut off', async () => {

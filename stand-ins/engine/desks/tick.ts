@@ -1,8 +1,8 @@
-import { DEFAULT_DOCUMENTS, PENDING_HEADING } from '../../../src/shared/agent-desk/desk-files.ts'
+import { DEFAULT_DOCUMENTS, DESK_STATE_FOLDER, PENDING_HEADING } from '../../../src/shared/agent-desk/desk-files.ts'
 import type { DeskLaneReport, VevevManifest, VevevTickRecord } from '../../../src/shared/agent-desk/desk-records.ts'
 import { firstFree } from '../../../src/shared/first-free.ts'
 import { shortened } from '../../../src/shared/shortened.ts'
-import { commitDesk } from './commit.ts'
+import { commitDesk, unfinishedWork } from './commit.ts'
 import { failedNow, takeDecisions } from './decisions.ts'
 import type { Ask, Desk, Draft } from './desk.ts'
 import { DeskWorld } from './desk-world.ts'
@@ -63,6 +63,8 @@ export class Tick {
   readonly #lanes: DeskLaneReport[] = []
   readonly #posted: { id?: string }[] = []
   readonly #record: VevevTickRecord
+  /** Of the person, in a repository of theirs. */
+  #unfinished: string[] = []
   #laneSecs = 0
   #laneCount = 0
 
@@ -106,6 +108,7 @@ export class Tick {
     this.#save()
     try {
       manifest = desk.manifest()
+      if (manifest.commit) this.#unfinished = await unfinishedWork(desk.dir, (path) => isOfDesk(manifest, path))
       await this.#work(manifest)
     } catch (error) {
       if (this.#signal.aborted) {
@@ -401,7 +404,7 @@ export class Tick {
     this.#keepLedger()
     try {
       this.#writeDocuments(manifest, outcome)
-      const without = environmentPathsInside(manifest, desk.dir)
+      const without = [...environmentPathsInside(manifest, desk.dir), ...this.#unfinished]
       if (manifest.commit) await commitDesk(desk.dir, `Tick ${this.#n}: ${record.summary || outcome}`, without)
     } catch (error) {
       this.#notes.push((error as Error).message)
@@ -454,6 +457,13 @@ export class Tick {
       `${PENDING_HEADING}\n${[...open, ...waiting].map((item) => `\n- ${item}`).join('')}${open.length + waiting.length ? '\n' : ''}`,
     )
   }
+}
+
+/** Whether the desk itself writes a file of its folder. */
+const isOfDesk = (manifest: VevevManifest, path: string) => {
+  const { scratchpad, pending, ledger, charter = 'CHARTER.md' } = { ...DEFAULT_DOCUMENTS, ...manifest }
+  const documents = [scratchpad, pending, ledger, charter, 'vevev.yaml']
+  return path.startsWith(`${DESK_STATE_FOLDER[0]}/`) || documents.includes(path)
 }
 
 export const deviceOf = ({ provider, model }: LaneModel) => ({

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { parse } from 'yaml'
 import type { MlxEngineSettings } from '../../../src/shared/protocol/mlx-engine/settings.ts'
 import { startTestEngine, type TestClient, type TestEngine } from '../test-engine.ts'
+import { availableIn } from './free-memory.ts'
 
 let engine: TestEngine
 let client: TestClient
@@ -100,4 +101,10 @@ it('refuses what it cannot do with the reason, serves nobody and has measured no
   expect((await fetch(`http://${new URL(engine.url).host}/mlx-engine/serving`)).status).toBe(401)
   const { entries } = await client.call('_marlo/unstable/providers/list', { providerIds: ['vexel', 'local'] })
   for (const entry of entries) expect(entry).toMatchObject({ configured: false, unavailableReason: expect.any(String) })
+})
+
+it('counts what macOS could give back as free', () => {
+  const told =
+    'Mach Virtual Memory Statistics: (page size of 16384 bytes)\nPages free:  100.\nPages active: 9000.\nPages inactive: 700.\nPages speculative: 20.\nPages purgeable: 5.\n'
+  expect([availableIn(told), availableIn('')]).toEqual([825 * 16_384, undefined])
 })
