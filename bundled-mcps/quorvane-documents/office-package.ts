@@ -1,6 +1,6 @@
 import { posix } from 'node:path'
 import { DOMParser, type Document, type Element, type Node, XMLSerializer } from '@xmldom/xmldom'
-import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+import { strFromU8, strToU8, type UnzipFileInfo, unzipSync, zipSync } from 'fflate'
 
 const RELATIONS = 'http://schemas.openxmlformats.org/package/2006/relationships'
 const CONTENT_TYPES = 'http://schemas.openxmlformats.org/package/2006/content-types'
@@ -42,6 +42,9 @@ export interface Relation {
   target: string
 }
 
+/** A file of a few megabytes can hold gigabytes of text, and the parsed text takes many times its length. */
+const LONGEST_XML = 50 * 2 ** 20
+
 /** A Word, Excel or PowerPoint file: a ZIP of XML parts that refer to each other. */
 export class OfficePackage {
   #parts: Map<string, Uint8Array>
@@ -61,10 +64,16 @@ export class OfficePackage {
   }
 
   static read(data: Uint8Array): OfficePackage {
+    let isTooLong = false
+    const filter = ({ name, originalSize }: UnzipFileInfo) => {
+      isTooLong ||= /\.(xml|rels)$/i.test(name) && originalSize > LONGEST_XML
+      return !isTooLong && !name.endsWith('/')
+    }
     try {
-      const parts = unzipSync(data, { filter: ({ name }) => !name.endsWith('/') })
-      if (parts['[Content_Types].xml']) return new OfficePackage(parts)
+      const parts = unzipSync(data, { filter })
+      if (!isTooLong && parts['[Content_Types].xml']) return new OfficePackage(parts)
     } catch {}
+    if (isTooLong) throw new Error('This document is too long to be read here.')
     throw new Error('This is no Office document, or it is protected by a password.')
   }
 

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import {
   chmodSync,
   mkdirSync,
@@ -51,6 +52,14 @@ test('a refused write leaves nothing behind', () => {
   symlinkSync('round', join(folder, 'round'))
   expect(() => writeFileSafely(join(folder, 'round'), 'text')).toThrow(/ELOOP/)
   expect(readdirSync(folder).sort()).toEqual(['note.txt', 'round'])
+})
+
+test('what a killed process has left is taken away, and what another one writes is not', () => {
+  const [dead, alive] = [spawnSync('true').pid, process.ppid]
+  for (const name of [`.note.txt.${dead}.tmp`, `note.txt.${dead}.tmp`, `.note.txt.${alive}.tmp`, `.other.${dead}.tmp`])
+    writeFileSync(join(folder, name), 'secret')
+  writeFileSafely(file, 'text')
+  expect(readdirSync(folder).sort()).toEqual([`.note.txt.${alive}.tmp`, `.other.${dead}.tmp`, 'note.txt'].sort())
 })
 
 test('a name that leaves no room for a second one is written in place', () => {

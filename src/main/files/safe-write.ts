@@ -158,7 +158,9 @@ export function removeLeftovers(file: string): void {
   const start = `.${basename(file)}.`
   attempt(() => {
     for (const name of readdirSync(dirname(file))) {
-      const pid = name.startsWith(start) && /^(\d+)\.tmp$/.exec(name.slice(start.length))?.[1]
+      // Earlier versions wrote them without the first dot.
+      const hidden = name.startsWith('.') ? name : `.${name}`
+      const pid = hidden.startsWith(start) && /^(\d+)\.tmp$/.exec(hidden.slice(start.length))?.[1]
       if (pid && !isProcessAlive(Number(pid))) rmSync(join(dirname(file), name), { force: true })
     }
   })

@@ -1,6 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, realpathSync } from 'node:fs'
 import { join, relative, resolve, sep } from 'node:path'
-import { parse } from 'yaml'
 import { readTextFile } from '../../../src/main/files/guarded-read.ts'
 import { appendInside, removeInside, writeInside } from '../../../src/main/files/guarded-write.ts'
 import { isInside } from '../../../src/main/folders/path-roots.ts'
@@ -19,6 +18,7 @@ import {
   type VevevTickRecord,
 } from '../../../src/shared/agent-desk/desk-records.ts'
 import { parsedJson } from '../../../src/shared/parsed-json.ts'
+import { parseForeignYaml } from '../world/foreign-yaml.ts'
 
 /** An ask with what the person said, and the tick that was told of it. */
 export type Ask = DeskAsk & { answer?: string; told_tick?: number }
@@ -42,7 +42,7 @@ export class Desk {
     const path = join(this.dir, 'vevev.yaml')
     const text = readTextFile(path)
     if (text === undefined) throw new Error(`There is no ${path}.`)
-    const manifest = readManifest(parse(text))
+    const manifest = readManifest(parseForeignYaml(text))
     if (!manifest) throw new Error(`${path} must hold keys with their values.`)
     return manifest
   }

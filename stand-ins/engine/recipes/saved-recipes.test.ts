@@ -49,6 +49,9 @@ it.each([
   ['&all { title: T, author: *all }', 'circular'],
 ])('says why %j is no recipe', (content, words) => expect(parse(content)).rejects.toMatchObject(saying(words)))
 
+it('is not held up by a file that names its own parts many thousand times', () =>
+  expect(parse(`title: &a A\nx: [${'*a,'.repeat(50_000)}]`)).rejects.toMatchObject(saying('its own parts too often')))
+
 it('reads numbers that were written by hand as the texts that they stand for', async () => {
   const parameter = '{ key: n, input_type: number, requirement: optional, description: N, default: 5 }'
   const read = await parse(

@@ -1,10 +1,11 @@
-import { parse, stringify } from 'yaml'
+import { stringify } from 'yaml'
 import { decodedUri } from '../../../src/shared/decoded-uri.ts'
 import { isRecord } from '../../../src/shared/is-record.ts'
 import { parsedJson } from '../../../src/shared/parsed-json.ts'
 import { Recipe } from '../../../src/shared/protocol/recipes.ts'
 import { validate } from '../../../src/shared/protocol/validate.ts'
 import { refused } from '../failures.ts'
+import { parseForeignYaml } from './foreign-yaml.ts'
 
 const NEEDS = 'A recipe has a title, a description, and instructions or a prompt.'
 
@@ -40,7 +41,7 @@ const firstLine = (error: unknown) => (error as Error).message.split('\n', 1)[0]
 export function parseRecipe(text: string): Recipe {
   let given: unknown
   try {
-    given = parse(text, { logLevel: 'error' })
+    given = parseForeignYaml(text)
   } catch (error) {
     throw refused(`This is no recipe, because it cannot be read as YAML or JSON: ${firstLine(error)}`)
   }

@@ -66,7 +66,7 @@ it('a folder that takes nothing for a while disturbs no other file', async () =>
   writeFileSync(join(folder, 'gone'), 'not a folder')
   for (const { change } of [away, other]) change('typed')
   await vi.waitFor(() => expect(openTroubles()).toHaveLength(1))
-  expect(other.read()).toBe('typed')
+  await vi.waitFor(() => expect(other.read()).toBe('typed'))
   rmSync(join(folder, 'gone'))
   await vi.waitFor(() => expect(away.read()).toBe('typed'), 3000)
   expect(openTroubles()).toEqual([])

@@ -1,6 +1,7 @@
 import { renameSync, statSync } from 'node:fs'
 import { basename } from 'node:path'
 import { Document, isMap, parseDocument } from 'yaml'
+import { removeLeftovers } from '../../../src/main/files/safe-write.ts'
 import type { UnreadableConfigFile } from '../../../src/shared/protocol/configuration.ts'
 import { refused } from '../failures.ts'
 import { readWhole, writeWhole } from './saved-file.ts'
@@ -22,6 +23,8 @@ export class SettingsFile {
   constructor(path: string, role: UnreadableConfigFile['role']) {
     this.path = path
     this.#role = role
+    // What an engine that was killed has left holds all keys.
+    removeLeftovers(path)
   }
 
   get problem() {

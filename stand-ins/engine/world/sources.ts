@@ -1,11 +1,12 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { parse, stringify } from 'yaml'
+import { stringify } from 'yaml'
 import { readTextFile } from '../../../src/main/files/guarded-read.ts'
 import { isRecord } from '../../../src/shared/is-record.ts'
 import type { SourceRecord, SourceTarget, SourceType } from '../../../src/shared/protocol/sources.ts'
 import { notFound, refused } from '../failures.ts'
 import { fullPath } from './folders.ts'
+import { parseForeignYaml } from './foreign-yaml.ts'
 import { writeWhole } from './saved-file.ts'
 import type { World } from './world.ts'
 
@@ -93,7 +94,7 @@ function readSource(type: SourceType, path: string, global: boolean): SourceReco
       /^---\r?\n([\s\S]*?)^---\r?\n?([\s\S]*)/m.exec(text.startsWith('---') ? text : '') ?? []
     if (head === undefined && /^---\r?\n/.test(text)) throw new Error('The frontmatter has no closing “---” line.')
     // With its opening line, an error names the line of the file.
-    const facts: unknown = parse(`---\n${head ?? ''}`)
+    const facts: unknown = parseForeignYaml(`---\n${head ?? ''}`)
     const { name: given, description, ...properties } = isRecord(facts) ? facts : {}
     return {
       ...common,

@@ -12,7 +12,11 @@ export const GRAMMAR: PluggableList = [remarkGfm, [remarkMath, { singleDollarTex
 const TANGLE = /^(?![-* \t]*$)(?:[ \t]*(?:>|\[\^[^\]\s]+\]:|(?:[-*+]|\d{1,9}[.)])[ \t])){40}/gm
 const TANGLED_LINE = new RegExp(`(${TANGLE.source}).*`, 'gm')
 
-export const isTangled = (source: string) => source.search(TANGLE) >= 0
+/** Each of these has the parser read on to the end of the text for what would close it. */
+const MOST_OPENINGS = 200
+
+export const isTangled = (source: string) =>
+  source.search(TANGLE) >= 0 || source.split(/<[!?]/, MOST_OPENINGS + 1).length > MOST_OPENINGS
 
 const INLINE = 'attention autolink codeText htmlText labelEnd labelStartImage labelStartLink'.split(' ')
 

@@ -11,6 +11,7 @@ vi.mock('./code-snippet', () => ({
   ),
 }))
 vi.mock('./task-box', () => ({ TaskBox: ({ checked }: { checked?: boolean }) => (checked ? '☑' : '☐') }))
+vi.mock('./message-picture', () => ({ MessagePicture: ({ alt }: { alt?: string }) => <img alt={alt} /> }))
 vi.mock('./typeset', () => ({ default: ({ tex }: { tex: string }) => tex.replaceAll('\n', '⏎') }))
 
 /** Without what nobody sees. */
@@ -57,6 +58,10 @@ test.each([
   ['a[^N]\n\n[^n]: b\n\nc', '<p>a<sup>N</sup></p><div data-note=""><span>n</span><div><p>b</p></div></div><p>c</p>'],
 ])('%j says each thing once, where it is written', (text, view) => {
   expect(viewOf(read(text))).toBe(view)
+})
+
+test('a line full of comments that never end is shown as it was written, at once', () => {
+  expect(viewOf(read('x <!--'.repeat(20_000)))).toBe(`<p>${'x &lt;!--'.repeat(20_000)}</p>`)
 })
 
 test.each(['1. ', '> - ', '[^a]: '])('nothing but marks are left as they are: %j', (mark) => {
