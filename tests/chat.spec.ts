@@ -66,7 +66,52 @@ test('a stopped answer says so, and a prompt that got none can be sent again', a
   await expect(chat(again).getByTestId('unanswered-prompt')).toContainText('Vesk stopped before answering this')
   await expectAccessible(again)
   await chat(again).getByRole('button', { name: 'Resend' }).click()
-  await expect(chat(again).getByTestId('user-message-body').filter({ hasText: 'And now?' })).toHaveCount(2)
+  await expect(chat(again).locator('[data-chat-state="streaming"]')).toBeVisible()
+  await expect(chat(again).getByTestId('turn-working-row')).toBeVisible()
+  await expect(chat(again).getByTestId('user-message-body').filter({ hasText: 'And now?' })).toHaveCount(1)
+})
+
+test('an answer that was cut off says so when its chat is opened again, and goes on', async ({ vesk }) => {
+  let page = await newChat(vesk)
+  const hash = new URL(page.url()).hash
+  const row = () => chat(page).getByTestId('unanswered-prompt')
+  const begin = async () => {
+    await say(page, 'Tell me more #long:5000')
+    await expect(chat(page).getByTestId('message-container').last()).toContainText('What is slow')
+  }
+  const expectCut = async () => {
+    await expect(row()).toHaveText('Vesk stopped mid-way — the app closed while it was workingContinue')
+    await expect(chat(page).getByTestId('message-container').last()).toContainText('The first thing to settle')
+    await expect(chat(page).getByTestId('stopped-turn-line')).toHaveCount(0)
+  }
+
+  await begin()
+  await page.reload()
+  await expectCut()
+  await row().getByRole('button', { name: 'Continue' }).click()
+  await expect(chat(page)).toContainText('I read “Continue where you left off.”')
+  await isIdle(page)
+  await expect(row()).toBeHidden()
+
+  await begin()
+  await vesk.desktop.quit()
+  await page.getByRole('button', { name: 'Stop the answer and close' }).click()
+  await vesk.end()
+  await vesk.start()
+  page = await vesk.page()
+  await goTo(page, hash)
+  await expectCut()
+
+  await begin()
+  await vesk.engine({ do: 'kill' }).catch(() => {})
+  const banner = chat(page).getByTestId('submit-error-banner')
+  await expect(banner).toContainText('Close this window')
+  await banner.getByRole('button', { name: 'Dismiss' }).click()
+  await expectCut()
+  await page.evaluate(() => window.desktopBridge.createChatWindow())
+  page = await vesk.page(1)
+  await goTo(page, hash)
+  await expectCut()
 })
 
 test('a message is rewritten in its chat, and in a chat of its own', async ({ vesk }) => {

@@ -44,6 +44,9 @@ test('after the engine has died, a failed prompt says what helps', async ({ vesk
     ])
     await banner.getByRole('button', { name: 'Dismiss' }).click()
   }
+  // The engine had the first, and never heard of the second.
+  await expect(chat(page).getByTestId('user-message-body')).toHaveText(['#crash'])
+  await expect(chat(page).getByTestId('queue-bubble')).toHaveText([/Are you there\?/])
 
   // What was written stays within reach, also after a screen without the chats.
   await composer(page).fill('A long draft')

@@ -179,14 +179,14 @@ test('all that waits in a chat outlives its card, and goes on without one', asyn
   await open(page, id)
   await expect(editor(page)).toHaveValue('First, but better')
 
-  // A prompt that the engine never took is still there to be sent again.
+  // Nor is a prompt that the engine never took.
   await editor(page).press('Escape')
   await vesk.engine({ do: 'plan', method: 'session/prompt', error: { message: 'Not now' } })
   await composer(page).press('Enter')
   await expect(chat(page).getByTestId('submit-error-banner')).toBeVisible()
   await leaveChats(page)
   await open(page, id)
-  await expect(prompts(page).last()).toHaveText('A draft')
+  await expect(queued(page)).toContainText(['A draft'])
 })
 
 test('what waits in a chat that is being deleted is not sent, unless the chat stays', async ({ vesk }) => {
@@ -291,6 +291,38 @@ test('what another window overtakes waits in the queue', async ({ vesk }) => {
     await expect(prompts(page).filter({ hasText: '#long' })).toHaveCount(4)
     await expect(chat(page).getByTestId('submit-error-banner')).toBeHidden()
   }
+})
+
+test('a prompt that the engine never had waits until the person sends it again, and stands there once', async ({
+  vesk,
+}) => {
+  const { page, ids } = await startWithChats(vesk)
+  await open(page, ids[0])
+  const banner = chat(page).getByTestId('submit-error-banner')
+  await vesk.engine({ do: 'plan', method: 'session/prompt', error: { message: 'Not now' }, times: 2 })
+  await pastePicture(page)
+  await say(page, 'Look at this')
+  await expect(banner).toContainText('Not now')
+  await expect(queued(page)).toHaveText([/Look at this/])
+  await expect(prompts(page)).toHaveText(['First', 'Second'])
+
+  // The same goes for a message that is sent in the place of another.
+  await rewrite(page, 'Second', 'Better')
+  await inPlace(page).click()
+  await expect(queued(page)).toHaveText([/Look at this/, /Better/])
+  await expect(prompts(page)).toHaveText(['First'])
+
+  await vesk.engine({ do: 'plan', method: 'session/prompt', error: { message: 'Still not' } })
+  const sendNow = queued(page).first().getByRole('button', { name: 'Send this message now' })
+  await sendNow.click()
+  await expect(banner).toContainText('Still not')
+  await expect(queued(page)).toHaveText([/Look at this/, /Better/])
+  await sendNow.click()
+  await expect(chat(page)).toContainText('I read “Look at this” and 1 attachment')
+  await isIn(page, 'idle')
+  await expect(banner).toBeHidden()
+  await expect(prompts(page)).toHaveText(['First', 'Look at this'])
+  await expect(queued(page)).toHaveText([/Better/])
 })
 
 test('after a cut, another window shows the chat as it is', async ({ vesk }) => {

@@ -52,6 +52,8 @@ export type Order =
   | { do: 'lifetime'; lifetime: Partial<BackendLifetime> }
   /** Closes every connection. */
   | { do: 'disconnect' }
+  /** Ends the engine before it can answer, as `kill -9` does. */
+  | { do: 'kill' }
   /** Forgets plans that were not used. */
   | { do: 'forget' }
   /** Ends the pauses that running turns make. */
@@ -130,6 +132,7 @@ export function takeOrders(engine: Engine, path: string, { disconnect, lifetime 
     calls: () => calls,
     lifetime: (order) => Object.assign(lifetime, order.lifetime),
     disconnect,
+    kill: () => process.kill(process.pid, 'SIGKILL'),
     forget: () => {
       plans = []
     },

@@ -18,7 +18,9 @@ interface Update {
   toolCallId?: string
   status?: string
   content?: { type: string; text?: string }
-  _meta?: { marlo?: { messageId?: string; created?: number; activeRunId?: string | null; steer?: boolean } }
+  _meta?: {
+    marlo?: { messageId?: string; created?: number; activeRunId?: string | null; cutOff?: boolean; steer?: boolean }
+  }
 }
 
 const newChat = async (by = client) =>
@@ -118,6 +120,44 @@ describe('a turn', () => {
     await client.until(() => runIdOf(sessionId) === null)
     expect(await prompt(sessionId, 'Hello again')).toEqual({ stopReason: 'end_turn' })
     expect((await activity()).stopped?.map((stopped) => stopped.sessionId)).not.toContain(sessionId)
+  })
+
+  it('is told as cut off when nobody stopped it, also by an engine that was killed over it', async () => {
+    const isToldCut = (sessionId: string, by = client) =>
+      by.updates<Update>(sessionId).findLast(({ _meta }) => _meta?.marlo?.activeRunId === null)?._meta?.marlo?.cutOff
+    const begin = async (by = client) => {
+      const sessionId = await newChat(by)
+      await by.request('session/load', { sessionId, cwd: engine.root })
+      if (by !== client) await client.request('session/load', { sessionId, cwd: engine.root })
+      void prompt(sessionId, '#long', by)
+      await client.until(() => client.said(sessionId))
+      return sessionId
+    }
+    const leaver = await engine.connect()
+    const [left, stopped, killed] = [await begin(leaver), await begin(), await begin()]
+    leaver.socket.terminate()
+    client.notify('session/cancel', { sessionId: stopped })
+    await client.until(() => runIdOf(left) === null && runIdOf(stopped) === null)
+    expect([left, stopped].map((id) => isToldCut(id))).toEqual([true, undefined])
+    const { sessionId: fork } = await client.request<{ sessionId: string }>('session/fork', {
+      sessionId: left,
+      cwd: engine.root,
+    })
+    const finished = await newChat()
+    await prompt(finished, 'Hello')
+    const said = client.said(killed)
+    // What is written lags a moment behind.
+    await client.until(() => client.said(killed).length > said.length + 100)
+
+    engine.process.kill('SIGKILL')
+    engine = await engine.restart()
+    client = await engine.connect()
+    const ids = [left, stopped, killed, fork, finished]
+    for (const sessionId of ids) await client.request('session/load', { sessionId, cwd: engine.root })
+    expect(ids.map((id) => isToldCut(id))).toEqual([true, undefined, true, true, undefined])
+    expect(client.said(killed)).toContain(said)
+    await prompt(killed, 'Go on')
+    expect(isToldCut(killed)).toBeUndefined()
   })
 
   it('takes messages on its way, unless it refuses them or has ended', async () => {

@@ -34,6 +34,8 @@ export const EngineMeta = record({
   inference: optional(MessageInference),
   /** The session's running turn; null when none runs, absent when nothing is said about it. */
   activeRunId: optional(nullable(string)),
+  /** The last turn broke off in mid-way, and the person did not stop it. */
+  cutOff: optional(boolean),
   /** The conversation has lost its messages from this moment on, in Unix seconds. */
   truncatedFrom: optional(number),
   toolCall: optional(record({ toolName: optional(string), extensionName: optional(string) })),

@@ -103,11 +103,7 @@ export function conversationRequests({ world, audience, turns, notes, nodes, loo
             client,
           )
       }
-      const activeRunId = turns.of(sessionId)?.runId
-      if (activeRunId) {
-        const update = { sessionUpdate: 'session_info_update' as const, _meta: { marlo: { activeRunId } } }
-        client.notify('session/update', { sessionId, update })
-      }
+      turns.tellRun(session, client)
       turns.tellUsage(session, client)
       turns.tellStopped(session, client)
       return opened
@@ -178,6 +174,7 @@ export function conversationRequests({ world, audience, turns, notes, nodes, loo
           recipeValues,
           recipeFile: facts.recipeFile,
           title,
+          answering: turns.isCutOff(original) ? facts.answering : undefined,
           compaction: { steer },
           summary: summaryFor(facts.summary, kept),
         }),

@@ -67,7 +67,7 @@ export function startRun(engine: Engine, job: Schedule, cwd: string): ScheduledR
   const cutOff = () => {
     const reason = 'Vesk was closed before this run had finished.'
     session.facts.lastTurn = { kind: 'failed', at: new Date().toISOString(), reason }
-    turn?.note(reason)
+    session.changed()
   }
   return { session, startedAt: new Date(), ended, cutOff }
 }

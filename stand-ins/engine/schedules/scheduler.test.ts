@@ -173,7 +173,7 @@ it('marks the run that the engine’s end cuts off, and can run that job again',
   client = await engine.connect()
   const { failed } = await client.call('_marlo/unstable/session_activity/get', {})
   expect(failed.map(({ reason }) => reason)).toContain('Vesk was closed before this run had finished.')
-  expect(await chatOf('cut')).toContain('Vesk was closed')
+  expect(await chatOf('cut')).toContain('"cutOff":true')
   void runNow('cut')
   expect(await runsOf('cut')).toHaveLength(2)
 })

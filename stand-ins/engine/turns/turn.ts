@@ -56,6 +56,11 @@ export interface HelperCall {
   arguments: Record<string, unknown>
 }
 
+/** Why a turn ended that the person did not want any more. */
+export class TurnStopped extends Error {
+  override message = 'The turn was stopped.'
+}
+
 /** One prompt and the answer to it, as the model sees it. */
 export class Turn {
   readonly runId = randomUUID()
@@ -123,8 +128,8 @@ export class Turn {
     return this.#written
   }
 
-  cancel() {
-    this.#stop.abort(new Error('The turn was stopped.'))
+  cancel(reason: unknown = new TurnStopped()) {
+    this.#stop.abort(reason)
   }
 
   /** The answers of the turn name this model, whatever the chat is given meanwhile. */

@@ -9,7 +9,7 @@ import type { Session } from '../world/sessions.ts'
 import { PRACTICE } from '../world/world.ts'
 import { titleFrom } from './title.ts'
 import type { Asker, ToolRules } from './tool-call.ts'
-import { type HelperCall, type Model, Turn } from './turn.ts'
+import { type HelperCall, type Model, Turn, TurnStopped } from './turn.ts'
 
 /** What the engine does for a session outside its turns. */
 export interface Background {
@@ -90,7 +90,7 @@ export class Turns {
       runHelper,
     })
     this.#running.set(id, turn)
-    const leave = () => turn.cancel()
+    const leave = () => turn.cancel(asker.closed.reason)
     asker.closed.addEventListener('abort', leave)
     try {
       this.#take(session, prompt, turn, asker, wishes)
@@ -114,8 +114,9 @@ export class Turns {
     } finally {
       asker.closed.removeEventListener('abort', leave)
       this.#running.delete(id)
+      if (!turn.signal.aborted || turn.signal.reason instanceof TurnStopped) session.answered()
       this.#count(turn)
-      this.#tellRun(session, null)
+      this.#runChanged(session)
       if (!audience.hears(id)) this.#options.rest(session)
     }
   }
@@ -173,8 +174,9 @@ export class Turns {
     for (const entry of earlier) this.#options.audience.tell(facts.id, updateOf(entry))
     facts.lastMessageAt = turn.startedAt.toISOString()
     facts.lastTurn = undefined
+    facts.answering = messageId
     session.conversationChanged()
-    this.#tellRun(session, turn.runId)
+    this.#runChanged(session)
   }
 
   #ended(turn: Turn) {
@@ -184,10 +186,12 @@ export class Turns {
   }
 
   #stopped(turn: Turn) {
-    const elapsedMs = Date.now() - turn.startedAt.getTime()
-    const { outputTokens } = turn
-    turn.session.facts.lastTurn = { kind: 'stopped', at: new Date().toISOString(), elapsedMs, outputTokens }
-    this.tellStopped(turn.session)
+    if (turn.signal.reason instanceof TurnStopped) {
+      const elapsedMs = Date.now() - turn.startedAt.getTime()
+      const { outputTokens } = turn
+      turn.session.facts.lastTurn = { kind: 'stopped', at: new Date().toISOString(), elapsedMs, outputTokens }
+      this.tellStopped(turn.session)
+    }
     return { stopReason: 'cancelled' as const }
   }
 
@@ -228,11 +232,22 @@ export class Turns {
     )
   }
 
-  #tellRun(session: Session, activeRunId: string | null) {
-    this.#options.audience.tell(session.facts.id, {
-      sessionUpdate: 'session_info_update',
-      _meta: { marlo: { activeRunId } },
-    })
+  /** Whether its last answer broke off because its window, or the engine, went away. */
+  isCutOff({ facts: { id, answering }, entries }: Session): boolean {
+    return !this.#running.has(id) && entries.some(({ messageId }) => messageId === answering)
+  }
+
+  /** Whether a turn runs, or how the last one broke off: to one client that just opened the session, or to all. */
+  tellRun(session: Session, client?: Connection) {
+    const { id } = session.facts
+    const marlo = { activeRunId: this.of(id)?.runId ?? null, ...(this.isCutOff(session) && { cutOff: true }) }
+    const update = { sessionUpdate: 'session_info_update' as const, _meta: { marlo } }
+    if (client) client.notify('session/update', { sessionId: id, update })
+    else this.#options.audience.tell(id, update)
+  }
+
+  #runChanged(session: Session) {
+    this.tellRun(session)
     for (const watcher of this.watchers) watcher(session)
   }
 

@@ -43,6 +43,8 @@ export interface SessionFacts {
   lastTurn?:
     | { kind: 'failed'; at: string; reason: string }
     | { kind: 'stopped'; at: string; elapsedMs: number; outputTokens: number }
+  /** The prompt whose answer has not come to its end. When no turn runs, something else than the person cut it off. */
+  answering?: string
   /** The node that answered its last turn. */
   served?: ServedRecord
   /** What stands for the conversation up to a moment since it was compacted. */
@@ -134,6 +136,13 @@ export class Session {
   changed() {
     this.facts.updatedAt = new Date().toISOString()
     this.#factsFile.changed()
+  }
+
+  /** The answer is whole. It is so on disk, too, before anything there says that it has ended. */
+  answered() {
+    this.#conversationFile.save()
+    this.facts.answering = undefined
+    this.changed()
   }
 
   /** Gives a mode to a session that is older than modes of its own. Its place in the lists stays. */

@@ -3,22 +3,29 @@ import { turnElsewhereOf } from '../../engine/activity/turn-elsewhere.ts'
 import { fireAppEvent } from '../../engine/app-event.ts'
 import type { ChatMessage, Messages } from '../../engine/chat/chat-message.ts'
 import { type ChatSessionSnapshot, chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
-import { buildUserMessage } from '../../engine/chat/user-message.ts'
+import { attachmentsOf, buildUserMessage } from '../../engine/chat/user-message.ts'
+import { engineLoss } from '../../engine/connection/engine-connection.ts'
 import { submitElicitation } from '../../engine/questions/elicitations.ts'
 import { answerOnNodeMeta, mergePromptMeta, needsYouAnswersMeta, steerSession } from '../../engine/sessions/prompt.ts'
 import { sessionActions } from '../../engine/sessions/session-actions.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
+import { createListeners } from '../../stores/listeners.ts'
 import type { SubmitPayload } from './chat-controller.ts'
 import { finishedTurns } from './turn-finished.ts'
+
+/**
+ * Prompts that the engine never had: it was out of reach, refused them, or another window was a moment quicker. They are
+ * no part of the conversation any more, so whoever hears of one keeps it.
+ */
+export const untakenPrompts = createListeners<{ sessionId: string; payload: SubmitPayload }>('prompt-untaken')
 
 export interface ChatOperations {
   /**
    * Sends a prompt; without a text or an image, the newest message again. False when the chat cannot take it now:
-   * whoever holds the text must then keep it, or it is lost. The same goes for `onOvertaken`, which is called when the
-   * engine refused it because another window was a moment quicker.
+   * whoever holds the text must then keep it, or it is lost.
    */
-  readonly handleSubmit: (payload: SubmitPayload, onOvertaken?: () => void) => boolean
+  readonly handleSubmit: (payload: SubmitPayload) => boolean
   /** Sends a text into the running turn; false when it did not get there. */
   readonly onSteerQueuedMessage: (payload: Pick<SubmitPayload, 'msg' | 'images'>) => Promise<boolean>
   /** False when the form no longer waits. */
@@ -42,13 +49,33 @@ const takesPrompt = (chat: ChatSessionSnapshot | undefined): chat is ChatSession
 /** Each of them reads the chat afresh when it runs, since much can happen between a view's drawing and a click. */
 export function chatOperations(sessionId: string): ChatOperations {
   const current = () => chatSessionReader.getSnapshot(sessionId)
-  const turn = {
+  const turn = (hasFailed: (isTaken: boolean) => void) => ({
     getCurrentSnapshot: current,
-    onFinish: (error?: string) => void (error === undefined && finishedTurns.tell()),
+    onFinish(error?: string) {
+      if (error === undefined) return finishedTurns.tell()
+      const isTaken = chatSessionWriter.isPromptTaken(sessionId)
+      // No engine is left that could say it.
+      if (isTaken && engineLoss.get() !== undefined) chatSessionWriter.markCutOff(sessionId)
+      hasFailed(isTaken)
+    },
+    onOvertaken() {
+      chatSessionWriter.clearSubmitError(sessionId)
+      hasFailed(false)
+    },
+  })
+
+  function takeOut({ id: untaken }: ChatMessage, payload: SubmitPayload) {
+    const messages = current()?.messages ?? []
+    chatSessionWriter.setMessages(
+      sessionId,
+      messages.filter(({ id }) => id !== untaken),
+    )
+    untakenPrompts.tell({ sessionId, payload })
   }
 
   return {
-    handleSubmit({ msg, images, needsYouAnswers = [], answerOn }, onOvertaken) {
+    handleSubmit(payload) {
+      const { msg, images, needsYouAnswers = [], answerOn } = payload
       const chat = current()
       if (!takesPrompt(chat) || turnElsewhereOf(sessionId)) return false
       const { messages } = chat
@@ -63,17 +90,11 @@ export function chatOperations(sessionId: string): ChatOperations {
         needsYouAnswers.length ? needsYouAnswersMeta(needsYouAnswers) : undefined,
         answerOn === undefined ? undefined : answerOnNodeMeta(answerOn),
       )
-      const finished = (error?: string) => {
-        if (isClear && error !== undefined) bringBack(sessionId, messages)
-        turn.onFinish(error)
-      }
-      const overtaken = () => {
+      const options = turn((isTaken) => {
         if (isClear) bringBack(sessionId, messages)
-        takeBack(sessionId, message)
-        onOvertaken?.()
-      }
-      const options = { ...turn, onFinish: finished, onOvertaken: onOvertaken && overtaken, meta }
-      void sessionActions.submitMessage(sessionId, message, options)
+        else if (hasContent && !isTaken) takeOut(message, payload)
+      })
+      void sessionActions.submitMessage(sessionId, message, { ...options, meta })
       return true
     },
 
@@ -103,8 +124,12 @@ export function chatOperations(sessionId: string): ChatOperations {
     },
 
     async onMessageUpdate(messageId, text, mode = 'fork') {
+      const options = turn((isTaken) => {
+        const prompt = current()?.messages.findLast((message) => payloadOf(message).msg === text)
+        if (prompt && !isTaken) takeOut(prompt, payloadOf(prompt))
+      })
       try {
-        await sessionActions.updateMessage(sessionId, messageId, text, mode, turn)
+        await sessionActions.updateMessage(sessionId, messageId, text, mode, options)
         // While an answer is being written, a message stays as it is.
         return mode === 'fork' || current()?.messages.every(({ id }) => id !== messageId) === true
       } catch (error) {
@@ -121,18 +146,14 @@ export function chatOperations(sessionId: string): ChatOperations {
   }
 }
 
+/** What a message was sent with. */
+export const payloadOf = (message: ChatMessage): SubmitPayload => ({
+  msg: message.content.map((item) => (item.type === 'text' ? item.text : '')).join(''),
+  images: attachmentsOf(message),
+})
+
 /** The engine did not clear the conversation after all. */
 function bringBack(sessionId: string, cleared: Messages) {
   const since = chatSessionReader.getSnapshot(sessionId)?.messages ?? []
   chatSessionWriter.setMessages(sessionId, [...cleared, ...since])
-}
-
-/** The engine never had this prompt. */
-function takeBack(sessionId: string, prompt: ChatMessage) {
-  const messages = chatSessionReader.getSnapshot(sessionId)?.messages ?? []
-  chatSessionWriter.setMessages(
-    sessionId,
-    messages.filter(({ id }) => id !== prompt.id),
-  )
-  chatSessionWriter.clearSubmitError(sessionId)
 }

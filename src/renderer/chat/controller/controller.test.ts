@@ -6,7 +6,7 @@ import { buildUserMessage } from '../../engine/chat/user-message.ts'
 import { sessionActions } from '../../engine/sessions/session-actions.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
 import { createChatController } from './chat-controller.ts'
-import { chatOperations } from './chat-operations.ts'
+import { chatOperations, untakenPrompts } from './chat-operations.ts'
 
 const ID = 'chat'
 const session = { id: ID, name: 'Chat', message_count: 0 } as SessionRecord
@@ -47,6 +47,31 @@ test('a conversation that the engine did not clear comes back', () => {
   expect(messages()).toEqual([])
   submit.mock.calls[0]![2].onFinish('Submit error: no')
   expect(messages().map(({ id }) => id)).toEqual(before.map(({ id }) => id))
+})
+
+test('a failed prompt that the engine never had leaves the conversation whole; others stay there', () => {
+  const untaken = vi.fn()
+  const stopListening = untakenPrompts.add(untaken)
+  const picture = { data: 'AA', mimeType: 'image/png' }
+  const sent = { msg: 'Look', images: [picture], answerOn: 'studio' }
+  const fail = (activeRunId?: string) => {
+    expect(handleSubmit(sent)).toBe(true)
+    chatSessionWriter.startPromptAttempt(ID, 'attempt')
+    for (const run of activeRunId ? [activeRunId, null] : [])
+      chatSessionWriter.applyAcpSessionNotification({
+        sessionId: ID,
+        update: { sessionUpdate: 'session_info_update', _meta: { marlo: { activeRunId: run } } },
+      })
+    chatSessionWriter.finishPromptAttemptIfCurrent(ID, 'attempt', 'Submit error: no')
+    submit.mock.lastCall![2].onFinish('Submit error: no')
+  }
+  fail('run')
+  expect(messages()).toHaveLength(1)
+  expect(untaken).not.toHaveBeenCalled()
+  fail()
+  expect(messages()).toHaveLength(1)
+  expect(untaken).toHaveBeenCalledExactlyOnceWith({ sessionId: ID, payload: sent })
+  stopListening()
 })
 
 test('a chat that was followed at leisure catches up at once, and keeps up from then on', () => {

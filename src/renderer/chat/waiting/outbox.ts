@@ -7,11 +7,11 @@ import { sessionActions } from '../../engine/sessions/session-actions.ts'
 import { sessionsBeingDeleted } from '../../engine/sessions/session-calls.ts'
 import { createListeners, type Listeners } from '../../stores/listeners.ts'
 import { drafts, withPut } from '../composer/draft.ts'
-import { messageQueues, type QueuedMessage } from '../composer/queue/message-queue.ts'
+import { messageQueues, type QueuedMessage, withHeldBack } from '../composer/queue/message-queue.ts'
 import { createQueueRunner, type QueuedChat, type QueueRunner } from '../composer/queue/queue-runner.ts'
 import { promptHistory } from '../composer/recall/prompt-history.ts'
 import type { SubmitPayload } from '../controller/chat-controller.ts'
-import { chatOperations } from '../controller/chat-operations.ts'
+import { chatOperations, untakenPrompts } from '../controller/chat-operations.ts'
 import { editKeyOf, messageEdits, writeEdit } from '../conversation/message-edits.ts'
 import { createKept } from '../kept-by-chat.ts'
 import { acceptedRecipes, awaitsTrust } from '../recipe/accepted-recipes.ts'
@@ -43,6 +43,8 @@ export interface Outbox {
   readonly answer: (item: NeedsYouItem, text: string) => Promise<void>
   /** Ends the turn that runs, here or elsewhere. */
   readonly stop: () => void
+  /** Lets a prompt wait that the engine never had. */
+  readonly takeBack: (payload: SubmitPayload) => void
   /** Sends what can go now. */
   readonly advance: () => void
 }
@@ -71,6 +73,7 @@ function follow() {
       for (const sessionId of new Set(waiting.flatMap((kind) => kind.chats()))) outboxOf(sessionId).advance()
     })
   }
+  untakenPrompts.add(({ sessionId, payload }) => outboxOf(sessionId).takeBack(payload))
   for (const source of [...waiting, acceptedRecipes, sessionsBeingDeleted, sessionActivityStore]) source.subscribe(look)
   chatSessionStore.subscribeAny(look)
   look()
@@ -107,11 +110,8 @@ function createOutbox(sessionId: string): Outbox {
     hasFailed: () => current()?.submitError !== undefined,
   })
 
-  const waitFirst = ({ msg: content, ...rest }: SubmitPayload) => queue.addFirst({ content, ...rest })
-
   function send(payload: SubmitPayload) {
-    const hasContent = payload.msg.trim() !== '' || payload.images.length > 0
-    const isSent = handleSubmit(payload, hasContent ? () => waitFirst(payload) : undefined)
+    const isSent = handleSubmit(payload)
     if (isSent) sent.tell()
     return isSent
   }
@@ -122,9 +122,14 @@ function createOutbox(sessionId: string): Outbox {
     else if (isBusy()) void sessionActions.stop(sessionId)
   }
 
+  /** What the queue sent last. */
+  let queued: SubmitPayload | undefined
   const queue = createQueueRunner(messageQueues.of(sessionId), {
     chat,
-    send: (entry) => remembered(entry, send(payloadOf(entry))),
+    send(entry) {
+      queued = payloadOf(entry)
+      return remembered(entry, send(queued))
+    },
     steer: async (entry) => remembered(entry, await onSteerQueuedMessage(payloadOf(entry))),
     stop,
   })
@@ -135,7 +140,7 @@ function createOutbox(sessionId: string): Outbox {
     send(msg, needsYouAnswers) {
       const payload = { msg, images: [], needsYouAnswers }
       // A turn may have begun while the questions were being closed.
-      if (!send(payload)) waitFirst(payload)
+      if (!send(payload)) queue.addFirst(entryOf(payload))
     },
     errorTextOf: errorText,
   })
@@ -171,6 +176,14 @@ function createOutbox(sessionId: string): Outbox {
       const [unsent] = await deliverAnswers([{ itemId: item.id, question: item.question, answer }], delivery())
       if (unsent) throw new Error(unsent.error)
     },
+    takeBack(payload) {
+      const hasFailed = current()?.submitError !== undefined
+      // Those that the person sent past it stay in their order.
+      if (hasFailed && payload !== queued) queue.add(entryOf(payload))
+      else queue.addFirst(entryOf(payload))
+      // The next attempt would fare no better, so that is for the person to make.
+      if (hasFailed) messageQueues.set(sessionId, withHeldBack(messageQueues.get(sessionId)))
+    },
     advance() {
       const { session, sessionLoadError } = current() ?? {}
       if (!session && sessionLoadError === undefined && current()?.chatState !== 'loadingConversation')
@@ -182,6 +195,8 @@ function createOutbox(sessionId: string): Outbox {
     },
   }
 }
+
+const entryOf = ({ msg: content, ...rest }: SubmitPayload) => ({ content, ...rest })
 
 const payloadOf = ({ content: msg, images, needsYouAnswers, answerOn }: QueuedMessage): SubmitPayload => ({
   msg,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage, MessageContent } from '../../engine/chat/chat-message.ts'
 import { buildUserMessage } from '../../engine/chat/user-message.ts'
-import { resendPayloadOf, turnWorkingRowDue, unansweredPromptOf } from './turn-rules.ts'
+import { turnWorkingRowDue, unansweredPromptOf } from './turn-rules.ts'
 
 const PICTURE = { data: 'AA', mimeType: 'image/png' }
 const prompt = buildUserMessage('Look at this', [PICTURE])
@@ -12,6 +12,10 @@ const says = (...content: unknown[]): ChatMessage => ({
   created: 1,
   content: content as MessageContent[],
   metadata: { userVisible: true, vevevVisible: true },
+})
+const cutOff = (message: ChatMessage): ChatMessage => ({
+  ...message,
+  metadata: { ...message.metadata, cutOff: true },
 })
 const text = (text: string) => ({ type: 'text', text })
 const thought = { type: 'thinking', thinking: 'Hm', signature: '' }
@@ -43,12 +47,12 @@ test.each<[string, ChatMessage[], object, boolean | undefined, string | undefine
     'midway',
   ],
   ['an answer', [prompt, says(call), says(text('Done'))], {}, false, undefined],
+  ['an answer that was cut off', [prompt, cutOff(says(text('I beg')))], {}, false, 'midway'],
+  ['one that had come no further than thoughts', [prompt, cutOff(says(thought))], {}, false, 'prompt'],
+  ['pictures alone, when they were cut off', [cutOff(buildUserMessage('', [PICTURE]))], {}, false, 'prompt'],
+  ['a cut answer after which the chat went on', [cutOff(says(text('I beg'))), says(text('So'))], {}, false, undefined],
 ])('unanswered, %s', (_, messages, changes, isRunning, kind) => {
   expect(unansweredPromptOf({ ...atRest, messages, ...changes }, isRunning)?.kind).toBe(kind)
-})
-
-test('a prompt is sent again with its pictures', () => {
-  expect(resendPayloadOf(prompt)).toEqual({ msg: 'Look at this', images: [PICTURE] })
 })
 
 test('what a turn says about itself is no reply', () => {

@@ -1,8 +1,6 @@
 import type { ChatMessage, ChatState, MessageContent, Messages } from '../../engine/chat/chat-message.ts'
 import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
 import { digestOf } from '../../engine/chat/message-digest.ts'
-import { attachmentsOf } from '../../engine/chat/user-message.ts'
-import type { SubmitPayload } from '../controller/chat-controller.ts'
 import { tickOfLastTurn } from '../loop/loop-tick.ts'
 
 /** Whether a turn runs and no reply has begun. What it says about itself meanwhile is none. */
@@ -37,27 +35,29 @@ export function unansweredPromptOf(
   if (!isAtRest || isRunning !== false || !newest?.metadata.userVisible) return
   // What becomes of a tick that broke off is the loop's business.
   if (tickOfLastTurn(chat.messages) !== undefined) return
+  const cut = cutOffMessage(chat.messages)
+  if (cut) return { kind: digestOf(cut).prompt ? 'prompt' : 'midway', message: cut }
   if (newest.role === 'user' && newest.content.some(hasVisibleText)) return { kind: 'prompt', message: newest }
   const message = midwayToolMessage(chat.messages)
   return message && { kind: 'midway', message }
 }
 
+/** What the person or the agent said or did last in a turn that was cut off. Thoughts alone are no reply. */
+function cutOffMessage(messages: Messages): ChatMessage | undefined {
+  const own = messages.filter(({ metadata }) => metadata.vevevVisible)
+  return own.at(-1)?.metadata.cutOff && own.findLast(lastOf)
+}
+
 export const hasVisibleText = (item: MessageContent) => item.type === 'text' && item.text.trim() !== ''
+
+/** The last item of a message that is more than a thought. */
+const lastOf = ({ content }: ChatMessage) =>
+  content.findLast((item) => item.type !== 'thinking' && (item.type !== 'text' || hasVisibleText(item)))
 
 /** The message with the tool call or the result after which nothing was said. */
 export function midwayToolMessage(messages: Messages): ChatMessage | undefined {
-  for (let at = messages.length - 1; at >= 0; at--) {
-    const message = messages[at]!
-    const last = message.content.findLast(
-      (item) => item.type !== 'thinking' && (item.type !== 'text' || hasVisibleText(item)),
-    )
-    if (!last) continue
-    const isTool = last.type === 'toolRequest' || last.type === 'toolResponse'
-    return isTool && message.metadata.userVisible ? message : undefined
-  }
+  const message = messages.findLast(lastOf)
+  const type = message && lastOf(message)!.type
+  const isTool = type === 'toolRequest' || type === 'toolResponse'
+  return isTool && message?.metadata.userVisible ? message : undefined
 }
-
-export const resendPayloadOf = (message: ChatMessage): SubmitPayload => ({
-  msg: message.content.map((item) => (item.type === 'text' ? item.text : '')).join(''),
-  images: attachmentsOf(message),
-})

@@ -7,14 +7,15 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { fontWeight, radii, toneFill, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { columnClass } from '../column.ts'
+import { payloadOf } from '../controller/chat-operations.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { unansweredPromptMessages as messages } from './messages.ts'
-import { resendPayloadOf, unansweredPromptOf } from './turn-rules.ts'
+import { unansweredPromptOf } from './turn-rules.ts'
 
 /** A prompt that got no answer, or a turn that broke off, and the way to go on. */
 export function UnansweredPrompt() {
   const { formatMessage } = useIntl()
-  const { sessionId, send } = useChatScope()
+  const { sessionId, controller, send, append, showLatest } = useChatScope()
   const isLoaded = useActivityLoaded()
   const { runningSince, failedAt, failedReason } = useSessionActivity(sessionId)
   const find = () => {
@@ -32,8 +33,14 @@ export function UnansweredPrompt() {
   const isPrompt = found.kind === 'prompt'
   const title = isPrompt ? messages.title : failure ? messages.midway : messages.midwayAppClosed
   const detail = failure || (isPrompt && formatMessage(messages.appClosed))
-  const goOn = () =>
-    send(isPrompt ? resendPayloadOf(found.message) : { msg: formatMessage(messages.continueMessage), images: [] })
+  const resend = () => {
+    const { id } = found.message
+    const payload = payloadOf(found.message)
+    if (id === undefined) return send(payload)
+    // It is sent in its own place, so that it does not stand there twice.
+    void controller.get().onMessageUpdate(id, payload.msg, 'edit')
+    showLatest()
+  }
 
   return (
     <div className={columnClass}>
@@ -55,7 +62,7 @@ export function UnansweredPrompt() {
           {formatMessage(title)}
         </span>
         {detail && <span className={cn('min-w-0 grow basis-64 wrap-anywhere', typeScale.bodyMuted)}>{detail}</span>}
-        <Button size="sm" onClick={() => void goOn()}>
+        <Button size="sm" onClick={isPrompt ? resend : () => append(formatMessage(messages.continueMessage))}>
           {formatMessage(isPrompt ? messages.resend : messages.continue)}
         </Button>
       </div>

@@ -31,6 +31,8 @@ export interface MessageMetadata {
   readonly providerError?: ProviderErrorInfo
   /** Who wrote the answer, when the engine says so. */
   readonly inference?: MessageInference
+  /** Its turn broke off here, and the person did not stop it. */
+  readonly cutOff?: true
   /** The message opened this tick of a loop. */
   readonly loopTick?: { readonly loopId: string; readonly n: number; readonly messageId: string }
 }

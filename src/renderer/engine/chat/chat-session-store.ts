@@ -4,6 +4,7 @@ import { fireAppEvent } from '../app-event.ts'
 import type { SessionRecord } from '../sessions/session-record.ts'
 import type { ChatMessage, ChatState, Messages, TokenState, ToolCallNotification } from './chat-message.ts'
 import { datePrompt } from './date-prompt.ts'
+import { markCutOff } from './fold-messages.ts'
 import type { ElicitationStatus, PendingElicitation } from './fold-notices.ts'
 import { SessionUpdateAdapter, type StoreEvent } from './session-update-adapter.ts'
 
@@ -28,6 +29,8 @@ export interface ChatSessionSnapshot {
 type Mutable<T> = { -readonly [K in keyof T]: T[K] }
 
 export interface SessionChatState extends Mutable<ChatSessionSnapshot> {
+  /** The engine has begun a turn since the last prompt was sent. */
+  isPromptTaken: boolean
   /** Puts back what a stop took away, when the stop could not be sent. */
   promptCancellationRestoreState: Pick<
     SessionChatState,
@@ -64,7 +67,12 @@ const emptyConversation = () => ({
   adapter: new SessionUpdateAdapter(),
 })
 
-const newState = (): SessionChatState => ({ ...emptyConversation(), chatState: 'idle', activePromptAttemptId: null })
+const newState = (): SessionChatState => ({
+  ...emptyConversation(),
+  chatState: 'idle',
+  activePromptAttemptId: null,
+  isPromptTaken: false,
+})
 
 const snapshotOf = (state: SessionChatState): ChatSessionSnapshot => ({
   session: state.session,
@@ -123,6 +131,7 @@ export function applyStoreEvents(state: SessionChatState, events: readonly Store
         if (event.activeRunId !== undefined && event.activeRunId !== state.activeRunId) {
           fireAppEvent('session-activity-changed')
           state.activeRunId = event.activeRunId
+          state.isPromptTaken ||= event.activeRunId !== null
         }
         break
       case 'localSteerConfirmed':
@@ -214,6 +223,10 @@ export class ChatSessionStore {
     })
   }
 
+  markCutOff(sessionId: string) {
+    return this.#change(sessionId, (state) => replaceMessages(state, markCutOff(state.messages)))
+  }
+
   setChatState(sessionId: string, chatState: ChatState) {
     return this.#change(sessionId, { chatState })
   }
@@ -266,6 +279,7 @@ export class ChatSessionStore {
       return {
         activePromptAttemptId: attemptId,
         activeRunId: null,
+        isPromptTaken: false,
         pendingCancelPromptAttemptId: null,
         promptCancellationRestoreState: null,
         pendingUserInputRequestIds: new Set(),
@@ -345,6 +359,11 @@ export class ChatSessionStore {
 
   isCurrentPromptAttempt(sessionId: string, attemptId: string): boolean {
     return this.#states.get(sessionId)?.activePromptAttemptId === attemptId
+  }
+
+  /** Whether the engine had the last prompt, and keeps it. */
+  isPromptTaken(sessionId: string): boolean {
+    return this.#states.get(sessionId)?.isPromptTaken === true
   }
 
   #isCancelling(sessionId: string, attemptId: string) {

@@ -54,6 +54,12 @@ const withMetadata = (message: ChatMessage, metadata: Partial<MessageMetadata>):
   metadata: { ...message.metadata, ...metadata },
 })
 
+/** The conversation whose newest message says that its turn broke off there. */
+export function markCutOff(messages: Messages): Messages {
+  const index = messages.findLastIndex(({ metadata }) => metadata.vevevVisible)
+  return index < 0 ? messages : messages.with(index, withMetadata(messages[index]!, { cutOff: true }))
+}
+
 /** The message with other content, and with the moment of the piece that brought it. */
 function extended(message: ChatMessage, content: readonly MessageContent[], created = 0): ChatMessage {
   const newest = Math.max(created, message.extended ?? message.created)

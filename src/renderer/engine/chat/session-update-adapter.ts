@@ -9,6 +9,7 @@ import {
   appendThoughtChunk,
   type Chunk,
   findToolRequest,
+  markCutOff,
   retitleToolRequest,
   type ToolCallUpdate,
 } from './fold-messages.ts'
@@ -58,9 +59,10 @@ export class SessionUpdateAdapter {
       case 'tool_call_update':
         return this.#applyToolCallUpdate(update)
       case 'session_info_update': {
-        const { activeRunId } = readEngineMeta(update._meta)
+        const { activeRunId, cutOff } = readEngineMeta(update._meta)
         const info = { ...(update.title && { name: update.title }), ...(activeRunId !== undefined && { activeRunId }) }
-        return Object.keys(info).length ? [{ type: 'sessionInfo', ...info }] : []
+        const events = cutOff ? this.#publish(markCutOff(this.#messages)) : []
+        return Object.keys(info).length ? [...events, { type: 'sessionInfo', ...info }] : events
       }
       default:
         return []
