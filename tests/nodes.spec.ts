@@ -289,7 +289,7 @@ test('a copy, a kept node and a new name outlast a restart, and a role leads to 
   await expect(page).toHaveURL(/\/nodes\?tab=nodes$/)
 })
 
-test('a save or a removal that fails after its dialog was closed is told', async ({ vesk }) => {
+test('what was asked of a node and fails after the person has left is told', async ({ vesk }) => {
   const page = await openNodes(vesk)
   const notices = await watchNotices(page)
   async function failsAfterClosing(method: string, button: string) {
@@ -304,6 +304,18 @@ test('a save or a removal that fails after its dialog was closed is told', async
   await cardOf(page, NODES.cloud).getByTestId('node-edit').click()
   await failsAfterClosing('nodes/write', 'Save node')
   await expect.poll(notices).toMatch(/Not saved.*The disk is full/)
+
+  const heron = cardOf(page, NODES.thisMac)
+  for (const item of ['Duplicate', 'Keep loaded']) {
+    const message = `No room for ${item}.`
+    await vesk.engine({ do: 'plan', method: `${METHOD}nodes/write`, isHeld: true, error: { message } })
+    await fromMenu(heron, item)
+    await goTo(page, '/')
+    await vesk.engine({ do: 'release' })
+    await expect.poll(notices).toMatch(new RegExp(`Not saved: Heron.*${message}`))
+    await goTo(page, '/nodes')
+    await expect(heron.getByTestId('node-notice')).toHaveText(message)
+  }
 })
 
 const rowOf = (page: Page, id: string) => page.locator(`#swarm-nodes tr[data-key="${id}"]`)
@@ -433,8 +445,9 @@ test('a failed change of the pool is told, also when its dialog has gone', async
   await vesk.engine({ do: 'plan', method: `${METHOD}config/upsert`, isHeld: true, error: DISK_FULL })
   await page.getByTestId('add-node-mlx-submit').click()
   await dismiss(page)
+  const notices = await watchNotices(page)
   await vesk.engine({ do: 'release' })
-  await expect(error).toContainText(DISK_FULL.message)
+  await expect.poll(notices).toMatch(/Could not add the node.*The disk is full/)
 
   await vesk.engine({ do: 'plan', method: `${METHOD}quorvaneLink/nodes`, error: { message: 'Link is off.' }, times: 0 })
   await rowOf(page, 'odd').getByTitle('Reassign provider').click()

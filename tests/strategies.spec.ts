@@ -252,6 +252,38 @@ test('a draft outlives a taken name, a stale revision and an unreadable file, an
   await expect(name).toHaveCount(0)
 })
 
+test('a save says once that another window has changed the strategy, and then replaces it', async ({ vesk }) => {
+  const first = await practice(vesk, `${TAB}&strategy=${STRATEGY}`)
+  await first.getByTestId('strategy-note-input').fill('Mine')
+  await first.evaluate(() => window.desktopBridge.createChatWindow())
+  const second = await vesk.page(1)
+  const note = card(second, STRATEGY).getByTestId('strategy-note')
+  const saveTheirs = async (text: string) => {
+    await goTo(second, `${TAB}&strategy=${STRATEGY}`)
+    await second.getByTestId('strategy-note-input').fill(text)
+    await second.getByTestId('strategy-save').click()
+    await expect(note).toHaveText(`“${text}”`)
+  }
+  const refusals = first.getByTestId('strategy-refusals')
+  await saveTheirs('Theirs')
+  await first.getByTestId('strategy-save').click()
+  await expect(refusals).toContainText(/Not saved.*changed in another window/)
+  await expect(note).toHaveText('“Theirs”')
+  await first.getByTestId('strategy-save').click()
+  await expect(first.getByTestId('strategy-editor')).toHaveCount(0)
+  await expect(note).toHaveText('“Mine”')
+
+  // A refusal that comes when the person has left is told.
+  const notices = await watchNotices(first)
+  const write = { method: '_marlo/unstable/nodes/write', error: { message: 'No room.' } }
+  await vesk.engine({ do: 'plan', isHeld: true, ...write })
+  await card(first, STRATEGY).getByTestId('strategy-more').click()
+  await first.getByRole('menuitem', { name: 'Duplicate' }).click()
+  await goTo(first, '/')
+  await vesk.engine({ do: 'release' })
+  await expect.poll(notices).toMatch(/Not saved: Everyday.*No room\./)
+})
+
 test('the resources card writes each rule at once, refuses a value out of bounds, and takes a rule back', async ({
   vesk,
 }) => {

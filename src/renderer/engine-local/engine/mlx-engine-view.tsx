@@ -10,7 +10,7 @@ import { MlxMemorySection } from '../memory-settings/mlx-memory-section.tsx'
 import { ModelsTab } from '../models/models-tab.tsx'
 import { SamplingTab } from '../sampling/sampling-tab.tsx'
 import { useSampling } from '../sampling/use-sampling.ts'
-import { createSplitDrafts } from '../split/split-drafts.ts'
+import { splitDrafts } from '../split/split-drafts.ts'
 import { EngineTabRow } from './engine-tab-row.tsx'
 import { EngineHero } from './hero/engine-hero.tsx'
 import { MacPicker } from './mac-picker.tsx'
@@ -40,7 +40,6 @@ function MlxEngineView({ tab: wanted, onTabChange, onOpenNodes }: EngineSectionP
   const setupFacts = useSetupFacts(facts.status, facts.split, facts.route)
   const filters = useBrowseFilters(tab === 'models')
   const [isSavePending, setIsSavePending] = useState(false)
-  const [splitDrafts] = useState(createSplitDrafts)
 
   const [chosenKey, setChosenKey] = useState<string | null>(null)
   // The chosen Mac stays while it is away, or its form would turn into this Mac's under the person's hands.

@@ -21,7 +21,7 @@ function MemoryOfMac({ tuned }: { tuned: TunedMac }) {
   const { formatMessage } = intl
   const { mac, status } = tuned
   const nodeId = linkKeyOf(mac)
-  const { machine, error, read } = useMemoryMachine(nodeId)
+  const { machine, error } = useMemoryMachine(nodeId)
   const figures = memoryFigures(machine, status)
   const isOlderEngine = machine?.tunablesSupported === false
   return (
@@ -48,13 +48,7 @@ function MemoryOfMac({ tuned }: { tuned: TunedMac }) {
       <AttentionKernelsPanel tuned={tuned} />
       <div data-testid="mlx-memory-wired" data-remote={!!nodeId} className="empty:hidden">
         {machine && figures.othersBytes !== null && (
-          <WiredLimitCard
-            machine={machine}
-            macName={mac.name}
-            nodeId={nodeId}
-            othersBytes={figures.othersBytes}
-            onChanged={read}
-          />
+          <WiredLimitCard machine={machine} macName={mac.name} nodeId={nodeId} othersBytes={figures.othersBytes} />
         )}
         {/* A guided tour that begins now must find its place. */}
         {!machine && !error && (

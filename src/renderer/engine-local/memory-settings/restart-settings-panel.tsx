@@ -1,15 +1,15 @@
 import RotateCw from 'lucide-react/icons/rotate-cw'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { type MessageDescriptor, useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { Panel } from '../../foundation/kit/panel.tsx'
 import { SectionHeader } from '../../foundation/kit/section-header.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
-import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
 import { typeScale } from '../../foundation/look/class-maps.ts'
-import { toastError } from '../../foundation/toast/toast.ts'
 import type { EngineSettingsUpdate } from '../../serving/local-engine/engine-client.ts'
 import type { TunedMac } from '../engine/tuned-mac.ts'
 import { Revealed } from '../revealed.tsx'
@@ -17,9 +17,12 @@ import type { SettingsForm } from './use-settings-form.ts'
 
 type Word = 'title' | 'unsaved' | 'save' | 'apply' | 'saveFailed' | 'savedStopped' | 'restartLabel' | 'busy'
 
+/** By Mac and panel. */
+const saves = createBegun()
+
 /** A panel of settings that an engine reads when it starts: they can be saved, or saved and applied by a restart. */
 export function RestartSettingsPanel({
-  tuned: { status, settings, engineBusy, saveSettings, onRemount },
+  tuned: { mac, status, settings, engineBusy, saveSettings, onRemount },
   form: { isDirty, markSaved },
   edited,
   messages,
@@ -42,9 +45,7 @@ export function RestartSettingsPanel({
 }) {
   const { formatMessage } = useIntl()
   const say = (word: Word, values?: { count: number }) => formatMessage(messages[word], values)
-  const [isSaving, setSaving] = useState(false)
-  const [error, setError] = useState<string | null>(null)
-  const isShown = useIsShown()
+  const { isRunning: isSaving, error, begin } = useBegun(saves, `${mac.key} ${testIdPrefix}`)
 
   const isRunning = status?.state === 'running'
   const answering = isRunning ? (status.activeRequests ?? 0) : 0
@@ -54,20 +55,14 @@ export function RestartSettingsPanel({
 
   async function save(): Promise<boolean> {
     if (!settings || !edited) return false
-    setSaving(true)
-    setError(null)
-    try {
-      await saveSettings(settings, edited)
-      markSaved()
-      return true
-    } catch (failure) {
-      const text = errorText(failure, say('saveFailed'))
-      if (isShown.current) setError(text)
-      else toastError(`${say('title')}: ${say('saveFailed')}`, text)
-      return false
-    } finally {
-      setSaving(false)
-    }
+    const end = await begin({
+      work: async () => {
+        await saveSettings(settings, edited)
+        markSaved()
+      },
+      failed: `${say('title')}: ${say('saveFailed')}`,
+    })
+    return end?.ok === true
   }
 
   async function apply() {
@@ -102,9 +97,9 @@ export function RestartSettingsPanel({
     <Panel stickyHeader header={header}>
       <div className="flex flex-col gap-3">
         {lead}
-        {error && (
+        {error !== undefined && (
           <Revealed>
-            <StatusRow tone="err" label={say('saveFailed')} text={error} />
+            <StatusRow tone="err" label={say('saveFailed')} text={errorText(error, say('saveFailed'))} />
           </Revealed>
         )}
         {needsRestart && restartNotice}

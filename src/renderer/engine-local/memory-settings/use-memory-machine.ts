@@ -17,13 +17,12 @@ async function readMachine(nodeId: string | undefined) {
 /** Follows the memory of one Mac. A failed read keeps the last facts. */
 export function useMemoryMachine(nodeId: string | undefined) {
   const { formatMessage } = useIntl()
-  const { data, error, again } = useRead(['memory-machine', nodeId ?? null], () => readMachine(nodeId), {
+  const { data, error } = useRead(['memory-machine', nodeId ?? null], () => readMachine(nodeId), {
     every: nodeId ? LINKED_INTERVAL_MS : OWN_INTERVAL_MS,
     what: 'how much memory there is',
   })
   return {
     machine: data ?? null,
     error: error === undefined ? null : errorText(error, formatMessage(messages.readFailed)),
-    read: again,
   }
 }

@@ -10,7 +10,7 @@ import type { PlacementWay } from '../../serving/placement/placement-ways.ts'
 import { recordSplitEdit } from '../../serving/split/split-edit-registry.ts'
 import type { Card } from './card.ts'
 import { copyThenRun, measureWay, runWay } from './card-actions.ts'
-import { createCardWork } from './card-work.ts'
+import { THIS_MAC, waySaves, wayWork } from './card-work.ts'
 import { saveKey, saveWayAsNode } from './save-way-as-node.ts'
 import { type Engines, isTooSmallForLive, servingNowWays } from './way-facts.ts'
 
@@ -63,14 +63,17 @@ async function open(serving: Partial<Engines> = {}) {
     engines,
     servingNow: servingNowWays([], engines, []),
     macs: macs.value.get(),
-    work: createCardWork(),
     guard: vi.fn(async (_engines, _action, run) => void run()),
     onMountHere: vi.fn(),
     onStopHere: vi.fn(),
     planAgain: async () => {},
   }
   /** What the card says once nothing runs any more. */
-  const outcome = () => (card.work.busy.get() ? 'still busy' : card.work.notice.get()?.text)
+  const outcome = () => {
+    const end = wayWork.get(THIS_MAC)?.end
+    if (!end) return wayWork.isRunning(THIS_MAC) ? 'still busy' : undefined
+    return end.ok ? end.answer?.text : (end.error as Error).message
+  }
   return { card, outcome, studio: card.macs.macs[1]! }
 }
 
@@ -89,6 +92,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   leavePage()
+  wayWork.forget(THIS_MAC)
   recordSplitEdit(null)
   vi.useRealTimers()
 })
@@ -164,12 +168,31 @@ describe('Run', () => {
     expect(engine.callsOf('distributedStart')).toHaveLength(starts)
   })
 
+  it('does not begin a split when another model was started while it was being built', async () => {
+    const { card, outcome } = await open(mounted)
+    engine.answers.unmount = () => {
+      engine.answers.status = () => ({ status: { state: 'stopped' } })
+    }
+    engine.answers.distributedProvision = () => ({ provision: { state: 'running' } })
+    engine.answers.distributedStatus = () => ({ status: { provision: { state: 'running' } } })
+    void runWay(card, splitWay(false))
+    await pass(60_000)
+    expect(outcome()).toBe('still busy')
+    engine.answers.status = () => ({ status: { state: 'running', modelId: 'maker/Osprey' } })
+    engine.answers.distributedStatus = () => ({ status: { provision: { state: 'done' } } })
+    await pass(5000)
+    expect(outcome()).toMatch(/^Nothing started: Osprey was started meanwhile \(this Mac\)/)
+    expect(engine.callsOf('distributedStart')).toEqual([])
+  })
+
   it('starts a matching set-up as it is saved, and shows a refusal with its detail', async () => {
     const { card } = await open()
     engine.answers.distributedStart = () => ({ refusal: { message: 'Preflight failed.', detail: 'rank 1: memory' } })
     await runWay(card, splitWay(true))
     expect(engine.callsOf('distributedDiscover')).toEqual([])
-    expect(card.work.notice.get()).toEqual({ tone: 'err', text: 'Preflight failed.', detail: 'rank 1: memory' })
+    expect(wayWork.get(THIS_MAC)?.end).toMatchObject({
+      error: { message: 'Preflight failed.', more: { detail: 'rank 1: memory' } },
+    })
   })
 })
 
@@ -196,7 +219,7 @@ it('saves no second node for a way that is one', async () => {
   const def = { id: 'w', name: 'Workhorse', kind: 'mlx', placement: { kind: 'single', macs: ['link:n2'] } }
   engine.answers.read = () => ({ config: {}, nodes: [{ def, model: MODEL }] })
   await saveWayAsNode(card, peer)
-  expect(card.work.saveStates.at(saveKey(MODEL, peer))).toMatchObject({ name: 'Workhorse', already: true })
+  expect(waySaves.get(saveKey(MODEL, peer))?.end).toMatchObject({ answer: { name: 'Workhorse', already: true } })
   expect(engine.callsOf('write')).toEqual([])
 })
 

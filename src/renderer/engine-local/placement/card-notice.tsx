@@ -1,17 +1,28 @@
 import { useEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import type { ProvisionNode, ProvisionRun } from '../../../shared/protocol/mlx-engine/split.ts'
+import { formatElapsed } from '../../../shared/time/durations.ts'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { Disclosure } from '../../foundation/kit/disclosure.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
-import { fontWeight, radii, surfaces, type Tone, typeScale } from '../../foundation/look/class-maps.ts'
+import { useSecondClock } from '../../foundation/kit/use-second-clock.ts'
+import { fontWeight, radii, surfaces, type Tone, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { namesOf } from './card-texts.ts'
 import type { CardNotice } from './card-work.ts'
 import { cardMessages as messages } from './messages.ts'
 
-export function CardNoticeRow({ notice }: { notice: CardNotice }) {
+/** Ticks in silence: a screen reader would say each second of it. */
+function RunningTime({ since }: { since: number }) {
+  return (
+    <span role="timer" data-testid="placement-running-time" className={cn(tabularNums, typeScale.meta)}>
+      {formatElapsed((useSecondClock() - since) / 1000)}
+    </span>
+  )
+}
+
+export function CardNoticeRow({ notice, since }: { notice: CardNotice; since: number | undefined }) {
   const { tone, text, detail } = notice
   const { formatMessage } = useIntl()
   const row = useRef<HTMLDivElement>(null)
@@ -26,6 +37,7 @@ export function CardNoticeRow({ notice }: { notice: CardNotice }) {
         live={tone === 'accent'}
         label={formatMessage(messages.runIt)}
         text={text}
+        action={since !== undefined && <RunningTime since={since} />}
         testId="placement-notice"
       />
       {detail && (

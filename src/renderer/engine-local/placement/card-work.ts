@@ -1,4 +1,4 @@
-import { createStore } from '../../stores/create-store.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
 import { createMapStore } from '../../stores/map-store.ts'
 
 export interface CardNotice {
@@ -9,52 +9,53 @@ export interface CardNotice {
   follows?: string
   /** Its words would mislead under any other model. */
   onlyFor?: string
+  /** It names its model, and stays when the card turns to another. */
+  isForAll?: boolean
 }
 
-export interface BusyMarker {
-  action: 'run' | 'stop' | 'measure'
+interface Doing {
+  action: 'run' | 'stop' | 'measure' | 'save'
   /** The way's identity. */
   way: string
+  /** How far it is, in a sentence. */
+  step?: string
 }
 
-export type SaveState =
-  | { kind: 'saving' }
-  | { kind: 'saved'; id: string; name: string; already: boolean; startsNewChats?: boolean }
-  | { kind: 'refused'; text: string }
-
-export type CardWork = ReturnType<typeof createCardWork>
-
-/** What the card's operations are doing, and what came of them. */
-export function createCardWork() {
-  const busy = createStore<BusyMarker | null>(null)
-  return {
-    busy,
-    notice: createStore<CardNotice | null>(null),
-    /** By a way's identity. */
-    startedHere: createMapStore<true>(),
-    /** By `saveKey`. */
-    saveStates: createMapStore<SaveState>(),
-    /** By `copyJobKey`: the identity of the way that starts when that copy lands. */
-    startsAfterCopy: createMapStore<string>(),
-
-    /** Holds the marker during `operation`, or does nothing while another holds it. */
-    async whileBusy(marker: BusyMarker, operation: () => Promise<void>) {
-      if (busy.get()) return
-      busy.set(marker)
-      try {
-        await operation()
-      } finally {
-        busy.set(null)
-      }
-    },
-
-    whenFree(step: () => void) {
-      if (!busy.get()) return step()
-      const stop = busy.subscribe(() => {
-        if (busy.get()) return
-        stop()
-        step()
-      })
-    },
+/** Why an operation has failed, in a sentence for the person. */
+export class Refusal extends Error {
+  readonly more: Pick<CardNotice, 'detail' | 'isForAll'>
+  constructor(text: string, more: Refusal['more'] = {}) {
+    super(text)
+    this.more = more
   }
+}
+
+/** What is done to the ways of this Mac. One thing at a time, whatever model the card shows. */
+export const wayWork = createBegun<CardNotice | undefined, Doing>()
+export const THIS_MAC = 'this Mac'
+
+export interface SavedWay {
+  id: string
+  name: string
+  /** It was a node before. */
+  already: boolean
+  startsNewChats?: boolean
+}
+
+/** By `saveKey`. */
+export const waySaves = createBegun<SavedWay>()
+
+/** The ways that were started from a card and are no nodes yet, by their identity. */
+export const startedHere = createMapStore<true>()
+
+/** By `copyJobKey`: the identity of the way that starts when that copy lands. */
+export const startsAfterCopy = createMapStore<string>()
+
+export function whenFree(step: () => void) {
+  if (!wayWork.isRunning(THIS_MAC)) return step()
+  const stop = wayWork.subscribe(() => {
+    if (wayWork.isRunning(THIS_MAC)) return
+    stop()
+    step()
+  })
 }

@@ -2,7 +2,6 @@ import type { IntlShape } from 'react-intl'
 import type { PlacementGoal } from '../../../shared/protocol/mlx-engine/placement.ts'
 import type { CutGuard } from '../../serving/cut-guard/use-cut-guard.tsx'
 import type { MacsContextValue } from '../../serving/macs/create-macs.ts'
-import type { CardWork } from './card-work.ts'
 import type { Engines, ServingEntry } from './way-facts.ts'
 
 /** The card as it was drawn when a button was pressed. An operation keeps to it, whatever is picked meanwhile. */
@@ -13,7 +12,6 @@ export interface Card {
   engines: Engines
   servingNow: readonly ServingEntry[]
   macs: MacsContextValue
-  work: CardWork
   guard: CutGuard
   /** Answers false when the mount was not taken up; the host then says why. */
   onMountHere: (modelId: string) => unknown

@@ -50,6 +50,7 @@ export const cardMessages = defineMessages<{
   splitBuilding: { nodes: string }
   splitBuildFailed: { node: string; reason: string }
   splitStarting: { model: string; nodes: string }
+  splitOvertaken: { other: string; where: string; model: string }
   splitNotSplittable: { model: string }
   splitModelMissing: { model: string; nodes: string }
   splitNoUv: { nodes: string }
@@ -175,6 +176,10 @@ export const cardMessages = defineMessages<{
     defaultMessage: 'Vesk’s Python did not build on {node}: {reason}',
   },
   splitStarting: { id: 'placementCard.splitStarting', defaultMessage: 'Starting {model} across {nodes}…' },
+  splitOvertaken: {
+    id: 'placementCard.splitOvertaken',
+    defaultMessage: 'Nothing started: {other} was started meanwhile ({where}). Run {model} again to switch to it.',
+  },
   splitNotSplittable: { id: 'placementCard.splitNotSplittable', defaultMessage: 'Vesk found no way to split {model}.' },
   splitModelMissing: {
     id: 'placementCard.splitModelMissing',

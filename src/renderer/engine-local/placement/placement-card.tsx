@@ -20,15 +20,14 @@ import { useMacs } from '../../serving/macs/use-macs.ts'
 import { type PlacementWay, placementWays, UNPLANNED_SPLIT } from '../../serving/placement/placement-ways.ts'
 import { PlacementWaysList } from '../../serving/placement/placement-ways-list.tsx'
 import { useRemoteServing } from '../../serving/remote/remote-serving-store.ts'
-import { useStore } from '../../stores/use-store.ts'
 import type { Card } from './card.ts'
 import { CardNoticeRow, RunnerUpdateNotice } from './card-notice.tsx'
-import type { CardNotice } from './card-work.ts'
+import { THIS_MAC, wayWork } from './card-work.ts'
 import { cardMessages as messages } from './messages.ts'
 import { saveWayAsNode } from './save-way-as-node.ts'
 import { SplitDetails } from './split-details.tsx'
+import { useCardNotice } from './use-card-notice.ts'
 import { useCardPlan } from './use-card-plan.ts'
-import { useCardWork } from './use-card-work.ts'
 import { WayActions } from './way-actions.tsx'
 import {
   type Engines,
@@ -82,9 +81,7 @@ function PlacementCard(props: PlacementCardProps) {
   const engines = { single, distributed, remote: useRemoteServing() }
   const inflight = useEngineInflight()
   const { guard, dialog } = useCutGuard()
-  const work = useCardWork()
-  const notice = useStore(work.notice)
-  const isRunning = useStore(work.busy, (busy) => busy?.action === 'run')
+  const { running, notice, forget } = useCardNotice()
   const [goal, setGoal] = useState<PlacementGoal>('chat')
   // A dry run comes after room was made or a limit was raised, so the plan before it may no longer hold.
   const signature = `${servingSignature(engines)} ${distributed?.lastPreflight?.ranAtMs ?? ''}`
@@ -96,7 +93,7 @@ function PlacementCard(props: PlacementCardProps) {
   const keepsSplit = isSplitPanelUsed && !offered.some(({ kind }) => kind === 'split')
   const ways = keepsSplit ? [...offered, UNPLANNED_SPLIT] : offered
   const servingNow = servingNowWays(ways, engines, macs.macs)
-  const card: Card = { intl, modelId, goal, engines, servingNow, macs, work, guard, onMountHere, onStopHere, planAgain }
+  const card: Card = { intl, modelId, goal, engines, servingNow, macs, guard, onMountHere, onStopHere, planAgain }
   const liveOf = (way: PlacementWay) => {
     const live = wayLiveState(way, engines, props.liveActivity)
     return live?.modelId === modelId ? live : null
@@ -109,18 +106,18 @@ function PlacementCard(props: PlacementCardProps) {
   const question = `${goal}\n${modelId}`
   const lastQuestion = useRef(question)
   useEffect(() => {
-    if (lastQuestion.current !== question) work.notice.set(null)
+    if (lastQuestion.current !== question && !notice?.isForAll) forget()
     lastQuestion.current = question
-  }, [question, work])
+  }, [question, notice, forget])
 
   const followed = ways.find((way) => wayIdentity(modelId, way) === notice?.follows)
   const followedLive = followed && liveOf(followed)
-  const seenStarting = useRef<CardNotice>(null)
+  const seenStarting = useRef<typeof notice>(undefined)
   useEffect(() => {
-    if (!followed || work.notice.get() !== notice) return
+    if (!followed) return
     if (followedLive && isStillStarting(followedLive)) seenStarting.current = notice
     // It has arrived, or it was stopped on its way.
-    else if (followedLive || seenStarting.current === notice) work.notice.set(null)
+    else if (followedLive || seenStarting.current === notice) forget()
   })
 
   const isSaveHandled = useRef(false)
@@ -131,14 +128,20 @@ function PlacementCard(props: PlacementCardProps) {
     props.onSaveRunningHandled?.()
     const running = ways.find((way) => isUp(liveOf(way)))
     if (running) return void saveWayAsNode(card, running)
-    const text = formatMessage(messages.saveNothingRunning, { model: modelShortName(modelId) })
-    work.notice.set({ tone: 'err', text })
+    void wayWork.begin(THIS_MAC, {
+      about: { action: 'save', way: '' },
+      work: async () => {
+        throw new Error(formatMessage(messages.saveNothingRunning, { model: modelShortName(modelId) }))
+      },
+      failed: formatMessage(messages.saveAsNode),
+    })
   })
 
   const ownModel = macs.factsOf(SELF_MAC_KEY).models?.find(({ id }) => id === modelId)
   const isUnplanned = planning && !plan
   const failure = planError ?? plan?.error
-  const runnerUpdate = isRunning && distributed?.runnerUpdate?.state === 'running' && distributed.runnerUpdate
+  const { runnerUpdate } = distributed ?? {}
+  const isUpdatingRunner = running?.about.action === 'run' && runnerUpdate?.state === 'running'
 
   return (
     <section
@@ -174,10 +177,10 @@ function PlacementCard(props: PlacementCardProps) {
           <WayHint>{formatMessage(messages.noPlanWays)}</WayHint>
         </>
       )}
-      {runnerUpdate ? (
+      {isUpdatingRunner ? (
         <RunnerUpdateNotice update={runnerUpdate} />
       ) : (
-        notice && (notice.onlyFor ?? modelId) === modelId && <CardNoticeRow notice={notice} />
+        notice && (notice.onlyFor ?? modelId) === modelId && <CardNoticeRow notice={notice} since={running?.since} />
       )}
       {storeErrors.length > 0 && (
         <StatusRow tone="warn" label={formatMessage(messages.storeErrors)} text={storeErrors.join('; ')} />

@@ -5,13 +5,13 @@ import { modelShortName } from '../../../shared/nodes/names.ts'
 import { LOCAL_MAC_REF } from '../../../shared/nodes/placement.ts'
 import type { ProvisionRun, SplitConfig } from '../../../shared/protocol/mlx-engine/split.ts'
 import { withTimeLimit } from '../../../shared/time/time-limit.ts'
-import { unmountModel } from '../../serving/local-engine/engine-client.ts'
+import { readEngineStatus, unmountModel } from '../../serving/local-engine/engine-client.ts'
 import { waitOnePoll } from '../../serving/local-engine/restore/restore-port.ts'
 import { refreshEngineStatus } from '../../serving/macs/engine-status-store.ts'
 import { findMacByRef } from '../../serving/macs/mac.ts'
 import { macRefuses } from '../../serving/macs/mac-permissions.ts'
 import type { PlacementWay } from '../../serving/placement/placement-ways.ts'
-import { startRemoteSingle } from '../../serving/remote/remote-client.ts'
+import { readRemoteSingleStatus, startRemoteSingle } from '../../serving/remote/remote-client.ts'
 import { stopRemoteServing } from '../../serving/remote/stop-remote-serving.ts'
 import {
   currentDistributedStatus,
@@ -26,13 +26,10 @@ import { pendingSplitEdit } from '../../serving/split/split-edit-registry.ts'
 import { splitStatusStore } from '../../serving/split/split-status-store.ts'
 import { answered } from './answered.ts'
 import type { Card } from './card.ts'
-import { namesOf, splitBlockerText } from './card-texts.ts'
+import { namesOf, splitBlockerText, wayWhereLabel } from './card-texts.ts'
+import { Refusal } from './card-work.ts'
 import { cardMessages as messages } from './messages.ts'
-
-export interface StartRefusal {
-  text: string
-  detail?: string | null
-}
+import { type ServingEntry, servingNowWays, wayIdentity } from './way-facts.ts'
 
 const STOP_LIMIT = { ms: 2 * 60_000, text: messages.splitStopTooLong }
 const BUILD_LIMIT = { ms: 30 * 60_000, text: messages.splitBuildTooLong }
@@ -81,25 +78,55 @@ export async function stopForSwitch(intl: IntlShape, serving: PlacementWay, targ
   if (target.kind === 'split') await answered(settled)
 }
 
-const refusalOf = ({ intl }: Card, refusal?: { message: string; detail?: string | null } | null): StartRefusal => ({
-  text: refusal?.message || intl.formatMessage(messages.refusedUnnamed),
-  detail: refusal?.detail,
-})
+/** For a start that the engine has answered. */
+function orRefused(
+  { intl }: Card,
+  { started, refusal }: { started: boolean; refusal?: { message: string; detail?: string | null } | null },
+) {
+  if (!started) {
+    const text = refusal?.message || intl.formatMessage(messages.refusedUnnamed)
+    throw new Refusal(text, { detail: refusal?.detail })
+  }
+}
 
-export const unsavedSplitRefusal = ({ intl }: Card, way: PlacementWay): StartRefusal | null =>
-  way.kind === 'split' && pendingSplitEdit() ? { text: intl.formatMessage(messages.splitUnsavedEdits) } : null
+export const hasUnsavedSplit = ({ kind }: PlacementWay) => kind === 'split' && pendingSplitEdit() !== null
+
+export function refuseUnsavedSplit({ intl }: Card): never {
+  throw new Refusal(intl.formatMessage(messages.splitUnsavedEdits))
+}
 
 /** A start that waited for a copy finds the split as it is saved by then. */
 const savedSplit = ({ engines }: Card) => (currentDistributedStatus() ?? engines.distributed)?.config ?? null
 
-async function askSplitToStart(card: Card, config?: SplitConfig): Promise<StartRefusal | null> {
-  const { started, refusal } = await answered(startSplit(config), 'long')
-  // Until the new status is here, the card would offer Run again.
-  await splitStatusStore.refresh()
-  return started ? null : refusalOf(card, refusal)
+/** Until a split can start, minutes may pass, in which somebody may have started another model. */
+async function refuseIfOthersServe({ intl, modelId, macs, servingNow }: Card) {
+  // What cannot be read is not known to serve.
+  const read = <T>(call: Promise<T>) => answered(call).catch(() => null)
+  const [single, remote, distributed] = await Promise.all([
+    read(readEngineStatus()),
+    read(readRemoteSingleStatus()),
+    read(readSplitStatus()),
+  ])
+  const engines = { single, remote, distributed }
+  const identityOf = (entry: ServingEntry) => wayIdentity(entry.modelId, entry.way)
+  const known = servingNow.map(identityOf)
+  const other = servingNowWays([], engines, macs.macs).find((entry) => !known.includes(identityOf(entry)))
+  if (!other) return
+  const words = { other: modelShortName(other.modelId), where: wayWhereLabel(intl, other.way, engines) }
+  const text = intl.formatMessage(messages.splitOvertaken, { ...words, model: modelShortName(modelId) })
+  // The card turns to whatever serves.
+  throw new Refusal(text, { isForAll: true })
 }
 
-async function buildPython(card: Card, config: SplitConfig, names: string): Promise<StartRefusal | null> {
+async function askSplitToStart(card: Card, config?: SplitConfig) {
+  await refuseIfOthersServe(card)
+  const answer = await answered(startSplit(config), 'long')
+  // Until the new status is here, the card would offer Run again.
+  await splitStatusStore.refresh()
+  orRefused(card, answer)
+}
+
+async function buildPython(card: Card, config: SplitConfig, names: string) {
   const run = await pollWhile<ProvisionRun | null | undefined>(
     card.intl,
     provisionSplit(config),
@@ -108,24 +135,23 @@ async function buildPython(card: Card, config: SplitConfig, names: string): Prom
     BUILD_LIMIT,
   )
   const failed = run?.nodes.find(({ state }) => state === 'failed')
-  if (!failed && run?.state !== 'failed') return null
+  if (!failed && run?.state !== 'failed') return
   const { formatMessage } = card.intl
   const reason = failed?.detail || failed?.lines.at(-1) || formatMessage(messages.refusedUnnamed)
-  return { text: formatMessage(messages.splitBuildFailed, { node: failed?.name || names, reason }) }
+  throw new Refusal(formatMessage(messages.splitBuildFailed, { node: failed?.name || names, reason }))
 }
 
-async function setUpAndStartSplit(card: Card, { candidate }: PlacementWay): Promise<StartRefusal | null> {
-  const { intl, modelId, macs, work } = card
+async function setUpAndStartSplit(card: Card, { candidate }: PlacementWay, say: (step: string) => void) {
+  const { intl, modelId, macs } = card
   const { formatMessage, formatList } = intl
-  const say = (text: string) => work.notice.set({ tone: 'accent', text })
   const saved = savedSplit(card)
   const peers = candidate
     ? candidate.key.nodes.filter((ref) => ref !== LOCAL_MAC_REF)
     : (saved?.nodes ?? []).flatMap(({ ssh }) => ssh || [])
-  if (peers.length === 0) return { text: formatMessage(messages.splitNoPeers) }
+  if (peers.length === 0) throw new Refusal(formatMessage(messages.splitNoPeers))
   const peerMacs = peers.flatMap((ref) => findMacByRef(macs.macs, ref) ?? [])
   const unwilling = peerMacs.find((mac) => macRefuses(mac, 'split'))
-  if (unwilling) return { text: macs.offText(unwilling, 'split') }
+  if (unwilling) throw new Refusal(macs.offText(unwilling, 'split'))
 
   const words = { nodes: formatList(candidate?.nodeNames ?? namesOf(saved?.nodes)), model: modelShortName(modelId) }
   say(formatMessage(messages.splitChecking, words))
@@ -136,26 +162,23 @@ async function setUpAndStartSplit(card: Card, { candidate }: PlacementWay): Prom
   const verdict = splitBlocker(discovery, modelId, config)
   if ('blocker' in verdict) {
     if (verdict.blocker.kind === 'modelMissing') for (const { key } of peerMacs) void macs.refreshModels(key)
-    return { text: splitBlockerText(intl, verdict.blocker, words.model) }
+    throw new Refusal(splitBlockerText(intl, verdict.blocker, words.model))
   }
   if (verdict.provision.length > 0) {
     say(formatMessage(messages.splitBuilding, { nodes: formatList(verdict.provision) }))
-    const refusal = await buildPython(card, config, words.nodes)
-    if (refusal) return refusal
+    await buildPython(card, config, words.nodes)
   }
   say(formatMessage(messages.splitStarting, words))
-  return askSplitToStart(card, config)
+  await askSplitToStart(card, config)
 }
 
-/** Starts a way on another Mac or across several. Null when the start was accepted. */
-export async function startWay(card: Card, way: PlacementWay): Promise<StartRefusal | null> {
+/** Starts a way on another Mac or across several, and fails when the start is refused. */
+export async function startWay(card: Card, way: PlacementWay, say: (step: string) => void) {
   if (way.kind !== 'split') {
-    if (!way.peerNodeId) return refusalOf(card)
-    const { started, refusal } = await answered(startRemoteSingle(way.peerNodeId, card.modelId))
-    return started ? null : refusalOf(card, refusal)
+    if (!way.peerNodeId) return orRefused(card, { started: false })
+    return orRefused(card, await answered(startRemoteSingle(way.peerNodeId, card.modelId)))
   }
-  const unsaved = unsavedSplitRefusal(card, way)
-  if (unsaved) return unsaved
+  if (hasUnsavedSplit(way)) refuseUnsavedSplit(card)
   const action = way.candidate?.action
   // A set-up saved for another model since the plan was made no longer matches, whatever the plan says.
   const savedModel = savedSplit(card)?.modelId
@@ -163,5 +186,5 @@ export async function startWay(card: Card, way: PlacementWay): Promise<StartRefu
     action?.kind === 'startSplit'
       ? action.setupMatches && (savedModel ?? card.modelId) === card.modelId
       : savedModel === card.modelId
-  return isSetUp ? askSplitToStart(card) : setUpAndStartSplit(card, way)
+  return isSetUp ? askSplitToStart(card) : setUpAndStartSplit(card, way, say)
 }

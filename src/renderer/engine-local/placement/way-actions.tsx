@@ -6,6 +6,7 @@ import type { InFlightSummary } from '../../../shared/engine-status/in-flight-su
 import { isContextFromFreeMemory } from '../../../shared/engine-status/split-status.ts'
 import { modelShortName } from '../../../shared/nodes/names.ts'
 import type { ModelPlan } from '../../../shared/protocol/mlx-engine/placement.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { focusRing, radii } from '../../foundation/look/class-maps.ts'
@@ -20,6 +21,7 @@ import { useStore } from '../../stores/use-store.ts'
 import type { Card } from './card.ts'
 import { measureWay, runWay, stopWay } from './card-actions.ts'
 import { wayWhereLabel } from './card-texts.ts'
+import { startedHere, THIS_MAC, waySaves, wayWork } from './card-work.ts'
 import { cardMessages as messages } from './messages.ts'
 import { saveKey } from './save-way-as-node.ts'
 import { CopyFirstButton, CopyHints } from './way-copying.tsx'
@@ -99,14 +101,15 @@ export function WayActions({
   ...props
 }: WayProps & { plan: ModelPlan | null; facts: WayRowFacts; mountBusy: boolean }) {
   const { card, way } = props
-  const { modelId, goal, macs, work } = card
+  const { modelId, goal, macs } = card
   const { formatMessage } = card.intl
   const { kind, candidate } = way
   const identity = wayIdentity(modelId, way)
-  const busy = useStore(work.busy)
-  const doing = busy?.way === identity ? busy.action : null
-  const saving = { card, way, state: useStore(work.saveStates).get(saveKey(modelId, way)) }
-  const wasStartedHere = useStore(work.startedHere).has(identity)
+  const { about, isRunning: isBusy } = useBegun(wayWork, THIS_MAC)
+  const doing = isBusy && about?.way === identity ? about.action : null
+  const save = useBegun(waySaves, saveKey(modelId, way))
+  const saving = { card, way, isSaving: save.isRunning }
+  const wasStartedHere = useStore(startedHere).has(identity)
 
   const buttons = useRef<HTMLDivElement>(null)
   function press(action: () => unknown) {
@@ -122,7 +125,7 @@ export function WayActions({
   const isFirstChoice = plan ? !!candidate && candidate.id === plan.best && !facts.tooSmall : kind === 'local'
   const placementId = wayPlacementId(way)
   const figure = candidate && speedFigureForGoal(candidate, goal)
-  const canSave = !!wayPlacement(way) && (!candidate || isWayPickable(way)) && saving.state?.kind !== 'saved'
+  const canSave = !!wayPlacement(way) && (!candidate || isWayPickable(way)) && !save.answer
   const offersSave = isLive && wasStartedHere
   const reason = lacking && own ? null : unavailableReason(card, plan, way)
 
@@ -140,7 +143,7 @@ export function WayActions({
             size="sm"
             variant={isFirstChoice ? 'primary' : 'secondary'}
             icon={doing === 'run' ? <Spinner /> : <Play />}
-            disabled={!!busy || (kind === 'local' && mountBusy)}
+            disabled={isBusy || (kind === 'local' && mountBusy)}
             data-testid={`placement-run-${kind}`}
             onClick={() => press(() => runWay(card, way))}
           >
@@ -151,7 +154,7 @@ export function WayActions({
           <Button
             size="sm"
             icon={doing === 'stop' ? <Spinner /> : <Square />}
-            disabled={!!busy}
+            disabled={isBusy}
             data-testid={`placement-stop-${kind}`}
             onClick={() => press(() => stopWay(card, way))}
           >
@@ -163,18 +166,18 @@ export function WayActions({
             size="sm"
             variant={figure?.measured ? 'secondary' : 'primary'}
             icon={doing === 'measure' ? <Spinner /> : <Gauge />}
-            disabled={!!busy}
+            disabled={isBusy}
             data-testid={`placement-measure-${kind}`}
             onClick={() => press(() => measureWay(card, way, placementId))}
           >
             {formatMessage(messages.measure)}
           </Button>
         )}
-        {lacking && !isLive && <CopyFirstButton card={card} way={way} lacking={lacking} own={own} disabled={!!busy} />}
+        {lacking && !isLive && <CopyFirstButton card={card} way={way} lacking={lacking} own={own} disabled={isBusy} />}
         {canSave && !offersSave && <SaveButton {...saving} />}
       </div>
       {canSave && offersSave && <SaveOffer {...saving} />}
-      <SaveOutcome way={way} state={saving.state} />
+      <SaveOutcome kind={kind} saved={save.answer} error={save.error} />
       {doing === 'measure' && <WayHint role="status">{formatMessage(messages.measuring)}</WayHint>}
       {isLive && facts.live?.state !== 'mounting' && figure && !figure.measured && doing !== 'measure' && (
         <WayHint>{formatMessage(messages.measureFirst)}</WayHint>

@@ -11,6 +11,7 @@ import { copyPercent } from '../models/copy-percent.ts'
 import { LinkKindIcon } from '../models/link-kind-icon.tsx'
 import type { Card } from './card.ts'
 import { copyThenRun } from './card-actions.ts'
+import { startsAfterCopy } from './card-work.ts'
 import { cardMessages as messages } from './messages.ts'
 import { wayIdentity } from './way-facts.ts'
 import { WayHint } from './way-hint.tsx'
@@ -51,10 +52,10 @@ export function CopyFirstButton({ card, way, lacking, own, disabled }: CopyProps
 }
 
 export function CopyHints({ card, way, lacking, own }: CopyProps) {
-  const { intl, modelId, work } = card
+  const { intl, modelId } = card
   const { name } = lacking
   const job = jobOf(card, lacking)
-  const waiting = useStore(work.startsAfterCopy).get(copyJobKey(modelId, lacking.key))
+  const waiting = useStore(startsAfterCopy).get(copyJobKey(modelId, lacking.key))
   if (job && isCopyActive(job)) {
     const pct = copyPercent(job.progress?.copiedBytes ?? 0, job.progress?.totalBytes ?? 0)
     // A copy that was begun elsewhere, or before the page was left, starts nothing.

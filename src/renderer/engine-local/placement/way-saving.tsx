@@ -9,7 +9,8 @@ import { nodePath } from '../../foundation/navigation/page-paths.ts'
 import { startsNewChatsNotice } from '../../serving/nodes/naming.ts'
 import type { PlacementWay } from '../../serving/placement/placement-ways.ts'
 import type { Card } from './card.ts'
-import type { SaveState } from './card-work.ts'
+import { failureText } from './card-texts.ts'
+import type { SavedWay } from './card-work.ts'
 import { cardMessages as messages } from './messages.ts'
 import { saveWayAsNode } from './save-way-as-node.ts'
 import { WayHint } from './way-hint.tsx'
@@ -17,11 +18,10 @@ import { WayHint } from './way-hint.tsx'
 interface SaveProps {
   card: Card
   way: PlacementWay
-  state: SaveState | undefined
+  isSaving: boolean
 }
 
-export function SaveButton({ card, way, state, isOffer }: SaveProps & { isOffer?: boolean }) {
-  const isSaving = state?.kind === 'saving'
+export function SaveButton({ card, way, isSaving, isOffer }: SaveProps & { isOffer?: boolean }) {
   return (
     <Button
       size="sm"
@@ -47,23 +47,23 @@ export const SaveOffer = (props: SaveProps) => (
   </div>
 )
 
-export function SaveOutcome({ way: { kind }, state }: Omit<SaveProps, 'card'>) {
+export function SaveOutcome({ kind, saved, error }: { kind: string; saved?: SavedWay; error: unknown }) {
   const intl = useIntl()
-  if (state?.kind === 'refused')
+  if (error !== undefined)
     return (
       <WayHint role="alert" tone="err" data-testid={`placement-save-refused-${kind}`}>
-        {intl.formatMessage(messages.saveRefused, { reason: state.text })}
+        {intl.formatMessage(messages.saveRefused, { reason: failureText(intl, error) })}
       </WayHint>
     )
-  if (state?.kind !== 'saved') return null
+  if (!saved) return null
   return (
     <WayHint role="status" tone="ok" data-testid={`placement-saved-${kind}`}>
-      {intl.formatMessage(state.already ? messages.alreadyNode : messages.savedAs, { name: state.name })}{' '}
-      {state.startsNewChats && (
+      {intl.formatMessage(saved.already ? messages.alreadyNode : messages.savedAs, { name: saved.name })}{' '}
+      {saved.startsNewChats && (
         <span data-testid={`placement-saved-new-chats-${kind}`}>{startsNewChatsNotice(intl)} </span>
       )}
       <Link
-        to={nodePath(state.id)}
+        to={nodePath(saved.id)}
         className={cn('whitespace-nowrap underline underline-offset-2', toneText.accent, fontWeight.medium, focusRing)}
       >
         {intl.formatMessage(messages.openInNodes)}

@@ -1,6 +1,5 @@
 import type { SplitConfig, SplitDiscovery } from '../../../shared/protocol/mlx-engine/split.ts'
 import { createStore } from '../../stores/create-store.ts'
-import { createOneAction } from './one-action.ts'
 
 /** One set-up, from its opening to its end. */
 export const createSetupDraft = (initialPeer: string) => ({
@@ -9,15 +8,15 @@ export const createSetupDraft = (initialPeer: string) => ({
   sshAlias: createStore(''),
   discovery: createStore<SplitDiscovery | null>(null),
   working: createStore<SplitConfig | null>(null),
-  action: createOneAction<'detect' | 'save'>(),
 })
 
-/** What is unsaved or under way in the split's panel. The page holds it, so that it outlasts a look at another tab. */
 export const createSplitDrafts = () => ({
   edit: createStore<SplitConfig | null>(null),
   setup: createStore<SetupDraft | null>(null),
-  action: createOneAction<'preflight' | 'save' | 'room'>(),
 })
+
+/** What is unsaved in the split's panel, also while the person is elsewhere. */
+export const splitDrafts = createSplitDrafts()
 
 export type SetupDraft = ReturnType<typeof createSetupDraft>
 export type SplitDrafts = ReturnType<typeof createSplitDrafts>

@@ -19,13 +19,14 @@ import type { PlanAtAction, RoomActions, RunnerAdoption } from './preflight/repo
 import type { SplitDrafts } from './split-drafts.ts'
 import { newerReport, rankIn } from './split-panel-rules.ts'
 import { useRecordedEdit } from './use-recorded-edit.ts'
+import { useSplitWork } from './use-split-work.ts'
 
 export type SplitPanelState = ReturnType<typeof useSplitPanel>
 
 /** The panel's unsaved edit, its own dry run, and all that it can do. An action ends when the status is read anew. */
 export function useSplitPanel(drafts: SplitDrafts, status: SplitStatus | null, onRefresh: () => unknown) {
   const { formatMessage } = useIntl()
-  const { busy, error: actionError } = useStore(drafts.action.state)
+  const { busy, error: actionError, ...work } = useSplitWork<'preflight' | 'save' | 'room'>('panel')
   const edit = useStore(drafts.edit)
   const setEdit = drafts.edit.set
   const [localPreflight, setLocalPreflight] = useState<SplitPreflight | null>(null)
@@ -44,8 +45,8 @@ export function useSplitPanel(drafts: SplitDrafts, status: SplitStatus | null, o
   const isRunning = isSplitStatus(status)
   const isLocked = busy !== null || isRunning || !shown || foreignSplitOwner(status) !== null
 
-  const run = (key: NonNullable<typeof busy>, failure: MessageDescriptor, work: () => Promise<unknown>) =>
-    drafts.action.run(key, formatMessage(failure), work, onRefresh)
+  const run = (key: NonNullable<typeof busy>, failure: MessageDescriptor, action: () => Promise<unknown>) =>
+    work.run(key, formatMessage(failure), action, onRefresh)
   const store = (config: SplitConfig) => answered(updateSplitConfig(normalizeSplitConfig(config)))
 
   /** Without a configuration, of the saved one. */

@@ -4,8 +4,10 @@ import Pencil from 'lucide-react/icons/pencil'
 import Trash from 'lucide-react/icons/trash'
 import { useRef } from 'react'
 import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
 import { effectiveRole, STRATEGY_ROLES } from '../../../shared/nodes/roles.ts'
 import type { Strategy, StrategyRoles } from '../../../shared/protocol/nodes.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import {
@@ -25,14 +27,10 @@ import { delegateSwapText, fitSummaryText, fitWarnings, wayWithLoad } from './fi
 import { fitMessages, strategyCardMessages as messages } from './messages.ts'
 import { type NodeNames, roleChainTag } from './role-chain-texts.ts'
 import { SameAsChip } from './same-as-chip.tsx'
+import { strategyWork } from './strategy-work.ts'
 import { type Eligibility, isEligible } from './use-strategies-eligibility.ts'
 
 export type StrategyAction = 'edit' | 'useForChats' | 'useForBuilds' | 'duplicate' | 'remove'
-
-export interface StrategyNotice {
-  tone: 'ok' | 'err'
-  text: string
-}
 
 interface StrategyCardProps {
   strategy: Strategy
@@ -45,8 +43,6 @@ interface StrategyCardProps {
   highlighted: boolean
   /** The editor saved it last. */
   justSaved: boolean
-  busy: boolean
-  notice: StrategyNotice | undefined
   onAction: (action: StrategyAction) => void
 }
 
@@ -102,7 +98,14 @@ function Fit({ fit }: { fit: StrategyFit }) {
   )
 }
 
-function Actions({ strategy: { name }, builds, forNewChats, forBuilds, busy, onAction }: StrategyCardProps) {
+function Actions({
+  strategy: { name },
+  builds,
+  forNewChats,
+  forBuilds,
+  busy,
+  onAction,
+}: StrategyCardProps & { busy: boolean }) {
   const { formatMessage: say } = useIntl()
   const edit = useRef<HTMLButtonElement>(null)
 
@@ -156,8 +159,11 @@ function Actions({ strategy: { name }, builds, forNewChats, forBuilds, busy, onA
 }
 
 export function StrategyCard(props: StrategyCardProps) {
-  const { strategy, names, fit, builds, macs, forNewChats, forBuilds, highlighted, justSaved, notice } = props
+  const { strategy, names, fit, builds, macs, forNewChats, forBuilds, highlighted, justSaved } = props
   const { formatMessage: say } = useIntl()
+  const { isRunning, answer, error } = useBegun(strategyWork, strategy.id)
+  const hasFailed = error !== undefined
+  const notice = hasFailed ? errorText(error) : answer
   return (
     <article
       data-testid="strategy-card"
@@ -191,12 +197,12 @@ export function StrategyCard(props: StrategyCardProps) {
           <BuildsEligibility state={builds} names={names} macs={macs} />
         </div>
         {notice && (
-          <Finding tone={notice.tone} role={notice.tone === 'err' ? 'alert' : 'status'} data-testid="strategy-notice">
-            {notice.text}
+          <Finding tone={hasFailed ? 'err' : 'ok'} role={hasFailed ? 'alert' : 'status'} data-testid="strategy-notice">
+            {notice}
           </Finding>
         )}
       </div>
-      <Actions {...props} />
+      <Actions {...props} busy={isRunning} />
     </article>
   )
 }

@@ -1,43 +1,75 @@
-import { type ComponentProps, useState } from 'react'
+import { type ComponentProps, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { findStrategy } from '../../../shared/nodes/strategies.ts'
 import type { Strategy } from '../../../shared/protocol/nodes.ts'
-import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
-import { toastError } from '../../foundation/toast/toast.ts'
-import type { NodeStatusRead } from '../../serving/nodes/node-status-read.ts'
-import { tryNodesWrite } from '../../serving/nodes/try-nodes-write.ts'
+import { nodeStatusStore } from '../../serving/nodes/node-status.ts'
+import { refusalsOf } from '../../serving/nodes/not-written.ts'
+import { writeNodes } from '../../serving/nodes/try-nodes-write.ts'
 import { editorMessages } from './editor/messages.ts'
+import { isDraftDirty } from './editor/strategy-draft.ts'
 import { StrategyEditor } from './editor/strategy-editor.tsx'
 import { strategyListMessages as messages } from './messages.ts'
 import { withSavedDraft } from './strategy-changes.ts'
+import { strategyWork } from './strategy-work.ts'
 
 type Props = Omit<ComponentProps<typeof StrategyEditor>, 'busy' | 'refusals' | 'onSave'> & {
-  store: NodeStatusRead
   /** Also when the editor was closed before the write ended. */
   onSaved: (id: string) => void
 }
 
 /** One opening of the editor, with its save. */
-export function StrategyEditing({ store, onSaved, ...editor }: Props) {
+export function StrategyEditing({ onSaved, onClose, ...editor }: Props) {
   const { formatMessage: say } = useIntl()
-  const [busy, setBusy] = useState(false)
-  const [refusals, setRefusals] = useState<string[]>([])
-  const keepFocus = useKeptFocus(busy)
-  const isOpen = useIsShown()
+  const { stored } = editor
+  const opening = useId()
+  const { isRunning, error, begin, forget } = useBegun(strategyWork, stored?.id ?? opening)
+  const keepFocus = useKeptFocus(isRunning)
+  /** The stored strategy as the person knows it. */
+  const [known, setKnown] = useState(stored)
 
-  async function save(draft: Strategy) {
-    if (store.kind === 'failed') setRefusals([`${say(messages.readFailed)}: ${store.error}`])
-    if (store.kind !== 'read') return
-    keepFocus()
-    setBusy(true)
-    const { id, config } = withSavedDraft(store.read.config, draft, !editor.stored)
-    const refused = await tryNodesWrite(config, say(messages.actionFailed))
-    setBusy(false)
-    if (refused && isOpen.current) return setRefusals(refused)
-    if (refused) return toastError(say(editorMessages.refused), refused.join(' · '))
-    onSaved(id)
-    if (isOpen.current) editor.onClose()
+  function readConfig() {
+    const status = nodeStatusStore.get()
+    if (status.kind === 'read') return status.read.config
+    throw new Error(status.kind === 'failed' ? `${say(messages.readFailed)}: ${status.error}` : say(messages.reading))
   }
 
-  return <StrategyEditor {...editor} busy={busy} refusals={refusals} onSave={save} />
+  /** Fails once for each change that another window has made. The save after that replaces it. */
+  function tellOfOtherChange() {
+    const now = stored && findStrategy(readConfig(), stored.id)
+    if (!now || !isDraftDirty(now, known)) return
+    setKnown(now)
+    throw new Error(say(editorMessages.changedElsewhere))
+  }
+
+  async function save(draft: Strategy) {
+    keepFocus()
+    let id = draft.id
+    const end = await begin({
+      work: async () => {
+        tellOfOtherChange()
+        const saved = withSavedDraft(readConfig(), draft, !stored)
+        id = saved.id
+        await writeNodes(saved.config, say(messages.actionFailed)).catch((refusal) => {
+          // The engine may have known of the change before this window did.
+          tellOfOtherChange()
+          throw refusal
+        })
+        return say(messages.saved)
+      },
+      failed: say(editorMessages.refused),
+    })
+    if (!end?.ok) return
+    onSaved(id)
+    onClose()
+  }
+
+  function close() {
+    forget()
+    onClose()
+  }
+
+  const refusals = refusalsOf(error, say(messages.actionFailed)).map(({ message }) => message)
+  return <StrategyEditor {...editor} busy={isRunning} refusals={refusals} onSave={save} onClose={close} />
 }

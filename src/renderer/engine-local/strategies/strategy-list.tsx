@@ -15,17 +15,19 @@ import { surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { WithMacsProvider } from '../../serving/macs/macs-provider.tsx'
 import { loadsMatchOf } from '../../serving/nodes/card/node-card-facts.ts'
 import { useNodes } from '../../serving/nodes/card/use-nodes.ts'
-import { tryNodesWrite } from '../../serving/nodes/try-nodes-write.ts'
+import { writeNodes } from '../../serving/nodes/try-nodes-write.ts'
 import { ResourcesCard } from '../memory/resources/resources-card.tsx'
 import { analyseStrategyWays } from '../nodes/state/strategy-ways.ts'
 import { UnreadStatus } from '../nodes/unread-status.tsx'
+import { editorMessages } from './editor/messages.ts'
 import { newStrategyDraft } from './editor/strategy-draft.ts'
 import { strategyListMessages as messages } from './messages.ts'
 import { usesStrategy } from './selector-values.ts'
-import { type StrategyAction, StrategyCard, type StrategyNotice } from './strategy-card.tsx'
+import { type StrategyAction, StrategyCard } from './strategy-card.tsx'
 import { freeStrategyIdentity, withDuplicate } from './strategy-changes.ts'
 import { StrategyEditing } from './strategy-editing.tsx'
 import { StrategyRemoval } from './strategy-removal.tsx'
+import { strategyWork } from './strategy-work.ts'
 import type { EligibilityMap } from './use-strategies-eligibility.ts'
 
 const cardWrites = {
@@ -58,9 +60,7 @@ function StrategyList({ eligibility }: { eligibility: EligibilityMap }) {
   const { store, nodes, servingNode, loads, macs, glanceOf } = useNodes()
   const [linkedId, link] = useLinkedStrategy()
   const [newDraft, setNewDraft] = useState<Strategy | null>(null)
-  const [busyId, setBusyId] = useState<string | null>(null)
   const [savedId, setSavedId] = useState<string | null>(null)
-  const [notices, setNotices] = useState<ReadonlyMap<string, StrategyNotice>>(new Map())
   const [removing, setRemoving] = useState<Strategy | null>(null)
   const cards = useRef<HTMLDivElement>(null)
   const intro = useRef<HTMLDivElement>(null)
@@ -82,13 +82,6 @@ function StrategyList({ eligibility }: { eligibility: EligibilityMap }) {
     return card && list ? keepInView(card, list) : undefined
   }, [shownAt])
 
-  function tell(id: string, refusals: string[] | null) {
-    const notice: StrategyNotice = refusals
-      ? { tone: 'err', text: refusals.join(' · ') }
-      : { tone: 'ok', text: say(messages.saved) }
-    setNotices((known) => new Map(known).set(id, notice))
-  }
-
   function begin() {
     if (!config) return
     const identity = freeStrategyIdentity(config, say(messages.defaultName))
@@ -103,16 +96,20 @@ function StrategyList({ eligibility }: { eligibility: EligibilityMap }) {
       return link(strategy.id)
     }
     if (!config) return
-    setBusyId(strategy.id)
-    tell(strategy.id, await tryNodesWrite(cardWrites[action](config, strategy), say(messages.actionFailed)))
-    setBusyId((id) => (id === strategy.id ? null : id))
+    await strategyWork.begin(strategy.id, {
+      work: async () => {
+        await writeNodes(cardWrites[action](config, strategy), say(messages.actionFailed))
+        return say(messages.saved)
+      },
+      failed: `${say(editorMessages.refused)}: ${strategy.name}`,
+    })
   }
 
   function forget(id: string) {
     flushSync(() => setRemoving((open) => (open?.id === id ? null : open)))
     // The button that opened the dialog went with its card.
     if (document.activeElement === document.body) intro.current?.querySelector('button')?.focus({ preventScroll: true })
-    setNotices((known) => new Map([...known].filter(([of]) => of !== id)))
+    strategyWork.forget(id)
     if (linkedId === id) link(null)
   }
 
@@ -181,8 +178,6 @@ function StrategyList({ eligibility }: { eligibility: EligibilityMap }) {
             forBuilds={usesStrategy(config?.forBuilds, strategy.id)}
             highlighted={strategy.id === linkedId}
             justSaved={strategy.id === savedId}
-            busy={strategy.id === busyId}
-            notice={notices.get(strategy.id)}
             onAction={(action) => void act(strategy, action)}
           />
         ))}
@@ -190,7 +185,6 @@ function StrategyList({ eligibility }: { eligibility: EligibilityMap }) {
       {edited && lastGood && (
         <StrategyEditing
           key={newDraft ? '' : edited.id}
-          store={store}
           stored={newDraft ? null : edited}
           initial={edited}
           nodes={lastGood.nodes}
@@ -199,7 +193,8 @@ function StrategyList({ eligibility }: { eligibility: EligibilityMap }) {
           macs={macs}
           builds={eligibility.get(edited.id)}
           onSaved={(id) => {
-            tell(id, null)
+            // A new one had no card when its save began.
+            if (newDraft) void strategyWork.begin(id, { work: async () => say(messages.saved), failed: '' })
             setSavedId(id)
           }}
           onClose={() => (newDraft ? setNewDraft(null) : link(null))}

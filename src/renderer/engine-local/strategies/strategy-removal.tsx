@@ -1,12 +1,9 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { errorText } from '../../../shared/error-text.ts'
 import type { NodesConfig, Strategy } from '../../../shared/protocol/nodes.ts'
-import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
-import { refreshNodeStatus, showWrittenNodes } from '../../serving/nodes/node-status.ts'
 import { removeStrategy } from '../../serving/nodes/nodes-client.ts'
 import { ConfirmWithRefusals } from '../nodes/removal/confirm-with-refusals.tsx'
-import { toastRefusedRemoval } from '../nodes/removal/toast-refused-removal.ts'
+import { useRemoval } from '../nodes/removal/use-removal.ts'
 import { strategyListMessages as messages } from './messages.ts'
 import { usesStrategy } from './selector-values.ts'
 
@@ -41,34 +38,13 @@ export function StrategyRemoval({
   onRemoved: () => void
   onClose: () => void
 }) {
-  const intl = useIntl()
-  const say = intl.formatMessage
+  const { formatMessage: say } = useIntl()
   const [given, setGiven] = useState({ andNewChatsAuto: false, andBuildsPool: false })
-  const [refusals, setRefusals] = useState<{ code: string; message: string }[]>([])
-  const [busy, setBusy] = useState(false)
-  const isOpen = useIsShown()
-
-  function tell(refused: typeof refusals) {
-    if (isOpen.current) setRefusals(refused)
-    else toastRefusedRemoval(intl, name, refused)
-  }
-
-  async function remove() {
-    setBusy(true)
-    try {
-      const result = await removeStrategy(id, given)
-      showWrittenNodes(result)
-      if (result.written) onRemoved()
-      else tell(result.refusals)
-    } catch (error) {
-      tell([{ code: 'error', message: errorText(error, say(messages.actionFailed)) }])
-    }
-    setBusy(false)
-    refreshNodeStatus()
-  }
+  const { busy, refusals, remove } = useRemoval('strategy', { id, name })
 
   const asked = CONSENTS.filter(
-    ({ use, code }) => usesStrategy(config?.[use], id) || refusals.some((refusal) => refusal.code === code),
+    ({ key, use, code }) =>
+      given[key] || usesStrategy(config?.[use], id) || refusals.some((refusal) => refusal.code === code),
   )
   return (
     <ConfirmWithRefusals
@@ -85,7 +61,9 @@ export function StrategyRemoval({
       }))}
       refusals={refusals.filter((refusal) => !CONSENTS.some(({ code }) => code === refusal.code))}
       busy={busy}
-      onConfirm={remove}
+      onConfirm={async () => {
+        if (await remove(() => removeStrategy(id, given))) onRemoved()
+      }}
       onClose={onClose}
     />
   )

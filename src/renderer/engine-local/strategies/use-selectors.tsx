@@ -1,14 +1,16 @@
-import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
 import { nodeNamesById } from '../../../shared/nodes/names.ts'
 import { freeStrategies } from '../../../shared/nodes/strategies.ts'
 import type { NodeEntry, NodesConfig } from '../../../shared/protocol/nodes.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { FormField } from '../../foundation/kit/form-field.tsx'
 import { SearchableSelect, type SelectOption } from '../../foundation/kit/searchable-select.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { anyNodeMessages } from '../../serving/nodes/messages.ts'
-import { tryNodesWrite } from '../../serving/nodes/try-nodes-write.ts'
+import { writeNodes } from '../../serving/nodes/try-nodes-write.ts'
 import { eligibilityReasonText } from './eligibility-reason-text.ts'
 import { selectorMessages as messages } from './messages.ts'
 import {
@@ -77,6 +79,8 @@ function UseSelector({
   )
 }
 
+const selectorWrites = createBegun()
+
 /** Where new chats start, and what swarm builds use. A choice is written at once. */
 export function UseSelectors({
   config,
@@ -89,16 +93,15 @@ export function UseSelectors({
 }) {
   const intl = useIntl()
   const say = intl.formatMessage
-  const [isSaving, setSaving] = useState(false)
-  const [refusals, setRefusals] = useState<string[] | null>(null)
+  const { isRunning: isSaving, error, begin } = useBegun(selectorWrites, 'chats and builds')
   const keepFocus = useKeptFocus(isSaving)
 
-  async function write(change: Partial<NodesConfig>) {
+  function write(change: Partial<NodesConfig>) {
     keepFocus()
-    setSaving(true)
-    setRefusals(null)
-    setRefusals(await tryNodesWrite({ ...config, ...change }, say(messages.useFailed)))
-    setSaving(false)
+    void begin({
+      work: () => writeNodes({ ...config, ...change }, say(messages.useFailed)),
+      failed: say(messages.useNotSaved),
+    })
   }
 
   function whyNotForBuilds(id: string) {
@@ -147,12 +150,12 @@ export function UseSelectors({
         isSaving={isSaving}
         onChange={(value) => write({ forBuilds: decodeBuildsUse(value) })}
       />
-      {refusals && (
+      {error !== undefined && (
         <StatusRow
           tone="err"
           testId="use-refused"
           label={say(messages.useNotSaved)}
-          text={refusals.join(' · ')}
+          text={errorText(error, say(messages.useFailed))}
           className="col-span-full"
         />
       )}

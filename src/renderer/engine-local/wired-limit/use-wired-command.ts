@@ -1,10 +1,20 @@
-import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { errorText } from '../../../shared/error-text.ts'
-import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
-import { toastError } from '../../foundation/toast/toast.ts'
+import { readAgain } from '../../engine/reads/reads.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { wiredCommandMessages as messages } from './messages.ts'
+
+interface Asked {
+  /** The limit that was asked for. */
+  mb?: number
+  /** What makes the same change by hand. */
+  terminalCommand?: string
+}
+
+/** By Mac */
+const wiredCommands = createBegun<string, Asked>()
 
 export interface WiredOutcome {
   ok: boolean
@@ -13,22 +23,25 @@ export interface WiredOutcome {
   terminalCommand?: string
 }
 
-/** One change of a Mac's wired limit at a time. It lasts until somebody at that Mac has answered the prompt. */
-export function useWiredCommand() {
+/**
+ * One change of a Mac's wired limit at a time, wherever it is asked for: it lasts until somebody at that Mac has answered
+ * the prompt. Without a node id, of this Mac.
+ */
+export function useWiredCommand(nodeId: string | undefined) {
   const { formatMessage } = useIntl()
-  const [state, setState] = useState<{ isRunning: boolean; outcome?: WiredOutcome }>({ isRunning: false })
-  const isShown = useIsShown()
+  const { about, isRunning, answer, error, begin } = useBegun(wiredCommands, nodeId ?? 'this Mac')
 
   /** `change` answers the sentence of its success, or throws the reason of its failure. */
-  async function run(change: () => Promise<string>, terminalCommand?: string) {
-    setState({ isRunning: true })
-    const outcome = await change().then(
-      (text) => ({ ok: true, text }),
-      (failure) => ({ ok: false, text: redactRelayTokens(errorText(failure)), terminalCommand }),
-    )
-    setState({ isRunning: false, outcome })
-    if (!outcome.ok && !isShown.current) toastError(formatMessage(messages.notChanged), outcome.text)
-  }
+  const run = (change: () => Promise<string>, asked: Asked) =>
+    begin({
+      about: asked,
+      work: () => change().finally(() => void readAgain('memory-machine', nodeId ?? null)),
+      failed: formatMessage(messages.notChanged),
+    })
 
-  return { ...state, run }
+  let outcome: WiredOutcome | undefined
+  if (answer !== undefined) outcome = { ok: true, text: answer }
+  if (error !== undefined)
+    outcome = { ok: false, text: redactRelayTokens(errorText(error)), terminalCommand: about?.terminalCommand }
+  return { isRunning, askedMb: about?.mb, outcome, run }
 }

@@ -81,5 +81,5 @@ it('shows how far it is, and only the newest of what may be asked for again', as
   act(() => steps[0]!('fr, stored'))
   expect(result.current).toMatchObject({ running: { about: 'fr, stored' }, error: undefined })
   await newer.end('done')
-  expect(result.current.answer).toBe('done')
+  expect(result.current).toMatchObject({ about: 'fr, stored', answer: 'done' })
 })

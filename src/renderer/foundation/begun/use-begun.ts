@@ -17,6 +17,8 @@ export function useBegun<Answer, About>(kind: BegunKind<Answer, About>, subject:
   )
   const end = begun?.end
   return {
+    /** What it is about, or was when it ended. */
+    about: begun?.about,
     /** What it is about, while it runs. */
     running: begun && !end ? begun : undefined,
     isRunning: begun !== undefined && !end,

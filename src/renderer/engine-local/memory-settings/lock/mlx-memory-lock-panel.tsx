@@ -1,16 +1,16 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import type { MemoryLockStatus, MemoryLockTestResult } from '../../../../shared/protocol/mlx-engine/status.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { Button, type ButtonProps } from '../../../foundation/kit/button.tsx'
 import { KeyValueList } from '../../../foundation/kit/key-value-list.tsx'
 import { Panel } from '../../../foundation/kit/panel.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../../foundation/kit/status-row.tsx'
-import { useIsShown } from '../../../foundation/kit/use-is-shown.ts'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { toastError } from '../../../foundation/toast/toast.ts'
 import {
   lockEngineMemory,
   releaseEngineMemory,
@@ -22,6 +22,9 @@ import { memoryLockView } from './memory-lock-view.ts'
 import { lockMessages as messages } from './messages.ts'
 
 type Action = 'test' | 'retest' | 'lock' | 'cancel' | 'release'
+
+/** What is done to this Mac's lock, with what its last test has found. */
+const lockWork = createBegun<void, { action: Action; test: MemoryLockTestResult | null }>()
 
 /** Measures how much memory this Mac can hold for its model, and takes or gives back the lock on it. */
 export function MlxMemoryLockPanel({
@@ -37,31 +40,29 @@ export function MlxMemoryLockPanel({
   const intl = useIntl()
   const { formatMessage } = intl
   const body = useRef<HTMLDivElement>(null)
-  const [running, setRunning] = useState<Action | null>(null)
-  const [ownTest, setOwnTest] = useState<MemoryLockTestResult | null>(null)
-  const [error, setError] = useState<string | null>(null)
-  const isShown = useIsShown()
+  const { about, isRunning, error, begin } = useBegun(lockWork, 'this Mac')
+  const running = isRunning ? about?.action : undefined
+  const ownTest = about?.test ?? null
   const view = memoryLockView(lock, running === 'test' || running === 'retest', ownTest)
   if (view.kind === 'hidden') return null
 
-  async function run(action: Action) {
+  function run(action: Action) {
     // The pressed button gives way to others, and the keyboard should go on from here.
     body.current?.focus({ preventScroll: true })
-    setRunning(action)
-    setError(null)
-    if (action !== 'lock') setOwnTest(null)
-    try {
-      if (action === 'lock') await lockEngineMemory()
-      else if (action === 'cancel' || action === 'release') await releaseEngineMemory()
-      else setOwnTest(await runMemoryLockTest())
-    } catch (failure) {
-      const text = errorText(failure, formatMessage(messages.failedFallback))
-      if (isShown.current) setError(text)
-      else toastError(formatMessage(messages.failed), text)
-    }
-    // Until the status has caught up, the buttons on show are those of the state before.
-    await onChanged()
-    setRunning(null)
+    void begin({
+      about: { action, test: action === 'lock' ? ownTest : null },
+      work: async (show) => {
+        try {
+          if (action === 'lock') await lockEngineMemory()
+          else if (action === 'cancel' || action === 'release') await releaseEngineMemory()
+          else show({ action, test: await runMemoryLockTest() })
+        } finally {
+          // Until the status has caught up, the buttons on show are those of the state before.
+          await onChanged()
+        }
+      },
+      failed: formatMessage(messages.failed),
+    })
   }
 
   const button = (action: Action, variant?: ButtonProps['variant']) => (
@@ -69,8 +70,8 @@ export function MlxMemoryLockPanel({
       variant={variant}
       data-testid={`mlx-memory-lock-${action}`}
       icon={running === action && <Spinner />}
-      disabled={running !== null}
-      onClick={() => void run(action)}
+      disabled={isRunning}
+      onClick={() => run(action)}
     >
       {formatMessage(messages[action])}
     </Button>
@@ -82,8 +83,13 @@ export function MlxMemoryLockPanel({
     <div data-testid="mlx-memory-lock-panel">
       <Panel title={formatMessage(messages.title)}>
         <div ref={body} tabIndex={-1} className="flex flex-col gap-3 outline-none">
-          {error && (
-            <StatusRow tone="err" label={formatMessage(messages.failed)} text={error} testId="mlx-memory-lock-error" />
+          {error !== undefined && (
+            <StatusRow
+              tone="err"
+              label={formatMessage(messages.failed)}
+              text={errorText(error, formatMessage(messages.failedFallback))}
+              testId="mlx-memory-lock-error"
+            />
           )}
           {view.kind === 'idle' && (
             <div className="flex flex-wrap items-center gap-x-4 gap-y-2">

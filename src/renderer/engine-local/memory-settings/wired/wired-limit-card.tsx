@@ -36,20 +36,18 @@ export function WiredLimitCard({
   macName: mac,
   nodeId,
   othersBytes,
-  onChanged,
 }: {
   machine: MachineFacts
   macName: string
   nodeId: string | undefined
   othersBytes: number
-  onChanged: () => void
 }) {
   const { formatMessage, formatNumber } = useIntl()
   const { physicalBytes, wiredLimitMb: current } = machine
   const hasBootSetting = machine.daemonWiredLimitMb != null
-  const [text, setText] = useState(() => String(startingLimitMb(machine, othersBytes)))
+  const { askedMb, run, ...command } = useWiredCommand(nodeId)
+  const [text, setText] = useState(() => String(askedMb || startingLimitMb(machine, othersBytes)))
   const [persists, setPersists] = useState(hasBootSetting)
-  const command = useWiredCommand()
 
   const reserveGib = reserveGibOf(machine)
   const hasRoom = wiredLimitCeilingMb(physicalBytes, reserveGib) >= LOWEST_LIMIT_MB
@@ -59,17 +57,16 @@ export function WiredLimitCard({
   const field = { machine, macName: mac, othersBytes, text, onText: setText }
 
   /** `byHandMb` is the limit with which one line in Terminal does the same. */
-  async function change(call: () => Promise<WiredLimitResult>, byHandMb?: number) {
+  function change(call: () => Promise<WiredLimitResult>, byHandMb?: number) {
     const sentenceOf = ({ wiredLimitMb }: WiredLimitResult) => {
       if (wiredLimitMb) return formatMessage(messages.wiredDoneText, { mac, mb: formatNumber(wiredLimitMb) })
       if (byHandMb) throw new Error(formatMessage(messages.wiredNotRaised, { mac }))
       return formatMessage(messages.wiredDoneDefault, { mac })
     }
-    await command.run(
+    void run(
       () => call().then(sentenceOf),
-      byHandMb === undefined ? undefined : `sudo ${wiredLimitCommand(byHandMb)}`,
+      byHandMb === undefined ? {} : { mb: byHandMb, terminalCommand: `sudo ${wiredLimitCommand(byHandMb)}` },
     )
-    onChanged()
   }
 
   const header = (

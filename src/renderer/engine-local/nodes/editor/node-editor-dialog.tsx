@@ -1,20 +1,20 @@
 import X from 'lucide-react/icons/x'
 import { useId, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { errorText } from '../../../../shared/error-text.ts'
 import type { NodeDef, NodeEntry, ServingNow } from '../../../../shared/protocol/nodes.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { DialogTitle } from '../../../foundation/kit/dialog.tsx'
 import { ModalDialog } from '../../../foundation/kit/modal-dialog.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
-import { useIsShown } from '../../../foundation/kit/use-is-shown.ts'
 import { useKeptFocus } from '../../../foundation/kit/use-kept-focus.ts'
 import { surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { toastError } from '../../../foundation/toast/toast.ts'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
 import { useProvidersWhen } from '../../../serving/nodes/card/use-node-reads.ts'
 import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
+import { orRefused, refusalsOf } from '../../../serving/nodes/not-written.ts'
 import { RefusalsAlert } from '../../../serving/nodes/refusals-alert.tsx'
 import { saveNodeDefinition } from '../../../serving/nodes/save-node-definition.ts'
 import { saveNewNode } from '../save-new-node.ts'
@@ -36,6 +36,9 @@ import {
 import { configuredProviders, KindStep, ProviderModelStep, ProviderStep, providerNameOf } from './provider-steps.tsx'
 import { useProviderModels } from './use-provider-models.ts'
 import { NodeEditorSteps } from './wizard-parts.tsx'
+
+/** By the node that is edited. Each opening for a new one stands for itself. */
+const nodeSaves = createBegun<{ definition: NodeDef; startsNewChats: boolean }>()
 
 async function writeDraft(draft: NodeDraft, edited: NodeDef | null) {
   const definition = draftDefinition(draft, edited)
@@ -64,9 +67,9 @@ export function NodeEditorDialog({
   const say = intl.formatMessage
   const hintId = useId()
   const [draft, setDraft] = useState(() => firstDraft(start))
-  const [isSaving, setIsSaving] = useState(false)
-  const [refusals, setRefusals] = useState<string[]>([])
-  const isOpen = useIsShown()
+  const edited = start.kind === 'edit' ? start.node.def : null
+  const { isRunning: isSaving, error, begin, forget } = useBegun(nodeSaves, edited?.id ?? hintId)
+  const refusals = refusalsOf(error, say(messages.newWriteFailed)).map(({ message }) => message)
   const keepFocus = useKeptFocus(isSaving)
   const change = (changes: Partial<NodeDraft>) => setDraft((known) => ({ ...known, ...changes }))
 
@@ -78,7 +81,6 @@ export function NodeEditorDialog({
   const providers = configuredProviders(providersRead, draft.kind)
   const provider = providers.find(({ name }) => name === draft.provider)
 
-  const edited = start.kind === 'edit' ? start.node.def : null
   const isOnlyRenamed = !!edited && edited.kind !== 'mlx'
   const listed = useProviderModels(provider && !isOnlyRenamed ? provider.name : null)
   const otherNames = nodes.filter(({ def }) => def.id !== edited?.id).map(({ def }) => def.name)
@@ -101,31 +103,25 @@ export function NodeEditorDialog({
   function moveTo(target: EditorStep) {
     const providerName = provider ? providerNameOf(provider) : ''
     const isToName = target === 'name' && !draft.isNameTouched
-    setRefusals([])
+    forget()
     change({ step: target, ...(isToName && { name: suggestedName(intl, draft, { macs, providerName, otherNames }) }) })
-  }
-
-  function tell(refused: string[]) {
-    if (isOpen.current) setRefusals(refused)
-    else toastError(`${say(messages.newRefused)}: ${draft.name}`, refused.join(' · '))
   }
 
   async function save(isToStart: boolean) {
     if (!isDone || isSaving) return
     keepFocus()
-    setIsSaving(true)
-    setRefusals([])
-    try {
-      const { definition, result } = await writeDraft(draft, edited)
-      if (!result.written) return tell(result.refusals.map(({ message }) => message))
-      onSaved(definition, isToStart, result.startsNewChats)
-      onClose()
-    } catch (error) {
-      tell([errorText(error, say(messages.newWriteFailed))])
-    } finally {
-      setIsSaving(false)
-      refreshNodeStatus()
-    }
+    const end = await begin({
+      work: async () => {
+        const { definition, result } = await writeDraft(draft, edited)
+        const { startsNewChats } = orRefused(result, say(messages.newWriteFailed))
+        return { definition, startsNewChats }
+      },
+      failed: `${say(messages.newRefused)}: ${draft.name}`,
+    })
+    refreshNodeStatus()
+    if (!end?.ok) return
+    onSaved(end.answer.definition, isToStart, end.answer.startsNewChats)
+    onClose()
   }
 
   const shared = { draft, change }

@@ -1,30 +1,36 @@
-import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { NodesConfig, NodesRead } from '../../../../shared/protocol/nodes.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
-import { refusalsText, writeNodesConfig } from '../../../serving/nodes/nodes-client.ts'
+import { writeNodes } from '../../../serving/nodes/try-nodes-write.ts'
 import { actionFailureText } from '../action-failure-text.ts'
+import { nodesMessages } from '../messages.ts'
 import { nodeListMessages as messages } from './messages.ts'
+
+const poolNodesReturn = createBegun()
 
 function RemovedPoolNodes({ config }: { config: NodesConfig }) {
   const intl = useIntl()
-  const [error, setError] = useState('')
-  async function showAgain() {
-    const written = writeNodesConfig({ ...config, declined: [] })
-    setError(await written.then(refusalsText, (failure) => actionFailureText(intl, failure)))
-    refreshNodeStatus()
-  }
+  const { isRunning, error, begin } = useBegun(poolNodesReturn, 'all')
+  const title = intl.formatMessage(messages.showRemovedPoolNodes)
+  const showAgain = () =>
+    begin({
+      work: () => writeNodes({ ...config, declined: [] }, intl.formatMessage(nodesMessages.actionFailed)),
+      failed: title,
+    })
   return (
     <div className="flex flex-wrap items-center gap-x-3 gap-y-1.5">
       <p>{intl.formatMessage(messages.removedPoolNodes, { count: config.declined.length })}</p>
-      <Button size="sm" data-testid="nodes-show-removed-pool" onClick={showAgain}>
-        {intl.formatMessage(messages.showRemovedPoolNodes)}
+      <Button size="sm" data-testid="nodes-show-removed-pool" disabled={isRunning} onClick={showAgain}>
+        {title}
       </Button>
-      {error && <ErrorLine data-testid="nodes-show-removed-pool-failed">{error}</ErrorLine>}
+      {error !== undefined && (
+        <ErrorLine data-testid="nodes-show-removed-pool-failed">{actionFailureText(intl, error)}</ErrorLine>
+      )}
     </div>
   )
 }

@@ -2,31 +2,29 @@ import { memo, useEffect, useEffectEvent, useRef } from 'react'
 import type { NodeEntry } from '../../../../shared/protocol/nodes.ts'
 import type { NodeCardEvent } from '../card/card-rules.ts'
 import { NodeCard, type NodeCardProps } from '../card/node-card.tsx'
-import type { ListNotice } from './use-node-actions.ts'
+import { useNodeWork } from './node-work.ts'
 
-export type ListedCardEvent = NodeCardEvent | { kind: 'noticeOutdated' }
-
-interface ListedCardProps extends Omit<NodeCardProps, 'onAction' | 'notice' | 'ref'> {
-  notice?: ListNotice
+interface ListedCardProps extends Omit<NodeCardProps, 'onAction' | 'busy' | 'notice' | 'ref'> {
   /** Set on the highlighted card, which comes into view again when the list grows or shrinks. */
   nodeCount?: number
   /** The same function at every drawing. */
-  onEvent: (node: NodeEntry, event: ListedCardEvent) => void
+  onEvent: (node: NodeEntry, event: NodeCardEvent) => void
 }
 
 function Card({ nodeCount, onEvent, ...card }: ListedCardProps) {
-  const { node, glance, notice } = card
+  const { node, glance } = card
+  const { busy, notice, tellsOf, forget } = useNodeWork(node.def.id)
   const element = useRef<HTMLElement>(null)
   useEffect(() => {
     if (nodeCount) element.current?.scrollIntoView({ block: 'center' })
   }, [nodeCount])
 
   const enter = useEffectEvent((state: typeof glance.state) => {
-    if (notice?.tellsOf && !notice.tellsOf.includes(state)) onEvent(node, { kind: 'noticeOutdated' })
+    if (tellsOf && !tellsOf.includes(state)) forget()
   })
   useEffect(() => enter(glance.state), [glance.state])
 
-  return <NodeCard {...card} ref={element} onAction={(event) => onEvent(node, event)} />
+  return <NodeCard {...card} busy={busy} notice={notice} ref={element} onAction={(event) => onEvent(node, event)} />
 }
 
 /** Every figure of a running answer makes all states anew, and only one card has anything new to show. */

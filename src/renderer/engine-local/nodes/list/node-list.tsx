@@ -1,6 +1,7 @@
 import Network from 'lucide-react/icons/network'
 import Plus from 'lucide-react/icons/plus'
 import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useIntl } from 'react-intl'
 import { useNavigate, useSearchParams } from 'react-router'
 import { nodeRolesOf } from '../../../../shared/nodes/strategies.ts'
@@ -13,16 +14,15 @@ import { surfaces } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { nodesTabPath, swarmCloudTabPath, swarmMlxTabPath } from '../../../foundation/navigation/page-paths.ts'
 import { useNodes } from '../../../serving/nodes/card/use-nodes.ts'
+import type { NodeCardEvent } from '../card/card-rules.ts'
 import type { NodeEditorStart } from '../editor/node-draft.ts'
 import { NodeEditorDialog } from '../editor/node-editor-dialog.tsx'
-import { freshRemoval } from '../removal/node-removal.ts'
 import { NodeRemovalConfirm } from '../removal/node-removal-confirm.tsx'
 import { UnreadStatus } from '../unread-status.tsx'
 import { ListNotes } from './list-notes.tsx'
-import { ListedCard, type ListedCardEvent } from './listed-card.tsx'
+import { ListedCard } from './listed-card.tsx'
 import { nodeListMessages as messages } from './messages.ts'
 import { useNodeActions } from './use-node-actions.ts'
-import { useNodeRemoval } from './use-node-removal.ts'
 
 function Group({
   title,
@@ -56,11 +56,7 @@ export function NodeList({ onEditInPool }: { onEditInPool: () => void }) {
   const { store, nodes, macs, glanceOf } = known
   const actions = useNodeActions(known)
   const top = useRef<HTMLDivElement>(null)
-  const { removal, setRemoval, confirmRemoval } = useNodeRemoval((id) => {
-    actions.tell(id)
-    // The button that opened the dialog goes with its card.
-    if (document.activeElement === document.body) top.current?.querySelector('button')?.focus({ preventScroll: true })
-  })
+  const [removing, setRemoving] = useState<NodeEntry | null>(null)
   const [editor, setEditor] = useState<NodeEditorStart | null>(null)
 
   const read = store.kind === 'read' ? store.read : null
@@ -69,7 +65,7 @@ export function NodeList({ onEditInPool }: { onEditInPool: () => void }) {
   const openMacs = () => void navigate(swarmMlxTabPath('macs'))
   const openCloud = () => void navigate(swarmCloudTabPath())
 
-  function carryOut(node: NodeEntry, event: ListedCardEvent) {
+  function carryOut(node: NodeEntry, event: NodeCardEvent) {
     const { def } = node
     switch (event.kind) {
       case 'start':
@@ -89,20 +85,18 @@ export function NodeList({ onEditInPool }: { onEditInPool: () => void }) {
       case 'duplicate':
         return config && actions.duplicate(def, config)
       case 'remove':
-        return setRemoval(freshRemoval(node))
+        return setRemoving(node)
       case 'keepLoaded':
         return config && actions.keepLoaded(def, event.value, config)
       case 'openStrategy':
         return navigate(`${nodesTabPath('strategies')}&strategy=${encodeURIComponent(event.id)}`)
-      case 'noticeOutdated':
-        return actions.tell(def.id)
     }
   }
   const latest = useRef(carryOut)
   useLayoutEffect(() => {
     latest.current = carryOut
   })
-  const onEvent = useCallback((node: NodeEntry, event: ListedCardEvent) => void latest.current(node, event), [])
+  const onEvent = useCallback((node: NodeEntry, event: NodeCardEvent) => void latest.current(node, event), [])
 
   function cardOf(node: NodeEntry) {
     const { id } = node.def
@@ -115,11 +109,15 @@ export function NodeList({ onEditInPool }: { onEditInPool: () => void }) {
         macs={macs}
         highlighted={id === highlightedId}
         nodeCount={id === highlightedId ? nodes.length : undefined}
-        busy={id === actions.busyId}
-        notice={actions.notices.get(id)}
         onEvent={onEvent}
       />
     )
+  }
+
+  function afterRemoval(id: string) {
+    flushSync(() => setRemoving((open) => (open?.def.id === id ? null : open)))
+    // The button that opened the dialog goes with its card.
+    if (document.activeElement === document.body) top.current?.querySelector('button')?.focus({ preventScroll: true })
   }
 
   const newNodeButton = (testId?: string) => (
@@ -210,13 +208,13 @@ export function NodeList({ onEditInPool }: { onEditInPool: () => void }) {
           onOpenModels={() => void navigate(swarmMlxTabPath('models'))}
         />
       )}
-      {removal && (
+      {removing && (
         <NodeRemovalConfirm
-          state={removal}
+          key={removing.def.id}
+          node={removing}
           config={config}
-          onChange={setRemoval}
-          onConfirm={confirmRemoval}
-          onClose={() => setRemoval(null)}
+          onRemoved={() => afterRemoval(removing.def.id)}
+          onClose={() => setRemoving(null)}
         />
       )}
       {actions.guardDialog}

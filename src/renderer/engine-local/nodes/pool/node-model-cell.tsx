@@ -1,9 +1,10 @@
-import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import { modelShortName } from '../../../../shared/nodes/names.ts'
 import { poolModelMatches } from '../../../../shared/nodes/pool-names.ts'
 import type { EngineModel } from '../../../../shared/protocol/mlx-engine/models.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { Combobox } from '../../../foundation/kit/combobox.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
@@ -62,6 +63,9 @@ function ServedNote({
   )
 }
 
+/** By device. */
+const modelChoices = createBegun()
+
 /** The model of a device that this Mac's engine serves. */
 export function NodeModelCell({
   device,
@@ -74,20 +78,19 @@ export function NodeModelCell({
 }) {
   const { formatMessage: say } = useIntl()
   const { served, settings, intent } = useLocalServing()
-  const [isSaving, setIsSaving] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const { isRunning: isSaving, error, begin } = useBegun(modelChoices, device.id)
 
   const modelIds = models.map(({ id }) => id)
   const servedModel = served && settings ? engineModelForServedName(settings, served) : null
   const chat = served && settings ? pickPoolDevice(devices, settings, intent, served, modelIds) : null
   const isUnserved = !!served && !!servedModel && !poolModelMatches(device.id, device.model_id, served, servedModel)
 
-  async function pick(modelId: string) {
+  function pick(modelId: string) {
     if (modelId === device.model_id) return
-    setIsSaving(true)
-    setError(null)
-    await setPoolDeviceModel(device.id, modelId).catch((failure) => setError(errorText(failure)))
-    setIsSaving(false)
+    void begin({
+      work: async () => void (await setPoolDeviceModel(device.id, modelId)),
+      failed: say(messages.pickAria, { node: device.id }),
+    })
   }
 
   return (
@@ -106,7 +109,7 @@ export function NodeModelCell({
             hint: id === servedModel ? say(messages.servingNow) : undefined,
           }))}
       />
-      {error && <ErrorLine>{say(messages.saveFailed, { error })}</ErrorLine>}
+      {error !== undefined && <ErrorLine>{say(messages.saveFailed, { error: errorText(error) })}</ErrorLine>}
       {served && <ServedNote device={device} served={served} chat={chat} isUnserved={isUnserved} />}
     </div>
   )

@@ -45,7 +45,6 @@ export function SwarmPoolTable({ onOpenCloudProviders }: { onOpenCloudProviders?
   // The row stays when its question is answered, so that the dialog keeps its words while it fades.
   const [asked, setAsked] = useState<SwarmPoolRow>()
   const [question, setQuestion] = useState<'remove' | 'reassign' | null>(null)
-  const [isRemoving, setIsRemoving] = useState(false)
 
   const devices = poolDevicesOf(pool)
   const local = useLocalModels(devices.some(isLocalEngineDevice))
@@ -62,9 +61,7 @@ export function SwarmPoolTable({ onOpenCloudProviders }: { onOpenCloudProviders?
 
   async function remove() {
     if (!asked || question !== 'remove') return
-    setIsRemoving(true)
     await changes.remove(asked)
-    setIsRemoving(false)
     setQuestion(null)
   }
 
@@ -185,7 +182,6 @@ export function SwarmPoolTable({ onOpenCloudProviders }: { onOpenCloudProviders?
           onCommitLocal={(device) => changes.addEngineDevice(device, adding.reassign)}
           onCloudChanged={changes.reload}
           onCloudAdded={afterCloudAdd}
-          onUnseenFailure={changes.showError}
           onOpenCloudProviders={onOpenCloudProviders}
         />
       )}
@@ -195,7 +191,7 @@ export function SwarmPoolTable({ onOpenCloudProviders }: { onOpenCloudProviders?
         message={say(messages.removeMessage, { id: asked?.id ?? '' })}
         confirmLabel={say(messages.removeConfirm)}
         confirmVariant="destructive"
-        isSubmitting={isRemoving}
+        isSubmitting={changes.isRemoving}
         onConfirm={() => void remove()}
         onCancel={() => setQuestion(null)}
       />

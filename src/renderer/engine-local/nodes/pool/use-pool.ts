@@ -3,6 +3,8 @@ import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import { readAgain } from '../../../engine/reads/reads.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { clampWeight } from '../../../foundation/kit/weight-stepper.tsx'
 import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
 import { changePool, poolChanges, readPool } from '../../../serving/pool/pool-client.ts'
@@ -14,17 +16,25 @@ import {
 } from '../../../serving/pool/pool-config.ts'
 import type { SwarmPoolRow } from '../../../serving/pool/pool-rows.ts'
 import { addNodeMessages } from './add-node/messages.ts'
+import { poolMessages as messages } from './messages.ts'
 import { cloudFamilyOf, shareOf, withNewDevice, withoutDevice, withShare } from './pool-rules.ts'
 import { removeCloudModel } from './swarm-cloud.ts'
 
 const withDefaults = (pool: SwarmPoolConfig): SwarmPoolConfig => ({ ...swarmConfigDefaults, ...pool })
+
+const removals = createBegun()
+/** By row. A press counts on from the one before, and does not wait for it. */
+const shareWrites = createBegun({ isRepeatable: true })
 
 /** The pool as last read, null before that, and the changes that its table makes. A failed read keeps the last one. */
 export function usePool() {
   const { formatMessage } = useIntl()
   const { data: stored, error: readError, again, take } = useRead(['pool'], readPool, { onFocus: true })
   const pool = useMemo(() => (stored ? withDefaults(stored) : null), [stored])
-  const [changeError, setChangeError] = useState<string | null>(null)
+  const removing = useBegun(removals, 'pool')
+  const [steppedId, setSteppedId] = useState('')
+  const stepping = useBegun(shareWrites, steppedId)
+  const changeError = removing.error ?? stepping.error
   /** Shares on their way to the engine, by row: the next press counts on from them. */
   const [pressed, setPressed] = useState<ReadonlyMap<string, { share: number }>>(new Map())
 
@@ -46,30 +56,33 @@ export function usePool() {
     take(() => written)
   }
 
-  async function reporting(change: () => Promise<unknown>) {
-    setChangeError(null)
-    await change().catch((error) => setChangeError(errorText(error)))
+  function clearError() {
+    removing.forget()
+    stepping.forget()
   }
 
   const remove = (row: SwarmPoolRow) =>
-    reporting(async () => {
-      const family = cloudFamilyOf(row)
-      if (!family) return update((stored) => withoutDevice(stored, row.id))
-      await removeCloudModel(family.cli, row.modelId)
-      await again()
+    removing.begin({
+      work: async () => {
+        const family = cloudFamilyOf(row)
+        if (!family) return update((stored) => withoutDevice(stored, row.id))
+        await removeCloudModel(family.cli, row.modelId)
+        await again()
+      },
+      failed: `${formatMessage(messages.removeTitle)}: ${row.id}`,
     })
 
   const shownShareOf = (row: SwarmPoolRow) => pressed.get(row.id)?.share ?? shareOf(row, pool ?? {})
 
   return {
     pool,
-    error: changeError ?? (readError === undefined ? null : errorText(readError)),
+    error: (changeError ?? readError) === undefined ? null : errorText(changeError ?? readError),
     isUnreadable: readError !== undefined,
-    hasChangeFailed: changeError !== null,
+    hasChangeFailed: changeError !== undefined,
     reload: again,
-    showError: setChangeError,
-    clearError: () => setChangeError(null),
+    clearError,
     remove,
+    isRemoving: removing.isRunning,
     shareOf: shownShareOf,
 
     async setShare(row: SwarmPoolRow, share: number) {
@@ -77,14 +90,18 @@ export function usePool() {
       // A press is a step from what is stored: another window may have made one meanwhile.
       const step = share - shownShareOf(row)
       setPressed((known) => new Map(known).set(row.id, press))
-      await reporting(() => update((stored) => withShare(stored, row, clampWeight(shareOf(row, stored) + step))))
+      setSteppedId(row.id)
+      await shareWrites.begin(row.id, {
+        work: () => update((stored) => withShare(stored, row, clampWeight(shareOf(row, stored) + step))),
+        failed: `${formatMessage(messages.shareLabel)}: ${row.id}`,
+      })
       setPressed((known) => new Map([...known].filter(([, each]) => each !== press)))
     },
 
     /** Fails when the device was not stored. What it replaces goes only after that, so no node is ever lost. */
     async addEngineDevice(device: PoolDevice, replaced: SwarmPoolRow | null) {
       const isCloudReplaced = !!replaced && !!cloudFamilyOf(replaced)
-      setChangeError(null)
+      clearError()
       await update((stored) => {
         const others = replaced && !isCloudReplaced ? withoutDevice(stored, replaced.id) : stored
         if (poolDevicesOf(others).some(({ id }) => id === device.id))

@@ -7,6 +7,7 @@ import { ModalDialog } from '../../../foundation/kit/modal-dialog.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import type { ShownRefusal } from '../../../serving/nodes/not-written.ts'
 import { RefusalsAlert } from '../../../serving/nodes/refusals-alert.tsx'
 import { refusalMessages as messages } from './messages.ts'
 
@@ -18,13 +19,6 @@ export interface Confirmation {
   checked: boolean
   onChange: (checked: boolean) => void
   testId: string
-}
-
-/** The engine's, or a failed call's under the code "error". */
-export interface ShownRefusal {
-  code: string
-  message: string
-  liveSessions?: number | null
 }
 
 const NEXT_STEP = '[role=checkbox][aria-checked=false], [data-variant=destructive]'

@@ -1,25 +1,31 @@
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import type { NodesConfig } from '../../../../shared/protocol/nodes.ts'
+import type { NodeEntry, NodesConfig } from '../../../../shared/protocol/nodes.ts'
+import { removeNode } from '../../../serving/nodes/nodes-client.ts'
 import { type Confirmation, ConfirmWithRefusals } from './confirm-with-refusals.tsx'
 import { nodeRemovalMessages as messages } from './messages.ts'
-import { type NodeRemovalState, removalConsents } from './node-removal.ts'
+import { freshRemoval, type NodeRemovalState, removalConsents, removalOptions } from './node-removal.ts'
+import { useRemoval } from './use-removal.ts'
 
 export function NodeRemovalConfirm({
-  state,
+  node,
   config,
-  onChange,
-  onConfirm,
+  onRemoved,
   onClose,
 }: {
-  state: NodeRemovalState
+  node: NodeEntry
   config: NodesConfig | null
-  onChange: (state: NodeRemovalState) => void
-  onConfirm: () => void
+  /** Also when the dialog was closed before the answer came. */
+  onRemoved: () => void
   onClose: () => void
 }) {
   const { formatMessage: say, formatList } = useIntl()
+  const { name, poolDevice } = node.def
+  const { busy, refusals, remove } = useRemoval('node', node.def)
+  const [given, setGiven] = useState(() => freshRemoval(node))
+  const state = { ...given, refusals }
   const { strategies, chatNodeSets, newChats, liveChats, unanswered } = removalConsents(state, config)
-  const { name, poolDevice } = state.node.def
+  const change = (changes: Partial<NodeRemovalState>) => setGiven({ ...given, ...changes })
 
   const boxes: Confirmation[] = []
   if (strategies)
@@ -31,7 +37,7 @@ export function NodeRemovalConfirm({
           : say(messages.removeAlsoFromUsingStrategies),
       description: say(messages.removeAlsoFromStrategiesWhy, { count: Math.max(1, strategies.length) }),
       checked: state.alsoFromStrategies,
-      onChange: (alsoFromStrategies) => onChange({ ...state, alsoFromStrategies }),
+      onChange: (alsoFromStrategies) => change({ alsoFromStrategies }),
       testId: 'node-remove-from-strategies',
     })
   if (chatNodeSets !== null)
@@ -40,7 +46,7 @@ export function NodeRemovalConfirm({
       label: say(messages.removeAlsoFromChatNodeSets, { count: chatNodeSets }),
       description: say(messages.removeAlsoFromChatNodeSetsWhy, { count: chatNodeSets }),
       checked: state.alsoFromChatNodeSets,
-      onChange: (alsoFromChatNodeSets) => onChange({ ...state, alsoFromChatNodeSets }),
+      onChange: (alsoFromChatNodeSets) => change({ alsoFromChatNodeSets }),
       testId: 'node-remove-from-chat-node-sets',
     })
   if (newChats)
@@ -49,7 +55,7 @@ export function NodeRemovalConfirm({
       label: say(messages.removeNewChatsAuto),
       description: say(messages.removeNewChatsAutoWhy),
       checked: state.andNewChatsAuto,
-      onChange: (andNewChatsAuto) => onChange({ ...state, andNewChatsAuto }),
+      onChange: (andNewChatsAuto) => change({ andNewChatsAuto }),
       testId: 'node-remove-and-auto',
     })
   if (liveChats !== null)
@@ -58,7 +64,7 @@ export function NodeRemovalConfirm({
       label: say(messages.removeLiveChats, { count: liveChats }),
       description: say(messages.removeLiveChatsWhy, { count: liveChats }),
       checked: state.acknowledged === liveChats,
-      onChange: (isTicked) => onChange({ ...state, acknowledged: isTicked ? liveChats : null }),
+      onChange: (isTicked) => change({ acknowledged: isTicked ? liveChats : null }),
       testId: 'node-remove-acknowledge',
     })
 
@@ -68,8 +74,10 @@ export function NodeRemovalConfirm({
       body={say(poolDevice ? messages.removePoolBody : messages.removeBody)}
       confirmations={boxes}
       refusals={unanswered}
-      busy={state.busy}
-      onConfirm={onConfirm}
+      busy={busy}
+      onConfirm={async () => {
+        if (await remove(() => removeNode(node.def.id, removalOptions(given)))) onRemoved()
+      }}
       onClose={onClose}
       testIdPrefix="node-remove"
     />

@@ -1,7 +1,7 @@
 import { countChatNodeSets, nodeRolesOf } from '../../../../shared/nodes/strategies.ts'
 import type { NodeEntry, NodesConfig } from '../../../../shared/protocol/nodes.ts'
 import type { RemoveNodeOptions } from '../../../serving/nodes/nodes-client.ts'
-import type { ShownRefusal } from './confirm-with-refusals.tsx'
+import type { ShownRefusal } from '../../../serving/nodes/not-written.ts'
 
 export interface NodeRemovalState {
   node: NodeEntry
@@ -11,7 +11,6 @@ export interface NodeRemovalState {
   /** How many chats on this node the person has accepted to leave without one. */
   acknowledged: number | null
   refusals: readonly ShownRefusal[]
-  busy: boolean
 }
 
 export const freshRemoval = (node: NodeEntry): NodeRemovalState => ({
@@ -21,7 +20,6 @@ export const freshRemoval = (node: NodeEntry): NodeRemovalState => ({
   andNewChatsAuto: false,
   acknowledged: null,
   refusals: [],
-  busy: false,
 })
 
 export const removalOptions = (state: NodeRemovalState): RemoveNodeOptions => ({

@@ -17,6 +17,7 @@ import { answered } from '../../placement/answered.ts'
 import type { SetupDraft } from '../split-drafts.ts'
 import { failureText } from '../split-texts.ts'
 import { useRecordedEdit } from '../use-recorded-edit.ts'
+import { useSplitWork } from '../use-split-work.ts'
 import { setupMessages as messages } from './messages.ts'
 
 export type PeerCandidates = Partial<Awaited<ReturnType<typeof readSplitPeerCandidates>>> & { error?: string }
@@ -29,8 +30,7 @@ export function usePeerCandidates(): PeerCandidates {
 
 export function useSplitSetup(draft: SetupDraft, saved: SplitConfig | null, onSaved: () => unknown) {
   const { formatMessage } = useIntl()
-  const { run } = draft.action
-  const { busy, error } = useStore(draft.action.state)
+  const { busy, error, run } = useSplitWork<'detect' | 'save'>('setup')
   const peer = useStore(draft.peer)
   const discovery = useStore(draft.discovery)
   const working = useStore(draft.working)

@@ -44,16 +44,19 @@ function WiredLimitRow({ node }: { node: PreflightNode }) {
   const intl = useIntl()
   const { formatMessage } = intl
   const [keepAfterRestart, setKeepAfterRestart] = useState(false)
-  const { isRunning, outcome, run } = useWiredCommand()
   const { name: mac, wiredWhatIf: whatIf } = node
   const route = wiredRoute(node.host)
+  const { isRunning, outcome, run } = useWiredCommand(route.nodeId)
 
   const raise = ({ mb, fallbackCommand }: WiredWhatIf) =>
-    run(async () => {
-      const wiredLimitMb = (await applyWiredLimit(mb, keepAfterRestart, route.nodeId)).wiredLimitMb ?? mb
-      if (wiredLimitMb === 0) throw new Error(limitText(intl, { ...node, wiredLimitMb }))
-      return formatMessage(messages.doneText, { mac, mb: intl.formatNumber(wiredLimitMb) })
-    }, fallbackCommand)
+    run(
+      async () => {
+        const wiredLimitMb = (await applyWiredLimit(mb, keepAfterRestart, route.nodeId)).wiredLimitMb ?? mb
+        if (wiredLimitMb === 0) throw new Error(limitText(intl, { ...node, wiredLimitMb }))
+        return formatMessage(messages.doneText, { mac, mb: intl.formatNumber(wiredLimitMb) })
+      },
+      { mb, terminalCommand: fallbackCommand },
+    )
 
   return (
     <li
@@ -91,25 +94,26 @@ function WiredLimitRow({ node }: { node: PreflightNode }) {
               />
             </div>
           )}
-          {route.kind === 'ssh' && (
+          {route.kind === 'ssh' ? (
             <TerminalCommand
               testId="mlx-dist-wired-fallback"
               intro={formatMessage(messages.noApp, { mac })}
               command={whatIf.fallbackCommand}
             />
+          ) : (
+            <WiredCommandRows
+              isRunning={isRunning}
+              outcome={outcome}
+              testIdPrefix="mlx-dist-wired"
+              texts={{
+                waitingLabel: formatMessage(messages.raise, { mac }),
+                waiting: formatMessage(messages.waiting, { mac }),
+                done: formatMessage(messages.done),
+                failed: formatMessage(messages.failed),
+                fallback: formatMessage(messages.fallback, { mac }),
+              }}
+            />
           )}
-          <WiredCommandRows
-            isRunning={isRunning}
-            outcome={outcome}
-            testIdPrefix="mlx-dist-wired"
-            texts={{
-              waitingLabel: formatMessage(messages.raise, { mac }),
-              waiting: formatMessage(messages.waiting, { mac }),
-              done: formatMessage(messages.done),
-              failed: formatMessage(messages.failed),
-              fallback: formatMessage(messages.fallback, { mac }),
-            }}
-          />
         </>
       )}
     </li>

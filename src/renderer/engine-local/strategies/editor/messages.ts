@@ -6,6 +6,7 @@ export const editorMessages = defineMessages<{
   name: NoValues
   note: NoValues
   refused: NoValues
+  changedElsewhere: NoValues
   cancel: NoValues
   save: NoValues
   usedByBuilds: NoValues
@@ -29,6 +30,11 @@ export const editorMessages = defineMessages<{
   name: { id: 'strategies.name', defaultMessage: 'Strategy' },
   note: { id: 'strategies.note', defaultMessage: 'Note (your words)' },
   refused: { id: 'strategies.refused', defaultMessage: 'Not saved' },
+  changedElsewhere: {
+    id: 'strategies.changedElsewhere',
+    defaultMessage:
+      'This strategy was changed in another window since you opened it. Save again to replace that with yours.',
+  },
   cancel: { id: 'strategies.cancel', defaultMessage: 'Cancel' },
   save: { id: 'strategies.save', defaultMessage: 'Save strategy' },
   usedByBuilds: { id: 'strategies.usedByBuilds', defaultMessage: 'Used by swarm builds.' },

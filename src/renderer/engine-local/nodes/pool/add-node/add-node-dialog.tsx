@@ -1,9 +1,11 @@
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../../shared/error-text.ts'
 import { SWARM_CLOUD_FAMILIES, swarmCloudFamilyByCli } from '../../../../../shared/nodes/cloud-families.ts'
 import { listProvidersWithStatus } from '../../../../engine/providers/provider-calls.ts'
 import { useRead } from '../../../../engine/reads/use-read.ts'
+import { createBegun } from '../../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../../foundation/begun/use-begun.ts'
 import { Button } from '../../../../foundation/kit/button.tsx'
 import { DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../../../../foundation/kit/dialog.tsx'
 import { FormField } from '../../../../foundation/kit/form-field.tsx'
@@ -12,7 +14,6 @@ import { reveal } from '../../../../foundation/kit/reveal.ts'
 import { SearchableSelect } from '../../../../foundation/kit/searchable-select.tsx'
 import { Spinner } from '../../../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../../../foundation/kit/status-row.tsx'
-import { useIsShown } from '../../../../foundation/kit/use-is-shown.ts'
 import { WeightStepper } from '../../../../foundation/kit/weight-stepper.tsx'
 import { fontWeight, surfaces, typeScale } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
@@ -25,6 +26,10 @@ import { SwarmCloudModels } from './swarm-cloud-models.tsx'
 import { useEngineNode } from './use-engine-node.ts'
 
 const ENGINE = 'mlx'
+const NOT_ADDED = 'Could not add the node.'
+
+/** By the device that is replaced. Each opening for a new one stands for itself. */
+const additions = createBegun()
 
 /** Adds a device to the pool, or one in the place of another. Open while it is drawn. */
 export function AddNodeDialog({
@@ -34,7 +39,6 @@ export function AddNodeDialog({
   onCommitLocal,
   onCloudChanged,
   onCloudAdded,
-  onUnseenFailure,
   onOpenCloudProviders,
 }: {
   devices: readonly PoolDevice[]
@@ -43,8 +47,6 @@ export function AddNodeDialog({
   onCommitLocal: (device: PoolDevice) => Promise<void>
   onCloudChanged: () => Promise<void>
   onCloudAdded: (family: string, model: string) => void
-  /** A change has failed after the person had left it. */
-  onUnseenFailure: (text: string) => void
   onOpenCloudProviders?: () => void
 }) {
   const { formatMessage: say } = useIntl()
@@ -52,12 +54,13 @@ export function AddNodeDialog({
   const configured = (providers.data ?? []).filter((each) => each.is_configured).map(({ name }) => name)
   const [provider, setProvider] = useState<string | null>(null)
   const [weight, setWeight] = useState(reassign ? Math.max(1, Math.min(9, Math.round(reassign.weight))) : 2)
-  const [isBusy, setIsBusy] = useState(false)
-  const [failure, setError] = useState<string | null>(null)
+  const opening = useId()
+  const { isRunning: isBusy, error: failure, begin, forget } = useBegun(additions, reassign?.id ?? opening)
   const isUnread = !providers.data && providers.error !== undefined
-  const error = failure ?? (isUnread && errorText(providers.error, 'Could not load configured providers.'))
-  const isShown = useIsShown()
-  const showFailure = (text: string) => (isShown.current ? setError(text) : onUnseenFailure(text))
+  const error =
+    failure === undefined
+      ? isUnread && errorText(providers.error, 'Could not load configured providers.')
+      : errorText(failure, NOT_ADDED)
   const family = swarmCloudFamilyByCli(provider)
   const form = useEngineNode({
     isShown: provider === ENGINE,
@@ -67,12 +70,8 @@ export function AddNodeDialog({
   })
 
   async function add() {
-    setIsBusy(true)
-    setError(null)
-    await form
-      .commit(onCommitLocal)
-      .then(onClose, (failure) => showFailure(errorText(failure, 'Could not add the node.')))
-    setIsBusy(false)
+    const end = await begin({ work: () => form.commit(onCommitLocal), failed: NOT_ADDED })
+    if (end?.ok) onClose()
   }
 
   const options = [
@@ -122,7 +121,7 @@ export function AddNodeDialog({
                 value={options.find(({ value }) => value === provider)}
                 onChange={({ value }) => {
                   setProvider(value)
-                  setError(null)
+                  forget()
                 }}
               />
               {onOpenCloudProviders && (
@@ -152,7 +151,6 @@ export function AddNodeDialog({
               addWeight={weight}
               onChanged={onCloudChanged}
               onAdded={(model) => onCloudAdded(family.cli, model)}
-              onUnseenFailure={showFailure}
             />
           </>
         )}

@@ -1,7 +1,10 @@
 import { useState } from 'react'
+import { dotted } from '../../../../../shared/dotted.ts'
 import { errorText } from '../../../../../shared/error-text.ts'
 import type { SwarmCloudFamily } from '../../../../../shared/nodes/cloud-families.ts'
 import { useRead } from '../../../../engine/reads/use-read.ts'
+import { createBegun } from '../../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../../foundation/begun/use-begun.ts'
 import { Button } from '../../../../foundation/kit/button.tsx'
 import { Chip } from '../../../../foundation/kit/chip.tsx'
 import { DataTable } from '../../../../foundation/kit/data-table.tsx'
@@ -67,7 +70,7 @@ function AvailableModels({
   label: string
   roster: CloudRoster
   devices: readonly PoolDevice[]
-  busyModel: string | null
+  busyModel: string | undefined
   onAdd: (model: string) => void
 }) {
   const [filter, setFilter] = useState('')
@@ -111,7 +114,7 @@ function AvailableModels({
             devices.some(({ model_id }) => model_id === id) ? (
               <Chip tone="ok">in pool</Chip>
             ) : (
-              <Button size="sm" aria-label={id} disabled={busyModel === id} onClick={() => onAdd(id)}>
+              <Button size="sm" aria-label={id} disabled={busyModel !== undefined} onClick={() => onAdd(id)}>
                 {busyModel === id ? 'Adding…' : '+ Add'}
               </Button>
             )
@@ -123,6 +126,9 @@ function AvailableModels({
   )
 }
 
+/** By family. What each is about is the model. */
+const cloudChanges = createBegun<void, string>()
+
 /** The models of one cloud family, to add to the pool or take out of it. Draw a fresh one for each family. */
 export function SwarmCloudModels({
   family,
@@ -130,7 +136,6 @@ export function SwarmCloudModels({
   addWeight = 2,
   onChanged,
   onAdded,
-  onUnseenFailure,
 }: {
   family: SwarmCloudFamily
   /** The pool's devices of this family. */
@@ -138,31 +143,26 @@ export function SwarmCloudModels({
   addWeight?: number
   onChanged: () => Promise<void>
   onAdded?: (model: string) => unknown
-  /** A change has failed after this panel had gone. */
-  onUnseenFailure: (text: string) => void
 }) {
   const { cli, label } = family
   const { data: check } = useRead(['providers', 'cloud-family', cli], () => checkCloudFamily(cli))
-  const [changeError, setChangeError] = useState<string | null>(null)
-  const [busyModel, setBusyModel] = useState<string | null>(null)
+  const { about, isRunning: isBusy, error: changeError, begin } = useBegun(cloudChanges, cli)
+  const busyModel = isBusy ? about : undefined
   const isShown = useIsShown()
 
-  async function change(model: string, kind: 'add' | 'remove') {
-    setBusyModel(model)
-    setChangeError(null)
-    try {
-      await (kind === 'add' ? addCloudModel(cli, model, addWeight) : removeCloudModel(cli, model))
-      await onChanged()
-      // Whoever has closed the dialog meanwhile has dropped what was to follow.
-      if (kind === 'add' && isShown.current) await onAdded?.(model)
-    } catch (error) {
-      if (isShown.current) setChangeError(errorText(error))
-      else onUnseenFailure(errorText(error))
-    }
-    setBusyModel((busy) => (busy === model ? null : busy))
-  }
+  const change = (model: string, kind: 'add' | 'remove') =>
+    begin({
+      about: model,
+      work: async () => {
+        await (kind === 'add' ? addCloudModel(cli, model, addWeight) : removeCloudModel(cli, model))
+        await onChanged()
+        // Whoever has closed the dialog meanwhile has dropped what was to follow.
+        if (kind === 'add' && isShown.current) await onAdded?.(model)
+      },
+      failed: dotted(label, model),
+    })
 
-  const error = changeError ?? (check?.phase === 'no-key' && check.error)
+  const error = changeError === undefined ? check?.phase === 'no-key' && check.error : errorText(changeError)
   return (
     <div data-testid="swarm-cloud-models" data-phase={check?.phase ?? 'checking'} className="flex flex-col gap-3">
       {!check && <LoadingLine>{`Checking for a stored ${label} key…`}</LoadingLine>}
@@ -195,7 +195,7 @@ export function SwarmCloudModels({
                 size="sm"
                 variant="ghost"
                 aria-label={id}
-                disabled={busyModel === id}
+                disabled={busyModel !== undefined}
                 onClick={() => void change(id, 'remove')}
               >
                 {busyModel === id ? 'Removing…' : 'Remove'}

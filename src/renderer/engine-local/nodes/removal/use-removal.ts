@@ -1,0 +1,33 @@
+import { useIntl } from 'react-intl'
+import type { NodesWriteResult } from '../../../../shared/protocol/nodes.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
+import { refreshNodeStatus, showWrittenNodes } from '../../../serving/nodes/node-status.ts'
+import { orRefused, refusalsOf } from '../../../serving/nodes/not-written.ts'
+import { nodesMessages } from '../messages.ts'
+import { refusalMessages as messages } from './messages.ts'
+
+const removals = createBegun()
+
+/** The removal of one node or strategy, for the dialog that asks for it. */
+export function useRemoval(kind: 'node' | 'strategy', { id, name }: { id: string; name: string }) {
+  const { formatMessage } = useIntl()
+  const { isRunning, error, begin } = useBegun(removals, `${kind} ${id}`)
+  const fallback = formatMessage(nodesMessages.actionFailed)
+
+  /** Answers whether it is gone. */
+  async function remove(ask: () => Promise<NodesWriteResult>) {
+    const end = await begin({
+      work: async () => {
+        const result = await ask()
+        showWrittenNodes(result)
+        orRefused(result, fallback)
+      },
+      failed: `${formatMessage(messages.refused)}: ${name}`,
+    })
+    refreshNodeStatus()
+    return end?.ok === true
+  }
+
+  return { busy: isRunning, refusals: refusalsOf(error, fallback), remove }
+}
