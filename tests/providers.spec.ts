@@ -56,6 +56,7 @@ test.describe('the first start', () => {
     await expect(page.getByLabel('Display Name')).toHaveValue('Mine')
     await expectAccessible(page)
     await page.keyboard.press('Escape')
+    await page.getByRole('button', { name: 'Discard' }).click()
 
     await page.getByTestId('onboarding-use-practice').click()
     await expect(page.getByTestId('onboarding-success')).toContainText("I'm connected to Practice.")

@@ -172,6 +172,33 @@ test('hints reach the model, and are never wiped', async ({ vesk, model }) => {
   expect(await firstQuestion(page, model)).toContain('The roses are called Ada.')
 })
 
+test('a dialog in which something was typed asks before it goes', async ({ vesk }) => {
+  await vesk.start()
+  const page = await vesk.page()
+  const question = page.getByRole('dialog', { name: 'Discard unsaved changes?' })
+  const dialogs = [
+    ['chat', 'Configure', '.marlohints'],
+    ['app', 'Report a Bug', 'What went wrong?'],
+    ['app', 'Edit Configuration', 'Provider'],
+  ] as const
+  for (const [section, opener, name] of dialogs) {
+    await openSettings(page, section)
+    await button(page, opener).click()
+    const field = page.getByRole('dialog').getByRole('textbox', { name, exact: true })
+    await field.fill('Half a sentence')
+    const pressBeside = () => page.mouse.click(4, 300)
+    for (const leave of [pressBeside, () => field.press('Escape')]) {
+      await leave()
+      await button(question, 'Keep editing').click()
+      await expect(question).toHaveCount(0)
+      await expect(field).toHaveValue('Half a sentence')
+    }
+    await pressBeside()
+    await button(question, 'Discard').click()
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+  }
+})
+
 test('a changed template reaches the model, and typed text is not dropped unasked', async ({ vesk, model }) => {
   await model.start()
   const page = await vesk.page()
@@ -187,10 +214,14 @@ test('a changed template reaches the model, and typed text is not dropped unaske
   await button(page, 'Save').click()
   await expect.poll(notices).toContain('This is no Jinja2 template')
   await expectAccessible(page)
+  /** As Alt+Left and the mouse's buttons do. */
+  const step = (by: number) => page.evaluate((steps) => history.go(steps), by)
   const ways = [
     [() => editor.press('Escape'), 'Keep editing'],
     [() => page.getByTestId('settings-app-tab').click(), 'Cancel'],
     [() => vesk.desktop.clickMenu('application', 'View', 'Recipes'), 'Keep editing'],
+    [() => step(-1), 'Keep editing'],
+    [() => goTo(page, '/settings?section=app'), 'Cancel'],
   ] as const
   for (const [leave, stay] of ways) {
     await leave()
@@ -211,6 +242,14 @@ test('a changed template reaches the model, and typed text is not dropped unaske
   await page.getByRole('dialog').getByRole('button', { name: 'Reset to Default' }).click()
   await expect(editor).toHaveValue(/^You are Vesk/)
   await expect(page.getByText('Customized')).toHaveCount(0)
+
+  await editor.fill('Nothing to keep')
+  await step(-1)
+  await button(page, 'Discard').click()
+  await expect(chat(page)).toContainText('That is all.')
+  // The way back is still there.
+  await step(1)
+  await expect(page).toHaveURL(/settings/)
 })
 
 test('memories are proposed while the switch is on, and "Detailed" opens the calls of an open chat', async ({

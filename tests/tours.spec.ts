@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from './accessible.ts'
 import { desktopSettings } from './desktop.ts'
 import { expect, test, type Vesk } from './vesk.ts'
-import { goTo, newChat, say, tour } from './window.ts'
+import { composer, goTo, isIdle, newChat, say, tour } from './window.ts'
 
 const bubble = (page: Page) => page.getByTestId('vesk-tour-bubble')
 const press = (page: Page, control: string) => page.getByTestId(`vesk-tour-${control}`).click()
@@ -109,6 +109,24 @@ test('a practice node can be made by hand, and the dialog and the bubble are wor
   await expect(page.getByTestId('nodes-empty')).toBeVisible()
   expect(vesk.read('.config/quorvane-agent/config.yaml')).toContain('MARLO_MODEL: another')
   expect(marks(vesk).nux).toEqual({ status: 'skipped' })
+})
+
+test('a tour takes no letter from somebody who writes', async ({ vesk }) => {
+  await vesk.start({ showsTours: true, settings: { edition: 'local', ...unseen('build') } })
+  const page = await vesk.page()
+  await newChat(page)
+  const field = composer(page)
+  const text = 'Make me a page on which the harbour says when its ferries leave'
+  // As a person types, for longer than a tour waits. Each blank would press the button of its bubble.
+  await field.pressSequentially(text, { delay: 60 })
+  await expect(field).toHaveValue(text)
+  await expect(tour(page)).toHaveCount(0)
+  expect(marks(vesk).build).toBeUndefined()
+
+  await field.press('Enter')
+  await isIdle(page)
+  await expect(tour(page)).toHaveAttribute('data-tour-id', 'build')
+  await expect(page.getByTestId('vesk-tour-next')).toBeFocused()
 })
 
 test('a page or a form introduces itself once, and never while an agent is at work', async ({ vesk }) => {

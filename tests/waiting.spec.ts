@@ -232,6 +232,7 @@ test('an edit as a fork is sent once, wherever the person goes meanwhile', async
   await fork('While it is made')
   await leaveChats(page)
   await vesk.engine({ do: 'release' })
+  await page.getByTestId('new-chat-ready').getByRole('button', { name: 'Open' }).click()
   await expect(prompts(page)).toHaveText(['First', 'While it is made'])
   await expect.poll(() => sent(vesk)).toEqual(['While it loads', 'After it', 'While it is made'])
 })

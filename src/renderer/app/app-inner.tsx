@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import type { CloseRunPrompt } from '../../shared/channels.ts'
 import { errorText } from '../../shared/error-text.ts'
@@ -11,9 +12,10 @@ import { ErrorScreen } from '../foundation/errors/error-screen.tsx'
 import { currentHashRoute, logInfo, reportError } from '../foundation/errors/report-error.ts'
 import { surfaces } from '../foundation/look/class-maps.ts'
 import { cn } from '../foundation/look/cn.ts'
+import { followPerson, hasGoneOnSince } from '../foundation/navigation/gone-on.ts'
 import { useShownChatId } from '../foundation/navigation/use-shown-chat-id.ts'
 import { Place } from '../foundation/places/place.tsx'
-import { showExtensionLoadResults, toastError } from '../foundation/toast/toast.ts'
+import { showExtensionLoadResults, toastError, toastSuccess } from '../foundation/toast/toast.ts'
 import { ToastContainer } from '../foundation/toast/toast-container.tsx'
 import { usePush } from '../foundation/window/use-push.ts'
 import { ConfirmCloseRunDialog } from './close-run/confirm-close-run-dialog.tsx'
@@ -25,6 +27,7 @@ import { followOpenChats } from './open-chats/open-chats.ts'
 import { useTurnsInFlightReporter } from './open-chats/use-turns-in-flight-reporter.ts'
 import { everywhere } from './places.ts'
 import { AppRoutes } from './routes.tsx'
+import { sessionsMessages } from './sessions/messages.ts'
 import { importSharedSession } from './sessions/session-commands.ts'
 import { guardDrops } from './window-events/drag-guard.ts'
 import { showEngineNotices } from './window-events/engine-notices.ts'
@@ -53,6 +56,7 @@ function useInitialMessages() {
 }
 
 function useSharedSessions() {
+  const { formatMessage } = useIntl()
   const navigate = useNavigate()
   const inFlight = useRef('')
 
@@ -68,8 +72,10 @@ function useSharedSessions() {
       return
     }
     inFlight.current = link
+    const askedAt = performance.now()
     try {
       await importSharedSession(link)
+      if (hasGoneOnSince(askedAt)) toastSuccess(formatMessage(sessionsMessages.toastImported))
     } catch (error) {
       console.error('Unexpected error opening Nostr session share:', error)
       reportError(error, {
@@ -81,7 +87,7 @@ function useSharedSessions() {
       toastError(`Failed to import Nostr session: ${errorText(error, 'Unknown error')}`)
     }
     if (inFlight.current === link) inFlight.current = ''
-    navigate('/sessions')
+    if (!hasGoneOnSince(askedAt)) navigate('/sessions')
   })
 }
 
@@ -104,6 +110,7 @@ export function AppInner() {
   const [fatalError, setFatalError] = useState<string>()
   const [closeRequest, setCloseRequest] = useState<CloseRunPrompt>()
 
+  useEffect(followPerson, [])
   useEffect(followOpenChats, [])
   useEffect(lockOpenChats, [])
   useEffect(forgetDeletedChats, [])

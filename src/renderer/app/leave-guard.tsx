@@ -1,28 +1,64 @@
-import { lazy, type ReactNode, Suspense, use, useMemo, useState } from 'react'
+import { lazy, type ReactNode, Suspense, use, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { UNSAFE_NavigationContext as NavigationContext, type Navigator, parsePath } from 'react-router'
 import { unsavedWork } from '../foundation/navigation/unsaved-work.ts'
 
 const LeaveQuestion = lazy(() => import('./leave-question.tsx'))
 
 const pathOf = (to: Parameters<Navigator['push']>[0]) => (typeof to === 'string' ? parsePath(to) : to).pathname || '/'
+const pathIn = (url: string | null | undefined) => pathOf(new URL(url ?? '', window.location.href).hash.slice(1))
+
+const mayLeaveFor = (from: string, to: string) => from === to || unsavedWork().length === 0
 
 /**
- * Asks before the sidebar, a menu or a link takes a page away that holds unsaved work. The router's own blocker needs
- * a data router, so the question stands in the one call through which all of them go.
+ * Asks before the sidebar, a menu, a link or a step in the window's history takes a page away that holds unsaved work.
+ * The router's own blocker needs a data router, so the question stands in the one call through which links go, and
+ * before the router hears of the steps.
  */
 export function LeaveGuard({ children }: { children: ReactNode }) {
-  const navigation = use(NavigationContext)
+  const context = use(NavigationContext)
   const [waiting, setWaiting] = useState<{ leave: () => void }>()
+  /** Which place in the window's history the router shows. */
+  const shown = useRef(window.navigation.currentEntry?.key)
 
   const guarded = useMemo(() => {
     const push: Navigator['push'] = (to, ...rest) => {
-      const leave = () => navigation.navigator.push(to, ...rest)
-      const staysOnPage = pathOf(to) === pathOf(window.location.hash.slice(1))
-      if (staysOnPage || unsavedWork().length === 0) leave()
+      const leave = () => {
+        context.navigator.push(to, ...rest)
+        shown.current = window.navigation.currentEntry?.key
+      }
+      if (mayLeaveFor(pathIn(window.location.href), pathOf(to))) leave()
       else setWaiting({ leave })
     }
-    return { ...navigation, navigator: { ...navigation.navigator, push } }
-  }, [navigation])
+    return { ...context, navigator: { ...context.navigator, push } }
+  }, [context])
+
+  // In this phase, so that it hears of a step before the router around it does.
+  useLayoutEffect(() => {
+    /** Where the person goes although they lose work. */
+    let allowed: string | undefined
+    // The address has changed by now. It is put back before the router knows, and the step is made again after a yes.
+    const onStep = (event: PopStateEvent) => {
+      const to = window.navigation.currentEntry
+      const from = window.navigation.entries().find(({ key }) => key === shown.current)
+      if (!to || !from || to.key === allowed || mayLeaveFor(pathIn(from.url), pathIn(to.url))) {
+        allowed = undefined
+        // One that was put back is where the router has been all the time.
+        if (to?.key === shown.current) event.stopImmediatePropagation()
+        shown.current = to?.key
+        return
+      }
+      event.stopImmediatePropagation()
+      const steps = to.index - from.index
+      window.history.go(-steps)
+      const leave = () => {
+        allowed = to.key
+        window.history.go(steps)
+      }
+      setWaiting({ leave })
+    }
+    window.addEventListener('popstate', onStep)
+    return () => window.removeEventListener('popstate', onStep)
+  }, [])
 
   function answer(mayLeave: boolean) {
     setWaiting(undefined)

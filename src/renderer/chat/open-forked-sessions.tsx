@@ -1,20 +1,17 @@
 import { useEffect } from 'react'
-import { useNavigate } from 'react-router'
-import { resumeSessionPath } from '../engine/activity/needs-you.ts'
-import { fireAppEvent, onAppEvent } from '../engine/app-event.ts'
+import { onAppEvent } from '../engine/app-event.ts'
+import { useNewChat } from '../foundation/sessions/use-new-chat.tsx'
 
-/** Opens the chat that a message was forked into. Once for the window, wherever in it the person is by then. */
+/** Opens the chat that a message was forked into. Once for the window, since the person may be anywhere in it by then. */
 export function OpenForkedSessions() {
-  const navigate = useNavigate()
+  const newChat = useNewChat()
   useEffect(
     () =>
-      onAppEvent('session-forked', ({ newSessionId: sessionId, shouldStartVevev, editedMessage, images }) => {
-        fireAppEvent('session-created')
+      onAppEvent('session-forked', ({ newSessionId, shouldStartVevev, editedMessage, images, askedAt }) => {
         const initialMessage = editedMessage ? { msg: editedMessage, images } : undefined
-        fireAppEvent('add-active-session', { sessionId, initialMessage, isToStart: shouldStartVevev })
-        navigate(resumeSessionPath(sessionId), { state: { disableAnimation: true } })
+        newChat(askedAt)({ session: { id: newSessionId }, initialMessage, isToStart: shouldStartVevev })
       }),
-    [navigate],
+    [newChat],
   )
   return null
 }

@@ -16,7 +16,14 @@ export interface AppEventDetails {
   'session-extensions-loaded': { sessionId: string }
   'session-deleted': { sessionId: string }
   'session-renamed': { sessionId: string; newName: string; userInitiated?: true }
-  'session-forked': { newSessionId: string; shouldStartVevev: true; editedMessage: string; images: Attachment[] }
+  'session-forked': {
+    newSessionId: string
+    shouldStartVevev: true
+    editedMessage: string
+    images: Attachment[]
+    /** In `performance.now()` */
+    askedAt: number
+  }
   /** The conversation was cut from a moment on, in Unix seconds, by an engine that does not tell of it. */
   'session-cut': { sessionId: string; from: number }
   'session-status-update': {

@@ -21,22 +21,35 @@ import { SidewaysStrip } from './sideways-strip.tsx'
 const TAB_FOCUS_RING =
   'relative after:absolute after:-inset-x-1.5 after:inset-y-0.5 after:rounded-qv-control after:border-ring focus-visible:outline-0 focus-visible:after:border-2'
 
-/** The person's choice, which a newly requested section overrules once. */
+/** The person's choice, which a newly requested section overrules once, if nothing typed would be lost. */
 function useChosenTab(section: string | undefined) {
   const [tab, setTab] = useState(SETTINGS_SECTION_TABS.get(section) ?? 'chat')
   const [obeyed, setObeyed] = useState(section)
-  if (section !== obeyed) {
-    setObeyed(section)
-    setTab(SETTINGS_SECTION_TABS.get(section) ?? tab)
+  const [question, setQuestion] = useState<LeaveQuestion>()
+
+  async function choose(next: SettingsTab) {
+    if (!question || (await question.ask())) setTab(next)
   }
-  return [tab, setTab] as const
+  const wanted = SETTINGS_SECTION_TABS.get(section) ?? tab
+  if (section !== obeyed && !question) {
+    setObeyed(section)
+    setTab(wanted)
+  }
+  const ask = useEffectEvent(() => {
+    if (section === obeyed) return
+    setObeyed(section)
+    if (wanted !== tab) void choose(wanted)
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each section that is asked for
+  useEffect(() => ask(), [section])
+  return { tab, setTab, choose, question, setQuestion }
 }
 
 export function SettingsView({ onClose, viewOptions }: { onClose: () => void; viewOptions: { section?: string } }) {
   const { formatMessage } = useIntl()
   const { isLocal } = useEdition()
   const { section } = viewOptions
-  const [tab, setTab] = useChosenTab(section)
+  const { tab, setTab, choose, question, setQuestion } = useChosenTab(section)
 
   const isOffered: Partial<Record<SettingsTab, boolean>> = {
     import: isLocal,
@@ -47,11 +60,6 @@ export function SettingsView({ onClose, viewOptions }: { onClose: () => void; vi
   const shown = panels.find((panel) => panel.tab === tab)
   const labelOf = ({ label }: SettingsPanel) => (typeof label === 'string' ? label : formatMessage(label))
   const title = formatMessage(messages.title)
-
-  const [question, setQuestion] = useState<LeaveQuestion>()
-  async function choose(next: string) {
-    if (!question || (await question.ask())) setTab(next as SettingsTab)
-  }
 
   const close = useEffectEvent(onClose)
   useEffect(() => {

@@ -25,6 +25,10 @@ export const detectBuildSurface = (): boolean => ['composer-build', 'composer-ag
 export const isDialogOpen = (): boolean =>
   document.querySelector('[data-slot=dialog-overlay][data-state=open]') !== null
 
+/** A menu or a list hangs open in the page. */
+export const isMenuOpen = (): boolean =>
+  document.querySelector('[data-radix-popper-content-wrapper] [data-state=open]') !== null
+
 /** The screen holds places for what it does not know yet. */
 export const isPageLoading = (): boolean =>
   [...document.querySelectorAll('main :is([data-slot=skeleton], [data-testid=qv-loader], .animate-spin)')].some(

@@ -27,7 +27,7 @@ import {
 } from '../../foundation/session-activity/session-activity-marker.tsx'
 import { waitingOnYou } from '../places.ts'
 import type { ProjectGroup } from '../projects/project-groups.ts'
-import { useStartSession } from '../projects/use-start-session.ts'
+import { useIsStarting, useStartSession } from '../projects/use-start-session.ts'
 import { refreshRecentSessions } from '../sessions/recent-sessions.ts'
 import { sessionActivityTime } from '../sessions/session-lists.ts'
 import { useActiveSessions, useSteadyRows } from '../sessions/steady-rows.ts'
@@ -48,8 +48,9 @@ export function ContinueLanding({
 }) {
   const { formatMessage } = useIntl()
   const labelOf = useFolderLabels(projects.map(({ path }) => path))
-  const { start, starting } = useStartSession(formatMessage(messages.startFailed))
+  const start = useStartSession(formatMessage(messages.startFailed))
   const first = projects.find(({ name }) => name)
+  const isStarting = useIsStarting(first?.path ?? '')
   const project = first ? formatFolderLabel(labelOf(first.path)) : ''
 
   const active = useActiveSessions()
@@ -70,7 +71,7 @@ export function ContinueLanding({
                 icon={<Plus />}
                 autoFocus={takesFocus}
                 title={first.path}
-                disabled={starting.has(first.path)}
+                disabled={isStarting}
                 onClick={() => start(first.path)}
                 className="max-w-72 min-w-0 shrink [&_svg]:shrink-0"
               >

@@ -2,11 +2,10 @@ import RotateCw from 'lucide-react/icons/rotate-cw'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { useNavigate, useSearchParams } from 'react-router'
+import { useNavigate } from 'react-router'
 import { errorText } from '../../../shared/error-text.ts'
-import { fireAppEvent, type InitialMessage } from '../../engine/app-event.ts'
+import type { InitialMessage } from '../../engine/app-event.ts'
 import { recipeFirstMessage } from '../../engine/recipes/start-recipe-session.ts'
-import type { SessionRecord } from '../../engine/sessions/session-record.ts'
 import { useConfig } from '../../foundation/config/config-provider.tsx'
 import { currentHashRoute, reportError } from '../../foundation/errors/report-error.ts'
 import { Button } from '../../foundation/kit/button.tsx'
@@ -14,6 +13,7 @@ import { EmptyState } from '../../foundation/kit/empty-state.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
 import { usePageOptions } from '../../foundation/navigation/use-page-options.ts'
+import { useNewChat } from '../../foundation/sessions/use-new-chat.tsx'
 import { createWindowSession } from './create-window-session.ts'
 import { pairRouteMessages as messages } from './messages.ts'
 import { PairState } from './pair-state.tsx'
@@ -36,35 +36,25 @@ export function SessionStart({
 }) {
   const { formatMessage } = useIntl()
   const navigate = useNavigate()
-  const [, setQuery] = useSearchParams()
+  const newChat = useNewChat()
   const { initialMessage, noAutoSubmit, sessionExtensions } = usePageOptions<ChatOptions>()
   const { getExtensions } = useConfig()
   const [error, setError] = useState<string>()
   /** Whoever has gone on meanwhile is not taken back. */
   const isHere = useIsShown()
 
-  const open = (session: SessionRecord) => {
-    const sessionId = session.id
-    const prompt = recipeFirstMessage(session)
-    fireAppEvent('session-created', { session })
-    fireAppEvent('add-active-session', { sessionId, initialMessage: initialMessage ?? prompt, noAutoSubmit })
-    if (!isHere.current) return
-    setQuery(
-      (query) => {
-        query.delete('newSession')
-        query.set('resumeSessionId', sessionId)
-        return query
-      },
-      { replace: true },
-    )
-  }
-
   const create = async () => {
     setError(undefined)
     try {
       const allExtensions = await getExtensions(false)
       const session = await createWindowSession(workingDir, { withRecipe, allExtensions, sessionExtensions })
-      if (session) open(session)
+      if (session)
+        newChat()({
+          session,
+          initialMessage: initialMessage ?? recipeFirstMessage(session),
+          noAutoSubmit,
+          replaces: isHere,
+        })
       else if (isHere.current) navigate('/', { replace: true })
     } catch (failure) {
       console.error('Failed to create session:', failure)

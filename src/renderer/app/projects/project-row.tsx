@@ -43,6 +43,7 @@ import type { FolderSessionsState } from './folder-pages.ts'
 import { projectsSectionMessages as messages } from './messages.ts'
 import { type FilteredProject, shownSessions } from './project-groups.ts'
 import { ProjectSessionRow } from './project-session-row.tsx'
+import { useIsStarting } from './use-start-session.ts'
 
 const actionClass = cn(
   'flex size-6 items-center justify-center text-qv-ink-3 hover:text-qv-ink disabled:text-qv-ink-4 [&_svg]:size-3.5',
@@ -60,7 +61,6 @@ export function ProjectRow({
   showAll,
   activeSessionId,
   isActive,
-  creating,
   onToggle,
   onNewSession,
   onRemove,
@@ -77,7 +77,6 @@ export function ProjectRow({
   showAll: boolean
   activeSessionId: string | null
   isActive: (sessionId: string) => boolean
-  creating: boolean
   onToggle: () => void
   onNewSession?: () => void
   onRemove?: () => void
@@ -88,6 +87,7 @@ export function ProjectRow({
   onRetry: () => void
 }) {
   const { formatMessage } = useIntl()
+  const isStarting = useIsStarting(path)
   const [menuAt, setMenuAt] = useState<{ x: number; y: number }>()
   const sessions = useMemo(() => joinedSessions(recent, state?.sessions), [recent, state?.sessions])
   const labels = useMemo(
@@ -106,7 +106,7 @@ export function ProjectRow({
     if (isUnknown) read()
   }, [isUnknown])
 
-  const isActing = menuAt !== undefined || creating
+  const isActing = menuAt !== undefined || isStarting
   const isFiltered = matches !== undefined
   const { activeCount, shown } = shownSessions(sessions, { isActive, openId: activeSessionId, showsAll: showAll })
   const rows = matches ?? shown
@@ -211,13 +211,13 @@ export function ProjectRow({
           {onNewSession && (
             <button
               type="button"
-              disabled={creating}
+              disabled={isStarting}
               aria-label={`${formatMessage(messages.newSessionHere)} — ${label}`}
-              title={formatMessage(creating ? messages.startingSession : messages.newSessionHere)}
+              title={formatMessage(isStarting ? messages.startingSession : messages.newSessionHere)}
               onClick={onNewSession}
               className={actionClass}
             >
-              {creating ? <Spinner /> : <Plus />}
+              {isStarting ? <Spinner /> : <Plus />}
             </button>
           )}
           <button

@@ -17,6 +17,7 @@ import {
   SessionActivityMarker,
   useSessionActivityAttrs,
 } from '../../foundation/session-activity/session-activity-marker.tsx'
+import { useNewChat } from '../../foundation/sessions/use-new-chat.tsx'
 import { sidebarRowClass, sidebarRowSelectedClass } from '../../foundation/sidebar/sidebar-kit.tsx'
 import { useRowMenu } from '../../foundation/sidebar/use-row-menu.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
@@ -42,6 +43,7 @@ export function ProjectSessionRow({
   const attrs = useSessionActivityAttrs(session.id)
   const { menuAt, openers, closeMenu } = useRowMenu()
   const [isRenaming, setRenaming] = useState(false)
+  const newChat = useNewChat()
   const { id } = session
   const name = label ?? normalizeSessionName(session.name)
 
@@ -55,6 +57,11 @@ export function ProjectSessionRow({
       console.error(failure.log, error)
       toastError(failure.title, errorText(error))
     }
+  }
+
+  const fork = async () => {
+    const open = newChat()
+    open({ session: { id: await forkSession(id) } })
   }
 
   const items: TreeMenuItem[] = [
@@ -74,7 +81,7 @@ export function ProjectSessionRow({
       key: 'fork',
       label: formatMessage(messages.forkSession),
       icon: <GitFork />,
-      onClick: act(async () => onOpen(await forkSession(id)), {
+      onClick: act(fork, {
         title: formatMessage(messages.forkFailed),
         log: 'Failed to fork session:',
       }),

@@ -78,7 +78,7 @@ export function ProjectsSection({ className }: { className?: string }) {
   const active = useActiveSessions()
   const isActive = (sessionId: string) => active.has(sessionId)
 
-  const { start, starting } = useStartSession(formatMessage(messages.sessionFailed))
+  const start = useStartSession(formatMessage(messages.sessionFailed))
   const startFromPrompt = useStartSessionFromPrompt()
   const chatRecall = useConfig().extensionsList.some(({ name }) => name === CHAT_RECALL_EXTENSION)
 
@@ -188,7 +188,6 @@ export function ProjectsSection({ className }: { className?: string }) {
                 showAll={showingAll.has(path)}
                 activeSessionId={openSessionId}
                 isActive={isActive}
-                creating={starting.has(path)}
                 onToggle={() => setUnfolded(new Map(unfolded).set(path, !expanded))}
                 onNewSession={name ? () => void start(path) : undefined}
                 onRemove={

@@ -1,33 +1,25 @@
-import { useCallback, useRef, useState } from 'react'
-import { errorText } from '../../../shared/error-text.ts'
+import { useCallback, useSyncExternalStore } from 'react'
+import { createBegun } from '../../foundation/begun/begun.ts'
 import { useConfig } from '../../foundation/config/config-provider.tsx'
-import { useViewNavigation } from '../../foundation/navigation/view-navigation.ts'
 import { startNewSession } from '../../foundation/sessions/start-new-session.ts'
-import { toastError } from '../../foundation/toast/toast.ts'
+import { useNewChat } from '../../foundation/sessions/use-new-chat.tsx'
 
-/** Starts sessions in folders and opens them. A second start in a folder waits for the first. */
-export function useStartSession(failureTitle: string) {
+/** By folder. A failure is told in a notice. */
+const starts = createBegun()
+
+/** Starts a session in a folder and opens it. A second start in a folder waits for the first. */
+export function useStartSession(failed: string) {
   const { getExtensions } = useConfig()
-  const setView = useViewNavigation()
-  const running = useRef(new Set<string>())
-  const [starting, setStarting] = useState<ReadonlySet<string>>(new Set())
-
-  const start = useCallback(
-    async (folder: string) => {
-      if (running.current.has(folder)) return
-      running.current.add(folder)
-      setStarting(new Set(running.current))
-      try {
-        await startNewSession(undefined, setView, folder, { allExtensions: await getExtensions() })
-      } catch (error) {
-        console.error('Failed to start project session:', error)
-        toastError(failureTitle, errorText(error))
-      } finally {
-        running.current.delete(folder)
-        setStarting(new Set(running.current))
-      }
+  const newChat = useNewChat()
+  return useCallback(
+    (folder: string) => {
+      const open = newChat()
+      const work = async () =>
+        void (await startNewSession(undefined, open, folder, { allExtensions: await getExtensions() }))
+      return starts.begin(folder, { work, failed })
     },
-    [getExtensions, setView, failureTitle],
+    [getExtensions, newChat, failed],
   )
-  return { start, starting }
 }
+
+export const useIsStarting = (folder: string) => useSyncExternalStore(starts.subscribe, () => starts.isRunning(folder))

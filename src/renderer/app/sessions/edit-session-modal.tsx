@@ -40,7 +40,11 @@ export function EditSessionModal({ session, onClose }: { session: SessionListIte
 
   return (
     <Dialog open onOpenChange={(open) => !open && !isSaving && onClose()}>
-      <DialogContent aria-describedby={undefined} className="w-[500px] max-w-[90vw] sm:max-w-[90vw]">
+      <DialogContent
+        aria-describedby={undefined}
+        className="w-[500px] max-w-[90vw] sm:max-w-[90vw]"
+        onPointerDownOutside={(event) => event.preventDefault()}
+      >
         <form onSubmit={save} className="contents">
           <DialogHeader>
             <DialogTitle>{formatMessage(messages.editTitle)}</DialogTitle>

@@ -37,7 +37,7 @@ export function ImportLinkDialog({
 
   return (
     <Dialog open onOpenChange={(open) => !open && !isImporting && onClose()}>
-      <DialogContent>
+      <DialogContent onPointerDownOutside={(event) => event.preventDefault()}>
         <DialogHeader>
           <DialogTitle>{formatMessage(messages.importNostrTitle)}</DialogTitle>
           <DialogDescription>{formatMessage(messages.importNostrDescription)}</DialogDescription>

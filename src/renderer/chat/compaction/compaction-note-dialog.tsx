@@ -6,6 +6,7 @@ import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { ModalDialog } from '../../foundation/kit/modal-dialog.tsx'
 import { surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
 import { CompactionNoteFields } from './compaction-note-fields.tsx'
 import { compactionMessages as messages } from './messages.ts'
 
@@ -39,6 +40,7 @@ function NoteForm({
   const { formatMessage } = useIntl()
   const [note, setNote] = useState(initialNote)
   const [standing, setStanding] = useState(initialStanding)
+  useUnsavedWork(() => note !== initialNote)
   return (
     <>
       <CompactionNoteFields

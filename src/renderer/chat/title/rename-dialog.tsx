@@ -48,7 +48,11 @@ export function RenameDialog({
 
   return (
     <Dialog open onOpenChange={(open) => !open && !isSaving && onClose()}>
-      <DialogContent aria-describedby={undefined} className="sm:max-w-[420px]">
+      <DialogContent
+        aria-describedby={undefined}
+        className="sm:max-w-[420px]"
+        onPointerDownOutside={(event) => event.preventDefault()}
+      >
         <form onSubmit={save} className="contents">
           <DialogTitle>{formatMessage(messages.renameTitle)}</DialogTitle>
           <input

@@ -246,9 +246,10 @@ async function updateMessage(
 
 /** The fork keeps what came before the message; whoever hears of it opens it and sends the text there. */
 async function forkFromEditedMessage(sessionId: string, message: ChatMessage, editedMessage: string) {
+  const askedAt = performance.now()
   const newSessionId = await forkSession(sessionId, message.created)
   const images = attachmentsOf(message)
-  fireAppEvent('session-forked', { newSessionId, shouldStartVevev: true, editedMessage, images })
+  fireAppEvent('session-forked', { newSessionId, shouldStartVevev: true, editedMessage, images, askedAt })
 }
 
 async function cancelAndSettle(sessionId: string, attemptId: string) {

@@ -11,6 +11,9 @@ import { currentOpener } from './opener.ts'
 /** The root: `open` and `onOpenChange`, which reports false for Escape, a press outside and the close control. */
 export const Dialog = Primitive.Root
 
+/** Makes a button, with `asChild`, one that dismisses the dialog as Escape does. */
+export const DialogClose = Primitive.Close
+
 const Opener = createContext<Element | null>(null)
 
 const OPEN_POPUP = ':is([role=menu], [role=listbox])[data-state=open]'

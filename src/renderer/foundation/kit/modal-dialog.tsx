@@ -2,7 +2,8 @@ import type * as Primitive from 'radix-ui/dialog'
 import type { ComponentProps } from 'react'
 import { layers } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
-import { Dialog, DialogLayer, DialogOverlay, DialogPortal } from './dialog.tsx'
+import { DialogLayer, DialogOverlay, DialogPortal } from './dialog.tsx'
+import { FormDialog } from './form-dialog.tsx'
 
 /** Whether an element belongs to the bubble of the guided tour, which people use while a dialog is open. */
 export function isInsideTourBubble(target: EventTarget | null): boolean {
@@ -28,7 +29,7 @@ export function ModalDialog({
   ...rest
 }: ModalDialogProps) {
   return (
-    <Dialog open={open} onOpenChange={(next) => !next && onClose()}>
+    <FormDialog open={open} onClose={onClose}>
       <DialogPortal className={layerClassName}>
         <DialogOverlay />
         <DialogLayer
@@ -41,6 +42,6 @@ export function ModalDialog({
           }}
         />
       </DialogPortal>
-    </Dialog>
+    </FormDialog>
   )
 }

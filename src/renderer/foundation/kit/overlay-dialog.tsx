@@ -17,7 +17,7 @@ export interface OverlayDialogProps {
   /** Stands before the title. */
   emblem?: ReactNode
   closeLabel?: string
-  /** Whether closing would lose work. Escape then asks first. */
+  /** Whether closing would lose work. Escape then asks first, and a press beside the dialog does nothing. */
   isChanged?: () => boolean
   closesOnBackdrop?: boolean
   /** Cannot be closed now, because its work runs. */
@@ -75,7 +75,7 @@ function OpenOverlayDialog({
         field.focus()
       }}
       onInteractOutside={(event) => {
-        if (!closesOnBackdrop || !isBackdrop(event.target)) event.preventDefault()
+        if (!closesOnBackdrop || isChanged?.() || !isBackdrop(event.target)) event.preventDefault()
       }}
       panelClassName={cn(
         'flex max-h-[90dvh] w-[640px] max-w-[90vw] flex-col overflow-hidden',

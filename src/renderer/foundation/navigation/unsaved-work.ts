@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef } from 'react'
+import { createContext, type RefObject, use, useEffect, useRef } from 'react'
 
 export interface UnsavedWork {
   isUnsaved: () => boolean
@@ -6,16 +6,32 @@ export interface UnsavedWork {
   discard?: () => void
 }
 
-const editors = new Set<RefObject<UnsavedWork>>()
+type Editors = Set<RefObject<UnsavedWork>>
 
-export const unsavedWork = () => [...editors].map(({ current }) => current).filter(({ isUnsaved }) => isUnsaved())
+const editors: Editors = new Set()
+/** Those in a dialog, which asks before it is dismissed. */
+export const DialogEditors = createContext<Editors | null>(null)
 
-/** While `isUnsaved` says so, whatever leads to another page asks the person first. */
+export const unsavedWork = (among = editors) =>
+  [...among].map(({ current }) => current).filter(({ isUnsaved }) => isUnsaved())
+
+/** While `isUnsaved` says so, whatever leads to another page, or dismisses the dialog around it, asks the person first. */
 export function useUnsavedWork(isUnsaved: UnsavedWork['isUnsaved'], discard?: UnsavedWork['discard']) {
   const work = useRef<UnsavedWork>({ isUnsaved, discard })
   work.current = { isUnsaved, discard }
+  const inDialog = use(DialogEditors)
   useEffect(() => {
     editors.add(work)
-    return () => void editors.delete(work)
-  }, [])
+    inDialog?.add(work)
+    return () => {
+      editors.delete(work)
+      inDialog?.delete(work)
+    }
+  }, [inDialog])
+}
+
+/** The same as an element, which shows nothing. */
+export function Unsaved({ when }: { when: boolean }) {
+  useUnsavedWork(() => when)
+  return null
 }

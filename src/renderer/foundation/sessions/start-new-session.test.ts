@@ -6,13 +6,10 @@ import { readSessionListItem } from '../../engine/sessions/session-calls.ts'
 import { startNewSession } from './start-new-session.ts'
 
 let engine: TestEngine
-const events: [string, unknown][] = []
 
 beforeAll(async () => {
   engine = await startTestEngine()
   stubPage(() => engine.url)
-  for (const name of ['session-created', 'add-active-session'])
-    window.addEventListener(name, (event) => events.push([name, (event as CustomEvent).detail]))
 })
 afterAll(async () => {
   await engine.stop()
@@ -22,24 +19,14 @@ afterAll(async () => {
 const calls = async (method: string) =>
   (await engine.order<{ method: string; params: unknown }[]>({ do: 'calls' })).filter((call) => call.method === method)
 
-const start = (options = {}) => startNewSession('Hello', setView, engine.root, options)
-const setView = vi.fn()
+const start = (options = {}) => startNewSession('Hello', open, engine.root, options)
+const open = vi.fn()
 
-test('a new one is named, told of and opened with its first message', async () => {
-  events.length = 0
+test('a new one is named, and opened with its first message', async () => {
   const session = await start({ title: ' Planning ', sessionExtensions: ['imagegen', 'unknown'] })
-  const initialMessage = { msg: 'Hello', images: [] }
   expect(session).toMatchObject({ name: 'Planning', user_set_name: true })
   expect(await readSessionListItem(session.id)).toMatchObject({ name: 'Planning', userSetName: true })
-  expect(events).toEqual([
-    ['session-created', { session }],
-    ['add-active-session', { sessionId: session.id, initialMessage }],
-  ])
-  expect(setView).toHaveBeenCalledWith('pair', {
-    disableAnimation: true,
-    initialMessage,
-    resumeSessionId: session.id,
-  })
+  expect(open).toHaveBeenCalledExactlyOnceWith({ session, initialMessage: { msg: 'Hello', images: [] } })
   const { extensions } = await (await getEngineClient()).marlo.sessionExtensionsList_unstable({
     sessionId: session.id,
   })

@@ -8,6 +8,7 @@ import { Input } from '../../foundation/kit/input.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { Unsaved } from '../../foundation/navigation/unsaved-work.ts'
 import { useTourSurface } from '../../foundation/tours/tour-surface.ts'
 import { useNodeStatus } from '../../serving/nodes/node-status.ts'
 import { RefusalsAlert } from '../../serving/nodes/refusals-alert.tsx'
@@ -50,6 +51,7 @@ export function SaveChatNodesDialog({ strategyId, onClose }: { strategyId: strin
       description={<DialogDescription>{say(messages.saveBody)}</DialogDescription>}
       onClose={onClose}
     >
+      <Unsaved when={canSave} />
       <form
         className="flex flex-col gap-4"
         onSubmit={(event) => {

@@ -15,6 +15,7 @@ import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
+import { Unsaved } from '../../foundation/navigation/unsaved-work.ts'
 import { readStoredValues } from '../configuration/config-fields.ts'
 import { useKeyStorage } from '../configuration/key-storage.ts'
 import { ConnectionFailureRow } from '../connections/connection-help.tsx'
@@ -143,6 +144,7 @@ export function CloudProviderSetup({
 
       {step === 'key' && (
         <form noValidate onSubmit={connect} className="flex min-w-0 flex-col gap-4">
+          <Unsaved when={!isBusy && Object.values(typed).some(Boolean)} />
           {keys.map((key, at) => (
             <FormField
               key={key.name}

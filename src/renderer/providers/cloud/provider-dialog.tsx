@@ -1,13 +1,13 @@
 import type { ReactNode } from 'react'
 import { Button, type ButtonProps } from '../../foundation/kit/button.tsx'
 import {
-  Dialog,
   DialogContent,
   DialogDescription,
   DialogFooter,
   DialogHeader,
   DialogTitle,
 } from '../../foundation/kit/dialog.tsx'
+import { FormDialog } from '../../foundation/kit/form-dialog.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { cn } from '../../foundation/look/cn.ts'
 import { ProviderTile } from '../marks/provider-tile.tsx'
@@ -34,7 +34,7 @@ export function ProviderDialog({
   children: ReactNode
 }) {
   return (
-    <Dialog open onOpenChange={(open) => !open && onClose()}>
+    <FormDialog onClose={onClose}>
       <DialogContent
         data-testid={testId}
         className={cn('max-h-[90dvh]', className)}
@@ -55,7 +55,7 @@ export function ProviderDialog({
         </DialogHeader>
         {children}
       </DialogContent>
-    </Dialog>
+    </FormDialog>
   )
 }
 

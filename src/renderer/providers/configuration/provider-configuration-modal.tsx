@@ -19,10 +19,12 @@ import {
   DialogHeader,
   DialogTitle,
 } from '../../foundation/kit/dialog.tsx'
+import { FormDialog } from '../../foundation/kit/form-dialog.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
+import { Unsaved } from '../../foundation/navigation/unsaved-work.ts'
 import { ConnectionFailure } from '../connections/connection-help.tsx'
 import { focusInvalid } from '../focus-invalid.ts'
 import { ProviderLogo } from '../marks/provider-logo.tsx'
@@ -79,6 +81,10 @@ export function ProviderConfigurationModal({
   const plainKeys = keys.filter((key) => !key.oauth_flow)
   const signsIn = plainKeys.length < keys.length
   const isExternal = keys.length === 0 && steps.length > 0
+  const isTyped = keys.some(({ name, default: initial }) => {
+    const typed = values[name]?.value
+    return typed && typed !== initial
+  })
   const finish = () => (onConfigured ? onConfigured(provider) : onClose())
 
   const save = async () => {
@@ -157,8 +163,9 @@ export function ProviderConfigurationModal({
   )
 
   return (
-    <Dialog open onOpenChange={(open) => !open && onClose()}>
+    <FormDialog onClose={onClose}>
       <DialogContent data-testid="provider-configuration" onInteractOutside={(event) => event.preventDefault()}>
+        <Unsaved when={!isChecking && !isSigningIn && isTyped} />
         <div className="flex items-center gap-3.5 pr-8">
           {deleting ? (
             <TriangleAlert
@@ -279,6 +286,6 @@ export function ProviderConfigurationModal({
           />
         )}
       </DialogContent>
-    </Dialog>
+    </FormDialog>
   )
 }

@@ -1,4 +1,5 @@
-import { Dialog, DialogContent, DialogHeader, DialogTitle } from '../../foundation/kit/dialog.tsx'
+import { DialogContent, DialogHeader, DialogTitle } from '../../foundation/kit/dialog.tsx'
+import { FormDialog } from '../../foundation/kit/form-dialog.tsx'
 import { CustomProviderForm, type CustomProviderFormProps } from './custom-provider-form.tsx'
 
 /** The form in a dialog, which a press beside it does not close: too much may have been typed. */
@@ -7,7 +8,7 @@ export const CustomProviderDialog = ({
   onClose,
   ...form
 }: { title: string; onClose: () => void } & Omit<CustomProviderFormProps, 'onCancel'>) => (
-  <Dialog open onOpenChange={(open) => !open && onClose()}>
+  <FormDialog onClose={onClose}>
     <DialogContent
       data-testid="custom-provider-dialog"
       aria-describedby={undefined}
@@ -19,5 +20,5 @@ export const CustomProviderDialog = ({
       </DialogHeader>
       <CustomProviderForm {...form} onCancel={onClose} />
     </DialogContent>
-  </Dialog>
+  </FormDialog>
 )

@@ -15,6 +15,7 @@ import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { ThemedSelect } from '../../foundation/kit/themed-select.tsx'
 import { fontWeight, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
 import { SecureStorageNotice } from '../configuration/secure-storage-notice.tsx'
 import { ConnectionFailure } from '../connections/connection-help.tsx'
 import { DeleteQuestion } from '../delete-question.tsx'
@@ -62,13 +63,15 @@ export function CustomProviderForm({
 }: CustomProviderFormProps) {
   const { formatMessage } = useIntl()
   const [step, setStep] = useState<'choice' | 'catalog' | 'form'>(initialValues ? 'form' : 'choice')
-  const [fields, setFields] = useState(() => (initialValues ? fieldsOfDraft(initialValues) : EMPTY_FIELDS))
+  const [first] = useState(() => (initialValues ? fieldsOfDraft(initialValues) : EMPTY_FIELDS))
+  const [fields, setFields] = useState(first)
   const [template, setTemplate] = useState<ProviderTemplate>()
   const [pending, setPending] = useState(NO_HEADER)
   const [problems, setProblems] = useState<FieldProblem[]>([])
   const [error, setError] = useState<string>()
   const [isSaving, setSaving] = useState(false)
   const [isDeleting, setDeleting] = useState(false)
+  useUnsavedWork(() => !isSaving && fields !== first)
   const change = (next: Partial<DraftFields>) => setFields((known) => ({ ...known, ...next }))
   const hasStoredKey = initialValues !== undefined && (initialValues.requires_auth ?? true)
 

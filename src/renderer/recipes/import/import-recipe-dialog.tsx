@@ -47,6 +47,7 @@ export function ImportRecipeDialog({
       className="w-[540px]"
       title={formatMessage(messages.importRecipeTitle)}
       closesOnBackdrop
+      isChanged={() => hasLink && !isImporting}
       onClose={close}
       footer={
         <>

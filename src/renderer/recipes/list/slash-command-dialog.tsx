@@ -42,6 +42,7 @@ export function SlashCommandDialog(props: RecipeDialogProps) {
       title={formatMessage(messages.slashCommandTitle)}
       subtitle={formatMessage(messages.slashCommandDescription)}
       closesOnBackdrop
+      isChanged={() => !isBusy && command !== (stored ?? '')}
       onClose={props.onClose}
       footer={
         <>

@@ -14,6 +14,7 @@ import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
 import { fontWeight, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { textareaClass } from '../../foundation/look/field-classes.ts'
+import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { CommunityButton } from './community-button.tsx'
 import { reportProblemMessages as messages } from './messages.ts'
@@ -39,6 +40,7 @@ export function ReportForm({
   const isOpen = useIsShown()
   const [description, setDescription] = useState('')
   const [email, setEmail] = useState('')
+  useUnsavedWork(() => description.trim() !== '')
   const [problem, setProblem] = useState<string>()
   const { isTicked, details, tick, attachment } = useSystemDetails(sessionId)
   const isReading = isTicked && details.is === 'loading'

@@ -6,7 +6,7 @@ import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { MAKER_CONTACT_EMAIL } from '../../../shared/addresses.ts'
 import { Button } from '../../foundation/kit/button.tsx'
-import { DialogFooter, DialogTitle } from '../../foundation/kit/dialog.tsx'
+import { DialogClose, DialogFooter, DialogTitle } from '../../foundation/kit/dialog.tsx'
 import { ModalDialog } from '../../foundation/kit/modal-dialog.tsx'
 import { fontWeight, radii, surfaces, toneFill, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -52,14 +52,15 @@ export default function ReportProblemDialog({
             {formatMessage(messages.goesTo, { email: MAKER_CONTACT_EMAIL })}
           </p>
         </div>
-        <Button
-          variant="ghost"
-          iconOnly
-          icon={<X />}
-          aria-label={formatMessage(messages.close)}
-          className="-mt-2 -mr-2"
-          onClick={onClose}
-        />
+        <DialogClose asChild>
+          <Button
+            variant="ghost"
+            iconOnly
+            icon={<X />}
+            aria-label={formatMessage(messages.close)}
+            className="-mt-2 -mr-2"
+          />
+        </DialogClose>
       </div>
       {end ? (
         <Ending end={end} onDone={onClose} />

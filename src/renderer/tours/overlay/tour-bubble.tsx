@@ -6,6 +6,7 @@ import { findShortcutLabel } from '../../foundation/find/shortcut-labels.ts'
 import { focusRing, fontWeight, radii, tabularNums, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MascotTile } from '../../foundation/mascot/mascot-tile.tsx'
+import { isWriting } from '../../foundation/navigation/gone-on.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { findTourAnchor } from '../anchors.ts'
 import { snapBubbleText } from '../geometry/bubble-text.ts'
@@ -60,7 +61,7 @@ export function TourBubble(props: TourBubbleProps) {
     // The page may draw anew what the step points at, while the person is at work in it.
     const isKnown = step === placedStep.current
     placedStep.current = step
-    if (isQuiet || ((isKnown || step.backWhenGone) && !hadFocus.current)) return
+    if (isQuiet || isWriting() || ((isKnown || step.backWhenGone) && !hadFocus.current)) return
     const primary = bubble.current?.querySelector<HTMLElement>('[data-variant="primary"]:enabled')
     // Without one, the step waits until the person presses what it points at.
     const wanted = primary ?? step.anchors.map(findTourAnchor).find(Boolean)

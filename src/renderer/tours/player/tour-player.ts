@@ -158,7 +158,8 @@ export class TourPlayer {
     return look()
   }
 
-  private play(tour: TourId, steps: KeptStep[], { isSurface, isHandover, isQuiet = false, resumeStep }: BeginOptions) {
+  private play(tour: TourId, steps: KeptStep[], options: BeginOptions) {
+    const { isByHand, isSurface, isHandover, isQuiet = false, resumeStep } = options
     const at = resumeStep
       ? resumeStartIndex(steps, resumeStep)
       : isSurface
@@ -169,6 +170,8 @@ export class TourPlayer {
     this.isQuiet = isQuiet
     this.questionsBefore = this.window.questions()
     this.focusedBefore = document.activeElement
+    // Whoever asks for a tour has stopped writing.
+    if (isByHand) (this.focusedBefore as HTMLElement | null)?.blur()
     this.beganAt = this.window.place.path
     this.starts.hasBegun()
     window.desktopBridge.keepTimersRunning(true)

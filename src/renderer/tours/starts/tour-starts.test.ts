@@ -102,6 +102,25 @@ test('the first steps begin by themselves, once nobody is at work or asks', asyn
   expect(begun).toEqual(['nux'])
 })
 
+test.each([
+  [
+    'who writes',
+    { activeElement: { value: 'Half a', matches: (type: string) => type !== 'iframe', closest: () => null } },
+  ],
+  ['with a menu open', { querySelector: (what: string) => (what.includes('popper') ? {} : null) }],
+])('a tour waits for somebody %s', async (_, atWork) => {
+  stored.veskTours = seenBut('sessions')
+  path = '/sessions'
+  const { document } = globalThis
+  vi.stubGlobal('document', { ...document, ...atWork })
+  await openWindow()
+  await pass(10_000)
+  expect(begun).toEqual([])
+  vi.stubGlobal('document', document)
+  await pass(1_200)
+  expect(begun).toEqual(['sessions'])
+})
+
 test.each<[string, TourMarks, string, string[]]>([
   ['a page', seenBut('sessions'), '/sessions', ['sessions']],
   [

@@ -3,9 +3,10 @@ import { settingRefusal } from '../../../shared/settings-rules.ts'
 import type { TourId } from '../../../shared/tour-catalog.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import type { NavigationContextValue } from '../../foundation/kit/navigation-frame.ts'
+import { isWriting } from '../../foundation/navigation/gone-on.ts'
 import { shownTourSurfaces } from '../../foundation/tours/tour-surface.ts'
 import { createStore } from '../../stores/create-store.ts'
-import { detectBuildSurface, isDialogOpen } from '../anchors.ts'
+import { detectBuildSurface, isDialogOpen, isMenuOpen } from '../anchors.ts'
 import { changeTourMarks, type ReadMarks, readTourMarks, UNREADABLE } from '../marks/marks-store.ts'
 import { isTourLockedElsewhere, tourLockedElsewhereFor } from '../marks/tour-lock.ts'
 import { interruptOpenTours, markTourOffered, tourMarkOf, withTourMark } from '../marks/tour-marks.ts'
@@ -36,6 +37,9 @@ const SURFACE_DELAY_MS = 500
 const PAGE_DELAY_MS = 1_200
 const LOOK_FOR_BUILD_MS = 1_000
 const LONGEST_CHECK_MS = 10_000
+
+/** A tour would take the letters of somebody who writes, and the menu that they opened. */
+const isAtWork = () => isWriting() || isMenuOpen()
 
 /** These wait for the next launch of Vesk. */
 const pausedInThisLaunch = new Set<TourId>()
@@ -190,11 +194,12 @@ export class TourStarts {
 
   /** The tour that can begin at this moment. A dialog is answered first, unless the tour is its own. */
   private tourReady(marks: ReadMarks): TourCandidate | undefined {
-    const due = this.tourDue(marks)
+    const due = isAtWork() ? undefined : this.tourDue(marks)
     if (due && due.decision.kind !== 'wait' && (dialogTours.has(due.tour) || !isDialogOpen())) return due
   }
 
   private async startByItself(tour: TourId) {
+    if (isAtWork()) return this.reconsider()
     const marks = await readTourMarks()
     if (marks === UNREADABLE || !this.isFree() || isTourLockedElsewhere()) return
     const ready = this.tourReady(marks)

@@ -58,7 +58,7 @@ export function ModelsFolderDialog({ isOpen, ...form }: FormProps & { isOpen: bo
   const { formatMessage } = useIntl()
   return (
     <Dialog open={isOpen} onOpenChange={(open) => !open && form.onClose()}>
-      <DialogContent>
+      <DialogContent onPointerDownOutside={(event) => event.preventDefault()}>
         <DialogHeader>
           <DialogTitle>{formatMessage(messages.folderTitle)}</DialogTitle>
           <DialogDescription>{formatMessage(messages.folderDescription)}</DialogDescription>

@@ -11,6 +11,7 @@ import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { useKeptFocus } from '../../../foundation/kit/use-kept-focus.ts'
 import { surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { Unsaved } from '../../../foundation/navigation/unsaved-work.ts'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
 import { useProvidersWhen } from '../../../serving/nodes/card/use-node-reads.ts'
 import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
@@ -66,7 +67,8 @@ export function NodeEditorDialog({
   const intl = useIntl()
   const say = intl.formatMessage
   const hintId = useId()
-  const [draft, setDraft] = useState(() => firstDraft(start))
+  const [first] = useState(() => firstDraft(start))
+  const [draft, setDraft] = useState(first)
   const edited = start.kind === 'edit' ? start.node.def : null
   const { isRunning: isSaving, error, begin, forget } = useBegun(nodeSaves, edited?.id ?? hintId)
   const refusals = refusalsOf(error, say(messages.newWriteFailed)).map(({ message }) => message)
@@ -134,6 +136,7 @@ export function NodeEditorDialog({
       data-testid="new-node-dialog"
       panelClassName={cn('flex max-h-[calc(100dvh-2rem)] w-176 flex-col', surfaces.overlay)}
     >
+      <Unsaved when={!isSaving && draft.isNameTouched && draft.name !== first.name} />
       <div className="flex items-start gap-4 border-b border-qv-border py-4 pr-4 pl-6">
         <div className="flex min-w-0 flex-1 flex-col gap-2">
           <DialogTitle>

@@ -3,15 +3,16 @@ import { useIntl } from 'react-intl'
 import type { SplitNodeConfig } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import {
-  Dialog,
   DialogContent,
   DialogDescription,
   DialogFooter,
   DialogHeader,
   DialogTitle,
 } from '../../../foundation/kit/dialog.tsx'
+import { FormDialog } from '../../../foundation/kit/form-dialog.tsx'
 import { FormField } from '../../../foundation/kit/form-field.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
+import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
 import { fieldLabels, configMessages as messages } from '../messages.ts'
 
 const PATH_FIELDS = ['python', 'pipelinePython', 'modelDir'] as const
@@ -38,6 +39,7 @@ interface NodeFormProps {
 function NodeForm({ rank, initial, disabled, onApply, onClose }: NodeFormProps) {
   const { formatMessage } = useIntl()
   const [node, setNode] = useState(initial)
+  useUnsavedWork(() => node !== initial)
   const isWide = (field: string) => PATH_FIELDS.some((path) => path === field) || (field === 'name' && rank === 0)
   return (
     <form
@@ -82,7 +84,7 @@ export function SplitNodeDialog(props: NodeFormProps) {
   const { formatMessage } = useIntl()
   const { rank, initial, onClose } = props
   return (
-    <Dialog open onOpenChange={onClose}>
+    <FormDialog onClose={onClose}>
       <DialogContent className="sm:max-w-[560px]">
         <DialogHeader>
           <DialogTitle>{formatMessage(initial.name ? messages.nodeDialogEdit : messages.nodeDialogAdd)}</DialogTitle>
@@ -90,6 +92,6 @@ export function SplitNodeDialog(props: NodeFormProps) {
         </DialogHeader>
         <NodeForm {...props} />
       </DialogContent>
-    </Dialog>
+    </FormDialog>
   )
 }

@@ -100,6 +100,7 @@ function ScheduleForm({
       title={formatMessage(words.title)}
       subtitle={schedule && <span className="block truncate font-mono text-qv-mono">{schedule.id}</span>}
       closesOnBackdrop
+      isChanged={() => !isBusy && name.trim() !== ''}
       onClose={onClose}
       footer={
         <>

@@ -4,7 +4,8 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useConfig } from '../../../foundation/config/config-provider.tsx'
 import { Button } from '../../../foundation/kit/button.tsx'
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../../foundation/kit/dialog.tsx'
+import { DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../../foundation/kit/dialog.tsx'
+import { FormDialog } from '../../../foundation/kit/form-dialog.tsx'
 import { SettingsCard } from '../../cards/settings-card.tsx'
 import { ConfigList } from './config-list.tsx'
 import { activeProviderOf, type Configuration, isEditableKey } from './config-values.ts'
@@ -43,7 +44,7 @@ export function ConfigEditor() {
         </Button>
       }
     >
-      <Dialog open={isOpen} onOpenChange={setOpen}>
+      <FormDialog open={isOpen} onClose={() => setOpen(false)}>
         <DialogContent className="flex flex-col sm:max-w-2xl">
           <DialogHeader>
             <DialogTitle className="flex items-center gap-2">
@@ -52,9 +53,9 @@ export function ConfigEditor() {
             </DialogTitle>
             <DialogDescription>{description}</DialogDescription>
           </DialogHeader>
-          <ConfigList keys={keys} onDone={() => setOpen(false)} />
+          <ConfigList keys={keys} />
         </DialogContent>
-      </Dialog>
+      </FormDialog>
     </SettingsCard>
   )
 }

@@ -7,12 +7,13 @@ import { readAgain } from '../../../engine/reads/reads.ts'
 import { useConfig, useConfigRead } from '../../../foundation/config/config-provider.tsx'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { configKeyLabel } from '../../../foundation/kit/config-key-labels.ts'
-import { DialogFooter } from '../../../foundation/kit/dialog.tsx'
+import { DialogClose, DialogFooter } from '../../../foundation/kit/dialog.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
 import { SettingAlert } from '../../../foundation/kit/setting-alert.tsx'
 import { fontWeight, radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
 import { toastError, toastSuccess } from '../../../foundation/toast/toast.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
 import { type ConfigEdits, configValueView, editsThatDiffer, parseConfigText } from './config-values.ts'
@@ -24,13 +25,14 @@ const rowClass = 'grid items-center gap-x-3 gap-y-1.5 py-2.5 sm:grid-cols-[13rem
 const labelClass = cn('wrap-anywhere', typeScale.body, fontWeight.medium)
 
 /** The body of the dialog. What is typed lasts as long as it is open. */
-export function ConfigList({ keys, onDone }: { keys: string[]; onDone: () => void }) {
+export function ConfigList({ keys }: { keys: string[] }) {
   const { formatMessage } = useIntl()
   const { config, unreadableFiles, upsert } = useConfig()
   const { error: unread } = useConfigRead()
   const [edits, setEdits] = useState(NO_EDITS)
   const [followed, setFollowed] = useState(config)
   const modified = editsThatDiffer(edits, config)
+  useUnsavedWork(() => modified.size > 0)
   if (followed !== config) {
     setFollowed(config)
     setEdits(modified)
@@ -94,9 +96,9 @@ export function ConfigList({ keys, onDone }: { keys: string[]; onDone: () => voi
             {formatMessage(messages.resetChanges)}
           </Button>
         )}
-        <Button variant="primary" onClick={onDone}>
-          {formatMessage(messages.done)}
-        </Button>
+        <DialogClose asChild>
+          <Button variant="primary">{formatMessage(messages.done)}</Button>
+        </DialogClose>
       </DialogFooter>
     </>
   )

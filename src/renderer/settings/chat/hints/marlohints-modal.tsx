@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { HINTS_GUIDE_URL } from '../../../../shared/addresses.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import {
-  Dialog,
+  DialogClose,
   DialogContent,
   DialogDescription,
   DialogFooter,
@@ -11,6 +11,7 @@ import {
   DialogTitle,
 } from '../../../foundation/kit/dialog.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
+import { FormDialog } from '../../../foundation/kit/form-dialog.tsx'
 import { focusRing, fontWeight, radii, surfaces } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { monoTextareaClass } from '../../../foundation/look/field-classes.ts'
@@ -44,13 +45,8 @@ function Help() {
 }
 
 export function MarlohintsModal({ directory, onClose }: { directory: string; onClose: () => void }) {
-  const { formatMessage } = useIntl()
-  const filePath = `${directory.replace(/\/$/, '')}/.marlohints`
-  const { file, text, setText, error, saving, save } = useHintsFile(filePath)
-  const isRead = file === 'found' || file === 'absent'
-
   return (
-    <Dialog open onOpenChange={onClose}>
+    <FormDialog onClose={onClose}>
       <DialogContent
         className="sm:max-w-3xl"
         onOpenAutoFocus={(event) => {
@@ -58,45 +54,59 @@ export function MarlohintsModal({ directory, onClose }: { directory: string; onC
           ;(event.currentTarget as HTMLElement).querySelector('textarea')?.focus()
         }}
       >
-        <DialogHeader>
-          <DialogTitle>{formatMessage(messages.dialogTitle)}</DialogTitle>
-          <DialogDescription>{formatMessage(messages.dialogDescription)}</DialogDescription>
-        </DialogHeader>
-        <Help />
-        {error && <ErrorLine>{formatMessage(messages.errorReading, { error })}</ErrorLine>}
-        {file !== 'unreadable' && (
-          <div className="flex min-w-0 flex-col gap-1.5">
-            <p className="flex min-h-4 gap-1.5 text-qv-meta text-qv-ink-2 wrap-anywhere">
-              {file === 'found' && <Check aria-hidden className="mt-px size-3.5 shrink-0 text-qv-ok" />}
-              {isRead && formatMessage(file === 'found' ? messages.fileFound : messages.fileCreating, { filePath })}
-            </p>
-            <textarea
-              aria-label=".marlohints"
-              className={cn(monoTextareaClass, 'h-[min(20rem,35dvh)]')}
-              placeholder={formatMessage(messages.placeholder)}
-              readOnly={!isRead}
-              value={text}
-              onChange={({ target }) => setText(target.value)}
-            />
-          </div>
-        )}
-        <DialogFooter className="items-center">
-          <p role="status" className="mr-auto flex items-center gap-1.5 text-qv-ok">
-            {saving === 'done' && (
-              <>
-                <Check aria-hidden className="size-4" />
-                {formatMessage(messages.savedSuccessfully)}
-              </>
-            )}
-          </p>
-          <Button onClick={onClose}>{formatMessage(messages.close)}</Button>
-          {file !== 'unreadable' && (
-            <Button variant="primary" disabled={!isRead} onClick={save}>
-              {formatMessage(saving === 'running' ? messages.saving : messages.save)}
-            </Button>
-          )}
-        </DialogFooter>
+        <HintsForm filePath={`${directory.replace(/\/$/, '')}/.marlohints`} />
       </DialogContent>
-    </Dialog>
+    </FormDialog>
+  )
+}
+
+function HintsForm({ filePath }: { filePath: string }) {
+  const { formatMessage } = useIntl()
+  const { file, text, setText, error, saving, save } = useHintsFile(filePath)
+  const isRead = file === 'found' || file === 'absent'
+
+  return (
+    <>
+      <DialogHeader>
+        <DialogTitle>{formatMessage(messages.dialogTitle)}</DialogTitle>
+        <DialogDescription>{formatMessage(messages.dialogDescription)}</DialogDescription>
+      </DialogHeader>
+      <Help />
+      {error && <ErrorLine>{formatMessage(messages.errorReading, { error })}</ErrorLine>}
+      {file !== 'unreadable' && (
+        <div className="flex min-w-0 flex-col gap-1.5">
+          <p className="flex min-h-4 gap-1.5 text-qv-meta text-qv-ink-2 wrap-anywhere">
+            {file === 'found' && <Check aria-hidden className="mt-px size-3.5 shrink-0 text-qv-ok" />}
+            {isRead && formatMessage(file === 'found' ? messages.fileFound : messages.fileCreating, { filePath })}
+          </p>
+          <textarea
+            aria-label=".marlohints"
+            className={cn(monoTextareaClass, 'h-[min(20rem,35dvh)]')}
+            placeholder={formatMessage(messages.placeholder)}
+            readOnly={!isRead}
+            value={text}
+            onChange={({ target }) => setText(target.value)}
+          />
+        </div>
+      )}
+      <DialogFooter className="items-center">
+        <p role="status" className="mr-auto flex items-center gap-1.5 text-qv-ok">
+          {saving === 'done' && (
+            <>
+              <Check aria-hidden className="size-4" />
+              {formatMessage(messages.savedSuccessfully)}
+            </>
+          )}
+        </p>
+        <DialogClose asChild>
+          <Button>{formatMessage(messages.close)}</Button>
+        </DialogClose>
+        {file !== 'unreadable' && (
+          <Button variant="primary" disabled={!isRead} onClick={save}>
+            {formatMessage(saving === 'running' ? messages.saving : messages.save)}
+          </Button>
+        )}
+      </DialogFooter>
+    </>
   )
 }

@@ -13,9 +13,9 @@ export function useHintsFile(path: string) {
   const [file, setFile] = useState<FileState>('reading')
   const [text, setText] = useState('')
   const [stored, setStored] = useState('')
-  useUnsavedWork(() => text !== stored)
   const [error, setError] = useState<string>()
   const [saving, setSaving] = useState<'running' | 'done'>()
+  useUnsavedWork(() => saving !== 'running' && text !== stored)
 
   useEffect(() => {
     const refuse = (reason: string) => {

@@ -113,7 +113,7 @@ export function StartLoopDialog({ request, workingDir, served, target, state, re
       closeLabel={formatMessage(messages.close)}
       onClose={close}
       isChanged={isChanged}
-      closesOnBackdrop={!isChanged()}
+      closesOnBackdrop
       className="max-h-[calc(100dvh-2rem)]"
       bodyClassName="gap-6"
       footer={
